@@ -1,0 +1,62 @@
+# Turns every folder of layers.txt into a static library, its tests into `<folder>_tests` and its benchmarks
+# into `<folder>_bench`. Sources are found by name, so a new file needs no line here.
+
+# A folder that needs an outside library says so in its own libraries.cmake, which sees `target`.
+function(add_layer folder below out)
+  string(REPLACE "/" "_" target ${folder})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+  foreach(other IN LISTS layers)  # panels/dialogs is a layer of its own inside panels
+    if(other MATCHES "^${folder}/")
+      list(FILTER sources EXCLUDE REGEX "/${other}/")
+    endif()
+  endforeach()
+  list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
+  if(NOT sources)
+    set(${out} "${below}" PARENT_SCOPE)
+    return()
+  endif()
+
+  add_library(${target} STATIC ${sources})
+  target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR})
+  target_link_libraries(${target} PUBLIC Threads::Threads ${below})
+  include(${folder}/libraries.cmake OPTIONAL)
+  set(${out} ${target} PARENT_SCOPE)
+
+  file(GLOB_RECURSE tests CONFIGURE_DEPENDS tests/${folder}/*.cpp)
+  if(tests)
+    add_executable(${target}_tests ${tests})
+    target_link_libraries(${target}_tests PRIVATE test_support ${target})
+    gtest_discover_tests(${target}_tests TEST_PREFIX ${target}. DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
+  endif()
+
+  file(GLOB_RECURSE benches CONFIGURE_DEPENDS bench/${folder}/*.cpp)
+  if(benches)
+    add_executable(${target}_bench EXCLUDE_FROM_ALL ${benches})
+    target_link_libraries(${target}_bench PRIVATE benchmark::benchmark benchmark::benchmark_main ${target})
+    add_dependencies(bench ${target}_bench)
+  endif()
+endfunction()
+
+function(add_layers)
+  find_package(GTest REQUIRED)
+  find_package(benchmark REQUIRED)
+  include(GoogleTest)
+  add_custom_target(bench)
+  file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
+  add_library(test_support STATIC ${support})
+  target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR})
+  target_link_libraries(test_support PUBLIC GTest::gtest GTest::gmock)
+
+  file(STRINGS cmake/layers.txt layers REGEX "^[a-z]")
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS cmake/layers.txt)
+  set(below "")
+  foreach(folder IN LISTS layers)
+    add_layer(${folder} "${below}" below)
+  endforeach()
+
+  if(EXISTS ${PROJECT_SOURCE_DIR}/app/main.cpp)
+    add_executable(morvane app/main.cpp)
+    target_link_libraries(morvane PRIVATE ${below})
+    add_dependencies(morvane resources)
+  endif()
+endfunction()

@@ -1,0 +1,50 @@
+// Points, sizes and rectangles in whole pixels, and the small sums that go with them.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+template <class T>
+struct LPointTemplate {
+    T x = 0, y = 0;
+    bool operator==(const LPointTemplate&) const = default;
+};
+using LPoint = LPointTemplate<int>;
+
+struct LSize {
+    int width = 0, height = 0;
+    bool operator==(const LSize&) const = default;
+};
+
+// Right and bottom lie just outside.
+struct LRectangle {
+    int left = 0, top = 0, right = 0, bottom = 0;
+
+    int Width() const { return right - left; }
+    int Height() const { return bottom - top; }
+    bool IsEmpty() const { return right <= left || bottom <= top; }
+    bool Contains(LPoint p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
+
+    void Normalize() {  // swaps sides that are the wrong way round
+        if (right < left) std::swap(left, right);
+        if (bottom < top) std::swap(top, bottom);
+    }
+    LRectangle Intersected(const LRectangle& other) const {
+        return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
+                std::min(bottom, other.bottom)};
+    }
+    LRectangle Moved(int dx, int dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
+
+    bool operator==(const LRectangle&) const = default;
+};
+
+int WrapAngle360(int degrees);  // into 0..359
+
+// The largest size of the same shape that fits the box, at least 1 x 1; 0 x 0 when a side is 0.
+LSize FitSizeKeepingAspect(LSize size, LSize box);
+void FitSizeKeepingAspectF(double width, double height, double boxWidth, double boxHeight, double& outWidth,
+                           double& outHeight);
+
+// Exact for any length: 64-bit whole numbers all the way. 0 when the rate isn't positive.
+int64_t UnitsToMilliseconds(int64_t count, int64_t rate);
+int64_t MillisecondsToSamples(int64_t milliseconds, int64_t rate);

@@ -1,0 +1,74 @@
+// Reading and writing whole files and their pieces. Every descriptor is closed in programs that we start.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+
+// An open file with a read buffer. Closes itself.
+class LFile {
+public:
+    enum Mode {
+        Read,    // must exist
+        Write,   // created or emptied, locked against other writers from the first moment
+        Update,  // read and write, created when missing, contents kept
+    };
+
+    LFile() = default;
+    LFile(LFile&& other) noexcept;
+    LFile& operator=(LFile&& other) noexcept;
+    ~LFile() { Close(); }
+
+    bool Open(const std::string& path, Mode mode, int permissions = 0666);  // the user's mask applies
+    void Close();
+    bool IsOpen() const { return descriptor_ >= 0; }
+    int Descriptor() const { return descriptor_; }
+
+    uint64_t Size() const;
+    uint64_t Tell() const;
+    bool Seek(uint64_t position);
+    bool Skip(int64_t bytes);
+
+    size_t ReadBytes(void* to, size_t count);                     // less than asked for: the end, or an error
+    bool ReadLine(std::string& line, size_t maxBytes = 1 << 20);  // any line end; longer lines lose their rest
+    bool WriteBytes(const void* data, size_t count);
+    bool WriteText(std::string_view text) { return WriteBytes(text.data(), text.size()); }
+    LResult WriteWithProgress(LTaskContext& task, const void* data, size_t count);
+
+    bool Lock(bool exclusive, int timeoutMs);  // advisory, between processes; goes with the descriptor
+
+private:
+    bool Fill();
+
+    int descriptor_ = -1;
+    std::string buffer_;
+    size_t bufferAt_ = 0;
+};
+
+// Replaces a file as a whole: writes beside it, and puts the new one in its place at the end. Until Commit has
+// succeeded the old file stays untouched; without a Commit the new one vanishes.
+class LSaveFile {
+public:
+    LSaveFile() = default;
+    LSaveFile(const LSaveFile&) = delete;
+    LSaveFile& operator=(const LSaveFile&) = delete;
+    ~LSaveFile();
+
+    bool Open(const std::string& path, int permissions = -1);  // -1: those of the file replaced, else 0644
+    LFile& File() { return file_; }
+    bool Write(std::string_view data);  // a failure is remembered: Commit then fails, too
+    bool Commit();                      // flushed to the disk, then renamed
+
+private:
+    std::string path_, temporary_;
+    LFile file_;
+    bool failed_ = false;
+};
+
+std::optional<std::string> ReadWholeFile(const std::string& path);
+std::optional<std::string> ReadTextFile(const std::string& path);  // UTF-8, or UTF-16 with a mark, given back as UTF-8
+bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1);  // through LSaveFile

@@ -1,0 +1,215 @@
+#include "corelib/text/format.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+constexpr int kMaxWidth = 1000;  // more than any caller means; a damaged format must not fill the memory
+constexpr size_t kMaxDoubleText = 330 + kMaxWidth;
+constexpr size_t kMaxLongDoubleText = 4950 + kMaxWidth;
+
+struct Directive {
+    char conversion = 0;  // 0: the format ended inside the directive
+    bool zeros = false;
+    int width = 0;
+    int precision = -1;
+};
+
+int readNumber(std::string_view& format) {
+    int value = 0;
+    while (!format.empty() && format.front() >= '0' && format.front() <= '9') {
+        value = std::min(value * 10 + (format.front() - '0'), kMaxWidth);
+        format.remove_prefix(1);
+    }
+    return value;
+}
+
+// `format` starts after the "%".
+Directive readDirective(std::string_view& format) {
+    Directive directive;
+    directive.zeros = !format.empty() && format.front() == '0';
+    directive.width = readNumber(format);
+    if (!format.empty() && format.front() == '.') {
+        format.remove_prefix(1);
+        directive.precision = readNumber(format);
+    }
+    while (!format.empty() && (format.front() == 'l' || format.front() == 'L' || format.front() == 'z')) {
+        format.remove_prefix(1);
+    }
+    if (!format.empty()) {
+        directive.conversion = format.front();
+        format.remove_prefix(1);
+    }
+    return directive;
+}
+
+// `digits` without its sign; zeros go between the two, spaces before both.
+void appendPadded(std::string& to, std::string_view sign, std::string_view digits, int width, bool zeros) {
+    const size_t length = sign.size() + digits.size();
+    const size_t missing = static_cast<size_t>(width) > length ? static_cast<size_t>(width) - length : 0;
+    if (!zeros) to.append(missing, ' ');
+    to += sign;
+    if (zeros) to.append(missing, '0');
+    to += digits;
+}
+
+void appendInteger(std::string& to, const Directive& directive, const LFormatArg& arg) {
+    if (directive.conversion == 'c') {
+        to += static_cast<char>(arg.integer);
+        return;
+    }
+    const int unusedBits = 64 - 8 * arg.bytes;
+    const bool asSigned = directive.conversion == 'd' || directive.conversion == 'i';
+    const auto value = static_cast<int64_t>(arg.integer << unusedBits) >> unusedBits;
+    const bool negative = asSigned && value < 0;
+    const uint64_t magnitude = negative ? 0 - static_cast<uint64_t>(value) : arg.integer << unusedBits >> unusedBits;
+    const int base = directive.conversion == 'o'                                  ? 8
+                     : directive.conversion == 'x' || directive.conversion == 'X' ? 16
+                                                                                  : 10;
+
+    char digits[24];
+    const auto end = std::to_chars(digits, digits + sizeof digits, magnitude, base).ptr;
+    if (directive.conversion == 'X') {
+        std::transform(digits, end, digits, [](char c) { return c >= 'a' ? static_cast<char>(c - 'a' + 'A') : c; });
+    }
+    const std::string_view text(digits, static_cast<size_t>(end - digits));
+    const std::string_view sign = negative ? "-" : "";
+    if (directive.precision < 0) {
+        appendPadded(to, sign, text, directive.width, directive.zeros);
+        return;
+    }
+    std::string padded;
+    appendPadded(padded, "", text, directive.precision, true);
+    appendPadded(to, sign, padded, directive.width, false);
+}
+
+template <size_t size, class Real>
+void appendReal(std::string& to, const Directive& directive, Real value) {
+    const auto style = directive.conversion == 'f'   ? std::chars_format::fixed
+                       : directive.conversion == 'e' ? std::chars_format::scientific
+                                                     : std::chars_format::general;
+    char digits[size];
+    const int precision = directive.precision < 0 ? 6 : directive.precision;
+    const auto end = std::to_chars(digits, digits + size, value, style, precision).ptr;
+    std::string_view text(digits, static_cast<size_t>(end - digits));
+    const bool negative = text.starts_with('-');
+    if (negative) text.remove_prefix(1);
+    appendPadded(to, negative ? "-" : "", text, directive.width, directive.zeros && std::isfinite(value));
+}
+
+void appendArg(std::string& to, const Directive& directive, const LFormatArg& arg) {
+    switch (arg.kind) {
+        case LFormatArg::Integer:
+            if (std::string_view("feg").find(directive.conversion) == std::string_view::npos) {
+                appendInteger(to, directive, arg);
+            } else {
+                appendReal<kMaxDoubleText>(to, directive,
+                                           arg.isSigned ? static_cast<double>(static_cast<int64_t>(arg.integer))
+                                                        : static_cast<double>(arg.integer));
+            }
+            break;
+        case LFormatArg::Double: appendReal<kMaxDoubleText>(to, directive, arg.real); break;
+        case LFormatArg::LongDouble: appendReal<kMaxLongDoubleText>(to, directive, arg.longReal); break;
+        case LFormatArg::Text:
+            switch (directive.conversion) {
+                case 'U': AppendUrlEncoded(to, arg.text); break;
+                case 'J': AppendJsonEscaped(to, arg.text); break;
+                case 'H': AppendHtmlEscaped(to, arg.text); break;
+                default: to += arg.text;
+            }
+    }
+}
+
+void appendHex(std::string& to, std::string_view prefix, char byte) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    to += prefix;
+    to += digits[static_cast<unsigned char>(byte) >> 4];
+    to += digits[byte & 15];
+}
+
+bool isPlainInUrl(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '!' || c == '-' ||
+           c == '.' || c == '_' || c == '~';
+}
+
+}  // namespace
+
+void AppendFormatArgs(std::string& to, std::string_view format, std::initializer_list<LFormatArg> args) {
+    auto arg = args.begin();
+    while (true) {
+        const size_t percent = format.find('%');
+        to += format.substr(0, percent);
+        if (percent == std::string_view::npos) return;
+        format.remove_prefix(percent + 1);
+
+        const Directive directive = readDirective(format);
+        if (directive.conversion == '%') {
+            to += '%';
+        } else if (directive.conversion && arg != args.end()) {
+            appendArg(to, directive, *arg++);
+        }
+    }
+}
+
+void AppendUrlEncoded(std::string& to, std::string_view text) {
+    for (const char c : text) {
+        if (isPlainInUrl(c)) {
+            to += c;
+        } else {
+            appendHex(to, "%", c);
+        }
+    }
+}
+
+void AppendJsonEscaped(std::string& to, std::string_view text) {
+    for (const char c : text) {
+        switch (c) {
+            case '\b': to += "\\b"; break;
+            case '\t': to += "\\t"; break;
+            case '\n': to += "\\n"; break;
+            case '\f': to += "\\f"; break;
+            case '\r': to += "\\r"; break;
+            case '"': to += "\\\""; break;
+            case '\\': to += "\\\\"; break;
+            default:
+                if (static_cast<unsigned char>(c) < 32) {
+                    appendHex(to, "\\u00", c);
+                } else {
+                    to += c;
+                }
+        }
+    }
+}
+
+void AppendHtmlEscaped(std::string& to, std::string_view text) {
+    char firstBreak = 0;     // the byte that started a line break not written yet
+    bool paragraph = false;  // an empty line followed it
+    const auto writeBreak = [&] {
+        if (firstBreak) to += paragraph ? "<p>" : "<br>";
+        firstBreak = 0;
+        paragraph = false;
+    };
+    for (const char c : text) {
+        if (c == '\r' || c == '\n') {
+            if (!firstBreak) {
+                firstBreak = c;
+            } else if (c == firstBreak) {  // the other byte belongs to the same break
+                if (paragraph) to += "<br>";
+                paragraph = true;
+            }
+            continue;
+        }
+        writeBreak();
+        switch (c) {
+            case '"': to += "&quot;"; break;
+            case '&': to += "&amp;"; break;
+            case '\'': to += "&#39;"; break;
+            case '<': to += "&lt;"; break;
+            case '>': to += "&gt;"; break;
+            default: to += c;
+        }
+    }
+    writeBreak();
+}

@@ -1,0 +1,16 @@
+// Numbers as text, always with a decimal point, whatever the user's locale.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+std::string FormatDecimal6(double value);  // six decimals: "0.500000"
+std::string FormatShortest(double value);  // the shortest text that reads back as the same value: "0.5"
+
+int64_t ParseInt64(std::string_view text);   // reads up to the first other character; saturates; "" is 0
+double ParseDecimal(std::string_view text);  // of the program's own files: at most six decimals, no exponent
+
+// For what people type and other programs write: the whole text must be a finite number; "," does for ".".
+std::optional<double> ParseNumber(std::string_view text);

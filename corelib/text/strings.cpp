@@ -1,0 +1,171 @@
+#include "corelib/text/strings.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+bool isBlank(char c) { return c >= 1 && c <= 32; }
+
+char lowered(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
+
+// A stray continuation byte counts as a character of its own.
+size_t characterLength(char lead) {
+    const auto byte = static_cast<unsigned char>(lead);
+    return byte < 192 ? 1 : byte < 224 ? 2 : byte < 240 ? 3 : byte < 248 ? 4 : byte < 252 ? 5 : 6;
+}
+
+std::string_view withoutLeadingBlanks(std::string_view text) {
+    const auto first = std::find_if_not(text.begin(), text.end(), isBlank);
+    return text.substr(static_cast<size_t>(first - text.begin()));
+}
+
+}  // namespace
+
+std::string_view TrimWhitespace(std::string_view text) {
+    text = withoutLeadingBlanks(text);
+    while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+std::string_view TrimSpaces(std::string_view text) {
+    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
+    if (!text.empty() && text.front() == ' ') text.remove_prefix(1);
+    return text;
+}
+
+std::string ReplaceChar(std::string text, char from, char to) {
+    std::replace(text.begin(), text.end(), from, to);
+    return text;
+}
+
+std::string MakeLowerCase(std::string text) {
+    std::transform(text.begin(), text.end(), text.begin(), lowered);
+    return text;
+}
+
+int CompareNoCase(std::string_view a, std::string_view b) {
+    const size_t shared = std::min(a.size(), b.size());
+    for (size_t i = 0; i < shared; ++i) {
+        const int difference = static_cast<unsigned char>(lowered(a[i])) - static_cast<unsigned char>(lowered(b[i]));
+        if (difference) return difference;
+    }
+    return a.size() < b.size() ? -1 : a.size() > b.size();
+}
+
+bool EqualNoCase(std::string_view a, std::string_view b) { return a.size() == b.size() && CompareNoCase(a, b) == 0; }
+
+size_t FindNoCase(std::string_view text, std::string_view pattern) {
+    if (pattern.empty()) return std::string_view::npos;
+    const auto same = [](char a, char b) { return lowered(a) == lowered(b); };
+    const auto found = std::search(text.begin(), text.end(), pattern.begin(), pattern.end(), same);
+    return found == text.end() ? std::string_view::npos : static_cast<size_t>(found - text.begin());
+}
+
+std::string_view TakeUntil(std::string_view& text, std::string_view delimiters) {
+    const std::string_view taken = text.substr(0, text.find_first_of(delimiters));
+    text.remove_prefix(taken.size());
+    return taken;
+}
+
+std::string_view FirstLine(std::string_view text) { return TakeUntil(text, "\r\n"); }
+
+size_t Utf8CharsToBytes(std::string_view text, size_t characters) {
+    size_t at = 0;
+    for (; characters && at < text.size(); --characters) at += characterLength(text[at]);
+    return std::min(at, text.size());
+}
+
+size_t UTF8CharacterCount(std::string_view text) {
+    size_t count = 0;
+    for (size_t at = 0; at < text.size(); at += characterLength(text[at])) ++count;
+    return count;
+}
+
+std::string_view CutText(std::string_view text, size_t maxBytes) {
+    if (text.size() <= maxBytes) return text;
+    size_t end = maxBytes;
+    while (end && (static_cast<unsigned char>(text[end]) & 0xC0) == 0x80) --end;
+    return text.substr(0, end);
+}
+
+std::string EllipsizeMiddle(std::string_view text, size_t maxCharacters) {
+    const size_t length = UTF8CharacterCount(text);
+    if (length < maxCharacters) return std::string(text);
+    if (maxCharacters <= 4) return std::string("...").substr(0, maxCharacters ? maxCharacters - 1 : 0);
+
+    const size_t head = (maxCharacters - 4) / 2 + (maxCharacters & 1);
+    const size_t tail = maxCharacters - 3 - head;
+    std::string result(text.substr(0, Utf8CharsToBytes(text, head)));
+    result += "...";
+    result += text.substr(Utf8CharsToBytes(text, length - tail));
+    return result;
+}
+
+void CopyUtf8Truncated(char* destination, std::string_view text, size_t size) {
+    if (!size) return;
+    text = CutText(text.substr(0, text.find('\0')), size - 1);
+    std::memcpy(destination, text.data(), text.size());
+    destination[text.size()] = 0;
+}
+
+LCsvReader::LCsvReader(std::string_view text) : rest_(withoutLeadingBlanks(text)) { NextField(); }
+
+void LCsvReader::NextField() {
+    field_.clear();
+    if (rest_.empty()) {
+        atEnd_ = true;
+        return;
+    }
+    if (rest_.front() == '"') {
+        rest_.remove_prefix(1);
+        while (true) {
+            field_ += TakeUntil(rest_, "\"");
+            if (!rest_.empty()) rest_.remove_prefix(1);
+            if (rest_.empty() || rest_.front() != '"') break;
+            field_ += '"';  // a doubled quote stands for one
+            rest_.remove_prefix(1);
+        }
+        TakeUntil(rest_, ",");
+    } else {
+        field_ = TrimWhitespace(TakeUntil(rest_, ","));
+    }
+    if (!rest_.empty()) rest_.remove_prefix(1);
+    rest_ = withoutLeadingBlanks(rest_);
+}
+
+void AppendCsvField(std::string& line, std::string_view text) {
+    if (!line.empty()) line += ',';
+    line += '"';
+    for (const char c : text) {
+        if (c == '"') line += '"';
+        line += c >= 1 && c < 32 ? ' ' : c;
+    }
+    line += '"';
+}
+
+std::vector<std::string> SplitArguments(std::string_view text) {
+    std::vector<std::string> tokens;
+    for (text = withoutLeadingBlanks(text); !text.empty(); text = withoutLeadingBlanks(text)) {
+        std::string token;
+        bool quoted = false;
+        while (!text.empty()) {
+            const char c = text.front();
+            text.remove_prefix(1);
+            if (c == '"') {
+                if (quoted) break;  // the closing quote ends the token, whatever follows
+                quoted = true;
+            } else if (c == ' ' && !quoted) {
+                break;
+            } else if (c == '\\' && !text.empty() && text.front() == ' ') {
+                token += ' ';
+                text.remove_prefix(1);
+            } else {
+                token += c;
+            }
+        }
+        if (token.empty()) break;  // an empty pair of quotes ends the list
+        tokens.push_back(std::move(token));
+    }
+    return tokens;
+}

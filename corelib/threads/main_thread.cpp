@@ -1,0 +1,50 @@
+#include "corelib/threads/main_thread.h"
+
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+namespace {
+
+struct State {
+    std::mutex lock;
+    MainThreadHooks hooks;
+    std::vector<std::function<void()>> early;  // posted before there was a loop
+};
+
+State& state() {
+    static State instance;
+    return instance;
+}
+
+}  // namespace
+
+void SetMainThreadHooks(MainThreadHooks hooks) {
+    std::vector<std::function<void()>> early;
+    {
+        std::lock_guard guard(state().lock);
+        state().hooks = hooks;
+        if (hooks.post) early.swap(state().early);
+    }
+    for (auto& call : early) hooks.post(std::move(call));
+}
+
+void PostToMainThread(std::function<void()> call) {
+    MainThreadHooks hooks;
+    {
+        std::lock_guard guard(state().lock);
+        hooks = state().hooks;
+        if (!hooks.post) {
+            state().early.push_back(std::move(call));
+            return;
+        }
+    }
+    hooks.post(std::move(call));
+}
+
+bool IsMainThread() {
+    static const std::thread::id first = std::this_thread::get_id();
+    std::lock_guard guard(state().lock);
+    return state().hooks.isMain ? state().hooks.isMain() : std::this_thread::get_id() == first;
+}

@@ -1,0 +1,14 @@
+// The way from any thread to the main one. The desktop's event loop hooks itself in when it starts; what is posted
+// before that waits for it.
+#pragma once
+
+#include <functional>
+
+struct MainThreadHooks {
+    void (*post)(std::function<void()>) = nullptr;
+    bool (*isMain)() = nullptr;
+};
+void SetMainThreadHooks(MainThreadHooks hooks);
+
+void PostToMainThread(std::function<void()> call);  // runs in a later pass of the loop, in the order of posting
+bool IsMainThread();                                // before there are hooks: the thread that asked first

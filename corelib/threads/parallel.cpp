@@ -1,0 +1,106 @@
+#include "corelib/threads/parallel.h"
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace {
+
+struct Job {
+    const std::function<void(int, int)>* band;
+    int rows, bandRows, bands;
+    std::atomic<int> next = 0;
+    std::atomic<int> done = 0;
+
+    // Takes bands until none is left; true when this call finished the last one.
+    bool Work() {
+        bool last = false;
+        for (int i; (i = next.fetch_add(1)) < bands;) {
+            (*band)(i * bandRows, std::min(rows, (i + 1) * bandRows));
+            last = done.fetch_add(1) + 1 == bands;
+        }
+        return last;
+    }
+};
+
+class Pool {
+public:
+    Pool() {
+        const unsigned cores = std::max(1u, std::thread::hardware_concurrency());
+        for (unsigned i = 1; i < cores; ++i) threads_.emplace_back([this] { Serve(); });
+    }
+
+    ~Pool() {
+        {
+            std::lock_guard guard(lock_);
+            ending_ = true;
+        }
+        changed_.notify_all();
+        for (auto& thread : threads_) thread.join();
+    }
+
+    int Threads() const { return static_cast<int>(threads_.size()) + 1; }
+
+    void Run(const std::shared_ptr<Job>& job) {
+        {
+            std::lock_guard guard(lock_);
+            jobs_.push_back(job);
+        }
+        changed_.notify_all();
+        job->Work();
+        std::unique_lock guard(lock_);
+        std::erase(jobs_, job);
+        finished_.wait(guard, [&] { return job->done == job->bands; });
+    }
+
+private:
+    void Serve() {
+        std::unique_lock guard(lock_);
+        while (true) {
+            changed_.wait(guard, [&] { return ending_ || !jobs_.empty(); });
+            if (ending_) return;
+            const auto job = jobs_.front();
+            guard.unlock();
+            const bool last = job->Work();
+            guard.lock();
+            std::erase(jobs_, job);  // nothing left to take
+            if (last) finished_.notify_all();
+        }
+    }
+
+    std::mutex lock_;
+    std::condition_variable changed_, finished_;
+    std::deque<std::shared_ptr<Job>> jobs_;
+    std::vector<std::thread> threads_;
+    bool ending_ = false;
+};
+
+Pool& pool() {
+    static Pool instance;
+    return instance;
+}
+
+}  // namespace
+
+int ParallelThreads() { return pool().Threads(); }
+
+void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRows) {
+    if (rows <= 0) return;
+    // Four bands a thread even out rows that cost more than others.
+    const int wanted = std::min(ParallelThreads() * 4, rows / std::max(1, minRows));
+    if (wanted < 2 || ParallelThreads() == 1) {
+        band(0, rows);
+        return;
+    }
+    const auto job = std::make_shared<Job>();
+    job->band = &band;
+    job->rows = rows;
+    job->bandRows = (rows + wanted - 1) / wanted;
+    job->bands = (rows + job->bandRows - 1) / job->bandRows;
+    pool().Run(job);
+}

@@ -1,0 +1,56 @@
+#include "corelib/threads/signal.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+LSignalObject::LSignalObject() {
+    int ends[2];
+    if (pipe2(ends, O_NONBLOCK | O_CLOEXEC) == 0) {
+        readEnd_ = ends[0];
+        writeEnd_ = ends[1];
+    }
+}
+
+LSignalObject::~LSignalObject() {
+    if (readEnd_ < 0) return;
+    close(readEnd_);
+    close(writeEnd_);
+}
+
+void LSignalObject::Set() {
+    const char one = 1;
+    while (write(writeEnd_, &one, 1) < 0 && errno == EINTR) {
+    }  // a full pipe is set already
+}
+
+void LSignalObject::Drain() {
+    char bytes[64];
+    ssize_t got;
+    do {
+        got = read(readEnd_, bytes, sizeof bytes);
+    } while (got > 0 || (got < 0 && errno == EINTR));
+}
+
+bool LSignalObject::Wait(int timeoutMs) const {
+    LWaitSet set;
+    set.Add(*this);
+    return set.Poll(timeoutMs);
+}
+
+bool LWaitSet::Poll(int timeoutMs) const {
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + milliseconds(timeoutMs);
+    std::vector<pollfd> items = items_;
+    while (true) {
+        const int ready = poll(items.data(), items.size(), timeoutMs);
+        if (ready >= 0 || errno != EINTR) return ready > 0;
+        if (timeoutMs > 0) {
+            timeoutMs =
+                static_cast<int>(std::max<int64_t>(0, duration_cast<milliseconds>(end - steady_clock::now()).count()));
+        }
+    }
+}

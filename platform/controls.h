@@ -1,0 +1,295 @@
+// The native controls but text fields and lists. A setter that the program calls makes no callback of the user's;
+// a disabled control makes none at all. Main thread only.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "platform/menu.h"
+#include "platform/text.h"
+#include "platform/view.h"
+
+namespace platform {
+
+class Control : public View {
+public:
+    explicit Control(Rect frame = {});
+
+    bool enabled() const override;
+    void setEnabled(bool enabled) override;
+    Font font() const;
+    virtual void setFont(const Font& font);
+    virtual Size naturalSize() const;
+
+    // How far inside its frame the control draws, so that neighbours on the layout's grid keep even gaps.
+    Insets insets;
+
+protected:
+    ~Control() override;
+
+private:
+    bool enabled_ = true;
+    Font font_;
+};
+
+// Push buttons and everything that is pressed. Radio buttons are exclusive among siblings.
+class Button : public Control {
+public:
+    enum Shape { Push, Toggle, CheckBox, Radio, Flat, Help, Disclosure };
+    enum Place { None, Only, Left, Right, Above };  // of the image, beside the title
+    enum Key { NoKey, Return, Escape };
+
+    Button(Rect frame, Shape shape);
+
+    Shape shape() const;
+    void setShape(Shape shape);
+    std::string title() const;
+    void setTitle(std::string title);
+    void setTitleAlign(int align);  // TextBox::Align
+    void setTitleColour(std::optional<Colour> colour);
+    void setImage(const Image& image, Place place);
+    bool on() const;
+    void setOn(bool on);
+    Key keyEquivalent = NoKey;
+
+    bool hovered() const;
+    bool pressed() const;
+    void press();  // as a click does
+
+    Size naturalSize() const override;
+
+protected:
+    ~Button() override;
+    virtual void clicked() {}        // released inside; the state has flipped already
+    virtual void trackingEnded() {}  // after every press, released inside or not
+
+    void draw(Painter& painter, Rect dirty) override;
+    bool mouse(const MouseEvent& event) override;
+    bool key(const KeyEvent& event) override;
+    bool acceptsFocus() const override;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+// Shows the chosen item of a menu and opens it.
+class PullDown : public Control {
+public:
+    explicit PullDown(Rect frame = {});
+
+    Ref<Menu> menu;
+    void setTitle(std::string title);  // shown in place of the chosen item's
+    void setBordered(bool bordered);
+    void open();
+    MenuItem* chosen() const;
+    void choose(MenuItem* item);
+
+    Size naturalSize() const override;
+
+protected:
+    ~PullDown() override;
+    virtual void willOpen() {}
+    virtual void didClose() {}  // `chosen` is the new one already
+    virtual void picked() {}
+
+    void draw(Painter& painter, Rect dirty) override;
+    bool mouse(const MouseEvent& event) override;
+    bool key(const KeyEvent& event) override;
+    bool acceptsFocus() const override;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+class Slider : public Control {  // vertical when taller than wide
+public:
+    explicit Slider(Rect frame = {});
+
+    double min = 0, max = 1;
+    double value() const;
+    void setValue(double value);
+    Rect knob() const;
+    Rect bar() const;
+    void setKnobThickness(double points);
+
+protected:
+    ~Slider() override;
+    virtual void changed() {}        // at every move
+    virtual void trackingEnded() {}  // once a press
+
+    void draw(Painter& painter, Rect dirty) override;
+    bool mouse(const MouseEvent& event) override;
+    bool key(const KeyEvent& event) override;
+    bool acceptsFocus() const override;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+class ScrollBar : public Control {
+public:
+    explicit ScrollBar(Rect frame = {});
+
+    double value() const;
+    void set(double value, double knobShare);  // both 0 to 1
+
+protected:
+    ~ScrollBar() override;
+    virtual void changed() {}
+
+    void draw(Painter& painter, Rect dirty) override;
+    bool mouse(const MouseEvent& event) override;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+class Stepper : public Control {
+public:
+    explicit Stepper(Rect frame = {});
+
+    double min = 0, max = 100, step = 1;
+    double value() const;
+    void setValue(double value);
+
+protected:
+    ~Stepper() override;
+    virtual void stepped() {}  // repeats while pressed
+
+    void draw(Painter& painter, Rect dirty) override;
+    bool mouse(const MouseEvent& event) override;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+class ProgressBar : public Control {
+public:
+    explicit ProgressBar(Rect frame = {});
+
+    double value() const;
+    void setValue(double percent);
+    void setBusy(bool busy);  // moves without telling how far it is
+
+protected:
+    ~ProgressBar() override;
+    void draw(Painter& painter, Rect dirty) override;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+// The first page inserted is the selected one. The callbacks come for the program's `select`, too.
+class TabView : public Control {
+public:
+    enum Look { Tabs, NoTabs };
+    explicit TabView(Look look, Rect frame = {});
+
+    void insert(int index, std::string label, Ref<View> page);
+    void removeAt(int index);
+    int count() const;
+    int selected() const;  // -1: no pages
+    void select(int index);
+    std::string label(int index) const;
+    void setLabel(int index, std::string label);
+    View* page(int index) const;
+    Rect contentRect() const;
+    double labelWidth(int index) const;
+
+protected:
+    ~TabView() override;
+    virtual bool shouldSelect(int) { return true; }
+    virtual void willSelect(int) {}
+    virtual void didSelect(int) {}
+
+    void draw(Painter& painter, Rect dirty) override;
+    void frameChanged() override;
+    bool mouse(const MouseEvent& event) override;
+    bool key(const KeyEvent& event) override;
+    bool acceptsFocus() const override;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+class DateField : public Control {
+public:
+    explicit DateField(Rect frame = {});
+
+    int64_t value() const;
+    void setValue(int64_t unixSeconds);
+
+protected:
+    ~DateField() override;
+    virtual void changed() {}
+    void frameChanged() override;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+class Label : public Control {
+public:
+    explicit Label(Rect frame = {}, std::string text = {});
+
+    std::string text() const { return text_; }
+    void setText(std::string text);
+
+    // Call update() after changing these.
+    TextBox box;
+    std::optional<Colour> colour, background;  // none: the system's text colour; clear
+    bool bezel = false, underline = false;
+
+    Size naturalSize() const override;
+
+protected:
+    ~Label() override;
+    void draw(Painter& painter, Rect dirty) override;
+
+private:
+    std::string text_;
+};
+
+class ImageView : public Control {  // scales the image to fit, keeping its shape
+public:
+    explicit ImageView(Rect frame = {});
+    void setImage(const Image& image);
+
+protected:
+    ~ImageView() override;
+    void draw(Painter& painter, Rect dirty) override;
+
+private:
+    Image image_;
+};
+
+class Box : public Control {  // a titled frame around its children
+public:
+    explicit Box(Rect frame = {}, std::string title = {});
+    std::string title;
+
+protected:
+    ~Box() override;
+    void draw(Painter& painter, Rect dirty) override;
+};
+
+class Line : public Control {  // separates; vertical when taller than wide
+public:
+    explicit Line(Rect frame = {});
+
+protected:
+    ~Line() override;
+    void draw(Painter& painter, Rect dirty) override;
+};
+
+}  // namespace platform

@@ -1,0 +1,53 @@
+// Points, as doubles, y down. Pixels = points x the scale of the screen, a whole number of at least 1.
+#pragma once
+
+namespace platform {
+
+struct Point {
+    double x = 0, y = 0;
+    bool operator==(const Point&) const = default;
+};
+
+struct Size {
+    double w = 0, h = 0;
+    bool operator==(const Size&) const = default;
+};
+
+struct Rect {
+    double x = 0, y = 0, w = 0, h = 0;
+
+    double right() const { return x + w; }
+    double bottom() const { return y + h; }
+    bool empty() const { return w <= 0 || h <= 0; }
+    bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < right() && p.y < bottom(); }
+    bool operator==(const Rect&) const = default;
+};
+
+struct Insets {
+    double l = 0, t = 0, r = 0, b = 0;
+};
+
+// x' = a x + c y + tx,  y' = b x + d y + ty
+struct Affine {
+    double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
+
+    Point operator*(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
+    Affine operator*(const Affine& m) const {  // `m` first, then this one
+        return {a * m.a + c * m.b, b * m.a + d * m.b,        a * m.c + c * m.d,
+                b * m.c + d * m.d, a * m.tx + c * m.ty + tx, b * m.tx + d * m.ty + ty};
+    }
+    bool operator==(const Affine&) const = default;
+};
+
+struct Colour {  // straight alpha, 0 to 1
+    float r = 0, g = 0, b = 0, a = 1;
+    bool operator==(const Colour&) const = default;
+};
+
+struct Range {
+    int start = 0, length = 0;
+    int end() const { return start + length; }
+    bool operator==(const Range&) const = default;
+};
+
+}  // namespace platform

@@ -1,0 +1,62 @@
+// What views, windows and menus have in common: counted ownership, weak links, and a bag in which other layers keep
+// what belongs to the object. Main thread only.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "corelib/base/counted.h"
+#include "corelib/base/notifier.h"
+
+namespace platform {
+
+template <class T>
+using Ref = LCountedPtr<T>;
+template <class T, class... Args>
+Ref<T> makeRef(Args&&... args) {
+    return MakeCounted<T>(std::forward<Args>(args)...);
+}
+
+template <class... Args>
+using Signal = LNotifier<Args...>;
+using Connection = LConnection;
+
+class Object : public LCounted {
+public:
+    // The bag. A key is any unique address, mostly that of a static variable.
+    void setWord(const void* key, int64_t value);
+    int64_t word(const void* key) const;                 // 0 when absent
+    void setObject(const void* key, Ref<Object> value);  // let go together with this object
+    Object* object(const void* key) const;
+
+protected:
+    Object();
+    ~Object() override;
+    Object(const Object&) = delete;
+    Object& operator=(const Object&) = delete;
+
+private:
+    template <class T>
+    friend class Weak;
+    struct Bag;
+    std::unique_ptr<Bag> bag_;
+    std::shared_ptr<Object*> self_;  // what weak links look through; emptied by the destructor
+};
+
+// A link that doesn't own: null once the object's destruction has begun.
+template <class T>
+class Weak {
+public:
+    Weak() = default;
+    Weak(T* object) : link_(object ? static_cast<Object*>(object)->self_ : nullptr) {}
+    Weak(const Ref<T>& object) : Weak(object.get()) {}
+
+    T* get() const { return link_ ? static_cast<T*>(*link_) : nullptr; }
+    T* operator->() const { return get(); }
+    explicit operator bool() const { return get() != nullptr; }
+
+private:
+    std::shared_ptr<Object*> link_;
+};
+
+}  // namespace platform

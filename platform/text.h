@@ -1,0 +1,103 @@
+// Fonts and laid-out text. [any]: one layout a thread. Needs an App, an offscreen one in workers and tests.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/geometry.h"
+#include "platform/path.h"
+
+namespace platform {
+
+struct FontSpec {
+    std::string family;
+    double size = 13;  // points
+    int weight = 400;
+    bool italic = false, underline = false, strike = false;
+    bool operator==(const FontSpec&) const = default;
+};
+
+class Font {
+public:
+    Font();  // the system font
+
+    // An unknown family gets a fixed substitute, and missing glyphs come from other fonts one by one. found: it was
+    // there.
+    static Font make(const FontSpec& spec, bool* found = nullptr);
+    static Font system(double size, bool bold = false);
+    static Font label(double size);
+
+    const FontSpec& spec() const;
+    double ascent() const;
+    double descent() const;
+    double leading() const;
+    double underlineAt() const;  // below the baseline
+    double underlineThickness() const;
+
+    struct Impl;
+    const Impl& impl() const { return *impl_; }
+
+private:
+    std::shared_ptr<const Impl> impl_;
+};
+
+struct FontFace {
+    std::string name, style;
+    int weight = 400;
+    bool italic = false;
+};
+std::vector<std::string> fontFamilies();
+std::vector<FontFace> fontFaces(const std::string& family);
+
+struct TextBox {
+    enum Align { Left, Centre, Right, Justify };
+    enum VAlign { Top, Middle, Bottom };
+    enum Trim { None, Char, Word, Tail, MiddleDots };
+
+    double width = 0, height = 0;  // 0: unbounded
+    int align = Left, valign = Top;
+    bool wrap = false;
+    Trim trim = None;
+    double lineSpacing = 0, maxLineHeight = 0;
+};
+
+class TextLayout {
+public:
+    explicit TextLayout(std::string text, const Font& font = {}, const TextBox& box = {}, Colour colour = {});
+
+    void setOutline(Colour colour, double widthPercent);  // of the font size, centred on the glyphs' edge
+
+    Size used() const;
+
+    struct Line {
+        int start, length;  // bytes of the text
+        double width, top, ascent, descent, leading;
+    };
+    std::vector<Line> lines() const;
+
+    struct Glyph {
+        int at;  // byte in the text
+        Point origin;
+        double advance;
+    };
+    std::vector<Glyph> glyphs() const;
+
+    // The text as true geometry, to be filled winding. The origin is the left end of the first baseline.
+    Path outline() const;
+
+    struct Impl;
+    const Impl& impl() const { return *impl_; }
+
+private:
+    std::shared_ptr<Impl> impl_;
+};
+
+// Words of people, with all their letters.
+std::string composed(std::string_view text);  // one code point for a letter with its accent
+int collate(std::string_view a, std::string_view b, bool numeric, bool ignoreCase);
+std::string upper(std::string_view text);
+std::string lower(std::string_view text);
+
+}  // namespace platform

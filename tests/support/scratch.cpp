@@ -1,0 +1,71 @@
+#include "tests/support/scratch.h"
+
+#include <clocale>
+#include <cstdio>
+#include <filesystem>
+
+#include <gmock/gmock.h>
+#include <stdlib.h>
+
+namespace {
+
+std::string scratchRoot;
+
+// Folders that the program finds through the environment.
+void setUpHome() {
+    std::string pattern = std::filesystem::temp_directory_path() / "morvane-test-XXXXXX";
+    scratchRoot = mkdtemp(pattern.data());
+    const std::string home = scratchRoot + "/home";
+    const std::string runtime = scratchRoot + "/run";
+    std::filesystem::create_directories(home);
+    std::filesystem::create_directories(runtime);
+    std::filesystem::permissions(runtime, std::filesystem::perms::owner_all);
+    setenv("HOME", home.c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", runtime.c_str(), 1);
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"}) unsetenv(name);
+}
+
+}  // namespace
+
+std::string ScratchFolder() {
+    static int count = 0;
+    const std::string folder = scratchRoot + "/" + std::to_string(++count);
+    std::filesystem::create_directories(folder);
+    return folder;
+}
+
+std::string RunTool(const std::string& commandLine) {
+    std::string output;
+    FILE* pipe = popen(commandLine.c_str(), "r");
+    if (!pipe) {
+        ADD_FAILURE() << "can't start " << commandLine;
+        return output;
+    }
+    char block[4096];
+    while (const size_t got = fread(block, 1, sizeof block, pipe)) output.append(block, got);
+    EXPECT_EQ(pclose(pipe), 0) << commandLine << "\n" << output;
+    return output;
+}
+
+RussianLocale::RussianLocale() {
+    const std::string folder = scratchRoot + "/locale";
+    if (!std::filesystem::exists(folder)) {
+        std::filesystem::create_directories(folder);
+        RunTool("localedef -i ru_RU -f UTF-8 " + folder + "/ru_RU.UTF-8 2>&1");
+    }
+    setenv("LOCPATH", folder.c_str(), 1);
+    EXPECT_STREQ(setlocale(LC_ALL, "ru_RU.UTF-8"), "ru_RU.UTF-8");
+    EXPECT_STREQ(localeconv()->decimal_point, ",");
+}
+
+RussianLocale::~RussianLocale() { setlocale(LC_ALL, "C"); }
+
+int main(int argc, char** argv) {
+    setUpHome();
+    setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    testing::InitGoogleMock(&argc, argv);
+    const int result = RUN_ALL_TESTS();
+    std::error_code ignored;
+    std::filesystem::remove_all(scratchRoot, ignored);
+    return result;
+}

@@ -1,0 +1,18 @@
+// What every test program gets: a home and settings folder of its own, gone when it ends.
+#pragma once
+
+#include <string>
+
+// A fresh, empty folder for this test; removed at the end of the program.
+std::string ScratchFolder();
+
+// Runs a program with its arguments and gives back its standard output; fails the test when it can't run or
+// its exit code isn't 0. For judging our files with independent readers.
+std::string RunTool(const std::string& commandLine);
+
+// Numbers with commas, whatever this machine has installed; back to "C" when it goes out of scope.
+class RussianLocale {
+public:
+    RussianLocale();
+    ~RussianLocale();
+};
