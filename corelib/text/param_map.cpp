@@ -1,0 +1,108 @@
+#include "corelib/text/param_map.h"
+
+#include <utility>
+
+#include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
+
+namespace {
+
+int hexValue(char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+    return 0;
+}
+
+}  // namespace
+
+LParamMap::LParamMap(const LParamMap& other) {
+    for (const auto& [key, value] : other) Set(key, value);
+}
+
+LParamMap& LParamMap::operator=(LParamMap other) noexcept {
+    pairs_.swap(other.pairs_);
+    return *this;
+}
+
+void LParamMap::ParseQuery(std::string_view text) {
+    while (!text.empty()) {
+        std::string key = ReadUrlEncodedKey(text);
+        std::string value = ReadUrlEncodedValue(text);
+        if (!key.empty()) pairs_.emplace(std::move(key), std::move(value));
+    }
+}
+
+std::string LParamMap::ToText() const {
+    std::string text;
+    for (const auto& [key, value] : pairs_) AppendFormat(text, text.empty() ? "%U=%U" : "&%U=%U", key, value);
+    return text;
+}
+
+void LParamMap::Set(std::string_view key, std::string_view value) {
+    if (const auto found = const_cast<std::string*>(Find(key))) {
+        *found = value;
+    } else {
+        Insert(key, value);
+    }
+}
+
+void LParamMap::SetInt(std::string_view key, int64_t value) { Set(key, FormatString("%d", value)); }
+
+void LParamMap::Insert(std::string_view key, std::string_view value) { pairs_.emplace(key, value); }
+
+const std::string* LParamMap::Find(std::string_view key) const {
+    auto found = pairs_.upper_bound(key);
+    if (found == pairs_.begin() || (--found)->first != key) return nullptr;
+    return &found->second;
+}
+
+std::string LParamMap::GetString(std::string_view key, std::string_view defaultValue) const {
+    const std::string* value = Find(key);
+    return value ? *value : std::string(defaultValue);
+}
+
+int LParamMap::GetInt(std::string_view key, int defaultValue) const {
+    const std::string* value = Find(key);
+    return value && !value->empty() ? static_cast<int>(ParseInt64(*value)) : defaultValue;
+}
+
+double LParamMap::GetNumber(std::string_view key, double defaultValue) const {
+    const std::string* value = Find(key);
+    return value && !value->empty() ? ParseDecimal(*value) : defaultValue;
+}
+
+bool LParamMap::GetBool(std::string_view key, bool defaultValue) const {
+    const std::string* value = Find(key);
+    return value && !value->empty() ? value->front() == '1' : defaultValue;
+}
+
+std::string ReadUrlEncodedKey(std::string_view& text) {
+    std::string key;
+    UrlDecodeAppend(key, TakeUntil(text, "=&"));
+    if (text.starts_with('=')) text.remove_prefix(1);
+    return key;
+}
+
+std::string ReadUrlEncodedValue(std::string_view& text) {
+    std::string value;
+    UrlDecodeAppend(value, TakeUntil(text, "&"));
+    if (!text.empty()) text.remove_prefix(1);
+    return value;
+}
+
+void UrlDecodeAppend(std::string& to, std::string_view text) {
+    while (!text.empty()) {
+        const char c = text.front();
+        if (c != '%') {
+            to += c == '+' ? ' ' : c;
+            text.remove_prefix(1);
+            continue;
+        }
+        if (text.size() < 3) return;
+        const int byte = hexValue(text[1]) << 4 | hexValue(text[2]);
+        if (byte) to += static_cast<char>(byte);
+        text.remove_prefix(3);
+    }
+}
