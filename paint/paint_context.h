@@ -1,0 +1,108 @@
+// The drawing surface that every paint routine gets, on the screen and in memory: brushes, lines, texts and pictures
+// in the units of the surface, y down. Whole-numbered lines run through the middle of the pixels, so that they are
+// crisp, unless the context is pixel-exact.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "corelib/base/geometry.h"
+#include "paint/brush.h"
+#include "paint/font.h"
+#include "paint/line_style.h"
+#include "paint/path_builder.h"
+#include "platform/paint.h"
+
+struct LDrawTextFormat {
+    enum Align { Left, Centre, Right };
+    enum VAlign { Top, Middle, Bottom };
+    enum Trim { NoTrim, Characters, Words, Ellipsis };
+
+    int align = Left, valign = Top;
+    bool wrap = false;
+    int trim = NoTrim;
+};
+
+class LPaintContext {
+public:
+    // Draws through a painter that outlives it. The area is what can be painted: a control's bounds or a whole image.
+    LPaintContext(platform::Painter& painter, platform::Rect area);
+
+    platform::Painter& Native() { return painter_; }
+    platform::Rect GetArea() const { return area_; }
+    LSize GetPaintSize() const;
+
+    void FillRect(const LGuiBrush& brush, double x, double y, double width, double height);
+    void FillRect(LGuiColorAlpha color, double x, double y, double width, double height);
+    void FillGradientRect(LGuiColor first, LGuiColor second, bool vertical, const LRectangle& area);
+    void FillEllipse(const LGuiBrush& brush, double x, double y, double width, double height);
+    void FillPath(const LGuiBrush& brush, const LPathBuilder& path);
+    void FillPolygon(const LGuiBrush& brush, const std::vector<platform::Point>& points);
+    void FillRoundRect(const LGuiBrush& brush, double x, double y, double width, double height, double radius);
+    void Clear(LGuiColorAlpha color);  // the whole area, alpha included
+
+    // A width of 0 means one device pixel, whatever the transform. No style: a plain solid line.
+    void DrawLine(int x1, int y1, int x2, int y2);  // in the current pen
+    void SetPen(LGuiColorAlpha color, double width = 1);
+    void StrokeLine(const LGuiBrush& brush, const LLineStyle* style, double x1, double y1, double x2, double y2,
+                    double width);
+    void DrawPolyline(const std::vector<platform::Point>& points, LGuiColorAlpha color, double width);
+    void FrameRect(const LGuiBrush& brush, const LLineStyle* style, double x, double y, double width, double height,
+                   double lineWidth);
+    void StrokeEllipse(const LGuiBrush& brush, const LLineStyle* style, double x, double y, double width, double height,
+                       double lineWidth);
+    void StrokePath(const LGuiBrush& brush, const LLineStyle* style, const LPathBuilder& path, double width);
+
+    // Text, in the current font and colour. Nothing for an empty text or area.
+    void SetFont(const LFontDescription& description) { SetFont(LGuiFont(description)); }
+    void SetFont(const LGuiFont& font) { font_ = font; }
+    const LGuiFont& GetFont() const { return font_; }
+    void SetTextColor(LGuiColorAlpha color) { textColor_ = color; }
+    void SetTextOutline(bool on, LGuiColorAlpha color = {}, double percent = 1.5);
+    void DrawTextLine(std::string_view text, const LRectangle& area);  // centred both ways
+    void DrawTextFormatted(std::string_view text, const LDrawTextFormat& format, double x, double y, double width,
+                           double height);
+    platform::Size MeasureText(std::string_view text, const LDrawTextFormat& format = {}, double width = 0,
+                               double height = 0) const;  // 0: unbounded
+
+    void DrawImage(const platform::Image& image, double x, double y, double opacity = 1);
+    void DrawImageScaled(const platform::Image& image, double x, double y, double width, double height,
+                         double opacity = 1);
+    void DrawPixels(const platform::PixelView& pixels, double x, double y, double width, double height,
+                    double opacity = 1);
+
+    void SetOpacity(double opacity);  // of everything that follows
+    void SetAntialias(bool on) { painter_.setAntialias(on); }
+    void SetPixelExact(bool on) { pixelExact_ = on; }
+
+    // Transforms are relative to how the surface was handed over.
+    void Translate(double dx, double dy);
+    void Scale(double sx, double sy);
+    void Rotate(double degrees);
+    void ConcatMatrix(const platform::Affine& matrix);
+    void SetTransform(const platform::Affine& matrix);
+    void ResetTransform() { SetTransform({}); }
+    platform::Affine GetTransform() const;
+    void PushTransform();
+    void PopTransform();  // nothing when none was pushed
+
+    // Clips narrow one another; the reset keeps the transform.
+    void ClipToRect(double x, double y, double width, double height);
+    void ClipToPath(const LPathBuilder& path);
+    void ExcludeClipPath(const LPathBuilder& path);
+    void ResetClip();
+
+private:
+    platform::Stroke MakeStroke(const LLineStyle* style, double width) const;
+    void BeginClip();
+
+    platform::Painter& painter_;
+    platform::Rect area_;
+    platform::Affine base_;
+    std::vector<platform::Affine> transforms_;
+    LGuiFont font_;
+    LGuiColorAlpha textColor_, outlineColor_, penColor_;
+    double outlinePercent_ = 0, penWidth_ = 1;
+    double opacity_ = 1;
+    bool pixelExact_ = false, clipped_ = false;
+};
