@@ -1,0 +1,100 @@
+#include "platform/src/look.h"
+
+#include <algorithm>
+
+namespace platform::look {
+
+namespace {
+
+constexpr double kRoundness = 0.5522847498;  // control points of a quarter circle
+
+Brush solid(Colour colour) { return Brush::solid(colour); }
+
+Colour face(Plate kind, const State& state) {
+    switch (kind) {
+        case Plate::Primary:
+            if (!state.enabled) return kLine;
+            return state.pressed ? kAccentPressed : state.hovered ? kAccentHover : kAccent;
+        case Plate::Flat:
+            if (!state.enabled || !(state.hovered || state.pressed)) return {0, 0, 0, 0};
+            return rgb(0x1F2329, state.pressed ? 0.14F : 0.07F);
+        case Plate::Button:
+            if (state.enabled && state.pressed) return rgb(0xE9ECF1);
+            return state.enabled ? kControl : rgb(0xF9FAFB);
+        case Plate::Field: break;
+    }
+    return state.enabled ? kControl : rgb(0xF9FAFB);
+}
+
+}  // namespace
+
+Path rounded(Rect r, double radius) {
+    const double round = std::min({radius, r.w / 2, r.h / 2});
+    const double control = round * (1 - kRoundness);
+    Path path;
+    path.moveTo({r.x + round, r.y});
+    path.lineTo({r.right() - round, r.y});
+    path.curveTo({r.right() - control, r.y}, {r.right(), r.y + control}, {r.right(), r.y + round});
+    path.lineTo({r.right(), r.bottom() - round});
+    path.curveTo({r.right(), r.bottom() - control}, {r.right() - control, r.bottom()}, {r.right() - round, r.bottom()});
+    path.lineTo({r.x + round, r.bottom()});
+    path.curveTo({r.x + control, r.bottom()}, {r.x, r.bottom() - control}, {r.x, r.bottom() - round});
+    path.lineTo({r.x, r.y + round});
+    path.curveTo({r.x, r.y + control}, {r.x + control, r.y}, {r.x + round, r.y});
+    path.close();
+    return path;
+}
+
+void drawOutline(Painter& painter, Rect area, Colour colour, double width, double radius) {
+    Path ring = rounded(area, radius);
+    ring.add(rounded({area.x + width, area.y + width, area.w - 2 * width, area.h - 2 * width}, radius - width));
+    painter.fill(ring, false, solid(colour));
+}
+
+void drawPlate(Painter& painter, Rect area, Plate kind, const State& state, double radius) {
+    const Colour colour = face(kind, state);
+    if (colour.a > 0) painter.fill(rounded(area, radius), true, solid(colour));
+    if (state.enabled && state.focused) {
+        // White between the ring and the accent, or the ring would drown in it.
+        drawOutline(painter, area, kAccentLight, 2, radius);
+        if (kind == Plate::Primary)
+            drawOutline(painter, {area.x + 2, area.y + 2, area.w - 4, area.h - 4}, kControl, 1, radius - 2);
+    } else if (kind == Plate::Button || kind == Plate::Field) {
+        drawOutline(painter, area, !state.enabled ? kLine : state.hovered ? kOutlineHover : kOutline, 1, radius);
+    }
+}
+
+Colour textOn(Plate kind, const State& state) {
+    if (!state.enabled) return kDisabledText;
+    return kind == Plate::Primary ? kControl : kText;
+}
+
+void drawChevron(Painter& painter, Point c, Direction direction, Colour colour) {
+    const bool upright = direction == Direction::Up || direction == Direction::Down;
+    const double way = direction == Direction::Up || direction == Direction::Left ? -1 : 1;
+    const auto at = [&](double along, double across) {
+        return upright ? Point{c.x + across, c.y + way * along} : Point{c.x + way * along, c.y + across};
+    };
+    Path path;
+    path.moveTo(at(-2, -4));
+    path.lineTo(at(2, 0));
+    path.lineTo(at(-2, 4));
+    painter.stroke(path, {.width = 1.5, .cap = Stroke::RoundCap, .join = Stroke::RoundJoin}, solid(colour));
+}
+
+void drawCheckMark(Painter& painter, Point c, Colour colour) {
+    Path path;
+    path.moveTo({c.x - 3.5, c.y});
+    path.lineTo({c.x - 1, c.y + 2.5});
+    path.lineTo({c.x + 3.5, c.y - 2.5});
+    painter.stroke(path, {.width = 2, .cap = Stroke::RoundCap, .join = Stroke::RoundJoin}, solid(colour));
+}
+
+void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour, int align) {
+    const TextLayout layout(
+        text, font,
+        {.width = area.w, .height = area.h, .align = align, .valign = TextBox::Middle, .trim = TextBox::Tail}, colour);
+    painter.draw(layout, {area.x, area.y});
+}
+
+}  // namespace platform::look
