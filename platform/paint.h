@@ -1,7 +1,7 @@
 // Drawing into memory and into views. [any]: one painter a thread, each on its own pixels.
 //
-// A large picture is painted in bands: one painter for each, on a PixelView of its rows, with the same calls behind a
-// transform that moves the band's top to 0. The pixels are the same as from one painter.
+// A large picture is painted in bands: one painter for each, on a PixelView of its rows, with the band's top left as
+// its origin, and the same calls. The pixels are the same as from one painter.
 #pragma once
 
 #include <memory>
@@ -41,7 +41,8 @@ struct Brush {
 
 class Painter {
 public:
-    explicit Painter(const PixelView& pixels);  // draws straight into them; smooth edges, alpha 1, Over
+    // Draws straight into the pixels; smooth edges, alpha 1, Over. `origin`: the point that their top left shows.
+    explicit Painter(const PixelView& pixels, Point origin = {});
     ~Painter();
     Painter(const Painter&) = delete;
     Painter& operator=(const Painter&) = delete;

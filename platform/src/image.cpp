@@ -1,0 +1,76 @@
+#include "platform/image.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/src/image_impl.h"
+
+namespace platform {
+
+namespace {
+
+constexpr QImage::Format kFormats[] = {QImage::Format_ARGB32, QImage::Format_ARGB32_Premultiplied, QImage::Format_RGB32,
+                                       QImage::Format_BGR888};
+
+}  // namespace
+
+Image Image::Impl::make(const QImage& picture, double scale) {
+    Image image;
+    if (picture.isNull()) return image;
+    const auto impl = std::make_shared<Impl>();
+    impl->sizes.push_back({scale, picture.convertToFormat(QImage::Format_ARGB32_Premultiplied)});
+    image.impl_ = impl;
+    return image;
+}
+
+const QImage& Image::Impl::at(double scale) const {
+    const auto fits = std::find_if(sizes.begin(), sizes.end(), [&](const Size& s) { return s.scale >= scale; });
+    return fits == sizes.end() ? sizes.back().pixels : fits->pixels;
+}
+
+Image::Image() = default;
+Image::Image(const PixelView& pixels, double scale) : Image(fromQt(toQt(pixels).copy(), scale)) {}
+
+Image Image::load(const std::string& path) {
+    const QString name = QString::fromStdString(path);
+    Image image = fromQt(QImage(name));
+    const qsizetype dot = name.lastIndexOf('.');
+    image.addSize(fromQt(QImage(name.left(dot) + "@2x" + name.mid(dot)), 2));
+    return image;
+}
+
+void Image::addSize(const Image& other) {
+    if (!other) return;
+    const auto joined = impl_ ? std::make_shared<Impl>(*impl_) : std::make_shared<Impl>();
+    for (const Impl::Size& size : other.impl_->sizes) {
+        std::erase_if(joined->sizes, [&](const Impl::Size& s) { return s.scale == size.scale; });
+        joined->sizes.push_back(size);
+    }
+    std::sort(joined->sizes.begin(), joined->sizes.end(), [](auto& a, auto& b) { return a.scale < b.scale; });
+    impl_ = joined;
+}
+
+Size Image::size() const {
+    if (!impl_) return {};
+    const Impl::Size& first = impl_->sizes.front();
+    return {first.pixels.width() / first.scale, first.pixels.height() / first.scale};
+}
+
+PixelView Image::pixels(double scale) const {
+    if (!impl_) return {};
+    const QImage& picture = impl_->at(scale);
+    return {const_cast<uint8_t*>(picture.constBits()), picture.width(), picture.height(), picture.bytesPerLine(),
+            PixelView::BgraPremultiplied};
+}
+
+Image Image::scaledTo(int width, int height) const {
+    if (!impl_ || width < 1 || height < 1) return {};
+    const double scale = std::max(width / size().w, height / size().h);
+    return fromQt(impl_->at(scale).scaled(width, height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+QImage toQt(const PixelView& pixels) {
+    return {pixels.data, pixels.width, pixels.height, pixels.stride, kFormats[pixels.layout]};
+}
+
+}  // namespace platform

@@ -1,0 +1,149 @@
+#include "platform/path.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/src/path_impl.h"
+#include "platform/src/qt_types.h"
+
+namespace platform {
+
+namespace {
+
+bool isFinite(Point p) { return std::isfinite(p.x) && std::isfinite(p.y); }
+
+constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
+constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::RoundJoin};
+
+}  // namespace
+
+Path::Path() : impl_(std::make_unique<Impl>()) {}
+Path::Path(const Path& other) : impl_(std::make_unique<Impl>(*other.impl_)) {}
+Path::Path(Path&& other) noexcept : Path() { std::swap(impl_, other.impl_); }
+Path& Path::operator=(Path other) noexcept {
+    std::swap(impl_, other.impl_);
+    return *this;
+}
+Path::~Path() = default;
+
+void Path::moveTo(Point p) {
+    if (!isFinite(p)) return;
+    auto& elements = impl_->elements;
+    if (!elements.empty() && elements.back().kind == 'M') elements.pop_back();
+    elements.push_back({'M', p});
+}
+
+void Path::lineTo(Point p) {
+    if (isFinite(p)) impl_->elements.push_back({empty() ? 'M' : 'L', p});
+}
+
+void Path::curveTo(Point c1, Point c2, Point to) {
+    if (!isFinite(c1) || !isFinite(c2) || !isFinite(to)) return;
+    if (empty()) moveTo(c1);
+    for (const Point p : {c1, c2, to}) impl_->elements.push_back({'C', p});
+}
+
+void Path::close() {
+    if (!empty() && impl_->elements.back().kind != 'Z') impl_->elements.push_back({'Z', {}});
+}
+
+void Path::addRect(Rect r) {
+    moveTo({r.x, r.y});
+    lineTo({r.right(), r.y});
+    lineTo({r.right(), r.bottom()});
+    lineTo({r.x, r.bottom()});
+    close();
+}
+
+void Path::addEllipse(Rect r) {
+    constexpr double k = 0.5522847498;  // how far the controls of a quarter circle lie from its ends
+    const double cx = r.x + r.w / 2, cy = r.y + r.h / 2, dx = r.w / 2 * k, dy = r.h / 2 * k;
+    moveTo({r.right(), cy});
+    curveTo({r.right(), cy + dy}, {cx + dx, r.bottom()}, {cx, r.bottom()});
+    curveTo({cx - dx, r.bottom()}, {r.x, cy + dy}, {r.x, cy});
+    curveTo({r.x, cy - dy}, {cx - dx, r.y}, {cx, r.y});
+    curveTo({cx + dx, r.y}, {r.right(), cy - dy}, {r.right(), cy});
+    close();
+}
+
+void Path::add(const Path& other, const Affine& place) {
+    const size_t count = other.impl_->elements.size();  // `other` may be this path
+    impl_->elements.reserve(impl_->elements.size() + count);
+    for (size_t i = 0; i < count; ++i) {
+        const Element e = other.impl_->elements[i];
+        impl_->elements.push_back({e.kind, place * e.p});
+    }
+}
+
+bool Path::empty() const { return impl_->elements.empty(); }
+
+Rect Path::box() const {
+    double left = HUGE_VAL, top = HUGE_VAL, right = -HUGE_VAL, bottom = -HUGE_VAL;
+    for (const Element& e : impl_->elements) {
+        if (e.kind == 'Z') continue;
+        left = std::min(left, e.p.x);
+        top = std::min(top, e.p.y);
+        right = std::max(right, e.p.x);
+        bottom = std::max(bottom, e.p.y);
+    }
+    return left <= right ? Rect{left, top, right - left, bottom - top} : Rect();
+}
+
+bool Path::contains(Point p, bool winding) const { return toQt(*this, winding).contains(toQt(p)); }
+
+Path Path::stroked(const Stroke& stroke) const {
+    if (!(stroke.width > 0)) return {};
+    QPainterPathStroker stroker;
+    stroker.setWidth(stroke.width);
+    stroker.setCapStyle(kCaps[std::clamp(stroke.cap, 0, 2)]);
+    stroker.setJoinStyle(kJoins[std::clamp(stroke.join, 0, 2)]);
+    stroker.setMiterLimit(stroke.miter);
+    if (!stroke.dash.empty()) {
+        QList<qreal> dash;
+        for (const double length : stroke.dash) dash.push_back(length / stroke.width);
+        stroker.setDashPattern(dash);
+        stroker.setDashOffset(stroke.phase / stroke.width);
+    }
+    return fromQt(stroker.createStroke(toQt(*this)));
+}
+
+std::vector<Path::Element> Path::elements() const { return impl_->elements; }
+
+QPainterPath toQt(const Path& path, bool winding) {
+    QPainterPath result;
+    result.setFillRule(winding ? Qt::WindingFill : Qt::OddEvenFill);
+    const auto& elements = path.impl().elements;
+    result.reserve(static_cast<int>(elements.size()));
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const Point p = elements[i].p;
+        switch (elements[i].kind) {
+            case 'M': result.moveTo(toQt(p)); break;
+            case 'L': result.lineTo(toQt(p)); break;
+            case 'C':
+                result.cubicTo(toQt(p), toQt(elements[i + 1].p), toQt(elements[i + 2].p));
+                i += 2;
+                break;
+            case 'Z': result.closeSubpath(); break;
+        }
+    }
+    return result;
+}
+
+Path fromQt(const QPainterPath& path) {
+    Path result;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element e = path.elementAt(i);
+        if (e.isMoveTo()) {
+            result.moveTo(fromQt(QPointF(e)));
+        } else if (e.isLineTo()) {
+            result.lineTo(fromQt(QPointF(e)));
+        } else {
+            result.curveTo(fromQt(QPointF(e)), fromQt(QPointF(path.elementAt(i + 1))),
+                           fromQt(QPointF(path.elementAt(i + 2))));
+            i += 2;
+        }
+    }
+    return result;
+}
+
+}  // namespace platform
