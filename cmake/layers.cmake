@@ -47,6 +47,8 @@ function(add_layers)
   target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR})
   target_link_libraries(test_support PUBLIC GTest::gtest GTest::gmock)
 
+  add_test(NAME check_layers COMMAND tools/check_layers WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+
   file(STRINGS cmake/layers.txt layers REGEX "^[a-z]")
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS cmake/layers.txt)
   set(below "")
