@@ -1,0 +1,163 @@
+#include "imaging/core/image_buffer.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "corelib/threads/parallel.h"
+#include "imaging/convert/yuv.h"
+#include "imaging/core/alpha.h"
+#include "imaging/core/pixels.h"
+
+namespace {
+
+constexpr size_t kAlignment = 64;  // of the first row
+constexpr size_t kMostBytes = 0xFFFFFFFE;
+
+void CopyRows(LImageBuffer& to, const LImageBuffer& from, int plane) {
+    const size_t bytes = from.GetFormat().PlaneRowBytes(plane);
+    for (int y = 0; y < from.GetFormat().PlaneHeight(plane); ++y)
+        std::memcpy(to.Row(y, plane), from.Row(y, plane), bytes);
+}
+
+template <class Change>
+void ChangeColors(LImageBuffer& image, Change change) {
+    if (!image.HasPixels()) return;
+    WithPixelType(image.GetType(), [&](auto pixel) {
+        ParallelRows(image.GetHeight(), [&](int first, int last) {
+            for (int y = first; y < last; ++y) {
+                uint8_t* at = image.Row(y);
+                for (int x = 0; x < image.GetWidth(); ++x, at += pixel.kBytes) pixel.Write(at, change(pixel.Read(at)));
+            }
+        });
+    });
+}
+
+}  // namespace
+
+void LImageBuffer::Swap(LImageBuffer& other) noexcept {
+    std::swap(format_, other.format_);
+    std::swap(planes_, other.planes_);
+    std::swap(owner_, other.owner_);
+    std::swap(capacity_, other.capacity_);
+}
+
+bool LImageBuffer::Create(const LImageFormat& format) {
+    const size_t size = format.IsValid() ? format.GetByteSize() : 0;
+    if (size == 0 || size > kMostBytes) {
+        Clear();
+        return false;
+    }
+    if (size > capacity_ || size < capacity_ / 2) {
+        const LImageFormat wanted = format;  // may be the one that Clear takes away
+        Clear();
+        void* memory = std::aligned_alloc(kAlignment, (size + kAlignment - 1) / kAlignment * kAlignment);
+        if (!memory) return false;
+        owner_.reset(memory, std::free);
+        capacity_ = size;
+        format_ = wanted;
+    } else {
+        format_ = format;
+    }
+    SetPlanes(static_cast<uint8_t*>(owner_.get()));
+    return true;
+}
+
+void LImageBuffer::SetPlanes(uint8_t* pixels) {
+    const int lumaRows = GetType() == PixelNV12 ? 2 * format_.PlaneHeight(1) : GetHeight();
+    planes_[0] = pixels;
+    planes_[1] = format_.PlaneCount() > 1 ? pixels + static_cast<size_t>(lumaRows) * GetStride() : nullptr;
+    planes_[2] = format_.PlaneCount() > 2 ? Row(format_.PlaneHeight(1), 1) : nullptr;
+}
+
+void LImageBuffer::AttachStore(const LImageFormat& format, uint8_t* pixels, std::shared_ptr<void> owner) {
+    Clear();
+    if (!pixels || !format.IsValid()) return;
+    format_ = format;
+    owner_ = std::move(owner);
+    SetPlanes(pixels);
+}
+
+void LImageBuffer::AttachStore(const LImageFormat& format, uint8_t* const (&planes)[3], std::shared_ptr<void> owner) {
+    AttachStore(format, planes[0], std::move(owner));
+    if (HasPixels()) std::copy_n(planes, format.PlaneCount(), planes_);
+}
+
+void LImageBuffer::Reformat(const LImageFormat& format) {
+    bool same = format.SameType(format_) && format.SameSize(format_);
+    for (int plane = 0; plane < 3; ++plane) same = same && format.GetStride(plane) == GetStride(plane);
+    format_ = format;
+    if (!same) std::fill_n(planes_, 3, nullptr);
+}
+
+void LImageBuffer::ReleaseStore() {
+    std::fill_n(planes_, 3, nullptr);
+    owner_ = nullptr;
+    capacity_ = 0;
+}
+
+void LImageBuffer::Erase() {
+    if (!IsPackedRgb(GetType())) return Fill(0);
+    for (int y = 0; HasPixels() && y < GetHeight(); ++y) std::memset(Row(y), 0, format_.PlaneRowBytes(0));
+}
+
+void LImageBuffer::Fill(uint32_t argb) {
+    if (!HasPixels()) return;
+    const int r = argb >> 16 & 255, g = argb >> 8 & 255, b = argb & 255;
+    const bool full = GetType() == PixelYUVJ420P;
+    const uint8_t luma = full ? ComputeFullLuma(r, g, b) : ComputeLuma601(r, g, b);
+    const uint8_t cb = full ? ComputeFullCb(r, g, b) : ComputeCb601(r, g, b);
+    const uint8_t cr = full ? ComputeFullCr(r, g, b) : ComputeCr601(r, g, b);
+
+    // The first row of every plane, then copies of it.
+    const auto repeat = [](uint8_t* row, size_t bytes, std::initializer_list<uint8_t> pattern) {
+        for (size_t i = 0; i < bytes; ++i) row[i] = pattern.begin()[i % pattern.size()];
+    };
+    for (int plane = 0; plane < format_.PlaneCount(); ++plane) {
+        const size_t bytes = format_.PlaneRowBytes(plane);
+        uint8_t* const first = Row(0, plane);
+        if (GetType() == PixelYUYV422)
+            repeat(first, bytes, {luma, cb, luma, cr});
+        else if (GetType() == PixelNV12 && plane == 1)
+            repeat(first, bytes, {cb, cr});
+        else if (format_.PlaneCount() > 1)
+            std::memset(first, plane == 0 ? luma : plane == 1 ? cb : cr, bytes);
+        else if (!WithPixelType(GetType(), [&](auto pixel) {
+                     const uint32_t stored = IsPremultiplied() ? PremultiplyColor(argb) : argb;
+                     for (int x = 0; x < GetWidth(); ++x) pixel.Write(first + x * pixel.kBytes, stored);
+                 }))
+            std::memset(first, static_cast<int>((argb & 15) * 17), bytes);
+        for (int y = 1; y < format_.PlaneHeight(plane); ++y) std::memcpy(Row(y, plane), first, bytes);
+    }
+}
+
+bool LImageBuffer::CopyFrom(const LImageBuffer& other) {
+    if (this == &other) return HasPixels();
+    return other.HasPixels() && Create(other.format_) && CopyPixels(other);
+}
+
+bool LImageBuffer::CopyPixels(const LImageBuffer& other) {
+    if (!HasPixels() || !other.HasPixels() || !format_.SameType(other.format_) || !format_.SameSize(other.format_))
+        return false;
+    if (planes_[0] == other.planes_[0]) return true;
+    for (int plane = 0; plane < format_.PlaneCount(); ++plane) CopyRows(*this, other, plane);
+    if (HasAlpha(GetType())) RestoreAlpha(other.format_.alpha_);
+    return true;
+}
+
+void LImageBuffer::RestoreAlpha(LAlpha held) {
+    const LAlpha own = std::exchange(format_.alpha_, held);
+    own == LAlpha::Premultiplied ? Premultiply() : Unpremultiply();
+}
+
+void LImageBuffer::Premultiply() {
+    if (!HasAlpha(GetType()) || IsPremultiplied()) return;
+    ChangeColors(*this, [](uint32_t color) { return PremultiplyColor(color); });
+    format_.alpha_ = LAlpha::Premultiplied;
+}
+
+void LImageBuffer::Unpremultiply() {
+    if (!IsPremultiplied()) return;
+    ChangeColors(*this, [](uint32_t color) { return UnpremultiplyColor(color); });
+    format_.alpha_ = LAlpha::Straight;
+}
