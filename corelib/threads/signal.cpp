@@ -1,11 +1,20 @@
 #include "corelib/threads/signal.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <chrono>
 
 #include <fcntl.h>
 #include <unistd.h>
+
+namespace {
+
+// What a thread wrote before it set a signal is seen by whoever waited for it. In C++ a pipe promises nothing of the
+// kind, an atomic does.
+std::atomic<unsigned> setsSoFar = 0;
+
+}  // namespace
 
 LSignalObject::LSignalObject() {
     int ends[2];
@@ -22,6 +31,7 @@ LSignalObject::~LSignalObject() {
 }
 
 void LSignalObject::Set() {
+    setsSoFar.fetch_add(1, std::memory_order_release);
     const char one = 1;
     while (write(writeEnd_, &one, 1) < 0 && errno == EINTR) {
     }  // a full pipe is set already
@@ -47,6 +57,7 @@ bool LWaitSet::Poll(int timeoutMs) const {
     std::vector<pollfd> items = items_;
     while (true) {
         const int ready = poll(items.data(), items.size(), timeoutMs);
+        if (ready > 0) setsSoFar.load(std::memory_order_acquire);
         if (ready >= 0 || errno != EINTR) return ready > 0;
         if (timeoutMs > 0) {
             timeoutMs =

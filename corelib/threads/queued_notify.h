@@ -1,0 +1,72 @@
+// How worker threads reach an object that lives on the main thread. The object holds one of these as a member:
+// nothing arrives once it is detached or destroyed, not even what was posted before.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "corelib/threads/task_context.h"
+
+// The workers' end; may be copied and outlive the object.
+class LNotifyLink {
+public:
+    // Runs `call` in a later pass of the main thread's loop, in the order of posting. Never waits.
+    void PostNotifyData(std::function<void()> call) const;
+
+private:
+    friend class LQueuedNotifyDataHandler;
+    std::shared_ptr<std::atomic<bool>> attached_ = std::make_shared<std::atomic<bool>>(true);
+};
+
+//   notify_.PostNotifyData([this, rate] { ShowFrameRate(rate); });
+class LQueuedNotifyDataHandler {
+public:
+    LQueuedNotifyDataHandler() = default;
+    ~LQueuedNotifyDataHandler() { Detach(); }
+    LQueuedNotifyDataHandler(const LQueuedNotifyDataHandler&) = delete;
+    LQueuedNotifyDataHandler& operator=(const LQueuedNotifyDataHandler&) = delete;
+
+    void PostNotifyData(std::function<void()> call) const { link_.PostNotifyData(std::move(call)); }
+    const LNotifyLink& Link() const { return link_; }
+
+    void Detach() { *link_.attached_ = false; }  // for good; main thread only
+
+private:
+    LNotifyLink link_;
+};
+
+// "Something is new, have a look": any number of notifications may arrive as one.
+class LThreadQueuedNotify {
+public:
+    explicit LThreadQueuedNotify(std::function<void()> onNotify)
+        : onNotify_(std::make_shared<const std::function<void()>>(std::move(onNotify))) {}
+
+    void Notify();  // on the main thread the handler runs at once
+
+private:
+    void Call() const;
+
+    const std::shared_ptr<const std::function<void()>> onNotify_;  // shared: it may destroy this object
+    std::atomic<bool> posted_ = false;
+    LQueuedNotifyDataHandler handler_;
+};
+
+// For work on a thread of its own that a task of the main thread waits for: what the work reports reaches that task,
+// too, there. The link must be detached before the task goes.
+class LPostingTaskContext : public LQuietTaskContext {
+public:
+    LPostingTaskContext(LTaskContext& thread, LNotifyLink link, LTaskContext& receiver)
+        : LQuietTaskContext(thread), link_(std::move(link)), receiver_(receiver) {}
+
+    void SetStatus(const std::string& text) override;
+    void SetStatusLine(const std::string& text, unsigned line) override;
+    void SetProgress(double fraction) override;
+    void BeginIndeterminateProgress() override;
+    void EndIndeterminateProgress() override;
+
+private:
+    const LNotifyLink link_;
+    LTaskContext& receiver_;
+};
