@@ -16,6 +16,7 @@ public:
         Read,    // must exist
         Write,   // created or emptied, locked against other writers from the first moment
         Update,  // read and write, created when missing, contents kept
+        New,     // read and write, must not exist yet
     };
 
     LFile() = default;
@@ -58,10 +59,10 @@ public:
     LSaveFile& operator=(const LSaveFile&) = delete;
     ~LSaveFile();
 
-    bool Open(const std::string& path, int permissions = -1);  // -1: those of the file replaced, else 0644
+    bool Open(const std::string& path, int permissions = -1);  // -1: those of the file replaced, else the usual ones
     LFile& File() { return file_; }
     bool Write(std::string_view data);  // a failure is remembered: Commit then fails, too
-    bool Commit();                      // flushed to the disk, then renamed
+    bool Commit(bool flush = true);     // flush: waits for the disk, so that a power cut can't hurt either
 
 private:
     std::string path_, temporary_;

@@ -1,0 +1,280 @@
+#include "corelib/files/file.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <new>
+#include <random>
+#include <thread>
+#include <utility>
+
+#include <fcntl.h>
+#include <limits.h>
+#include <stdlib.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "corelib/text/unicode.h"
+
+namespace {
+
+constexpr size_t kBufferBytes = 8192;
+constexpr size_t kProgressBytes = 256 << 10;       // written between two questions to the task
+constexpr uint64_t kMaxWholeFile = 3'000'000'000;  // more is no file for the memory
+constexpr size_t kGrowBytes = 64 << 10;
+constexpr int kReadLockMs = 5000;  // how long a reader waits for somebody who writes
+constexpr std::chrono::milliseconds kLongestNap = std::chrono::milliseconds(50);  // between two tries for a lock
+
+// Like read, but goes on after interruptions and short counts: less than asked for is the end of the file; -1 an error.
+ssize_t readFully(int descriptor, char* to, size_t count) {
+    size_t done = 0;
+    while (done < count) {
+        const ssize_t got = read(descriptor, to + done, count - done);
+        if (got == 0) break;
+        if (got > 0) {
+            done += static_cast<size_t>(got);
+        } else if (errno != EINTR) {
+            return -1;
+        }
+    }
+    return static_cast<ssize_t>(done);
+}
+
+// `bytes` without their mark.
+std::string fromUtf16(std::string_view bytes, bool bigEndian) {
+    std::u16string units(bytes.size() / 2, 0);
+    for (size_t i = 0; i < units.size(); ++i) {
+        const auto first = static_cast<unsigned char>(bytes[2 * i]);
+        const auto second = static_cast<unsigned char>(bytes[2 * i + 1]);
+        units[i] = static_cast<char16_t>(bigEndian ? first << 8 | second : second << 8 | first);
+    }
+    return Utf16ToUtf8(units);
+}
+
+}  // namespace
+
+LFile::LFile(LFile&& other) noexcept
+    : descriptor_(std::exchange(other.descriptor_, -1)),
+      buffer_(std::move(other.buffer_)),
+      bufferAt_(std::exchange(other.bufferAt_, 0)) {
+    other.buffer_.clear();
+}
+
+LFile& LFile::operator=(LFile&& other) noexcept {
+    std::swap(descriptor_, other.descriptor_);
+    std::swap(buffer_, other.buffer_);
+    std::swap(bufferAt_, other.bufferAt_);
+    return *this;
+}
+
+bool LFile::Open(const std::string& path, Mode mode, int permissions) {
+    Close();
+    const int flags = mode == Read ? O_RDONLY : mode == New ? O_RDWR | O_CREAT | O_EXCL : O_RDWR | O_CREAT;
+    descriptor_ = open(path.c_str(), flags | O_CLOEXEC, permissions);
+    if (descriptor_ < 0) return false;
+
+    struct stat info;
+    bool usable = fstat(descriptor_, &info) == 0 && !S_ISDIR(info.st_mode);
+    if (usable && mode == Write) {
+        // Emptied only once it is ours: another writer's file must stay as it is.
+        usable = (flock(descriptor_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) &&
+                 (!S_ISREG(info.st_mode) || ftruncate(descriptor_, 0) == 0);
+    }
+    if (!usable) Close();
+    return usable;
+}
+
+void LFile::Close() {
+    if (descriptor_ >= 0) close(descriptor_);
+    descriptor_ = -1;
+    buffer_.clear();
+    bufferAt_ = 0;
+}
+
+uint64_t LFile::Size() const {
+    struct stat info;
+    return fstat(descriptor_, &info) == 0 ? static_cast<uint64_t>(info.st_size) : 0;
+}
+
+uint64_t LFile::Tell() const {
+    const off_t at = lseek(descriptor_, 0, SEEK_CUR);
+    return at < 0 ? 0 : static_cast<uint64_t>(at) - (buffer_.size() - bufferAt_);
+}
+
+bool LFile::Seek(uint64_t position) {
+    buffer_.clear();
+    bufferAt_ = 0;
+    return position <= INT64_MAX && lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) >= 0;
+}
+
+bool LFile::Skip(int64_t bytes) {
+    const auto at = static_cast<int64_t>(Tell());
+    int64_t target;
+    return !__builtin_add_overflow(at, bytes, &target) && target >= 0 && Seek(static_cast<uint64_t>(target));
+}
+
+bool LFile::Fill() {
+    buffer_.resize(kBufferBytes);
+    bufferAt_ = 0;
+    ssize_t got;
+    do {
+        got = read(descriptor_, buffer_.data(), buffer_.size());
+    } while (got < 0 && errno == EINTR);
+    buffer_.resize(got > 0 ? static_cast<size_t>(got) : 0);
+    return got > 0;
+}
+
+size_t LFile::ReadBytes(void* to, size_t count) {
+    auto* out = static_cast<char*>(to);
+    size_t done = 0;
+    while (done < count) {
+        const size_t buffered = std::min(count - done, buffer_.size() - bufferAt_);
+        if (buffered) {
+            std::memcpy(out + done, buffer_.data() + bufferAt_, buffered);
+            bufferAt_ += buffered;
+            done += buffered;
+        } else if (count - done >= kBufferBytes) {
+            const ssize_t got = readFully(descriptor_, out + done, count - done);
+            return done + static_cast<size_t>(std::max<ssize_t>(got, 0));
+        } else if (!Fill()) {
+            break;
+        }
+    }
+    return done;
+}
+
+bool LFile::ReadLine(std::string& line, size_t maxBytes) {
+    line.clear();
+    bool any = false;
+    while (bufferAt_ < buffer_.size() || Fill()) {
+        any = true;
+        const std::string_view rest = std::string_view(buffer_).substr(bufferAt_);
+        const std::string_view part = rest.substr(0, rest.find_first_of("\r\n"));
+        line += part.substr(0, maxBytes - line.size());
+        bufferAt_ += part.size();
+        if (part.size() == rest.size()) continue;
+
+        const char end = buffer_[bufferAt_++];
+        const char other = end == '\r' ? '\n' : '\r';  // both together are one line end
+        if ((bufferAt_ < buffer_.size() || Fill()) && buffer_[bufferAt_] == other) ++bufferAt_;
+        return true;
+    }
+    return any;
+}
+
+bool LFile::WriteBytes(const void* data, size_t count) {
+    if (!buffer_.empty()) Seek(Tell());  // the descriptor stands behind what was read ahead
+    const auto* from = static_cast<const char*>(data);
+    while (count) {
+        const ssize_t written = write(descriptor_, from, count);
+        if (written > 0) {
+            from += written;
+            count -= static_cast<size_t>(written);
+        } else if (written == 0 || errno != EINTR) {
+            return false;
+        }
+    }
+    return IsOpen();
+}
+
+LResult LFile::WriteWithProgress(LTaskContext& task, const void* data, size_t count) {
+    const auto* from = static_cast<const char*>(data);
+    for (size_t done = 0; done < count;) {
+        if (task.ShouldStop()) return LResult::Cancelled;
+        const size_t piece = std::min(count - done, kProgressBytes);
+        if (!WriteBytes(from + done, piece)) return LResult::Failed;
+        done += piece;
+        task.SetProgress(static_cast<double>(done) / static_cast<double>(count));
+    }
+    return IsOpen() ? LResult::Done : LResult::Failed;
+}
+
+bool LFile::Lock(bool exclusive, int timeoutMs) {
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + milliseconds(timeoutMs);
+    const int operation = (exclusive ? LOCK_EX : LOCK_SH) | LOCK_NB;
+    for (milliseconds nap(1);; nap = std::min(nap * 2, kLongestNap)) {
+        if (flock(descriptor_, operation) == 0) return true;
+        if (errno != EWOULDBLOCK && errno != EINTR) return false;
+        if (steady_clock::now() >= end) return false;
+        std::this_thread::sleep_for(nap);
+    }
+}
+
+LSaveFile::~LSaveFile() {
+    if (!temporary_.empty()) unlink(temporary_.c_str());
+}
+
+bool LSaveFile::Open(const std::string& path, int permissions) {
+    char resolved[PATH_MAX];
+    path_ = realpath(path.c_str(), resolved) ? resolved : path;  // a link stays, what it points to is replaced
+
+    struct stat old;
+    const bool exists = stat(path_.c_str(), &old) == 0;
+    if (exists && (!S_ISREG(old.st_mode) || access(path_.c_str(), W_OK) != 0)) return false;
+
+    // In the same folder, since a rename can't cross volumes; the name is short, however long the target's is.
+    std::random_device random;
+    do {
+        temporary_ = JoinPath(GetParentFolder(path_), FormatString(".save-%08x", random()));
+    } while (!file_.Open(temporary_, LFile::New, permissions < 0 ? 0666 : permissions) && errno == EEXIST);
+    if (!file_.IsOpen()) temporary_.clear();
+    return file_.IsOpen() && (!exists || permissions >= 0 || fchmod(file_.Descriptor(), old.st_mode & 0777) == 0);
+}
+
+bool LSaveFile::Write(std::string_view data) {
+    if (!failed_) failed_ = !file_.WriteText(data);
+    return !failed_;
+}
+
+bool LSaveFile::Commit(bool flush) {
+    if (failed_ || !file_.IsOpen()) return false;
+    if (flush && fsync(file_.Descriptor()) != 0 && errno != EINVAL) return false;  // EINVAL: can't be flushed here
+    file_.Close();
+    if (rename(temporary_.c_str(), path_.c_str()) != 0) return false;
+    temporary_.clear();
+    return true;
+}
+
+std::optional<std::string> ReadWholeFile(const std::string& path) {
+    LFile file;
+    if (!file.Open(path, LFile::Read)) return std::nullopt;
+    file.Lock(false, kReadLockMs);
+
+    std::string text;
+    size_t wanted = static_cast<size_t>(std::min(file.Size(), kMaxWholeFile)) + 1;  // one more shows the end
+    while (true) {
+        const size_t before = text.size();
+        if (before + wanted > kMaxWholeFile + 1) return std::nullopt;
+        try {
+            text.resize(before + wanted);
+        } catch (const std::bad_alloc&) {
+            return std::nullopt;
+        }
+        const ssize_t got = readFully(file.Descriptor(), text.data() + before, wanted);
+        if (got < 0) return std::nullopt;
+        text.resize(before + static_cast<size_t>(got));
+        if (static_cast<size_t>(got) < wanted) return text;
+        wanted = kGrowBytes;  // it grew meanwhile, or has no size, as in /proc
+    }
+}
+
+std::optional<std::string> ReadTextFile(const std::string& path) {
+    std::optional<std::string> text = ReadWholeFile(path);
+    if (!text) return text;
+    const std::string_view bytes = *text;
+    if (bytes.starts_with("\xFF\xFE")) return fromUtf16(bytes.substr(2), false);
+    if (bytes.starts_with("\xFE\xFF")) return fromUtf16(bytes.substr(2), true);
+    if (bytes.starts_with("\xEF\xBB\xBF")) text->erase(0, 3);
+    return text;
+}
+
+bool WriteWholeFile(const std::string& path, std::string_view data, int permissions) {
+    LSaveFile file;
+    return file.Open(path, permissions) && file.Write(data) && file.Commit();
+}

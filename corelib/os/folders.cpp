@@ -1,0 +1,111 @@
+#include "corelib/os/folders.h"
+
+#include <array>
+#include <string_view>
+
+#include <limits.h>
+#include <pwd.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/text/strings.h"
+
+namespace {
+
+constexpr std::string_view kProgramFolder = "morvane";
+
+struct UserFolderName {
+    std::string_view variable;  // in user-dirs.dirs
+    std::string_view name;      // when the desktop has set nothing up
+};
+constexpr std::array<UserFolderName, 7> kUserFolders = {{
+    {"", ""},
+    {"XDG_DOCUMENTS_DIR", "Documents"},
+    {"XDG_DESKTOP_DIR", "Desktop"},
+    {"XDG_MUSIC_DIR", "Music"},
+    {"XDG_VIDEOS_DIR", "Videos"},
+    {"XDG_PICTURES_DIR", "Pictures"},
+    {"XDG_DOWNLOAD_DIR", "Downloads"},
+}};
+
+// "" unless it is an absolute path, as the desktop's rules want it.
+std::string folderFromEnvironment(const char* variable) {
+    const char* value = getenv(variable);
+    return value && *value == '/' ? value : "";
+}
+
+std::string homeFolder() {
+    const std::string home = folderFromEnvironment("HOME");
+    if (!home.empty()) return home;
+    std::array<char, 4096> texts;
+    passwd record;
+    passwd* found = nullptr;
+    getpwuid_r(getuid(), &record, texts.data(), texts.size(), &found);
+    return found && found->pw_dir ? found->pw_dir : "/";
+}
+
+std::string baseFolder(const char* variable, const char* belowHome) {
+    const std::string folder = folderFromEnvironment(variable);
+    return folder.empty() ? JoinPath(homeFolder(), belowHome) : folder;
+}
+
+std::string madeFolder(const std::string& folder) {
+    if (mkdir(folder.c_str(), 0700) != 0 && !FileExists(folder)) {
+        madeFolder(GetParentFolder(folder));
+        mkdir(folder.c_str(), 0700);
+    }
+    return folder;
+}
+
+// A line there reads XDG_MUSIC_DIR="$HOME/Музыка".
+std::string folderFromUserDirs(std::string_view variable) {
+    const auto settings = ReadWholeFile(JoinPath(baseFolder("XDG_CONFIG_HOME", ".config"), "user-dirs.dirs"));
+    std::string_view rest = settings ? std::string_view(*settings) : std::string_view();
+    while (!rest.empty()) {
+        std::string_view line = TrimWhitespace(TakeUntil(rest, "\n"));
+        rest.remove_prefix(!rest.empty());
+        if (!line.starts_with(variable) || !line.substr(variable.size()).starts_with("=\"")) continue;
+        line.remove_prefix(variable.size() + 2);
+        line = line.substr(0, line.find('"'));
+        if (line.starts_with('/')) return std::string(line);
+        if (line.starts_with("$HOME/")) return JoinPath(homeFolder(), line.substr(6));
+    }
+    return {};
+}
+
+}  // namespace
+
+std::string GetUserFolder(LUserFolder folder) {
+    if (folder == LUserFolder::Home) return homeFolder();
+    const UserFolderName& names = kUserFolders[static_cast<size_t>(folder)];
+    const std::string chosen = folderFromUserDirs(names.variable);
+    return madeFolder(chosen.empty() ? JoinPath(homeFolder(), names.name) : chosen);
+}
+
+std::string GetCachesFolder() { return madeFolder(JoinPath(baseFolder("XDG_CACHE_HOME", ".cache"), kProgramFolder)); }
+
+std::string GetAppDataFolder() {
+    return madeFolder(JoinPath(baseFolder("XDG_DATA_HOME", ".local/share"), kProgramFolder));
+}
+
+std::string MakeAppDataSubfolder(const std::string& name) { return madeFolder(JoinPath(GetAppDataFolder(), name)); }
+
+std::string GetSettingsFolder() {
+    return madeFolder(JoinPath(baseFolder("XDG_CONFIG_HOME", ".config"), kProgramFolder));
+}
+
+std::string GetRuntimeFolder() {
+    const std::string session = folderFromEnvironment("XDG_RUNTIME_DIR");
+    return madeFolder(session.empty() ? JoinPath(GetCachesFolder(), "run") : JoinPath(session, kProgramFolder));
+}
+
+std::string GetResourcesFolder() {
+    char program[PATH_MAX];
+    const ssize_t length = readlink("/proc/self/exe", program, sizeof program);
+    const std::string folder = GetParentFolder(std::string_view(program, length > 0 ? static_cast<size_t>(length) : 0));
+    const std::string beside = JoinPath(folder, "resources");
+    return IsFolder(beside) ? beside : JoinPath(GetParentFolder(folder), JoinPath("share", kProgramFolder));
+}

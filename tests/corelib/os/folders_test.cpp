@@ -1,0 +1,29 @@
+#include "corelib/os/folders.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+
+TEST(Folders, OursAreForTheUserAlone) {
+    const std::string home = GetUserFolder(LUserFolder::Home);
+    EXPECT_EQ(GetCachesFolder(), home + "/.cache/morvane");
+    EXPECT_EQ(MakeAppDataSubfolder("Shared"), home + "/.local/share/morvane/Shared");
+    EXPECT_EQ(GetSettingsFolder(), home + "/.config/morvane");
+    for (const std::string& folder : {GetCachesFolder(), GetAppDataFolder(), GetSettingsFolder(), GetRuntimeFolder()}) {
+        struct stat info;
+        ASSERT_EQ(stat(folder.c_str(), &info), 0) << folder;
+        EXPECT_EQ(info.st_mode & 0777, 0700u) << folder;
+    }
+}
+
+TEST(Folders, AsTheDesktopHasThem) {
+    const std::string home = GetUserFolder(LUserFolder::Home);
+    EXPECT_EQ(GetUserFolder(LUserFolder::Movies), home + "/Videos");
+    ASSERT_TRUE(WriteWholeFile(GetParentFolder(GetSettingsFolder()) + "/user-dirs.dirs",
+                               "# comment\nXDG_MUSIC_DIR=\"$HOME/Музыка\"\n XDG_VIDEOS_DIR=\"" + home + "/v\"\n"));
+    EXPECT_EQ(GetUserFolder(LUserFolder::Music), home + "/Музыка");
+    EXPECT_EQ(GetUserFolder(LUserFolder::Movies), home + "/v");
+    EXPECT_TRUE(IsFolder(home + "/v"));
+}
