@@ -1,0 +1,55 @@
+#include "paint/image_painter.h"
+
+#include <algorithm>
+
+#include "imaging/core/pixel_view.h"
+
+namespace {
+
+// Conversion pairs rows as they lie in memory; drawing needs the picture's top first.
+void reverseRows(LImageBuffer& image) {
+    const size_t bytes = image.GetFormat().PlaneRowBytes(0);
+    for (int top = 0, bottom = image.GetHeight() - 1; top < bottom; ++top, --bottom) {
+        std::swap_ranges(image.Row(top), image.Row(top) + bytes, image.Row(bottom));
+    }
+}
+
+}  // namespace
+
+LImagePainter::LImagePainter(LImageBuffer& target) : target_(target) {
+    if (!target.HasPixels()) return;
+    LImageBuffer* drawn = &target;
+    if (target.GetType() != PixelBGRA32 || target.GetFormat().IsBottomUp()) {
+        if (!copy_.Create(LImageFormat(PixelBGRA32, target.GetWidth(), target.GetHeight(), LAlpha::Premultiplied)) ||
+            !copy_.ConvertFrom(target)) {
+            return;
+        }
+        if (target.GetFormat().IsBottomUp()) reverseRows(copy_);
+        drawn = &copy_;
+    }
+    painter_ = std::make_unique<platform::Painter>(ViewPixels(*drawn));
+    if (!painter_->valid()) return;
+    const platform::Rect area = {0, 0, static_cast<double>(target.GetWidth()), static_cast<double>(target.GetHeight())};
+    context_ = std::make_unique<LPaintContext>(*painter_, area);
+}
+
+bool LImagePainter::Flush() {
+    if (!IsValid()) return false;
+    if (!copy_.HasPixels()) return true;
+    const bool bottomUp = target_.GetFormat().IsBottomUp();
+    if (bottomUp) reverseRows(copy_);
+    const bool done = target_.ConvertFrom(copy_);
+    if (bottomUp) reverseRows(copy_);
+    return done;
+}
+
+platform::Image MakeImage(const LImageBuffer& buffer, double scale) {
+    if (!buffer.HasPixels()) return {};
+    if (buffer.GetType() == PixelBGRA32 && !buffer.GetFormat().IsBottomUp()) {
+        return platform::Image(ViewPixels(buffer), scale);
+    }
+    LImageBuffer copy(PixelBGRA32, buffer.GetWidth(), buffer.GetHeight());
+    if (!copy.HasPixels() || !copy.ConvertFrom(buffer)) return {};
+    if (buffer.GetFormat().IsBottomUp()) reverseRows(copy);
+    return platform::Image(ViewPixels(copy), scale);
+}
