@@ -1,0 +1,32 @@
+// Maps points of the plane: composition units to pixels, an object's own coordinates to those of its parent.
+#pragma once
+
+#include "corelib/base/geometry.h"
+#include "model/values.h"
+
+// A product a * b maps with a first, then with b. The default changes nothing.
+struct MVMatrix {
+    double m00 = 1, m01 = 0;  // x' = x * m00 + y * m10 + m30
+    double m10 = 0, m11 = 1;  // y' = x * m01 + y * m11 + m31
+    double m30 = 0, m31 = 0;
+
+    MVPoint Map(MVPoint point) const {
+        return {point.x * m00 + point.y * m10 + m30, point.x * m01 + point.y * m11 + m31};
+    }
+    MVPoint MapOffset(MVPoint offset) const {  // without the translation
+        return {offset.x * m00 + offset.y * m10, offset.x * m01 + offset.y * m11};
+    }
+    MVQuad MapCorners(const MVRectangle& rectangle) const;
+    MVRectangle MapDiagonal(const MVRectangle& rectangle) const;  // for matrices that don't turn
+
+    MVMatrix operator*(const MVMatrix& next) const;
+    bool Invert();  // false, and unchanged, when the matrix flattens the plane
+    bool operator==(const MVMatrix&) const = default;
+
+    // From composition units to the pixels of an area that shows the whole composition; the identity for sizes that
+    // make no sense.
+    static MVMatrix UnitsToPixels(LSize size, double aspect);
+    // From the pixels of a picture to units, with its centre on the origin: 1280 x 720 or what is larger in one
+    // direction fills a composition of that shape.
+    static MVMatrix ImageSource(LSize size);
+};

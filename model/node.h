@@ -1,0 +1,106 @@
+// The tree of a project: items hold objects, objects hold their properties, and some properties are groups of others.
+// A node owns its children and knows its parent.
+//
+// Undo, reloading and deletion destroy nodes. What outlives a pass of the event loop (panes, caches, drags) keeps a
+// node's serial number and looks it up again.
+#pragma once
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "model/ids.h"
+
+// Those of items and objects are saved with the project and fit 32 bits; all others hold for this run alone.
+using MVSerial = int64_t;
+
+enum class MVCopy {
+    New,    // for the user: a node of its own, with new serial numbers
+    Exact,  // for rendering and the like: everything as it is, the serial numbers too
+};
+
+class MVModelNode {
+public:
+    using Children = std::vector<std::unique_ptr<MVModelNode>>;
+
+    virtual ~MVModelNode();
+    MVModelNode& operator=(const MVModelNode&) = delete;
+
+    MVNodeType Type() const { return type_; }
+    MVPropertyId Id() const { return id_; }
+    void SetId(MVPropertyId id) { id_ = id; }
+    MVSerial Serial() const { return serial_; }
+    void SetSerial(MVSerial serial) { serial_ = serial; }
+
+    // Everything below it comes along; the copy has no parent. CloneNode keeps the type.
+    virtual std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const = 0;
+
+    MVModelNode* Parent() const { return parent_; }
+    const Children& GetChildren() const { return children_; }
+    size_t IndexOfChild(const MVModelNode& child) const;  // the number of children when it is none
+
+    template <class Node>
+    Node& AppendChild(std::unique_ptr<Node> child) {
+        return InsertChild(children_.size(), std::move(child));
+    }
+    template <class Node>
+    Node& InsertChild(size_t index, std::unique_ptr<Node> child) {
+        Node& node = *child;
+        Adopt(index, std::move(child));
+        return node;
+    }
+    std::unique_ptr<MVModelNode> TakeChild(const MVModelNode& child);  // null when it is none
+    void RemoveChildren() { children_.clear(); }
+    void CopyChildren(const MVModelNode& from, MVCopy copy);  // in place of its own
+
+    // The first one with that id, this node included: groups are searched in depth, other children aren't entered.
+    MVModelNode* FindById(MVPropertyId id);
+    const MVModelNode* FindById(MVPropertyId id) const { return const_cast<MVModelNode*>(this)->FindById(id); }
+
+    MVModelNode* FindBySerial(MVSerial serial);  // this node or any below it
+    const MVModelNode* FindBySerial(MVSerial serial) const {
+        return const_cast<MVModelNode*>(this)->FindBySerial(serial);
+    }
+
+protected:
+    explicit MVModelNode(MVNodeType type, MVPropertyId id = MVPropertyId::None);
+    MVModelNode(const MVModelNode& other, MVCopy copy);  // with its children
+
+    // A property is made when somebody first wants to change it. Until then, reading answers with `initial`, so that
+    // looking at a project never changes it.
+    template <class Property>
+    Property& GetProperty(const Property& initial);
+    template <class Property>
+    const Property& GetProperty(const Property& initial) const;
+
+private:
+    void Adopt(size_t index, std::unique_ptr<MVModelNode> child);
+    MVModelNode* FindProperty(const MVModelNode& initial) const;
+
+    MVNodeType type_;
+    MVPropertyId id_;
+    MVSerial serial_;
+    MVModelNode* parent_ = nullptr;
+    Children children_;
+};
+
+template <class Node>
+std::unique_ptr<Node> CloneNode(const Node& node, MVCopy copy = MVCopy::New) {
+    return std::unique_ptr<Node>(static_cast<Node*>(node.Clone(copy).release()));
+}
+
+template <class Property>
+Property& MVModelNode::GetProperty(const Property& initial) {
+    MVModelNode* own = FindProperty(initial);
+    return own ? static_cast<Property&>(*own) : AppendChild(CloneNode(initial));
+}
+
+template <class Property>
+const Property& MVModelNode::GetProperty(const Property& initial) const {
+    const MVModelNode* own = FindProperty(initial);
+    return own ? static_cast<const Property&>(*own) : initial;
+}
+
+// The highest serial number given to an item or object so far. It is saved and loaded with the project.
+int32_t LastObjectSerial();
+void SetLastObjectSerial(int32_t serial);

@@ -1,0 +1,128 @@
+// Keyed values as properties of the scene: what the timeline lists and the curve editor draws.
+//
+// MVAnimationBase is for whoever treats all parameters alike; MVAnimatedValue<T> is also the keyed value itself:
+//   transform.GetPosition().GetValueAtTime(time)
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "model/keyed.h"
+#include "model/node.h"
+
+// The keys of any parameter, for what needs no values: for (MVKey& key : parameter.Keys()) ...
+class MVKeyList {
+public:
+    class iterator {
+    public:
+        MVKey& operator*() const { return *reinterpret_cast<MVKey*>(at_); }
+        iterator& operator++() {
+            at_ += stride_;
+            return *this;
+        }
+        bool operator==(const iterator& other) const { return at_ == other.at_; }
+
+    private:
+        friend MVKeyList;
+        iterator(char* at, size_t stride) : at_(at), stride_(stride) {}
+
+        char* at_;
+        size_t stride_;
+    };
+
+    template <class Key>
+    explicit MVKeyList(std::span<Key> keys)
+        : first_(reinterpret_cast<char*>(static_cast<MVKey*>(keys.data()))),
+          count_(keys.size()),
+          stride_(sizeof(Key)) {}
+
+    size_t size() const { return count_; }
+    bool empty() const { return count_ == 0; }
+    MVKey& operator[](size_t index) const { return *reinterpret_cast<MVKey*>(first_ + index * stride_); }
+    iterator begin() const { return {first_, stride_}; }
+    iterator end() const { return {first_ + count_ * stride_, stride_}; }
+
+private:
+    char* first_;
+    size_t count_, stride_;
+};
+
+class MVAnimationBase : public MVModelNode {
+public:
+    // What editors offer; the values themselves aren't held to it.
+    struct Range {
+        double minimum = 0, maximum = 0;
+        double displayScale = 1;  // editors show the value times this
+    } range;
+    bool allowsKeys = true;
+
+    // As those of MVKeyedValue.
+    virtual bool HasKeys() const = 0;
+    virtual MVKeyList KeyList() = 0;
+    virtual MVKey* FindKey(MVKeyId id) = 0;
+    virtual MVKey& AddKeyAtTime(double time) = 0;
+    virtual void MapKeyTimes(double origin, double factor) = 0;
+
+    // False when nothing was done. The keys of whole numbers stay as they were set; texts and paths have no ease.
+    virtual bool RetimeKey(const MVKey& key, double time) = 0;
+    virtual bool RemoveKey(const MVKey& key) = 0;
+    virtual bool SetKeyHandleMode(const MVKey& key, MVHandleMode mode) = 0;
+    virtual bool UpdateKeyHandles(const MVKey& key) = 0;
+    virtual bool SetEaseHandles(const MVKey& key) = 0;
+    virtual bool PasteKeys(const MVAnimationBase& source, double offset) = 0;  // of the same type only
+
+protected:
+    MVAnimationBase(MVNodeType type, MVPropertyId id, Range range) : MVModelNode(type, id), range(range) {}
+    MVAnimationBase(const MVAnimationBase& other, MVCopy copy)
+        : MVModelNode(other, copy), range(other.range), allowsKeys(other.allowsKeys) {}
+};
+
+template <class T>
+class MVAnimatedValue : public MVAnimationBase, public MVKeyedValue<T> {
+public:
+    using Keyed = MVKeyedValue<T>;
+    using Key = MVAnimationKey<T>;
+
+    explicit MVAnimatedValue(MVPropertyId id = MVPropertyId::None, Range range = {}, T constant = T());
+    MVAnimatedValue(const MVAnimatedValue& other, MVCopy copy) : MVAnimationBase(other, copy), Keyed(other) {}
+    std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
+
+    bool HasKeys() const override { return Keyed::HasKeys(); }
+    MVKeyList KeyList() override { return MVKeyList(Keyed::Keys()); }
+    Key* FindKey(MVKeyId id) override { return Keyed::FindKey(id); }
+    Key& AddKeyAtTime(double time) override { return Keyed::AddKeyAtTime(time); }
+    void MapKeyTimes(double origin, double factor) override { Keyed::MapKeyTimes(origin, factor); }
+
+    bool RetimeKey(const MVKey& key, double time) override;
+    bool RemoveKey(const MVKey& key) override;
+    bool SetKeyHandleMode(const MVKey& key, MVHandleMode mode) override;
+    bool UpdateKeyHandles(const MVKey& key) override { return Keyed::UpdateKeyHandles(key); }
+    bool SetEaseHandles(const MVKey& key) override;
+    bool PasteKeys(const MVAnimationBase& source, double offset) override;
+};
+
+using MVNumberParameter = MVAnimatedValue<double>;
+using MVIntegerParameter = MVAnimatedValue<int32_t>;
+using MVPointParameter = MVAnimatedValue<MVPoint>;
+using MVColorParameter = MVAnimatedValue<MVColor>;
+using MVGradientParameter = MVAnimatedValue<MVGradient>;
+
+extern template class MVAnimatedValue<double>;
+extern template class MVAnimatedValue<int32_t>;
+extern template class MVAnimatedValue<MVPoint>;
+extern template class MVAnimatedValue<MVColor>;
+extern template class MVAnimatedValue<MVVertices>;
+extern template class MVAnimatedValue<MVGradient>;
+
+// A key together with its parameter, as selections across parameters hold it. Good for one pass of the event loop:
+// what lives longer remembers the parameter's serial number and the key's id.
+struct MVKeyReference {
+    MVAnimationBase* parameter = nullptr;
+    MVKeyId key = 0;
+
+    bool operator==(const MVKeyReference&) const = default;
+};
+
+// Of every parameter below the node: its own properties and those in its groups.
+std::vector<MVAnimationBase*> CollectParameters(MVModelNode& node);
+std::vector<MVKeyReference> CollectKeys(MVModelNode& node);

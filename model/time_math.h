@@ -1,0 +1,39 @@
+// The rounding rules of times, all in one place: mixed ones make keys creep with every drag.
+//
+// Times of a composition are whole milliseconds. Key times are doubles, counted from their object's origin, and may
+// be negative. Frame rates are frames per second; a rate of 0 has no frames, and everything is at time 0.
+// From times to pixels and back goes RescaleRounded (imaging/core/rational.h), which can't overflow.
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+#include <limits>
+
+constexpr double kTolerance = 0x1p-52;  // absolute, for times and values alike
+
+inline bool IsNearZero(double value) { return std::abs(value) <= kTolerance; }
+inline bool IsSame(double a, double b) { return IsNearZero(a - b); }
+
+// Halves go away from zero; what doesn't fit becomes the nearest number that does.
+inline int64_t RoundToInteger(double value) {
+    if (std::abs(value) < 0x1p63) return static_cast<int64_t>(std::round(value));
+    if (std::isnan(value)) return 0;
+    return value < 0 ? std::numeric_limits<int64_t>::min() : std::numeric_limits<int64_t>::max();
+}
+
+inline double FrameLength(double frameRate) { return IsNearZero(frameRate) ? 0 : 1000 / frameRate; }
+
+// The frame whose start is nearest.
+inline int64_t FrameAt(double time, double frameRate) { return RoundToInteger(time / 1000 * frameRate); }
+
+inline int64_t TimeOfFrame(int64_t frame, double frameRate) {
+    return IsNearZero(frameRate) ? 0 : static_cast<int64_t>(static_cast<double>(frame) * 1000 / frameRate);
+}
+
+// Puts the time cursor, the ends of objects and bookmarks on a frame.
+inline int64_t TimeOnFrame(double time, double frameRate) { return TimeOfFrame(FrameAt(time, frameRate), frameRate); }
+
+// Puts a key on a frame: rounded down, so that keys on both sides of the origin keep their distances.
+inline double KeyTimeOnFrame(double time, double frameRate) {
+    return IsNearZero(frameRate) ? 0 : std::floor(static_cast<double>(FrameAt(time, frameRate)) * 1000 / frameRate);
+}

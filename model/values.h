@@ -1,0 +1,83 @@
+// The values that the scene is made of. Lengths are in composition units: a composition is 1 high, and (0, 0) is its
+// centre.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "corelib/base/color.h"
+
+struct MVPoint {
+    double x = 0, y = 0;
+
+    MVPoint operator+(MVPoint other) const { return {x + other.x, y + other.y}; }
+    MVPoint operator-(MVPoint other) const { return {x - other.x, y - other.y}; }
+    MVPoint operator-() const { return {-x, -y}; }
+    MVPoint operator*(double factor) const { return {x * factor, y * factor}; }
+    MVPoint operator/(double divisor) const { return {x / divisor, y / divisor}; }
+    bool operator==(const MVPoint&) const = default;
+};
+
+struct MVRectangle {
+    double left = 0, top = 0, right = 0, bottom = 0;
+
+    double Width() const { return right - left; }
+    double Height() const { return bottom - top; }
+    bool IsEmpty() const { return !(Width() > 0 && Height() > 0); }
+    bool operator==(const MVRectangle&) const = default;
+};
+
+// The corners of a rectangle that was turned: left top, left bottom, right bottom, right top.
+struct MVQuad {
+    MVPoint corners[4];
+};
+
+// Channels from 0 to 1; a blend may pass over both ends.
+struct MVColor {
+    double red = 0, green = 0, blue = 0;
+
+    MVColor operator+(const MVColor& other) const { return {red + other.red, green + other.green, blue + other.blue}; }
+    MVColor operator-(const MVColor& other) const { return {red - other.red, green - other.green, blue - other.blue}; }
+    MVColor operator-() const { return {-red, -green, -blue}; }
+    MVColor operator*(double factor) const { return {red * factor, green * factor, blue * factor}; }
+    MVColor operator/(double divisor) const { return {red / divisor, green / divisor, blue / divisor}; }
+    bool operator==(const MVColor&) const = default;
+
+    LGuiColor ToGuiColor() const;  // rounded and cut to 8 bits a channel
+    static MVColor FromGuiColor(LGuiColor color);
+};
+
+// A corner of an outline with its Bezier control points; without handles both lie on the point.
+struct MVPathVertex {
+    MVPoint before, point, after;
+
+    MVPathVertex operator+(const MVPathVertex& other) const {
+        return {before + other.before, point + other.point, after + other.after};
+    }
+    MVPathVertex operator-(const MVPathVertex& other) const {
+        return {before - other.before, point - other.point, after - other.after};
+    }
+    MVPathVertex operator*(double factor) const { return {before * factor, point * factor, after * factor}; }
+    MVPathVertex operator/(double divisor) const { return {before / divisor, point / divisor, after / divisor}; }
+    bool operator==(const MVPathVertex&) const = default;
+};
+using MVVertices = std::vector<MVPathVertex>;
+
+struct MVGradientStopColor {
+    MVColor color;
+    float position = 0;  // 0 to 1
+
+    bool operator==(const MVGradientStopColor&) const = default;
+};
+
+// Its points are relative to the rectangle that is filled: (0, 0) is the left top corner, (1, 1) the right bottom one.
+struct MVGradient {
+    std::vector<MVGradientStopColor> stops = BlackToWhite();  // in any order of position
+    float fromX = 0, fromY = 0.5f;                            // of a radial one: the centre
+    float toX = 1, toY = 0.5f;
+    int32_t type = 0;  // 0: linear, otherwise radial
+
+    bool operator==(const MVGradient&) const = default;
+
+    static std::vector<MVGradientStopColor> BlackToWhite();
+};
