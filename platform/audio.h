@@ -46,18 +46,20 @@ public:
     virtual std::vector<AudioDevice> inputs() = 0;
     virtual std::string defaultOutput() = 0;  // "": there is none
     virtual std::string defaultInput() = 0;
-    virtual std::unique_ptr<AudioOutput> openOutput(const std::string& uid) = 0;  // null: no such device
+    virtual std::unique_ptr<AudioOutput> openOutput(const std::string& uid) = 0;  // "": the default; null: not there
     virtual std::unique_ptr<AudioInput> openInput(const std::string& uid) = 0;
 };
 AudioSystem& audio();
 
-// Hands on the clock device, for tests.
+// Hands on the clock devices, for tests. Each input hears a tone of 441 Hz at half the full scale on its first channel
+// and of twice the pitch on its second.
 struct AudioClock {
-    double speed = 1;     // of the device against the clock
-    bool manual = false;  // moves only by `advance`
+    double speed = 1;        // of the devices against the clock
+    bool manual = false;     // they move only by `advanceAudio`
+    bool unplugged = false;  // none is there any more; those that are open go on in silence
 };
-void setAudioClock(AudioClock clock);
-void advanceAudio(int64_t frames);   // manual: runs the callbacks for so many frames before it returns
-std::vector<int32_t> playedAudio();  // what the clock device was given since the last call
+void setAudioClock(AudioClock clock);  // speed and manual: for devices started after it
+void advanceAudio(int64_t frames);     // manual: runs the callbacks for so many frames before it returns
+std::vector<int32_t> playedAudio();    // what the outputs were given since the last call, in two channels
 
 }  // namespace platform

@@ -63,6 +63,7 @@ RussianLocale::~RussianLocale() { setlocale(LC_ALL, "C"); }
 int main(int argc, char** argv) {
     setUpHome();
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    setenv("PLATFORM_AUDIO", "clock", 0);
     testing::InitGoogleMock(&argc, argv);
     const int result = RUN_ALL_TESTS();
     std::error_code ignored;
