@@ -33,8 +33,9 @@ public:
     void WriteBytes(uint16_t tag, std::string_view data, LChunkKind kind = LChunkKind::Raw);
     void WriteRaw(const void* data, size_t size);  // payload of the open chunk
 
-    const std::string& Finish();         // closes what is open; the whole file's bytes
-    bool Save(const std::string& path);  // finishes and replaces the file; the old one stays when this fails
+    const std::string& Finish();  // closes what is open; the whole file's bytes
+    // Finishes and replaces the file; the old one stays when this fails. Without `flush` it doesn't wait for the disk.
+    bool Save(const std::string& path, bool flush = true);
 
 private:
     std::string bytes_;
@@ -44,7 +45,8 @@ private:
 
 class LChunkIterator;
 
-// A chunk as read. Its getters answer 0 or "" when the payload is too short for what is asked.
+// A chunk as read. Its getters answer 0 or "" when the payload is too short for what is asked, and 0 for a number that
+// isn't finite.
 struct LChunk {
     uint16_t tag = 0;
     LChunkKind kind = LChunkKind::Container;
@@ -58,12 +60,13 @@ struct LChunk {
     LChunkIterator end() const;
 
     bool* damaged = nullptr;  // the reader's flag: set when a length inside doesn't fit
+    int depth = 0;            // below the root
 };
 
 class LChunkIterator {
 public:
     LChunkIterator() = default;
-    LChunkIterator(std::string_view rest, bool* damaged);
+    LChunkIterator(std::string_view payload, bool* damaged, int depth);
 
     const LChunk& operator*() const { return chunk_; }
     const LChunk* operator->() const { return &chunk_; }
@@ -80,6 +83,10 @@ private:
 
 class LChunkReader {
 public:
+    LChunkReader() = default;
+    LChunkReader(const LChunkReader&) = delete;  // its chunks point into it
+    LChunkReader& operator=(const LChunkReader&) = delete;
+
     bool Load(const std::string& path, uint32_t documentKind);  // false: can't be read, or isn't such a document
     bool Open(std::string bytes, uint32_t documentKind);
 

@@ -1,11 +1,13 @@
 #include "tests/support/scratch.h"
 
 #include <clocale>
+#include <csignal>
 #include <cstdio>
 #include <filesystem>
 
 #include <gmock/gmock.h>
 #include <stdlib.h>
+#include <sys/resource.h>
 
 namespace {
 
@@ -59,6 +61,21 @@ RussianLocale::RussianLocale() {
 }
 
 RussianLocale::~RussianLocale() { setlocale(LC_ALL, "C"); }
+
+FullDisk::FullDisk(size_t bytes) {
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    limit.rlim_cur = bytes;
+    setrlimit(RLIMIT_FSIZE, &limit);
+    signal(SIGXFSZ, SIG_IGN);  // the write fails instead of ending the program
+}
+
+FullDisk::~FullDisk() {
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    limit.rlim_cur = limit.rlim_max;
+    setrlimit(RLIMIT_FSIZE, &limit);
+}
 
 int main(int argc, char** argv) {
     setUpHome();

@@ -16,3 +16,10 @@ public:
     RussianLocale();
     ~RussianLocale();
 };
+
+// While it lives, no file of this process can grow beyond so many bytes: as on a full disk.
+class FullDisk {
+public:
+    explicit FullDisk(size_t bytes);
+    ~FullDisk();
+};

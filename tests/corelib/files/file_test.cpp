@@ -1,12 +1,10 @@
 #include "corelib/files/file.h"
 
 #include <chrono>
-#include <csignal>
 #include <filesystem>
 #include <thread>
 
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include "corelib/files/path.h"
@@ -26,25 +24,6 @@ int permissions(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 ? info.st_mode & 0777 : -1;
 }
-
-// Writes fail beyond so many bytes, as on a full disk.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t bytes) {
-        getrlimit(RLIMIT_FSIZE, &old_);
-        const rlimit limit = {bytes, old_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-        handler_ = signal(SIGXFSZ, SIG_IGN);
-    }
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &old_);
-        signal(SIGXFSZ, handler_);
-    }
-
-private:
-    rlimit old_;
-    void (*handler_)(int);
-};
 
 }  // namespace
 

@@ -1,0 +1,181 @@
+#include "corelib/files/chunk_file.h"
+
+#include <algorithm>
+#include <bit>
+#include <cassert>
+#include <cmath>
+#include <cstring>
+
+#include "corelib/files/file.h"
+
+namespace {
+
+static_assert(std::endian::native == std::endian::little, "the file's numbers are copied as they are");
+
+constexpr std::string_view kMagic = "lsdf";  // also the last bytes of a whole file
+constexpr uint16_t kVersion = 1;
+constexpr size_t kFileHeaderBytes = 12;   // magic, version, document kind, format word
+constexpr size_t kChunkHeaderBytes = 12;  // tag, kind, payload length
+constexpr int kMaxDepth = 500;            // far more than any document has; a damaged one must not use up the stack
+
+template <class T>
+void append(std::string& to, T value) {
+    to.append(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+// `chunk` has room for the header.
+void putChunkHeader(char* chunk, uint16_t tag, LChunkKind kind, uint64_t length) {
+    std::memcpy(chunk, &tag, sizeof tag);
+    std::memcpy(chunk + 2, &kind, sizeof kind);
+    std::memcpy(chunk + 4, &length, sizeof length);
+}
+
+void appendChunkHeader(std::string& to, uint16_t tag, LChunkKind kind, uint64_t length) {
+    char header[kChunkHeaderBytes];
+    putChunkHeader(header, tag, kind, length);
+    to.append(header, sizeof header);
+}
+
+template <class T>
+void appendValue(std::string& to, uint16_t tag, LChunkKind kind, T value) {
+    char chunk[kChunkHeaderBytes + sizeof value];
+    putChunkHeader(chunk, tag, kind, sizeof value);
+    std::memcpy(chunk + kChunkHeaderBytes, &value, sizeof value);
+    to.append(chunk, sizeof chunk);
+}
+
+template <class T>
+T numberAt(std::string_view bytes, size_t at = 0) {
+    T value{};  // when the bytes end before it
+    if (bytes.size() >= at + sizeof value) std::memcpy(&value, bytes.data() + at, sizeof value);
+    return value;
+}
+
+}  // namespace
+
+LChunkFile::LChunkFile(uint32_t documentKind, uint16_t formatWord) : bytes_(kMagic) {
+    append(bytes_, kVersion);
+    append(bytes_, documentKind);
+    append(bytes_, formatWord);
+    BeginChunk(0);
+}
+
+void LChunkFile::BeginChunk(uint16_t tag, LChunkKind kind) {
+    appendChunkHeader(bytes_, tag, kind, 0);
+    open_.push_back(bytes_.size());
+}
+
+void LChunkFile::CloseChunk() {
+    assert(!open_.empty());
+    const uint64_t length = bytes_.size() - open_.back();
+    std::memcpy(bytes_.data() + open_.back() - sizeof length, &length, sizeof length);
+    open_.pop_back();
+}
+
+void LChunkFile::WriteByte(uint16_t tag, uint8_t value) { appendValue(bytes_, tag, LChunkKind::Byte, value); }
+void LChunkFile::WriteInt32(uint16_t tag, int32_t value) { appendValue(bytes_, tag, LChunkKind::Int32, value); }
+void LChunkFile::WriteInt64(uint16_t tag, int64_t value) { appendValue(bytes_, tag, LChunkKind::Int64, value); }
+void LChunkFile::WriteFloat(uint16_t tag, float value) { appendValue(bytes_, tag, LChunkKind::Float, value); }
+void LChunkFile::WriteDouble(uint16_t tag, double value) { appendValue(bytes_, tag, LChunkKind::Double, value); }
+
+void LChunkFile::WriteString(uint16_t tag, std::string_view text) {
+    appendChunkHeader(bytes_, tag, LChunkKind::Text, text.size() + 1);
+    bytes_ += text;
+    bytes_ += '\0';
+}
+
+void LChunkFile::WriteBytes(uint16_t tag, std::string_view data, LChunkKind kind) {
+    appendChunkHeader(bytes_, tag, kind, data.size());
+    bytes_ += data;
+}
+
+void LChunkFile::WriteRaw(const void* data, size_t size) { bytes_.append(static_cast<const char*>(data), size); }
+
+const std::string& LChunkFile::Finish() {
+    if (finished_) return bytes_;
+    while (!open_.empty()) CloseChunk();
+    bytes_ += kMagic;
+    finished_ = true;
+    return bytes_;
+}
+
+bool LChunkFile::Save(const std::string& path, bool flush) {
+    LSaveFile file;
+    return file.Open(path) && file.Write(Finish()) && file.Commit(flush);
+}
+
+int64_t LChunk::Integer() const {
+    switch (kind) {
+        case LChunkKind::Byte: return numberAt<uint8_t>(data);
+        case LChunkKind::Int32: return numberAt<int32_t>(data);
+        case LChunkKind::Int64: return numberAt<int64_t>(data);
+        default: return 0;
+    }
+}
+
+double LChunk::Number() const {
+    const double value = kind == LChunkKind::Float    ? static_cast<double>(numberAt<float>(data))
+                         : kind == LChunkKind::Double ? numberAt<double>(data)
+                                                      : static_cast<double>(Integer());
+    return std::isfinite(value) ? value : 0;
+}
+
+std::string LChunk::Text() const { return std::string(data.substr(0, data.find('\0'))); }
+
+LChunkIterator LChunk::begin() const {
+    return kind == LChunkKind::Container ? LChunkIterator(data, damaged, depth + 1) : LChunkIterator();
+}
+
+LChunkIterator LChunk::end() const { return {}; }
+
+LChunkIterator::LChunkIterator(std::string_view payload, bool* damaged, int depth) : rest_(payload) {
+    chunk_.damaged = damaged;
+    chunk_.depth = depth;
+    ReadHeader();
+}
+
+LChunkIterator& LChunkIterator::operator++() {
+    ReadHeader();
+    return *this;
+}
+
+void LChunkIterator::ReadHeader() {
+    atEnd_ = true;
+    if (rest_.empty()) return;
+    const auto length = numberAt<uint64_t>(rest_, 4);
+    if (rest_.size() < kChunkHeaderBytes || length > rest_.size() - kChunkHeaderBytes || chunk_.depth > kMaxDepth) {
+        *chunk_.damaged = true;
+        return;
+    }
+    atEnd_ = false;
+    chunk_.tag = numberAt<uint16_t>(rest_);
+    chunk_.kind = numberAt<LChunkKind>(rest_, 2);
+    chunk_.data = rest_.substr(kChunkHeaderBytes, length);
+    rest_.remove_prefix(kChunkHeaderBytes + length);
+}
+
+bool LChunkReader::Load(const std::string& path, uint32_t documentKind) {
+    std::optional<std::string> bytes = ReadWholeFile(path);
+    return Open(bytes ? std::move(*bytes) : std::string(), documentKind);
+}
+
+bool LChunkReader::Open(std::string bytes, uint32_t documentKind) {
+    bytes_ = std::move(bytes);
+    root_ = LChunk();
+    damaged_ = true;
+    const std::string_view file = bytes_;
+    if (file.size() < kFileHeaderBytes + kChunkHeaderBytes || !file.starts_with(kMagic) ||
+        numberAt<uint16_t>(file, 4) != kVersion || numberAt<uint32_t>(file, 6) != documentKind) {
+        return false;
+    }
+    formatWord_ = numberAt<uint16_t>(file, 10);
+
+    const std::string_view root = file.substr(kFileHeaderBytes);
+    if (numberAt<uint32_t>(root) != 0) return false;  // its tag and kind
+    const std::string_view payload = root.substr(kChunkHeaderBytes);
+    const auto length = static_cast<size_t>(std::min<uint64_t>(numberAt<uint64_t>(root, 4), payload.size()));
+    root_.data = payload.substr(0, length);
+    root_.damaged = &damaged_;
+    damaged_ = !payload.substr(length).starts_with(kMagic);
+    return true;
+}
