@@ -4,12 +4,13 @@
 
 #include "model/time_math.h"
 
-MVQuad MVMatrix::MapCorners(const MVRectangle& r) const {
-    return {Map({r.left, r.top}), Map({r.left, r.bottom}), Map({r.right, r.bottom}), Map({r.right, r.top})};
+MVQuad MVMatrix::TransformQuad(const MVQuad& quad) const {
+    const auto& [a, b, c, d] = quad.corners;
+    return {Map(a), Map(b), Map(c), Map(d)};
 }
 
-MVRectangle MVMatrix::MapDiagonal(const MVRectangle& r) const {
-    const MVPoint start = Map({r.left, r.top}), end = Map({r.right, r.bottom});
+MVRectangle MVMatrix::TransformLine(const MVRectangle& line) const {
+    const MVPoint start = Map({line.left, line.top}), end = Map({line.right, line.bottom});
     return {start.x, start.y, end.x, end.y};
 }
 
@@ -29,18 +30,23 @@ bool MVMatrix::Invert() {
     return true;
 }
 
-MVMatrix MVMatrix::UnitsToPixels(LSize size, double aspect) {
-    if (IsNearZero(aspect) || size.width <= 0 || size.height <= 0) return {};
-    return {size.width / aspect, 0, 0, static_cast<double>(size.height), size.width / 2.0, size.height / 2.0};
+void MVMatrix::SetUnitsToPixels(LSize size, double aspect) {
+    *this = {};
+    if (IsNearZero(aspect) || size.width <= 0 || size.height <= 0) return;
+    m00 = size.width / aspect;
+    m11 = size.height;
+    m30 = size.width / 2.0;
+    m31 = size.height / 2.0;
 }
 
-MVMatrix MVMatrix::ImageSource(LSize size) {
+void MVMatrix::SetImageSourceMatrix(LSize size) {
+    *this = {};
+    if (size.width <= 0 || size.height <= 0) return;
     constexpr LSize kFullSize = {1280, 720};
-    if (size.width <= 0 || size.height <= 0) return {};
     const bool fits = size.width <= kFullSize.width && size.height <= kFullSize.height;
     const LSize shown = fits ? size : FitSizeKeepingAspect(size, kFullSize);
-    const double unitsWide = std::max(shown.width / static_cast<double>(kFullSize.width),
-                                      shown.height / static_cast<double>(kFullSize.height));
-    const double k = unitsWide / size.width;
-    return {k, 0, 0, k, size.width * k / -2, size.height * k / -2};
+    const double unitsWide = std::max(1.0 * shown.width / kFullSize.width, 1.0 * shown.height / kFullSize.height);
+    m00 = m11 = unitsWide / size.width;
+    m30 = size.width * m00 / -2;
+    m31 = size.height * m11 / -2;
 }

@@ -16,17 +16,17 @@ struct MVMatrix {
     MVPoint MapOffset(MVPoint offset) const {  // without the translation
         return {offset.x * m00 + offset.y * m10, offset.x * m01 + offset.y * m11};
     }
-    MVQuad MapCorners(const MVRectangle& rectangle) const;
-    MVRectangle MapDiagonal(const MVRectangle& rectangle) const;  // for matrices that don't turn
+    MVQuad TransformQuad(const MVQuad& quad) const;
+    MVRectangle TransformLine(const MVRectangle& line) const;  // maps left top and right bottom
 
     MVMatrix operator*(const MVMatrix& next) const;
     bool Invert();  // false, and unchanged, when the matrix flattens the plane
     bool operator==(const MVMatrix&) const = default;
 
-    // From composition units to the pixels of an area that shows the whole composition; the identity for sizes that
-    // make no sense.
-    static MVMatrix UnitsToPixels(LSize size, double aspect);
-    // From the pixels of a picture to units, with its centre on the origin: 1280 x 720 or what is larger in one
-    // direction fills a composition of that shape.
-    static MVMatrix ImageSource(LSize size);
+    // From composition units to the pixels of an area that shows the whole composition.
+    void SetUnitsToPixels(LSize size, double aspect);
+    // From the pixels of a picture to composition units, its centre on the origin. 1280 x 720 pixels, or the picture
+    // fitted into them, fill a composition of their shape.
+    void SetImageSourceMatrix(LSize size);
+    // Both give the identity for sizes that make no sense.
 };

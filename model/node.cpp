@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cassert>
 
 namespace {
 
@@ -77,9 +78,8 @@ MVModelNode* MVModelNode::FindBySerial(MVSerial serial) {
     return nullptr;
 }
 
-MVModelNode* MVModelNode::FindProperty(const MVModelNode& initial) const {
-    for (const auto& child : children_) {
-        if (child->id_ == initial.id_ && child->type_ == initial.type_) return child.get();
-    }
-    return nullptr;
+MVModelNode* MVModelNode::FindProperty(MVPropertyId id) const {
+    const auto found = std::ranges::find(children_, id, [](const auto& child) { return child->id_; });
+    assert(found != children_.end());
+    return found->get();
 }

@@ -66,16 +66,19 @@ protected:
     explicit MVModelNode(MVNodeType type, MVPropertyId id = MVPropertyId::None);
     MVModelNode(const MVModelNode& other, MVCopy copy);  // with its children
 
-    // A property is made when somebody first wants to change it. Until then, reading answers with `initial`, so that
-    // looking at a project never changes it.
+    // One of the properties that the constructor gave to the node.
     template <class Property>
-    Property& GetProperty(const Property& initial);
+    Property& GetProperty(MVPropertyId id) {
+        return static_cast<Property&>(*FindProperty(id));
+    }
     template <class Property>
-    const Property& GetProperty(const Property& initial) const;
+    const Property& GetProperty(MVPropertyId id) const {
+        return static_cast<const Property&>(*FindProperty(id));
+    }
 
 private:
     void Adopt(size_t index, std::unique_ptr<MVModelNode> child);
-    MVModelNode* FindProperty(const MVModelNode& initial) const;
+    MVModelNode* FindProperty(MVPropertyId id) const;
 
     MVNodeType type_;
     MVPropertyId id_;
@@ -87,18 +90,6 @@ private:
 template <class Node>
 std::unique_ptr<Node> CloneNode(const Node& node, MVCopy copy = MVCopy::New) {
     return std::unique_ptr<Node>(static_cast<Node*>(node.Clone(copy).release()));
-}
-
-template <class Property>
-Property& MVModelNode::GetProperty(const Property& initial) {
-    MVModelNode* own = FindProperty(initial);
-    return own ? static_cast<Property&>(*own) : AppendChild(CloneNode(initial));
-}
-
-template <class Property>
-const Property& MVModelNode::GetProperty(const Property& initial) const {
-    const MVModelNode* own = FindProperty(initial);
-    return own ? static_cast<const Property&>(*own) : initial;
 }
 
 // The highest serial number given to an item or object so far. It is saved and loaded with the project.

@@ -27,9 +27,14 @@ struct MVRectangle {
     bool operator==(const MVRectangle&) const = default;
 };
 
-// The corners of a rectangle that was turned: left top, left bottom, right bottom, right top.
+// Where the corners of a rectangle come to lie: left top, left bottom, right bottom, right top.
 struct MVQuad {
     MVPoint corners[4];
+
+    MVQuad() = default;
+    MVQuad(MVPoint a, MVPoint b, MVPoint c, MVPoint d) : corners{a, b, c, d} {}
+    explicit MVQuad(const MVRectangle& r)
+        : corners{{r.left, r.top}, {r.left, r.bottom}, {r.right, r.bottom}, {r.right, r.top}} {}
 };
 
 // Channels from 0 to 1; a blend may pass over both ends.

@@ -1,0 +1,100 @@
+#include "model/transform.h"
+
+#include <memory>
+#include <random>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void expectSame(const MVMatrix& a, const MVMatrix& b, const char* what) {
+    for (const MVPoint corner : {MVPoint{-1, -1}, MVPoint{1, -1}, MVPoint{1, 1}}) {
+        EXPECT_NEAR(a.Map(corner).x, b.Map(corner).x, 1e-8) << what;
+        EXPECT_NEAR(a.Map(corner).y, b.Map(corner).y, 1e-8) << what;
+    }
+}
+
+// Transforms with random values, some of them with curved keys between 0 and 1000.
+class RandomTransforms {
+public:
+    double Between(double low, double high) { return std::uniform_real_distribution(low, high)(random_); }
+
+    std::unique_ptr<MVTransform> Make(bool animated) {
+        auto transform = std::make_unique<MVTransform>();
+        const auto point = [this](double size) { return MVPoint{Between(-size, size), Between(-size, size)}; };
+        fill(transform->GetAnchor(), animated, [&] { return point(1); });
+        fill(transform->GetPosition(), animated, [&] { return point(2); });
+        fill(transform->GetRotation(), animated, [&] { return Between(-900, 900); });
+        fill(transform->GetScale(), animated, [&] {
+            const double size = Between(0.5, 2);
+            return MVPoint{size, size};
+        });
+        return transform;
+    }
+
+    std::mt19937 random_{7};
+
+private:
+    template <class T, class Value>
+    void fill(MVAnimatedValue<T>& parameter, bool animated, Value value) {
+        parameter.constant = value();
+        for (double time = 0; animated && time <= 1000; time += 500) {
+            auto& key = parameter.SetKeyAtTime(value(), time);
+            key.Set(MVKey::Automatic);
+            parameter.UpdateKeyHandles(key);
+        }
+    }
+};
+
+}  // namespace
+
+TEST(Transform, WorldMatrix) {
+    MVTransform transform;
+    transform.GetRotation().constant = 90;
+    EXPECT_NEAR(transform.GetWorldMatrix(0).Map({1, 0}).y, 1, 1e-9);
+    transform.GetRotation().constant = 0;
+    transform.GetAnchor().constant = {0.5, 0};
+    EXPECT_EQ(transform.GetWorldMatrix(0).Map({0, 0}), (MVPoint{-0.5, 0}));
+}
+
+TEST(Transform, NewParentsMoveNothing) {
+    RandomTransforms random;
+    for (int round = 0; round < 200; ++round) {
+        // The parents stand still and the objects move: then a new parent changes nothing at any time.
+        std::vector<std::unique_ptr<MVTransform>> parents, objects;
+        for (int i = 0; i < 5; ++i) {
+            parents.push_back(random.Make(false));
+            if (i > 0) parents[i]->LinkParent(parents[random.random_() % i].get());
+        }
+        for (int i = 0; i < 3; ++i) objects.push_back(random.Make(true));
+
+        for (int step = 0; step < 5; ++step) {
+            MVTransform& object = *objects[random.random_() % objects.size()];
+            MVTransform* parent = step == 4 ? nullptr : parents[random.random_() % parents.size()].get();
+            constexpr double times[] = {0, 130, 500, 777, 1000};
+            MVMatrix before[std::size(times)];
+            for (size_t i = 0; i < std::size(times); ++i) before[i] = object.GetWorldMatrix(times[i]);
+            object.SetParent(parent, random.Between(0, 1000));
+            EXPECT_EQ(object.GetParentTransform(), parent);
+            for (size_t i = 0; i < std::size(times); ++i) {
+                expectSame(object.GetWorldMatrix(times[i]), before[i], "between the keys, too");
+            }
+        }
+    }
+}
+
+TEST(Transform, ParentsNeverGoInCircles) {
+    auto top = std::make_unique<MVTransform>();
+    MVTransform middle, low;
+    middle.SetParent(top.get(), 0);
+    low.SetParent(&middle, 0);
+    for (MVTransform* below : {top.get(), &middle, &low}) {
+        top->SetParent(below, 0);
+        EXPECT_EQ(top->GetParentTransform(), nullptr);
+        top->LinkParent(below);
+        EXPECT_EQ(top->GetParentTransform(), nullptr);
+    }
+    top.reset();
+    EXPECT_EQ(middle.GetParentTransform(), nullptr) << "links to a destroyed parent go with it";
+    EXPECT_EQ(low.GetParentTransform(), &middle);
+}
