@@ -10,6 +10,7 @@
 // not needed, since every argument knows its own type. There are no flags such as "-" or "+".
 #pragma once
 
+#include <algorithm>
 #include <concepts>
 #include <cstdint>
 #include <initializer_list>
@@ -24,7 +25,10 @@ public:
 
     template <class T>
     requires(std::integral<T> || std::is_enum_v<T>) LFormatArg(T value)
-        : kind(Integer), bytes(sizeof(T)), isSigned(std::is_signed_v<T>), integer(static_cast<uint64_t>(value)) {}
+        : kind(Integer),
+          bytes(std::max(sizeof(T), sizeof(int))),
+          isSigned(std::is_signed_v<T>),
+          integer(static_cast<uint64_t>(value)) {}
     LFormatArg(double value) : kind(Double), real(value) {}
     LFormatArg(long double value) : kind(LongDouble), longReal(value) {}
     LFormatArg(const char* value) : kind(Text), text(value ? value : "") {}
@@ -32,7 +36,7 @@ public:
     LFormatArg(std::string_view value) : kind(Text), text(value) {}
 
     Kind kind;
-    uint8_t bytes = 0;  // of an integer
+    uint8_t bytes = 0;  // of an integer; small ones count as int, as in any call
     bool isSigned = false;
     union {
         uint64_t integer;

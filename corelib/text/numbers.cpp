@@ -44,6 +44,13 @@ double ParseDecimal(std::string_view text) {
     return negative ? -value : value;
 }
 
+int HexDigitValue(char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+    return -1;
+}
+
 std::optional<double> ParseNumber(std::string_view text) {
     std::string plain = ReplaceChar(std::string(TrimWhitespace(text)), ',', '.');
     if (plain.starts_with('+') && !plain.starts_with("+-")) plain.erase(0, 1);

@@ -12,5 +12,7 @@ std::string FormatShortest(double value);  // the shortest text that reads back 
 int64_t ParseInt64(std::string_view text);   // reads up to the first other character; saturates; "" is 0
 double ParseDecimal(std::string_view text);  // of the program's own files: at most six decimals, no exponent
 
+int HexDigitValue(char c);  // -1 when it isn't one
+
 // For what people type and other programs write: the whole text must be a finite number; "," does for ".".
 std::optional<double> ParseNumber(std::string_view text);

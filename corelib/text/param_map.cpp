@@ -1,21 +1,11 @@
 #include "corelib/text/param_map.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
-
-namespace {
-
-int hexValue(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    return 0;
-}
-
-}  // namespace
 
 LParamMap::LParamMap(const LParamMap& other) {
     for (const auto& [key, value] : other) Set(key, value);
@@ -101,7 +91,7 @@ void UrlDecodeAppend(std::string& to, std::string_view text) {
             continue;
         }
         if (text.size() < 3) return;
-        const int byte = hexValue(text[1]) << 4 | hexValue(text[2]);
+        const int byte = std::max(HexDigitValue(text[1]), 0) << 4 | std::max(HexDigitValue(text[2]), 0);
         if (byte) to += static_cast<char>(byte);
         text.remove_prefix(3);
     }

@@ -23,6 +23,8 @@ TEST(Format, NumbersAsPrintfWritesThem) {
         for (const double value : {0.0, -0.0, 0.5, 2.5, -1234.5678, 1e300, 1e-300, DBL_MAX}) check(format, value);
     }
     check("%.2Lf", 0.125L);
+    check("%d", uint8_t{255});
+    check("%u", int8_t{-1});
 }
 
 TEST(Format, Escapes) {

@@ -1,0 +1,327 @@
+// Reads our own RTF, and of other programs' what has a meaning here: texts, fonts, colours and simple styles.
+#include <algorithm>
+#include <limits>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "corelib/text/font_catalog.h"
+#include "corelib/text/formatted_text.h"
+#include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
+#include "corelib/text/unicode.h"
+
+namespace {
+
+constexpr size_t kMaxWord = 29, kMaxDigits = 19, kMaxDepth = 1000, kMaxFontName = 259;
+constexpr int kMaxFont = 32767;
+
+enum class Destination : uint8_t { Text, FontTable, ColorTable, Skipped };
+
+enum class Action : uint8_t {
+    Format,       // value: the LTextFormat
+    Destination,  // value: the Destination of the rest of the group
+    Character,    // value: the character
+    Unicode,
+    CodePage,
+    FontCharacterSet,
+    FallbackCount,
+    Red,
+    Green,
+    Blue,
+};
+
+struct Keyword {
+    std::string_view word;
+    Action action;
+    int value = 0;
+    int parameter = 0;  // when the text gives none
+};
+
+constexpr Keyword format(std::string_view word, LTextFormat which, int parameter) {
+    return {word, Action::Format, static_cast<int>(which), parameter};
+}
+constexpr Keyword destination(std::string_view word, Destination which) {
+    return {word, Action::Destination, static_cast<int>(which)};
+}
+
+constexpr Keyword kKeywords[] = {
+    format("f", LTextFormat::Font, 0),
+    format("fs", LTextFormat::Size, 10),
+    format("cf", LTextFormat::Color, 0),
+    format("b", LTextFormat::Bold, 1),
+    format("i", LTextFormat::Italic, 1),
+    format("ul", LTextFormat::Underline, 1),
+    format("ulnone", LTextFormat::Underline, 0),
+    {"u", Action::Unicode},
+    {"uc", Action::FallbackCount, 0, 1},
+    {"par", Action::Character, '\n'},
+    {"line", Action::Character, '\n'},
+    {"\n", Action::Character, '\n'},
+    {"\r", Action::Character, '\r'},
+    {"tab", Action::Character, '\t'},
+    {"{", Action::Character, '{'},
+    {"}", Action::Character, '}'},
+    {"\\", Action::Character, '\\'},
+    {"~", Action::Character, 0xA0},
+    {"_", Action::Character, 0x2011},
+    {"lquote", Action::Character, 0x2018},
+    {"rquote", Action::Character, 0x2019},
+    {"ldblquote", Action::Character, 0x201C},
+    {"rdblquote", Action::Character, 0x201D},
+    {"endash", Action::Character, 0x2013},
+    {"emdash", Action::Character, 0x2014},
+    {"bullet", Action::Character, 0x2022},
+    {"ansicpg", Action::CodePage},
+    {"fcharset", Action::FontCharacterSet},
+    {"red", Action::Red},
+    {"green", Action::Green},
+    {"blue", Action::Blue},
+    destination("fonttbl", Destination::FontTable),
+    destination("colortbl", Destination::ColorTable),
+    destination("*", Destination::Skipped),
+    destination("stylesheet", Destination::Skipped),
+    destination("pict", Destination::Skipped),
+    destination("info", Destination::Skipped),
+    destination("header", Destination::Skipped),
+    destination("footer", Destination::Skipped),
+};
+
+constexpr struct {
+    int characterSet, codePage;
+} kCharacterSets[] = {
+    {0, 1252},   {2, 42},     {77, 10000}, {78, 10001}, {79, 10003}, {80, 10008}, {81, 10002}, {83, 10005},
+    {84, 10004}, {85, 10006}, {86, 10081}, {87, 10021}, {88, 10029}, {89, 10007}, {128, 932},  {129, 949},
+    {130, 1361}, {134, 936},  {136, 950},  {161, 1253}, {162, 1254}, {163, 1258}, {177, 1255}, {178, 1256},
+    {186, 1257}, {204, 1251}, {222, 874},  {238, 1250}, {254, 437},  {255, 850},
+};
+
+bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+
+size_t countLeading(std::string_view text, bool (*matches)(char)) {
+    return static_cast<size_t>(std::find_if_not(text.begin(), text.end(), matches) - text.begin());
+}
+
+class RtfReader {
+public:
+    RtfReader(std::string_view rtf, LFormattedText& out) : rest_(rtf.substr(0, rtf.find('\0'))), out_(out) {
+        group_.style[LTextFormat::Size] = 10;
+    }
+
+    bool Read() {
+        const bool whole = readAll();
+        finishHexBytes();
+        finishSurrogate();
+        return whole;
+    }
+
+private:
+    struct Group {
+        Destination destination = Destination::Text;
+        LTextStyle style;
+        int fallbackCount = 1;  // characters after a \u that stand in for it
+    };
+
+    bool readAll() {
+        while (!rest_.empty()) {
+            if (!rest_.starts_with("\\'")) finishHexBytes();
+            std::string_view plain = TakeUntil(rest_, "\\{}\r\n");
+            if (!plain.empty()) {
+                const size_t skipped = std::min(plain.size(), fallbackLeft_);
+                fallbackLeft_ -= skipped;
+                putText(plain.substr(skipped));
+                continue;
+            }
+            const char c = rest_.front();
+            rest_.remove_prefix(1);
+            if (c == '\\' && !readControl()) return false;
+            if (c == '{' && !openGroup()) return false;
+            if (c == '}' && !closeGroup()) return false;
+        }
+        return true;
+    }
+
+    bool openGroup() {
+        fallbackLeft_ = 0;
+        if (outerGroups_.size() == kMaxDepth) return false;
+        outerGroups_.push_back(group_);
+        return true;
+    }
+
+    bool closeGroup() {
+        fallbackLeft_ = 0;
+        if (outerGroups_.empty()) return false;
+        const LTextStyle inner = group_.style;
+        group_ = outerGroups_.back();
+        outerGroups_.pop_back();
+        for (size_t i = 0; i < kTextFormats; ++i) {
+            const auto which = static_cast<LTextFormat>(i);
+            if (group_.style[which] != inner[which]) out_.AddCommand(which, group_.style[which]);
+        }
+        return true;
+    }
+
+    // A word of letters with a number and a space behind it, or a single other character.
+    bool readControl() {
+        if (rest_.starts_with('\'')) return readHexByte();
+        const size_t letters = countLeading(rest_, isLetter);
+        if (rest_.empty() || letters > kMaxWord) return false;
+        const std::string_view word = rest_.substr(0, std::max<size_t>(letters, 1));
+        rest_.remove_prefix(word.size());
+
+        std::optional<int> parameter;
+        if (letters) {
+            const size_t sign = rest_.starts_with('-');
+            const size_t digits = countLeading(rest_.substr(sign), isDigit);
+            if (digits > kMaxDigits) return false;
+            if (digits) {
+                constexpr int64_t largest = std::numeric_limits<int>::max();
+                const int64_t number = ParseInt64(rest_.substr(0, sign + digits));
+                parameter = static_cast<int>(std::clamp(number, -largest, largest));
+                rest_.remove_prefix(sign + digits);
+            }
+            if (rest_.starts_with(' ')) rest_.remove_prefix(1);
+        }
+        const auto keyword = std::find_if(std::begin(kKeywords), std::end(kKeywords),
+                                          [&](const Keyword& candidate) { return candidate.word == word; });
+        if (keyword != std::end(kKeywords)) obey(*keyword, parameter.value_or(keyword->parameter));
+        return true;
+    }
+
+    // One byte in the font's code page; a character may need several.
+    bool readHexByte() {
+        if (rest_.size() < 3) return false;
+        const int high = HexDigitValue(rest_[1]), low = HexDigitValue(rest_[2]);
+        if (high < 0 || low < 0) return false;
+        rest_.remove_prefix(3);
+        if (fallbackLeft_) {
+            --fallbackLeft_;
+        } else {
+            hexBytes_ += static_cast<char>(high << 4 | low);
+        }
+        return true;
+    }
+
+    void finishHexBytes() {
+        if (hexBytes_.empty()) return;
+        const auto page = codePages_.find(
+            group_.destination == Destination::FontTable ? tableFont_ : group_.style[LTextFormat::Font]);
+        auto text = CodePageTextToUtf8(page == codePages_.end() ? ansiCodePage_ : page->second, hexBytes_);
+        if (!text) text = CodePageTextToUtf8(1252, hexBytes_);
+        hexBytes_.clear();
+        putText(*text);
+    }
+
+    void obey(const Keyword& keyword, int parameter) {
+        if (keyword.action == Action::Character && fallbackLeft_) {
+            --fallbackLeft_;
+            return;
+        }
+        fallbackLeft_ = 0;  // what follows is no character: there was no stand-in, or a shorter one
+        switch (keyword.action) {
+            case Action::Format: setFormat(static_cast<LTextFormat>(keyword.value), parameter); break;
+            case Action::Destination: group_.destination = static_cast<Destination>(keyword.value); break;
+            case Action::Character: putCharacter(static_cast<char32_t>(keyword.value)); break;
+            case Action::Unicode:
+                putUtf16(static_cast<char16_t>(parameter));
+                fallbackLeft_ = static_cast<size_t>(group_.fallbackCount);
+                break;
+            case Action::CodePage: ansiCodePage_ = parameter; break;
+            case Action::FontCharacterSet:
+                for (const auto& set : kCharacterSets) {
+                    if (set.characterSet == parameter) codePages_[tableFont_] = set.codePage;
+                }
+                break;
+            case Action::FallbackCount: group_.fallbackCount = std::max(parameter, 0); break;
+            case Action::Red: color_.red = static_cast<uint8_t>(std::clamp(parameter, 0, 255)); break;
+            case Action::Green: color_.green = static_cast<uint8_t>(std::clamp(parameter, 0, 255)); break;
+            case Action::Blue: color_.blue = static_cast<uint8_t>(std::clamp(parameter, 0, 255)); break;
+        }
+    }
+
+    void setFormat(LTextFormat which, int value) {
+        if (which == LTextFormat::Font && (value < 0 || value > kMaxFont)) return;
+        if (group_.destination == Destination::FontTable && which == LTextFormat::Font) tableFont_ = value;
+        if (group_.destination != Destination::Text) return;
+        group_.style[which] = value;
+        out_.AddCommand(which, value);
+    }
+
+    // Characters beyond 16 bits come as two halves.
+    void putUtf16(char16_t unit) {
+        if (unit >= 0xD800 && unit < 0xDC00) {
+            finishSurrogate();
+            highSurrogate_ = unit;
+        } else if (highSurrogate_ && unit >= 0xDC00 && unit < 0xE000) {
+            const char16_t pair[] = {highSurrogate_, unit};
+            highSurrogate_ = 0;
+            putText(Utf16ToUtf8({pair, 2}));
+        } else {
+            putCharacter(unit);
+        }
+    }
+
+    void finishSurrogate() {
+        if (!highSurrogate_) return;
+        highSurrogate_ = 0;
+        putCharacter(0xFFFD);
+    }
+
+    void putCharacter(char32_t character) {
+        std::string text;
+        if (character) AppendUtf8(text, character);
+        putText(text);
+    }
+
+    void putText(std::string_view text) {
+        finishSurrogate();
+        switch (group_.destination) {
+            case Destination::Text: out_.AppendText(text); break;
+            case Destination::FontTable:
+                for (const char c : text) c == ';' ? finishFont() : fontName_.push_back(c);
+                break;
+            case Destination::ColorTable:
+                for (const char c : text) {
+                    if (c == ';') out_.SetColor(out_.GetColorCount(), std::exchange(color_, {}));
+                }
+                break;
+            case Destination::Skipped: break;
+        }
+    }
+
+    void finishFont() {
+        const std::string_view name = CutText(fontName_, kMaxFontName);
+        const std::string family = catalog_->FindFamilyOfFont(name);
+        if (name.empty() || !family.empty()) {
+            out_.SetFontName(static_cast<size_t>(tableFont_), name.empty() ? "Arial" : family);
+        } else {
+            out_.SetFontName(static_cast<size_t>(tableFont_), name, "Arial");
+        }
+        fontName_.clear();
+        tableFont_ = std::min(tableFont_ + 1, kMaxFont);
+    }
+
+    std::string_view rest_;
+    LFormattedText& out_;
+    const std::shared_ptr<const LFontFamilyCatalog> catalog_ = LFontFamilyCatalog::Get();
+
+    Group group_;
+    std::vector<Group> outerGroups_;
+    size_t fallbackLeft_ = 0;
+    std::string hexBytes_;
+    char16_t highSurrogate_ = 0;
+
+    int tableFont_ = 0;  // the one that the font table is about
+    std::string fontName_;
+    std::map<int, int> codePages_;  // by font
+    int ansiCodePage_ = 1252;
+    LGuiColor color_;
+};
+
+}  // namespace
+
+bool LFormattedText::ReadRtf(std::string_view rtf) {
+    *this = {};
+    return RtfReader(rtf, *this).Read();
+}

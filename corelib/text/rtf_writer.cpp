@@ -1,0 +1,107 @@
+// The subset of RTF that projects hold. No line breaks, and nothing but ASCII.
+#include <algorithm>
+
+#include "corelib/text/font_catalog.h"
+#include "corelib/text/format.h"
+#include "corelib/text/formatted_text.h"
+#include "corelib/text/unicode.h"
+
+namespace {
+
+constexpr std::string_view kHeader = "\\rtf1\\ansi\\ansicpg1252\\cocoartf1348\\cocoasubrtf170\\cocoascreenfonts1";
+
+constexpr const char* kNoFallbacks = "\\uc0";  // no plain characters follow a \u for readers that don't know it
+
+constexpr const char* kFormatNames[kTextFormats] = {"f", "fs", "cf", "b", "i", "ul"};
+
+void appendCharacter(std::string& rtf, char32_t character) {
+    if (character < 0x80) {
+        if (character == '\\' || character == '{' || character == '}') rtf += '\\';
+        if (character) rtf += static_cast<char>(character);
+        return;
+    }
+    for (const char16_t unit : Utf8ToUtf16(Utf32ToUtf8({&character, 1}))) AppendFormat(rtf, "\\u%d ", unit);
+}
+
+bool isAscii(std::string_view text) {
+    return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+}
+
+void appendText(std::string& rtf, std::string_view text) {
+    while (!text.empty()) appendCharacter(rtf, TakeCharacter(text).value_or(0xFFFD));
+}
+
+// Other programs look for a font, and find it by the name of one rather than by its family's.
+std::string fontToWrite(const std::string& family) {
+    const auto catalog = LFontFamilyCatalog::Get();
+    const std::string font = catalog->GetFirstFontOfFamily(family);
+    return catalog->FindFamilyOfFont(font) == family ? font : family;
+}
+
+void appendFonts(std::string& rtf, const LFormattedText& text) {
+    rtf += "{\\fonttbl";
+    for (size_t i = 0; i < text.GetFontCount(); ++i) {
+        rtf += '{';
+        const std::string font = fontToWrite(text.GetStoredFontName(i));
+        if (!font.empty()) {
+            AppendFormat(rtf, isAscii(font) ? "\\f%d " : "\\f%d%s ", i, kNoFallbacks);
+            appendText(rtf, font);
+            rtf += ';';
+        }
+        rtf += '}';
+    }
+    rtf += '}';
+}
+
+void appendColors(std::string& rtf, const LFormattedText& text) {
+    rtf += "{\\colortbl ";
+    for (size_t i = 0; i < text.GetColorCount(); ++i) {
+        const LGuiColor color = text.GetColor(i);
+        AppendFormat(rtf, "\\red%d\\green%d\\blue%d;", color.red, color.green, color.blue);
+    }
+    rtf += '}';
+}
+
+bool isLineBreak(char c) { return c == '\r' || c == '\n'; }
+
+void appendRuns(std::string& rtf, const LFormattedText& text) {
+    bool fallbacksOff = false;
+    char firstBreak = 0;  // the byte just before, when it was a line break of its own
+    for (LTextFormatIterator at(text, 0, text.GetText().size()); at.InRange(); at.Advance()) {
+        bool needsSpace = false;
+        while (const LTextFormatCommand* command = at.Next()) {
+            AppendFormat(rtf, "\\%s%d", kFormatNames[static_cast<size_t>(command->format)], command->value);
+            needsSpace = true;
+        }
+        const std::string_view character = at.Character();
+        if (!fallbacksOff && !isAscii(character)) {
+            rtf += kNoFallbacks;
+            fallbacksOff = true;
+        }
+        if (needsSpace) rtf += ' ';
+
+        const char c = character.front();
+        if (!isLineBreak(c)) {
+            appendText(rtf, character);
+            firstBreak = 0;
+        } else if (firstBreak && firstBreak != c) {
+            firstBreak = 0;  // the second half of CR LF or LF CR
+        } else {
+            rtf += "\\par ";
+            firstBreak = c;
+        }
+    }
+}
+
+}  // namespace
+
+std::string LFormattedText::WriteRtf() const {
+    std::string rtf = "{";
+    rtf += kHeader;
+    if (!fonts_.empty()) appendFonts(rtf, *this);
+    if (!colors_.empty()) appendColors(rtf, *this);
+    if (fonts_.empty() && colors_.empty()) rtf += ' ';  // a digit or a space of the text would go to the header
+    appendRuns(rtf, *this);
+    rtf += '}';
+    return rtf;
+}
