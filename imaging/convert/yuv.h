@@ -1,26 +1,46 @@
-// Luma and chroma of single colours, as the YUV pixel types hold them: BT.601 in whole numbers.
+// Between RGB and the YUV pixel types, in whole numbers. Pictures below 1280 x 720 pixels hold BT.601 colours, larger
+// ones BT.709, as encoders are told and decoders assume.
 #pragma once
 
 #include <cstdint>
 
-// From 16 to 235 and 240. Chroma takes the channel sums of 2^k pixels.
-constexpr uint8_t ComputeLuma601(int r, int g, int b) {
-    return static_cast<uint8_t>((263 * r + 516 * g + 100 * b + 16896) >> 10);
-}
-constexpr uint8_t ComputeCb601(int r, int g, int b, int k = 0) {
-    return static_cast<uint8_t>(((450 * b - 152 * r - 298 * g + (512 << k) - 1) >> (10 + k)) + 128);
-}
-constexpr uint8_t ComputeCr601(int r, int g, int b, int k = 0) {
-    return static_cast<uint8_t>(((450 * r - 377 * g - 73 * b + (512 << k) - 1) >> (10 + k)) + 128);
-}
+#include "imaging/core/image_format.h"
 
-// From 0 to 255.
-constexpr uint8_t ComputeFullLuma(int r, int g, int b) {
-    return static_cast<uint8_t>((306 * r + 601 * g + 117 * b + 512) >> 10);
-}
-constexpr uint8_t ComputeFullCb(int r, int g, int b, int k = 0) {
-    return static_cast<uint8_t>(((512 * b - 173 * r - 339 * g + (512 << k) - 1) >> (10 + k)) + 128);
-}
-constexpr uint8_t ComputeFullCr(int r, int g, int b, int k = 0) {
-    return static_cast<uint8_t>(((512 * r - 429 * g - 83 * b + (512 << k) - 1) >> (10 + k)) + 128);
-}
+bool UsesBt709(LSize size);
+
+// All factors are scaled by 1024.
+struct LYuvMatrix {
+    struct Weights {
+        int r, g, b;
+        constexpr int Of(int red, int green, int blue) const { return r * red + g * green + b * blue; }
+    };
+    Weights luma, cb, cr;
+    int lumaOffset;  // with a half for rounding
+
+    int yToRgb, yOffset;  // back to RGB
+    int crToR, cbToG, crToG, cbToB;
+
+    constexpr uint8_t Luma(int r, int g, int b) const {
+        return static_cast<uint8_t>((luma.Of(r, g, b) + lumaOffset) >> 10);
+    }
+    // Of the channel sums of 2^k pixels.
+    constexpr uint8_t Cb(int r, int g, int b, int k = 0) const { return Chroma(cb.Of(r, g, b), k); }
+    constexpr uint8_t Cr(int r, int g, int b, int k = 0) const { return Chroma(cr.Of(r, g, b), k); }
+
+    static constexpr uint8_t Chroma(int sum, int k) {
+        return static_cast<uint8_t>(((sum + (512 << k) - 1) >> (10 + k)) + 128);
+    }
+};
+
+// Video range, 16 to 235 and 240.
+constexpr LYuvMatrix kBt601 = {
+    {263, 516, 100}, {-152, -298, 450}, {450, -377, -73}, 16896, 1192, -18560, 1634, -401, -832, 2066};
+constexpr LYuvMatrix kBt709 = {
+    {187, 629, 63}, {-103, -347, 450}, {450, -409, -41}, 16896, 1192, -18560, 1836, -218, -546, 2163};
+// Full range, 0 to 255.
+constexpr LYuvMatrix kFullBt601 = {
+    {306, 601, 117}, {-173, -339, 512}, {512, -429, -83}, 512, 1024, 512, 1436, -352, -731, 1815};
+constexpr LYuvMatrix kFullBt709 = {
+    {218, 732, 74}, {-117, -395, 512}, {512, -465, -47}, 512, 1024, 512, 1613, -192, -479, 1900};
+
+const LYuvMatrix& YuvMatrixOf(const LImageFormat& format);

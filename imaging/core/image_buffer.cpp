@@ -104,10 +104,8 @@ void LImageBuffer::Erase() {
 void LImageBuffer::Fill(uint32_t argb) {
     if (!HasPixels()) return;
     const int r = argb >> 16 & 255, g = argb >> 8 & 255, b = argb & 255;
-    const bool full = GetType() == PixelYUVJ420P;
-    const uint8_t luma = full ? ComputeFullLuma(r, g, b) : ComputeLuma601(r, g, b);
-    const uint8_t cb = full ? ComputeFullCb(r, g, b) : ComputeCb601(r, g, b);
-    const uint8_t cr = full ? ComputeFullCr(r, g, b) : ComputeCr601(r, g, b);
+    const LYuvMatrix& matrix = YuvMatrixOf(format_);
+    const uint8_t luma = matrix.Luma(r, g, b), cb = matrix.Cb(r, g, b), cr = matrix.Cr(r, g, b);
 
     // The first row of every plane, then copies of it.
     const auto repeat = [](uint8_t* row, size_t bytes, std::initializer_list<uint8_t> pattern) {
