@@ -146,11 +146,12 @@ TEST_F(Rtf, DamagedTextsKeepTheirStart) {
     EXPECT_EQ(text.GetColor(99), LGuiColor());
     read(std::string(100000, '{'), false);
 
+    constexpr std::string_view disturbing = "\\{}';-019fuc \xD0";
     std::mt19937 random(2);
     for (int i = 0; i < 20000; ++i) {
         std::string rtf = randomText(random).WriteRtf();
         for (int changes = 1 + static_cast<int>(random() % 4); changes; --changes) {
-            rtf[random() % rtf.size()] = "\\{}';-019fuc \xD0"[random() % 16];
+            rtf[random() % rtf.size()] = disturbing[random() % disturbing.size()];
         }
         LFormattedText damaged;
         damaged.ReadRtf(rtf);
