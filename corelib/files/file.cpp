@@ -234,7 +234,12 @@ bool LSaveFile::Write(std::string_view data) {
 
 bool LSaveFile::Commit(bool flush) {
     if (failed_ || !file_.IsOpen()) return false;
-    if (flush && fsync(file_.Descriptor()) != 0 && errno != EINVAL) return false;  // EINVAL: can't be flushed here
+    if (!flush) {
+        // Begun now, the writing ends long before the disk hears of the new name: no power cut leaves an empty file.
+        sync_file_range(file_.Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
+    } else if (fsync(file_.Descriptor()) != 0 && errno != EINVAL) {  // EINVAL: can't be flushed here
+        return false;
+    }
     file_.Close();
     if (rename(temporary_.c_str(), path_.c_str()) != 0) return false;
     temporary_.clear();

@@ -62,7 +62,7 @@ public:
     bool Open(const std::string& path, int permissions = -1);  // -1: those of the file replaced, else the usual ones
     LFile& File() { return file_; }
     bool Write(std::string_view data);  // a failure is remembered: Commit then fails, too
-    bool Commit(bool flush = true);     // flush: waits for the disk, so that a power cut can't hurt either
+    bool Commit(bool flush = true);     // then renamed; flush: only once the disk has it all
 
 private:
     std::string path_, temporary_;

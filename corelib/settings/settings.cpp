@@ -1,0 +1,90 @@
+#include "corelib/settings/settings.h"
+
+#include <algorithm>
+
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/settings/settings_file.h"
+#include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
+
+namespace {
+
+LSettingsFile& file() {
+    // Never destroyed: threads may still read while the program ends.
+    static auto& instance = *new LSettingsFile(JoinPath(GetSettingsFolder(), "morvane.settings"));
+    return instance;
+}
+
+// Valid until this thread's next call; a buffer that stays makes no trip to the heap.
+const std::string& fullKey(std::string_view section, std::string_view key) {
+    thread_local std::string joined;
+    joined = section;
+    if (!joined.ends_with('/')) joined += '/';
+    joined += key;
+    return joined;
+}
+
+bool isBelow(std::string_view key, std::string_view prefix) {
+    return EqualNoCase(key.substr(0, prefix.size()), prefix);
+}
+
+}  // namespace
+
+std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue) {
+    std::optional<std::string> value = file().Read(fullKey(section, key));
+    return value ? std::move(*value) : std::string(defaultValue);
+}
+
+int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue) {
+    return static_cast<int>(ReadSettingNumber(section, key, defaultValue));  // colours are stored unsigned
+}
+
+int64_t ReadSettingNumber(std::string_view section, std::string_view key, int64_t defaultValue) {
+    const std::optional<std::string> value = file().Read(fullKey(section, key));
+    return value && !value->empty() ? ParseInt64(*value) : defaultValue;
+}
+
+bool ReadSettingBool(std::string_view section, std::string_view key, bool defaultValue) {
+    return ReadSettingNumber(section, key, defaultValue) != 0;
+}
+
+bool SettingExists(std::string_view section, std::string_view key) {
+    return file().Read(fullKey(section, key)).has_value();
+}
+
+void WriteSetting(std::string_view section, std::string_view key, std::string_view value) {
+    file().Write(fullKey(section, key), value);
+}
+
+void WriteSettingNumber(std::string_view section, std::string_view key, int64_t value) {
+    WriteSetting(section, key, FormatString("%d", value));
+}
+
+void DeleteSetting(std::string_view section, std::string_view key) {
+    file().Change([&](auto& values) { return values.erase(fullKey(section, key)) > 0; });
+}
+
+void DeleteSettingSection(std::string_view section) {
+    const std::string prefix = fullKey(section, {});
+    file().Change([&](auto& values) {
+        return std::erase_if(values, [&](const auto& entry) { return isBelow(entry.first, prefix); }) > 0;
+    });
+}
+
+bool SettingSectionExists(std::string_view section) { return !SettingChildren(section).empty(); }
+
+std::vector<std::string> SettingChildren(std::string_view section) {
+    const std::string prefix = section.empty() ? std::string() : fullKey(section, {});
+    std::vector<std::string> names;
+    for (const auto& [key, value] : file().All()) {
+        if (!isBelow(key, prefix)) continue;
+        const std::string_view rest = std::string_view(key).substr(prefix.size());
+        if (const std::string_view name = rest.substr(0, rest.find('/')); !name.empty()) names.emplace_back(name);
+    }
+    std::sort(names.begin(), names.end(), [](auto& a, auto& b) { return CompareNoCase(a, b) < 0; });
+    names.erase(std::unique(names.begin(), names.end(), [](auto& a, auto& b) { return EqualNoCase(a, b); }),
+                names.end());
+    return names;
+}

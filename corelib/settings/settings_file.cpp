@@ -1,0 +1,151 @@
+#include "corelib/settings/settings_file.h"
+
+#include <algorithm>
+#include <ctime>
+#include <vector>
+
+#include <stdio.h>
+
+#include "corelib/files/path.h"
+#include "corelib/text/strings.h"
+
+namespace {
+
+constexpr int kPermissions = 0600;
+constexpr int64_t kAskEveryMs = 5;  // asking the disk costs as much as ten reads
+constexpr int kLockMs = 1000;       // a process that hangs must not hold up this one for good
+
+constexpr struct { char plain, letter; } kEscapes[] = {{'\n', 'n'}, {'\r', 'r'}, {'\0', '0'}, {'\\', '\\'}, {'=', 'e'}};
+
+// "=" ends a key, so it is only escaped there.
+void appendEscaped(std::string& to, std::string_view text, bool isKey) {
+    for (const char c : text) {
+        const auto escape =
+            std::find_if(std::begin(kEscapes), std::end(kEscapes), [c](auto& e) { return e.plain == c; });
+        if (escape == std::end(kEscapes) || (c == '=' && !isKey)) {
+            to += c;
+        } else {
+            to += '\\';
+            to += escape->letter;
+        }
+    }
+}
+
+std::string unescaped(std::string_view text) {
+    std::string plain;
+    for (size_t i = 0; i < text.size(); ++i) {
+        char c = text[i];
+        if (c == '\\' && i + 1 < text.size()) {
+            const char letter = text[++i];
+            for (const auto& escape : kEscapes) {
+                if (escape.letter == letter) c = escape.plain;
+            }
+        }
+        plain += c;
+    }
+    return plain;
+}
+
+int64_t nowMs() {
+    timespec now;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+    return now.tv_sec * int64_t{1000} + now.tv_nsec / 1'000'000;
+}
+
+bool isControl(char c) { return static_cast<unsigned char>(c) < 32 && c != '\t'; }
+
+}  // namespace
+
+std::optional<std::string> LSettingsFile::Read(std::string_view key) {
+    std::lock_guard guard(lock_);
+    if (const int64_t now = nowMs(); now - askedAt_ >= kAskEveryMs) {
+        CatchUp();
+        askedAt_ = now;
+    }
+    const auto found = values_.find(key);
+    return found == values_.end() ? std::nullopt : std::optional(found->second);
+}
+
+LSettingsFile::Values LSettingsFile::All() {
+    std::lock_guard guard(lock_);
+    CatchUp();
+    return values_;
+}
+
+void LSettingsFile::Write(std::string_view key, std::string_view value) {
+    Change([&](Values& values) {
+        const auto [entry, isNew] = values.try_emplace(std::string(key));
+        if (!isNew && entry->second == value) return false;
+        entry->second = value;
+        return true;
+    });
+}
+
+void LSettingsFile::Change(const std::function<bool(Values&)>& change) {
+    LFile writers;  // keeps out the other processes, and the other threads of this one
+    writers.Open(path_ + ".lock", LFile::Update, kPermissions);
+    writers.Lock(true, kLockMs);
+
+    std::lock_guard guard(lock_);
+    CatchUp();
+    if (change(values_)) Save();  // when that fails, the values hold at least for this run
+}
+
+LSettingsFile::Version LSettingsFile::VersionOf(const struct stat& info) {
+    return {info.st_dev, info.st_ino, info.st_ctim.tv_sec * int64_t{1'000'000'000} + info.st_ctim.tv_nsec};
+}
+
+void LSettingsFile::CatchUp() {
+    struct stat info;
+    if ((stat(path_.c_str(), &info) == 0 ? VersionOf(info) : Version()) == known_) return;
+    Remember();
+    Load();
+}
+
+void LSettingsFile::Remember() {
+    struct stat info;
+    const bool readable = knownFile_.Open(path_, LFile::Read) && fstat(knownFile_.Descriptor(), &info) == 0;
+    known_ = readable ? VersionOf(info) : Version();
+}
+
+void LSettingsFile::Load() {
+    const std::optional<std::string> text = ReadWholeFile(path_);
+    damaged_ = !text && FileExists(path_);
+    if (damaged_) return;
+    values_.clear();
+    std::string_view rest = text ? std::string_view(*text) : std::string_view();
+    while (!rest.empty()) {
+        std::string_view line = TakeUntil(rest, "\n");
+        rest.remove_prefix(!rest.empty());
+        if (line.ends_with('\r')) line.remove_suffix(1);  // changed by hand, on another system
+        if (line.empty()) continue;
+        const size_t equals = line.find('=');
+        if (equals == std::string_view::npos || std::any_of(line.begin(), line.end(), isControl)) {
+            damaged_ = true;
+        } else {
+            values_[unescaped(line.substr(0, equals))] = unescaped(line.substr(equals + 1));
+        }
+    }
+}
+
+bool LSettingsFile::Save() {
+    if (damaged_) {  // somebody may still get something out of it
+        rename(path_.c_str(), MakeUniquePath(GetParentFolder(path_), GetFileName(path_), ".damaged").c_str());
+        damaged_ = false;
+    }
+    std::vector<const Values::value_type*> sorted;
+    for (const auto& entry : values_) sorted.push_back(&entry);
+    std::sort(sorted.begin(), sorted.end(), [](auto* a, auto* b) { return a->first < b->first; });
+    std::string text;
+    for (const auto* entry : sorted) {
+        appendEscaped(text, entry->first, true);
+        text += '=';
+        appendEscaped(text, entry->second, false);
+        text += '\n';
+    }
+
+    LSaveFile file;
+    if (!file.Open(path_, kPermissions) || !file.Write(text) || !file.Commit(false)) return false;
+    Remember();
+    return true;
+}
