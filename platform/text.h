@@ -40,6 +40,8 @@ public:
     const Impl& impl() const { return *impl_; }
 
 private:
+    explicit Font(std::shared_ptr<const Impl> impl) : impl_(std::move(impl)) {}
+
     std::shared_ptr<const Impl> impl_;
 };
 
@@ -84,7 +86,7 @@ public:
     };
     std::vector<Glyph> glyphs() const;
 
-    // The text as true geometry, to be filled winding. The origin is the left end of the first baseline.
+    // The text as true geometry, to be filled winding. The origin is the left end of the first line's baseline.
     Path outline() const;
 
     struct Impl;

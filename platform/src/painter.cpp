@@ -2,6 +2,7 @@
 #include "platform/src/painter_impl.h"
 #include "platform/src/path_impl.h"
 #include "platform/src/qt_types.h"
+#include "platform/src/text_impl.h"
 
 namespace platform {
 
@@ -44,6 +45,17 @@ void Painter::fill(const Path& path, bool winding, const Brush& brush) {
 
 void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush) {
     fill(path.stroked(stroke), true, brush);
+}
+
+void Painter::draw(const TextLayout& text, Point topLeft) {
+    const LaidText& laid = *text.impl().laid;
+    impl_->target->save();
+    impl_->target->translate(toQt(topLeft));
+    impl_->target->setPen(toQt(text.impl().colour));
+    for (const Rect& r : laid.decorations) fill(r, Brush::solid(text.impl().colour));
+    impl_->target->scale(laid.unit, laid.unit);
+    for (const QGlyphRun& run : laid.runs) impl_->target->drawGlyphRun({}, run);
+    impl_->target->restore();
 }
 
 }  // namespace platform

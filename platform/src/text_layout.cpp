@@ -1,0 +1,296 @@
+#include <QCoreApplication>
+#include <QFontMetricsF>
+#include <QThread>
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "platform/src/path_impl.h"
+#include "platform/src/qt_types.h"
+#include "platform/src/text_impl.h"
+
+namespace platform {
+
+namespace {
+
+constexpr double kTolerance = 0.1;    // points by which a text may exceed its box before it is trimmed
+constexpr double kTabSizes = 4;       // font sizes from one tab stop to the next
+constexpr double kEndless = 1 << 24;  // in layout units
+constexpr QChar kEllipsis(0x2026);
+
+// A piece of the text as it is shown, with the way back to the text's bytes.
+struct Shown {
+    QString text;
+    std::vector<int> bytes;  // one a unit
+
+    void add(const Shown& from, qsizetype start, qsizetype length) {
+        text += QStringView(from.text).mid(start, length);
+        bytes.insert(bytes.end(), from.bytes.begin() + start, from.bytes.begin() + start + length);
+    }
+    void add(QChar c, int byte) {
+        text += c;
+        bytes.push_back(byte);
+    }
+};
+
+// Every kind of line break becomes one separator.
+Shown shownText(const std::string& text) {
+    Shown shown;
+    const auto size = static_cast<int>(text.size());
+    for (int at = 0; at < size;) {
+        if (text[at] == '\r' || text[at] == '\n') {
+            shown.add(QChar::LineSeparator, at);
+            at += text.compare(at, 2, "\r\n") == 0 ? 2 : 1;
+            continue;
+        }
+        int end = at + 1;
+        while (end < size && (text[end] & 0xC0) == 0x80) ++end;
+        for (const QChar c : QString::fromUtf8(text.data() + at, end - at)) shown.add(c, at);
+        at = end;
+    }
+    return shown;
+}
+
+void layOut(QTextLayout& layout, QTextOption::WrapMode mode, double width) {
+    QTextOption option = layout.textOption();
+    option.setWrapMode(mode);
+    if (mode == QTextOption::NoWrap) option.setFlags(QTextOption::IncludeTrailingSpaces);
+    option.setTabStopDistance(kTabSizes * kLayoutSize);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) line.setLineWidth(width);
+    layout.endLayout();
+}
+
+// What is left of one line in `width` units.
+Shown trimmed(const Shown& line, const QFont& font, double width, TextBox::Trim trim) {
+    Shown result;
+    if (trim == TextBox::Tail || trim == TextBox::MiddleDots) {
+        const auto mode = trim == TextBox::Tail ? Qt::ElideRight : Qt::ElideMiddle;
+        const QString elided = QFontMetricsF(font).elidedText(line.text, mode, width);
+        if (elided == line.text) return line;
+        const qsizetype head =
+            std::mismatch(elided.begin(), elided.end(), line.text.begin(), line.text.end()).first - elided.begin();
+        const qsizetype tail = std::max<qsizetype>(0, elided.size() - head - 1);
+        result.add(line, 0, head);
+        result.add(kEllipsis, head < line.text.size() ? line.bytes[head] : 0);
+        result.add(line, line.text.size() - tail, tail);
+        return result;
+    }
+    QTextLayout layout(line.text, font);
+    layOut(layout, trim == TextBox::Word ? QTextOption::WordWrap : QTextOption::WrapAnywhere, width);
+    const QTextLine first = layout.lineAt(0);
+    if (first.isValid() && first.naturalTextWidth() <= width) result.add(line, 0, first.textLength());
+    return result;
+}
+
+}  // namespace
+
+LaidText::LaidText(const std::string& text, const Font& font, const TextBox& box)
+    : unit(font.spec().size / kLayoutSize) {
+    const Face& face = *font.impl().face;
+    const QFont native = face.font();
+    const bool wraps = box.wrap && box.width > 0;
+    const auto mode = wraps ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap;
+    const double room = (box.width + kTolerance) / unit;
+    Shown whole = shownText(text);
+
+    layout.setFont(native);
+    layout.setCacheEnabled(true);
+    layout.setText(whole.text);
+    if (box.align == TextBox::Justify) layout.setTextOption(QTextOption(Qt::AlignJustify));
+    layOut(layout, mode, wraps ? room : kEndless);
+
+    const auto heightOf = [&](const QTextLine& line) {
+        const double height = (line.ascent() + line.descent() + std::max(0.0, line.leading())) * unit;
+        return box.maxLineHeight > 0 ? std::min(height, box.maxLineHeight) : height;
+    };
+    if (box.trim != TextBox::None && box.width > 0) {
+        int kept = 0;
+        double bottom = 0;
+        bool tooWide = false;
+        for (; kept < layout.lineCount(); ++kept) {
+            bottom += heightOf(layout.lineAt(kept)) + (kept ? box.lineSpacing : 0);
+            if (kept && box.height > 0 && bottom > box.height + kTolerance) break;
+            tooWide |= layout.lineAt(kept).naturalTextWidth() > room;
+        }
+        if (tooWide || kept < layout.lineCount()) {
+            Shown fitting;
+            for (int i = 0; i < kept; ++i) {
+                const int start = layout.lineAt(i).textStart();
+                int end = start + layout.lineAt(i).textLength();
+                const bool cutsOff = i + 1 == kept && kept < layout.lineCount();
+                if (cutsOff)
+                    end = static_cast<int>(whole.text.size());  // the last line holds the beginning of the rest
+                Shown line;
+                line.add(whole, start, end - start);
+                const qsizetype separator = line.text.indexOf(QChar::LineSeparator);
+                if (separator >= 0) {
+                    line.text.truncate(separator);
+                    line.bytes.resize(static_cast<size_t>(separator));
+                }
+                line = trimmed(line, native, room, box.trim);
+                if (i) fitting.add(QChar::LineSeparator, whole.bytes[start]);
+                fitting.add(line, 0, line.text.size());
+            }
+            whole = std::move(fitting);
+            layout.setText(whole.text);
+            layOut(layout, QTextOption::NoWrap, kEndless);
+        }
+    }
+    shown = whole.text;
+    bytes = std::move(whole.bytes);
+    bytes.push_back(static_cast<int>(text.size()));
+
+    for (int i = 0; i < layout.lineCount(); ++i) {
+        const QTextLine line = layout.lineAt(i);
+        const int first = bytes[line.textStart()], last = bytes[line.textStart() + line.textLength()];
+        const double height = heightOf(line), descent = line.descent() * unit;
+        const double leading = std::max(0.0, line.leading()) * unit;
+        if (i) used.h += box.lineSpacing;
+        lines.push_back({first, last - first, line.naturalTextWidth() * unit, used.h, height - descent - leading,
+                         descent, leading});
+        used.w = std::max(used.w, lines.back().width);
+        used.h += height;
+    }
+
+    const double width = box.width > 0 ? box.width : used.w;
+    const double top = box.height > 0 ? (box.height - used.h) * (0.5 * std::clamp(box.valign, 0, 2)) : 0;
+    for (int i = 0; i < layout.lineCount(); ++i) {
+        QTextLine native = layout.lineAt(i);
+        TextLayout::Line& line = lines[i];
+        const double part = box.align == TextBox::Centre ? 0.5 : box.align == TextBox::Right ? 1 : 0;
+        line.top += top;
+        starts.push_back({(width - line.width) * part, line.top + line.ascent});
+        native.setPosition({starts[i].x / unit, starts[i].y / unit - native.ascent()});
+        for (const QGlyphRun& run : native.glyphRuns()) runs.push_back(run);
+
+        const QString content = shown.mid(native.textStart(), native.textLength());
+        const auto isInk = [](QChar c) { return !c.isSpace(); };
+        const auto from = std::find_if(content.begin(), content.end(), isInk) - content.begin();
+        const auto to = content.rend() - std::find_if(content.rbegin(), content.rend(), isInk);
+        if (from >= to) continue;
+        const double a = native.cursorToX(native.textStart() + static_cast<int>(from)) * unit;
+        const double b = native.cursorToX(native.textStart() + static_cast<int>(to)) * unit;
+        const Rect ink = {std::min(a, b), starts[i].y, std::abs(b - a), font.underlineThickness()};
+        if (font.spec().underline) decorations.push_back({ink.x, ink.y + font.underlineAt(), ink.w, ink.h});
+        if (font.spec().strike) decorations.push_back({ink.x, ink.y - font.ascent() / 4, ink.w, ink.h});
+    }
+}
+
+namespace {
+
+struct TextKey {
+    std::string text;
+    std::shared_ptr<const Face> face;
+    double size;
+    bool underline, strike;
+    TextBox box;
+
+    bool operator==(const TextKey& o) const {
+        const auto numbers = [](const TextKey& k) {
+            return std::tuple(k.face.get(), k.size, k.underline, k.strike, k.box.width, k.box.height, k.box.align,
+                              k.box.valign, k.box.wrap, k.box.trim, k.box.lineSpacing, k.box.maxLineHeight);
+        };
+        return numbers(*this) == numbers(o) && text == o.text;
+    }
+    struct Hash {
+        size_t operator()(const TextKey& k) const {
+            return std::hash<std::string>()(k.text) ^ std::hash<double>()(k.size * 31 + k.box.width);
+        }
+    };
+};
+
+// What this thread has laid out lately; widgets and lists paint the same texts again and again.
+struct TextCache {
+    static constexpr size_t kMost = 500;
+    std::unordered_map<TextKey, std::shared_ptr<LaidText>, TextKey::Hash> recent, older;
+    std::vector<std::pair<QRawFont, QRawFont>> fonts;  // as laid out, as painted
+    bool leavesWithApp = false;
+
+    static TextCache& get() {
+        static thread_local TextCache cache;
+        if (!cache.leavesWithApp && QCoreApplication::instance() &&
+            QCoreApplication::instance()->thread() == QThread::currentThread()) {
+            cache.leavesWithApp = true;
+            qAddPostRoutine([] { get() = TextCache(); });  // fonts can't outlive the application
+        }
+        return cache;
+    }
+
+    std::shared_ptr<LaidText> find(const std::string& text, const Font& font, const TextBox& box) {
+        TextKey key{text, font.impl().face, font.spec().size, font.spec().underline, font.spec().strike, box};
+        std::shared_ptr<LaidText> laid;
+        if (const auto found = recent.find(key); found != recent.end()) return found->second;
+        if (const auto found = older.find(key); found != older.end()) laid = found->second;
+        if (!laid) laid = std::make_shared<LaidText>(text, font, box);
+        if (recent.size() >= kMost) older = std::exchange(recent, {});
+        recent.emplace(std::move(key), laid);
+        return laid;
+    }
+};
+
+}  // namespace
+
+QRawFont atSize(const QRawFont& font, double pixels) {
+    constexpr size_t most = 64;
+    auto& fonts = TextCache::get().fonts;
+    for (const auto& [laid, painted] : fonts) {
+        if (painted.pixelSize() == pixels && laid == font) return painted;
+    }
+    if (fonts.size() >= most) fonts.erase(fonts.begin(), fonts.begin() + most / 2);
+    QRawFont painted = font;
+    painted.setPixelSize(pixels);
+    fonts.emplace_back(font, painted);
+    return painted;
+}
+
+TextLayout::TextLayout(std::string text, const Font& font, const TextBox& box, Colour colour)
+    : impl_(std::make_shared<Impl>(Impl{TextCache::get().find(text, font, box), colour, {}})) {}
+
+void TextLayout::setOutline(Colour colour, double widthPercent) {
+    impl_->outline = colour;
+    impl_->outlinePercent = widthPercent;
+}
+
+Size TextLayout::used() const { return impl_->laid->used; }
+
+std::vector<TextLayout::Line> TextLayout::lines() const { return impl_->laid->lines; }
+
+std::vector<TextLayout::Glyph> TextLayout::glyphs() const {
+    const LaidText& laid = *impl_->laid;
+    std::vector<Glyph> glyphs;
+    for (int i = 0; i < laid.layout.lineCount(); ++i) {
+        const QTextLine line = laid.layout.lineAt(i);
+        const int end = line.textStart() + line.textLength();
+        for (int at = line.textStart(); at < end;) {
+            const double a = line.cursorToX(at, QTextLine::Leading) * laid.unit;
+            const double b = line.cursorToX(at, QTextLine::Trailing) * laid.unit;
+            if (laid.shown[at] != QChar::LineSeparator) {
+                glyphs.push_back({laid.bytes[at], {std::min(a, b), laid.starts[i].y}, std::abs(b - a)});
+            }
+            at = std::max(at + 1, laid.layout.nextCursorPosition(at));
+        }
+    }
+    return glyphs;
+}
+
+Path TextLayout::outline() const {
+    const LaidText& laid = *impl_->laid;
+    Path path;
+    if (laid.starts.empty()) return path;
+    const Point origin = laid.starts.front();
+    for (const QGlyphRun& run : laid.runs) {
+        const QList<quint32> indexes = run.glyphIndexes();
+        const QList<QPointF> positions = run.positions();
+        for (qsizetype i = 0; i < indexes.size(); ++i) {
+            path.add(fromQt(run.rawFont().pathForGlyph(indexes[i])),
+                     {laid.unit, 0, 0, laid.unit, positions[i].x() * laid.unit - origin.x,
+                      positions[i].y() * laid.unit - origin.y});
+        }
+    }
+    for (const Rect& r : laid.decorations) path.addRect({r.x - origin.x, r.y - origin.y, r.w, r.h});
+    return path;
+}
+
+}  // namespace platform
