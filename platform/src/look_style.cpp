@@ -1,0 +1,310 @@
+#include "platform/src/look_style.h"
+
+#include <QPainter>
+#include <QStyleFactory>
+#include <QStyleOption>
+#include <QWidget>
+
+#include "platform/src/look.h"
+#include "platform/src/painter_impl.h"
+#include "platform/src/qt_types.h"
+
+namespace platform {
+
+namespace {
+
+constexpr int kScrollBar = 15;  // points across, as ScrollView has it
+constexpr int kIndicator = 16;  // check boxes and radio buttons
+constexpr int kArrowZone = 20;  // at the right end of a combo box
+constexpr int kRowHeight = 24;  // of lists, at least
+
+// Our painter over Qt's, for the length of one element.
+class OurPainter : public Painter {
+public:
+    explicit OurPainter(QPainter* native) : Painter(std::make_unique<Impl>(*native)) {}
+};
+
+look::State stateOf(const QStyleOption* option) {
+    const QStyle::State state = option->state;
+    return {.enabled = (state & QStyle::State_Enabled) != 0,
+            .hovered = (state & QStyle::State_MouseOver) != 0,
+            .pressed = (state & QStyle::State_Sunken) != 0,
+            .focused = (state & QStyle::State_HasFocus) != 0};
+}
+
+look::Plate plateOf(const QStyleOption* option) {
+    const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+    if (!button) return look::Plate::Button;
+    if (button->features & QStyleOptionButton::Flat) return look::Plate::Flat;
+    const bool primary = button->features & QStyleOptionButton::DefaultButton || button->state & QStyle::State_On;
+    return primary ? look::Plate::Primary : look::Plate::Button;
+}
+
+void drawIndicator(const QStyleOption* option, QPainter* native, bool round) {
+    const double side = kIndicator, radius = round ? side / 2 : 4;
+    const QPointF middle = QRectF(option->rect).center();
+    const Rect box{std::floor(middle.x() - side / 2), std::floor(middle.y() - side / 2), side, side};
+    const bool on = option->state & (QStyle::State_On | QStyle::State_NoChange);
+    const look::Plate plate = on ? look::Plate::Primary : look::Plate::Field;
+    OurPainter painter(native);
+    look::drawPlate(painter, box, plate, stateOf(option), radius);
+    if (!on) return;
+    const Colour sign = look::textOn(plate, stateOf(option));
+    if (round) {
+        painter.fill(look::rounded({box.x + 5, box.y + 5, 6, 6}, 3), true, Brush::solid(sign));
+    } else if (option->state & QStyle::State_NoChange) {
+        painter.fill({box.x + 4, box.y + 7, 8, 2}, Brush::solid(sign));
+    } else {
+        look::drawCheckMark(painter, {box.x + 8, box.y + 8}, sign);
+    }
+}
+
+void drawArrow(const QStyleOption* option, QPainter* native, look::Direction direction) {
+    OurPainter painter(native);
+    const QPointF middle = QRectF(option->rect).center();
+    look::drawChevron(painter, {std::round(middle.x()), std::round(middle.y())}, direction,
+                      option->state & QStyle::State_Enabled ? look::kGlyph : look::kDisabledText);
+}
+
+// The arrow beside a row that holds others.
+void drawBranch(const QStyleOption* option, QPainter* native) {
+    if (!(option->state & QStyle::State_Children)) return;
+    drawArrow(option, native, option->state & QStyle::State_Open ? look::Direction::Down : look::Direction::Right);
+}
+
+bool isSelected(const QStyleOption* option) { return option->state & QStyle::State_Selected; }
+bool isActive(const QStyleOption* option) { return option->state & QStyle::State_Active; }
+
+void drawRow(const QStyleOptionViewItem* item, QPainter* native) {
+    OurPainter painter(native);
+    Rect row = fromQt(QRectF(item->rect));
+    if (item->backgroundBrush.style() != Qt::NoBrush)
+        painter.fill(row, Brush::solid(fromQt(item->backgroundBrush.color())));
+    if (!isSelected(item)) return;
+    painter.fill(row, Brush::solid(isActive(item) ? look::kAccentLight : look::kLine));
+}
+
+void drawScrollBar(const QStyle& style, const QStyleOptionSlider* bar, QPainter* native, const QWidget* widget) {
+    OurPainter painter(native);
+    painter.fill(fromQt(QRectF(bar->rect)), Brush::solid(look::kWindow));
+    if (bar->maximum <= bar->minimum) return;
+    Rect knob = fromQt(QRectF(style.subControlRect(QStyle::CC_ScrollBar, bar, QStyle::SC_ScrollBarSlider, widget)));
+    const bool upright = bar->orientation == Qt::Vertical;
+    knob = upright ? Rect{knob.x + 4, knob.y + 2, knob.w - 8, knob.h - 4}
+                   : Rect{knob.x + 2, knob.y + 4, knob.w - 4, knob.h - 8};
+    const bool held = bar->state & QStyle::State_Sunken && bar->activeSubControls & QStyle::SC_ScrollBarSlider;
+    const bool over = bar->state & QStyle::State_MouseOver && bar->activeSubControls & QStyle::SC_ScrollBarSlider;
+    const Colour colour = held ? look::kGlyph : over ? look::kOutlineHover : look::kPrompt;
+    painter.fill(look::rounded(knob, 4), true, Brush::solid(colour));
+}
+
+void drawComboBox(const QStyleOptionComboBox* box, QPainter* native) {
+    OurPainter painter(native);
+    const Rect area = fromQt(QRectF(box->rect));
+    look::State state = stateOf(box);
+    state.pressed = state.pressed || box->state & QStyle::State_On;
+    look::drawPlate(painter, area, box->editable ? look::Plate::Field : look::Plate::Button, state);
+    look::drawChevron(painter, {area.right() - kArrowZone / 2.0 - 2, std::round(area.y + area.h / 2)},
+                      look::Direction::Down, state.enabled ? look::kGlyph : look::kDisabledText);
+}
+
+void drawHeader(const QStyleOptionHeader* header, QPainter* native) {
+    OurPainter painter(native);
+    const Rect area = fromQt(QRectF(header->rect));
+    painter.fill(area, Brush::solid(look::kControl));
+    painter.fill({area.x, area.bottom() - 1, area.w, 1}, Brush::solid(look::kLine));
+    const bool last =
+        header->position == QStyleOptionHeader::End || header->position == QStyleOptionHeader::OnlyOneSection;
+    if (!last) painter.fill({area.right() - 1, area.y + 6, 1, area.h - 12}, Brush::solid(look::kLine));
+}
+
+// What Fusion draws of an option, in another colour of text.
+template <class Option>
+Option withText(const Option& option, QPalette::ColorRole role, Colour colour) {
+    Option changed = option;
+    changed.palette.setColor(role, toQt(colour));
+    return changed;
+}
+
+}  // namespace
+
+LookStyle::LookStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
+
+void LookStyle::polish(QWidget* widget) {
+    QProxyStyle::polish(widget);
+    widget->setAttribute(Qt::WA_Hover, true);
+}
+
+int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
+    switch (metric) {
+        case PM_ScrollBarExtent: return kScrollBar;
+        case PM_ScrollBarSliderMin: return 32;
+        case PM_IndicatorWidth:
+        case PM_IndicatorHeight:
+        case PM_ExclusiveIndicatorWidth:
+        case PM_ExclusiveIndicatorHeight: return kIndicator;
+        case PM_CheckBoxLabelSpacing:
+        case PM_RadioButtonLabelSpacing: return 8;
+        case PM_ButtonShiftHorizontal:
+        case PM_ButtonShiftVertical: return 0;
+        case PM_DefaultFrameWidth: return 1;
+        case PM_MenuPanelWidth: return 1;
+        case PM_MenuVMargin: return 4;
+        case PM_FocusFrameHMargin:  // beside the texts of lists
+            return 3;
+        case PM_HeaderMargin: return 4;
+        case PM_HeaderMarkSize: return 12;
+        case PM_ToolTipLabelFrameWidth: return 4;
+        default: return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+}
+
+int LookStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                         QStyleHintReturn* more) const {
+    switch (hint) {
+        case SH_EtchDisabledText:
+        case SH_UnderlineShortcut:
+        case SH_ComboBox_Popup:
+        case SH_ItemView_ShowDecorationSelected: return hint == SH_ItemView_ShowDecorationSelected;
+        case SH_ToolTipLabel_Opacity: return 255;
+        default: return QProxyStyle::styleHint(hint, option, widget, more);
+    }
+}
+
+QRect LookStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
+    const QRect rect = QProxyStyle::subElementRect(element, option, widget);
+    const auto* frame = element == SE_LineEditContents ? qstyleoption_cast<const QStyleOptionFrame*>(option) : nullptr;
+    return frame && frame->lineWidth > 0 ? rect.adjusted(4, 0, -4, 0) : rect;
+}
+
+QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                                  const QWidget* widget) const {
+    const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+    const bool row = type == CT_ItemViewItem || type == CT_HeaderSection;
+    return row ? size.expandedTo({0, kRowHeight}) : size;
+}
+
+// Scroll bars without buttons; the text of a combo box ends before the arrow.
+QRect LookStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                                const QWidget* widget) const {
+    if (control == CC_ScrollBar) {
+        if (const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option)) {
+            const bool upright = bar->orientation == Qt::Vertical;
+            const int length = upright ? bar->rect.height() : bar->rect.width();
+            const int64_t range = int64_t{bar->maximum} - bar->minimum;
+            const int shortest = std::min(length, pixelMetric(PM_ScrollBarSliderMin, option, widget));
+            const int knob =
+                range <= 0 ? length
+                           : std::clamp(static_cast<int>(int64_t{length} * bar->pageStep / (range + bar->pageStep)),
+                                        shortest, length);
+            const int at = sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - knob,
+                                                   bar->upsideDown);
+            const auto along = [&](int from, int size) {
+                return upright ? QRect(0, from, bar->rect.width(), size) : QRect(from, 0, size, bar->rect.height());
+            };
+            switch (part) {
+                case SC_ScrollBarSlider: return along(at, knob);
+                case SC_ScrollBarSubPage: return along(0, at);
+                case SC_ScrollBarAddPage: return along(at + knob, length - at - knob);
+                case SC_ScrollBarGroove: return along(0, length);
+                default: return {};
+            }
+        }
+    }
+    if (control == CC_ComboBox && part == SC_ComboBoxEditField) return option->rect.adjusted(8, 1, -kArrowZone - 4, -1);
+    if (control == CC_ComboBox && part == SC_ComboBoxArrow)
+        return {option->rect.right() - kArrowZone, option->rect.top(), kArrowZone, option->rect.height()};
+    return QProxyStyle::subControlRect(control, option, part, widget);
+}
+
+void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* native,
+                              const QWidget* widget) const {
+    const Rect area = fromQt(QRectF(option->rect));
+    switch (element) {
+        case PE_PanelButtonCommand: {
+            OurPainter painter(native);
+            look::drawPlate(painter, area, plateOf(option), stateOf(option));
+            return;
+        }
+        case PE_PanelLineEdit: {
+            const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
+            if (!frame || frame->lineWidth <= 0) break;
+            OurPainter painter(native);
+            look::State state = stateOf(option);
+            state.hovered = false;
+            look::drawPlate(painter, area, look::Plate::Field, state);
+            return;
+        }
+        case PE_IndicatorCheckBox:
+        case PE_IndicatorItemViewItemCheck: return drawIndicator(option, native, false);
+        case PE_IndicatorRadioButton: return drawIndicator(option, native, true);
+        case PE_IndicatorArrowUp:
+        case PE_IndicatorHeaderArrow: {
+            const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
+            const bool down = header && header->sortIndicator == QStyleOptionHeader::SortDown;
+            return drawArrow(option, native, down ? look::Direction::Down : look::Direction::Up);
+        }
+        case PE_IndicatorArrowDown: return drawArrow(option, native, look::Direction::Down);
+        case PE_IndicatorArrowLeft: return drawArrow(option, native, look::Direction::Left);
+        case PE_IndicatorArrowRight: return drawArrow(option, native, look::Direction::Right);
+        case PE_IndicatorBranch: return drawBranch(option, native);
+        case PE_PanelItemViewItem:
+        case PE_PanelItemViewRow:
+            if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option)) return drawRow(item, native);
+            break;
+        case PE_Frame:
+        case PE_FrameMenu:
+        case PE_PanelTipLabel: {
+            OurPainter painter(native);
+            look::drawOutline(painter, area, look::kOutline, 1, 0);
+            return;
+        }
+        case PE_FrameFocusRect: return;  // the focus shows on the controls themselves
+        default: break;
+    }
+    QProxyStyle::drawPrimitive(element, option, native, widget);
+}
+
+void LookStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* native,
+                            const QWidget* widget) const {
+    if (element == CE_PushButtonLabel) {
+        if (const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option)) {
+            const auto changed =
+                withText(*button, QPalette::ButtonText, look::textOn(plateOf(option), stateOf(option)));
+            return QProxyStyle::drawControl(element, &changed, native, widget);
+        }
+    }
+    if (element == CE_ItemViewItem && isSelected(option)) {
+        if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option)) {
+            const auto changed =
+                withText(*item, QPalette::HighlightedText, isActive(option) ? look::kControl : look::kText);
+            return QProxyStyle::drawControl(element, &changed, native, widget);
+        }
+    }
+    if (element == CE_HeaderSection) {
+        if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option))
+            return drawHeader(header, native);
+    }
+    if (element == CE_HeaderEmptyArea) {
+        OurPainter painter(native);
+        const Rect area = fromQt(QRectF(option->rect));
+        painter.fill(area, Brush::solid(look::kControl));
+        painter.fill({area.x, area.bottom() - 1, area.w, 1}, Brush::solid(look::kLine));
+        return;
+    }
+    QProxyStyle::drawControl(element, option, native, widget);
+}
+
+void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* native,
+                                   const QWidget* widget) const {
+    if (control == CC_ScrollBar) {
+        if (const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option))
+            return drawScrollBar(*this, bar, native, widget);
+    }
+    if (control == CC_ComboBox) {
+        if (const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option)) return drawComboBox(box, native);
+    }
+    QProxyStyle::drawComplexControl(control, option, native, widget);
+}
+
+}  // namespace platform
