@@ -57,9 +57,10 @@ public:
     EventFilter(const EventFilter&) = delete;
     EventFilter& operator=(const EventFilter&) = delete;
 
-private:
     struct Impl;
-    std::unique_ptr<Impl> impl_;
+
+private:
+    std::shared_ptr<Impl> impl_;
 };
 
 // One view gets all presses, releases, drags and moves. Ends by itself, with View::captureLost, when the view leaves

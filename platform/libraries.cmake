@@ -5,6 +5,7 @@ find_package(PkgConfig REQUIRED)
 pkg_check_modules(EGL REQUIRED IMPORTED_TARGET egl)
 pkg_check_modules(SDL2 REQUIRED IMPORTED_TARGET sdl2)
 target_link_libraries(${target} PRIVATE Qt6::Widgets Qt6::DBus OpenSSL::SSL PkgConfig::EGL PkgConfig::SDL2)
+target_compile_definitions(${target} PRIVATE QT_NO_KEYWORDS)  # "slots" and "emit" are words like others
 
 # Without one of these its kind of picture can't be opened; everything else works.
 foreach(library IN ITEMS libheif libopenjp2 libraw)

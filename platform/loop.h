@@ -62,8 +62,9 @@ public:
     void stop();
     bool armed() const;
 
-private:
     struct Impl;
+
+private:
     std::shared_ptr<Impl> impl_;
 };
 
@@ -109,7 +110,8 @@ public:
     void pass();  // handles what is pending, never blocks
 
 private:
-    Ref<Window> window_;
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
 };
 
 }  // namespace platform

@@ -32,6 +32,7 @@ public:
 protected:
     Object();
     ~Object() override;
+    void Destroy() const override;
     Object(const Object&) = delete;
     Object& operator=(const Object&) = delete;
 
@@ -40,7 +41,7 @@ private:
     friend class Weak;
     struct Bag;
     std::unique_ptr<Bag> bag_;
-    std::shared_ptr<Object*> self_;  // what weak links look through; emptied by the destructor
+    std::shared_ptr<Object*> self_;  // what weak links look through; emptied before the destructors run
 };
 
 // A link that doesn't own: null once the object's destruction has begun.

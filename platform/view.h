@@ -67,6 +67,9 @@ public:
 
     View* nextKeyView = nullptr;  // where Tab goes; null: in tree order
 
+    struct Impl;
+    Impl& impl() const { return *impl_; }
+
 protected:
     ~View() override;
 
@@ -92,12 +95,7 @@ protected:
     virtual bool drop(const DragInfo&) { return false; }
     virtual void dragEnded() {}
 
-    struct Impl;
-    explicit View(std::unique_ptr<Impl> impl);
-    Impl& impl() const { return *impl_; }
-
 private:
-    friend class Window;
     std::unique_ptr<Impl> impl_;
 };
 

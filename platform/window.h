@@ -92,6 +92,9 @@ public:
     Signal<> resizeStarted, resizeEnded;  // by the user; ended 200 ms after the last step
     Signal<double, double> scaleChanged;  // old, new
 
+    struct Impl;
+    Impl& impl() const { return *impl_; }
+
 protected:
     ~Window() override;
 
@@ -110,13 +113,7 @@ protected:
     virtual bool keyEquivalent(const KeyEvent&) { return false; }
     virtual void escape() {}
 
-    struct Impl;
-    Impl& impl() const { return *impl_; }
-
 private:
-    friend class View;
-    friend class App;
-    friend class ModalSession;
     std::unique_ptr<Impl> impl_;
 };
 

@@ -14,12 +14,13 @@ public:
 
     void Retain() const { count_.fetch_add(1, std::memory_order_relaxed); }
     void Release() const {
-        if (count_.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
+        if (count_.fetch_sub(1, std::memory_order_acq_rel) == 1) Destroy();
     }
 
 protected:
     LCounted() = default;
     virtual ~LCounted() = default;
+    virtual void Destroy() const { delete this; }  // nobody holds it any more
 
 private:
     mutable std::atomic<int> count_ = 0;

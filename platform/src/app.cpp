@@ -1,0 +1,229 @@
+#include <QApplication>
+#include <QEvent>
+#include <QFont>
+#include <QPalette>
+#include <QScreen>
+#include <QSessionManager>
+#include <QStyleFactory>
+#include <QWindow>
+#include <algorithm>
+#include <clocale>
+#include <cmath>
+#include <cstdlib>
+#include <string>
+
+#include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
+#include "platform/src/app_impl.h"
+#include "platform/src/input.h"
+#include "platform/src/look.h"
+#include "platform/src/loop_impl.h"
+#include "platform/src/qt_types.h"
+#include "platform/src/window_impl.h"
+
+namespace platform {
+
+namespace {
+
+App* current = nullptr;
+bool quitting = false;  // all loops are to end
+int delivering = 0;     // events that Qt is in the midst of
+
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+
+    bool notify(QObject* receiver, QEvent* event) override {
+        loop::countEvent(receiver);
+        ++delivering;
+        const bool result = input::filter(receiver, event) || QApplication::notify(receiver, event);
+        --delivering;
+        return result;
+    }
+    bool deliver(QObject* receiver, QEvent* event) { return QApplication::notify(receiver, event); }
+
+protected:
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::Quit) return QApplication::event(event);
+        if (!current->mayQuit || current->mayQuit(QuitCause::User)) current->quit();
+        return true;
+    }
+};
+
+// Pixels are points times a whole number everywhere, so "1.5;2" and "DP-1=1.5;DP-2=2" become whole, too.
+void roundScales(const char* variable) {
+    const char* const value = std::getenv(variable);
+    if (!value) return;
+    std::string_view rest = value;
+    std::string rounded;
+    while (!rest.empty()) {
+        const std::string_view entry = TakeUntil(rest, ";");
+        const size_t name = entry.find('=') + 1;
+        const double scale = ParseNumber(entry.substr(name)).value_or(1);
+        AppendFormat(rounded, "%s%s%d", entry.substr(0, name), "", std::max(1, static_cast<int>(std::lround(scale))));
+        if (!rest.empty()) {
+            rest.remove_prefix(1);
+            rounded += ';';
+        }
+    }
+    setenv(variable, rounded.c_str(), 1);
+}
+
+void chooseDesktop() {
+    // A Wayland client can't place its windows or ask where the pointer is; through X it can.
+    if (std::getenv("DISPLAY")) setenv("QT_QPA_PLATFORM", "xcb;wayland", 0);
+    for (const char* variable : {"QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS"}) roundScales(variable);
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
+}
+
+// For what Qt draws: menus, text fields, its own panels.
+QPalette palette() {
+    QPalette palette;
+    const auto set = [&](QPalette::ColorRole role, Colour normal, Colour disabled) {
+        palette.setColor(role, toQt(normal));
+        palette.setColor(QPalette::Disabled, role, toQt(disabled));
+    };
+    set(QPalette::Window, look::kWindow, look::kWindow);
+    set(QPalette::Base, look::kControl, look::kControl);
+    set(QPalette::AlternateBase, look::kWindow, look::kWindow);
+    set(QPalette::Button, look::kControl, look::kControl);
+    set(QPalette::ToolTipBase, look::kControl, look::kControl);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText}) {
+        set(role, look::kText, look::kDisabledText);
+    }
+    set(QPalette::PlaceholderText, look::kPrompt, look::kPrompt);
+    set(QPalette::Highlight, look::kTextSelection, look::kLine);
+    set(QPalette::HighlightedText, look::kText, look::kDisabledText);
+    set(QPalette::Link, look::kAccent, look::kDisabledText);
+    return palette;
+}
+
+}  // namespace
+
+struct App::Impl {
+    explicit Impl(const char* program) : name(program) {}
+
+    std::string name;
+    int argc = 1;
+    char* argv[2] = {name.data(), nullptr};  // our own arguments are none of Qt's business
+    std::unique_ptr<Application> native;
+    std::vector<Weak<Window>> hidden;
+};
+
+App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
+    current = this;
+    chooseDesktop();
+    impl_->native = std::make_unique<Application>(impl_->argc, impl_->argv);
+    setlocale(LC_NUMERIC, "C");  // Qt has taken over the user's
+    QGuiApplication::setDesktopFileName(toQt(impl_->name));
+    QGuiApplication::setQuitOnLastWindowClosed(false);
+    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QApplication::setPalette(palette());
+    QFont font(QStringList{"Inter", "DejaVu Sans"});
+    font.setPixelSize(13);
+    QApplication::setFont(font);
+
+    Application* const native = impl_->native.get();
+    QObject::connect(native, &QGuiApplication::focusWindowChanged, [](QWindow* window) { setKeyWindow(window); });
+    QObject::connect(native, &QGuiApplication::applicationStateChanged, [this](Qt::ApplicationState state) {
+        (state == Qt::ApplicationActive ? activated : deactivated).Notify();
+    });
+    const auto screensChange = [this] {
+        post([] {
+            if (current) current->screensChanged.Notify();
+        });
+    };
+    QObject::connect(native, &QGuiApplication::screenAdded, screensChange);
+    QObject::connect(native, &QGuiApplication::screenRemoved, screensChange);
+    QObject::connect(
+        native, &QGuiApplication::commitDataRequest, native,
+        [this](QSessionManager& session) {
+            if (mayQuit && session.allowsInteraction() && !mayQuit(QuitCause::SessionEnds)) session.cancel();
+        },
+        Qt::DirectConnection);
+    loop::begin();
+}
+
+App::~App() {
+    loop::end();
+    impl_->native.reset();
+    current = nullptr;
+}
+
+int App::run() {
+    while (!quitting) loop::turn(true);
+    quitting = false;  // what still asks the user something at the end may turn the loop again
+    loop::cancelWaits(true);
+    return 0;
+}
+
+void App::quit() {
+    quitting = true;
+    impl_->native->exit();  // Qt's own loops, of its panels and menus
+}
+
+bool App::active() const { return QGuiApplication::applicationState() == Qt::ApplicationActive; }
+
+void App::activate() {
+    const auto& windows = Window::Impl::all();
+    const auto last = std::find_if(windows.rbegin(), windows.rend(), [](const Window* window) {
+        return window->isVisible() && window->enabled() && window->impl().kind != Window::Kind::Tip;
+    });
+    if (last != windows.rend()) (*last)->impl().activate();
+}
+
+// There is no desktop-wide place from which a hidden program could be called back, so its windows shrink into the
+// task bar.
+void App::hide() {
+    for (Window* window : std::vector(Window::Impl::all())) {
+        if (!window->isVisible()) continue;
+        impl_->hidden.emplace_back(window);
+        if (window->impl().kind == Window::Kind::Window) {
+            window->minimise(true);
+        } else {
+            window->orderOut();
+        }
+    }
+    shown.Notify(false);
+}
+
+void App::unhide() {
+    for (const Weak<Window>& window : std::exchange(impl_->hidden, {})) {
+        if (window) window->show(false);
+    }
+    activate();
+    shown.Notify(true);
+}
+
+App* app() { return current; }
+bool loop::quitting() { return platform::quitting; }
+
+bool deliver(QObject* receiver, QEvent* event) { return static_cast<Application*>(qApp)->deliver(receiver, event); }
+
+void bury(QObject* object) {
+    if (auto* widget = qobject_cast<QWidget*>(object)) {
+        widget->hide();
+        widget->setParent(nullptr);
+    }
+    // Outside every event Qt would keep it for the next exec(), which may never come.
+    if (delivering) {
+        object->deleteLater();
+    } else {
+        delete object;
+    }
+}
+
+void windowClosed() {
+    post([] {
+        if (!current) return;
+        const auto& windows = Window::Impl::all();
+        const bool open = std::any_of(windows.begin(), windows.end(), [](const Window* window) {
+            return window->impl().kind == Window::Kind::Window && window->impl().widget->isVisible();
+        });
+        if (open || (current->quitAfterLastWindow && !current->quitAfterLastWindow())) return;
+        if (!current->mayQuit || current->mayQuit(QuitCause::User)) current->quit();
+    });
+}
+
+}  // namespace platform

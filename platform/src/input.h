@@ -1,0 +1,22 @@
+// Where Qt's mouse and key events turn into ours. Every event passes `filter` on its way to a native window and again
+// on its way to a widget. The first time is only watched: Qt has to see a release there, else it believes that the
+// button is down for ever. The second time it is ours.
+#pragma once
+
+#include "platform/events.h"
+
+class QEvent;
+class QKeyEvent;
+class QObject;
+
+namespace platform::input {
+
+bool filter(QObject* receiver, QEvent* event);  // true: done, Qt gets nothing of it
+
+void forget(View& view);  // and those in it: focus, presses, capture and hover end, since it leaves or hides
+void releaseCapture();    // not by its holder, who is told
+
+KeyEvent keyEvent(const QKeyEvent& event);
+unsigned modifiers(int qtModifiers);
+
+}  // namespace platform::input
