@@ -31,7 +31,8 @@ std::string EllipsizeMiddle(std::string_view text, size_t maxCharacters);
 // For records with room for `size` bytes, the terminating zero included; cuts at a whole character.
 void CopyUtf8Truncated(char* destination, std::string_view text, size_t size);
 
-// Reads one line of comma-separated fields; quoted fields may hold commas and doubled quotes.
+// Reads one line of comma-separated fields; quoted fields may hold commas and doubled quotes. The line must
+// outlive its reader.
 class LCsvReader {
 public:
     explicit LCsvReader(std::string_view text);

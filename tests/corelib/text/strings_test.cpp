@@ -40,7 +40,8 @@ TEST(Strings, CsvFields) {
     const std::string quoted = "a \"b\"";
     std::string line;
     AppendCsvField(line, quoted);
-    LCsvReader reader(line + " junk, c  ,");
+    line += " junk, c  ,";
+    LCsvReader reader(line);
     EXPECT_EQ(reader.Field(), quoted);
     reader.NextField();
     EXPECT_EQ(reader.Field(), "c");
