@@ -1,0 +1,7 @@
+#pragma once
+
+#include <cstdlib>
+#include <random>
+
+// Makes std::rand start somewhere else than the last time.
+inline void SeedRandom() { std::srand(std::random_device()()); }

@@ -1,0 +1,20 @@
+// For buffers whose size a file or a user decides: a request that would take most of the memory left is refused, so
+// that the work can say so and end well.
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <memory>
+#include <new>
+
+uint64_t GetAvailableMemory();  // in bytes, for this process; all ones when it can't be told
+
+// Small requests always pass; larger ones may take half of the available memory.
+bool HasMemoryFor(uint64_t bytes);
+
+// Null when refused. The elements are not set to anything.
+template <class T = uint8_t>
+std::unique_ptr<T[]> NewBufferChecked(uint64_t count) {
+    if (count > std::numeric_limits<int64_t>::max() / sizeof(T) || !HasMemoryFor(count * sizeof(T))) return nullptr;
+    return std::unique_ptr<T[]>(new (std::nothrow) T[count]);
+}
