@@ -1,0 +1,418 @@
+#include "corelib/parsers/xml.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <type_traits>
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "corelib/text/unicode.h"
+
+namespace {
+
+constexpr int kMaxDepth = 1000;                 // more than any drawing has; a hostile one must not use up the stack
+constexpr size_t kMaxEntityBytes = 23;          // between "&" and ";"
+constexpr size_t kBytesPerQuestion = 64 << 10;  // parsed before the task is asked again
+
+constexpr std::string_view kComment = "!--";
+constexpr std::string_view kCharacterData = "![CDATA[";
+constexpr std::string_view kDocumentType = "!DOCTYPE";
+
+constexpr std::string_view kNoEndTag =
+    "(EOF) Element <%s> should be terminated with </%s>. Check you have terminated your element properly.";
+constexpr std::string_view kOtherEndTag =
+    "Element <%s> should be terminated with </%s>, was with %s. Check you have terminated your element properly.";
+constexpr std::string_view kMisplacedEndTag = "Misplaced </%s> which does not match a <%s>.";
+constexpr std::string_view kOpenTag = "Тег <%s> не имеет закрывающей '>'";
+constexpr std::string_view kStrayLess = "Потерявшаяся < без имени. Используйте &lt; вместо <, если нужно.";
+constexpr std::string_view kOpenEntity =
+    "Строки, начинающиеся с амперсанда (&) должны заканчиваться точкой и запятой (;). Либо замените '&' с '&amp;' "
+    "либо добавьте ';' в конце контрольной строки.";
+
+constexpr struct {
+    std::string_view name;
+    char character;
+} kEntities[] = {{"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"apos", '\''}};
+
+// A set of bytes; asking costs one look-up.
+class ByteSet {
+public:
+    explicit constexpr ByteSet(std::string_view bytes) {
+        for (const char c : bytes) contains_[static_cast<unsigned char>(c)] = true;
+    }
+    constexpr bool operator()(char c) const { return contains_[static_cast<unsigned char>(c)]; }
+
+private:
+    std::array<bool, 256> contains_{};
+};
+constexpr ByteSet kEndsText("<&\r\n"), kEndsWord(" \t\r\n/=>\"'&"), kEndsQuoted("\"'&\r\n");
+
+bool isControl(char c) { return static_cast<unsigned char>(c) < 32; }
+bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+
+static_assert(std::is_nothrow_move_constructible_v<LXmlNode>, "lists of children would copy whole trees as they grow");
+
+std::string_view closingSequence(std::string_view name) {
+    return name == kComment ? "-->" : name == kCharacterData ? "]]>" : ">";
+}
+
+void addTextRun(LXmlNode& node, std::string_view run) {
+    while (!node.preserve && !run.empty() && isControl(run.front())) run.remove_prefix(1);
+    while (!node.preserve && !run.empty() && isControl(run.back())) run.remove_suffix(1);
+    if (run.empty()) return;
+    LXmlNode& child = node.children.emplace_back();
+    child.text = run;
+    child.preserve = node.preserve;
+}
+
+class Parser {
+public:
+    Parser(std::string_view text, LTaskContext* task) : text_(text.substr(0, text.find('\0'))), task_(task) {}
+
+    void ParseContent(LXmlNode& node, int depth);
+    const std::string& Error() const { return error_; }
+
+private:
+    bool AtEnd() const { return at_ == text_.size(); }
+    char Take();
+    std::string_view TakeUntilOneOf(const ByteSet& ends);
+    char TakeWord(std::string& word);
+    char TakeName(std::string& name);
+    void TakeEntity(std::string& to);
+
+    void ParseElement(LXmlNode& node, char end, int depth);
+    bool ParseAttributes(LXmlNode& node, char end);
+    void ParseRaw(LXmlNode& node);
+    void ParseEndTag(const LXmlNode& node);
+
+    void SetError(const std::string& message);
+    void AskTask();
+
+    std::string_view text_;
+    size_t at_ = 0, askAt_ = kBytesPerQuestion;
+    LTaskContext* task_;
+    std::string error_;
+};
+
+// 0 at the end of the text. Both bytes of a line end are one "\n".
+char Parser::Take() {
+    if (AtEnd()) return '\0';
+    const char c = text_[at_++];
+    if (c != '\r' && c != '\n') return c;
+    if (!AtEnd() && text_[at_] == (c == '\r' ? '\n' : '\r')) ++at_;
+    return '\n';
+}
+
+std::string_view Parser::TakeUntilOneOf(const ByteSet& ends) {
+    const size_t start = at_;
+    while (at_ < text_.size() && !ends(text_[at_])) ++at_;
+    return text_.substr(start, at_ - start);
+}
+
+// A name or an attribute's value. Quotes hold it together and aren't part of it; gives back what ended it.
+char Parser::TakeWord(std::string& word) {
+    char quote = 0;
+    while (true) {
+        word += TakeUntilOneOf(quote ? kEndsQuoted : kEndsWord);
+        const char c = Take();
+        if (c == '\0') return c;
+        if (c == '&') {
+            TakeEntity(word);
+        } else if (c == quote) {
+            quote = 0;
+        } else if (quote) {
+            word += c;
+        } else if (c == '"' || c == '\'') {
+            quote = c;
+        } else {
+            return c;
+        }
+    }
+}
+
+// Starts after the "&".
+void Parser::TakeEntity(std::string& to) {
+    std::string_view entity = text_.substr(at_, kMaxEntityBytes + 1);
+    const size_t end = entity.find_first_of("; \t\r\n");
+    at_ += std::min(entity.size(), end == std::string_view::npos ? end : end + 1);
+    if (end == std::string_view::npos || entity[end] != ';') {
+        SetError(std::string(kOpenEntity));
+        return;
+    }
+    entity = entity.substr(0, end);
+    if (entity.starts_with('#')) {
+        const bool isHex = entity.starts_with("#x") || entity.starts_with("#X");
+        uint32_t character = 0;
+        entity.remove_prefix(isHex ? 2 : 1);
+        std::from_chars(entity.data(), entity.data() + entity.size(), character, isHex ? 16 : 10);
+        if (character) AppendUtf8(to, character);
+        return;
+    }
+    const auto known =
+        std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& e) { return e.name == entity; });
+    to += known == std::end(kEntities) ? '&' : known->character;
+}
+
+char Parser::TakeName(std::string& name) {
+    for (const std::string_view raw : {kComment, kCharacterData, kDocumentType}) {
+        if (!EqualNoCase(text_.substr(at_, raw.size()), raw)) continue;
+        at_ += raw.size();
+        name = raw;
+        return '\0';
+    }
+    return TakeWord(name);
+}
+
+void Parser::ParseContent(LXmlNode& node, int depth) {
+    std::string run;
+    while (true) {
+        AskTask();
+        run += TakeUntilOneOf(kEndsText);
+        const char c = Take();
+        if (c == '&') {
+            TakeEntity(run);
+        } else if (c == '\n') {
+            run += c;
+        } else if (c != '<') {
+            if (!node.name.empty()) SetError(FormatString(kNoEndTag, node.name, node.name));
+            break;
+        } else {
+            std::string name;
+            const char end = TakeName(name);
+            if (name.empty()) {
+                end == '/' ? ParseEndTag(node) : SetError(std::string(kStrayLess));
+                break;
+            }
+            addTextRun(node, run);
+            run.clear();
+            LXmlNode& child = node.children.emplace_back();
+            child.name = std::move(name);
+            child.preserve = node.preserve;
+            ParseElement(child, end, depth + 1);
+        }
+    }
+    addTextRun(node, run);
+}
+
+void Parser::ParseElement(LXmlNode& node, char end, int depth) {
+    if (node.name.starts_with('!')) {
+        ParseRaw(node);
+        return;
+    }
+    if (depth == kMaxDepth) at_ = text_.size();  // gives up here, as if the text had ended
+    if (ParseAttributes(node, end)) ParseContent(node, depth);
+}
+
+// True when content follows.
+bool Parser::ParseAttributes(LXmlNode& node, char end) {
+    const bool isDeclaration = node.name.starts_with('?');
+    bool isEmpty = isDeclaration;
+    while (end != '>') {
+        if (end == '/') isEmpty = true;
+        if (end == '\0') {
+            SetError(FormatString(kOpenTag, node.name));
+            return false;
+        }
+        std::string name, value;
+        end = TakeWord(name);
+        if (end == ' ' && text_.substr(at_).starts_with('=')) end = Take();
+        if (end == '=') {
+            if (text_.substr(at_).starts_with(' ')) ++at_;
+            end = TakeWord(value);
+        }
+        if (isDeclaration && end == '>') {  // it ends with "?>"
+            std::string& last = value.empty() ? name : value;
+            if (last.ends_with('?')) last.pop_back();
+        }
+        if (EqualNoCase(name, "xml:space")) {
+            node.preserve = true;
+        } else if (!name.empty()) {
+            node.attributes.Set(name, value);
+        }
+    }
+    return !isEmpty;
+}
+
+// A comment and its kin: all up to the closing sequence is one text.
+void Parser::ParseRaw(LXmlNode& node) {
+    const std::string_view closing = closingSequence(node.name);
+    std::string content;
+    bool inBrackets = false;  // where a document type has declarations of its own
+    bool closed = false;
+    while (!AtEnd() && !closed) {
+        const char c = Take();
+        content += c;
+        if (closing == ">" && (c == '[' || c == ']')) inBrackets = c == '[';
+        closed = c == '>' && !inBrackets && content.ends_with(closing);
+    }
+    if (closed) {
+        content.resize(content.size() - closing.size());
+    } else {
+        SetError(FormatString(kNoEndTag, node.name, node.name));
+    }
+    node.children.emplace_back().text = std::move(content);
+}
+
+void Parser::ParseEndTag(const LXmlNode& node) {
+    std::string name;
+    char end = TakeWord(name);
+    if (name != node.name) {
+        SetError(node.name.empty() ? FormatString(kMisplacedEndTag, name, name)
+                                   : FormatString(kOtherEndTag, node.name, node.name, name));
+    }
+    while (end != '>' && end != '\0') end = Take();
+}
+
+void Parser::SetError(const std::string& message) {
+    if (!error_.empty()) return;
+    int line = 1, column = 1;
+    for (Parser before(text_.substr(0, at_), nullptr); !before.AtEnd();) {
+        const char c = before.Take();
+        if (c == '\n') {
+            ++line;
+            column = 1;
+        } else if ((c & 0xC0) != 0x80) {  // not inside a character
+            ++column;
+        }
+    }
+    error_ = FormatString("Ln %d, Col %d: %s", line, column, message);
+}
+
+void Parser::AskTask() {
+    if (!task_ || at_ < askAt_) return;
+    askAt_ = at_ + kBytesPerQuestion;
+    if (task_->ShouldStop()) at_ = text_.size();
+}
+
+// Line breaks of every kind become "\n".
+void appendTextLines(std::string& to, std::string_view text) {
+    while (true) {
+        AppendXmlEscaped(to, TakeUntil(text, "\r\n"));
+        if (text.empty()) return;
+        to += '\n';
+        const bool isPair = text.starts_with("\r\n") || text.starts_with("\n\r");
+        text.remove_prefix(isPair ? 2 : 1);
+    }
+}
+
+void appendAttribute(std::string& to, std::string_view name, std::string_view value) {
+    AppendFormat(to, " %s=\"", name);
+    while (true) {
+        AppendXmlEscaped(to, TakeUntil(value, "\t\r\n"));
+        if (value.empty()) break;
+        AppendFormat(to, "&#%d;", value.front());  // as it is, other readers take it for a blank
+        value.remove_prefix(1);
+    }
+    to += '"';
+}
+
+void appendAttributes(std::string& to, const LXmlNode& node) {
+    const bool isXml = node.name == "?xml";  // its version must come first
+    const std::string version = isXml ? node.attributes.GetString("version") : std::string();
+    if (!version.empty()) appendAttribute(to, "version", version);
+    for (const auto& [name, value] : node.attributes) {
+        if (!isXml || !EqualNoCase(name, "version")) appendAttribute(to, name, value);
+    }
+}
+
+}  // namespace
+
+const LXmlNode* LXmlNode::FindChild(std::string_view childName) const {
+    const auto found =
+        std::find_if(children.begin(), children.end(), [&](auto& child) { return child.name == childName; });
+    return found == children.end() ? nullptr : &*found;
+}
+
+LXmlNode& LXmlNode::FindOrAddChild(std::string_view childName) {
+    if (const LXmlNode* found = FindChild(childName)) return const_cast<LXmlNode&>(*found);
+    LXmlNode& child = children.emplace_back();
+    child.name = childName;
+    child.preserve = preserve;
+    return child;
+}
+
+std::string LXmlNode::ParseChildren(std::string_view source, LTaskContext* task) {
+    children.clear();
+    Parser parser(source, task);
+    parser.ParseContent(*this, 0);
+    return parser.Error();
+}
+
+bool LXmlNode::Write(std::string& to, int indent) const {
+    if (name.empty()) {
+        if (std::all_of(text.begin(), text.end(), isBlank)) return false;
+        appendTextLines(to, text);
+        return true;
+    }
+    const std::string_view lineEnd = indent < 0 ? "" : "\n";
+    const std::string tabs(static_cast<size_t>(std::max(indent, 0)), '\t');
+    to += tabs;
+    to += '<';
+    to += name;
+    if (name.starts_with('!')) {
+        for (const LXmlNode& child : children) to += child.text;
+        to += closingSequence(name);
+        to += lineEnd;
+        return true;
+    }
+    appendAttributes(to, *this);
+
+    const auto isElement = [](const LXmlNode& child) { return !child.name.empty(); };
+    if (std::any_of(children.begin(), children.end(), isElement)) {
+        to += '>';
+        to += lineEnd;
+        for (const LXmlNode& child : children) child.Write(to, indent < 0 ? indent : indent + 1);
+        to += tabs;
+    } else {
+        std::string content;
+        for (const LXmlNode& child : children) child.Write(content, indent);
+        if (content.empty()) {
+            to += name.starts_with('?') ? "?>" : "/>";
+            to += lineEnd;
+            return true;
+        }
+        to += '>';
+        to += content;
+    }
+    AppendFormat(to, "</%s>\n", name);
+    return true;
+}
+
+std::string LXmlNode::WriteChildren() const {
+    std::string text;
+    for (const LXmlNode& child : children) child.Write(text);
+    return text;
+}
+
+LResult LoadXmlFile(LXmlNode& document, LTaskContext& task, const std::string& path, std::string& message) {
+    message.clear();
+    document.children.clear();
+    if (!FileExists(path)) {
+        message = FormatString("Файл не существует: %s", path);
+        return LResult::Failed;
+    }
+    if (task.ShouldStop()) return LResult::Cancelled;
+    const std::optional<std::string> text = ReadTextFile(path);
+    if (!text) {
+        message = FormatString("Не удается открыть xml файл: %s", path);
+        return LResult::Failed;
+    }
+    message = document.ParseChildren(*text, &task);
+    return task.ShouldStop() ? LResult::Cancelled : LResult::Done;
+}
+
+void AppendXmlEscaped(std::string& to, std::string_view text) {
+    for (const char c : text) {
+        switch (c) {
+            case '&': to += "&amp;"; break;
+            case '<': to += "&lt;"; break;
+            case '>': to += "&gt;"; break;
+            case '"': to += "&quot;"; break;
+            default:
+                if (!isControl(c) || isBlank(c)) to += c;  // the others can't stand in XML at all
+        }
+    }
+}
