@@ -140,22 +140,28 @@ struct Mix<MVGradient> {
 
 // Where on the curve from 0 over its two handles to `end` a time is reached, from 0 to 1.
 double solveCurveTime(double handle1, double handle2, double end, double time) {
-    // ((a * s + b) * s + c) * s
+    // The time at s is ((a * s + b) * s + c) * s.
     const double c = 3 * handle1;
     const double b = 3 * (handle2 - handle1) - c;
     const double a = end - c - b;
 
-    // Handles between the keys make the time grow all the way, so that Newton's steps find the only solution. Others
-    // come from foreign files; halving finds the solution that it always found.
-    const bool growing = handle1 >= 0 && handle1 <= end && handle2 >= 0 && handle2 <= end;
+    // Between handles that stay within the keys the time only grows, so that Halley's steps find its one place, each
+    // with three times as many digits. Others come from foreign files: there, halving finds the place that it always
+    // found.
+    constexpr double kLastStep = 1e-5;
+    const bool grows = handle1 >= 0 && handle1 <= end && handle2 >= 0 && handle2 <= end;
     double low = 0, high = 1;
-    double s = growing ? time / end : 0.5;
-    for (int step = 0; step < 64; ++step) {
+    double s = grows ? time / end : 0.5;
+    for (int i = 0; i < 64; ++i) {
         const double miss = ((a * s + b) * s + c) * s - time;
         if (IsNearZero(miss)) return s;
         (miss > 0 ? high : low) = s;
-        double next = growing ? s - miss / ((3 * a * s + 2 * b) * s + c) : -1;
-        if (!(next > low && next < high)) next = low + (high - low) / 2;
+
+        const double slope = (3 * a * s + 2 * b) * s + c, bend = 3 * a * s + b;
+        const double step = miss * slope / (slope * slope - miss * bend);
+        if (grows && std::abs(step) < kLastStep) return s - step;
+        double next = s - step;
+        if (!grows || !(next > low && next < high)) next = low + (high - low) / 2;
         if (IsNearZero(next - s)) return next;
         s = next;
     }
@@ -235,12 +241,6 @@ MVAnimationKey<T>& MVKeyedValue<T>::InsertKey(T value, double time) {
 }
 
 template <class T>
-MVAnimationKey<T>& MVKeyedValue<T>::AppendKey(Key key) {
-    key.id = ++lastId_;
-    return keys_.emplace_back(std::move(key));
-}
-
-template <class T>
 MVAnimationKey<T>& MVKeyedValue<T>::AddKeyAtTime(double time) {
     if (Key* key = FindKeyAtTime(time)) return *key;
     return InsertKey(GetValueAtTime(time), time);
@@ -275,6 +275,12 @@ bool MVKeyedValue<T>::RemoveKey(const MVKey& key) {
     if (keys_.size() == 1) constant = std::move(keys_[0].value);
     keys_.erase(keys_.begin() + static_cast<ptrdiff_t>(index));
     return true;
+}
+
+template <class T>
+void MVKeyedValue<T>::ReplaceKeys(std::vector<Key> keys) {
+    keys_ = std::move(keys);
+    for (Key& key : keys_) key.id = ++lastId_;
 }
 
 template <class T>
@@ -385,14 +391,16 @@ template class MVKeyedValue<MVGradient>;
 void SplitColorChannels(const MVKeyedValue<MVColor>& color, MVKeyedValue<double>& red, MVKeyedValue<double>& green,
                         MVKeyedValue<double>& blue) {
     const auto split = [&](MVKeyedValue<double>& channel, double MVColor::*part) {
-        channel = MVKeyedValue<double>(color.constant.*part * 255);
+        std::vector<MVAnimationKey<double>> keys;
         for (const auto& from : color.Keys()) {
             MVAnimationKey<double> key{from};
             key.value = from.value.*part * 255;
             key.previous = {from.previous.time, from.previous.value.*part * 255};
             key.next = {from.next.time, from.next.value.*part * 255};
-            channel.AppendKey(key);
+            keys.push_back(key);
         }
+        channel.constant = color.constant.*part * 255;
+        channel.ReplaceKeys(std::move(keys));
     };
     split(red, &MVColor::red);
     split(green, &MVColor::green);

@@ -71,7 +71,6 @@ public:
 
     Key& SetKeyAtTime(T value, double time);    // changes the key that is there, or inserts one
     Key& InsertKey(T value, double time);       // behind those of the same time
-    Key& AppendKey(Key key);                    // for readers: at the end, whatever its time
     Key& AddKeyAtTime(double time);             // a new key holds the value that was there: the curve stays
     Key* SetValueAtTime(T value, double time);  // without keys it changes the constant and gives null
 
@@ -79,6 +78,7 @@ public:
     bool RetimeKey(const MVKey& key, double time);
     bool RemoveKey(const MVKey& key);
     void RemoveKeys() { keys_.clear(); }             // the constant stays
+    void ReplaceKeys(std::vector<Key> keys);         // for readers: in their order, whatever their times
     void DropKeys(double time);                      // the constant becomes the value at that time
     void MapKeyTimes(double origin, double factor);  // t becomes (t - origin) * factor; the handles stay
 

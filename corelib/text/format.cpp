@@ -61,7 +61,8 @@ void appendInteger(std::string& to, const Directive& directive, const LFormatArg
         return;
     }
     const int unusedBits = 64 - 8 * arg.bytes;
-    const bool asSigned = directive.conversion == 'd' || directive.conversion == 'i';
+    const bool isPromoted = arg.bytes < 4 && !arg.isSigned;  // to an int, which has room for all of its values
+    const bool asSigned = !isPromoted && (directive.conversion == 'd' || directive.conversion == 'i');
     const auto value = static_cast<int64_t>(arg.integer << unusedBits) >> unusedBits;
     const bool negative = asSigned && value < 0;
     const uint64_t magnitude = negative ? 0 - static_cast<uint64_t>(value) : arg.integer << unusedBits >> unusedBits;

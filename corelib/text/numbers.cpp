@@ -7,7 +7,22 @@
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 
-std::string FormatDecimal6(double value) { return FormatString("%f", value); }
+std::string FormatDecimal6(double value) {
+    std::string text;
+    AppendDecimal6(text, value);
+    return text;
+}
+
+void AppendDecimal6(std::string& to, double value) {
+    // Most stored numbers are whole; these cost a third.
+    if (std::abs(value) < 1e15 && value == std::trunc(value) && (value != 0 || !std::signbit(value))) {
+        char text[24];
+        to.append(text, std::to_chars(text, text + sizeof text, static_cast<int64_t>(value)).ptr);
+        to += ".000000";
+    } else {
+        AppendFormat(to, "%f", value);
+    }
+}
 
 std::string FormatShortest(double value) {
     char text[32];
@@ -26,21 +41,24 @@ int64_t ParseInt64(std::string_view text) {
 }
 
 double ParseDecimal(std::string_view text) {
-    text = TrimWhitespace(text);
-    std::string whole, decimals;
-    bool negative = false;
-    bool inDecimals = false;
-    for (const char c : text) {
+    constexpr double kScales[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6};
+    constexpr int64_t kLargest = std::numeric_limits<int64_t>::max();
+    int64_t whole = 0, decimals = 0;
+    int places = 0;
+    bool negative = false, inDecimals = false;
+    for (const char c : TrimWhitespace(text)) {
         if (c >= 0 && c <= 32) break;
         if (c == '-') negative = true;
         if (c == '.') inDecimals = true;
         if (c < '0' || c > '9') continue;
-        (inDecimals ? decimals : whole) += c;
-        if (decimals.size() == 6) break;
+        if (inDecimals) {
+            decimals = decimals * 10 + (c - '0');
+            if (++places == 6) break;
+        } else {
+            whole = whole < kLargest / 10 ? whole * 10 + (c - '0') : kLargest;
+        }
     }
-    const double value =
-        static_cast<double>(ParseInt64(whole)) +
-        static_cast<double>(ParseInt64(decimals)) / std::pow(10.0, static_cast<double>(decimals.size()));
+    const double value = static_cast<double>(whole) + static_cast<double>(decimals) / kScales[places];
     return negative ? -value : value;
 }
 

@@ -7,6 +7,7 @@
 #include <string_view>
 
 std::string FormatDecimal6(double value);  // six decimals: "0.500000"
+void AppendDecimal6(std::string& to, double value);
 std::string FormatShortest(double value);  // the shortest text that reads back as the same value: "0.5"
 
 int64_t ParseInt64(std::string_view text);   // reads up to the first other character; saturates; "" is 0

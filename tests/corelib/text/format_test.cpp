@@ -18,6 +18,7 @@ TEST(Format, NumbersAsPrintfWritesThem) {
     for (const char* format : {"%d", "%u", "%x", "%X", "%o", "%.2d", "%5d", "%05d", "%8.3d"}) {
         for (const int value : {0, 7, -42, INT_MIN, INT_MAX}) check(format, value);
     }
+    check("%d", uint8_t{200});
     for (const char* format : {"%lld", "%llx", "%.20llu"}) check(format, std::numeric_limits<long long>::min());
     for (const char* format : {"%f", "%.0f", "%.3f", "%9.2f", "%08.2f", "%e", "%g", "%.10g"}) {
         for (const double value : {0.0, -0.0, 0.5, 2.5, -1234.5678, 1e300, 1e-300, DBL_MAX}) check(format, value);
