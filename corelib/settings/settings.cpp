@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "corelib/crypto/base64.h"
+#include "corelib/crypto/blowfish.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings_file.h"
@@ -10,6 +12,8 @@
 #include "corelib/text/strings.h"
 
 namespace {
+
+constexpr size_t kBlockBytes = 8;  // of the cipher
 
 LSettingsFile& file() {
     // Never destroyed: threads may still read while the program ends.
@@ -24,6 +28,19 @@ const std::string& fullKey(std::string_view section, std::string_view key) {
     if (!joined.ends_with('/')) joined += '/';
     joined += key;
     return joined;
+}
+
+std::string secureKey(std::string_view key) { return "__" + std::string(key); }
+
+// What guards the enciphered settings stands in a file of its own, where it can be changed for this machine.
+LBlowfishContext cipher() {
+    LSettingsFile keys(JoinPath(GetSettingsFolder(), "keys.settings"));
+    std::optional<std::string> password = keys.Read("SettingsPassword");
+    if (!password) {
+        password = "plumvoterkite4826";
+        keys.Write("SettingsPassword", *password);
+    }
+    return LBlowfishContext(*password);
 }
 
 bool isBelow(std::string_view key, std::string_view prefix) {
@@ -87,4 +104,26 @@ std::vector<std::string> SettingChildren(std::string_view section) {
     names.erase(std::unique(names.begin(), names.end(), [](auto& a, auto& b) { return EqualNoCase(a, b); }),
                 names.end());
     return names;
+}
+
+std::string ReadEncipheredSetting(std::string_view section, std::string_view key) {
+    std::string text = Base64Decode(ReadSetting(section, secureKey(key)));
+    if (text.empty()) return text;
+    text.resize((text.size() + kBlockBytes - 1) / kBlockBytes * kBlockBytes);
+    cipher().DecipherBuffer(text.data(), text.size());
+    return text.substr(0, text.find('\0'));
+}
+
+void WriteEncipheredSetting(std::string_view section, std::string_view key, std::string_view value) {
+    std::string text(value);
+    if (!text.empty()) {
+        text.resize((text.size() / kBlockBytes + 1) * kBlockBytes);  // at least one zero ends the text
+        cipher().EncipherBuffer(text.data(), text.size());
+    }
+    WriteSetting(section, secureKey(key), Base64Encode(text));
+}
+
+void DeleteSecureSetting(std::string_view section, std::string_view key) {
+    DeleteSetting(section, key);
+    DeleteSetting(section, secureKey(key));
 }

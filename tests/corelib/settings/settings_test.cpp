@@ -74,6 +74,22 @@ TEST(Settings, Sections) {
     EXPECT_TRUE(SettingSectionExists("Treetop"));
 }
 
+TEST(Settings, Secrets) {
+    for (const std::string& secret : {"1234567"s, "12345678"s, "Пароль"s, std::string(500, 'x')}) {
+        WriteEncipheredSetting("Mail", "Password", secret);
+        EXPECT_EQ(ReadEncipheredSetting("Mail", "Password"), secret);
+    }
+    WriteEncipheredSetting("Mail", "Password", "12345678");
+    const std::string stored = ReadSetting("Mail", "__Password");
+    EXPECT_EQ(stored.size(), 24u);
+    EXPECT_TRUE(stored.ends_with("==")) << stored;
+    EXPECT_EQ(ReadEncipheredSetting("Mail", "None"), "");
+
+    WriteSetting("Mail", "Password", "left over in plain");
+    DeleteSecureSetting("Mail", "Password");
+    EXPECT_FALSE(SettingSectionExists("Mail"));
+}
+
 TEST(SettingsFile, ProcessesAndThreadsLoseNothing) {
     const std::string path = ScratchFolder() + "/a.settings";
     const auto writeSome = [&path](int writer) {
