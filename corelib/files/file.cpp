@@ -89,6 +89,15 @@ bool LFile::Open(const std::string& path, Mode mode, int permissions) {
     return usable;
 }
 
+std::string LFile::OpenUnique(std::string_view start, std::string_view end, int permissions) {
+    std::random_device random;
+    std::string path;
+    do {
+        path = FormatString("%s%08x%s", start, random(), end);
+    } while (!Open(path, New, permissions) && errno == EEXIST);
+    return IsOpen() ? path : std::string();
+}
+
 void LFile::Close() {
     if (descriptor_ >= 0) close(descriptor_);
     descriptor_ = -1;
@@ -216,14 +225,10 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
 
     struct stat old;
     const bool exists = stat(path_.c_str(), &old) == 0;
-    if (exists && (!S_ISREG(old.st_mode) || access(path_.c_str(), W_OK) != 0)) return false;
+    if (exists && !S_ISREG(old.st_mode)) return false;
 
     // In the same folder, since a rename can't cross volumes; the name is short, however long the target's is.
-    std::random_device random;
-    do {
-        temporary_ = JoinPath(GetParentFolder(path_), FormatString(".save-%08x", random()));
-    } while (!file_.Open(temporary_, LFile::New, permissions < 0 ? 0666 : permissions) && errno == EEXIST);
-    if (!file_.IsOpen()) temporary_.clear();
+    temporary_ = file_.OpenUnique(JoinPath(GetParentFolder(path_), ".save-"), {}, permissions < 0 ? 0666 : permissions);
     return file_.IsOpen() && (!exists || permissions >= 0 || fchmod(file_.Descriptor(), old.st_mode & 0777) == 0);
 }
 

@@ -6,10 +6,10 @@
 #include <limits.h>
 #include <pwd.h>
 #include <stdlib.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 
@@ -53,10 +53,7 @@ std::string baseFolder(const char* variable, const char* belowHome) {
 }
 
 std::string madeFolder(const std::string& folder) {
-    if (mkdir(folder.c_str(), 0700) != 0 && !FileExists(folder)) {
-        madeFolder(GetParentFolder(folder));
-        mkdir(folder.c_str(), 0700);
-    }
+    CreateFolderTree(folder, 0700);
     return folder;
 }
 

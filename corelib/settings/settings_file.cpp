@@ -6,6 +6,7 @@
 
 #include <stdio.h>
 
+#include "corelib/files/lock.h"
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 
@@ -13,7 +14,6 @@ namespace {
 
 constexpr int kPermissions = 0600;
 constexpr int64_t kAskEveryMs = 5;  // asking the disk costs as much as ten reads
-constexpr int kLockMs = 1000;       // a process that hangs must not hold up this one for good
 
 constexpr struct { char plain, letter; } kEscapes[] = {{'\n', 'n'}, {'\r', 'r'}, {'\0', '0'}, {'\\', '\\'}, {'=', 'e'}};
 
@@ -82,10 +82,7 @@ void LSettingsFile::Write(std::string_view key, std::string_view value) {
 }
 
 void LSettingsFile::Change(const std::function<bool(Values&)>& change) {
-    LFile writers;  // keeps out the other processes, and the other threads of this one
-    writers.Open(path_ + ".lock", LFile::Update, kPermissions);
-    writers.Lock(true, kLockMs);
-
+    const LFolderLock oneWriter(GetParentFolder(path_));
     std::lock_guard guard(lock_);
     CatchUp();
     if (change(values_)) Save();  // when that fails, the values hold at least for this run

@@ -1,0 +1,41 @@
+// What folders hold, and whole trees of them. Links are never followed out of a tree: they are deleted and copied as
+// links.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+
+//   for (LDirectoryIterator entry(folder, "*.apj"); entry.Next();) Show(entry.Path());
+class LDirectoryIterator {
+public:
+    // Nothing at all for a folder that can't be read. With a pattern ("*" and "?", the case of ASCII letters doesn't
+    // matter) the "__MACOSX" leftovers of archives are passed over.
+    explicit LDirectoryIterator(const std::string& folder, std::string_view pattern = {});
+
+    bool Next();  // in no special order; "." and ".." never come
+
+    const std::string& Name() const { return name_; }
+    std::string Path() const { return entry_.path(); }
+    bool IsFolder() const;  // itself, not through a link
+    bool IsLink() const;
+
+private:
+    std::string pattern_, name_;
+    std::filesystem::directory_iterator next_;
+    std::filesystem::directory_entry entry_;
+};
+
+// With its parents; false also when it was there already. The user's mask applies.
+bool CreateFolderTree(const std::string& folder, int permissions = 0777);
+bool DeleteFolderTree(const std::string& folder);   // true when nothing of it is left
+bool DeleteFolderFiles(const std::string& folder);  // its files and, unless it has folders of its own, itself
+bool CopyFolderTree(const std::string& source, const std::string& destination);  // into what may be there
+void MakeTreeWritable(const std::string& path);                                  // for its owner
+
+// In the folder and those below. Spares what is locked, and folders that are as young.
+LResult DeleteFilesOlderThan(LTaskContext& task, const std::string& folder, int64_t seconds);

@@ -1,0 +1,55 @@
+#include "corelib/files/lock.h"
+
+#include <cerrno>
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "corelib/files/path.h"
+#include "corelib/files/temporary.h"
+
+namespace {
+
+bool isLockedElsewhere(LFile& file) { return file.IsOpen() && !file.Lock(true, 0) && errno == EWOULDBLOCK; }
+
+// False when the last holder has deleted the file since it was opened.
+bool isStillAt(const std::string& path, const LFile& file) {
+    struct stat opened, there;
+    return fstat(file.Descriptor(), &opened) == 0 && stat(path.c_str(), &there) == 0 && opened.st_ino == there.st_ino;
+}
+
+}  // namespace
+
+bool IsFileLocked(const std::string& path) {
+    LFile file;
+    file.Open(path, LFile::Read);
+    return isLockedElsewhere(file);
+}
+
+bool IsFolderWritable(const std::string& folder) {
+    const std::string probe = MakeTemporaryFile({}, folder);
+    return !probe.empty() && unlink(probe.c_str()) == 0;
+}
+
+bool LLockFile::Acquire(const std::string& path) {
+    Release();
+    const std::string lockPath = ChangeFileExtension(path, ".lck");
+    do {
+        if (!file_.Open(lockPath, LFile::Update)) return true;
+        if (isLockedElsewhere(file_)) {
+            file_.Close();
+            return false;
+        }
+    } while (!isStillAt(lockPath, file_));
+    path_ = lockPath;
+    return true;
+}
+
+void LLockFile::Release() {
+    if (file_.IsOpen()) unlink(path_.c_str());
+    file_.Close();
+}
+
+LFolderLock::LFolderLock(const std::string& folder, int timeoutMs) {
+    if (file_.Open(JoinPath(folder, ".lock"), LFile::Update, 0600)) file_.Lock(true, timeoutMs);
+}

@@ -1,0 +1,37 @@
+// Who may do what with a file when several processes are at work. Locks are advisory: they bind only those who ask.
+#pragma once
+
+#include <string>
+
+#include "corelib/files/file.h"
+
+bool IsFileLocked(const std::string& path);        // somebody writes it
+bool IsFolderWritable(const std::string& folder);  // tried with a real file
+
+// Held by one process at a time, for as long as it lives: reserves a name such as "Temp1" for one of them.
+class LLockFile {
+public:
+    LLockFile() = default;
+    LLockFile(const LLockFile&) = delete;
+    LLockFile& operator=(const LLockFile&) = delete;
+    ~LLockFile() { Release(); }
+
+    // Takes the path's name with ".lck" for its extension. False only when another holder has it: a folder where no
+    // lock can be made stops nobody.
+    bool Acquire(const std::string& path);
+    void Release();
+
+private:
+    std::string path_;
+    LFile file_;
+};
+
+// For reading a file, changing it and writing it back: one at a time, processes and threads alike. Waits so long at
+// most, then goes on without, since a process that hangs must not stop the others for good.
+class LFolderLock {
+public:
+    explicit LFolderLock(const std::string& folder, int timeoutMs = 1000);
+
+private:
+    LFile file_;
+};
