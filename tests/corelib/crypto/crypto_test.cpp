@@ -2,6 +2,7 @@
 
 #include "corelib/crypto/base64.h"
 #include "corelib/crypto/blowfish.h"
+#include "corelib/crypto/sha1.h"
 #include "tests/support/scratch.h"
 
 TEST(Blowfish, PublishedVectorWithTheHalvesReversed) {
@@ -33,4 +34,22 @@ TEST(Base64, Lines) {
     EXPECT_EQ(Base64Encode("ab", kBase64NoFilling), "YWI");
     EXPECT_EQ(Base64Decode("YW\r\nJj="), "abc");
     EXPECT_EQ(Base64Decode("YQ"), "a");
+}
+
+TEST(Sha1, AsPythonComputesIt) {
+    std::string digests;
+    for (const size_t length : {0, 3, 55, 56, 63, 64, 65, 119, 120, 5000}) {
+        const std::string message(length, 'x');
+        digests += Base64Encode(Sha1(message)) + "\n";
+        for (const size_t keyLength : {0, 4, 64, 131}) {
+            digests += Base64Encode(HmacSha1(std::string(keyLength, 'k'), message)) + "\n";
+        }
+    }
+    const std::string script =
+        "import base64, hashlib, hmac\n"
+        "def show(digest): print(base64.b64encode(digest).decode())\n"
+        "for n in 0, 3, 55, 56, 63, 64, 65, 119, 120, 5000:\n"
+        "  show(hashlib.sha1(b\"x\" * n).digest())\n"
+        "  for k in 0, 4, 64, 131: show(hmac.digest(b\"k\" * k, b\"x\" * n, \"sha1\"))";
+    EXPECT_EQ(digests, RunTool("python3 -c '" + script + "'"));
 }
