@@ -169,6 +169,9 @@ double solveCurveTime(double handle1, double handle2, double end, double time) {
 }
 
 template <class T>
+constexpr bool kIsBlended = !std::is_same_v<T, MVString>;
+
+template <class T>
 T interpolateKeys(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, double time) {
     const double length = b.time - a.time;
     if (IsNearZero(length) || time <= a.time) return a.value;
@@ -197,11 +200,16 @@ T MVKeyedValue<T>::GetValueAtTime(double time) const {
 template <class T>
 const T& MVKeyedValue<T>::GetValueAtTime(double time, T& blend) const {
     if (keys_.empty()) return constant;
-    const auto next = std::ranges::lower_bound(keys_, time, {}, &Key::time);
-    if (next == keys_.end()) return keys_.back().value;
-    if (next == keys_.begin() || next->time == time) return next->value;
-    blend = interpolateKeys(next[-1], *next, time);
-    return blend;
+    if constexpr (kIsBlended<T>) {
+        const auto next = std::ranges::lower_bound(keys_, time, {}, &Key::time);
+        if (next == keys_.end()) return keys_.back().value;
+        if (next == keys_.begin() || next->time == time) return next->value;
+        blend = interpolateKeys(next[-1], *next, time);
+        return blend;
+    } else {
+        const auto next = std::ranges::upper_bound(keys_, time, {}, &Key::time);
+        return next == keys_.begin() ? next->value : next[-1].value;
+    }
 }
 
 template <class T>
@@ -314,11 +322,13 @@ void MVKeyedValue<T>::SmoothKeyHandles(const MVKey& which) {
     const Key* before = index > 0 ? &keys_[index - 1] : nullptr;
     const Key* after = index + 1 < keys_.size() ? &keys_[index + 1] : nullptr;
 
-    const T slope =
-        Mix<T>::slope(before ? before->value : key.value, after ? after->value : key.value, before && after ? 12 : 6);
-    key.previous = key.next = {};
-    if (before) key.previous = {(before->time - key.time) / 6, Mix<T>::opposite(slope)};
-    if (after) key.next = {(after->time - key.time) / 6, slope};
+    if constexpr (kIsBlended<T>) {
+        const T slope = Mix<T>::slope(before ? before->value : key.value, after ? after->value : key.value,
+                                      before && after ? 12 : 6);
+        key.previous = key.next = {};
+        if (before) key.previous = {(before->time - key.time) / 6, Mix<T>::opposite(slope)};
+        if (after) key.next = {(after->time - key.time) / 6, slope};
+    }
 }
 
 template <class T>
@@ -385,6 +395,7 @@ template class MVKeyedValue<double>;
 template class MVKeyedValue<int32_t>;
 template class MVKeyedValue<MVPoint>;
 template class MVKeyedValue<MVColor>;
+template class MVKeyedValue<MVString>;
 template class MVKeyedValue<MVVertices>;
 template class MVKeyedValue<MVGradient>;
 

@@ -6,9 +6,9 @@
 //   opacity.GetValueAtTime(250)    is 0.25
 //
 // Times are milliseconds from the origin of the object. Between two keys the value runs straight, or along a Bezier
-// curve of time and value when one of them has a handle there.
+// curve of time and value when one of them has a handle there. Texts change at once, at each key.
 //
-// T is double, int32_t, MVPoint, MVColor, MVVertices or MVGradient.
+// T is double, int32_t, MVPoint, MVColor, MVString, MVVertices or MVGradient.
 #pragma once
 
 #include <cstdint>
@@ -104,6 +104,7 @@ extern template class MVKeyedValue<double>;
 extern template class MVKeyedValue<int32_t>;
 extern template class MVKeyedValue<MVPoint>;
 extern template class MVKeyedValue<MVColor>;
+extern template class MVKeyedValue<MVString>;
 extern template class MVKeyedValue<MVVertices>;
 extern template class MVKeyedValue<MVGradient>;
 

@@ -101,6 +101,8 @@ void scanNumbers(std::string_view text, std::initializer_list<double*> numbers) 
     }
 }
 
+size_t parseCount(std::string_view text) { return static_cast<size_t>(std::max<int64_t>(0, ParseInt64(text))); }
+
 // Flags are written with a sign and may come without one.
 uint64_t parseBits(std::string_view text) {
     uint64_t bits = 0;
@@ -125,6 +127,7 @@ void appendValue(std::string& to, const MVColor& value) {
     to += kBlank;
     AppendDecimal6(to, value.blue);
 }
+void appendValue(std::string& to, const MVString& value) { AppendUrlEncoded(to, value.GetText()); }
 void appendValue(std::string& to, const MVVertices& value) {
     std::string text;
     WriteVertexArrayText(value, text);
@@ -148,22 +151,18 @@ void parseValue(std::string_view text, MVColor& value) {
     value = {};
     scanNumbers(text, {&value.red, &value.green, &value.blue});
 }
+void parseValue(std::string_view text, MVString& value) {
+    // What was set at the end of the old text was not meant for more of it.
+    if (!value.IsEmpty()) value.RemoveCommandsFrom(value.GetText().size());
+    value.SetText(text);
+}
 void parseValue(std::string_view text, MVVertices& value) { ParseVertexArrayText(text, value); }
 void parseValue(std::string_view text, MVGradient& value) { ParseGradientText(text, value); }
 
-template <class T>
-T parsedValue(std::string_view text) {
-    T value{};
-    parseValue(text, value);
-    return value;
-}
-
-}  // namespace
-
-template <class T>
-void WriteText(const MVKeyedValue<T>& keyed, std::string& text) {
+template <class T, class Append>
+void writeKeyed(const MVKeyedValue<T>& keyed, const T& constant, Append append, std::string& text) {
     text = "value=";
-    appendValue(text, keyed.constant);
+    append(text, constant);
     text += "&userdata=";
     appendInteger(text, static_cast<int64_t>(keyed.userData));
     text += "&keys=";
@@ -179,7 +178,7 @@ void WriteText(const MVKeyedValue<T>& keyed, std::string& text) {
         name("&position");
         AppendDecimal6(text, key.time);
         name("&value");
-        appendValue(text, key.value);
+        append(text, key.value);
         name("&userdata");
         appendInteger(text, static_cast<int64_t>(key.flags));
         name("&prevcpposition");
@@ -193,8 +192,8 @@ void WriteText(const MVKeyedValue<T>& keyed, std::string& text) {
     }
 }
 
-template <class T>
-void ParseText(std::string_view text, MVKeyedValue<T>& keyed) {
+template <class T, class Parse>
+void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
     if (text.empty()) return;
     std::string constant;
     size_t count = 0;
@@ -206,7 +205,7 @@ void ParseText(std::string_view text, MVKeyedValue<T>& keyed) {
         if (pair.number == PairReader::kNone) {
             if (pair.name == "value") constant = pair.value;
             if (pair.name == "userdata") keyed.userData = parseBits(pair.value);
-            if (pair.name == "keys") count = static_cast<size_t>(std::max<int64_t>(0, ParseInt64(pair.value)));
+            if (pair.name == "keys") count = parseCount(pair.value);
             continue;
         }
         if (pair.number >= text.size()) continue;
@@ -215,36 +214,68 @@ void ParseText(std::string_view text, MVKeyedValue<T>& keyed) {
         if (pair.name == "position") {
             key.time = ParseDecimal(pair.value);
         } else if (pair.name == "value") {
-            key.value = parsedValue<T>(pair.value);
+            key.value = {};
+            parse(pair.value, key.value);
         } else if (pair.name == "userdata") {
             key.flags = parseBits(pair.value);
         } else if (pair.name == "prevcpposition") {
             key.previous.time = ParseDecimal(pair.value);
         } else if (pair.name == "prevcpvalue") {
-            key.previous.value = parsedValue<T>(pair.value);
+            key.previous.value = {};
+            parseValue(pair.value, key.previous.value);
         } else if (pair.name == "nextcpposition") {
             key.next.time = ParseDecimal(pair.value);
         } else if (pair.name == "nextcpvalue") {
-            key.next.value = parsedValue<T>(pair.value);
+            key.next.value = {};
+            parseValue(pair.value, key.next.value);
         }
     }
-    parseValue(constant, keyed.constant);
+    parse(constant, keyed.constant);
     keys.resize(std::min(count, text.size()));
     keyed.ReplaceKeys(std::move(keys));
+}
+
+}  // namespace
+
+template <class T>
+void WriteText(const MVKeyedValue<T>& keyed, std::string& text) {
+    writeKeyed(
+        keyed, keyed.constant, [](std::string& to, const T& value) { appendValue(to, value); }, text);
+}
+
+template <class T>
+void ParseText(std::string_view text, MVKeyedValue<T>& keyed) {
+    parseKeyed(text, keyed, [](std::string_view from, T& value) { parseValue(from, value); });
 }
 
 template void WriteText(const MVKeyedValue<double>&, std::string&);
 template void WriteText(const MVKeyedValue<int32_t>&, std::string&);
 template void WriteText(const MVKeyedValue<MVPoint>&, std::string&);
 template void WriteText(const MVKeyedValue<MVColor>&, std::string&);
+template void WriteText(const MVKeyedValue<MVString>&, std::string&);
 template void WriteText(const MVKeyedValue<MVVertices>&, std::string&);
 template void WriteText(const MVKeyedValue<MVGradient>&, std::string&);
 template void ParseText(std::string_view, MVKeyedValue<double>&);
 template void ParseText(std::string_view, MVKeyedValue<int32_t>&);
 template void ParseText(std::string_view, MVKeyedValue<MVPoint>&);
 template void ParseText(std::string_view, MVKeyedValue<MVColor>&);
+template void ParseText(std::string_view, MVKeyedValue<MVString>&);
 template void ParseText(std::string_view, MVKeyedValue<MVVertices>&);
 template void ParseText(std::string_view, MVKeyedValue<MVGradient>&);
+
+void WriteRichText(const MVKeyedValue<MVString>& keyed, std::string& text) {
+    const bool hasBegun = keyed.HasKeys() && keyed.Keys()[0].time <= 0;
+    const MVString& first = hasBegun ? keyed.GetValueAtTime(0) : keyed.constant;
+    writeKeyed(
+        keyed, first, [](std::string& to, const MVString& value) { AppendUrlEncoded(to, value.WriteRtf()); }, text);
+}
+
+void ParseRichText(std::string_view text, MVKeyedValue<MVString>& keyed) {
+    parseKeyed(text, keyed, [](std::string_view rtf, MVString& value) {
+        value = {};
+        value.ReadRtf(rtf);
+    });
+}
 
 void WriteGradientText(const MVGradient& gradient, std::string& text) {
     const size_t count = gradient.stops.size();
@@ -274,7 +305,7 @@ void ParseGradientText(std::string_view text, MVGradient& gradient) {
     for (PairReader pair(text); pair.Next();) {
         const auto real = [&] { return static_cast<float>(ParseDecimal(pair.value)); };
         if (pair.number == PairReader::kNone) {
-            if (pair.name == "size") count = static_cast<size_t>(std::max<int64_t>(0, ParseInt64(pair.value)));
+            if (pair.name == "size") count = parseCount(pair.value);
             if (pair.name == "from_x") parsed.fromX = real();
             if (pair.name == "from_y") parsed.fromY = real();
             if (pair.name == "to_x") parsed.toX = real();
@@ -323,7 +354,7 @@ void ParseVertexArrayText(std::string_view text, MVVertices& vertices) {
     MVVertices parsed;
     size_t count = 0;
     for (PairReader pair(text); pair.Next();) {
-        if (pair.name == "size") count = static_cast<size_t>(std::max<int64_t>(0, ParseInt64(pair.value)));
+        if (pair.name == "size") count = parseCount(pair.value);
         if (pair.number >= text.size()) continue;
         if (pair.number >= parsed.size()) parsed.resize(pair.number + 1);
         MVPathVertex& vertex = parsed[pair.number];

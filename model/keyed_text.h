@@ -16,6 +16,10 @@ void WriteText(const MVKeyedValue<T>& keyed, std::string& text);
 template <class T>
 void ParseText(std::string_view text, MVKeyedValue<T>& keyed);
 
+// The same for formatted texts: as they were formatted, where the above has their characters alone.
+void WriteRichText(const MVKeyedValue<MVString>& keyed, std::string& text);
+void ParseRichText(std::string_view text, MVKeyedValue<MVString>& keyed);
+
 // Values that are texts of their own inside the above. An empty list in the text leaves the value as it is.
 void WriteGradientText(const MVGradient& gradient, std::string& text);
 void ParseGradientText(std::string_view text, MVGradient& gradient);

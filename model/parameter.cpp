@@ -13,6 +13,8 @@ constexpr MVNodeType kType<MVPoint> = MVNodeType::Point;
 template <>
 constexpr MVNodeType kType<MVColor> = MVNodeType::Color;
 template <>
+constexpr MVNodeType kType<MVString> = MVNodeType::Text;
+template <>
 constexpr MVNodeType kType<MVVertices> = MVNodeType::VertexPath;
 template <>
 constexpr MVNodeType kType<MVGradient> = MVNodeType::Gradient;
@@ -72,6 +74,7 @@ template class MVAnimatedValue<double>;
 template class MVAnimatedValue<int32_t>;
 template class MVAnimatedValue<MVPoint>;
 template class MVAnimatedValue<MVColor>;
+template class MVAnimatedValue<MVString>;
 template class MVAnimatedValue<MVVertices>;
 template class MVAnimatedValue<MVGradient>;
 

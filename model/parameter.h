@@ -105,12 +105,14 @@ using MVNumberParameter = MVAnimatedValue<double>;
 using MVIntegerParameter = MVAnimatedValue<int32_t>;
 using MVPointParameter = MVAnimatedValue<MVPoint>;
 using MVColorParameter = MVAnimatedValue<MVColor>;
+using MVTextParameter = MVAnimatedValue<MVString>;
 using MVGradientParameter = MVAnimatedValue<MVGradient>;
 
 extern template class MVAnimatedValue<double>;
 extern template class MVAnimatedValue<int32_t>;
 extern template class MVAnimatedValue<MVPoint>;
 extern template class MVAnimatedValue<MVColor>;
+extern template class MVAnimatedValue<MVString>;
 extern template class MVAnimatedValue<MVVertices>;
 extern template class MVAnimatedValue<MVGradient>;
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "corelib/base/color.h"
+#include "corelib/text/formatted_text.h"
 
 struct MVPoint {
     double x = 0, y = 0;
@@ -51,6 +52,8 @@ struct MVColor {
     LGuiColor ToGuiColor() const;  // rounded and cut to 8 bits a channel
     static MVColor FromGuiColor(LGuiColor color);
 };
+
+using MVString = LFormattedText;
 
 // A corner of an outline with its Bezier control points; without handles both lie on the point.
 struct MVPathVertex {

@@ -1,30 +1,186 @@
 #include "model/keyed.h"
 
-#include <gtest/gtest.h>
+#include <random>
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
 
 namespace {
 
-// Two keys with handles of a third of the way, as the ease command makes them.
-MVKeyedValue<double> eased() {
-    MVKeyedValue<double> value;
-    value.SetKeyAtTime(0, 0);
-    value.SetKeyAtTime(1, 1000);
-    for (const auto& key : value.Keys()) value.SetEaseHandles(key);
+template <class T>
+MVKeyedValue<T> between(T first, T second) {
+    MVKeyedValue<T> value;
+    value.SetKeyAtTime(std::move(first), 0);
+    value.SetKeyAtTime(std::move(second), 1000);
     return value;
+}
+
+template <class T>
+MVKeyedValue<T> withHandles(MVKeyedValue<T> value) {
+    for (const auto& key : value.Keys()) value.SetKeyHandleMode(key, MVHandleMode::Automatic);
+    return value;
+}
+
+template <class T>
+std::vector<double> times(const MVKeyedValue<T>& value) {
+    std::vector<double> result;
+    for (const MVKey& key : value.Keys()) result.push_back(key.time);
+    return result;
+}
+
+MVString text(const char* characters) {
+    MVString result;
+    result.SetText(characters);
+    return result;
+}
+
+MVGradient stripes(size_t stops, double red) {
+    return {.stops = std::vector<MVGradientStopColor>(stops, {{red, 0, 0}, 0.5})};
 }
 
 }  // namespace
 
-TEST(Keyed, NumbersBetweenKeys) {
-    MVKeyedValue<double> value(7);
-    EXPECT_EQ(value.GetValueAtTime(500), 7) << "without keys the constant holds";
-    value.SetKeyAtTime(0, 0);
-    value.SetKeyAtTime(100, 1000);
+TEST(Keyed, NumbersOverTime) {
+    EXPECT_EQ(MVKeyedValue<double>(7).GetValueAtTime(500), 7) << "without keys the constant holds";
+    const auto straight = between<double>(0, 100);
+    auto eased = straight;
+    for (const auto& key : eased.Keys()) eased.SetEaseHandles(key);
     const struct {
         double time, straight, eased;
     } cases[] = {{-1, 0, 0}, {0, 0, 0}, {250, 25, 15.625}, {500, 50, 50}, {1000, 100, 100}, {2000, 100, 100}};
     for (const auto& c : cases) {
-        EXPECT_DOUBLE_EQ(value.GetValueAtTime(c.time), c.straight) << c.time;
-        EXPECT_NEAR(eased().GetValueAtTime(c.time) * 100, c.eased, 1e-12) << c.time;
+        EXPECT_DOUBLE_EQ(straight.GetValueAtTime(c.time), c.straight) << c.time;
+        EXPECT_DOUBLE_EQ(eased.GetValueAtTime(c.time), c.eased) << c.time;
     }
+}
+
+TEST(Keyed, CurvesFindTheirTime) {
+    // When the value runs along the time's own curve, every time must give itself.
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> part(0, 1);
+    for (int round = 0; round < 2000; ++round) {
+        auto value = between<double>(0, 1000);
+        const double next = part(random) * 1000, previous = part(random) * -1000;
+        value.Keys()[0].next = {next, next};
+        value.Keys()[1].previous = {previous, previous};
+        const double time = part(random) * 1000;
+        ASSERT_NEAR(value.GetValueAtTime(time), time, 1e-9) << next << " " << previous;
+    }
+}
+
+TEST(Keyed, WholeNumbersAreCut) {
+    const auto up = between<int32_t>(0, 3), down = between<int32_t>(0, -3);
+    EXPECT_EQ(up.GetValueAtTime(500), 1);
+    EXPECT_EQ(down.GetValueAtTime(500), -1);
+    const auto level = withHandles(between<int32_t>(5, 5)), wide = withHandles(between(INT32_MIN, INT32_MAX));
+    for (double time = 0; time < 1000; time += 0.7) {
+        ASSERT_EQ(level.GetValueAtTime(time), 5) << time;
+        ASSERT_GE(wide.GetValueAtTime(time + 0.7), wide.GetValueAtTime(time)) << "no overflow at " << time;
+    }
+}
+
+TEST(Keyed, TextsChangeAtTheirKeys) {
+    const auto value = between(text("a"), text("b"));
+    for (const auto& [time, expected] : {std::pair{-5.0, "a"}, {999.0, "a"}, {1000.0, "b"}, {2000.0, "b"}}) {
+        EXPECT_EQ(value.GetValueAtTime(time).GetText(), expected) << time;
+    }
+}
+
+TEST(Keyed, OutlinesAndGradients) {
+    auto path = between(MVVertices(4, {{0, 0}, {1, 1}, {2, 2}}), MVVertices(4, {{0, 0}, {3, 3}, {2, 2}}));
+    EXPECT_EQ(path.GetValueAtTime(500), MVVertices(4, {{0, 0}, {2, 2}, {2, 2}}));
+    path.SetKeyHandleMode(path.Keys()[0], MVHandleMode::Automatic);
+    EXPECT_EQ(path.GetValueAtTime(500).size(), 4u) << "a handle on one side only";
+
+    const auto few = stripes(2, 1), many = stripes(3, 0.5);
+    MVGradient half = between(few, many).GetValueAtTime(500);
+    EXPECT_THAT(half.stops, ElementsAre(MVGradientStopColor{{0.75, 0, 0}, 0.5}, MVGradientStopColor{{0.75, 0, 0}, 0.5},
+                                        MVGradientStopColor{{0.25, 0, 0}, 0.5}));
+    EXPECT_EQ(between(many, few).GetValueAtTime(500).stops.size(), 2u);
+    EXPECT_EQ(withHandles(between(many, few)).GetValueAtTime(500).stops.size(), 3u) << "on a curve the first one's";
+}
+
+TEST(Keyed, KeysStayInOrder) {
+    MVKeyedValue<double> value;
+    for (const double time : {300, 100, 200}) value.SetKeyAtTime(time, time);
+    const MVKeyId moved = value.Keys()[0].id;
+    EXPECT_TRUE(value.RetimeKey(value.Keys()[0], 200));
+    EXPECT_THAT(times(value), ElementsAre(200, 200, 300));
+    EXPECT_EQ(value.FindKey(moved), &value.Keys()[1]) << "behind the key that was there";
+    EXPECT_TRUE(value.RetimeKey(value.Keys()[2], 50));
+    EXPECT_THAT(times(value), ElementsAre(50, 200, 200));
+
+    value.Keys()[0].next.time = 7;
+    value.SetKeyAtTime(8, 50 + 0x1p-60);
+    EXPECT_EQ(value.Keys().size(), 3u);
+    EXPECT_EQ(value.Keys()[0].value, 8);
+    EXPECT_EQ(value.Keys()[0].next.time, 7) << "a new value keeps the handles";
+
+    value.MapKeyTimes(500, -2);
+    EXPECT_THAT(times(value), ElementsAre(600, 600, 900));
+
+    const MVAnimationKey<double> stranger;
+    EXPECT_FALSE(value.RemoveKey(stranger) || value.RetimeKey(stranger, 1) || value.UpdateKeyHandles(stranger));
+    while (value.HasKeys()) value.RemoveKey(value.Keys()[0]);
+    EXPECT_EQ(value.constant, 8) << "the last one leaves its value";
+}
+
+TEST(Keyed, AutomaticHandles) {
+    MVKeyedValue<MVPoint> value;
+    value.SetKeyAtTime({0, 0}, 0);
+    value.SetKeyAtTime({12, 0}, 400);
+    auto& middle = value.SetKeyAtTime({5, 0}, 100);
+    EXPECT_TRUE(value.SetKeyHandleMode(middle, MVHandleMode::Automatic));
+    EXPECT_EQ(value.userData, 2u) << "keys to come are automatic, too";
+    EXPECT_DOUBLE_EQ(middle.previous.time, -100.0 / 6);
+    EXPECT_EQ(middle.previous.value, (MVPoint{-1, 0}));
+    EXPECT_EQ(middle.next.time, 50);
+    EXPECT_EQ(middle.next.value, (MVPoint{1, 0}));
+
+    auto& first = value.Keys()[0];
+    EXPECT_EQ(first.next.time, 0) << "not automatic";
+    value.SetKeyHandleMode(first, MVHandleMode::Automatic);
+    EXPECT_EQ(first.previous.time, 0);
+    EXPECT_DOUBLE_EQ(first.next.value.x, 5.0 / 6);
+
+    value.SetKeyHandleMode(middle, MVHandleMode::Linear);
+    EXPECT_EQ(middle.next.time, 0);
+    EXPECT_EQ(value.userData, 0u);
+}
+
+TEST(Keyed, HandlesEndAtTheNeighbours) {
+    MVKeyedValue<double> value;
+    for (const double time : {0, 100, 400}) value.SetKeyAtTime(0, time);
+    const auto keys = value.Keys();
+    keys[0].next.time = 150;
+    keys[1].previous.time = -250;
+    keys[1].next.time = 350;
+    keys[2].previous.time = -300.5;
+    value.ClampKeyHandles(keys[1]);
+    EXPECT_EQ(keys[0].next.time, 100);
+    EXPECT_EQ(keys[1].previous.time, -100);
+    EXPECT_EQ(keys[1].next.time, 300);
+    EXPECT_EQ(keys[2].previous.time, -300);
+    keys[1].previous.time = 5;
+    keys[1].next.time = -5;
+    value.ClampKeyHandles(keys[1]);
+    EXPECT_EQ(keys[1].previous.time, 0);
+    EXPECT_EQ(keys[1].next.time, 0);
+}
+
+TEST(Keyed, Paste) {
+    auto source = between<double>(1, 2);
+    source.Keys()[1].Set(MVKey::Selected);
+    source.Keys()[1].previous.time = -10;
+    MVKeyedValue<double> target;
+    target.PasteKeys(source, 500);
+    EXPECT_THAT(times(target), ElementsAre(1500)) << "only what is selected";
+    EXPECT_EQ(target.Keys()[0].previous.time, -10);
+    EXPECT_FALSE(target.Keys()[0].Has(MVKey::Selected));
+
+    target.PasteKeys(MVKeyedValue<double>(9), 0);
+    EXPECT_EQ(target.GetValueAtTime(0), 9) << "a constant becomes a key among keys";
+    source.PasteKeys(source, 1);
+    EXPECT_THAT(times(source), ElementsAre(0, 1000, 1001));
 }

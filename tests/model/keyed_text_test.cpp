@@ -99,6 +99,26 @@ TEST(KeyedText, ForgivesWhatIsMissing) {
     EXPECT_EQ(gradient.stops, (std::vector<MVGradientStopColor>{{{1, 0, 0}, 0.5}, {{0, 0, 0}, 1}}));
 }
 
+TEST(KeyedText, FormattedTexts) {
+    MVString title;
+    title.AddCommand(LTextFormat::Bold, 1);
+    title.AppendText("a&b = 50%");
+    MVKeyedValue<MVString> keyed(title);
+    keyed.SetKeyAtTime(title, 1000);
+    std::string rich, plain = textOf(keyed);
+    WriteRichText(keyed, rich);
+
+    MVKeyedValue<MVString> read;
+    ParseRichText(rich, read);
+    EXPECT_EQ(read.constant.GetCommands().front(), title.GetCommands().front());
+    EXPECT_EQ(read.Keys()[0].value.GetText(), title.GetText());
+    EXPECT_EQ(textOf(read), plain) << "before its first key a text is the constant";
+
+    ParseText("value=longer%20than%20before&keys=0", read);
+    EXPECT_EQ(read.constant.GetText(), "longer than before");
+    for (const LTextFormatCommand& command : read.constant.GetCommands()) EXPECT_LT(command.position, 9u);
+}
+
 TEST(KeyedText, CountsAreNotTrusted) {
     MVKeyedValue<MVGradient> gradient;
     ParseText("keys=2000000000&position1999999999=1&value=size%3D2000000000%26pos1999999999%3D1", gradient);
