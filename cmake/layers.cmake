@@ -33,6 +33,7 @@ function(add_layer folder below out)
   if(benches)
     add_executable(${target}_bench EXCLUDE_FROM_ALL ${benches})
     target_link_libraries(${target}_bench PRIVATE benchmark::benchmark benchmark::benchmark_main ${target})
+    include(bench/${folder}/libraries.cmake OPTIONAL)  # what the figures are compared with
     add_dependencies(bench ${target}_bench)
   endif()
 endfunction()

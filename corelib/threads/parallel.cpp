@@ -9,7 +9,15 @@
 #include <thread>
 #include <vector>
 
+#include <sched.h>
+
 namespace {
+
+// That this process may run on: fewer than the machine has in a container or under taskset.
+int UsableCores() {
+    cpu_set_t cores;
+    return sched_getaffinity(0, sizeof cores, &cores) == 0 ? std::max(1, CPU_COUNT(&cores)) : 1;
+}
 
 struct Job {
     const std::function<void(int, int)>* band;
@@ -31,8 +39,7 @@ struct Job {
 class Pool {
 public:
     Pool() {
-        const unsigned cores = std::max(1u, std::thread::hardware_concurrency());
-        for (unsigned i = 1; i < cores; ++i) threads_.emplace_back([this] { Serve(); });
+        for (int i = 1, cores = UsableCores(); i < cores; ++i) threads_.emplace_back([this] { Serve(); });
     }
 
     ~Pool() {

@@ -45,15 +45,6 @@ struct YuvPiece {
     uint8_t luma[kPiece], cb[kPiece / 2], cr[kPiece / 2];
 };
 
-void WritePacked(LImageBuffer& to, int x, int y, const LYuvMatrix& matrix, const uint8_t* luma, const uint8_t* cb,
-                 const uint8_t* cr, int count) {
-    uint8_t* const row = to.Row(y) + x * BitsPerPixel(to.GetType()) / 8;
-    if (to.GetType() == PixelBGRA32) return YuvToWords(matrix, luma, cb, cr, reinterpret_cast<uint32_t*>(row), count);
-    uint32_t words[kPiece];
-    YuvToWords(matrix, luma, cb, cr, words, count);
-    PackRow(to.GetType(), words, row, count);
-}
-
 void PackedToPacked(LImageBuffer& to, const LImageBuffer& from) {
     ForRows(to, [&](int y) { ConvertRow(to.GetType(), to.Row(y), from.GetType(), from.Row(y), to.GetWidth()); });
 }
@@ -88,20 +79,19 @@ void PackedToYuyv(LImageBuffer& to, const LImageBuffer& from) {
 void PlanarToPacked(LImageBuffer& to, const LImageBuffer& from) {
     const LYuvMatrix& matrix = YuvMatrixOf(from.GetFormat());
     ForRows(to, [&](int y) {
-        ForPieces(to.GetWidth(), [&](int x, int count) {
-            WritePacked(to, x, y, matrix, from.Row(y) + x, from.Row(y / 2, 1) + x / 2, from.Row(y / 2, 2) + x / 2,
-                        count);
-        });
+        YuvToPacked(matrix, from.Row(y), from.Row(y / 2, 1), from.Row(y / 2, 2), to.GetType(), to.Row(y),
+                    to.GetWidth());
     });
 }
 
 void YuyvToPacked(LImageBuffer& to, const LImageBuffer& from) {
     const LYuvMatrix& matrix = YuvMatrixOf(from.GetFormat());
+    const int bytes = BitsPerPixel(to.GetType()) / 8;
     ForRows(to, [&](int y) {
         ForPieces(to.GetWidth(), [&](int x, int count) {
             YuvPiece yuv;
             SplitYuyv(from.Row(y) + 2 * x, yuv.luma, yuv.cb, yuv.cr, (count + 1) / 2);
-            WritePacked(to, x, y, matrix, yuv.luma, yuv.cb, yuv.cr, count);
+            YuvToPacked(matrix, yuv.luma, yuv.cb, yuv.cr, to.GetType(), to.Row(y) + x * bytes, count);
         });
     });
 }

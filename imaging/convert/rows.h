@@ -16,8 +16,8 @@ void WordsToChroma(const LYuvMatrix& matrix, const uint32_t* words0, const uint3
                    int pairs);
 
 // Each chroma sample serves two pixels.
-void YuvToWords(const LYuvMatrix& matrix, const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, uint32_t* words,
-                int count);
+void YuvToPacked(const LYuvMatrix& matrix, const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, LPixelType type,
+                 uint8_t* row, int count);
 
 // Packed 4:2:2 and its planes.
 void SplitYuyv(const uint8_t* row, uint8_t* luma, uint8_t* cb, uint8_t* cr, int pairs);

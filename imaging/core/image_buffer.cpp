@@ -16,8 +16,12 @@ constexpr size_t kMostBytes = 0xFFFFFFFE;
 
 void CopyRows(LImageBuffer& to, const LImageBuffer& from, int plane) {
     const size_t bytes = from.GetFormat().PlaneRowBytes(plane);
-    for (int y = 0; y < from.GetFormat().PlaneHeight(plane); ++y)
-        std::memcpy(to.Row(y, plane), from.Row(y, plane), bytes);
+    const int rows = from.GetFormat().PlaneHeight(plane);
+    if (from.GetStride(plane) == bytes && to.GetStride(plane) == bytes) {
+        std::memcpy(to.Row(0, plane), from.Row(0, plane), bytes * static_cast<size_t>(rows));
+        return;
+    }
+    for (int y = 0; y < rows; ++y) std::memcpy(to.Row(y, plane), from.Row(y, plane), bytes);
 }
 
 template <class Change>

@@ -1,0 +1,7 @@
+# Without it (libswscale-dev) the benchmarks that compare with it are left out.
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(SWSCALE IMPORTED_TARGET libswscale libavutil)
+if(SWSCALE_FOUND)
+  target_link_libraries(${target}_bench PRIVATE PkgConfig::SWSCALE)
+  target_compile_definitions(${target}_bench PRIVATE HAVE_SWSCALE)
+endif()
