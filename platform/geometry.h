@@ -36,6 +36,11 @@ struct Affine {
         return {a * m.a + c * m.b, b * m.a + d * m.b,        a * m.c + c * m.d,
                 b * m.c + d * m.d, a * m.tx + c * m.ty + tx, b * m.tx + d * m.ty + ty};
     }
+    double determinant() const { return a * d - b * c; }  // 0: flat, without a way back
+    Affine inverted() const {
+        const double k = 1 / determinant();
+        return {d * k, -b * k, -c * k, a * k, (c * ty - d * tx) * k, (b * tx - a * ty) * k};
+    }
     bool operator==(const Affine&) const = default;
 };
 

@@ -23,9 +23,9 @@ Image Image::Impl::make(const QImage& picture, double scale) {
     return image;
 }
 
-const QImage& Image::Impl::at(double scale) const {
+const Image::Impl::Size& Image::Impl::at(double scale) const {
     const auto fits = std::find_if(sizes.begin(), sizes.end(), [&](const Size& s) { return s.scale >= scale; });
-    return fits == sizes.end() ? sizes.back().pixels : fits->pixels;
+    return fits == sizes.end() ? sizes.back() : *fits;
 }
 
 Image::Image() = default;
@@ -56,21 +56,21 @@ Size Image::size() const {
     return {first.pixels.width() / first.scale, first.pixels.height() / first.scale};
 }
 
-PixelView Image::pixels(double scale) const {
-    if (!impl_) return {};
-    const QImage& picture = impl_->at(scale);
-    return {const_cast<uint8_t*>(picture.constBits()), picture.width(), picture.height(), picture.bytesPerLine(),
-            PixelView::BgraPremultiplied};
-}
+PixelView Image::pixels(double scale) const { return impl_ ? viewOf(impl_->at(scale).pixels) : PixelView(); }
 
 Image Image::scaledTo(int width, int height) const {
     if (!impl_ || width < 1 || height < 1) return {};
     const double scale = std::max(width / size().w, height / size().h);
-    return fromQt(impl_->at(scale).scaled(width, height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    return fromQt(impl_->at(scale).pixels.scaled(width, height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
 
 QImage toQt(const PixelView& pixels) {
     return {pixels.data, pixels.width, pixels.height, pixels.stride, kFormats[pixels.layout]};
+}
+
+PixelView viewOf(const QImage& picture) {
+    return {const_cast<uint8_t*>(picture.constBits()), picture.width(), picture.height(), picture.bytesPerLine(),
+            PixelView::BgraPremultiplied};
 }
 
 }  // namespace platform

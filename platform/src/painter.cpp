@@ -1,3 +1,9 @@
+#include <QPaintEngine>
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/src/blend.h"
 #include "platform/src/image_impl.h"
 #include "platform/src/painter_impl.h"
 #include "platform/src/path_impl.h"
@@ -6,56 +12,452 @@
 
 namespace platform {
 
-Painter::Impl::Impl(QPainter& native) : target(&native), base(native.worldTransform()) {
-    native.save();
-    native.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+namespace {
+
+constexpr double kLargestGlyphs = 200;  // pixels; larger text is filled as outlines
+
+Path rectangle(Rect r) {
+    Path path;
+    path.addRect(r);
+    return path;
 }
 
-Painter::Impl::Impl(const PixelView& pixels, Point origin)
-    : memory(toQt(pixels)), base(QTransform::fromTranslate(-origin.x, -origin.y)) {
-    if (memory.isNull()) return;
-    own = std::make_unique<QPainter>(&memory);
-    target = own.get();
-    target->setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-    target->setWorldTransform(base);
+Rect boxOf(const Affine& m, Rect r) {
+    Path path;
+    path.add(rectangle(r), m);
+    return path.box();
+}
+
+Rect rectOf(const LRectangle& r) { return {double(r.left), double(r.top), double(r.Width()), double(r.Height())}; }
+
+int pixelBytes(PixelView::Layout layout) { return layout == PixelView::Bgr ? 3 : 4; }
+
+int toPixel(double value) { return static_cast<int>(std::clamp(value, -1e9, 1e9)); }
+
+// The pixels that the rectangle touches.
+LRectangle touched(Rect r) {
+    return {toPixel(std::floor(r.x)), toPixel(std::floor(r.y)), toPixel(std::ceil(r.right())),
+            toPixel(std::ceil(r.bottom()))};
+}
+
+LRectangle pixelsOf(const QRect& r) { return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()}; }
+
+bool isUpright(const Affine& m) { return m.b == 0 && m.c == 0; }
+
+double largestScale(const Affine& m) { return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)); }
+
+Affine scaling(double by) { return {by, 0, 0, by, 0, 0}; }
+
+// How many pixels of a picture become one first, when it is drawn at under half its size.
+int shrinkage(double scale) { return scale < 0.5 ? static_cast<int>(std::min(256.0, 1 / scale + 1e-9)) : 1; }
+
+// Part of a picture, multiplied by its alpha, in which `across` x `down` pixels have become one.
+struct Part {
+    LRectangle area;  // in the new pixels
+    std::vector<uint32_t> pixels;
+};
+
+Part takePart(const PixelView& from, LRectangle area, int across, int down) {
+    Part part{
+        {area.left / across, area.top / down, (area.right + across - 1) / across, (area.bottom + down - 1) / down}, {}};
+    const int width = part.area.Width(), left = part.area.left * across;
+    const int length = std::min(part.area.right * across, from.width) - left;
+    part.pixels.resize(static_cast<size_t>(width) * static_cast<size_t>(part.area.Height()));
+    std::vector<uint32_t> line(static_cast<size_t>(length));
+    std::vector<uint16_t> sums;
+    for (int y = part.area.top; y < part.area.bottom; ++y) {
+        uint32_t* const to = part.pixels.data() + static_cast<ptrdiff_t>(y - part.area.top) * width;
+        const int first = y * down, last = std::min(first + down, from.height);
+        const auto load = [&](uint32_t* colours, int row) {
+            loadRow(colours, from.data + row * from.stride + left * pixelBytes(from.layout), length, from.layout);
+        };
+        if (across == 1 && down == 1) {
+            load(to, y);
+            continue;
+        }
+        sums.assign(line.size() * 4, 0);
+        for (int row = first; row < last; ++row) {
+            load(line.data(), row);
+            addRow(sums.data(), line.data(), length);
+        }
+        for (int x = 0; x < width; ++x) {
+            const int begin = x * across, end = std::min(begin + across, length);
+            const auto count = static_cast<uint32_t>((end - begin) * (last - first));
+            uint32_t channels[4] = {count / 2, count / 2, count / 2, count / 2};
+            for (int i = begin * 4; i < end * 4; ++i) channels[i % 4] += sums[static_cast<size_t>(i)];
+            to[x] =
+                channels[3] / count << 24 | channels[2] / count << 16 | channels[1] / count << 8 | channels[0] / count;
+        }
+    }
+    return part;
+}
+
+// A layer's pixels, seen through the alpha of a mask.
+class LayerInk : public Ink {
+public:
+    LayerInk(const std::vector<uint32_t>& pixels, const LRectangle& area, Ink* mask)
+        : pixels_(pixels), area_(area), mask_(mask) {}
+
+    const uint32_t* row(int x, int y, int count) override {
+        const uint32_t* const from = pixels_.data() + ptrdiff_t(y - area_.top) * area_.Width() + (x - area_.left);
+        if (!mask_) return from;
+        const uint32_t* const mask = mask_->row(x, y, count);
+        uint32_t* const to = room(count);
+        for (int i = 0; i < count; ++i) to[i] = scaled(from[i], mask[i] >> 24);
+        return to;
+    }
+
+private:
+    const std::vector<uint32_t>& pixels_;
+    LRectangle area_;
+    Ink* mask_;
+};
+
+}  // namespace
+
+// The inside
+
+uint8_t* Painter::Impl::Surface::at(int x, int y) const {
+    return pixels.data + (y - area.top) * pixels.stride + (x - area.left) * pixelBytes(pixels.layout);
+}
+
+Painter::Impl::Impl(const PixelView& pixels, Point origin) {
+    const int left = toPixel(std::floor(origin.x)), top = toPixel(std::floor(origin.y));
+    base = {.tx = left - origin.x, .ty = top - origin.y};
+    if (!pixels.data || pixels.width < 1 || pixels.height < 1) return;
+    enter({{left, top, left + pixels.width, top + pixels.height}, pixels});
+}
+
+Painter::Impl::Impl(QPainter& painter) : native(&painter) {
+    QPaintEngine* const engine = painter.paintEngine();
+    if (!engine) return;
+    base = fromQt(painter.deviceTransform());
+    QPaintDevice* const device = engine->paintDevice();
+    LRectangle area = {0, 0, device->width(), device->height()};
+    const QImage* const image = device->devType() == QInternal::Image ? static_cast<QImage*>(device) : nullptr;
+    if (image && (image->format() == QImage::Format_ARGB32_Premultiplied || image->format() == QImage::Format_RGB32)) {
+        // Qt's own engine has the pixels open for writing, too.
+        enter({area,
+               {const_cast<uint8_t*>(image->constBits()), image->width(), image->height(), image->bytesPerLine(),
+                image->format() == QImage::Format_RGB32 ? PixelView::Bgrx : PixelView::BgraPremultiplied}});
+    } else {
+        const double scale = device->devicePixelRatio();
+        area = {0, 0, toPixel(std::ceil(device->width() * scale)), toPixel(std::ceil(device->height() * scale))};
+        stand = QImage(area.right, area.bottom, QImage::Format_ARGB32_Premultiplied);
+        stand.fill(0);
+        enter({area, {stand.bits(), stand.width(), stand.height(), stand.bytesPerLine()}});
+    }
+
+    if (painter.hasClipping()) {
+        const Rect clip = boxOf(base, fromQt(painter.clipBoundingRect()));
+        state.clip = state.clip.Intersected({toPixel(std::round(clip.x)), toPixel(std::round(clip.y)),
+                                             toPixel(std::round(clip.right())), toPixel(std::round(clip.bottom()))});
+    }
+    const QRegion dirty = engine->systemClip();
+    if (dirty.isEmpty()) return;
+    state.clip = state.clip.Intersected(pixelsOf(dirty.boundingRect()));
+    if (dirty.rectCount() < 2 || state.clip.IsEmpty()) return;
+    const auto mask = std::make_shared<Mask>(Mask{state.clip, {}});
+    mask->cover.resize(static_cast<size_t>(state.clip.Width()) * static_cast<size_t>(state.clip.Height()));
+    for (const QRect& rect : dirty) {
+        const LRectangle part = state.clip.Intersected(pixelsOf(rect));
+        for (int y = part.top; y < part.bottom && !part.IsEmpty(); ++y) {
+            std::fill_n(const_cast<uint8_t*>(mask->at(part.left, y)), part.Width(), uint8_t(255));
+        }
+    }
+    state.mask = mask;
 }
 
 Painter::Impl::~Impl() {
-    if (target && !own) target->restore();
+    glyphs.reset();
+    if (stand.isNull()) return;
+    native->save();
+    native->resetTransform();
+    stand.setDevicePixelRatio(native->device()->devicePixelRatio());
+    native->drawImage(QPointF(), stand);
+    native->restore();
 }
+
+// From here on painting goes there.
+void Painter::Impl::enter(const Surface& target) {
+    glyphs.reset();
+    surface = target;
+    state.clip = target.area;
+    state.mask = nullptr;
+}
+
+void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_t cover) {
+    const uint8_t* const masks = state.mask ? state.mask->at(x, y) : nullptr;
+    uint8_t* const to = surface.at(x, y);
+    const PixelView::Layout layout = surface.pixels.layout;
+    const bool direct = layout == PixelView::BgraPremultiplied || (layout == PixelView::Bgrx && state.blend == Over);
+    if (direct && reinterpret_cast<uintptr_t>(to) % 4 == 0) {
+        blendRow(reinterpret_cast<uint32_t*>(to), colours, count, cover, masks, state.blend);
+        return;
+    }
+    if (row.size() < static_cast<size_t>(count)) row.resize(static_cast<size_t>(count));
+    loadRow(row.data(), to, count, layout);
+    blendRow(row.data(), colours, count, cover, masks, state.blend);
+    storeRow(to, row.data(), count, layout);
+}
+
+void Painter::Impl::fill(const Path& path, const Affine& place, bool winding, Ink& ink, double opacity) {
+    const auto part = static_cast<uint32_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
+    coverage.measure(path, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
+    coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
+        // One look at the ink for the whole row: most shapes have one long span between two short ones.
+        const int left = spans.front().x, right = spans.back().x + spans.back().length;
+        const uint32_t* const colours = ink.row(left, y, right - left);
+        for (const Coverage::Span& span : spans) {
+            put(span.x, y, span.length, colours + (span.x - left), static_cast<uint8_t>(divide255(span.cover * part)));
+        }
+    });
+}
+
+void Painter::Impl::fill(const Path& path, bool winding, const Brush& brush) {
+    switch (brush.kind) {
+        case Brush::Solid: {
+            Colour colour = brush.colour;
+            colour.a *= static_cast<float>(state.alpha);
+            fill(path, toPixels(), winding, *solidInk(colour));
+            break;
+        }
+        case Brush::Linear:
+        case Brush::Radial: fill(path, toPixels(), winding, *gradientInk(brush, toPixels(), state.alpha)); break;
+        case Brush::Pattern: {
+            if (!brush.image) return;
+            const Affine place = base * brush.place;
+            const Image::Impl::Size& size = brush.image.impl()->at(largestScale(place));
+            const auto ink = pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), true, state.smooth);
+            fill(path, toPixels(), winding, *ink, state.alpha);
+            break;
+        }
+    }
+}
+
+void Painter::Impl::clipTo(const Path& path, bool winding, bool outside) {
+    coverage.measure(path, toPixels(), state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
+    const auto mask = std::make_shared<Mask>(Mask{state.clip, {}});
+    const auto width = static_cast<size_t>(std::max(0, state.clip.Width()));
+    mask->cover.resize(width * static_cast<size_t>(std::max(0, state.clip.Height())), outside ? 255 : 0);
+    coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
+        for (const Coverage::Span& span : spans) {
+            std::fill_n(const_cast<uint8_t*>(mask->at(span.x, y)), span.length,
+                        static_cast<uint8_t>(outside ? 255 - span.cover : span.cover));
+        }
+    });
+    if (state.mask) {
+        for (int y = state.clip.top; y < state.clip.bottom; ++y) {
+            auto* const to = const_cast<uint8_t*>(mask->at(state.clip.left, y));
+            const uint8_t* const old = state.mask->at(state.clip.left, y);
+            for (size_t x = 0; x < width; ++x) to[x] = static_cast<uint8_t>(divide255(uint32_t(to[x]) * old[x]));
+        }
+    }
+    state.mask = mask;
+}
+
+void Painter::Impl::restore() {
+    if (saved.size() <= (layers.empty() ? 0 : layers.back().saved)) return;
+    state = std::move(saved.back());
+    saved.pop_back();
+}
+
+void Painter::Impl::beginLayer() {
+    save();
+    const LRectangle area = state.clip.IsEmpty() ? LRectangle() : state.clip;
+    Layer layer{surface, {}, saved.size()};
+    layer.pixels.resize(static_cast<size_t>(area.Width()) * static_cast<size_t>(area.Height()));
+    enter(
+        {area,
+         {reinterpret_cast<uint8_t*>(layer.pixels.data()), area.Width(), area.Height(), area.Width() * ptrdiff_t(4)}});
+    layers.push_back(std::move(layer));
+    state.alpha = 1;
+    state.blend = Over;
+}
+
+void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& maskPlace) {
+    if (layers.empty()) return;
+    const Layer layer = std::move(layers.back());
+    const LRectangle area = surface.area;
+    layers.pop_back();
+    enter(layer.below);
+    saved.resize(layer.saved);
+    restore();
+    if (!mask) {
+        LayerInk ink(layer.pixels, area, nullptr);
+        fill(rectangle(rectOf(area)), {}, true, ink, alpha * state.alpha);
+    } else if (*mask) {
+        const Affine place = base * maskPlace;
+        const Image::Impl::Size& size = mask->impl()->at(largestScale(place));
+        const auto seen = pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), false, state.smooth);
+        LayerInk ink(layer.pixels, area, seen.get());
+        fill(rectangle({0, 0, mask->size().w, mask->size().h}), place, true, ink, alpha * state.alpha);
+    }
+}
+
+// `place`: from the picture's pixels to the painter's space; `to` is what it covers there.
+void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
+    const Affine toSurface = toPixels() * place;
+    if (pixels.width < 1 || pixels.height < 1 || toSurface.determinant() == 0 || state.clip.IsEmpty()) return;
+    const int across = state.smooth ? shrinkage(std::hypot(toSurface.a, toSurface.b)) : 1;
+    const int down = state.smooth ? shrinkage(std::hypot(toSurface.c, toSurface.d)) : 1;
+    if (pixels.layout == PixelView::BgraPremultiplied && across == 1 && down == 1) {
+        const auto ink = pictureInk(pixels, toSurface, false, state.smooth);
+        fill(rectangle(to), toPixels(), true, *ink, alpha * state.alpha);
+        return;
+    }
+    // Only what is seen, and the neighbours that its edges are mixed with.
+    const Rect seen = boxOf(toSurface.inverted(), rectOf(state.clip));
+    const double dx = 2 * across, dy = 2 * down;
+    const LRectangle area = touched({seen.x - dx, seen.y - dy, seen.w + 2 * dx, seen.h + 2 * dy})
+                                .Intersected({0, 0, pixels.width, pixels.height});
+    if (area.IsEmpty()) return;
+    Part part = takePart(pixels, area, across, down);
+    const PixelView view = {reinterpret_cast<uint8_t*>(part.pixels.data()), part.area.Width(), part.area.Height(),
+                            part.area.Width() * ptrdiff_t(4)};
+    const Affine fromPart = {
+        double(across), 0, 0, double(down), double(part.area.left * across), double(part.area.top * down)};
+    const auto ink = pictureInk(view, toSurface * fromPart, false, state.smooth);
+    fill(rectangle(to), toPixels(), true, *ink, alpha * state.alpha);
+}
+
+// The text's top left lies at 0.
+void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
+    const Affine place = toPixels();
+    if (text.runs.empty() || state.clip.IsEmpty()) return;
+    if (state.mask || state.blend != Over) {
+        const double margin = text.unit * kLayoutSize;  // letters may hang over
+        save();
+        state.clip = state.clip.Intersected(touched(boxOf(
+            place, {-margin, text.lines.front().top - margin, text.width + 2 * margin, text.used.h + 2 * margin})));
+        beginLayer();
+        drawGlyphs(text, colour);
+        endLayer(1, nullptr, {});
+        restore();
+        return;
+    }
+    if (!glyphs) {
+        glyphTarget = toQt(surface.pixels);
+        glyphs = std::make_unique<QPainter>(&glyphTarget);
+    }
+    const LRectangle& clip = state.clip;
+    glyphs->setClipRect(clip.left - surface.area.left, clip.top - surface.area.top, clip.Width(), clip.Height());
+    colour.a *= static_cast<float>(state.alpha);
+    glyphs->setPen(toQt(colour));
+    const double scale = place.a * text.unit;
+    for (QGlyphRun run : text.runs) {
+        QList<QPointF> positions = run.positions();
+        for (QPointF& p : positions) {  // baselines lie between two pixels, so that letters are crisp
+            p = {p.x() * scale + place.tx - surface.area.left,
+                 std::floor(p.y() * scale + place.ty + 0.5) - surface.area.top};
+        }
+        run.setRawFont(atSize(run.rawFont(), scale * kLayoutSize));
+        run.setPositions(positions);
+        glyphs->drawGlyphRun({}, run);
+    }
+}
+
+// The painter
 
 Painter::Painter(const PixelView& pixels, Point origin) : Painter(std::make_unique<Impl>(pixels, origin)) {}
 Painter::Painter(std::unique_ptr<Impl> impl) : impl_(std::move(impl)) {}
 Painter::~Painter() = default;
 
-bool Painter::valid() const { return impl_->target && impl_->target->isActive(); }
+bool Painter::valid() const { return impl_->surface.pixels.data; }
 
-void Painter::save() { impl_->target->save(); }
-void Painter::restore() { impl_->target->restore(); }
+void Painter::save() { impl_->save(); }
+void Painter::restore() { impl_->restore(); }
+Affine Painter::transform() const { return impl_->state.transform; }
+void Painter::setTransform(const Affine& transform) { impl_->state.transform = transform; }
+void Painter::concat(const Affine& transform) { impl_->state.transform = impl_->state.transform * transform; }
+void Painter::setAlpha(double alpha) { impl_->state.alpha = std::clamp(alpha, 0.0, 1.0); }
+void Painter::setAntialias(bool on) { impl_->state.antialias = on; }
+void Painter::setSmooth(bool on) { impl_->state.smooth = on; }
+void Painter::setBlend(Blend blend) { impl_->state.blend = blend; }
 
-Affine Painter::transform() const { return fromQt(impl_->target->worldTransform() * impl_->base.inverted()); }
-void Painter::setTransform(const Affine& transform) { impl_->target->setWorldTransform(toQt(transform) * impl_->base); }
-void Painter::concat(const Affine& transform) { impl_->target->setWorldTransform(toQt(transform), true); }
+void Painter::clip(Rect area) {
+    const Affine place = impl_->toPixels();
+    const Rect box = boxOf(place, area);
+    const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1.0 / 512; };
+    if (isUpright(place) && isWhole(box.x) && isWhole(box.y) && isWhole(box.right()) && isWhole(box.bottom())) {
+        impl_->state.clip =
+            impl_->state.clip.Intersected({toPixel(std::round(box.x)), toPixel(std::round(box.y)),
+                                           toPixel(std::round(box.right())), toPixel(std::round(box.bottom()))});
+    } else {
+        clip(rectangle(area), true);
+    }
+}
+void Painter::clip(const Path& path, bool winding) { impl_->clipTo(path, winding, false); }
+void Painter::clipOut(const Path& path) { impl_->clipTo(path, true, true); }
 
-void Painter::fill(Rect area, const Brush& brush) { impl_->target->fillRect(toQt(area), toQt(brush.colour)); }
-
-void Painter::fill(const Path& path, bool winding, const Brush& brush) {
-    impl_->target->fillPath(toQt(path, winding), toQt(brush.colour));
+void Painter::beginLayer() { impl_->beginLayer(); }
+void Painter::endLayer(double alpha, const Image* mask, const Affine& maskPlace) {
+    impl_->endLayer(alpha, mask, maskPlace);
 }
 
+void Painter::fill(Rect area, const Brush& brush) { impl_->fill(rectangle(area), true, brush); }
+void Painter::fill(const Path& path, bool winding, const Brush& brush) { impl_->fill(path, winding, brush); }
+
 void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush) {
-    fill(path.stroked(stroke), true, brush);
+    impl_->fill(strokedPath(path, stroke, largestScale(impl_->toPixels())), true, brush);
+}
+
+void Painter::clear(Rect area) {
+    const Blend blend = std::exchange(impl_->state.blend, Copy);
+    impl_->fill(rectangle(area), impl_->toPixels(), true, *solidInk({0, 0, 0, 0}));
+    impl_->state.blend = blend;
+}
+
+void Painter::draw(const Image& image, Rect to, Rect from, double alpha) {
+    if (!image || to.w == 0 || to.h == 0) return;
+    if (from.empty()) from = {0, 0, image.size().w, image.size().h};
+    const double sx = to.w / from.w, sy = to.h / from.h;
+    const Image::Impl::Size& size = image.impl()->at(largestScale(impl_->toPixels() * Affine{sx, 0, 0, sy, 0, 0}));
+
+    // What lies outside `from` must not shine in at its edges.
+    const double s = size.scale;
+    const LRectangle part = touched({from.x * s, from.y * s, from.w * s, from.h * s})
+                                .Intersected({0, 0, size.pixels.width(), size.pixels.height()});
+    PixelView pixels = viewOf(size.pixels);
+    pixels.data += part.top * pixels.stride + part.left * 4;
+    pixels.width = part.Width();
+    pixels.height = part.Height();
+    impl_->drawPicture(
+        pixels, {sx / s, 0, 0, sy / s, to.x + (part.left / s - from.x) * sx, to.y + (part.top / s - from.y) * sy}, to,
+        alpha);
+}
+
+void Painter::draw(const PixelView& pixels, Rect to, double alpha) {
+    if (!pixels.data || to.w == 0 || to.h == 0) return;
+    impl_->drawPicture(pixels, {to.w / pixels.width, 0, 0, to.h / pixels.height, to.x, to.y}, to, alpha);
 }
 
 void Painter::draw(const TextLayout& text, Point topLeft) {
-    const LaidText& laid = *text.impl().laid;
-    impl_->target->save();
-    impl_->target->translate(toQt(topLeft));
-    impl_->target->setPen(toQt(text.impl().colour));
-    for (const Rect& r : laid.decorations) fill(r, Brush::solid(text.impl().colour));
-    impl_->target->scale(laid.unit, laid.unit);
-    for (const QGlyphRun& run : laid.runs) impl_->target->drawGlyphRun({}, run);
-    impl_->target->restore();
+    LaidText& laid = *text.impl().laid;
+    const Colour colour = text.impl().colour;
+    const Affine kept = transform();
+    concat({.tx = topLeft.x, .ty = topLeft.y});
+    const Affine place = impl_->toPixels();
+    const bool plain = isUpright(place) && place.a == place.d && place.a > 0;
+    const double pixels = place.a * laid.unit * kLayoutSize;
+    const bool outlined = text.impl().outlinePercent > 0;
+
+    if (outlined || !plain || pixels > kLargestGlyphs) {
+        impl_->fill(laid.outline(), true, Brush::solid(colour));
+    } else {
+        impl_->drawGlyphs(laid, colour);
+        for (Rect line : laid.decorations) {  // whole pixels, or thin ones would be grey
+            const double top = std::round(line.y * place.d + place.ty);
+            line.y = (top - place.ty) / place.d;
+            line.h = std::max(1.0, std::round(line.h * place.d)) / place.d;
+            fill(line, Brush::solid(colour));
+        }
+    }
+    if (outlined) {
+        const double width = text.impl().outlinePercent / 100 * laid.unit * kLayoutSize;
+        stroke(laid.outline(), {.width = width, .join = Stroke::RoundJoin}, Brush::solid(text.impl().outline));
+    }
+    setTransform(kept);
 }
 
 }  // namespace platform

@@ -1,4 +1,6 @@
-// A painter's native side, for those who make painters: views.
+// A painter's inside. Shapes and pictures are painted by our own code, in any number of threads; Qt draws glyphs.
+//
+// For those who make painters, views:
 //
 //   void paintEvent(QPaintEvent*) {
 //       QPainter native(this);
@@ -10,22 +12,83 @@
 #include <QImage>
 #include <QPainter>
 #include <memory>
+#include <vector>
 
+#include "corelib/base/geometry.h"
 #include "platform/paint.h"
+#include "platform/src/coverage.h"
+#include "platform/src/ink.h"
 
 namespace platform {
 
+struct LaidText;
+
 struct Painter::Impl {
     // The way `native` stands now becomes the painter's own space: the transform is the identity there, and the clip
-    // never grows beyond this one. `native` outlives the painter and gets its state back.
+    // never grows beyond this one. `native` outlives the painter and isn't used meanwhile.
     explicit Impl(QPainter& native);
     Impl(const PixelView& pixels, Point origin);
     ~Impl();
 
-    QImage memory;
-    std::unique_ptr<QPainter> own;
-    QPainter* target = nullptr;
-    QTransform base;  // from the painter's space to the device
+    // Pixels and the place that they take among all pixels of the picture or window.
+    struct Surface {
+        LRectangle area;
+        PixelView pixels;
+
+        uint8_t* at(int x, int y) const;
+    };
+
+    // How much of each pixel a clip lets through.
+    struct Mask {
+        LRectangle area;
+        std::vector<uint8_t> cover;
+
+        const uint8_t* at(int x, int y) const {
+            return cover.data() + size_t(y - area.top) * size_t(area.Width()) + (x - area.left);
+        }
+    };
+
+    struct State {
+        Affine transform;
+        double alpha = 1;
+        bool antialias = true, smooth = true;
+        Blend blend = Over;
+        LRectangle clip;
+        std::shared_ptr<const Mask> mask;  // null: all of the clip
+    };
+
+    struct Layer {
+        Surface below;
+        std::vector<uint32_t> pixels;
+        size_t saved;  // how many states were when it began, its own included
+    };
+
+    Affine toPixels() const { return base * state.transform; }
+
+    void enter(const Surface& target);
+    void save() { saved.push_back(state); }
+    void restore();
+    void beginLayer();
+    void endLayer(double alpha, const Image* mask, const Affine& maskPlace);
+
+    void fill(const Path& path, const Affine& toPixels, bool winding, Ink& ink, double opacity = 1);
+    void fill(const Path& path, bool winding, const Brush& brush);
+    void put(int x, int y, int count, const uint32_t* colours, uint8_t cover);
+    void clipTo(const Path& path, bool winding, bool outside);
+    void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
+    void drawGlyphs(const LaidText& text, Colour colour);
+
+    QPainter* native = nullptr;
+    QImage stand;  // where `native` gives no access to its pixels: painted here, drawn at the end
+    Surface surface;
+    Affine base;  // from the painter's space to the pixels
+    State state;
+    std::vector<State> saved;
+    std::vector<Layer> layers;
+    Coverage coverage;
+    std::vector<uint32_t> row;
+    std::unique_ptr<QPainter> glyphs;  // on the surface; made for the first text
+    QImage glyphTarget;
 };
 
 }  // namespace platform

@@ -12,6 +12,9 @@ namespace {
 
 bool isFinite(Point p) { return std::isfinite(p.x) && std::isfinite(p.y); }
 
+constexpr double kStrokeAccuracy = 0.1;  // pixels
+constexpr double kDot = 1e-3;            // of the width: Qt leaves out dashes without any length
+
 constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
 constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::RoundJoin};
 
@@ -91,21 +94,7 @@ Rect Path::box() const {
 
 bool Path::contains(Point p, bool winding) const { return toQt(*this, winding).contains(toQt(p)); }
 
-Path Path::stroked(const Stroke& stroke) const {
-    if (!(stroke.width > 0)) return {};
-    QPainterPathStroker stroker;
-    stroker.setWidth(stroke.width);
-    stroker.setCapStyle(kCaps[std::clamp(stroke.cap, 0, 2)]);
-    stroker.setJoinStyle(kJoins[std::clamp(stroke.join, 0, 2)]);
-    stroker.setMiterLimit(stroke.miter);
-    if (!stroke.dash.empty()) {
-        QList<qreal> dash;
-        for (const double length : stroke.dash) dash.push_back(length / stroke.width);
-        stroker.setDashPattern(dash);
-        stroker.setDashOffset(stroke.phase / stroke.width);
-    }
-    return fromQt(stroker.createStroke(toQt(*this)));
-}
+Path Path::stroked(const Stroke& stroke) const { return strokedPath(*this, stroke, 1); }
 
 std::vector<Path::Element> Path::elements() const { return impl_->elements; }
 
@@ -127,6 +116,23 @@ QPainterPath toQt(const Path& path, bool winding) {
         }
     }
     return result;
+}
+
+Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
+    if (!(stroke.width > 0)) return {};
+    QPainterPathStroker stroker;
+    stroker.setWidth(stroke.width);
+    stroker.setCapStyle(kCaps[std::clamp(stroke.cap, 0, 2)]);
+    stroker.setJoinStyle(kJoins[std::clamp(stroke.join, 0, 2)]);
+    stroker.setMiterLimit(stroke.miter);
+    stroker.setCurveThreshold(kStrokeAccuracy / std::max(scale, 1e-6));
+    if (!stroke.dash.empty()) {
+        QList<qreal> dash;
+        for (const double length : stroke.dash) dash.push_back(std::max(length / stroke.width, kDot));
+        stroker.setDashPattern(dash);
+        stroker.setDashOffset(stroke.phase / stroke.width);
+    }
+    return fromQt(stroker.createStroke(toQt(path)));
 }
 
 Path fromQt(const QPainterPath& path) {

@@ -15,4 +15,7 @@ struct Path::Impl {
 QPainterPath toQt(const Path& path, bool winding = true);
 Path fromQt(const QPainterPath& path);
 
+// scale: pixels to a unit of the path; curves are as smooth as that needs.
+Path strokedPath(const Path& path, const Stroke& stroke, double scale);
+
 }  // namespace platform

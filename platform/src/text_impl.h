@@ -33,6 +33,8 @@ struct Font::Impl {
 struct LaidText {
     LaidText(const std::string& text, const Font& font, const TextBox& box);
 
+    const Path& outline();  // in the box; made once
+
     double unit;  // points to one unit of the runs
     QString shown;
     std::vector<int> bytes;  // of each unit of `shown`, and its end: where it stands in the text
@@ -42,6 +44,10 @@ struct LaidText {
     std::vector<QGlyphRun> runs;
     std::vector<Rect> decorations;  // underlines and strikes
     Size used;
+    double width;  // of the box; of the widest line when it has no bounds
+
+private:
+    Path outline_;
 };
 
 struct TextLayout::Impl {

@@ -154,7 +154,7 @@ LaidText::LaidText(const std::string& text, const Font& font, const TextBox& box
         used.h += height;
     }
 
-    const double width = box.width > 0 ? box.width : used.w;
+    width = box.width > 0 ? box.width : used.w;
     const double top = box.height > 0 ? (box.height - used.h) * (0.5 * std::clamp(box.valign, 0, 2)) : 0;
     for (int i = 0; i < layout.lineCount(); ++i) {
         QTextLine native = layout.lineAt(i);
@@ -176,6 +176,27 @@ LaidText::LaidText(const std::string& text, const Font& font, const TextBox& box
         if (font.spec().underline) decorations.push_back({ink.x, ink.y + font.underlineAt(), ink.w, ink.h});
         if (font.spec().strike) decorations.push_back({ink.x, ink.y - font.ascent() / 4, ink.w, ink.h});
     }
+}
+
+const Path& LaidText::outline() {
+    if (!outline_.empty()) return outline_;
+    for (const QGlyphRun& run : runs) {
+        const QRawFont font = run.rawFont();
+        const QList<quint32> indexes = run.glyphIndexes();
+        const QList<QPointF> positions = run.positions();
+        if (indexes.isEmpty()) continue;
+        // Outlines come shifted by the fraction of a pixel at which the last glyph was painted in this thread. The
+        // first look of a new font at a glyph takes that back.
+        QRawFont fresh = font;
+        fresh.setPixelSize(kLayoutSize);
+        fresh.boundingRect(indexes[0]);
+        for (qsizetype i = 0; i < indexes.size(); ++i) {
+            outline_.add(fromQt(font.pathForGlyph(indexes[i])),
+                         {unit, 0, 0, unit, positions[i].x() * unit, positions[i].y() * unit});
+        }
+    }
+    for (const Rect& line : decorations) outline_.addRect(line);
+    return outline_;
 }
 
 namespace {
@@ -278,18 +299,9 @@ std::vector<TextLayout::Glyph> TextLayout::glyphs() const {
 Path TextLayout::outline() const {
     const LaidText& laid = *impl_->laid;
     Path path;
-    if (laid.starts.empty()) return path;
-    const Point origin = laid.starts.front();
-    for (const QGlyphRun& run : laid.runs) {
-        const QList<quint32> indexes = run.glyphIndexes();
-        const QList<QPointF> positions = run.positions();
-        for (qsizetype i = 0; i < indexes.size(); ++i) {
-            path.add(fromQt(run.rawFont().pathForGlyph(indexes[i])),
-                     {laid.unit, 0, 0, laid.unit, positions[i].x() * laid.unit - origin.x,
-                      positions[i].y() * laid.unit - origin.y});
-        }
+    if (!laid.starts.empty()) {
+        path.add(impl_->laid->outline(), {.tx = -laid.starts[0].x, .ty = -laid.starts[0].y});
     }
-    for (const Rect& r : laid.decorations) path.addRect({r.x - origin.x, r.y - origin.y, r.w, r.h});
     return path;
 }
 

@@ -1,0 +1,36 @@
+// Rows of colours onto pixels. Colours are 0xAARRGGBB, multiplied by their alpha.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/paint.h"
+
+namespace platform {
+
+constexpr uint32_t divide255(uint32_t product) {  // rounded, up to 255 x 255
+    product += 128;
+    return (product + (product >> 8)) >> 8;
+}
+
+// Every channel x part / 255.
+constexpr uint32_t scaled(uint32_t colour, uint32_t part) {
+    uint32_t even = (colour & 0xFF00FF) * part + 0x800080, odd = (colour >> 8 & 0xFF00FF) * part + 0x800080;
+    even = (even + (even >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
+    odd = (odd + (odd >> 8 & 0xFF00FF)) & 0xFF00FF00;
+    return even | odd;
+}
+
+// `cover` of 255: whole pixels. masks: one more factor for each pixel, or null.
+void blendRow(uint32_t* to, const uint32_t* from, int count, uint8_t cover, const uint8_t* masks, Painter::Blend blend);
+
+// Two rows of a picture as one that lies `part` / 256 of the way from a to b.
+void mixRows(uint32_t* to, const uint32_t* a, const uint32_t* b, int count, uint32_t part);
+
+// Adds the four channels of each pixel to its four sums; at most 257 times before the sums are full.
+void addRow(uint16_t* sums, const uint32_t* from, int count);
+
+// Pixels of any layout as colours, and back.
+void loadRow(uint32_t* to, const uint8_t* from, int count, PixelView::Layout layout);
+void storeRow(uint8_t* to, const uint32_t* from, int count, PixelView::Layout layout);
+
+}  // namespace platform

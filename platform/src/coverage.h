@@ -1,0 +1,57 @@
+// How much of each pixel a path covers: exact areas, from corners rounded to 1/256 of a pixel.
+//
+// The answer for a pixel doesn't depend on `area`, so that pictures painted in bands have no seams.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "corelib/base/geometry.h"
+#include "platform/path.h"
+
+namespace platform {
+
+class Coverage {
+public:
+    enum Edges { Smooth, Hard };  // Hard: a pixel counts whole when its centre lies inside
+
+    struct Span {
+        int x, length;
+        uint8_t cover;  // 1 to 255
+    };
+
+    // Starts afresh; only pixels of `area` are told. Closes what is open.
+    void measure(const Path& path, const Affine& toPixels, const LRectangle& area, Edges edges = Smooth);
+
+    // Calls row(y, spans) for every row that has some, from the top; spans lie in order and never overlap.
+    template <class Row>
+    void eachRow(bool winding, Row&& row) {
+        sortByRow();
+        for (int y = area_.top; y < area_.bottom; ++y) {
+            if (collectSpans(y, winding)) row(y, spans_);
+        }
+    }
+
+private:
+    // What the edges in a pixel add to it and to all pixels on its right.
+    struct Cell {
+        int x, y;
+        int height;    // of the edges, in 1/256; going up counts negative
+        int64_t left;  // twice the area between the pixel's left side and the edges
+    };
+
+    void curve(Point a, Point b, Point c, Point d);
+    void line(Point from, Point to);
+    void rowPart(int y, double x0, double y0, double x1, double y1, int sign);
+    void add(int x, int y, int height, int64_t left);
+    void sortByRow();
+    bool collectSpans(int y, bool winding);
+
+    LRectangle area_;
+    Edges edges_ = Smooth;
+    std::vector<Cell> cells_, sorted_;
+    std::vector<size_t> rowEnds_;
+    std::vector<Span> spans_;
+};
+
+}  // namespace platform

@@ -1,0 +1,39 @@
+// What a shape is filled with: the colours of a row of pixels, as 0xAARRGGBB multiplied by their alpha.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "platform/paint.h"
+
+namespace platform {
+
+class Ink {
+public:
+    virtual ~Ink() = default;
+
+    // `count` colours from pixel x of row y on; valid until the next call. They depend on the pixel alone, not on
+    // where a row is entered, so that pictures painted in bands have no seams.
+    virtual const uint32_t* row(int x, int y, int count) = 0;
+
+protected:
+    uint32_t* room(int count) {
+        if (room_.size() < static_cast<size_t>(count)) room_.resize(static_cast<size_t>(count));
+        return room_.data();
+    }
+
+private:
+    std::vector<uint32_t> room_;
+};
+
+std::unique_ptr<Ink> solidInk(Colour colour);
+
+// Of a linear or radial gradient. toPixels: from the shape's space to the pixels.
+std::unique_ptr<Ink> gradientInk(const Brush& brush, const Affine& toPixels, double alpha);
+
+// Of a picture, multiplied by its alpha, that outlives the ink. toPixels: from its own pixels to the target's. Beyond
+// its sides it starts again when tiled, else its last pixels go on.
+std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, bool tiled, bool smooth);
+
+}  // namespace platform

@@ -1,0 +1,91 @@
+#include "platform/text.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/loop.h"
+#include "platform/paint.h"
+
+using namespace platform;
+using testing::Contains;
+using testing::ElementsAre;
+
+class Text : public testing::Test {
+    App app_{"test"};
+};
+
+TEST_F(Text, FontsAreFoundByFamilyFaceAndSubstitute) {
+    const struct {
+        const char* family;
+        bool found;
+        const char* looksLike;
+    } cases[] = {
+        {"", true, "Inter"},
+        {"liberation serif", true, "Liberation Serif"},
+        {"Inter Semi Bold", true, "Inter Semi Bold"},
+        {"Inter-SemiBold", true, "Inter Semi Bold"},
+        {"Arial", true, "Liberation Sans"},
+        {"Times New Roman", true, "Liberation Serif"},
+        {"No Such Font", false, "Inter"},
+    };
+    for (const auto& c : cases) {
+        bool found = false;
+        const Font font = Font::make({.family = c.family}, &found);
+        EXPECT_EQ(found, c.found) << c.family;
+        EXPECT_EQ(TextLayout("Wiggle", font).used(), TextLayout("Wiggle", Font::make({.family = c.looksLike})).used())
+            << c.family;
+    }
+    EXPECT_EQ(Font::make({.family = "Arial"}).spec().family, "Arial") << "documents keep the names of their fonts";
+    EXPECT_THAT(fontFamilies(), Contains("Liberation Sans"));
+    EXPECT_EQ(fontFaces("Liberation Sans").size(), 4u);
+}
+
+TEST_F(Text, SizesKeepTheirProportions) {
+    const auto width = [](double size) { return TextLayout("Привет, World", Font::system(size)).used().w / size; };
+    EXPECT_NEAR(width(13.4), width(13), 1e-6);
+    EXPECT_NEAR(width(200), width(13), 1e-6);
+}
+
+TEST_F(Text, BreaksAndPlacesLines) {
+    const TextLayout layout("Ж\r\nab\n\nc", Font::system(10), {.width = 100, .align = TextBox::Right});
+    const auto lines = layout.lines();
+    ASSERT_EQ(lines.size(), 4u);
+    EXPECT_EQ(lines[1].start, 4);
+    EXPECT_EQ(lines[3].start, 8);
+    EXPECT_NEAR(lines[2].top, 2 * lines[1].top, 1e-6);
+    const auto glyphs = layout.glyphs();
+    ASSERT_EQ(glyphs.size(), 4u);
+    EXPECT_NEAR(glyphs[2].origin.x + glyphs[2].advance, 100, 0.01);
+    EXPECT_EQ(glyphs[2].at, 5);
+}
+
+TEST_F(Text, TrimsWhatDoesNotFit) {
+    const Font font = Font::system(10);
+    const double width = TextLayout("one two th", font).used().w;
+    const auto shown = [&](TextBox::Trim trim, bool wrap) {
+        const TextLayout layout("one two three four", font, {.width = width, .height = 14, .wrap = wrap, .trim = trim});
+        std::vector<int> at;
+        for (const auto& glyph : layout.glyphs()) at.push_back(glyph.at);
+        return at;
+    };
+    for (const bool wrap : {false, true}) {
+        EXPECT_THAT(shown(TextBox::Char, wrap), ElementsAre(0, 1, 2, 3, 4, 5, 6, 7, 8, 9));
+        EXPECT_EQ(shown(TextBox::Word, wrap).back(), 7);
+        EXPECT_LT(shown(TextBox::Tail, wrap).size(), 11u);
+        EXPECT_EQ(shown(TextBox::MiddleDots, wrap).back(), 17);
+    }
+    EXPECT_EQ(shown(TextBox::None, false).size(), 18u);
+}
+
+TEST_F(Text, OutlineHasFallbackGlyphsAndLines) {
+    const auto contours = [](const char* text) {
+        size_t count = 0;
+        for (const auto& element : TextLayout(text).outline().elements()) count += element.kind == 'M';
+        return count;
+    };
+    EXPECT_EQ(contours("Жыщ ё A"), 11u);
+    EXPECT_GT(contours("⠿"), 1u) << "braille isn't in the system font";
+    const FontSpec lined = {.size = 100, .underline = true};
+    const Path path = TextLayout("  ", Font::make(lined)).outline();
+    EXPECT_TRUE(path.empty()) << "blanks alone aren't underlined";
+    EXPECT_GT(TextLayout("x", Font::make(lined)).outline().box().bottom(), 5);
+}
