@@ -99,10 +99,7 @@ const std::string& LChunkFile::Finish() {
     return bytes_;
 }
 
-bool LChunkFile::Save(const std::string& path, bool flush) {
-    LSaveFile file;
-    return file.Open(path) && file.Write(Finish()) && file.Commit(flush);
-}
+bool LChunkFile::Save(const std::string& path, bool flush) { return WriteWholeFile(path, Finish(), -1, flush); }
 
 int64_t LChunk::Integer() const {
     switch (kind) {

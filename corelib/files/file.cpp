@@ -74,8 +74,9 @@ LFile& LFile::operator=(LFile&& other) noexcept {
 
 bool LFile::Open(const std::string& path, Mode mode, int permissions) {
     Close();
-    const int flags = mode == Read ? O_RDONLY : mode == New ? O_RDWR | O_CREAT | O_EXCL : O_RDWR | O_CREAT;
-    descriptor_ = open(path.c_str(), flags | O_CLOEXEC, permissions);
+    constexpr int flags[] = {O_RDONLY, O_RDWR | O_CREAT, O_RDWR | O_CREAT, O_RDWR | O_CREAT | O_EXCL,
+                             O_RDWR | O_CREAT | O_APPEND};
+    descriptor_ = open(path.c_str(), flags[mode] | O_CLOEXEC, permissions);
     if (descriptor_ < 0) return false;
 
     struct stat info;
@@ -284,7 +285,11 @@ std::optional<std::string> ReadTextFile(const std::string& path) {
     return text;
 }
 
-bool WriteWholeFile(const std::string& path, std::string_view data, int permissions) {
+bool WriteWholeFile(const std::string& path, std::string_view data, int permissions, bool flush) {
     LSaveFile file;
-    return file.Open(path, permissions) && file.Write(data) && file.Commit();
+    return file.Open(path, permissions) && file.Write(data) && file.Commit(flush);
+}
+
+void SetFileAside(const std::string& path) {
+    rename(path.c_str(), MakeUniquePath(GetParentFolder(path), GetFileName(path), ".damaged").c_str());
 }

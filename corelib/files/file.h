@@ -17,6 +17,7 @@ public:
         Write,   // created or emptied, locked against other writers from the first moment
         Update,  // read and write, created when missing, contents kept
         New,     // read and write, must not exist yet
+        Append,  // created when missing; every write lands at the end as a whole, whoever else writes
     };
 
     LFile() = default;
@@ -64,7 +65,8 @@ public:
     bool Open(const std::string& path, int permissions = -1);  // -1: those of the file replaced, else the usual ones
     LFile& File() { return file_; }
     bool Write(std::string_view data);  // a failure is remembered: Commit then fails, too
-    bool Commit(bool flush = true);     // then renamed; flush: only once the disk has it all
+    // Flushed to the disk, then renamed. Without `flush` it doesn't wait for the disk: for what is written often.
+    bool Commit(bool flush = true);
 
 private:
     std::string path_, temporary_;
@@ -74,4 +76,6 @@ private:
 
 std::optional<std::string> ReadWholeFile(const std::string& path);
 std::optional<std::string> ReadTextFile(const std::string& path);  // UTF-8, or UTF-16 with a mark, given back as UTF-8
-bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1);  // through LSaveFile
+bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1,
+                    bool flush = true);      // through LSaveFile
+void SetFileAside(const std::string& path);  // a damaged one, of which somebody may still want something

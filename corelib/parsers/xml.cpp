@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <filesystem>
 #include <type_traits>
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/os/memory.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
@@ -16,6 +18,8 @@ namespace {
 constexpr int kMaxDepth = 1000;                 // more than any drawing has; a hostile one must not use up the stack
 constexpr size_t kMaxEntityBytes = 23;          // between "&" and ";"
 constexpr size_t kBytesPerQuestion = 64 << 10;  // parsed before the task is asked again
+
+constexpr uint64_t kMemoryPerByte = 20;  // of a file, once it is a tree
 
 constexpr std::string_view kComment = "!--";
 constexpr std::string_view kCharacterData = "![CDATA[";
@@ -392,6 +396,11 @@ LResult LoadXmlFile(LXmlNode& document, LTaskContext& task, const std::string& p
     document.children.clear();
     if (!FileExists(path)) {
         message = FormatString("Файл не существует: %s", path);
+        return LResult::Failed;
+    }
+    std::error_code error;
+    if (std::filesystem::file_size(path, error) >= GetAvailableMemory() / kMemoryPerByte && !error) {
+        message = FormatString("Недостаточно памяти для загрузки %s", path);
         return LResult::Failed;
     }
     if (task.ShouldStop()) return LResult::Cancelled;

@@ -4,8 +4,6 @@
 #include <ctime>
 #include <vector>
 
-#include <stdio.h>
-
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
@@ -126,10 +124,8 @@ void LSettingsFile::Load() {
 }
 
 bool LSettingsFile::Save() {
-    if (damaged_) {  // somebody may still get something out of it
-        rename(path_.c_str(), MakeUniquePath(GetParentFolder(path_), GetFileName(path_), ".damaged").c_str());
-        damaged_ = false;
-    }
+    if (damaged_) SetFileAside(path_);
+    damaged_ = false;
     std::vector<const Values::value_type*> sorted;
     for (const auto& entry : values_) sorted.push_back(&entry);
     std::sort(sorted.begin(), sorted.end(), [](auto* a, auto* b) { return a->first < b->first; });
@@ -141,8 +137,7 @@ bool LSettingsFile::Save() {
         text += '\n';
     }
 
-    LSaveFile file;
-    if (!file.Open(path_, kPermissions) || !file.Write(text) || !file.Commit(false)) return false;
+    if (!WriteWholeFile(path_, text, kPermissions, false)) return false;
     Remember();
     return true;
 }

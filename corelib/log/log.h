@@ -1,0 +1,17 @@
+// The program's log: a file a day in the folder "Logs" of its data, a line a message. From any thread.
+//
+//   LogMessage("Посылается Email: %s", address);
+#pragma once
+
+#include <ctime>
+#include <string_view>
+
+#include "corelib/text/dates.h"
+#include "corelib/text/format.h"
+
+void AppendLogLine(std::string_view message, LDateTime time);  // nothing for an empty one
+
+template <class... Args>
+void LogMessage(std::string_view format, const Args&... args) {
+    AppendLogLine(FormatString(format, args...), std::time(nullptr));
+}
