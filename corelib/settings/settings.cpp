@@ -4,6 +4,7 @@
 
 #include "corelib/crypto/base64.h"
 #include "corelib/crypto/blowfish.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings_file.h"
@@ -104,6 +105,14 @@ std::vector<std::string> SettingChildren(std::string_view section) {
     names.erase(std::unique(names.begin(), names.end(), [](auto& a, auto& b) { return EqualNoCase(a, b); }),
                 names.end());
     return names;
+}
+
+void WriteAppSetting(std::string_view application, std::string_view section, std::string_view key,
+                     std::string_view value) {
+    const std::string name = MakeLowerCase(std::string(application));
+    const std::string folder = JoinPath(GetParentFolder(GetSettingsFolder()), name);
+    CreateFolderTree(folder, 0700);
+    LSettingsFile(JoinPath(folder, name, ".settings")).Write(fullKey(section, key), value);
 }
 
 std::string ReadEncipheredSetting(std::string_view section, std::string_view key) {

@@ -24,6 +24,10 @@ void DeleteSettingSection(std::string_view section);
 bool SettingSectionExists(std::string_view section);
 std::vector<std::string> SettingChildren(std::string_view section);  // names below it, in alphabetical order, once each
 
+// Into the settings of another program of ours.
+void WriteAppSetting(std::string_view application, std::string_view section, std::string_view key,
+                     std::string_view value);
+
 // Passwords and tokens: stored enciphered, under a key of their own.
 std::string ReadEncipheredSetting(std::string_view section, std::string_view key);
 void WriteEncipheredSetting(std::string_view section, std::string_view key, std::string_view value);
