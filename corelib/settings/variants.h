@@ -1,0 +1,9 @@
+// Some features come in two variants. Which one a user gets is drawn at random at the first question and stays so.
+#pragma once
+
+#include <string_view>
+
+// The keys name the two variants: IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"). Main thread.
+bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey);
+
+void SetSplitVariant(std::string_view onKey, std::string_view offKey, bool on);  // as if it had been drawn: for tests

@@ -1,0 +1,22 @@
+#include "corelib/settings/variants.h"
+
+#include <gtest/gtest.h>
+
+#include "corelib/settings/settings.h"
+
+TEST(Variants, DrawnOnceForEachPair) {
+    int on = 0;
+    for (int i = 0; i < 100; ++i) {
+        DeleteSetting("Software", "SVar");
+        const bool first = IsSplitVariantOn("Aon", "Aoff"), second = IsSplitVariantOn("Bon", "Boff");
+        EXPECT_EQ(ReadSetting("Software", "SVar"), std::string(first ? "Aon" : "Aoff") + (second ? "Bon" : "Boff"));
+        EXPECT_EQ(IsSplitVariantOn("Aon", "Aoff"), first);
+        on += first;
+    }
+    EXPECT_TRUE(on > 10 && on < 90) << on;
+
+    SetSplitVariant("Aon", "Aoff", true);
+    EXPECT_TRUE(IsSplitVariantOn("Aon", "Aoff"));
+    SetSplitVariant("Aon", "Aoff", false);
+    EXPECT_FALSE(IsSplitVariantOn("Aon", "Aoff"));
+}
