@@ -45,15 +45,24 @@ Directive readDirective(std::string_view& format) {
     return directive;
 }
 
-// `digits` without its sign; zeros go between the two, spaces before both.
-void appendPadded(std::string& to, std::string_view sign, std::string_view digits, int width, bool zeros) {
-    const size_t length = sign.size() + digits.size();
-    const size_t missing = static_cast<size_t>(width) > length ? static_cast<size_t>(width) - length : 0;
-    if (!zeros) to.append(missing, ' ');
-    to += sign;
-    if (zeros) to.append(missing, '0');
-    to += digits;
-}
+// A number in the making: its digits stand behind room for all that a directive can put before them.
+template <size_t maxDigits>
+struct NumberText {
+    char buffer[kMaxWidth + 1 + maxDigits];
+    char* begin = buffer + kMaxWidth + 1;
+    char* end = begin;
+
+    char* Limit() { return buffer + sizeof buffer; }
+    void Fill(char c, int width) {
+        while (end - begin < width) *--begin = c;
+    }
+    void AppendTo(std::string& to, bool negative, int width, bool zeros) {
+        if (zeros) Fill('0', width - negative);
+        if (negative) *--begin = '-';
+        Fill(' ', width);
+        to.append(begin, end);
+    }
+};
 
 void appendInteger(std::string& to, const Directive& directive, const LFormatArg& arg) {
     if (directive.conversion == 'c') {
@@ -61,8 +70,7 @@ void appendInteger(std::string& to, const Directive& directive, const LFormatArg
         return;
     }
     const int unusedBits = 64 - 8 * arg.bytes;
-    const bool isPromoted = arg.bytes < 4 && !arg.isSigned;  // to an int, which has room for all of its values
-    const bool asSigned = !isPromoted && (directive.conversion == 'd' || directive.conversion == 'i');
+    const bool asSigned = directive.conversion == 'd' || directive.conversion == 'i';
     const auto value = static_cast<int64_t>(arg.integer << unusedBits) >> unusedBits;
     const bool negative = asSigned && value < 0;
     const uint64_t magnitude = negative ? 0 - static_cast<uint64_t>(value) : arg.integer << unusedBits >> unusedBits;
@@ -70,34 +78,27 @@ void appendInteger(std::string& to, const Directive& directive, const LFormatArg
                      : directive.conversion == 'x' || directive.conversion == 'X' ? 16
                                                                                   : 10;
 
-    char digits[24];
-    const auto end = std::to_chars(digits, digits + sizeof digits, magnitude, base).ptr;
+    NumberText<24> text;
+    text.end = std::to_chars(text.begin, text.Limit(), magnitude, base).ptr;
     if (directive.conversion == 'X') {
-        std::transform(digits, end, digits, [](char c) { return c >= 'a' ? static_cast<char>(c - 'a' + 'A') : c; });
+        std::transform(text.begin, text.end, text.begin,
+                       [](char c) { return c >= 'a' ? static_cast<char>(c - 'a' + 'A') : c; });
     }
-    const std::string_view text(digits, static_cast<size_t>(end - digits));
-    const std::string_view sign = negative ? "-" : "";
-    if (directive.precision < 0) {
-        appendPadded(to, sign, text, directive.width, directive.zeros);
-        return;
-    }
-    std::string padded;
-    appendPadded(padded, "", text, directive.precision, true);
-    appendPadded(to, sign, padded, directive.width, false);
+    text.Fill('0', directive.precision);
+    text.AppendTo(to, negative, directive.width, directive.zeros && directive.precision < 0);
 }
 
-template <size_t size, class Real>
+template <size_t maxDigits, class Real>
 void appendReal(std::string& to, const Directive& directive, Real value) {
     const auto style = directive.conversion == 'f'   ? std::chars_format::fixed
                        : directive.conversion == 'e' ? std::chars_format::scientific
                                                      : std::chars_format::general;
-    char digits[size];
+    NumberText<maxDigits> text;
     const int precision = directive.precision < 0 ? 6 : directive.precision;
-    const auto end = std::to_chars(digits, digits + size, value, style, precision).ptr;
-    std::string_view text(digits, static_cast<size_t>(end - digits));
-    const bool negative = text.starts_with('-');
-    if (negative) text.remove_prefix(1);
-    appendPadded(to, negative ? "-" : "", text, directive.width, directive.zeros && std::isfinite(value));
+    text.end = std::to_chars(text.begin, text.Limit(), value, style, precision).ptr;
+    const bool negative = *text.begin == '-';
+    text.begin += negative;
+    text.AppendTo(to, negative, directive.width, directive.zeros && std::isfinite(value));
 }
 
 void appendArg(std::string& to, const Directive& directive, const LFormatArg& arg) {
@@ -152,6 +153,15 @@ void AppendFormatArgs(std::string& to, std::string_view format, std::initializer
             appendArg(to, directive, *arg++);
         }
     }
+}
+
+std::string FormatArgs(std::string_view format, std::initializer_list<LFormatArg> args) {
+    size_t length = format.size();
+    for (const LFormatArg& arg : args) length += arg.kind == LFormatArg::Text ? arg.text.size() : 0;
+    std::string text;
+    text.reserve(length);
+    AppendFormatArgs(text, format, args);
+    return text;
 }
 
 void AppendUrlEncoded(std::string& to, std::string_view text) {

@@ -47,6 +47,7 @@ public:
 };
 
 void AppendFormatArgs(std::string& to, std::string_view format, std::initializer_list<LFormatArg> args);
+std::string FormatArgs(std::string_view format, std::initializer_list<LFormatArg> args);
 
 template <class... Args>
 void AppendFormat(std::string& to, std::string_view format, const Args&... args) {
@@ -55,9 +56,7 @@ void AppendFormat(std::string& to, std::string_view format, const Args&... args)
 
 template <class... Args>
 std::string FormatString(std::string_view format, const Args&... args) {
-    std::string text;
-    AppendFormatArgs(text, format, {LFormatArg(args)...});
-    return text;
+    return FormatArgs(format, {LFormatArg(args)...});
 }
 
 void AppendUrlEncoded(std::string& to, std::string_view text);  // all but letters, digits and "!-._~" as %XX
