@@ -26,6 +26,7 @@ function(add_layer folder below out)
   if(tests)
     add_executable(${target}_tests ${tests})
     target_link_libraries(${target}_tests PRIVATE test_support ${target})
+    include(tests/${folder}/libraries.cmake OPTIONAL)
     gtest_discover_tests(${target}_tests TEST_PREFIX ${target}. DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
   endif()
 

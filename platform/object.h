@@ -12,15 +12,12 @@ namespace platform {
 
 template <class T>
 using Ref = LCountedPtr<T>;
-template <class T, class... Args>
-Ref<T> makeRef(Args&&... args) {
-    return MakeCounted<T>(std::forward<Args>(args)...);
-}
 
 template <class... Args>
 using Signal = LNotifier<Args...>;
 using Connection = LConnection;
 
+// Made by makeRef alone: only then may the last Ref delete it, so that constructors may hand out their object.
 class Object : public LCounted {
 public:
     // The bag. A key is any unique address, mostly that of a static variable.
@@ -39,10 +36,20 @@ protected:
 private:
     template <class T>
     friend class Weak;
+    template <class T, class... Args>
+    friend Ref<T> makeRef(Args&&... args);
     struct Bag;
     std::unique_ptr<Bag> bag_;
     std::shared_ptr<Object*> self_;  // what weak links look through; emptied before the destructors run
+    bool built_ = false;
 };
+
+template <class T, class... Args>
+Ref<T> makeRef(Args&&... args) {
+    const Ref<T> made = new T(std::forward<Args>(args)...);
+    static_cast<Object&>(*made).built_ = true;
+    return made;
+}
 
 // A link that doesn't own: null once the object's destruction has begun.
 template <class T>

@@ -4,7 +4,6 @@
 #include <QPalette>
 #include <QScreen>
 #include <QSessionManager>
-#include <QStyleFactory>
 #include <QWindow>
 #include <algorithm>
 #include <clocale>
@@ -18,6 +17,7 @@
 #include "platform/src/app_impl.h"
 #include "platform/src/input.h"
 #include "platform/src/look.h"
+#include "platform/src/look_style.h"
 #include "platform/src/loop_impl.h"
 #include "platform/src/qt_types.h"
 #include "platform/src/window_impl.h"
@@ -118,7 +118,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     setlocale(LC_NUMERIC, "C");  // Qt has taken over the user's
     QGuiApplication::setDesktopFileName(toQt(impl_->name));
     QGuiApplication::setQuitOnLastWindowClosed(false);
-    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QApplication::setStyle(new LookStyle);
     QApplication::setPalette(palette());
     QFont font(QStringList{"Inter", "DejaVu Sans"});
     font.setPixelSize(13);
@@ -152,9 +152,10 @@ App::~App() {
 }
 
 int App::run() {
+    loop::letWait(true);
     while (!quitting) loop::turn(true);
     quitting = false;  // what still asks the user something at the end may turn the loop again
-    loop::cancelWaits(true);
+    loop::letWait(false);
     return 0;
 }
 

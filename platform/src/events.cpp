@@ -44,7 +44,8 @@ struct {
     Weak<View> pressed[kButtons];     // where the drags and the release go
     std::vector<Weak<View>> hovered;  // those that got Enter
 
-    Point pointer;
+    Point pointer;        // on the screen
+    Point inWindow;       // with the menu bar
     bool inside = false;  // a window of ours; elsewhere the pointer moves unseen
     unsigned held = 0, mods = 0;
     int clicks = 0, clickButton = 0;
@@ -187,6 +188,8 @@ void endLostPresses(const MouseEvent& event) {
 
 void handleMouse(Window& window, MouseEvent event, Native& native) {
     endLostPresses(event);
+    const Ref<View> pressed(state.pressed[event.button].get());
+    if (event.kind == MouseEvent::Up) state.pressed[event.button] = {};
     const Current current(state.mouse, event);
     if (filtersTake(event, &EventFilter::Impl::mouse)) return;
 
@@ -199,19 +202,19 @@ void handleMouse(Window& window, MouseEvent event, Native& native) {
         press(window, event, native);
     } else if (event.kind == MouseEvent::Move || event.kind == MouseEvent::Wheel) {
         offer(contentAt(window, event.window), event, native, false);
-    } else {
-        const Ref<View> pressed(state.pressed[event.button].get());
-        if (event.kind == MouseEvent::Up) state.pressed[event.button] = {};
-        if (pressed) offer(pressed.get(), event, native, true);
+    } else if (pressed) {
+        offer(pressed.get(), event, native, true);
     }
     if (event.kind == MouseEvent::Up && !state.held) hover(contentAt(window, event.window), event);
 }
 
-MouseEvent mouseEvent(Window& window, const QSinglePointEvent& native) {
+// Places come from the native window's event: while Qt looks for the widget, it overwrites those of its own one.
+MouseEvent mouseEvent(Window& window, MouseEvent::Kind kind) {
     MouseEvent event;
+    event.kind = kind;
     const Point origin = window.impl().contentOrigin();
-    event.window = {native.scenePosition().x() - origin.x, native.scenePosition().y() - origin.y};
-    event.screen = fromQtScreen(native.globalPosition());
+    event.window = {state.inWindow.x - origin.x, state.inWindow.y - origin.y};
+    event.screen = state.pointer;
     event.mods = state.mods;
     event.held = state.held;
     event.target = &window;
@@ -224,9 +227,8 @@ bool mouse(QWidget& widget, QMouseEvent& native) {
     if (&widget != window->impl().widget && !viewOf(&widget)) return false;  // the menu bar
     const Ref<Window> held(window);
 
-    MouseEvent event = mouseEvent(*window, native);
+    MouseEvent event = mouseEvent(*window, state.held ? MouseEvent::Drag : MouseEvent::Move);
     if (native.type() == QEvent::MouseMove) {
-        event.kind = state.held ? MouseEvent::Drag : MouseEvent::Move;
         event.button = state.held ? lowestHeld() : 0;
     } else {
         event.kind = native.type() == QEvent::MouseButtonRelease ? MouseEvent::Up : MouseEvent::Down;
@@ -246,8 +248,7 @@ bool wheel(QWidget& widget, QWheelEvent& native) {
     if (!window) return false;
     const Ref<Window> held(window);
     if (!window->enabled()) return true;
-    MouseEvent event = mouseEvent(*window, native);
-    event.kind = MouseEvent::Wheel;
+    MouseEvent event = mouseEvent(*window, MouseEvent::Wheel);
     event.precise = !native.pixelDelta().isNull() && QGuiApplication::platformName() != "xcb";  // there it's made up
     const QPointF delta = event.precise ? QPointF(native.pixelDelta()) : QPointF(native.angleDelta()) / kNotch;
     event.dx = delta.x();
@@ -327,7 +328,7 @@ bool key(QWidget& widget, QKeyEvent& native) {
 
 // What the native windows tell of buttons and modifiers, also while a menu is open or a window is blocked.
 
-void countClicks(const QMouseEvent& event) {
+void countClicks(const QSinglePointEvent& event) {
     const int button = buttonOf(event.button());
     const double now = static_cast<double>(event.timestamp()) / 1000;
     const bool again = button == state.clickButton && now - state.clickTime <= doubleClickTime() &&
@@ -344,9 +345,11 @@ void watch(QObject* window, QEvent* event) {
     switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
-        case QEvent::MouseMove: {
-            const auto* mouse = static_cast<QMouseEvent*>(event);
+        case QEvent::MouseMove:
+        case QEvent::Wheel: {
+            const auto* mouse = static_cast<QSinglePointEvent*>(event);
             state.pointer = fromQtScreen(mouse->globalPosition());
+            state.inWindow = fromQt(mouse->scenePosition());
             state.inside = true;
             state.held = heldOf(mouse->buttons());
             state.mods = input::modifiers(static_cast<int>(mouse->modifiers())) | (state.mods & CapsLock);
@@ -358,12 +361,7 @@ void watch(QObject* window, QEvent* event) {
         case QEvent::Leave:
             state.inside = false;
             if (Window* left = Window::Impl::of(window)) {
-                MouseEvent away;
-                away.target = left;
-                away.screen = state.pointer;
-                away.mods = state.mods;
-                away.held = state.held;
-                hover(nullptr, away);
+                hover(nullptr, mouseEvent(*left, MouseEvent::Move));
             }
             break;
         case QEvent::Expose:

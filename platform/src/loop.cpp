@@ -161,7 +161,7 @@ void loop::begin() {
 }
 
 void loop::end() {
-    cancelWaits(true);
+    letWait(false);
     SetMainThreadHooks({});
     Receiver* receiver = nullptr;
     {
@@ -182,11 +182,12 @@ int loop::armedTimers() {
     return static_cast<int>(shared().timers.size());
 }
 
-void loop::cancelWaits(bool forGood) {
+void loop::letWait(bool on) {
     std::vector<std::shared_ptr<Waiter>> waiters;
     {
         std::lock_guard guard(shared().lock);
-        shared().ended = forGood;
+        shared().ended = !on;
+        if (on) return;
         waiters.swap(shared().waiters);
     }
     for (const auto& waiter : waiters) {

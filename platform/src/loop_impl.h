@@ -16,7 +16,7 @@ bool quitting();  // every loop is to end
 void begin();
 void end();
 void countEvent(const QObject* receiver);  // each that Qt delivers; runOnce returns after one
-void cancelWaits(bool forGood);            // of postWait: nobody turns the loop any more
+void letWait(bool on);                     // postWait; off: nobody turns the loop any more
 void watchDescriptors();                   // of FdWait, again after they fired
 bool discarding();                         // input is being dropped
 

@@ -13,6 +13,7 @@ Object::Object() : self_(std::make_shared<Object*>(this)) {}
 Object::~Object() = default;
 
 void Object::Destroy() const {
+    if (!built_) return;
     *self_ = nullptr;
     Retain();  // a destructor may hand out pointers to the object once more; they mustn't delete it again
     LCounted::Destroy();

@@ -190,7 +190,13 @@ void strike(QEvent::Type type, const Stroke& stroke) {
     if (!window) {  // without a window manager nobody gives the keyboard away
         if (const Window* found = findWindow({})) window = found->impl().widget->windowHandle();
     }
-    if (window) qt_handleKeyEvent(window, type, stroke.key, hand.mods, stroke.text, false, 1);
+    if (!window) return;
+    const Qt::KeyboardModifiers before = hand.mods;  // a modifier's own event tells of the state before it
+    const auto* own = std::find_if(std::begin(kNamedKeys), std::end(kNamedKeys), [&](const NamedKey& named) {
+        return named.modifier != Qt::NoModifier && named.key == stroke.key;
+    });
+    if (own != std::end(kNamedKeys)) hand.mods.setFlag(own->modifier, type == QEvent::KeyPress);
+    qt_handleKeyEvent(window, type, stroke.key, before, stroke.text, false, 1);
 }
 
 void typeKey(const Stroke& stroke) {

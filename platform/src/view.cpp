@@ -214,6 +214,7 @@ void View::setFrame(Rect frame) {
         child->setFrame(r);
     }
     frameChanged();
+    if (impl_->parent && impl_->parent->impl().childResized) impl_->parent->impl().childResized(*this);
 }
 
 void View::tellFrameChanged() {

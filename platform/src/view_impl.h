@@ -40,7 +40,8 @@ struct View::Impl {
     // For controls.
     std::function<std::string()> text;               // what a test reads off the view
     std::function<bool(const KeyEvent&)> unusedKey;  // Return and Escape that nobody took: true presses the button
-    QAbstractScrollArea* scrollArea = nullptr;       // the embedded widget scrolls itself, also as a document
+    std::function<void(const View& child)> childResized;
+    QAbstractScrollArea* scrollArea = nullptr;  // the embedded widget scrolls itself, also as a document
 
     View& owner;
     ViewWidget* widget;
