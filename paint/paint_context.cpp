@@ -137,6 +137,11 @@ void LPaintContext::StrokePath(const LGuiBrush& brush, const LLineStyle* style, 
     painter_.stroke(path.GetPath(), MakeStroke(style, width), brush);
 }
 
+const LGuiFont& LPaintContext::GetFont() const {
+    if (!font_) font_.emplace();
+    return *font_;
+}
+
 void LPaintContext::SetTextOutline(bool on, LGuiColorAlpha color, double percent) {
     outlinePercent_ = on ? percent : 0;
     outlineColor_ = color;
@@ -150,7 +155,7 @@ void LPaintContext::DrawTextLine(std::string_view text, const LRectangle& area) 
 void LPaintContext::DrawTextFormatted(std::string_view text, const LDrawTextFormat& format, double x, double y,
                                       double width, double height) {
     if (text.empty() || width <= 0 || height <= 0) return;
-    platform::TextLayout layout(std::string(text), font_.Native(), boxFor(format, width, height),
+    platform::TextLayout layout(std::string(text), GetFont().Native(), boxFor(format, width, height),
                                 ToNativeColor(textColor_));
     if (outlinePercent_ > 0) layout.setOutline(ToNativeColor(outlineColor_), outlinePercent_);
     painter_.draw(layout, {x, y});
@@ -159,7 +164,7 @@ void LPaintContext::DrawTextFormatted(std::string_view text, const LDrawTextForm
 platform::Size LPaintContext::MeasureText(std::string_view text, const LDrawTextFormat& format, double width,
                                           double height) const {
     if (text.empty()) return {};
-    return platform::TextLayout(std::string(text), font_.Native(), boxFor(format, width, height)).used();
+    return platform::TextLayout(std::string(text), GetFont().Native(), boxFor(format, width, height)).used();
 }
 
 void LPaintContext::DrawImage(const platform::Image& image, double x, double y, double opacity) {

@@ -3,6 +3,7 @@
 // crisp, unless the context is pixel-exact.
 #pragma once
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -56,7 +57,7 @@ public:
     // Text, in the current font and colour. Nothing for an empty text or area.
     void SetFont(const LFontDescription& description) { SetFont(LGuiFont(description)); }
     void SetFont(const LGuiFont& font) { font_ = font; }
-    const LGuiFont& GetFont() const { return font_; }
+    const LGuiFont& GetFont() const;  // the system font until one was set
     void SetTextColor(LGuiColorAlpha color) { textColor_ = color; }
     void SetTextOutline(bool on, LGuiColorAlpha color = {}, double percent = 1.5);
     void DrawTextLine(std::string_view text, const LRectangle& area);  // centred both ways
@@ -100,7 +101,7 @@ private:
     platform::Rect area_;
     platform::Affine base_;
     std::vector<platform::Affine> transforms_;
-    LGuiFont font_;
+    mutable std::optional<LGuiFont> font_;  // made when the first text asks for it
     LGuiColorAlpha textColor_, outlineColor_, penColor_;
     double outlinePercent_ = 0, penWidth_ = 1;
     double opacity_ = 1;

@@ -1,0 +1,53 @@
+#include <cmath>
+
+#include <benchmark/benchmark.h>
+
+#include "paint/image_painter.h"
+
+namespace {
+
+constexpr int kCurves = 1000, kSide = 1000;
+
+template <class Path, class Curve>
+void wave(Path& path, Curve curve) {
+    path.moveTo({0, kSide / 2});
+    for (int i = 0; i < kCurves; ++i) {
+        const double x = i * (static_cast<double>(kSide) / kCurves), y = kSide / 2 + 300 * std::sin(i * 0.7);
+        curve({x, y - 40}, {x + 1, y + 40}, {x + 1, y});
+    }
+}
+
+void nativePath(benchmark::State& state) {
+    LImageBuffer image(PixelBGRA32, kSide, kSide, LAlpha::Premultiplied);
+    platform::Painter painter({image.Row(0), kSide, kSide, kSide * 4, platform::PixelView::BgraPremultiplied});
+    for (auto _ : state) {
+        platform::Path path;
+        wave(path, [&](LPathPoint a, LPathPoint b, LPathPoint c) { path.curveTo(a, b, c); });
+        painter.fill(path, false, platform::Brush::solid({0, 0, 0, 1}));
+    }
+}
+
+void pathBuilder(benchmark::State& state) {
+    LImageBuffer image(PixelBGRA32, kSide, kSide, LAlpha::Premultiplied);
+    LImagePainter painter(image);
+    struct Builder : LPathBuilder {
+        void moveTo(LPathPoint p) { MoveTo(p); }
+    };
+    for (auto _ : state) {
+        Builder path;
+        wave(path, [&](LPathPoint a, LPathPoint b, LPathPoint c) { path.CurveTo(a, b, c); });
+        painter->FillPath(SolidBrush({0, 0, 0}), path);
+    }
+}
+
+void solidRectangle(benchmark::State& state) {
+    LImageBuffer image(PixelBGRA32, 64, 64, LAlpha::Premultiplied);
+    LImagePainter painter(image);
+    for (auto _ : state) painter->FillRect(LGuiColorAlpha(1, 2, 3), 3, 3, 8, 8);
+}
+
+}  // namespace
+
+BENCHMARK(nativePath);
+BENCHMARK(pathBuilder);
+BENCHMARK(solidRectangle);
