@@ -76,6 +76,16 @@ void WriteSetting(std::string_view section, std::string_view key, std::string_vi
     file().Write(fullKey(section, key), value);
 }
 
+void WriteSettings(std::string_view section, const LParamMap& values) {
+    file().Change([&](auto& all) {
+        bool changed = false;
+        for (const auto& [key, value] : values) {
+            changed = LSettingsFile::Set(all, fullKey(section, key), value) || changed;
+        }
+        return changed;
+    });
+}
+
 void WriteSettingNumber(std::string_view section, std::string_view key, int64_t value) {
     WriteSetting(section, key, FormatString("%d", value));
 }

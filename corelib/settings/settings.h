@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+#include "corelib/text/param_map.h"
+
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue = {});
 int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue);
 int64_t ReadSettingNumber(std::string_view section, std::string_view key, int64_t defaultValue);
@@ -17,6 +19,7 @@ bool ReadSettingBool(std::string_view section, std::string_view key, bool defaul
 bool SettingExists(std::string_view section, std::string_view key);
 
 void WriteSetting(std::string_view section, std::string_view key, std::string_view value);
+void WriteSettings(std::string_view section, const LParamMap& values);  // many keys in one go
 void WriteSettingNumber(std::string_view section, std::string_view key, int64_t value);
 void DeleteSetting(std::string_view section, std::string_view key);
 void DeleteSettingSection(std::string_view section);

@@ -71,12 +71,7 @@ LSettingsFile::Values LSettingsFile::All() {
 }
 
 void LSettingsFile::Write(std::string_view key, std::string_view value) {
-    Change([&](Values& values) {
-        const auto [entry, isNew] = values.try_emplace(std::string(key));
-        if (!isNew && entry->second == value) return false;
-        entry->second = value;
-        return true;
-    });
+    Change([&](Values& values) { return Set(values, key, value); });
 }
 
 void LSettingsFile::Change(const std::function<bool(Values&)>& change) {
@@ -84,6 +79,13 @@ void LSettingsFile::Change(const std::function<bool(Values&)>& change) {
     std::lock_guard guard(lock_);
     CatchUp();
     if (change(values_)) Save();  // when that fails, the values hold at least for this run
+}
+
+bool LSettingsFile::Set(Values& values, std::string_view key, std::string_view value) {
+    const auto [entry, isNew] = values.try_emplace(std::string(key));
+    if (!isNew && entry->second == value) return false;
+    entry->second = value;
+    return true;
 }
 
 LSettingsFile::Version LSettingsFile::VersionOf(const struct stat& info) {

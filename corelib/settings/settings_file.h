@@ -30,6 +30,7 @@ public:
     void Write(std::string_view key, std::string_view value);
     // For more than one key at once: `change` gets the newest values and tells whether it changed any.
     void Change(const std::function<bool(Values&)>& change);
+    static bool Set(Values& values, std::string_view key, std::string_view value);  // false: it was so already
 
 private:
     struct Version {  // of the file

@@ -1,0 +1,277 @@
+#include "corelib/settings/output_settings.h"
+
+#include <algorithm>
+#include <functional>
+#include <string_view>
+
+#include "corelib/files/named_record.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/numbers.h"
+
+namespace {
+
+struct ContainerKind {
+    LOutputKind kind;
+    const char* videoKey;
+    int videoCodec;
+    const char* audioKey;
+    int audioCodec;
+};
+constexpr ContainerKind kContainerKinds[] = {
+    {LOutputKind::Mp4, "VIDEO_CODEC_MP4", LCodec::H264, "AUDIO_CODEC_MP4", LCodec::Aac},
+    {LOutputKind::Mov, "VIDEO_CODEC_MOV", LCodec::H264, "AUDIO_CODEC_MOV", LCodec::Aac},
+    {LOutputKind::Flv, "VIDEO_CODEC_FLV", LCodec::H264, "AUDIO_CODEC_FLV", LCodec::Aac},
+    {LOutputKind::Swf, "VIDEO_CODEC_SWF", LCodec::FlashVideo, "AUDIO_CODEC_SWF", LCodec::Mp3},
+    {LOutputKind::RealMedia, "VIDEO_CODEC_RM", LCodec::RealVideo, "AUDIO_CODEC_RM", LCodec::Ac3},
+    {LOutputKind::Mkv, "VIDEO_CODEC_MKV", LCodec::Vp8, "AUDIO_CODEC_MKV", LCodec::Aac},
+    {LOutputKind::Ogg, "VIDEO_CODEC_OGG", LCodec::Theora, "AUDIO_CODEC_OGG", LCodec::Vorbis},
+    {LOutputKind::WebM, "VIDEO_CODEC_WEBM", LCodec::Vp8, "AUDIO_CODEC_WEBM", LCodec::Vorbis},
+    {LOutputKind::M4v, "VIDEO_CODEC_M4V", LCodec::H264, "AUDIO_CODEC_M4V", LCodec::Aac},
+};
+
+// The table of all stored values: calls `field` with the key, the place and the default of each that the kind has.
+template <class Field>
+void visitFields(LOutputSettings& s, Field field) {
+    field("EditOutput_Resize", s.resize, false);
+    field("EditOutput_ChangeFramerate", s.changeFrameRate, false);
+    field("EditOutput_ForceFixedFramerate", s.fixedFrameRate, false);
+    field("EditOutput_ResizeType", s.resizeType, 0);
+    field("EditOutput_Width", s.width, 768);
+    field("EditOutput_Height", s.height, 576);
+    field("EditOutput_ResizeKeepRatio", s.keepRatio, true);
+    field("EditOutput_Framerate", s.frameRate, 30.0);
+
+    for (const ContainerKind& container : kContainerKinds) {
+        if (container.kind != s.kind) continue;
+        field("VIDEO_USE_QUALITY_SCALE", s.container.video.useQuality, true);
+        field("VIDEO_QUALITY_SCALE", s.container.video.quality, 3);
+        field("VIDEO_BITRATE", s.container.video.bitrate, 1024);
+        field("VIDEO_MAX_BITRATE", s.container.maxBitrate, 5000);
+        field("VIDEO_USE_KEYFRAME_INTERVAL", s.container.video.useKeyFrameInterval, true);
+        field("VIDEO_KEYFRAME_INTERVAL", s.container.video.keyFrameInterval, 300);
+        field("AUDIO_USE_QUALITY_SCALE", s.container.useAudioQuality, true);
+        field("AUDIO_QUALITY_SCALE", s.container.audioQuality, 3);
+        field("AUDIO_BITRATE", s.container.audioBitrate, 192);
+        field("AUDIO_KEEP_CHANNEL", s.container.keepChannels, true);
+        field("AUDIO_CHANNEL_NUM", s.container.channels, 2);
+        field(container.videoKey, s.container.videoCodec, container.videoCodec);
+        field(container.audioKey, s.container.audioCodec, container.audioCodec);
+    }
+
+    switch (s.kind) {
+        case LOutputKind::Avi: {
+            bool customBitrate = !s.avi.mpeg4.useQuality;
+            field("AVI_Type", s.avi.writer, 0);
+            field("AVI_FFMPEG_Type", s.avi.videoCodec, 2);
+            field("AVI_FFMPEG_CustomBitrate", customBitrate, false);
+            field("AVI_FFMPEG_Quality", s.avi.mpeg4.quality, 3);
+            field("AVI_FFMPEG_AverageBitrate", s.avi.mpeg4.bitrate, 8192);
+            field("AVI_FFMPEG_LosslessType", s.avi.mpeg4.lossless, 0);
+            field("AVI_FFMPEG_AudioBitrate", s.avi.audioBitrate, 192);
+            field("AVI_FFMPEG_Samplerate", s.avi.sampleRate, 44100);
+            field("AVI_FFMPEG_Channels", s.avi.channels, 2);
+            field("AVI_FFMPEG_USE_QUALITYSCALE_H264", s.avi.h264.useQuality, true);
+            field("AVI_FFMPEG_QualityH264", s.avi.h264.quality, 3);
+            field("AVI_FFMPEG_BITRATE_H264", s.avi.h264.bitrate, 8192);
+            field("AVI_FFMPEG_LosslessType_H264", s.avi.h264.lossless, 0);
+            field("AVI_FFMPEG_USE_KEYFRAME_INTERVAL", s.avi.h264.useKeyFrameInterval, true);
+            field("AVI_FFMPEG_KEYFRAME_INTERVAL", s.avi.h264.keyFrameInterval, 300);
+            s.avi.mpeg4.useQuality = !customBitrate;
+            break;
+        }
+        case LOutputKind::WindowsMedia:
+            field("WindowsMedia_Format", s.windowsMedia.format, 0);
+            field("WindowsMedia_AverageBitrate", s.windowsMedia.averageBitrate, 4096);
+            field("WindowsMedia_MaximumBitrate", s.windowsMedia.maxBitrate, 8192);
+            field("WindowsMedia_AudioBitrate", s.windowsMedia.audioBitrate, 128);
+            field("WindowsMedia_LiveSource", s.windowsMedia.liveSource, false);
+            break;
+        case LOutputKind::Mpeg:
+            field("MPG_VideoCodec", s.mpeg.videoCodec, LCodec::Mpeg2);
+            field("MPG_AverageBitrate", s.mpeg.averageBitrate, 4000);
+            field("MPG_MaximumBitrate", s.mpeg.maxBitrate, 9000);
+            field("MPG_AudioBitrate", s.mpeg.audioBitrate, 128);
+            field("MPG_Samplerate", s.mpeg.sampleRate, 48000);
+            break;
+        case LOutputKind::ThreeGp:
+            field("3GP_VideoCodec", s.threeGp.videoCodec, LCodec::H263);
+            field("3GP_CustomBitrate", s.threeGp.customBitrate, false);
+            field("3GP_USE_QUALITY_MPEG4", s.threeGp.mpeg4.useQuality, true);
+            field("3GP_MPEG4Quality", s.threeGp.mpeg4.quality, 3);
+            field("3GP_BITRATE_MPEG4", s.threeGp.mpeg4.bitrate, 1024);
+            field("3GP_AverageBitrate", s.threeGp.averageBitrate, 128);
+            field("3GP_MaximumBitrate", s.threeGp.maxBitrate, 256);
+            field("3GP_Width", s.threeGp.width, 704);
+            field("3GP_Height", s.threeGp.height, 576);
+            field("3GP_SoundCodec", s.threeGp.audioCodec, LCodec::AmrNarrow);
+            field("3GP_AudioBitrate", s.threeGp.audioBitsPerSecond, 10200);
+            break;
+        case LOutputKind::Mp4:
+            field("MP4_PSPMuxer", s.container.pspMuxer, false);
+            field("MP4_iPodMuxer", s.container.ipodMuxer, false);
+            break;
+        case LOutputKind::M4v:
+            field("M4V_PSPMuxer", s.container.pspMuxer, false);
+            field("M4V_iPodMuxer", s.container.ipodMuxer, false);
+            break;
+        case LOutputKind::Gif: field("GIF_LoopTimes", s.gifLoops, -1); break;
+        case LOutputKind::Dvd:
+            field("VOB_VideoCodec", s.dvd.videoCodec, LCodec::Mpeg2);
+            field("VOB_AverageBitrate", s.dvd.averageBitrate, 4000);
+            field("VOB_MaximumBitrate", s.dvd.maxBitrate, 9000);
+            field("VOB_AudioBitrate", s.dvd.audioBitrate, 96);
+            field("VOB_Channels", s.dvd.channels, 2);
+            field("VOB_PAL", s.dvd.pal, false);
+            field("VOB_TwoPass", s.dvd.twoPass, false);
+            field("VOB_Quality", s.dvd.quality, 0);
+            field("VOB_WideScreen", s.dvd.wideScreen, false);
+            field("VOB_VOBNumber", s.dvd.vobNumber, 1);
+            field("VOB_VOBMask", s.dvd.vobMask, "");
+            field("VOB_Interlaced", s.dvd.interlaced, false);
+            field("VOB_Menu", s.dvd.menu, false);
+            break;
+        case LOutputKind::Dpg:
+            field("DPG_AverageBitrate", s.dpg.averageBitrate, 256);
+            field("DPG_MaximumBitrate", s.dpg.maxBitrate, 512);
+            break;
+        case LOutputKind::Dv:
+            field("DV_PAL", s.dv.pal, false);
+            field("DV_WideScreen", s.dv.wideScreen, false);
+            break;
+        case LOutputKind::M2ts:
+            field("M2TS_BDAV", s.m2ts.bdav, true);
+            field("M2TS_USE_QUALITY", s.m2ts.video.useQuality, true);
+            field("M2TS_CRF", s.m2ts.video.quality, 3);
+            field("M2TS_BITRATE", s.m2ts.video.bitrate, 20000);
+            field("M2TS_WideScreen", s.m2ts.wideScreen, true);
+            field("M2TS_VideoCodec", s.m2ts.videoCodec, LCodec::H264);
+            field("M2TS_AudioCodec", s.m2ts.audioCodec, LCodec::BlurayPcm);
+            field("M2TS_Path", s.m2ts.path, "");
+            field("M2TS_FrameRate", s.m2ts.frameRateIndex, 5);
+            field("M2TS_PTSOffset", s.m2ts.ptsOffset, 0);
+            field("M2TS_LosslessType", s.m2ts.video.lossless, 0);
+            field("M2TS_USE_KEYFRAME_INTERVAL", s.m2ts.video.useKeyFrameInterval, true);
+            field("M2TS_KEYFRAME_INTERVAL", s.m2ts.video.keyFrameInterval, 300);
+            break;
+        case LOutputKind::Hls:
+            field("HLS_VideoCodec", s.hls.videoCodec, LCodec::H264);
+            field("HLS_AudioCodec", s.hls.audioCodec, LCodec::Aac);
+            field("HLS_Samplerate", s.hls.sampleRate, 22050);
+            break;
+        case LOutputKind::Divx:
+            field("DIVX_Profile", s.divx.profile, 1);
+            field("DIVX_AudioBitrate", s.divx.audioBitrate, 192);
+            break;
+        case LOutputKind::Xvid:
+            field("XVID_Profile", s.xvid.profile, 1);
+            field("XVID_AudioBitrate", s.xvid.audioBitrate, 192);
+            break;
+        case LOutputKind::Amv:
+            field("AMV_WIDTH", s.amv.width, 128);
+            field("AMV_HEIGHT", s.amv.height, 128);
+            field("AMV_FRAMERATE", s.amv.frameRate, 16);
+            break;
+        default: break;  // the common values, and those of the containers above, are all
+    }
+}
+
+constexpr const char* kLosslessKey =
+    "VIDEO_LOSSLESS_TYPE_MP4";  // a choice for the film at hand: presets leave it alone
+
+std::string valueText(bool value) { return value ? "1" : "0"; }
+std::string valueText(int64_t value) { return std::to_string(value); }
+std::string valueText(int value) { return std::to_string(value); }
+std::string valueText(double value) { return FormatDecimal6(value); }
+std::string valueText(const std::string& value) { return value; }
+
+void setValue(bool& value, std::string_view text) { value = text.front() != '0'; }
+void setValue(int& value, std::string_view text) { value = static_cast<int>(ParseInt64(text)); }
+void setValue(int64_t& value, std::string_view text) { value = ParseInt64(text); }
+void setValue(std::string& value, std::string_view text) { value = text; }
+void setValue(double& value, std::string_view text) {  // the number in front: "29.97fps", or with a comma
+    const std::string_view number = text.substr(0, text.find_first_not_of("0123456789.,"));
+    if (const auto parsed = ParseNumber(number)) value = *parsed;
+}
+
+using ReadText = std::function<std::string(std::string_view key)>;
+
+void readFields(LOutputSettings& settings, double unreadableFrameRate, const ReadText& read) {
+    visitFields(settings, [&](std::string_view key, auto& value, const auto& defaultValue) {
+        const std::string text = read(key);
+        value = defaultValue;
+        if (text.empty()) return;
+        if constexpr (std::is_same_v<decltype(value), double&>) value = unreadableFrameRate;
+        setValue(value, text);
+    });
+}
+
+void writeFields(LOutputSettings settings, const std::function<void(std::string_view key, std::string text)>& write) {
+    visitFields(settings, [&](std::string_view key, const auto& value, const auto&) { write(key, valueText(value)); });
+}
+
+}  // namespace
+
+void LOutputSettings::SelectProfile(LOutputKind newKind, const std::string& newProfile) {
+    kind = newKind;
+    profile = newProfile;
+    LoadFromProfile();
+}
+
+void LOutputSettings::LoadFromProfile() {
+    if (profile.empty()) return;
+    readFields(*this, 0, [&](std::string_view key) { return ReadSetting(profile, key); });
+    if (kind == LOutputKind::Mp4) container.video.lossless = ReadSettingInt(profile, kLosslessKey, 0);
+}
+
+void LOutputSettings::SaveToProfile() const {
+    if (profile.empty()) return;
+    LParamMap values;
+    writeFields(*this, [&](std::string_view key, const std::string& text) { values.Set(key, text); });
+    if (kind == LOutputKind::Mp4) values.SetInt(kLosslessKey, container.video.lossless);
+    WriteSettings(profile, values);
+}
+
+void LOutputSettings::SetDefaults() {
+    if (profile.empty()) return;
+    visitFields(*this, [](std::string_view, auto& value, const auto& defaultValue) { value = defaultValue; });
+    if (kind == LOutputKind::Gif) gifLoops = ReadSettingInt(profile, "GIF_LoopTimes", -1);  // outlives a reset
+}
+
+void LOutputSettings::ReadFromKeyFile(LOutputKind newKind, const LNamedRecord& file) {
+    kind = newKind;
+    readFields(*this, 30, [&](std::string_view key) { return file.GetText(key); });
+}
+
+void LOutputSettings::WriteToKeyFile(LNamedRecord& file) const {
+    writeFields(*this, [&](std::string_view key, const std::string& text) { file.SetText(key, text); });
+}
+
+std::string GetOutputExtension(const LOutputSettings& settings) {
+    switch (settings.kind) {
+        case LOutputKind::WindowsMedia: return settings.windowsMedia.format == 1 ? ".asf" : ".wmv";
+        case LOutputKind::Mpeg: return ".mpg";
+        case LOutputKind::ThreeGp: return ".3gp";
+        case LOutputKind::Mp4: return ".mp4";
+        case LOutputKind::Mov: return ".mov";
+        case LOutputKind::Flv: return ".flv";
+        case LOutputKind::Swf: return ".swf";
+        case LOutputKind::RealMedia: return ".rm";
+        case LOutputKind::Gif: return ".gif";
+        case LOutputKind::Dv: return ".dv";
+        case LOutputKind::M2ts: return ".m2ts";
+        case LOutputKind::Mkv: return ".mkv";
+        case LOutputKind::Ogg: return ".ogv";
+        case LOutputKind::WebM: return ".webm";
+        case LOutputKind::M4v: return ".m4v";
+        case LOutputKind::Divx: return ".divx";
+        case LOutputKind::Xvid: return ".xvid";
+        case LOutputKind::Amv: return ".amv";
+        case LOutputKind::Apng: return ".apng";
+        default: return ".avi";
+    }
+}
+
+std::vector<LFixedFrameFormat> GetFixedFrameFormats(LOutputKind kind) {
+    if (kind != LOutputKind::Dv) return {};
+    return {{{720, 480}, "NTSC - DV", 29.97}, {{720, 576}, "PAL - DV", 25}};
+}

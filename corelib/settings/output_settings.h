@@ -1,0 +1,190 @@
+// Everything that an export needs to know about its file: the kind, the size and rate of the film, and how each kind
+// is encoded. The wizard edits it, the encoders read it, and it is kept in two places: the user's last choices in a
+// section of the settings, presets in record files.
+//
+//   LOutputSettings settings;
+//   settings.SelectProfile(LOutputKind::Mp4, "VideoOutput");
+//   settings.container.video.quality = 4;
+//   settings.SaveToProfile();
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "corelib/base/geometry.h"
+
+class LNamedRecord;
+
+enum class LOutputKind : int {  // as stored
+    None = -1,
+    Avi,
+    WindowsMedia,
+    Mpeg,
+    ThreeGp,
+    Mp4,
+    Mov,
+    Flv,
+    Dvd,
+    Dpg,
+    Swf,
+    RealMedia,
+    Gif,
+    Dv,
+    M2ts,
+    Hls,
+    Mkv,
+    Ogg,
+    WebM,
+    M4v,
+    Divx,
+    Xvid,
+    Amv,
+    Apng,
+};
+
+// Codecs as stored. They are FFmpeg's own numbers of old, which newer ones differ from.
+struct LCodec {
+    enum : int {
+        Mpeg2 = 2,
+        H263 = 5,
+        RealVideo = 7,
+        Mpeg4 = 13,
+        FlashVideo = 22,
+        H264 = 28,
+        Theora = 31,
+        Vp8 = 141,
+        Vp9 = 169,
+        H265 = 1211250229,
+        BlurayPcm = 65560,
+        AmrNarrow = 73728,
+        Mp3 = 86017,
+        Aac = 86018,
+        Ac3 = 86019,
+        Vorbis = 86021,
+    };
+};
+
+// All bit rates are in kbit/s unless their name says otherwise.
+struct LVideoQuality {
+    bool useQuality = true;  // else the bit rate
+    int quality = 3;         // 0 to 4, the best
+    int bitrate = 0;
+    int lossless = 0;  // 0 where the source allows it, 1 always, 2 never
+    bool useKeyFrameInterval = true;
+    int keyFrameInterval = 300;  // frames
+};
+
+struct LOutputSettings {
+    LOutputKind kind = LOutputKind::None;
+    std::string profile;  // the section of the settings; without one there are no defaults, either
+
+    // What the film is made into.
+    bool resize = false;
+    int resizeType = 0;  // 0 keeps the shape, 1 fills and crops, 2 stretches
+    int width = 768, height = 576;
+    bool keepRatio = true;
+    bool changeFrameRate = false;
+    double frameRate = 30;
+    bool fixedFrameRate = false;
+
+    struct Container {  // MP4, MOV, FLV, SWF, RealMedia, MKV, OGG, WebM and M4V
+        int videoCodec = 0;
+        LVideoQuality video;
+        int maxBitrate = 0;
+        int audioCodec = 0;
+        bool useAudioQuality = true;  // else the bit rate
+        int audioQuality = 3;
+        int audioBitrate = 192;
+        bool keepChannels = false;
+        int channels = 0;
+        bool pspMuxer = false, ipodMuxer = false;  // MP4 and M4V
+    } container;
+
+    struct Avi {
+        int writer = 0;      // 1: the user's own compressor
+        int videoCodec = 0;  // 2: H.264, else MPEG-4
+        LVideoQuality h264, mpeg4;
+        int audioBitrate = 0, sampleRate = 0, channels = 0;
+        int maxBitrate = 0;  // not stored
+    } avi;
+
+    struct WindowsMedia {
+        int format = 0;  // 1: ".asf"
+        int averageBitrate = 0, maxBitrate = 0, audioBitrate = 0;
+        bool liveSource = false;
+    } windowsMedia;
+
+    struct Mpeg {
+        int videoCodec = 0, averageBitrate = 0, maxBitrate = 0, audioBitrate = 0, sampleRate = 0;
+    } mpeg;
+
+    struct ThreeGp {
+        int videoCodec = 0;
+        bool customBitrate = false;
+        LVideoQuality mpeg4;
+        int averageBitrate = 0, maxBitrate = 0, width = 0, height = 0;
+        int audioCodec = 0, audioBitsPerSecond = 0;
+    } threeGp;
+
+    struct Dvd {
+        int videoCodec = 0, averageBitrate = 0, maxBitrate = 0, audioBitrate = 0, channels = 0;
+        bool pal = false, twoPass = false, interlaced = false, wideScreen = false, menu = false;
+        int quality = 0;
+        int vobNumber = 0;
+        std::string vobMask;
+    } dvd;
+
+    struct M2ts {
+        bool bdav = false;  // the packets of Blu-ray discs
+        LVideoQuality video;
+        bool wideScreen = false;
+        int videoCodec = 0, audioCodec = 0;
+        std::string path;
+        int frameRateIndex = 0;  // in the list of the Blu-ray settings
+        int64_t ptsOffset = 0;
+    } m2ts;
+
+    struct Hls {
+        int videoCodec = 0, audioCodec = 0, sampleRate = 0;
+    } hls;
+
+    struct Amv {
+        int width = 0, height = 0, frameRate = 0;
+    } amv;
+
+    struct {
+        int averageBitrate = 0, maxBitrate = 0;
+    } dpg;
+    struct {
+        bool pal = false, wideScreen = false;
+    } dv;
+    struct {
+        int profile = 0, audioBitrate = 0;
+    } divx, xvid;
+    int gifLoops = 0;  // -1: for ever
+
+    // For the export pages alone, never stored.
+    bool frameRateChangeable = true;  // else the kind has the one below
+    double formatFrameRate = 0;
+    bool losslessMode = false;
+
+    void SelectProfile(LOutputKind newKind, const std::string& newProfile);  // and loads it
+    void LoadFromProfile();
+    void SaveToProfile() const;
+    void SetDefaults();  // of the common values and the kind's own
+
+    // Presets. The kind isn't among the values: who writes the record puts it there.
+    void ReadFromKeyFile(LOutputKind newKind, const LNamedRecord& file);
+    void WriteToKeyFile(LNamedRecord& file) const;
+};
+
+std::string GetOutputExtension(const LOutputSettings& settings);  // ".mp4"
+
+// Kinds that know only a few sizes and rates; none for all others.
+struct LFixedFrameFormat {
+    LSize size;
+    const char* name;
+    double frameRate;
+};
+std::vector<LFixedFrameFormat> GetFixedFrameFormats(LOutputKind kind);
