@@ -13,6 +13,7 @@
 
 #include "platform/src/app_impl.h"
 #include "platform/src/cursor_impl.h"
+#include "platform/src/drag.h"
 #include "platform/src/input.h"
 #include "platform/src/loop_impl.h"
 #include "platform/src/qt_types.h"
@@ -378,7 +379,7 @@ void watch(QObject* window, QEvent* event) {
 bool input::filter(QObject* receiver, QEvent* event) {
     if (receiver->isWindowType()) {
         watch(receiver, event);
-        return false;
+        return takeDrag(receiver, *event);
     }
     if (!receiver->isWidgetType()) return false;
     auto& widget = *static_cast<QWidget*>(receiver);
@@ -398,6 +399,11 @@ bool input::filter(QObject* receiver, QEvent* event) {
 void input::releaseCapture() {
     const Ref<View> holder(std::exchange(state.capture, {}).get());
     if (holder) holder->impl().captureLost();
+}
+
+void input::endPresses() {
+    for (Weak<View>& pressed : state.pressed) pressed = {};
+    releaseCapture();
 }
 
 void input::forget(View& view) {

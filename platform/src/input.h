@@ -15,6 +15,7 @@ bool filter(QObject* receiver, QEvent* event);  // true: done, Qt gets nothing o
 
 void forget(View& view);  // and those in it: focus, presses, capture and hover end, since it leaves or hides
 void releaseCapture();    // not by its holder, who is told
+void endPresses();        // a drag takes over: their views hear of neither moves nor the release
 
 KeyEvent keyEvent(const QKeyEvent& event);
 unsigned modifiers(int qtModifiers);
