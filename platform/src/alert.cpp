@@ -54,7 +54,7 @@ public:
           message_(alert.message, Font::make({.family = Font::system(14).spec().family, .size = 14, .weight = 600}),
                    {.width = textWidth(width), .wrap = true}, look::kText),
           detail_(alert.detail, Font::system(13),
-                  {.width = textWidth(width), .height = mostHeight, .wrap = true, .trim = TextBox::Tail},
+                  {.width = textWidth(width), .height = mostHeight, .wrap = true, .trim = TextBox::Tail, .lineSpacing = 2},
                   look::kQuietText) {
         impl().text = [text = alert.message + "\n" + alert.detail] { return text; };
         const double message = alert.message.empty() ? 0 : std::ceil(message_.used().h) + kGap;

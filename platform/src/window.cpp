@@ -436,7 +436,7 @@ void Window::close() {
     orderOut();
     setContent(nullptr);
     if (impl_->parent) impl_->parent->removeChild(*this);
-    if (impl_->kind == Kind::Window) windowClosed();
+    if (impl_->kind == Kind::Window && impl_->level != Level::Modal) windowClosed();
 }
 
 void Window::addChild(Window& child) {

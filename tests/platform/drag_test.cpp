@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include "corelib/text/format.h"
 #include "platform/clipboard.h"
@@ -6,6 +7,7 @@
 #include "platform/testing.h"
 #include "platform/view.h"
 #include "platform/window.h"
+#include "tests/support/scratch.h"
 
 using namespace platform;
 using testing::ElementsAre;
@@ -128,4 +130,10 @@ TEST(Clipboard, Text) {
     const App app("test");
     setClipboardText("Привет, 😀\nмир");
     EXPECT_EQ(clipboardText(), "Привет, 😀\nмир");
+}
+
+// The same drags on a real screen.
+TEST(DragUnderX, AllOfTheAbove) {
+    RunTool("QT_QPA_PLATFORM=xcb xvfb-run -a -s -noreset /proc/" + std::to_string(getpid()) +
+            "/exe --gtest_filter='DragTest.*' 2>&1");
 }
