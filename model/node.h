@@ -24,6 +24,7 @@ public:
     using Children = std::vector<std::unique_ptr<MVModelNode>>;
 
     virtual ~MVModelNode();
+    MVModelNode(const MVModelNode&) = delete;
     MVModelNode& operator=(const MVModelNode&) = delete;
 
     MVNodeType Type() const { return type_; }

@@ -1,0 +1,238 @@
+#include "model/vertex_path.h"
+
+#include <cmath>
+
+#include <gmock/gmock.h>
+
+#include "model/plane_geometry.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+MVPathVertex corner(double x, double y) { return {{x, y}, {x, y}, {x, y}}; }
+
+struct Curve {
+    MVPoint p0, p1, p2, p3;
+    MVPoint At(double u) const { return BezierPoint(p0, p1, p2, p3, u); }
+};
+
+std::vector<Curve> outline(const MVVertexPath& path, double time) {
+    const LPathBuilder drawn = path.BuildPathAtTime(time);
+    std::vector<Curve> curves;
+    MVPoint at;
+    for (const auto& element : drawn.Elements()) {
+        const auto point = [](LPathPoint p) { return MVPoint{p.x, p.y}; };
+        const MVPoint end = point(element.end);
+        if (element.kind == LPathBuilder::Element::Line) curves.push_back({at, at, end, end});
+        if (element.kind == LPathBuilder::Element::Curve) {
+            curves.push_back({at, point(element.control1), point(element.control2), end});
+        }
+        at = end;
+    }
+    return curves;
+}
+
+double distanceTo(const std::vector<Curve>& curves, MVPoint p) {
+    double nearest = 1e9;
+    for (const Curve& curve : curves) {
+        const auto distance = [&](double u) { return std::hypot(curve.At(u).x - p.x, curve.At(u).y - p.y); };
+        double best = 0;
+        for (double u = 0; u <= 1; u += 0.01) {
+            if (distance(u) < distance(best)) best = u;
+        }
+        for (double step = 0.01; step > 1e-10; step /= 2) {
+            for (const double u : {best - step, best + step}) {
+                if (u >= 0 && u <= 1 && distance(u) < distance(best)) best = u;
+            }
+        }
+        nearest = std::min(nearest, distance(best));
+    }
+    return nearest;
+}
+
+// Every point of one outline lies on the other.
+void expectSameOutline(const std::vector<Curve>& a, const std::vector<Curve>& b, const std::string& what) {
+    for (const auto& [from, to] : {std::pair{&a, &b}, {&b, &a}}) {
+        for (const Curve& curve : *from) {
+            for (double u = 0; u <= 1; u += 0.125) ASSERT_LT(distanceTo(*to, curve.At(u)), 1e-6) << what;
+        }
+    }
+}
+
+enum Layout { Usual, Open, Stroke, Chain };
+
+// Seven vertices with two keys and curved ways between them.
+std::unique_ptr<MVVertexPath> moving(Layout layout) {
+    auto made = std::make_unique<MVVertexPath>();
+    MVVertexPath& path = *made;
+    path.openPath = layout == Open;
+    path.flatLayout = layout == Chain;
+    path.smoothedStroke = layout == Stroke;
+    if (layout == Stroke) path.curveFlags = {1, 0, 1, 1, 0, 1};
+    if (layout == Chain) path.curveFlags = {1, 0, 0, 1};  // two curves in a row
+    const auto vertices = [](double size) {
+        MVVertices result;
+        for (double i = 0; i < 7; ++i) {
+            const MVPoint point = {std::sin(i * size) * size, i * size};
+            result.push_back({point - MVPoint{size / 5, 0.3}, point, point + MVPoint{0.2, size / 4}});
+        }
+        return result;
+    };
+    path.SetKeyAtTime(vertices(1), 0);
+    path.SetKeyAtTime(vertices(1.7), 1000);
+    for (const auto& key : path.Keys()) path.SetKeyHandleMode(key, MVHandleMode::Automatic);
+    return made;
+}
+
+constexpr double kTimes[] = {0, 250, 600, 1000};
+
+template <class Edit>
+void expectOutlineStays(Edit edit) {
+    for (const Layout layout : {Usual, Open, Stroke, Chain}) {
+        const auto before = moving(layout);
+        for (size_t vertex = 0; vertex < 6; ++vertex) {
+            MVVertexPath after(*before, MVCopy::New);
+            edit(after, vertex);
+            for (const double time : kTimes) {
+                expectSameOutline(outline(*before, time), outline(after, time),
+                                  testing::PrintToString(std::tuple(int{layout}, vertex, time)));
+            }
+        }
+    }
+}
+
+}  // namespace
+
+TEST(VertexPath, InsertingKeepsTheOutline) {
+    expectOutlineStays([](MVVertexPath& path, size_t segment) {
+        const size_t count = path.GetVertexCount();
+        path.SelectVertex(segment + 1);
+        const size_t added = path.InsertVertex({0.5, segment + 0.5}, segment, 300);
+        EXPECT_GT(path.GetVertexCount(), count);
+        EXPECT_FALSE(path.IsVertexSelected(added));
+        EXPECT_TRUE(path.HasSelectedVertices());
+    });
+}
+
+TEST(VertexPath, ConvertingKeepsTheOutline) {
+    expectOutlineStays([](MVVertexPath& path, size_t) {
+        path.ConvertFlatLayout();
+        EXPECT_FALSE(path.flatLayout || !path.curveFlags.empty());
+    });
+
+    MVVertexPath chain;
+    chain.curveFlags = {1, 0, 0, 1, 0, 0, 1, 0, 0, 0};
+    for (const double i : {0, 1, 2, 3, 4, 5, 6, 7, 8, 0}) chain.AddVertex({i, 0});
+    chain.ConvertFlatLayout();
+    EXPECT_FALSE(chain.openPath);
+    ASSERT_EQ(chain.constant.size(), 3u);
+    EXPECT_EQ(chain.constant[0], (MVPathVertex{{8, 0}, {0, 0}, {1, 0}}));
+
+    MVVertexPath triangle;
+    triangle.flatLayout = true;
+    for (const MVPoint p : {MVPoint{0, 0}, {1, 0}, {0, 1}, {0, 0}}) triangle.AddVertex(p);
+    triangle.ConvertFlatLayout();
+    EXPECT_THAT(triangle.constant, ElementsAre(corner(0, 0), corner(1, 0), corner(0, 1)));
+}
+
+TEST(VertexPath, RemovingLeavesTheOtherSegments) {
+    for (const Layout layout : {Usual, Open, Stroke}) {
+        const auto moved = moving(layout);
+        MVVertexPath& path = *moved;
+        const auto before = outline(path, 600);
+        path.SelectVertex(2);
+        path.DeleteSelectedVertices();
+        EXPECT_FALSE(path.HasSelectedVertices());
+        const auto after = outline(path, 600);
+        ASSERT_EQ(after.size(), before.size() - 1);
+        expectSameOutline({after[0]}, {before[0]}, "before it");
+        expectSameOutline({after[2]}, {before[3]}, "behind it");
+    }
+    // Of two curves in a row, the vertex in the middle goes with the control points beside it.
+    for (const auto& [removed, vertices, curves] : {std::tuple{3, 4u, 1u}, {0, 4u, 1u}, {6, 4u, 1u}, {1, 5u, 2u}}) {
+        const auto path = moving(Chain);
+        path->RemoveVertex(static_cast<size_t>(removed));
+        EXPECT_EQ(path->GetVertexCount(), vertices) << removed;
+        EXPECT_EQ(outline(*path, 600).size(), curves) << removed;
+    }
+}
+
+TEST(VertexPath, TransformsTheWayBetweenKeys) {
+    const auto path = moving(Usual);
+    const MVVertices before = path->GetValueAtTime(300);
+    const MVMatrix matrix = {0, 2, -3, 0, 5, 7};
+    path->Transform(matrix);
+    const MVVertices after = path->GetValueAtTime(300);
+    for (size_t i = 0; i < before.size(); ++i) {
+        EXPECT_NEAR(after[i].point.x, matrix.Map(before[i].point).x, 1e-12);
+        EXPECT_NEAR(after[i].after.y, matrix.Map(before[i].after).y, 1e-12);
+    }
+}
+
+TEST(VertexPath, Handles) {
+    MVVertexPath path;
+    path.SetRectangle(0, 0, 2, 1);
+    EXPECT_FALSE(path.HasHandles(1));
+    path.SetControlPoints(1, {2, -2}, {3, 0}, 0);
+    path.MoveControlPoint(1, MVVertexPath::After, {2, 0.5}, false, 0);
+    EXPECT_EQ(path.constant[1].before, (MVPoint{2, -2})) << "opposite, as long as it was";
+    path.MoveControlPoint(1, MVVertexPath::Before, {1, 0}, true, 0);
+    EXPECT_EQ(path.constant[1].after, (MVPoint{2, 0.5}));
+    path.SetMirroredHandles(1, {3, 1}, 0);
+    EXPECT_EQ(path.constant[1].before, (MVPoint{1, -1}));
+    path.ClearHandles(1);
+    EXPECT_FALSE(path.HasHandles(1));
+
+    path.SetEllipse({0, 0}, 2, 2);
+    const MVPathVertex right = path.constant[1];
+    path.constant[1] = corner(2, 0);
+    path.SetDefaultControlPoints(1, 0);
+    EXPECT_NEAR(path.constant[1].before.x, right.before.x, 0.01) << "upright, like on the circle";
+    EXPECT_LT(path.constant[1].before.y, -0.3);
+}
+
+TEST(VertexPath, HitsAndBoxes) {
+    MVVertexPath path;
+    path.SetRectangle(0, 0, 2, 1);
+    const MVMatrix view = {100, 0, 0, 100, 10, 0};
+    EXPECT_EQ(path.HitTestSegment({100, 2}, view, 0, 3), 0);
+    EXPECT_EQ(path.HitTestSegment({12, 50}, view, 0, 3), 3) << "the way back to the first vertex";
+    EXPECT_EQ(path.HitTestSegment({100, 50}, view, 0, 3), -1);
+    EXPECT_EQ(path.InsertVertex({0, 0.5}, 3, 0), 0u);
+    EXPECT_EQ(path.FindNearestVertex({0.1, 0.6}, 0), 0);
+    EXPECT_EQ(path.FindNearestVertex({1, 0}, 0), 1) << "the first of equally near ones";
+    path.SetControlPoints(0, {-3, 0}, {0, 4}, 0);
+    EXPECT_EQ(path.GetBoxAtTime(0), (MVRectangle{-3, 0, 2, 4}));
+    EXPECT_EQ(MVVertexPath().HitTestSegment({0, 0}, {}, 0, 1), -1);
+    EXPECT_EQ(MVVertexPath().GetBoxAtTime(0), MVRectangle());
+}
+
+TEST(VertexPath, PencilStrokes) {
+    const auto draw = [](MVVertexPath& path, size_t points, double size) {
+        path.Reset();
+        path.flatLayout = true;
+        for (size_t i = 0; i < points; ++i) {
+            const double x = static_cast<double>(i) / static_cast<double>(points);
+            path.AddVertex({(x - 0.5) * size, std::sin(x * 7) * size * (i % 2 ? 0.2 : 0.21)});
+        }
+        path.SmoothStroke(500, 0.1);
+    };
+    MVVertexPath path;
+    draw(path, 4, 1);
+    EXPECT_TRUE(path.flatLayout) << "too short";
+    draw(path, 5, 1);
+    EXPECT_TRUE(path.smoothedStroke && !path.flatLayout);
+    EXPECT_THAT(path.curveFlags, ElementsAre(0, 0, 0, 0, 0));
+
+    for (const double size : {1.0, 1e6, 1e-9}) {
+        draw(path, 300, size);
+        EXPECT_EQ(path.curveFlags.size(), path.constant.size());
+        EXPECT_EQ(path.constant.front().point.x, size / -2) << "the ends stay";
+        for (const MVPathVertex& vertex : path.constant) ASSERT_LE(std::abs(vertex.point.y), size);
+    }
+    path.Reset();
+    for (const double x : {0.0, 1.0, 2.0, 3.0, double{NAN}}) path.AddVertex({x, 0});
+    path.SmoothStroke(1, 0.1);
+    EXPECT_FALSE(path.smoothedStroke);
+}
