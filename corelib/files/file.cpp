@@ -5,7 +5,6 @@
 #include <chrono>
 #include <cstdio>
 #include <cstring>
-#include <new>
 #include <random>
 #include <thread>
 #include <utility>
@@ -18,17 +17,18 @@
 #include <unistd.h>
 
 #include "corelib/files/path.h"
+#include "corelib/os/memory.h"
 #include "corelib/text/format.h"
 #include "corelib/text/unicode.h"
 
 namespace {
 
 constexpr size_t kBufferBytes = 8192;
-constexpr size_t kProgressBytes = 256 << 10;       // written between two questions to the task
-constexpr uint64_t kMaxWholeFile = 3'000'000'000;  // more is no file for the memory
-constexpr size_t kGrowBytes = 64 << 10;
-constexpr int kReadLockMs = 5000;  // how long a reader waits for somebody who writes
-constexpr std::chrono::milliseconds kLongestNap = std::chrono::milliseconds(50);  // between two tries for a lock
+constexpr size_t kProgressBytes = 256 << 10;                 // written between two questions to the task
+constexpr uint64_t kMaxWholeFile = 3'000'000'000;            // more is no file for the memory
+constexpr size_t kGrowBytes = 64 << 10;                      // read at once beyond the size that a file claims to have
+constexpr int kReadLockMs = 5000;                            // how long a reader waits for somebody who writes
+constexpr auto kLongestNap = std::chrono::milliseconds(50);  // between two tries for a lock
 
 // Like read, but goes on after interruptions and short counts: less than asked for is the end of the file; -1 an error.
 ssize_t readFully(int descriptor, char* to, size_t count) {
@@ -258,15 +258,11 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     file.Lock(false, kReadLockMs);
 
     std::string text;
-    size_t wanted = static_cast<size_t>(std::min(file.Size(), kMaxWholeFile)) + 1;  // one more shows the end
+    size_t wanted = file.Size() + 1;  // one more shows the end
     while (true) {
         const size_t before = text.size();
-        if (before + wanted > kMaxWholeFile + 1) return std::nullopt;
-        try {
-            text.resize(before + wanted);
-        } catch (const std::bad_alloc&) {
-            return std::nullopt;
-        }
+        if (before + wanted > kMaxWholeFile + 1 || !HasMemoryFor(before + wanted)) return std::nullopt;
+        text.resize(before + wanted);
         const ssize_t got = readFully(file.Descriptor(), text.data() + before, wanted);
         if (got < 0) return std::nullopt;
         text.resize(before + static_cast<size_t>(got));

@@ -63,8 +63,8 @@ public:
     ~LSaveFile();
 
     bool Open(const std::string& path, int permissions = -1);  // -1: those of the file replaced, else the usual ones
-    LFile& File() { return file_; }
-    bool Write(std::string_view data);  // a failure is remembered: Commit then fails, too
+    bool Write(std::string_view data);                         // a failure is remembered: Commit then fails, too
+    LFile& File() { return file_; }                            // what fails there, Commit does not know of
     // Flushed to the disk, then renamed. Without `flush` it doesn't wait for the disk: for what is written often.
     bool Commit(bool flush = true);
 
@@ -76,6 +76,8 @@ private:
 
 std::optional<std::string> ReadWholeFile(const std::string& path);
 std::optional<std::string> ReadTextFile(const std::string& path);  // UTF-8, or UTF-16 with a mark, given back as UTF-8
-bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1,
-                    bool flush = true);      // through LSaveFile
+
+// Through LSaveFile.
+bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1, bool flush = true);
+
 void SetFileAside(const std::string& path);  // a damaged one, of which somebody may still want something

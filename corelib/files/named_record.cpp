@@ -100,11 +100,12 @@ bool LNamedRecord::Save() {
         const std::string from = MakeRecordFilePath(folder_, savedName_), to = MakeRecordFilePath(folder_, name_);
         if (!FileExists(to) && rename(from.c_str(), to.c_str()) != 0) name_ = savedName_;
     }
-    Load(name_);
+    const std::string path = MakeRecordFilePath(folder_, name_);
+    if (!Load(name_) && FileExists(path)) return false;  // others' values stand there, and can't be kept
 
     std::string text;
     for (const Entry& entry : entries_) AppendFormat(text, text.empty() ? "%U=%U" : "&%U=%U", entry.key, entry.value);
-    if (!WriteWholeFile(MakeRecordFilePath(folder_, name_), text, -1, false)) return false;
+    if (!WriteWholeFile(path, text, -1, false)) return false;
     savedName_ = name_;
     modified_ = false;
     for (Entry& entry : entries_) entry.modified = false;

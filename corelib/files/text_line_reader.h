@@ -3,6 +3,7 @@
 //   for (LTextLineReader reader(path); reader.NextLine();) Add(reader.Line());
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 

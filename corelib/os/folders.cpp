@@ -99,6 +99,12 @@ std::string GetRuntimeFolder() {
     return madeFolder(session.empty() ? JoinPath(GetCachesFolder(), "run") : JoinPath(session, kProgramFolder));
 }
 
+std::string GetRunLockPath() {
+    const char* login = getenv("LOGNAME");
+    if (!login) login = getenv("USER");
+    return JoinPath(GetCachesFolder(), "_morvane_rl_", login ? login : "");
+}
+
 std::string GetResourcesFolder() {
     char program[PATH_MAX];
     const ssize_t length = readlink("/proc/self/exe", program, sizeof program);

@@ -11,4 +11,5 @@ std::string GetAppDataFolder();  // lasting data of the program
 std::string MakeAppDataSubfolder(const std::string& name);
 std::string GetSettingsFolder();
 std::string GetRuntimeFolder();    // sockets and locks; short, gone after the session
+std::string GetRunLockPath();      // of the file that a running program holds locked
 std::string GetResourcesFolder();  // what came with the program: pictures, templates
