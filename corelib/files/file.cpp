@@ -28,7 +28,7 @@ constexpr size_t kProgressBytes = 256 << 10;                 // written between 
 constexpr uint64_t kMaxWholeFile = 3'000'000'000;            // more is no file for the memory
 constexpr size_t kGrowBytes = 64 << 10;                      // read at once beyond the size that a file claims to have
 constexpr int kReadLockMs = 5000;                            // how long a reader waits for somebody who writes
-constexpr auto kLongestNap = std::chrono::milliseconds(50);  // between two tries for a lock
+constexpr auto kLongestNap = std::chrono::milliseconds(10);  // between two tries for a lock
 
 // Like read, but goes on after interruptions and short counts: less than asked for is the end of the file; -1 an error.
 ssize_t readFully(int descriptor, char* to, size_t count) {

@@ -30,7 +30,7 @@ private:
 // most, then goes on without, since a process that hangs must not stop the others for good.
 class LFolderLock {
 public:
-    explicit LFolderLock(const std::string& folder, int timeoutMs = 1000);
+    explicit LFolderLock(const std::string& folder, int timeoutMs = 10'000);
 
 private:
     LFile file_;

@@ -12,12 +12,6 @@
 #include "corelib/text/numbers.h"
 #include "corelib/text/param_map.h"
 
-namespace {
-
-constexpr int kLockMs = 10'000;
-
-}  // namespace
-
 bool LNamedRecord::Open(const std::string& folder, const std::string& name) {
     OpenOrCreate(folder, name);
     if (savedName_.empty()) folder_.clear();
@@ -91,7 +85,7 @@ bool LNamedRecord::Load(const std::string& name) {
 }
 
 bool LNamedRecord::Save() {
-    const LFolderLock oneWriter(folder_, kLockMs);
+    const LFolderLock oneWriter(folder_);
     if (name_.empty()) {
         unsigned number = 1;
         while (FileExists(MakeRecordFilePath(folder_, std::to_string(number)))) ++number;
