@@ -103,16 +103,16 @@ size_t countLeading(std::string_view text, bool (*matches)(char)) {
     return static_cast<size_t>(std::find_if_not(text.begin(), text.end(), matches) - text.begin());
 }
 
-class RtfReader {
+class LRtfReader {
 public:
-    RtfReader(std::string_view rtf, LFormattedText& out) : rest_(rtf.substr(0, rtf.find('\0'))), out_(out) {
+    LRtfReader(std::string_view rtf, LFormattedText& out) : rest_(rtf.substr(0, rtf.find('\0'))), out_(out) {
         group_.style[LTextFormat::Size] = 10;
     }
 
     bool Read() {
-        const bool whole = readAll();
-        finishHexBytes();
-        finishSurrogate();
+        const bool whole = Parse();
+        FinishHexBytes();
+        FinishSurrogate();
         return whole;
     }
 
@@ -123,33 +123,33 @@ private:
         int fallbackCount = 1;  // characters after a \u that stand in for it
     };
 
-    bool readAll() {
+    bool Parse() {
         while (!rest_.empty()) {
-            if (!rest_.starts_with("\\'")) finishHexBytes();
+            if (!rest_.starts_with("\\'")) FinishHexBytes();
             std::string_view plain = TakeUntil(rest_, "\\{}\r\n");
             if (!plain.empty()) {
                 const size_t skipped = std::min(plain.size(), fallbackLeft_);
                 fallbackLeft_ -= skipped;
-                putText(plain.substr(skipped));
+                PutText(plain.substr(skipped));
                 continue;
             }
             const char c = rest_.front();
             rest_.remove_prefix(1);
-            if (c == '\\' && !readControl()) return false;
-            if (c == '{' && !openGroup()) return false;
-            if (c == '}' && !closeGroup()) return false;
+            if (c == '\\' && !ParseControl()) return false;
+            if (c == '{' && !OpenGroup()) return false;
+            if (c == '}' && !CloseGroup()) return false;
         }
         return true;
     }
 
-    bool openGroup() {
+    bool OpenGroup() {
         fallbackLeft_ = 0;
         if (outerGroups_.size() == kMaxDepth) return false;
         outerGroups_.push_back(group_);
         return true;
     }
 
-    bool closeGroup() {
+    bool CloseGroup() {
         fallbackLeft_ = 0;
         if (outerGroups_.empty()) return false;
         const LTextStyle inner = group_.style;
@@ -163,8 +163,8 @@ private:
     }
 
     // A word of letters with a number and a space behind it, or a single other character.
-    bool readControl() {
-        if (rest_.starts_with('\'')) return readHexByte();
+    bool ParseControl() {
+        if (rest_.starts_with('\'')) return ParseHexByte();
         const size_t letters = countLeading(rest_, isLetter);
         if (rest_.empty() || letters > kMaxWord) return false;
         const std::string_view word = rest_.substr(0, std::max<size_t>(letters, 1));
@@ -185,12 +185,12 @@ private:
         }
         const auto keyword = std::find_if(std::begin(kKeywords), std::end(kKeywords),
                                           [&](const Keyword& candidate) { return candidate.word == word; });
-        if (keyword != std::end(kKeywords)) obey(*keyword, parameter.value_or(keyword->parameter));
+        if (keyword != std::end(kKeywords)) DoControl(*keyword, parameter.value_or(keyword->parameter));
         return true;
     }
 
     // One byte in the font's code page; a character may need several.
-    bool readHexByte() {
+    bool ParseHexByte() {
         if (rest_.size() < 3) return false;
         const int high = HexDigitValue(rest_[1]), low = HexDigitValue(rest_[2]);
         if (high < 0 || low < 0) return false;
@@ -203,28 +203,28 @@ private:
         return true;
     }
 
-    void finishHexBytes() {
+    void FinishHexBytes() {
         if (hexBytes_.empty()) return;
         const auto page = codePages_.find(
             group_.destination == Destination::FontTable ? tableFont_ : group_.style[LTextFormat::Font]);
         auto text = CodePageTextToUtf8(page == codePages_.end() ? ansiCodePage_ : page->second, hexBytes_);
         if (!text) text = CodePageTextToUtf8(1252, hexBytes_);
         hexBytes_.clear();
-        putText(*text);
+        PutText(*text);
     }
 
-    void obey(const Keyword& keyword, int parameter) {
+    void DoControl(const Keyword& keyword, int parameter) {
         if (keyword.action == Action::Character && fallbackLeft_) {
             --fallbackLeft_;
             return;
         }
         fallbackLeft_ = 0;  // what follows is no character: there was no stand-in, or a shorter one
         switch (keyword.action) {
-            case Action::Format: setFormat(static_cast<LTextFormat>(keyword.value), parameter); break;
+            case Action::Format: SetFormat(static_cast<LTextFormat>(keyword.value), parameter); break;
             case Action::Destination: group_.destination = static_cast<Destination>(keyword.value); break;
-            case Action::Character: putCharacter(static_cast<char32_t>(keyword.value)); break;
+            case Action::Character: PutChar(static_cast<char32_t>(keyword.value)); break;
             case Action::Unicode:
-                putUtf16(static_cast<char16_t>(parameter));
+                PutUtf16(static_cast<char16_t>(parameter));
                 fallbackLeft_ = static_cast<size_t>(group_.fallbackCount);
                 break;
             case Action::CodePage: ansiCodePage_ = parameter; break;
@@ -240,7 +240,7 @@ private:
         }
     }
 
-    void setFormat(LTextFormat which, int value) {
+    void SetFormat(LTextFormat which, int value) {
         if (which == LTextFormat::Font && (value < 0 || value > kMaxFont)) return;
         if (group_.destination == Destination::FontTable && which == LTextFormat::Font) tableFont_ = value;
         if (group_.destination != Destination::Text) return;
@@ -249,37 +249,44 @@ private:
     }
 
     // Characters beyond 16 bits come as two halves.
-    void putUtf16(char16_t unit) {
+    void PutUtf16(char16_t unit) {
         if (unit >= 0xD800 && unit < 0xDC00) {
-            finishSurrogate();
+            FinishSurrogate();
             highSurrogate_ = unit;
         } else if (highSurrogate_ && unit >= 0xDC00 && unit < 0xE000) {
             const char16_t pair[] = {highSurrogate_, unit};
             highSurrogate_ = 0;
-            putText(Utf16ToUtf8({pair, 2}));
+            PutText(Utf16ToUtf8({pair, 2}));
         } else {
-            putCharacter(unit);
+            PutChar(unit);
         }
     }
 
-    void finishSurrogate() {
+    void FinishSurrogate() {
         if (!highSurrogate_) return;
         highSurrogate_ = 0;
-        putCharacter(0xFFFD);
+        PutChar(0xFFFD);
     }
 
-    void putCharacter(char32_t character) {
+    void PutChar(char32_t character) {
         std::string text;
         if (character) AppendUtf8(text, character);
-        putText(text);
+        PutText(text);
     }
 
-    void putText(std::string_view text) {
-        finishSurrogate();
+    void PutText(std::string_view text) {
+        if (text.empty()) return;
+        FinishSurrogate();
         switch (group_.destination) {
             case Destination::Text: out_.AppendText(text); break;
             case Destination::FontTable:
-                for (const char c : text) c == ';' ? finishFont() : fontName_.push_back(c);
+                for (const char c : text) {
+                    if (c == ';') {
+                        FinishFont();
+                    } else {
+                        fontName_ += c;
+                    }
+                }
                 break;
             case Destination::ColorTable:
                 for (const char c : text) {
@@ -290,7 +297,7 @@ private:
         }
     }
 
-    void finishFont() {
+    void FinishFont() {
         const std::string_view name = CutText(fontName_, kMaxFontName);
         const std::string family = catalog_->FindFamilyOfFont(name);
         if (name.empty() || !family.empty()) {
@@ -323,5 +330,5 @@ private:
 
 bool LFormattedText::ReadRtf(std::string_view rtf) {
     *this = {};
-    return RtfReader(rtf, *this).Read();
+    return LRtfReader(rtf, *this).Read();
 }

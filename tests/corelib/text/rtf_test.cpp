@@ -99,7 +99,7 @@ TEST_F(Rtf, TextsOfOtherPrograms) {
         const char* rtf;
         const char* text;
     } cases[] = {
-        {"{\\rtf1 \\u1055?x}", "Пx"},
+        {"{\\rtf1 \\u1055?x\\u-10179?\\u-8704?}", "Пx😀"},
         {"{\\rtf1 \\uc2\\u1055\\'cf\\'d0 x{\\uc0\\u-10179 \\u-8704 ?}\\u1055xy!}", "П x😀?П!"},
         {"{\\rtf1 \\u1055\\b ?}", "П?"},
         {"{\\rtf1\\uc0 \\u55357 x}", "\uFFFDx"},
