@@ -16,3 +16,7 @@ foreach(library IN ITEMS libheif libopenjp2 libraw)
     target_compile_definitions(${target} PRIVATE HAVE_${name})
   endif()
 endforeach()
+
+# Loops over pixels: the optimiser's vectors, and arithmetic without error codes.
+set_source_files_properties(platform/src/blend.cpp platform/src/ink.cpp PROPERTIES
+  COMPILE_OPTIONS "-O3;-fno-math-errno;-fno-trapping-math")

@@ -7,7 +7,7 @@
 
 namespace platform {
 
-constexpr uint32_t divide255(uint32_t product) {  // rounded, up to 255 x 255
+constexpr uint32_t divide255(uint32_t product) {  // rounded; up to 255 x 255
     product += 128;
     return (product + (product >> 8)) >> 8;
 }
@@ -23,11 +23,13 @@ constexpr uint32_t scaled(uint32_t colour, uint32_t part) {
 // `cover` of 255: whole pixels. masks: one more factor for each pixel, or null.
 void blendRow(uint32_t* to, const uint32_t* from, int count, uint8_t cover, const uint8_t* masks, Painter::Blend blend);
 
-// Two rows of a picture as one that lies `part` / 256 of the way from a to b.
-void mixRows(uint32_t* to, const uint32_t* a, const uint32_t* b, int count, uint32_t part);
+// Every pixel as far from a to b as its part of 256 says.
+void mixRows(uint32_t* to, const uint32_t* a, const uint32_t* b, const uint32_t* parts, int count);
 
-// Adds the four channels of each pixel to its four sums; at most 257 times before the sums are full.
+// For pictures made smaller. addRow adds the four channels of each pixel to its four sums; at most 257 rows fit.
+// averageRow makes one pixel of each `across` sums; the last one of what is left.
 void addRow(uint16_t* sums, const uint32_t* from, int count);
+void averageRow(uint32_t* to, const uint16_t* sums, int count, int across, int rows);
 
 // Pixels of any layout as colours, and back.
 void loadRow(uint32_t* to, const uint8_t* from, int count, PixelView::Layout layout);

@@ -9,13 +9,22 @@ namespace platform {
 
 namespace {
 
-constexpr double kUnit = 256;        // corners lie on a grid of this many lines a pixel
-constexpr double kFlatness = 0.03;   // how far a curve's pieces may stray from it, in pixels
+constexpr int64_t kUnit = 256;       // corners lie on a grid of this many lines a pixel
+constexpr double kFlatness = 0.05;   // how far a curve's pieces may stray from it, in pixels
 constexpr double kMaxPieces = 4000;  // of a curve, however large it is
+constexpr double kFarthest = 1e12;   // on the grid; what lies beyond is nonsense
 
-double toGrid(double pixels) { return std::floor(pixels * kUnit + 0.5); }
+int64_t floored(double value) {  // std::floor is a call on older processors
+    const auto whole = static_cast<int64_t>(value);
+    return whole - (static_cast<double>(whole) > value);
+}
 
-int pixelOf(double grid) { return static_cast<int>(std::floor(grid / kUnit)); }
+int64_t toGrid(double pixels) {
+    const double value = pixels * double(kUnit) + 0.5;
+    return value > -kFarthest ? floored(std::min(value, kFarthest)) : -static_cast<int64_t>(kFarthest);
+}
+
+int pixelOf(int64_t grid) { return static_cast<int>(grid >> 8); }
 
 bool isFinite(const Affine& m) { return std::isfinite(m.a + m.b + m.c + m.d + m.tx + m.ty); }
 
@@ -29,6 +38,8 @@ void Coverage::measure(const Path& path, const Affine& toPixels, const LRectangl
     area_ = area;
     edges_ = edges;
     cells_.clear();
+    top_ = area.bottom;
+    bottom_ = area.top;
     if (area.IsEmpty() || !isFinite(toPixels)) return;
 
     const auto& elements = path.impl().elements;
@@ -82,61 +93,71 @@ void Coverage::curve(Point a, Point b, Point c, Point d) {
 }
 
 void Coverage::line(Point from, Point to) {
-    double x0 = toGrid(from.x), y0 = toGrid(from.y), x1 = toGrid(to.x), y1 = toGrid(to.y);
-    if (y0 == y1 || !std::isfinite(x0 + y0 + x1 + y1)) return;
+    int64_t x0 = toGrid(from.x), y0 = toGrid(from.y), x1 = toGrid(to.x), y1 = toGrid(to.y);
+    if (y0 == y1) return;
     const int sign = y0 < y1 ? 1 : -1;
     if (sign < 0) {
         std::swap(x0, x1);
         std::swap(y0, y1);
     }
-    if (y1 <= area_.top * kUnit || y0 >= area_.bottom * kUnit || std::min(x0, x1) >= area_.right * kUnit) return;
+    const int64_t top = area_.top * kUnit, bottom = area_.bottom * kUnit;
+    if (y1 <= top || y0 >= bottom || std::min(x0, x1) >= area_.right * kUnit) return;
 
-    const double slope = (x1 - x0) / (y1 - y0);
-    const auto xAt = [&](double y) { return y == y1 ? x1 : std::floor(x0 + (y - y0) * slope + 0.5); };
-    const int first = std::max(area_.top, pixelOf(std::max(y0, area_.top * kUnit)));
-    const int last = pixelOf(std::min(y1, area_.bottom * kUnit) - 1);
-    for (int y = first; y <= last; ++y) {
-        const double top = y * kUnit;
+    // Every row asks the line itself, so that it's the same line wherever painting starts.
+    const double slope = static_cast<double>(x1 - x0) / static_cast<double>(y1 - y0);
+    const auto xAt = [&](int64_t y) { return y == y1 ? x1 : x0 + floored(static_cast<double>(y - y0) * slope + 0.5); };
+    const int last = pixelOf(std::min(y1, bottom) - 1);
+    int64_t x = xAt(std::max(y0, top));
+    for (int y = pixelOf(std::max(y0, top)); y <= last; ++y) {
+        const int64_t rowTop = y * kUnit;
         if (edges_ == Hard) {
-            const double middle = top + kUnit / 2;
+            const int64_t middle = rowTop + kUnit / 2;
             if (middle < y0 || middle >= y1) continue;
-            const double x = std::ceil((xAt(middle) - kUnit / 2) / kUnit);
-            if (x < area_.right) add(static_cast<int>(std::max<double>(x, area_.left)), y, sign * 256, 0);
+            const int64_t pixel = (xAt(middle) + kUnit / 2 - 1) >> 8;
+            if (pixel < area_.right) add(static_cast<int>(std::max<int64_t>(pixel, area_.left)), y, sign * 256, 0);
             continue;
         }
-        const double a = std::max(y0, top), b = std::min(y1, top + kUnit);
-        rowPart(y, xAt(a), a - top, xAt(b), b - top, sign);
+        const int64_t enters = std::max(y0, rowTop), leaves = std::min(y1, rowTop + kUnit), next = xAt(leaves);
+        rowPart(y, x, static_cast<int>(enters - rowTop), next, static_cast<int>(leaves - rowTop), sign);
+        x = next;
     }
 }
 
 // The part of a line inside one row; y0 < y1 count from the row's top.
-void Coverage::rowPart(int y, double x0, double y0, double x1, double y1, int sign) {
-    const double leftEnd = area_.left * kUnit, rightEnd = area_.right * kUnit;
-    if (x0 <= leftEnd && x1 <= leftEnd) {
-        add(area_.left, y, sign * static_cast<int>(y1 - y0), 0);
-        return;
-    }
-    if (x0 >= rightEnd && x1 >= rightEnd) return;
-
-    const bool rightwards = x0 <= x1;
-    if (!rightwards) {  // walk from left to right; heights stay positive
+void Coverage::rowPart(int y, int64_t x0, int y0, int64_t x1, int y1, int sign) {
+    const int64_t left = area_.left * kUnit, right = area_.right * kUnit;
+    if (x0 > x1) {  // walk from left to right
         std::swap(x0, x1);
         std::swap(y0, y1);
     }
-    const int firstPixel = std::max(area_.left, pixelOf(std::max(x0, leftEnd)));
-    const double slope = x0 == x1 ? 0 : (y1 - y0) / (x1 - x0);
-    const auto yAt = [&](double x) { return x >= x1 ? y1 : std::floor(y0 + (x - x0) * slope + 0.5); };
-
-    double x = x0, lineY = y0;
-    if (x0 < leftEnd) {
-        x = leftEnd;
-        lineY = yAt(x);
-        add(area_.left, y, sign * static_cast<int>(std::abs(lineY - y0)), 0);
+    if (x0 >= right) return;
+    if (x1 <= left) {
+        add(area_.left, y, sign * std::abs(y1 - y0), 0);
+        return;
     }
-    for (int pixel = firstPixel; pixel < area_.right; ++pixel) {
-        const double side = pixel * kUnit, next = std::min(side + kUnit, x1), nextY = yAt(next);
-        const int height = sign * static_cast<int>(std::abs(nextY - lineY));
-        if (height) add(pixel, y, height, height * static_cast<int>(x - side + next - side));
+    int pixel = pixelOf(x0);
+    if (pixelOf(x1) == pixel && x0 >= left) {
+        const int height = sign * std::abs(y1 - y0);
+        add(pixel, y, height, height * (x0 + x1 - 2 * pixel * kUnit));
+        return;
+    }
+
+    const double slope = static_cast<double>(y1 - y0) / static_cast<double>(x1 - x0);
+    const auto yAt = [&](int64_t x) {
+        return x >= x1 ? y1 : y0 + static_cast<int>(floored(static_cast<double>(x - x0) * slope + 0.5));
+    };
+    int64_t x = x0;
+    int lineY = y0;
+    if (x0 < left) {
+        x = left;
+        lineY = yAt(x);
+        add(area_.left, y, sign * std::abs(lineY - y0), 0);
+        pixel = area_.left;
+    }
+    for (; pixel < area_.right; ++pixel) {
+        const int64_t side = pixel * kUnit, next = std::min(side + kUnit, x1);
+        const int nextY = yAt(next), height = sign * std::abs(nextY - lineY);
+        if (height) add(pixel, y, height, height * (x + next - 2 * side));
         if (next >= x1) break;
         x = next;
         lineY = nextY;
@@ -149,22 +170,24 @@ void Coverage::add(int x, int y, int height, int64_t left) {
         cells_.back().left += left;
     } else {
         cells_.push_back({x, y, height, left});
+        top_ = std::min(top_, y);
+        bottom_ = std::max(bottom_, y + 1);
     }
 }
 
 void Coverage::sortByRow() {
-    const size_t rows = static_cast<size_t>(std::max(0, area_.Height()));
+    const size_t rows = static_cast<size_t>(std::max(0, bottom_ - top_));
     rowEnds_.assign(rows + 1, 0);
-    for (const Cell& cell : cells_) ++rowEnds_[static_cast<size_t>(cell.y - area_.top) + 1];
+    for (const Cell& cell : cells_) ++rowEnds_[static_cast<size_t>(cell.y - top_) + 1];
     for (size_t row = 0; row < rows; ++row) rowEnds_[row + 1] += rowEnds_[row];
     sorted_.resize(cells_.size());
-    for (const Cell& cell : cells_) sorted_[rowEnds_[static_cast<size_t>(cell.y - area_.top)]++] = cell;
+    for (const Cell& cell : cells_) sorted_[rowEnds_[static_cast<size_t>(cell.y - top_)]++] = cell;
     // Each entry has moved on from its row's first cell to the one behind its last.
 }
 
 bool Coverage::collectSpans(int y, bool winding) {
     spans_.clear();
-    const size_t row = static_cast<size_t>(y - area_.top);
+    const size_t row = static_cast<size_t>(y - top_);
     const auto begin = sorted_.begin() + static_cast<ptrdiff_t>(row ? rowEnds_[row - 1] : 0);
     const auto end = sorted_.begin() + static_cast<ptrdiff_t>(rowEnds_[row]);
     if (begin == end) return false;

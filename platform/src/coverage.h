@@ -27,7 +27,7 @@ public:
     template <class Row>
     void eachRow(bool winding, Row&& row) {
         sortByRow();
-        for (int y = area_.top; y < area_.bottom; ++y) {
+        for (int y = top_; y < bottom_; ++y) {
             if (collectSpans(y, winding)) row(y, spans_);
         }
     }
@@ -42,13 +42,14 @@ private:
 
     void curve(Point a, Point b, Point c, Point d);
     void line(Point from, Point to);
-    void rowPart(int y, double x0, double y0, double x1, double y1, int sign);
+    void rowPart(int y, int64_t x0, int y0, int64_t x1, int y1, int sign);
     void add(int x, int y, int height, int64_t left);
     void sortByRow();
     bool collectSpans(int y, bool winding);
 
     LRectangle area_;
     Edges edges_ = Smooth;
+    int top_ = 0, bottom_ = 0;  // of the rows that have cells
     std::vector<Cell> cells_, sorted_;
     std::vector<size_t> rowEnds_;
     std::vector<Span> spans_;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstring>
 
+#include "corelib/base/vectorized.h"
 #include "platform/src/blend.h"
 
 namespace platform {
@@ -25,12 +27,10 @@ uint32_t multiplied(const Colour& c, double alpha) {
     return static_cast<uint32_t>(a + 0.5) << 24 | byte(c.r) << 16 | byte(c.g) << 8 | byte(c.b);
 }
 
-Colour between(const Colour& a, const Colour& b, float part, bool premultiplied) {
-    const auto mix = [part](float from, float to) { return from + (to - from) * part; };
-    const float alpha = mix(a.a, b.a);
-    if (!premultiplied) return {mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), alpha};
-    const float k = alpha > 0 ? 1 / alpha : 0;
-    return {mix(a.r * a.a, b.r * b.a) * k, mix(a.g * a.a, b.g * b.a) * k, mix(a.b * a.a, b.b * b.a) * k, alpha};
+int within(int at, int size, bool tiled) {
+    if (!tiled) return std::clamp(at, 0, size - 1);
+    const int rest = at % size;
+    return rest < 0 ? rest + size : rest;
 }
 
 class SolidInk : public Ink {
@@ -43,10 +43,31 @@ public:
         return colours;
     }
 
+    bool opaque() const override { return colour_ >> 24 == 255; }
+
 private:
     uint32_t colour_;
     int filled_ = 0;
 };
+
+// A colour on its way from one stop to the next.
+struct Channels {
+    float r, g, b, a;
+};
+
+// `count` steps, `pace` apart, of which the first lies at `at` between the two. straight: multiply by the alpha.
+L_VECTORIZED void fillRamp(uint32_t* to, int count, float at, float pace, const Channels& from, const Channels& with,
+                           bool straight) {
+    for (int i = 0; i < count; ++i) {
+        const float part = at + pace * static_cast<float>(i), rest = 1 - part;
+        const float a = from.a * rest + with.a * part, k = straight ? a * (1.0f / 255) : 1;
+        const auto alpha = static_cast<int>(a + 0.5f);
+        const auto red = static_cast<int>((from.r * rest + with.r * part) * k + 0.5f);
+        const auto green = static_cast<int>((from.g * rest + with.g * part) * k + 0.5f);
+        const auto blue = static_cast<int>((from.b * rest + with.b * part) * k + 0.5f);
+        to[i] = static_cast<uint32_t>(alpha << 24 | red << 16 | green << 8 | blue);
+    }
+}
 
 // The colours of a gradient from 0 to 1, in a power of two of steps.
 class Ramp {
@@ -62,15 +83,26 @@ public:
         colours_.resize(static_cast<size_t>(count) + 2);
         colours_.front() = multiplied(stops.front().colour, alpha);
         colours_.back() = multiplied(stops.back().colour, alpha);
-        size_t next = 0;
-        for (int i = 0; i < count; ++i) {
-            const double at = (i + 0.5) / count;
-            while (next < stops.size() && stops[next].at <= at) ++next;
-            const Brush::Stop& from = stops[next ? next - 1 : 0];
-            const Brush::Stop& to = stops[std::min(next, stops.size() - 1)];
-            const double part = to.at > from.at ? (at - from.at) / (to.at - from.at) : 0;
-            const Colour colour = between(from.colour, to.colour, static_cast<float>(part), brush.premultiplied);
-            colours_[static_cast<size_t>(i) + 1] = multiplied(colour, alpha);
+        opaque_ =
+            std::all_of(stops.begin(), stops.end(), [&](auto& s) { return multiplied(s.colour, alpha) >> 24 == 255; });
+
+        const auto channels = [&](const Colour& c) {
+            const auto part = [](double value) { return value > 0 ? std::min(value, 1.0) : 0.0; };
+            const double a = part(part(c.a) * alpha), k = brush.premultiplied ? a : 1;
+            const auto scaled = [](double value) { return static_cast<float>(value * 255); };
+            return Channels{scaled(part(c.r) * k), scaled(part(c.g) * k), scaled(part(c.b) * k), scaled(a)};
+        };
+        const auto firstStep = [&](double at) { return static_cast<int>(std::ceil(at * count - 0.5)); };
+        uint32_t* const to = colours_.data() + 1;
+        std::fill(to, to + firstStep(stops.front().at), colours_.front());
+        std::fill(to + firstStep(stops.back().at), to + count, colours_.back());
+        for (size_t i = 1; i < stops.size(); ++i) {
+            const double from = stops[i - 1].at, length = stops[i].at - from;
+            const int first = firstStep(from), steps = firstStep(stops[i].at) - first;
+            if (steps < 1) continue;
+            fillRamp(to + first, steps, static_cast<float>(((first + 0.5) / count - from) / length),
+                     static_cast<float>(1 / (count * length)), channels(stops[i - 1].colour), channels(stops[i].colour),
+                     !brush.premultiplied);
         }
     }
 
@@ -78,9 +110,11 @@ public:
     const uint32_t* colours() const { return colours_.data() + 1; }  // one more on each side, for what lies outside
     uint32_t before() const { return colours_.front(); }
     uint32_t after() const { return colours_.back(); }
+    bool opaque() const { return opaque_; }
 
 private:
     int bits_;
+    bool opaque_;
     std::vector<uint32_t> colours_;
 };
 
@@ -111,6 +145,8 @@ public:
         return to;
     }
 
+    bool opaque() const override { return ramp_.opaque(); }
+
 private:
     int64_t step(int64_t at) const { return at >> (32 - ramp_.bits()); }
 
@@ -125,129 +161,172 @@ private:
     double dy_, start_;
 };
 
+// Where pixels x, x + 1 ... lie between the rim (0) and the centre (`steps`), when the rim is the circle of radius 1
+// around 0. Outside: -1.
+L_VECTORIZED void radialSteps(int* to, int x, int count, const Affine& toCircle, Point rowStart, int steps) {
+    const auto u0 = static_cast<float>(rowStart.x), v0 = static_cast<float>(rowStart.y);
+    const auto du = static_cast<float>(toCircle.a), dv = static_cast<float>(toCircle.b);
+    const auto scale = static_cast<float>(steps);
+    for (int i = 0; i < count; ++i) {
+        const auto at = static_cast<float>(x + i);
+        const float u = u0 + du * at, v = v0 + dv * at, inside = 1 - std::sqrt(u * u + v * v);
+        to[i] = static_cast<int>((inside > 0 ? inside : -1 / scale) * scale + 1) - 1;
+    }
+}
+
 class RadialInk : public Ink {
 public:
-    // toCircle: from the pixels to a space where the rim is the circle of radius 1 around 0.
     RadialInk(Ramp ramp, const Affine& toCircle) : ramp_(std::move(ramp)), toCircle_(toCircle) {}
 
     const uint32_t* row(int x, int y, int count) override {
-        constexpr int kChunk = 16;
-        uint32_t* to = room((count + kChunk - 1) / kChunk * kChunk);
-        const Point start = toCircle_ * Point{0.5, y + 0.5};
-        const auto steps = static_cast<float>(1 << ramp_.bits());
-        const auto u0 = static_cast<float>(start.x), v0 = static_cast<float>(start.y);
-        const auto du = static_cast<float>(toCircle_.a), dv = static_cast<float>(toCircle_.b);
+        if (steps_.size() < static_cast<size_t>(count)) steps_.resize(static_cast<size_t>(count));
+        radialSteps(steps_.data(), x, count, toCircle_, toCircle_ * Point{0.5, y + 0.5}, 1 << ramp_.bits());
+        uint32_t* const to = room(count);
         const uint32_t* const colours = ramp_.colours();
-        for (int i = 0; i < count; i += kChunk) {
-            int step[kChunk];
-            for (int k = 0; k < kChunk; ++k) {
-                const auto at = static_cast<float>(x + i + k);
-                const float u = u0 + du * at, v = v0 + dv * at;
-                const float inside = 1 - std::sqrt(u * u + v * v);
-                step[k] = static_cast<int>(std::max(inside, -1.0f) * steps + 1) - 1;
-            }
-            for (int k = 0; k < kChunk; ++k) to[i + k] = colours[std::max(step[k], -1)];
-        }
+        for (int i = 0; i < count; ++i) to[i] = colours[steps_[static_cast<size_t>(i)]];
         return to;
     }
+    bool opaque() const override { return ramp_.opaque(); }
 
 private:
     Ramp ramp_;
     Affine toCircle_;
+    std::vector<int> steps_;
+};
+
+class MovedPictureInk : public Ink {
+public:
+    MovedPictureInk(const PixelView& picture, int dx, int dy, bool tiled)
+        : picture_(picture), dx_(dx), dy_(dy), tiled_(tiled) {}
+
+    const uint32_t* row(int x, int y, int count) override {
+        const int width = picture_.width, pixelBytes = picture_.layout == PixelView::Bgr ? 3 : 4;
+        const uint8_t* const line = picture_.data + within(y + dy_, picture_.height, tiled_) * picture_.stride;
+        const int first = x + dx_;
+        if (first >= 0 && first + count <= width) {
+            const uint8_t* const from = line + first * pixelBytes;
+            if (picture_.layout == PixelView::BgraPremultiplied && reinterpret_cast<uintptr_t>(from) % 4 == 0) {
+                return reinterpret_cast<const uint32_t*>(from);
+            }
+            loadRow(room(count), from, count, picture_.layout);
+            return room(count);
+        }
+        uint32_t* const to = room(count);
+        for (int i = 0; i < count; ++i) {
+            loadRow(to + i, line + within(first + i, width, tiled_) * pixelBytes, 1, picture_.layout);
+        }
+        return to;
+    }
+    bool opaque() const override { return picture_.layout == PixelView::Bgrx || picture_.layout == PixelView::Bgr; }
+
+private:
+    PixelView picture_;
+    int dx_, dy_;
+    bool tiled_;
 };
 
 class PictureInk : public Ink {
 public:
     PictureInk(const PixelView& picture, const Affine& toPicture, bool tiled, bool smooth)
-        : picture_(picture), toPicture_(toPicture), tiled_(tiled), smooth_(smooth) {
-        const auto isWhole = [](double value) { return value == std::floor(value) && std::abs(value) < 1e9; };
-        const Affine& m = toPicture;
-        plain_ = m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && isWhole(m.tx) && isWhole(m.ty);
-    }
+        : picture_(picture), toPicture_(toPicture), tiled_(tiled), smooth_(smooth) {}
 
     const uint32_t* row(int x, int y, int count) override {
-        if (plain_) return plainRow(x + static_cast<int>(toPicture_.tx), y + static_cast<int>(toPicture_.ty), count);
         const Point start = toPicture_ * Point{0.5, y + 0.5};
-        const double half = smooth_ ? 0.5 : 0;
+        const double half = smooth_ ? 0.5 : 0;  // colours are mixed between the centres of pixels
         const int64_t du = toFixed(toPicture_.a, kMostPace), dv = toFixed(toPicture_.b, kMostPace);
-        const int64_t u = toFixed(start.x - half, kMostStart) + du * x;
-        const int64_t v = toFixed(start.y - half, kMostStart) + dv * x;
-        uint32_t* to = room(count);
-        if (!smooth_) {
-            for (int i = 0; i < count; ++i) to[i] = line(whole(v + dv * i))[column(whole(u + du * i))];
-        } else if (dv == 0) {
-            straightRow(to, u, du, v, count);
-        } else {
-            for (int i = 0; i < count; ++i) {
-                const int64_t uAt = u + du * i, vAt = v + dv * i;
-                const uint32_t* const upper = line(whole(vAt));
-                const uint32_t* const lower = line(whole(vAt) + 1);
-                const int left = column(whole(uAt)), right = column(whole(uAt) + 1);
-                to[i] = mixed(mixed(upper[left], upper[right], part(uAt)), mixed(lower[left], lower[right], part(uAt)),
-                              part(vAt));
+        int64_t u = toFixed(start.x - half, kMostStart) + du * x;
+        int64_t v = toFixed(start.y - half, kMostStart) + dv * x;
+        uint32_t* const to = room(count);
+        for (int i = 0; i < count; i += kChunk) {
+            const int length = std::min(kChunk, count - i);
+            if (!smooth_) {
+                for (int k = 0; k < length; ++k) to[i + k] = line(whole(v + dv * k))[column(whole(u + du * k))];
+            } else if (dv == 0) {
+                mixAlong(to + i, u, du, v, length);
+            } else {
+                mixAcross(to + i, u, du, v, dv, length);
             }
+            u += du * length;
+            v += dv * length;
         }
         return to;
     }
 
 private:
+    static constexpr int kChunk = 64;
+
     static int whole(int64_t fixed) { return static_cast<int>(fixed >> 32); }
     static uint32_t part(int64_t fixed) { return static_cast<uint32_t>(fixed >> 24) & 255; }
-    static uint32_t mixed(uint32_t a, uint32_t b, uint32_t part) {
-        const uint32_t rest = 256 - part;
-        const uint32_t even = ((a & 0xFF00FF) * rest + (b & 0xFF00FF) * part + 0x800080) >> 8 & 0xFF00FF;
-        const uint32_t odd = ((a >> 8 & 0xFF00FF) * rest + (b >> 8 & 0xFF00FF) * part + 0x800080) & 0xFF00FF00;
-        return even | odd;
-    }
 
-    int inside(int at, int size) const {
-        if (!tiled_) return std::clamp(at, 0, size - 1);
-        const int rest = at % size;
-        return rest < 0 ? rest + size : rest;
-    }
-    int column(int x) const { return inside(x, picture_.width); }
+    int column(int x) const { return within(x, picture_.width, tiled_); }
     const uint32_t* line(int y) const {
-        return reinterpret_cast<const uint32_t*>(picture_.data + inside(y, picture_.height) * picture_.stride);
+        const auto* const from = picture_.data + within(y, picture_.height, tiled_) * picture_.stride;
+        return reinterpret_cast<const uint32_t*>(from);
     }
+    bool holds(int first, int last, int size) const { return first >= 0 && last + 1 < size; }
 
-    const uint32_t* plainRow(int x, int y, int count) {
-        const uint32_t* const from = line(y);
-        if (x >= 0 && x + count <= picture_.width) return from + x;
-        uint32_t* to = room(count);
-        for (int i = 0; i < count; ++i) to[i] = from[column(x + i)];
-        return to;
-    }
-
-    // A row that doesn't slope in the picture: its two lines are mixed once, then read along.
-    void straightRow(uint32_t* to, int64_t u, int64_t du, int64_t v, int count) {
+    // Along a line of the picture, or rather between two: they are mixed first.
+    void mixAlong(uint32_t* to, int64_t u, int64_t du, int64_t v, int count) {
         const auto [first, last] = std::minmax({whole(u), whole(u + du * (count - 1))});
         const int length = last - first + 2;
-        if (mixed_.size() < static_cast<size_t>(length) * 3) mixed_.resize(static_cast<size_t>(length) * 3);
+        const auto size = static_cast<size_t>(length);
+        if (mixed_.size() < size) {
+            for (auto* row : {&mixed_, &upper_, &lower_, &parts_}) row->resize(size);
+        }
         const uint32_t *upper = line(whole(v)), *lower = line(whole(v) + 1);
-        if (first >= 0 && first + length <= picture_.width) {
+        if (holds(first, last, picture_.width)) {
             upper += first;
             lower += first;
         } else {
-            uint32_t* const copies = mixed_.data() + length;
             for (int i = 0; i < length; ++i) {
-                copies[i] = upper[column(first + i)];
-                copies[length + i] = lower[column(first + i)];
+                upper_[static_cast<size_t>(i)] = upper[column(first + i)];
+                lower_[static_cast<size_t>(i)] = lower[column(first + i)];
             }
-            upper = copies;
-            lower = copies + length;
+            upper = upper_.data();
+            lower = lower_.data();
         }
-        mixRows(mixed_.data(), upper, lower, length, part(v));
+        std::fill_n(parts_.begin(), size, part(v));
+        mixRows(mixed_.data(), upper, lower, parts_.data(), length);
+
+        uint32_t left[kChunk], right[kChunk], parts[kChunk];
         u -= int64_t(first) << 32;
         for (int i = 0; i < count; ++i, u += du) {
             const uint32_t* const pair = mixed_.data() + whole(u);
-            to[i] = mixed(pair[0], pair[1], part(u));
+            left[i] = pair[0];
+            right[i] = pair[1];
+            parts[i] = part(u);
         }
+        mixRows(to, left, right, parts, count);
+    }
+
+    void mixAcross(uint32_t* to, int64_t u, int64_t du, int64_t v, int64_t dv, int count) const {
+        uint32_t corners[4][kChunk], across[kChunk], down[kChunk];
+        const auto [left, right] = std::minmax({whole(u), whole(u + du * (count - 1))});
+        const auto [top, bottom] = std::minmax({whole(v), whole(v + dv * (count - 1))});
+        const bool inside = holds(left, right, picture_.width) && holds(top, bottom, picture_.height);
+        for (int i = 0; i < count; ++i, u += du, v += dv) {
+            const int x = whole(u), y = whole(v);
+            if (inside) {
+                const uint8_t* const from = picture_.data + y * picture_.stride + x * 4;
+                std::memcpy(&corners[0][i], from, 4);
+                std::memcpy(&corners[1][i], from + 4, 4);
+                std::memcpy(&corners[2][i], from + picture_.stride, 4);
+                std::memcpy(&corners[3][i], from + picture_.stride + 4, 4);
+            } else {
+                for (int k = 0; k < 4; ++k) corners[k][i] = line(y + k / 2)[column(x + k % 2)];
+            }
+            across[i] = part(u);
+            down[i] = part(v);
+        }
+        mixRows(corners[0], corners[0], corners[1], across, count);
+        mixRows(corners[2], corners[2], corners[3], across, count);
+        mixRows(to, corners[0], corners[2], down, count);
     }
 
     PixelView picture_;
     Affine toPicture_;
-    bool tiled_, smooth_, plain_;
-    std::vector<uint32_t> mixed_;
+    bool tiled_, smooth_;
+    std::vector<uint32_t> mixed_, upper_, lower_, parts_;
 };
 
 }  // namespace
@@ -277,7 +356,16 @@ std::unique_ptr<Ink> gradientInk(const Brush& brush, const Affine& toPixels, dou
 
 std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, bool tiled, bool smooth) {
     if (picture.width < 1 || picture.height < 1 || toPixels.determinant() == 0) return std::make_unique<SolidInk>(0);
+    if (isMove(toPixels)) {
+        return std::make_unique<MovedPictureInk>(picture, -static_cast<int>(toPixels.tx),
+                                                 -static_cast<int>(toPixels.ty), tiled);
+    }
     return std::make_unique<PictureInk>(picture, toPixels.inverted(), tiled, smooth);
+}
+
+bool isMove(const Affine& m) {
+    const auto isWhole = [](double value) { return value == std::floor(value) && std::abs(value) < 1e9; };
+    return m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && isWhole(m.tx) && isWhole(m.ty);
 }
 
 }  // namespace platform

@@ -16,6 +16,7 @@ public:
     // `count` colours from pixel x of row y on; valid until the next call. They depend on the pixel alone, not on
     // where a row is entered, so that pictures painted in bands have no seams.
     virtual const uint32_t* row(int x, int y, int count) = 0;
+    virtual bool opaque() const { return false; }  // every colour is
 
 protected:
     uint32_t* room(int count) {
@@ -32,8 +33,11 @@ std::unique_ptr<Ink> solidInk(Colour colour);
 // Of a linear or radial gradient. toPixels: from the shape's space to the pixels.
 std::unique_ptr<Ink> gradientInk(const Brush& brush, const Affine& toPixels, double alpha);
 
-// Of a picture, multiplied by its alpha, that outlives the ink. toPixels: from its own pixels to the target's. Beyond
-// its sides it starts again when tiled, else its last pixels go on.
+// Of a picture that outlives the ink. toPixels: from its own pixels to the target's. Beyond its sides it starts again
+// when tiled, else its last pixels go on. Only one that is merely moved may be of any layout; others are
+// BgraPremultiplied.
 std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, bool tiled, bool smooth);
+
+bool isMove(const Affine& toPixels);  // by whole pixels
 
 }  // namespace platform

@@ -1,6 +1,7 @@
 #include <QPaintEngine>
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 #include "platform/src/blend.h"
@@ -68,26 +69,17 @@ Part takePart(const PixelView& from, LRectangle area, int across, int down) {
     for (int y = part.area.top; y < part.area.bottom; ++y) {
         uint32_t* const to = part.pixels.data() + static_cast<ptrdiff_t>(y - part.area.top) * width;
         const int first = y * down, last = std::min(first + down, from.height);
-        const auto load = [&](uint32_t* colours, int row) {
-            loadRow(colours, from.data + row * from.stride + left * pixelBytes(from.layout), length, from.layout);
-        };
+        const auto pixelsOf = [&](int row) { return from.data + row * from.stride + left * pixelBytes(from.layout); };
         if (across == 1 && down == 1) {
-            load(to, y);
+            loadRow(to, pixelsOf(y), length, from.layout);
             continue;
         }
         sums.assign(line.size() * 4, 0);
         for (int row = first; row < last; ++row) {
-            load(line.data(), row);
+            loadRow(line.data(), pixelsOf(row), length, from.layout);
             addRow(sums.data(), line.data(), length);
         }
-        for (int x = 0; x < width; ++x) {
-            const int begin = x * across, end = std::min(begin + across, length);
-            const auto count = static_cast<uint32_t>((end - begin) * (last - first));
-            uint32_t channels[4] = {count / 2, count / 2, count / 2, count / 2};
-            for (int i = begin * 4; i < end * 4; ++i) channels[i % 4] += sums[static_cast<size_t>(i)];
-            to[x] =
-                channels[3] / count << 24 | channels[2] / count << 16 | channels[1] / count << 8 | channels[0] / count;
-        }
+        averageRow(to, sums.data(), length, across, last - first);
     }
     return part;
 }
@@ -186,11 +178,15 @@ void Painter::Impl::enter(const Surface& target) {
     state.mask = nullptr;
 }
 
-void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_t cover) {
+void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_t cover, bool opaque) {
     const uint8_t* const masks = state.mask ? state.mask->at(x, y) : nullptr;
     uint8_t* const to = surface.at(x, y);
     const PixelView::Layout layout = surface.pixels.layout;
     const bool direct = layout == PixelView::BgraPremultiplied || (layout == PixelView::Bgrx && state.blend == Over);
+    if (direct && opaque && cover == 255 && !masks && state.blend != Difference) {
+        std::memcpy(to, colours, static_cast<size_t>(count) * 4);
+        return;
+    }
     if (direct && reinterpret_cast<uintptr_t>(to) % 4 == 0) {
         blendRow(reinterpret_cast<uint32_t*>(to), colours, count, cover, masks, state.blend);
         return;
@@ -209,7 +205,8 @@ void Painter::Impl::fill(const Path& path, const Affine& place, bool winding, In
         const int left = spans.front().x, right = spans.back().x + spans.back().length;
         const uint32_t* const colours = ink.row(left, y, right - left);
         for (const Coverage::Span& span : spans) {
-            put(span.x, y, span.length, colours + (span.x - left), static_cast<uint8_t>(divide255(span.cover * part)));
+            put(span.x, y, span.length, colours + (span.x - left), static_cast<uint8_t>(divide255(span.cover * part)),
+                ink.opaque());
         }
     });
 }
@@ -301,7 +298,7 @@ void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Re
     if (pixels.width < 1 || pixels.height < 1 || toSurface.determinant() == 0 || state.clip.IsEmpty()) return;
     const int across = state.smooth ? shrinkage(std::hypot(toSurface.a, toSurface.b)) : 1;
     const int down = state.smooth ? shrinkage(std::hypot(toSurface.c, toSurface.d)) : 1;
-    if (pixels.layout == PixelView::BgraPremultiplied && across == 1 && down == 1) {
+    if (isMove(toSurface) || (pixels.layout == PixelView::BgraPremultiplied && across == 1 && down == 1)) {
         const auto ink = pictureInk(pixels, toSurface, false, state.smooth);
         fill(rectangle(to), toPixels(), true, *ink, alpha * state.alpha);
         return;

@@ -73,7 +73,7 @@ struct Painter::Impl {
 
     void fill(const Path& path, const Affine& toPixels, bool winding, Ink& ink, double opacity = 1);
     void fill(const Path& path, bool winding, const Brush& brush);
-    void put(int x, int y, int count, const uint32_t* colours, uint8_t cover);
+    void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, bool opaque);
     void clipTo(const Path& path, bool winding, bool outside);
     void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
     void drawGlyphs(const LaidText& text, Colour colour);
