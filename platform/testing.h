@@ -49,9 +49,9 @@ public:
     std::string tree(const Target& target);  // id, class, frame, state and text of every view
     bool grab(const Target& target, const std::string& pngPath);
     void fail(const std::string& why);
+    std::string takeFailures();  // a line each
 
 private:
-    friend int runDriven(std::function<void(Driver&)> script);
     std::string failures_;
 };
 
@@ -59,8 +59,8 @@ private:
 // window, view or timer is left.
 int runDriven(std::function<void(Driver&)> script);
 
-// PLATFORM_DRIVE=/path/to/fifo drives the whole program from a shell: one command a line ("click '' 12", "type Привет",
-// "key Return", "shot /tmp/a.png", "tree"), an answer line each on fifo.out.
+// PLATFORM_DRIVE=/path/to/fifo drives the whole program from a shell: one command a line (click "" 12, type Привет,
+// key Return, shot /tmp/a.png, tree), answered on fifo.out with "ok" or "failed: ..."; "help" lists them all.
 void startShellDriver();
 
 }  // namespace platform

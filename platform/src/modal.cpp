@@ -54,12 +54,26 @@ void stopModal(Window& window, int code) { window.impl().modalCode = code; }
 Window* modalWindow() { return blocking.empty() ? nullptr : blocking.back(); }
 
 struct ModalSession::Impl {
-    explicit Impl(Window& window) : blocker(window) {}
+    explicit Impl(Window& window) : window(&window), blocker(window) {}
+
+    // Between passes the caller works for long, so the window must have come up in the first one.
+    void waitUntilPainted() {
+        constexpr int kSteps = 20;
+        constexpr double kStep = 0.01;  // seconds
+        for (int i = 0; i < kSteps && !window->impl().exposed; ++i) runOnce(kStep);
+    }
+
+    const Ref<Window> window;
     Blocker blocker;
+    bool painted = false;
 };
 
 ModalSession::ModalSession(Window& window) : impl_(std::make_unique<Impl>(window)) {}
 ModalSession::~ModalSession() = default;
-void ModalSession::pass() { runOnce(0); }
+
+void ModalSession::pass() {
+    if (!std::exchange(impl_->painted, true)) impl_->waitUntilPainted();
+    runOnce(0);
+}
 
 }  // namespace platform

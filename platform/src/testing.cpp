@@ -432,6 +432,8 @@ void Driver::fail(const std::string& why) {
     });
 }
 
+std::string Driver::takeFailures() { return std::exchange(failures_, {}); }
+
 int runDriven(std::function<void(Driver&)> script) {
     std::optional<App> own;
     if (!app()) own.emplace("driven");
@@ -452,7 +454,7 @@ int runDriven(std::function<void(Driver&)> script) {
     if (after.windows.size() > before.windows.size()) driver.fail("a window is left");
     if (after.views > before.views) driver.fail("a view is left");
     if (after.timers > before.timers) driver.fail("a timer is left");
-    return driver.failures_.empty() ? 0 : 1;
+    return driver.takeFailures().empty() ? 0 : 1;
 }
 
 }  // namespace platform

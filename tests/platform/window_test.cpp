@@ -1,40 +1,197 @@
 #include "platform/window.h"
 
+#include <cstdlib>
+#include <thread>
+
 #include <gmock/gmock.h>
 
-#include "platform/loop.h"
-#include "platform/paint.h"
-#include "platform/testing.h"
-#include "platform/view.h"
+#include "tests/platform/recorder.h"
+#include "tests/support/scratch.h"
 
 using namespace platform;
+using testing::ElementsAre;
 
 namespace {
 
-struct Pad : View {
-    explicit Pad(Rect frame, int64_t id) : View(frame) { tag = id; }
-    bool mouse(const MouseEvent& event) override {
-        if (event.kind == MouseEvent::Down) ++presses;
-        return event.kind == MouseEvent::Down || event.kind == MouseEvent::Up;
-    }
-    void draw(Painter& painter, Rect) override {
-        ++draws;
-        painter.fill(bounds(), Brush::solid({1, 0, 0}));
-    }
-    int presses = 0, draws = 0;
+struct LoudWindow : TestWindow {
+    LoudWindow(Log& log, std::string name) : log(log), name(std::move(name)) {}
+    void becameKey() override { log.push_back(name + " key"); }
+    void resignedKey() override { log.push_back(name + " not key"); }
+    void resized() override { log.push_back(name + " resized"); }
+    bool shouldClose() override { return log.push_back(name + " may close?"), false; }
+
+    Log& log;
+    const std::string name;
 };
 
 }  // namespace
 
-TEST(Window, PaintsAndTakesAClick) {
+TEST(Window, FramesAreExactAndToldAtOnce) {
     App app("test");
-    const auto window = makeRef<Window>(Rect{100, 100, 300, 200}, Window::Titled);
-    const auto content = makeRef<View>();
-    const auto pad = makeRef<Pad>(Rect{10, 20, 50, 30}, 7);
-    content->insert(pad);
-    window->setContent(content);
+    Log log;
+    const auto window = makeRef<LoudWindow>(log, "window");
+    const auto view = makeRef<Recorder>(log, "content");
+    window->setContent(view);
+    EXPECT_EQ(view->frame(), (Rect{0, 0, 300, 200}));
+    log.clear();
+    for (const bool shown : {false, true}) {
+        if (shown) window->show();
+        const double side = shown ? 150 : 250;
+        window->setFrame({20, 30, side, side});
+        EXPECT_THAT(log, testing::Contains("content: frame"));
+        EXPECT_EQ(log.back(), "window resized");
+        EXPECT_EQ(window->frame(), (Rect{20, 30, side, side}));
+        const Rect inside = window->contentFor(window->frame());
+        EXPECT_EQ(view->frame(), (Rect{0, 0, inside.w, inside.h}));
+        EXPECT_EQ(view->toScreen({}), (Point{inside.x, inside.y}));
+        log.clear();
+    }
+}
+
+TEST(Window, KeyWindowsChangeInOrder) {
+    App app("test");
+    Log log;
+    const auto first = makeRef<LoudWindow>(log, "first"), second = makeRef<LoudWindow>(log, "second");
+    const Connection lost = first->lostKey.Connect([&] { log.push_back("signal"); });
+    const auto turn = [] {
+        while (runOnce(0.01) == Pass::Handled) {
+        }
+    };
+    first->show();
+    turn();
+    second->show();
+    turn();
+    EXPECT_TRUE(second->isKey());
+    second->orderOut();
+    turn();
+    EXPECT_TRUE(first->isKey()) << "the keyboard goes back";
+    first->setEnabled(false);
+    EXPECT_FALSE(first->isKey());
+    EXPECT_THAT(log, ElementsAre("first key", "first not key", "signal", "second key", "second not key", "first key",
+                                 "first not key", "signal"));
+}
+
+TEST(Window, ClosesWithItsChildrenDetached) {
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>(), child = makeRef<TestWindow>();
+    const auto view = window->add(log, "view", {0, 0, 10, 10}, 1);
+    window->addChild(*child);
     window->show();
-    EXPECT_EQ(runDriven([](Driver& user) { user.click({.tag = 7}); }), 0);
-    EXPECT_EQ(pad->presses, 1);
-    EXPECT_GE(pad->draws, 1);
+    child->show();
+    window->setFocus(view.get());
+    log.clear();
+    const Connection closing = window->willClose.Connect([&] { log.push_back("closing"); });
+    window->close();
+    EXPECT_THAT(log, ElementsAre("closing", "view: gone", "view: blur"));
+    EXPECT_TRUE(child->isVisible());
+    EXPECT_EQ(window->content(), nullptr);
+    EXPECT_THAT(window->children(), ElementsAre());
+}
+
+// Qt looks at a window's modality and owner only when it shows.
+TEST(Modal, OnlyTheWindowAndItsChildrenTakeInput) {
+    App app("test");
+    Log log;
+    const auto main = makeRef<TestWindow>(), dialog = makeRef<TestWindow>(), tool = makeRef<TestWindow>();
+    int64_t tag = 0;
+    for (const auto& [window, name] : {std::pair(main, "main"), {dialog, "dialog"}, {tool, "tool"}}) {
+        window->setTitle(name);
+        window->add(log, name, {0, 0, 50, 50}, ++tag);
+        window->show();
+    }
+    const auto clickAll = [](Driver& user) {
+        user.click({.window = "main", .tag = 1});
+        user.click({.window = "dialog", .tag = 2});
+        user.click({.window = "tool", .tag = 3});
+    };
+    const auto pressed = [&] {
+        Log names;
+        for (const std::string& line : std::exchange(log, {})) {
+            if (line.ends_with(": down1")) names.push_back(line.substr(0, line.find(':')));
+        }
+        return names;
+    };
+    const bool wasVisible = dialog->isVisible();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  post([&] { EXPECT_EQ(runModal(*dialog), 7); });
+                  EXPECT_TRUE(user.waitFor([&] { return modalWindow() == dialog.get(); }));
+                  clickAll(user);
+                  EXPECT_THAT(pressed(), ElementsAre("dialog"));
+                  user.onMain([&] { dialog->addChild(*tool); });
+                  clickAll(user);
+                  EXPECT_THAT(pressed(), ElementsAre("dialog", "tool"));
+                  user.onMain([&] { stopModal(*dialog, 7); });
+                  user.settle();
+                  clickAll(user);
+                  EXPECT_THAT(pressed(), ElementsAre("main", "dialog", "tool"));
+              }),
+              0);
+    EXPECT_EQ(dialog->isVisible(), wasVisible);
+
+    {
+        ModalSession session(*dialog);
+        post([&] { log.push_back("call"); });
+        session.pass();
+        EXPECT_EQ(log.back(), "call");
+        EXPECT_EQ(modalWindow(), dialog.get());
+    }
+    EXPECT_EQ(modalWindow(), nullptr);
+}
+
+TEST(Driver, WorksInsideDialogsAndReportsWhatIsLeft) {
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>();
+    window->add(log, "open", {0, 0, 50, 50}, 1)->pressed = [&] {
+        const auto dialog = makeRef<TestWindow>();
+        dialog->setTitle("Вопрос");
+        dialog->setLevel(Window::Level::Modal);
+        dialog->add(log, "ok", {0, 0, 50, 50}, 2)->pressed = [&] { stopModal(*modalWindow(), 1); };
+        runModal(*dialog);
+        log.push_back("closed");
+        dialog->close();
+    };
+    window->show();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  user.click({.tag = 1});
+                  EXPECT_THAT(user.tree({}), testing::HasSubstr("2 Recorder (0, 0, 50, 50)"));
+                  user.click({.window = "Вопрос", .tag = 2});
+              }),
+              0);
+    EXPECT_THAT(log, testing::Contains("closed"));
+
+    Ref<View> kept;
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  user.click({.tag = 99});
+                  user.onMain([&] { kept = makeRef<View>(); });
+              }),
+              1);
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_THAT(said, testing::HasSubstr("there is no view 99"));
+    EXPECT_THAT(said, testing::HasSubstr("a view is left"));
+}
+
+TEST(Driver, TakesCommandsFromAShell) {
+    const std::string fifo = ScratchFolder() + "/drive";
+    setenv("PLATFORM_DRIVE", fifo.c_str(), 1);
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>();
+    window->add(log, "view", {0, 0, 50, 50}, 12);
+    window->show();
+    startShellDriver();
+    std::string answers;
+    std::thread shell([&] {
+        answers = RunTool("cd " + fifo.substr(0, fifo.rfind('/')) +
+                          R"( && exec 3< drive.out && ask() { echo "$1" > drive; read -r a <&3; echo "$a"; }
+            ask 'click "" 12'; ask 'click "" 13'; ask 'nonsense'; ask 'shot '"$PWD"/picture.png; test -s picture.png; ask quit)");
+    });
+    app.run();
+    shell.join();
+    EXPECT_THAT(answers,
+                testing::StartsWith("ok\nfailed: there is no view 13 in window \"\"\nfailed: click WINDOW ID"));
+    EXPECT_THAT(answers, testing::EndsWith("\nok\nok\n"));
+    EXPECT_THAT(log, testing::Contains("view: down1"));
 }
