@@ -17,7 +17,7 @@ struct GuardedImage {
     explicit GuardedImage(LPixelType type, int width, int height) {
         LImageFormat format(type, width, height);
         format.AlignStrides(1);
-        format.SetStrides(format.GetStride() + 6, format.GetStride(1) + 10, format.GetStride(2) + 14);
+        format.SetStrides(format.GetStride() + 8, format.GetStride(1) + 10, format.GetStride(2) + 14);
         memory.assign(format.GetByteSize() + 64, kCanary);
         image.AttachStore(format, memory.data());
     }

@@ -1,0 +1,94 @@
+#include "imaging/ops/crop_turn.h"
+
+#include <cstring>
+
+#include "corelib/threads/parallel.h"
+
+namespace {
+
+constexpr int kBlock = 16;  // pixels a side: reading down columns, a block's lines stay in the cache
+
+// A plane as it is seen, turned: the way to the next pixel and to the next row.
+struct Turned {
+    const uint8_t* origin;
+    ptrdiff_t stepX, stepY;
+    int width, height;
+};
+
+uint8_t* TopRow(const LImageBuffer& image, int plane, ptrdiff_t& stride) {
+    const bool bottomUp = image.GetFormat().IsBottomUp();
+    stride = static_cast<ptrdiff_t>(image.GetStride(plane)) * (bottomUp ? -1 : 1);
+    return const_cast<uint8_t*>(image.Row(bottomUp ? image.GetFormat().PlaneHeight(plane) - 1 : 0, plane));
+}
+
+Turned Turn(const LImageBuffer& image, int plane, int bytes, int angle) {
+    ptrdiff_t stride;
+    const uint8_t* const top = TopRow(image, plane, stride);
+    const int width = plane == 0 ? image.GetWidth() : (image.GetWidth() + 1) / 2;
+    const int height = image.GetFormat().PlaneHeight(plane);
+    const ptrdiff_t right = (width - 1) * bytes, down = (height - 1) * stride;
+    switch (angle) {
+        case 90: return {top + down, -stride, bytes, height, width};
+        case 180: return {top + right + down, -bytes, -stride, width, height};
+        case 270: return {top + right, stride, -bytes, height, width};
+        default: return {top, bytes, stride, width, height};
+    }
+}
+
+// `part` of the turned plane to a place in the target.
+template <int bytes>
+void CopyPart(const Turned& from, const LRectangle& part, uint8_t* to, ptrdiff_t toStride) {
+    const uint8_t* const start = from.origin + part.left * from.stepX + part.top * from.stepY;
+    const int width = part.Width();
+    ParallelRows(part.Height(), [&](int first, int last) {
+        if (from.stepX == bytes) {
+            for (int y = first; y < last; ++y)
+                std::memcpy(to + y * toStride, start + y * from.stepY, static_cast<size_t>(width) * bytes);
+            return;
+        }
+        for (int top = first; top < last; top += kBlock)
+            for (int left = 0; left < width; left += kBlock)
+                for (int y = top; y < std::min(top + kBlock, last); ++y) {
+                    uint8_t* const row = to + y * toStride;
+                    for (int x = left; x < std::min(left + kBlock, width); ++x)
+                        std::memcpy(row + x * bytes, start + x * from.stepX + y * from.stepY, bytes);
+                }
+    });
+}
+
+int PixelBytes(LPixelType type, int plane) {
+    if (type == PixelNV12) return plane + 1;
+    return IsPackedRgb(type) ? BitsPerPixel(type) / 8 : IsPlanarYuv(type) ? 1 : 0;
+}
+
+}  // namespace
+
+LResult CropTurnImage(LImageBuffer& to, const LImageBuffer& from, const LRectangle& area, int angle) {
+    if (!from.HasPixels() || PixelBytes(from.GetType(), 0) == 0 || angle % 90 != 0 || angle < 0 || angle > 270)
+        return LResult::Failed;
+    if (!to.HasPixels()) {
+        LImageFormat format(from.GetType(), area.Width(), area.Height());
+        if (format.GetType() == PixelNV12) format.AlignStrides(4);
+        if (!to.Create(format)) return LResult::Failed;
+    }
+    if (to.GetType() != from.GetType()) return LResult::Failed;
+
+    const bool sideways = angle % 180 != 0;
+    const LRectangle whole = {0, 0, sideways ? from.GetHeight() : from.GetWidth(),
+                              sideways ? from.GetWidth() : from.GetHeight()};
+    const LRectangle wanted = {area.left, area.top, area.left + to.GetWidth(), area.top + to.GetHeight()};
+    if (whole.Intersected(wanted) != wanted) to.Erase();
+    for (int plane = 0; plane < to.GetFormat().PlaneCount(); ++plane) {
+        const int bytes = PixelBytes(to.GetType(), plane), shift = plane > 0 ? 1 : 0;
+        const Turned turned = Turn(from, plane, bytes, angle);
+        const int left = area.left >> shift, top = area.top >> shift;
+        const LRectangle part = LRectangle{0, 0, turned.width, turned.height}.Intersected(
+            {left, top, left + ((to.GetWidth() + shift) >> shift), top + to.GetFormat().PlaneHeight(plane)});
+        if (part.IsEmpty()) continue;
+        ptrdiff_t stride;
+        uint8_t* const corner = TopRow(to, plane, stride) + (part.top - top) * stride + (part.left - left) * bytes;
+        const auto copy = bytes == 1 ? CopyPart<1> : bytes == 2 ? CopyPart<2> : bytes == 3 ? CopyPart<3> : CopyPart<4>;
+        copy(turned, part, corner, stride);
+    }
+    return LResult::Done;
+}
