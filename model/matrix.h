@@ -3,6 +3,7 @@
 
 #include "corelib/base/geometry.h"
 #include "model/values.h"
+#include "platform/geometry.h"
 
 // A product a * b maps with a first, then with b. The default changes nothing.
 struct MVMatrix {
@@ -22,6 +23,7 @@ struct MVMatrix {
     MVMatrix operator*(const MVMatrix& next) const;
     bool Invert();  // false, and unchanged, when the matrix flattens the plane
     bool operator==(const MVMatrix&) const = default;
+    platform::Affine ToAffine() const { return {m00, m01, m10, m11, m30, m31}; }  // for painters
 
     // From composition units to the pixels of an area that shows the whole composition.
     void SetUnitsToPixels(LSize size, double aspect);

@@ -116,6 +116,24 @@ extern template class MVAnimatedValue<MVString>;
 extern template class MVAnimatedValue<MVVertices>;
 extern template class MVAnimatedValue<MVGradient>;
 
+// Calls the action with the parameter as what it is, an MVAnimatedValue of some type.
+template <class Parameter, class Action>
+decltype(auto) VisitParameter(Parameter& parameter, Action action) {
+    const auto as = [&]<class T>(T*) {
+        using Typed = std::conditional_t<std::is_const_v<Parameter>, const MVAnimatedValue<T>, MVAnimatedValue<T>>;
+        return action(static_cast<Typed&>(parameter));
+    };
+    switch (parameter.Type()) {
+        case MVNodeType::Integer: return as(static_cast<int32_t*>(nullptr));
+        case MVNodeType::Point: return as(static_cast<MVPoint*>(nullptr));
+        case MVNodeType::Color: return as(static_cast<MVColor*>(nullptr));
+        case MVNodeType::Text: return as(static_cast<MVString*>(nullptr));
+        case MVNodeType::VertexPath: return as(static_cast<MVVertices*>(nullptr));
+        case MVNodeType::Gradient: return as(static_cast<MVGradient*>(nullptr));
+        default: return as(static_cast<double*>(nullptr));
+    }
+}
+
 // A key together with its parameter, as selections across parameters hold it. Good for one pass of the event loop:
 // what lives longer remembers the parameter's serial number and the key's id.
 struct MVKeyReference {

@@ -207,6 +207,11 @@ bool MVVertexPath::HasSelectedVertices() const {
     return std::ranges::any_of(selection_, [](char byte) { return byte != 0; });
 }
 
+bool MVVertexPath::AreAllVerticesSelected() const {
+    const auto unselected = std::ranges::count(selection_, 0);
+    return unselected == 0 && selection_.size() == GetVertexCount();
+}
+
 void MVVertexPath::SetSelection(std::vector<char> selection) {
     selection_ = std::move(selection);
     selection_.resize(GetVertexCount());

@@ -48,6 +48,7 @@ public:
     void SelectVertex(size_t index, bool select = true);
     bool SelectAllVertices(bool select);  // false when nothing changed
     bool HasSelectedVertices() const;
+    bool AreAllVerticesSelected() const;
     const std::vector<char>& GetSelection() const { return selection_; }
     void SetSelection(std::vector<char> selection);  // cut and filled up to the number of vertices
 
@@ -68,7 +69,7 @@ public:
     bool HasHandles(size_t index) const;
 
     void SmoothStroke(double brushSize, double tolerance);  // for a pencil stroke that was just drawn
-    void ConvertFlatLayout();  // to the usual one; looks the same
+    void ConvertFlatLayout();                               // to the usual one; looks the same
 
 private:
     struct Segment;

@@ -1,0 +1,209 @@
+#include "model/node_io.h"
+
+#include <random>
+
+#include <gtest/gtest.h>
+
+#include "tests/support/scratch.h"
+
+namespace {
+
+constexpr uint32_t kDocument = 25;
+
+template <class Write>
+std::string written(Write write) {
+    LChunkFile file(kDocument, 4);
+    MVModelWriter writer{file};
+    write(writer);
+    return file.Finish();
+}
+
+// Reads the records under the file's root.
+class Reader {
+public:
+    explicit Reader(std::string bytes) { chunks.Open(std::move(bytes), kDocument); }
+    const LChunk& Root() const { return chunks.Root(); }
+
+    LChunkReader chunks;
+    MVModelReader context;
+};
+
+template <class Parameter>
+void addKeys(Parameter& parameter) {
+    parameter.allowsKeys = false;
+    parameter.AddKeyAtTime(-100).Set(MVKey::Selected);
+    parameter.SetKeyHandleMode(parameter.AddKeyAtTime(1000.25), MVHandleMode::Automatic);
+}
+
+// A mask and an effect in which everything differs from a new one.
+void fill(MVMaskList& masks, MVEffectList& effects) {
+    MVMask& mask = masks.AppendChild(MVMask::CreateRectangular({0, 0, 2, 1}, "Лицо & шея"));
+    mask.selected = true;
+    mask.enabled = false;
+    mask.GetVertexPath().SelectVertex(2);
+    mask.GetVertexPath().curveFlags = {1, 0, 0, 1};
+    mask.GetVertexPath().openPath = mask.GetVertexPath().flatLayout = mask.GetVertexPath().smoothedStroke = true;
+    for (MVAnimationBase* parameter : CollectParameters(mask)) addKeys(*parameter);
+    masks.AppendChild(std::make_unique<MVMask>());
+
+    MVEffect& effect = effects.AppendChild(std::make_unique<MVEffect>(82));
+    effect.selected = true;
+    addKeys(
+        effect.AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId{90}, MVAnimationBase::Range{1, 2, 3}, 7)));
+    addKeys(effect.AppendChild(std::make_unique<MVColorParameter>(MVPropertyId{92})));
+    addKeys(effect.AppendChild(std::make_unique<MVIntegerParameter>(MVPropertyId{111})));
+    addKeys(effect.AppendChild(std::make_unique<MVGradientParameter>(MVPropertyId{5})));
+}
+
+std::string writtenLists(const MVMaskList& masks, const MVEffectList& effects) {
+    return written([&](MVModelWriter& writer) {
+        writer.file.BeginChunk(49);
+        WriteMaskList(writer, masks);
+        writer.file.CloseChunk();
+        writer.file.BeginChunk(158);
+        WriteEffectList(writer, effects);
+        writer.file.CloseChunk();
+    });
+}
+
+void readLists(std::string bytes, MVMaskList& masks, MVEffectList& effects) {
+    Reader reader(std::move(bytes));
+    for (const LChunk& chunk : reader.Root()) {
+        if (chunk.tag == 49) ReadMaskList(reader.context, chunk, masks);
+        if (chunk.tag == 158) ReadEffectList(reader.context, chunk, effects);
+    }
+}
+
+}  // namespace
+
+TEST(NodeIo, MasksAndEffectsComeBack) {
+    const RussianLocale comma;
+    MVMaskList masks, readMasks;
+    MVEffectList effects, readEffects;
+    fill(masks, effects);
+    const std::string bytes = writtenLists(masks, effects);
+    readLists(bytes, readMasks, readEffects);
+    EXPECT_EQ(readMasks.Masks()[0].name, "Лицо & шея");
+    EXPECT_TRUE(readMasks.Masks()[0].GetVertexPath().IsVertexSelected(2));
+    EXPECT_EQ(writtenLists(readMasks, readEffects), bytes);
+}
+
+TEST(NodeIo, DamagedFilesDoNoHarm) {
+    MVMaskList masks;
+    MVEffectList effects;
+    fill(masks, effects);
+    const std::string bytes = writtenLists(masks, effects);
+    std::mt19937 random(5);
+    for (size_t round = 0; round < 3000; ++round) {
+        std::string damaged = bytes;
+        for (int i = 0; i < 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
+        if (round % 4 == 0) damaged.resize(random() % damaged.size());
+        MVMaskList readMasks;
+        MVEffectList readEffects;
+        readLists(damaged, readMasks, readEffects);
+        for (const MVMask& mask : readMasks.Masks()) mask.GetVertexPath().BuildPathAtTime(500);
+        writtenLists(readMasks, readEffects);
+    }
+}
+
+TEST(NodeIo, TextsKeepTheirFormatting) {
+    MVTextParameter text(MVPropertyId::Text);
+    text.constant.AddCommand(LTextFormat::Italic, 1);
+    text.constant.AppendText("Ж");
+    for (const bool plainFirst : {false, true}) {
+        const std::string bytes = written([&](MVModelWriter& writer) {
+            writer.file.BeginChunk(82);
+            if (plainFirst) WriteParameter(writer, text);
+            WriteRichParameter(writer, text);
+            writer.file.CloseChunk();
+        });
+        Reader reader(bytes);
+        MVTextParameter read(MVPropertyId::Text);
+        for (const LChunk& chunk : reader.Root()) ReadParameter(reader.context, chunk, read);
+        EXPECT_EQ(read.constant.GetText(), "Ж");
+        EXPECT_EQ(read.constant.GetCommands().front().format, LTextFormat::Italic);
+    }
+}
+
+TEST(NodeIo, RecordsOfOldFiles) {
+    const std::string bytes = written([](MVModelWriter& writer) {
+        LChunkFile& file = writer.file;
+        file.WriteString(65, "value=12.5&keys=0");  // a text in place of a record
+        file.BeginChunk(64);
+        file.BeginChunk(153);
+        file.BeginChunk(69);
+        for (const char* point : {"keys=2&value0=1+2&position1=40&value1=3+4", "value=5+6", "value=7+8"}) {
+            file.BeginChunk(4);
+            file.WriteString(70, "");
+            file.WriteString(71, point);
+            file.BeginChunk(72);
+            file.WriteString(128, point);
+            file.CloseChunk();
+            file.CloseChunk();
+        }
+    });
+    Reader reader(bytes);
+    MVMask mask;
+    mask.GetVertexPath().SetRectangle(0, 0, 1, 1);
+    ReadMask(reader.context, reader.Root(), mask);
+    EXPECT_EQ(mask.GetFeather().constant, 12.5);
+    const auto keys = mask.GetVertexPath().Keys();
+    ASSERT_EQ(keys.size(), 2u);
+    EXPECT_EQ(keys[1].time, 40);
+    EXPECT_EQ(keys[1].value, (MVVertices{{{}, {3, 4}, {3, 4}}, {{}, {5, 6}, {5, 6}}, {{}, {7, 8}, {7, 8}}}));
+}
+
+TEST(NodeIo, ValuesThatOthersRelyOn) {
+    const std::string bytes = written([](MVModelWriter& writer) {
+        writer.file.WriteInt32(157, 999);
+        writer.file.WriteDouble(155, 0);
+        writer.file.WriteDouble(156, NAN);
+    });
+    Reader reader(bytes);
+    MVMask mask;
+    ReadParameter(reader.context, reader.Root(), mask.GetFeather());
+    EXPECT_EQ(mask.GetFeather().range.maximum, 100) << "it is divided by";
+    EXPECT_EQ(mask.GetFeather().range.displayScale, 1);
+}
+
+TEST(NodeIo, FreeStandingRecords) {
+    const std::string bytes = written([](MVModelWriter& writer) {
+        LChunkFile& file = writer.file;
+        file.BeginChunk(4);
+        file.BeginChunk(3);  // before its type
+        file.CloseChunk();
+        file.WriteInt32(2, 10001);  // never stands alone
+        file.BeginChunk(3);
+        file.CloseChunk();
+        file.WriteInt32(2, 10002);
+        file.BeginChunk(3);
+        file.WriteString(128, "value=0.5+0+1");
+        file.CloseChunk();
+        file.CloseChunk();
+    });
+    Reader reader(bytes);
+    const auto node = ReadObject(reader.context, *reader.Root().begin());
+    ASSERT_TRUE(node && node->Type() == MVNodeType::Color);
+    EXPECT_EQ(static_cast<MVColorParameter&>(*node).constant, (MVColor{0.5, 0, 1}));
+    EXPECT_EQ(ReadObject(reader.context, reader.Root()), nullptr);
+}
+
+TEST(NodeIo, Identities) {
+    MVMaskList masks;
+    MVIdentityWriter numbers;
+    MVMask& gone = masks.AppendChild(std::make_unique<MVMask>());
+    MVMask& kept = masks.AppendChild(std::make_unique<MVMask>());
+    EXPECT_EQ(numbers.IdentityOf(nullptr), 0);
+    EXPECT_EQ(numbers.IdentityOf(&kept), 1);
+    EXPECT_EQ(numbers.IdentityOf(&gone), 2);
+    EXPECT_EQ(numbers.IdentityOf(&kept), 1);
+
+    MVIdentityReader reader;
+    reader.RegisterIdentity(1, kept);
+    reader.RegisterIdentity(2, gone);
+    masks.TakeChild(gone);
+    reader.FindNodesBelow(masks);
+    EXPECT_EQ(reader.Find<MVMask>(1), &kept);
+    EXPECT_EQ(reader.Find<MVEffect>(1), nullptr) << "of another kind";
+    EXPECT_EQ(reader.Find<MVMask>(2), nullptr);
+}
