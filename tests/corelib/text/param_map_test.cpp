@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "corelib/text/format.h"
 #include "tests/support/scratch.h"
 
 TEST(ParamMap, ReadsAndWritesItsText) {
@@ -20,6 +21,17 @@ TEST(ParamMap, ReadsAndWritesItsText) {
         {"", ""},
     };
     for (const auto& c : cases) EXPECT_EQ(LParamMap(c.text).ToText(), c.written) << c.text;
+}
+
+TEST(ParamMap, EscapesAsPythonDoes) {
+    std::string bytes, back;
+    for (int byte = 1; byte < 256; ++byte) bytes += static_cast<char>(byte);
+    const std::string escaped = FormatString("%U", bytes);
+    const std::string script =
+        "from urllib.parse import quote; print(quote(bytes(range(1, 256)), safe=\"!\"), end=\"\")";
+    EXPECT_EQ(escaped, RunTool("python3 -c '" + script + "'"));
+    UrlDecodeAppend(back, escaped);
+    EXPECT_EQ(back, bytes);
 }
 
 TEST(ParamMap, LookupsTakeDefaults) {
