@@ -115,7 +115,8 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     current = this;
     chooseDesktop();
     impl_->native = std::make_unique<Application>(impl_->argc, impl_->argv);
-    setlocale(LC_NUMERIC, "C");  // Qt has taken over the user's
+    setlocale(LC_NUMERIC, "C");                                // Qt has taken over the user's
+    QLocale::setDefault({QLocale::Russian, QLocale::Russia});  // dates and sizes in the language of the program
     QGuiApplication::setDesktopFileName(toQt(impl_->name));
     QGuiApplication::setQuitOnLastWindowClosed(false);
     QApplication::setStyle(new LookStyle);

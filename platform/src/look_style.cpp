@@ -73,15 +73,19 @@ void drawBranch(const QStyleOption* option, QPainter* native) {
 }
 
 bool isSelected(const QStyleOption* option) { return option->state & QStyle::State_Selected; }
-bool isActive(const QStyleOption* option) { return option->state & QStyle::State_Active; }
 
-void drawRow(const QStyleOptionViewItem* item, QPainter* native) {
+// The list that has the keyboard shows its selection in colour, the others in grey.
+bool isStrong(const QStyleOption* option, const QWidget* list) {
+    return option->state & QStyle::State_Active && list && list->hasFocus();
+}
+
+void drawRow(const QStyleOptionViewItem* item, QPainter* native, const QWidget* list) {
     OurPainter painter(native);
     Rect row = fromQt(QRectF(item->rect));
     if (item->backgroundBrush.style() != Qt::NoBrush)
         painter.fill(row, Brush::solid(fromQt(item->backgroundBrush.color())));
     if (!isSelected(item)) return;
-    painter.fill(row, Brush::solid(isActive(item) ? look::kAccentLight : look::kLine));
+    painter.fill(row, Brush::solid(isStrong(item, list) ? look::kAccentLight : look::kRowSelection));
 }
 
 void drawScrollBar(const QStyle& style, const QStyleOptionSlider* bar, QPainter* native, const QWidget* widget) {
@@ -238,19 +242,20 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
         case PE_IndicatorCheckBox:
         case PE_IndicatorItemViewItemCheck: return drawIndicator(option, native, false);
         case PE_IndicatorRadioButton: return drawIndicator(option, native, true);
-        case PE_IndicatorArrowUp:
         case PE_IndicatorHeaderArrow: {
             const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
-            const bool down = header && header->sortIndicator == QStyleOptionHeader::SortDown;
-            return drawArrow(option, native, down ? look::Direction::Down : look::Direction::Up);
+            const bool ascending = header && header->sortIndicator == QStyleOptionHeader::SortDown;  // so Qt calls it
+            return drawArrow(option, native, ascending ? look::Direction::Up : look::Direction::Down);
         }
+        case PE_IndicatorArrowUp: return drawArrow(option, native, look::Direction::Up);
         case PE_IndicatorArrowDown: return drawArrow(option, native, look::Direction::Down);
         case PE_IndicatorArrowLeft: return drawArrow(option, native, look::Direction::Left);
         case PE_IndicatorArrowRight: return drawArrow(option, native, look::Direction::Right);
         case PE_IndicatorBranch: return drawBranch(option, native);
         case PE_PanelItemViewItem:
         case PE_PanelItemViewRow:
-            if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option)) return drawRow(item, native);
+            if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option))
+                return drawRow(item, native, widget);
             break;
         case PE_Frame:
         case PE_FrameMenu:
@@ -277,7 +282,7 @@ void LookStyle::drawControl(ControlElement element, const QStyleOption* option, 
     if (element == CE_ItemViewItem && isSelected(option)) {
         if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option)) {
             const auto changed =
-                withText(*item, QPalette::HighlightedText, isActive(option) ? look::kControl : look::kText);
+                withText(*item, QPalette::HighlightedText, isStrong(option, widget) ? look::kControl : look::kText);
             return QProxyStyle::drawControl(element, &changed, native, widget);
         }
     }

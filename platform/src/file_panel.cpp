@@ -1,0 +1,405 @@
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTreeView>
+#include <algorithm>
+
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "platform/panels.h"
+#include "platform/src/file_list.h"
+#include "platform/src/look.h"
+#include "platform/src/panel_parts.h"
+#include "platform/src/qt_types.h"
+
+namespace platform {
+
+namespace {
+
+using look::kGap;
+using look::kMargin;
+using panel::kButtonHeight;
+using panel::Native;
+
+constexpr Size kSize{760, 480}, kSmallest{560, 320};
+constexpr double kPlacesWidth = 184, kFieldHeight = 24, kLabelWidth = 72;
+constexpr double kSizeColumn = 88, kChangedColumn = 152;
+constexpr uint8_t kReturnKey = 36, kEnterKey = 76, kBackspaceKey = 51;
+
+enum Tag { Accept = 1, Cancel, List, FileName, Filter, Location, NewFolder, Places };
+
+struct PanelTexts {
+    const char *title, *prompt;
+};
+constexpr PanelTexts kTexts[] = {
+    // by FilePanel::Mode
+    {"Открыть файл", "Открыть"},
+    {"Открыть файлы", "Открыть"},
+    {"Сохранить файл", "Сохранить"},
+    {"Выбрать папку", "Выбрать"},
+};
+
+bool has(const FileFilter& filter, const std::string& extension) {
+    return std::any_of(filter.extensions.begin(), filter.extensions.end(),
+                       [&](const std::string& e) { return EqualNoCase("." + e, extension); });
+}
+
+// The filter that a name belongs to; the chosen one first. -1: none knows its extension.
+int filterOf(const std::vector<FileFilter>& filters, int chosen, const std::string& name) {
+    const std::string extension = PathExtension(name);
+    const int count = static_cast<int>(filters.size());
+    for (int i = 0; i <= count; ++i) {
+        const int index = i ? i - 1 : chosen;
+        if (index >= 0 && index < count && has(filters[static_cast<size_t>(index)], extension)) return index;
+    }
+    return -1;
+}
+
+class FileWindow;
+
+// Everything in the window. Lays itself out by its size.
+class FileView : public View {
+public:
+    FileView(FileWindow& window, const FilePanel& request);
+
+    void enter(const QString& folder);  // shows what is in it
+    void accept();
+    View* start() const { return saving() ? static_cast<View*>(name_.get()) : list_.get(); }  // has the keyboard first
+
+    FilePanel result;
+
+protected:
+    void frameChanged() override;
+    void draw(Painter& painter, Rect dirty) override;
+    bool key(const KeyEvent& event) override;
+
+private:
+    bool saving() const { return result.mode == FilePanel::Save; }
+    void makeList();
+    void makeFilter();
+    void chooseFilter(int index);
+    void makeFolder();
+    void selectionChanged();
+    void updateButton();
+
+    QString folder() const { return model_.filePath(list_->widget->rootIndex()); }
+    std::vector<std::string> selected() const;
+    std::string typedPath() const;
+    bool mayReplace(const std::string& path);
+    void refuse(const std::string& message, const std::string& detail = {});
+
+    FileWindow& window_;
+    FileIcons icons_;
+    FileModel model_{icons_};
+    const Ref<Native<QListWidget>> places_ = makeRef<Native<QListWidget>>(new QListWidget);
+    const Ref<Native<QComboBox>> location_ = makeRef<Native<QComboBox>>(new QComboBox);
+    const Ref<Native<QTreeView>> list_ = makeRef<Native<QTreeView>>(new QTreeView);
+    const Ref<Native<QLineEdit>> name_ = makeRef<Native<QLineEdit>>(new QLineEdit);
+    const Ref<Native<QComboBox>> filter_ = makeRef<Native<QComboBox>>(new QComboBox);
+    Ref<Native<QPushButton>> newFolder_, accept_, cancel_;
+    double nameLabel_ = 0, filterLabel_ = 0;  // where their lines are; 0: not shown
+};
+
+class FileWindow : public panel::Dialog {
+public:
+    explicit FileWindow(const std::string& title) : Dialog(kSize, Titled | Closable | Resizable, title) {
+        setMinSize(kSmallest);
+    }
+    void escape() override { end(2); }
+};
+
+FileView::FileView(FileWindow& window, const FilePanel& request) : result(request), window_(window) {
+    const bool folders = request.mode == FilePanel::Folder;
+    model_.setReadOnly(false);  // or a new folder couldn't be given its name
+    model_.setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | (folders ? QDir::Filters() : QDir::Files));
+
+    QListWidget& places = *places_->widget;
+    places.setFrameShape(QFrame::NoFrame);
+    QPalette quiet = places.palette();
+    quiet.setColor(QPalette::Base, toQt(look::kWindow));
+    places.setPalette(quiet);
+    for (const Place& place : platform::places()) {
+        auto* const item = new QListWidgetItem(placeIcon(place.kind), place.name, &places);
+        item->setData(Qt::UserRole, place.path);
+    }
+    QObject::connect(&places, &QListWidget::itemClicked,
+                     [this](QListWidgetItem* item) { enter(item->data(Qt::UserRole).toString()); });
+    QObject::connect(location_->widget, &QComboBox::activated,
+                     [this](int index) { enter(location_->widget->itemData(index).toString()); });
+
+    makeList();
+    newFolder_ = panel::button("Новая папка", panel::Answers::Nothing, [this] { makeFolder(); });
+    newFolder_->setHidden(!(request.mayCreateFolder && (saving() || folders)));
+    const std::string prompt = request.prompt.empty() ? kTexts[request.mode].prompt : request.prompt;
+    accept_ = panel::button(prompt, panel::Answers::Return, [this] { accept(); });
+    cancel_ = panel::button("Отмена", panel::Answers::Nothing, [this] { window_.escape(); });
+
+    name_->setHidden(!saving());
+    name_->impl().text = [this] { return fromQt(name_->widget->text()); };
+    QObject::connect(name_->widget, &QLineEdit::textChanged, [this] { updateButton(); });
+    makeFilter();
+
+    const std::pair<View*, Tag> order[] = {
+        {places_.get(), Places}, {location_.get(), Location},   {list_.get(), List},     {name_.get(), FileName},
+        {filter_.get(), Filter}, {newFolder_.get(), NewFolder}, {cancel_.get(), Cancel}, {accept_.get(), Accept}};
+    for (const auto& [view, tag] : order) {
+        view->tag = tag;
+        insert(view);
+    }
+
+    enter(IsFolder(request.folder) ? toQt(request.folder) : QDir::homePath());
+    if (saving()) {
+        name_->widget->setText(toQt(request.name));
+        name_->widget->setSelection(0, static_cast<int>(toQt(FileTitle(request.name)).size()));
+    }
+    updateButton();
+}
+
+void FileView::makeList() {
+    QTreeView& list = *list_->widget;
+    list.setModel(&model_);
+    list.setRootIsDecorated(false);
+    list.setItemsExpandable(false);
+    list.setUniformRowHeights(true);
+    list.setAllColumnsShowFocus(true);
+    list.setEditTriggers(QAbstractItemView::NoEditTriggers);
+    list.setSelectionMode(result.mode == FilePanel::OpenMany ? QAbstractItemView::ExtendedSelection
+                                                             : QAbstractItemView::SingleSelection);
+    list.setSortingEnabled(true);
+    list.sortByColumn(FileModel::Name, Qt::AscendingOrder);
+    list.setColumnHidden(FileModel::Type, true);
+    QHeaderView& header = *list.header();
+    header.setStretchLastSection(false);
+    header.setSectionResizeMode(FileModel::Name, QHeaderView::Stretch);
+    header.resizeSection(FileModel::Size, static_cast<int>(kSizeColumn));
+    header.resizeSection(FileModel::Changed, static_cast<int>(kChangedColumn));
+
+    QObject::connect(&list, &QTreeView::doubleClicked, [this](const QModelIndex& index) {
+        if (model_.isDir(index)) {
+            enter(model_.filePath(index));
+        } else {
+            accept();
+        }
+    });
+    QObject::connect(list.selectionModel(), &QItemSelectionModel::selectionChanged, [this] { selectionChanged(); });
+    list_->impl().text = [this] {
+        std::string names;
+        const QModelIndex root = list_->widget->rootIndex();
+        for (int row = 0; row < model_.rowCount(root); ++row)
+            names += (row ? ", " : "") + fromQt(model_.fileName(model_.index(row, 0, root)));
+        return names;
+    };
+}
+
+// The types of files
+
+void FileView::makeFilter() {
+    QComboBox& box = *filter_->widget;
+    for (const FileFilter& filter : result.filters) box.addItem(toQt(filter.name));
+    filter_->setHidden(result.filters.empty());
+    if (result.filters.empty()) return;
+    result.filter = std::clamp(result.filter, 0, box.count() - 1);
+    box.setCurrentIndex(result.filter);
+    chooseFilter(result.filter);
+    QObject::connect(&box, &QComboBox::activated, [this](int index) { chooseFilter(index); });
+}
+
+void FileView::chooseFilter(int index) {
+    const FileFilter& filter = result.filters[static_cast<size_t>(index)];
+    QStringList patterns;
+    for (const std::string& extension : filter.extensions) patterns << "*." + toQt(extension);
+    model_.setNameFilters(patterns);
+
+    const std::string name = fromQt(name_->widget->text());
+    if (!filter.extensions.empty() && filterOf(result.filters, index, name) >= 0 && !has(filter, PathExtension(name)))
+        name_->widget->setText(toQt(ChangeFileExtension(name, "." + filter.extensions[0])));
+    result.filter = index;
+}
+
+// Moving about
+
+void FileView::enter(const QString& path) {
+    const QString folder = QDir::cleanPath(path);
+    list_->widget->setRootIndex(model_.setRootPath(folder));
+    list_->widget->clearSelection();
+
+    QComboBox& location = *location_->widget;
+    location.clear();
+    QDir above(folder);
+    do {
+        const bool root = above.isRoot();
+        location.addItem(placeIcon(root ? PlaceKind::Disk : PlaceKind::Folder),
+                         root ? QStringLiteral("Компьютер") : above.dirName(), above.path());
+    } while (above.cdUp());
+
+    for (int i = 0; i < places_->widget->count(); ++i) {
+        QListWidgetItem* const place = places_->widget->item(i);
+        place->setSelected(place->data(Qt::UserRole).toString() == folder);
+    }
+    updateButton();
+}
+
+void FileView::makeFolder() {
+    const QDir here(folder());
+    QString name = QStringLiteral("Новая папка");
+    for (int i = 2; here.exists(name); ++i) name = QStringLiteral("Новая папка %1").arg(i);
+    const QModelIndex made = model_.mkdir(list_->widget->rootIndex(), name);
+    if (!made.isValid()) return refuse("Не удалось создать папку", "В этой папке нельзя ничего сохранить.");
+    window_.setFocus(list_.get());
+    list_->widget->setCurrentIndex(made);
+    list_->widget->scrollTo(made);
+    list_->widget->edit(made);  // its name
+}
+
+void FileView::selectionChanged() {
+    const std::vector<std::string> paths = selected();
+    if (saving() && paths.size() == 1 && !IsFolder(paths[0])) name_->widget->setText(toQt(GetFileName(paths[0])));
+    updateButton();
+}
+
+void FileView::updateButton() {
+    const bool ready = saving() ? !TrimWhitespace(fromQt(name_->widget->text())).empty()
+                                : result.mode == FilePanel::Folder || !selected().empty();
+    accept_->widget->setEnabled(ready);
+}
+
+// The answer
+
+std::vector<std::string> FileView::selected() const {
+    std::vector<std::string> paths;
+    for (const QModelIndex& index : list_->widget->selectionModel()->selectedRows())
+        paths.push_back(fromQt(model_.filePath(index)));
+    return paths;
+}
+
+// A name in this folder, or a path of its own.
+std::string FileView::typedPath() const {
+    const std::string text(TrimWhitespace(fromQt(name_->widget->text())));
+    const std::string home = fromQt(QDir::homePath());
+    return text.starts_with("~/") ? home + text.substr(1) : fromQt(QDir(folder()).absoluteFilePath(toQt(text)));
+}
+
+void FileView::refuse(const std::string& message, const std::string& detail) {
+    Alert{.message = message, .detail = detail, .style = Alert::Warning}.run(&window_);
+}
+
+bool FileView::mayReplace(const std::string& path) {
+    Alert question{.message = FormatString("Файл «%s» уже существует", GetFileName(path)),
+                   .detail = "Если заменить его, прежнее содержимое будет потеряно.",
+                   .buttons = {"Отмена", "Заменить"},
+                   .style = Alert::Warning,
+                   .escapeButton = 1};
+    return question.run(&window_) == 2;
+}
+
+void FileView::accept() {
+    std::vector<std::string> paths = saving() ? std::vector{typedPath()} : selected();
+    if (result.mode == FilePanel::Folder && paths.empty()) paths = {fromQt(folder())};
+    if (paths.empty()) return;
+
+    if (saving()) {
+        std::string& path = paths[0];
+        if (IsFolder(path)) return enter(toQt(path));
+        const std::string problem = CheckFileNameMessage(GetFileName(path));
+        if (!problem.empty()) return refuse(problem);
+        if (!IsFolder(GetParentFolder(path)))
+            return refuse("Папка не найдена", FormatString("Папки «%s» нет.", GetParentFolder(path)));
+        if (!result.filters.empty()) {
+            const auto& extensions = result.filters[static_cast<size_t>(result.filter)].extensions;
+            const int known = filterOf(result.filters, result.filter, path);
+            if (known >= 0) {
+                result.filter = known;
+            } else if (!extensions.empty()) {
+                path += "." + extensions[0];
+            }
+        }
+        if (IsFolder(path)) return refuse(FormatString("«%s» — это папка", GetFileName(path)));
+        if (FileExists(path) && !mayReplace(path)) return;
+    } else if (result.mode != FilePanel::Folder && !result.foldersToo) {
+        if (paths.size() == 1 && IsFolder(paths[0])) return enter(toQt(paths[0]));
+        std::erase_if(paths, [](const std::string& path) { return IsFolder(path); });
+        if (paths.empty()) return;
+    }
+    result.folder = result.mode == FilePanel::Folder ? paths[0] : GetParentFolder(paths[0]);
+    result.paths = std::move(paths);
+    window_.end(1);
+}
+
+// Keys that the focused control has left
+
+bool FileView::key(const KeyEvent& event) {
+    if (event.kind != KeyEvent::Down) return false;
+    const QTreeView& list = *list_->widget;
+    if ((event.code == kReturnKey || event.code == kEnterKey) && list.isPersistentEditorOpen(list.currentIndex()))
+        return true;  // ends the name of the new folder, and nothing else
+    if (event.code != kBackspaceKey || window_.focus() != list_.get()) return false;
+    const QString from = folder();
+    QDir above(from);
+    if (above.cdUp()) {
+        enter(above.path());
+        list_->widget->setCurrentIndex(model_.index(from));
+    }
+    return true;
+}
+
+// The looks
+
+void FileView::frameChanged() {
+    const Size size{bounds().w, bounds().h};
+    const double left = kPlacesWidth + kMargin, right = size.w - kMargin, width = right - left;
+    places_->setFrame({kGap, kMargin, kPlacesWidth - 2 * kGap, size.h - 2 * kMargin});
+
+    double y = size.h - kMargin - kButtonHeight, x = right;
+    for (const auto& button : {accept_, cancel_}) {
+        const double own = panel::widthOf(*button);
+        x -= own;
+        button->setFrame({x, y, own, kButtonHeight});
+        x -= kGap;
+    }
+    newFolder_->setFrame({left, y, panel::widthOf(*newFolder_), kButtonHeight});
+
+    const double labels = kLabelWidth + kGap;
+    y -= 2 * kGap;
+    const auto line = [&](View& field, double& label) {
+        if (field.hidden()) return;
+        y -= kFieldHeight;
+        label = y;
+        field.setFrame({left + labels, y, width - labels, kFieldHeight});
+        y -= kGap;
+    };
+    line(*filter_, filterLabel_);
+    line(*name_, nameLabel_);
+    if (filterLabel_ || nameLabel_) y -= kGap / 2;
+
+    location_->setFrame({left, kMargin, width, kFieldHeight});
+    const double top = kMargin + kFieldHeight + kGap;
+    list_->setFrame({left, top, width, y - top});
+}
+
+void FileView::draw(Painter& painter, Rect) {
+    painter.fill({kPlacesWidth, 0, 1, bounds().h}, Brush::solid(look::kLine));
+    const auto label = [&](double y, const char* text) {
+        if (y)
+            look::drawText(painter, text, {kPlacesWidth + kMargin, y, kLabelWidth, kFieldHeight}, Font::system(13),
+                           look::kText);
+    };
+    label(nameLabel_, "Имя:");
+    label(filterLabel_, saving() ? "Формат:" : "Включить:");
+}
+
+}  // namespace
+
+bool FilePanel::run(Window* owner) {
+    const auto window = makeRef<FileWindow>(title.empty() ? kTexts[mode].title : title);
+    const auto view = makeRef<FileView>(*window, *this);
+    window->setContent(view);
+    window->setFocus(view->start());
+    const bool accepted = window->run(owner) == 1;
+    if (accepted) *this = view->result;
+    return accepted;
+}
+
+}  // namespace platform
