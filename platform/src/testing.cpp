@@ -187,7 +187,7 @@ Stroke strokeOf(std::string_view name) {
 void strike(QEvent::Type type, const Stroke& stroke) {
     QWindow* window = QGuiApplication::focusWindow();
     if (const QWidget* popUp = QApplication::activePopupWidget()) window = popUp->windowHandle();
-    if (!window) {  // without a window manager nobody gives the keyboard away
+    if (!window || !window->isVisible()) {  // a window manager hasn't given the keyboard away yet, or there is none
         if (const Window* found = findWindow({})) window = found->impl().widget->windowHandle();
     }
     if (!window) return;
