@@ -1,0 +1,129 @@
+#include "model/text_layout.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/text/strings.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr size_t kTabColumns = 7;
+
+struct Line {
+    LPathBuilder path;
+    double height = 0;  // of its largest font
+};
+
+// Tabs reach to the next column; each run counts for itself.
+std::string withoutTabs(std::string_view run) {
+    std::string text;
+    for (size_t column = 0; !run.empty(); ++column) {
+        const std::string_view character = run.substr(0, Utf8CharsToBytes(run, 1));
+        run.remove_prefix(character.size());
+        if (character != "\t") {
+            text += character;
+            continue;
+        }
+        const size_t spaces = kTabColumns - column % kTabColumns;
+        text.append(spaces, ' ');
+        column += spaces - 1;
+    }
+    return text;
+}
+
+// With the blanks at its end, which have no outline.
+double advanceOf(const std::string& text, const LGuiFont& font) {
+    double advance = 0;
+    for (const auto& glyph : platform::TextLayout(text, font.Native()).glyphs()) {
+        advance = std::max(advance, glyph.origin.x + glyph.advance);
+    }
+    return advance;
+}
+
+// Goes through a text from start to end, line by line, with the style in force.
+class LineMaker {
+public:
+    LineMaker(const MVString& text, const LFontDescription& font) : text_(text), style_(font) {}
+
+    Line Make(size_t start, size_t end) {
+        Line line;
+        double x = 0;
+        do {
+            applyCommandsUpTo(start);
+            const size_t runEnd = std::min(end, nextChange());
+            const LGuiFont font(style_);
+            const std::string run = withoutTabs(std::string_view(text_.GetText()).substr(start, runEnd - start));
+            line.path.AddText(run, font, platform::TextBox::Left, {x, 0});
+            line.height = std::max<double>(line.height, font.GetPixelSize());
+            x += advanceOf(run, font);
+            start = runEnd;
+        } while (start < end);
+        return line;
+    }
+
+private:
+    size_t nextChange() const {
+        return next_ < text_.GetCommands().size() ? text_.GetCommands()[next_].position : text_.GetText().size();
+    }
+
+    void applyCommandsUpTo(size_t position) {
+        for (; next_ < text_.GetCommands().size() && nextChange() <= position; ++next_) {
+            const auto [at, format, value] = text_.GetCommands()[next_];
+            switch (format) {
+                case LTextFormat::Font:
+                    if (const auto name = text_.GetFontName(static_cast<size_t>(value)); !name.empty()) {
+                        style_.face = name;
+                    }
+                    break;
+                case LTextFormat::Size:
+                    if (value != 0) style_.size = std::abs(value / 2.0);
+                    break;
+                case LTextFormat::Bold: style_.bold = value; break;
+                case LTextFormat::Italic: style_.italic = value; break;
+                case LTextFormat::Underline: style_.underline = value; break;
+                case LTextFormat::Color: break;  // the object has one for all
+            }
+        }
+    }
+
+    const MVString& text_;
+    size_t next_ = 0;  // command
+    LFontDescription style_;
+};
+
+// A CR and an LF beside each other are one break.
+std::vector<Line> makeLines(const MVString& text, const LFontDescription& font) {
+    const std::string& characters = text.GetText();
+    LineMaker maker(text, font);
+    std::vector<Line> lines;
+    for (size_t start = 0; start < characters.size();) {
+        const size_t end = std::min(characters.find_first_of("\r\n", start), characters.size());
+        lines.push_back(maker.Make(start, end));
+        start = end + 1;
+        const bool isPair = start < characters.size() && (characters[start] == '\r' || characters[start] == '\n') &&
+                            characters[start] != characters[end];
+        if (isPair) ++start;
+    }
+    return lines;
+}
+
+}  // namespace
+
+LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment) {
+    std::vector<Line> lines = makeLines(text, font);
+    double widest = 0;
+    for (const Line& line : lines) widest = std::max(widest, line.path.GetBounds().Width());
+
+    LPathBuilder outline;
+    double y = -LGuiFont(font).GetPixelSize();
+    for (Line& line : lines) {
+        const double space = widest - line.path.GetBounds().Width();
+        const double x = alignment == MVTextAlign::Right ? space : alignment == MVTextAlign::Centre ? space / 2 : 0;
+        y += line.height;
+        line.path.Translate(x, y);
+        outline.Append(line.path);
+    }
+    outline.winding = true;
+    return outline;
+}

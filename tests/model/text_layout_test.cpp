@@ -1,0 +1,79 @@
+#include "model/text_layout.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/loop.h"
+
+namespace {
+
+class TextLayout : public testing::Test {
+    platform::App app_{"model_tests"};
+};
+
+const LFontDescription kFont = {.face = "Arial", .size = 100};
+
+MVString text(std::string_view characters) {
+    MVString result;
+    result.SetText(characters);
+    return result;
+}
+
+LPathBounds bounds(const MVString& text, MVTextAlign align = MVTextAlign::Left) {
+    return LayoutLines(text, kFont, align).GetBounds();
+}
+
+int lineAt(const MVString& text) {  // of its last letter
+    return static_cast<int>(bounds(text).bottom / 100);
+}
+
+}  // namespace
+
+TEST_F(TextLayout, Breaks) {
+    const struct {
+        const char* text;
+        int line;
+    } cases[] = {{"A", 0},      {"A\r\nB", 1}, {"A\n\rB", 1}, {"A\n\nB", 2},
+                 {"A\r\rB", 2}, {"\nB", 1},    {"A\n", 0},    {"A\r\n\r\nB", 2}};
+    for (const auto& c : cases) EXPECT_EQ(lineAt(text(c.text)), c.line) << testing::PrintToString(c.text);
+    EXPECT_TRUE(LayoutLines({}, kFont, MVTextAlign::Left).IsEmpty());
+}
+
+TEST_F(TextLayout, StylesChangeInsideALine) {
+    MVString mixed;
+    mixed.AppendText("а ");
+    mixed.AddCommand(LTextFormat::Underline, 0);  // changes nothing
+    mixed.AppendText("б");
+    EXPECT_NEAR(bounds(mixed).Width(), bounds(text("а б")).Width(), 0.01) << "blanks count before a change";
+
+    mixed.AddCommand(LTextFormat::Bold, 1);
+    mixed.AddCommand(LTextFormat::Size, 400);  // half points
+    mixed.AppendText("Ж");
+    MVString large;
+    large.AddCommand(LTextFormat::Size, 400);
+    large.AppendText("Ж");
+    EXPECT_NEAR(bounds(large).Height(), 2 * bounds(text("Ж")).Height(), 1);
+    EXPECT_GT(bounds(mixed).Width(), bounds(text("а б")).Width() + bounds(large).Width()) << "bold is wider";
+}
+
+TEST_F(TextLayout, Tabs) {
+    EXPECT_NEAR(bounds(text("Ж\tЖ")).Width(), bounds(text("Ж      Ж")).Width(), 0.01);
+    EXPECT_NEAR(bounds(text("\tЖ")).left, bounds(text("       Ж")).left, 0.01);
+}
+
+TEST_F(TextLayout, Alignment) {
+    const MVString lines = text("ЖЖЖЖ\nЖ");
+    const double wide = bounds(text("ЖЖЖЖ")).Width(), narrow = bounds(text("Ж")).Width();
+    // Of the second line alone.
+    const auto left = [&](MVTextAlign align) {
+        const LPathBuilder outline = LayoutLines(lines, kFont, align);
+        double result = 1e9;
+        for (const auto& element : outline.Elements()) {
+            if (element.kind != LPathBuilder::Element::Close && element.end.y > 110) {
+                result = std::min(result, element.end.x);
+            }
+        }
+        return result;
+    };
+    EXPECT_NEAR(left(MVTextAlign::Centre) - left(MVTextAlign::Left), (wide - narrow) / 2, 0.1);
+    EXPECT_NEAR(left(MVTextAlign::Right) - left(MVTextAlign::Left), wide - narrow, 0.1);
+}
