@@ -31,13 +31,6 @@ std::unique_ptr<MVModelNode> MVMaskList::Clone(MVCopy copy) const { return std::
 
 std::string MVMaskList::MakeDefaultMaskName() const { return FormatString("Маска %d", GetChildren().size() + 1); }
 
-bool MVMaskList::HasAnimation() const {
-    return std::ranges::any_of(Masks(), [](const MVMask& mask) {
-        return mask.GetOpacity().HasKeys() || mask.GetFeather().HasKeys() || mask.GetExpansion().HasKeys() ||
-               mask.GetVertexPath().HasKeys();
-    });
-}
-
 void MVMaskList::DeleteSelectedMasks() {
     for (size_t i = GetChildren().size(); i-- > 0;) {
         if (Masks()[i].selected) TakeChild(Masks()[i]);

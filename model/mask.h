@@ -47,7 +47,7 @@ public:
                                      [](const auto& child) -> MVMask& { return static_cast<MVMask&>(*child); });
     }
     std::string MakeDefaultMaskName() const;  // "Маска 3" for the third one
-    bool HasAnimation() const;
+    bool HasAnimation() const { return HasKeysBelow(*this); }
     void DeleteSelectedMasks();
 
     bool DeselectAllVertices();                                     // false when none was selected

@@ -1,5 +1,7 @@
 #include "model/parameter.h"
 
+#include <algorithm>
+
 namespace {
 
 template <class T>
@@ -33,6 +35,12 @@ void collectParameters(MVModelNode& node, std::vector<MVAnimationBase*>& to) {
 }
 
 }  // namespace
+
+std::vector<double> MVAnimationBase::CopyKeyTimes() const {
+    std::vector<double> times;
+    for (const MVKey& key : const_cast<MVAnimationBase*>(this)->KeyList()) times.push_back(key.time);
+    return times;
+}
 
 template <class T>
 MVAnimatedValue<T>::MVAnimatedValue(MVPropertyId id, Range range, T constant)
@@ -90,4 +98,11 @@ std::vector<MVKeyReference> CollectKeys(MVModelNode& node) {
         for (const MVKey& key : parameter->KeyList()) keys.push_back({parameter, key.id});
     }
     return keys;
+}
+
+bool HasKeysBelow(const MVModelNode& node) {
+    return std::ranges::any_of(node.GetChildren(), [](const auto& child) {
+        return IsParameter(child->Type()) ? static_cast<const MVAnimationBase&>(*child).HasKeys()
+                                          : IsGroup(child->Type()) && HasKeysBelow(*child);
+    });
 }

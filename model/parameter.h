@@ -59,6 +59,7 @@ public:
     // As those of MVKeyedValue.
     virtual bool HasKeys() const = 0;
     virtual MVKeyList KeyList() = 0;
+    std::vector<double> CopyKeyTimes() const;
     virtual MVKey* FindKey(MVKeyId id) = 0;
     virtual MVKey& AddKeyAtTime(double time) = 0;
     virtual void MapKeyTimes(double origin, double factor) = 0;
@@ -146,3 +147,4 @@ struct MVKeyReference {
 // Of every parameter below the node: its own properties and those in its groups.
 std::vector<MVAnimationBase*> CollectParameters(MVModelNode& node);
 std::vector<MVKeyReference> CollectKeys(MVModelNode& node);
+bool HasKeysBelow(const MVModelNode& node);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "corelib/text/strings.h"
 #include "platform/text.h"
@@ -10,7 +11,15 @@ namespace {
 
 constexpr size_t kTabColumns = 7;
 
+// Characters of one style.
+struct Run {
+    std::string text;
+    LGuiFont font;
+    double x;  // in its line
+};
+
 struct Line {
+    std::vector<Run> runs;
     LPathBuilder path;
     double height = 0;  // of its largest font
 };
@@ -33,9 +42,9 @@ std::string withoutTabs(std::string_view run) {
 }
 
 // With the blanks at its end, which have no outline.
-double advanceOf(const std::string& text, const LGuiFont& font) {
+double advanceOf(const Run& run) {
     double advance = 0;
-    for (const auto& glyph : platform::TextLayout(text, font.Native()).glyphs()) {
+    for (const auto& glyph : platform::TextLayout(run.text, run.font.Native()).glyphs()) {
         advance = std::max(advance, glyph.origin.x + glyph.advance);
     }
     return advance;
@@ -52,11 +61,12 @@ public:
         do {
             applyCommandsUpTo(start);
             const size_t runEnd = std::min(end, nextChange());
-            const LGuiFont font(style_);
-            const std::string run = withoutTabs(std::string_view(text_.GetText()).substr(start, runEnd - start));
-            line.path.AddText(run, font, platform::TextBox::Left, {x, 0});
-            line.height = std::max<double>(line.height, font.GetPixelSize());
-            x += advanceOf(run, font);
+            const auto characters = std::string_view(text_.GetText()).substr(start, runEnd - start);
+            const Run run = {withoutTabs(characters), LGuiFont(style_), x};
+            line.path.AddText(run.text, run.font, platform::TextBox::Left, {x, 0});
+            line.height = std::max<double>(line.height, run.font.GetPixelSize());
+            x += advanceOf(run);
+            line.runs.push_back(run);
             start = runEnd;
         } while (start < end);
         return line;
@@ -108,19 +118,65 @@ std::vector<Line> makeLines(const MVString& text, const LFontDescription& font) 
     return lines;
 }
 
+// Draws the lines anew, character by character, where the animation has them.
+class Animator {
+public:
+    Animator(const MVTextAnimation& animation, const std::vector<Line>& lines) : animation_(animation) {
+        for (const Line& line : lines) {
+            for (const Run& run : line.runs) count_ += static_cast<double>(UTF8CharacterCount(run.text));
+        }
+    }
+
+    LPathBuilder Draw(const Line& line) {
+        LPathBuilder path;
+        for (const Run& run : line.runs) {
+            const auto glyphs = platform::TextLayout(run.text, run.font.Native()).glyphs();
+            for (const auto& glyph : glyphs) {
+                const auto character = std::string_view(run.text).substr(static_cast<size_t>(glyph.at));
+                const double rise = riseOfNext() * run.font.GetPixelSize();
+                if (!isShown()) return path;
+                path.AddText(character.substr(0, Utf8CharsToBytes(character, 1)), run.font, platform::TextBox::Left,
+                             {run.x + glyph.origin.x, -rise});
+            }
+        }
+        return path;
+    }
+
+private:
+    bool isShown() const {
+        return animation_.mode != MVTextAnimation::Typewriter || next_ <= std::round(animation_.progress * count_);
+    }
+
+    double riseOfNext() {
+        const double index = next_++;
+        if (animation_.mode != MVTextAnimation::Wave) return 0;
+        const double length = std::max(animation_.length, 1.0);
+        const double part = (animation_.progress * (count_ + length) - index) / length;
+        return part > 0 && part < 1 ? (animation_.height - 1) * std::sin(part * std::numbers::pi) : 0;
+    }
+
+    MVTextAnimation animation_;
+    double count_ = 0, next_ = 0;  // characters
+};
+
 }  // namespace
 
-LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment) {
+LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
+                         const MVTextAnimation& animation) {
     std::vector<Line> lines = makeLines(text, font);
+    const auto widthOf = [](const Line& line) { return line.path.GetBounds().Width(); };
     double widest = 0;
-    for (const Line& line : lines) widest = std::max(widest, line.path.GetBounds().Width());
+    for (const Line& line : lines) widest = std::max(widest, widthOf(line));
 
+    const bool moves = animation.mode == MVTextAnimation::Typewriter || animation.mode == MVTextAnimation::Wave;
+    Animator animator(animation, lines);
     LPathBuilder outline;
     double y = -LGuiFont(font).GetPixelSize();
     for (Line& line : lines) {
-        const double space = widest - line.path.GetBounds().Width();
+        const double space = widest - widthOf(line);
         const double x = alignment == MVTextAlign::Right ? space : alignment == MVTextAlign::Centre ? space / 2 : 0;
         y += line.height;
+        if (moves) line.path = animator.Draw(line);
         line.path.Translate(x, y);
         outline.Append(line.path);
     }

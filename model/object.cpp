@@ -1,0 +1,150 @@
+#include "model/object.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/time_math.h"
+
+namespace {
+
+constexpr double kEraserPixels = 500;  // to a unit
+
+MVRectangle unite(const MVRectangle& a, const MVRectangle& b) {
+    if (a.IsEmpty() || b.IsEmpty()) return a.IsEmpty() ? b : a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+bool playsSource(MVNodeType type) {
+    return type == MVNodeType::CompositionObject || type == MVNodeType::VideoObject || type == MVNodeType::SoundObject;
+}
+
+}  // namespace
+
+MVObject::MVObject(MVNodeType type, std::string name)
+    : MVModelNode(type, MVPropertyId::Object), name_(std::move(name)) {
+    AppendChild(std::make_unique<MVTransform>());
+    AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId::Volume, MVAnimationBase::Range{-48, 12}));
+    AppendChild(std::make_unique<MVMaskList>());
+    AppendChild(std::make_unique<MVEffectList>());
+}
+
+MVObject::MVObject(const MVObject& other, MVCopy copy)
+    : MVModelNode(other, copy),
+      inPoint(other.inPoint),
+      origin(other.origin),
+      duration(other.duration),
+      blendMode(other.blendMode),
+      speed(other.speed),
+      flags(other.flags),
+      name_(other.name_) {
+    if (copy == MVCopy::New) return;
+    selected = other.selected;
+    erasedDiscs = other.erasedDiscs;
+    eraserSize = other.eraserSize;
+    smoothsPixels = other.smoothsPixels;
+}
+
+bool MVObject::IsAnimated() const {
+    return HasKeysBelow(GetEffects()) || HasKeysBelow(GetMasks()) || GetTransform().IsAnimated();
+}
+
+MVRectangle MVObject::UniteBounds(std::vector<double> times) const {
+    MVRectangle extent = GetBoundsAtTime(0);
+    for (const double time : times) extent = unite(extent, GetBoundsAtTime(time));
+    return extent;
+}
+
+MVRectangle MVObject::ClipBoundsToMasks(const MVRectangle& bounds, double time) const {
+    if (GetMasks().GetChildren().empty()) return bounds;
+    MVRectangle masks;
+    for (const MVMask& mask : GetMasks().Masks()) masks = unite(masks, mask.GetVertexPath().GetBoxAtTime(time));
+    if (masks.IsEmpty()) masks = {};
+    return {std::max(bounds.left, masks.left), std::max(bounds.top, masks.top), std::min(bounds.right, masks.right),
+            std::min(bounds.bottom, masks.bottom)};
+}
+
+MVQuad MVObject::GetQuadAtTime(double time) const {
+    const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
+    return GetTransform().GetWorldMatrix(time).TransformQuad(MVQuad(seen));
+}
+
+MVPoint MVObject::LocalToWorld(MVPoint point, double time) const {
+    return GetTransform().GetWorldMatrix(time).Map(point);
+}
+
+MVPoint MVObject::WorldToLocal(MVPoint point, double time) const {
+    MVMatrix matrix = GetTransform().GetWorldMatrix(time);
+    matrix.Invert();
+    return matrix.Map(point);
+}
+
+MVKey* MVObject::CentreAnchor(double time) {
+    const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
+    const MVPoint centre = {(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2};
+    MVPoint position = LocalToWorld(centre, time);
+    MVTransform& transform = GetTransform();
+    if (const MVTransform* parent = transform.GetParentTransform()) {
+        MVMatrix toParent = parent->GetWorldMatrix(time);
+        toParent.Invert();
+        position = toParent.Map(position);
+    }
+    if (!transform.GetAnchor().HasKeys() && !transform.GetPosition().HasKeys()) {
+        transform.GetAnchor().constant = centre;
+        transform.GetPosition().constant = position;
+        return nullptr;
+    }
+    transform.GetAnchor().SetKeyAtTime(centre, time).Set(MVKey::Selected);
+    MVKey& key = transform.GetPosition().SetKeyAtTime(position, time);
+    key.Set(MVKey::Selected);
+    return &key;
+}
+
+void MVObject::OffsetAnchorAndMasks(MVPoint offset) {
+    MVPointParameter& anchor = GetTransform().GetAnchor();
+    if (!anchor.HasKeys()) anchor.constant = anchor.constant + offset;
+    for (auto& key : anchor.Keys()) key.value = key.value + offset;
+    const MVMatrix move = {.m30 = offset.x, .m31 = offset.y};
+    for (MVMask& mask : GetMasks().Masks()) mask.GetVertexPath().Transform(move);
+}
+
+void MVObject::ChangeSpeed(double newSpeed) {
+    if (IsNearZero(newSpeed) || IsNearZero(speed)) return;
+    const double factor = speed / newSpeed;
+    const bool plays = playsSource(Type());
+    const auto scaled = [&](int64_t time) { return RoundToInteger(static_cast<double>(time) * std::abs(factor)); };
+
+    // Played backwards, what was the end becomes the start.
+    const int64_t source = plays ? GetSourceDuration() : 0;
+    const int64_t end = source ? RoundToInteger(static_cast<double>(source) / std::abs(speed)) : duration;
+    for (MVAnimationBase* parameter : CollectParameters(*this)) {
+        parameter->MapKeyTimes(factor < 0 ? static_cast<double>(end) : 0, factor);
+    }
+    inPoint = !plays ? 0 : factor > 0 ? std::abs(scaled(inPoint)) : scaled(end - inPoint - duration);
+    duration = std::abs(scaled(duration));
+    speed = newSpeed;
+}
+
+void MVObject::AddEraserPoint(MVPoint point, double pixels) { erasedDiscs.push_back({point, pixels / kEraserPixels}); }
+
+void MVObject::RestoreEraserPoints(MVPoint point) {
+    std::erase_if(erasedDiscs, [&](const ErasedDisc& disc) {
+        return std::hypot(disc.centre.x - point.x, disc.centre.y - point.y) <= eraserSize;
+    });
+}
+
+LPathBuilder MVObject::BuildErasedPath() const {
+    LPathBuilder path;
+    for (const ErasedDisc& disc : erasedDiscs) {
+        path.AddEllipse(disc.centre.x - disc.radius, disc.centre.y - disc.radius, 2 * disc.radius, 2 * disc.radius);
+    }
+    return path;
+}
+
+MVObjectNull::MVObjectNull(std::string name, MVPoint position) : MVObject(MVNodeType::NullObject, std::move(name)) {
+    GetTransform().GetPosition().constant = position;
+    GetTransform().GetAnchor().constant = position + MVPoint{0.05, 0.05};
+}
+
+std::unique_ptr<MVModelNode> MVObjectNull::Clone(MVCopy copy) const {
+    return std::make_unique<MVObjectNull>(*this, copy);
+}

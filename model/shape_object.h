@@ -1,0 +1,48 @@
+// Vector shapes: an outline with a fill and a stroke.
+#pragma once
+
+#include "model/object.h"
+
+class MVObjectShape : public MVObject {
+public:
+    enum Fill : int32_t { Solid = 0, Gradient = 1, None = 3 };  // None: lines and pencil strokes
+    int32_t fillKind = Solid;
+
+    explicit MVObjectShape(std::string name = {});
+    MVObjectShape(const MVObjectShape& other, MVCopy copy) : MVObject(other, copy), fillKind(other.fillKind) {}
+    std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
+
+    MVVertexPath& GetVertexPath() { return GetProperty<MVVertexPath>(MVPropertyId::VertexPath); }
+    MVColorParameter& GetFillColor() { return GetProperty<MVColorParameter>(MVPropertyId::FillColor); }
+    MVColorParameter& GetStrokeColor() { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor); }
+    MVNumberParameter& GetStrokeWidth() { return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth); }
+    MVGradientParameter& GetGradient() { return GetProperty<MVGradientParameter>(MVPropertyId::Gradient); }
+    const MVVertexPath& GetVertexPath() const { return GetProperty<MVVertexPath>(MVPropertyId::VertexPath); }
+    const MVColorParameter& GetFillColor() const { return GetProperty<MVColorParameter>(MVPropertyId::FillColor); }
+    const MVColorParameter& GetStrokeColor() const { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor); }
+    const MVNumberParameter& GetStrokeWidth() const {
+        return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth);
+    }
+    const MVGradientParameter& GetGradient() const { return GetProperty<MVGradientParameter>(MVPropertyId::Gradient); }
+
+    bool IsAnimated() const override;
+    MVRectangle GetBoundsAtTime(double time) const override;
+    MVRectangle GetExtent() const override;
+
+    bool HasEmptyPath() const;                    // no area, and no keys that could give it one
+    virtual void SetShapeSize(double, double) {}  // width and height: rectangles and ellipses, while they are drawn
+};
+
+// Once they are copied or stored, both are shapes like any other.
+class MVObjectRectangle : public MVObjectShape {
+public:
+    using MVObjectShape::MVObjectShape;
+    void SetShapeSize(double width, double height) override { GetVertexPath().SetRectangle(0, 0, width, height); }
+};
+class MVObjectEllipse : public MVObjectShape {
+public:
+    using MVObjectShape::MVObjectShape;
+    void SetShapeSize(double width, double height) override {
+        GetVertexPath().SetEllipse({width / 2, height / 2}, width / 2, height / 2);
+    }
+};

@@ -1,0 +1,106 @@
+#include "model/text_object.h"
+
+namespace {
+
+constexpr double kUnit = 0.01;             // of the outline
+constexpr double kUsualAspect = 16.0 / 9;  // of a composition, for texts that stand in none
+
+}  // namespace
+
+MVObjectText::MVObjectText(std::string name, MVPoint position) : MVObject(MVNodeType::TextObject, std::move(name)) {
+    using Range = MVAnimationBase::Range;
+    const auto addNumber = [&](MVPropertyId id, Range range, double value) {
+        AppendChild(std::make_unique<MVNumberParameter>(id, range, value));
+    };
+    AppendChild(std::make_unique<MVTextParameter>(MVPropertyId::Text));
+    AppendChild(std::make_unique<MVColorParameter>(MVPropertyId::FillColor, Range{0, 1}));
+    AppendChild(std::make_unique<MVColorParameter>(MVPropertyId::StrokeColor, Range{0, 1}, MVColor{0, 128 / 255.0, 0}));
+    addNumber(MVPropertyId::StrokeWidth, {0, 10000, 100}, 0);
+    addNumber(MVPropertyId::TextAnimation, {0, 1, 100}, 0);
+    addNumber(MVPropertyId::TextAnimationParam126, {1, 100}, 1);
+    addNumber(MVPropertyId::TextAnimationParam127, {1, 5, 100}, 1.5);
+    addNumber(MVPropertyId::TextAnimationParam128, {0, 100}, 0);
+    addNumber(MVPropertyId::TextAnimationParam129, {0, 100}, 0);
+    GetTransform().GetPosition().constant = position;
+}
+
+MVObjectText::MVObjectText(const MVObjectText& other, MVCopy copy)
+    : MVObject(other, copy),
+      font(other.font),
+      alignment(other.alignment),
+      animationMode(other.animationMode),
+      customName(other.customName),
+      furtherLayout{other.furtherLayout[0], other.furtherLayout[1], other.furtherLayout[2]},
+      layoutFlag(other.layoutFlag) {
+    if (copy == MVCopy::New) return;
+    layoutTimeLock = other.layoutTimeLock;
+    layoutTime = other.layoutTime;
+}
+
+std::unique_ptr<MVModelNode> MVObjectText::Clone(MVCopy copy) const {
+    return std::make_unique<MVObjectText>(*this, copy);
+}
+
+void MVObjectText::SetName(std::string name) {
+    customName = true;
+    MVObject::SetName(std::move(name));
+}
+
+bool MVObjectText::IsTextAnimated() const {
+    return GetTextAnimParam(MVPropertyId::TextAnimation).HasKeys() || GetText().HasKeys();
+}
+
+bool MVObjectText::IsAnimated() const {
+    return MVObject::IsAnimated() || IsTextAnimated() || GetFillColor().HasKeys() || GetStrokeColor().HasKeys() ||
+           GetStrokeWidth().HasKeys();
+}
+
+MVRectangle MVObjectText::GetBoundsAtTime(double time) const {
+    const LPathBuilder& outline = LayoutAtTime(time);
+    if (outline.IsEmpty()) return {};
+    const double stroke = GetStrokeWidth().GetValueAtTime(time);
+    const LPathBounds box = stroke > 0 ? outline.GetStrokeBounds(nullptr, stroke) : outline.GetBounds();
+    return {box.left * kUnit, box.top * kUnit, box.right * kUnit, box.bottom * kUnit};
+}
+
+MVRectangle MVObjectText::GetExtent() const {
+    std::vector<double> times = GetText().CopyKeyTimes();
+    for (const double time : GetStrokeWidth().CopyKeyTimes()) times.push_back(time);
+    return UniteBounds(std::move(times));
+}
+
+MVObjectText::Layout MVObjectText::GetLayout(double time) const {
+    const auto valueOf = [&](MVPropertyId id) { return GetTextAnimParam(id).GetValueAtTime(time); };
+    Layout layout = {.text = GetText().GetValueAtTime(time), .font = font, .alignment = alignment};
+    const double progress = valueOf(MVPropertyId::TextAnimation);
+    switch (animationMode) {
+        case MVTextAnimation::Motion: {
+            const double start = valueOf(MVPropertyId::TextAnimationParam128);
+            const double percent = start + progress * (valueOf(MVPropertyId::TextAnimationParam129) - start);
+            const bool isInComposition = Parent() && Parent()->Type() == MVNodeType::CompositionItem;
+            const double width = isInComposition ? static_cast<MVObjectOwner*>(Parent())->GetAspect() : kUsualAspect;
+            layout.shift = percent / 100 * width / kUnit;
+            break;
+        }
+        case MVTextAnimation::Wave:
+            layout.animation.length = valueOf(MVPropertyId::TextAnimationParam126);
+            layout.animation.height = valueOf(MVPropertyId::TextAnimationParam127);
+            [[fallthrough]];
+        case MVTextAnimation::Typewriter:
+            layout.animation.mode = animationMode;
+            layout.animation.progress = progress;
+            break;
+        case MVTextAnimation::None: break;
+    }
+    return layout;
+}
+
+const LPathBuilder& MVObjectText::LayoutAtTime(double time) const {
+    Layout layout = GetLayout(layoutTimeLock && layoutTime >= 0 ? layoutTime : time);
+    if (layout != laidOut_) {
+        outline_ = LayoutLines(layout.text, layout.font, layout.alignment, layout.animation);
+        outline_.Translate(layout.shift, 0);
+        laidOut_ = std::move(layout);
+    }
+    return outline_;
+}

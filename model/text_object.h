@@ -1,0 +1,63 @@
+// Texts as objects: formatted, keyed, and animated character by character.
+#pragma once
+
+#include "model/object.h"
+#include "model/text_layout.h"
+
+class MVObjectText : public MVObject {
+public:
+    LFontDescription font = {.face = "Arial", .size = 20};  // where the text's formatting says nothing
+    MVTextAlign alignment = MVTextAlign::Left;
+    MVTextAnimation::Mode animationMode = MVTextAnimation::None;
+
+    // While the text is being edited it is shown as at the end of its animation.
+    bool layoutTimeLock = false;
+    double layoutTime = -1;  // none
+
+    bool customName = false;  // else editing the text names the object after its first line
+
+    int32_t furtherLayout[3] = {0, 1, 0};  // stored for other versions of the program
+    bool layoutFlag = true;
+
+    explicit MVObjectText(std::string name = {}, MVPoint position = {});
+    MVObjectText(const MVObjectText& other, MVCopy copy);
+    std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
+    void SetName(std::string name) override;
+
+    MVTextParameter& GetText() { return GetProperty<MVTextParameter>(MVPropertyId::Text); }
+    MVColorParameter& GetFillColor() { return GetProperty<MVColorParameter>(MVPropertyId::FillColor); }
+    MVColorParameter& GetStrokeColor() { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor); }
+    MVNumberParameter& GetStrokeWidth() { return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth); }
+    const MVTextParameter& GetText() const { return GetProperty<MVTextParameter>(MVPropertyId::Text); }
+    const MVColorParameter& GetFillColor() const { return GetProperty<MVColorParameter>(MVPropertyId::FillColor); }
+    const MVColorParameter& GetStrokeColor() const { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor); }
+    const MVNumberParameter& GetStrokeWidth() const {
+        return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth);
+    }
+    // TextAnimation to TextAnimationParam129.
+    MVNumberParameter& GetTextAnimParam(MVPropertyId id) { return GetProperty<MVNumberParameter>(id); }
+    const MVNumberParameter& GetTextAnimParam(MVPropertyId id) const { return GetProperty<MVNumberParameter>(id); }
+
+    bool IsTextAnimated() const;
+    bool IsAnimated() const override;
+    MVRectangle GetBoundsAtTime(double time) const override;
+    MVRectangle GetExtent() const override;
+
+    // The text's outline, in hundredths of a unit. Valid until the next call; one thread at a time.
+    const LPathBuilder& LayoutAtTime(double time) const;
+
+private:
+    struct Layout {  // everything that the outline depends on
+        MVString text;
+        LFontDescription font;
+        MVTextAlign alignment = MVTextAlign::Left;
+        MVTextAnimation animation;
+        double shift = 0;  // to the right
+
+        bool operator==(const Layout&) const = default;
+    };
+    Layout GetLayout(double time) const;
+
+    mutable Layout laidOut_;
+    mutable LPathBuilder outline_;
+};

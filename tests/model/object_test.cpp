@@ -1,0 +1,109 @@
+#include "model/object.h"
+
+#include <gmock/gmock.h>
+
+#include "corelib/settings/variants.h"
+#include "model/shape_object.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+// A clip of ten seconds.
+class Clip : public MVObject {
+public:
+    Clip() : MVObject(MVNodeType::VideoObject, "clip") {}
+    std::unique_ptr<MVModelNode> Clone(MVCopy) const override { return nullptr; }
+    MVRectangle GetBoundsAtTime(double) const override { return {-0.5, -0.5, 0.5, 0.5}; }
+    int64_t GetSourceDuration() const override { return 10'000; }
+};
+
+MVRectangle box(const MVQuad& quad) {
+    return {quad.corners[0].x, quad.corners[0].y, quad.corners[2].x, quad.corners[2].y};
+}
+
+}  // namespace
+
+TEST(Object, Copies) {
+    MVObjectNull object("a", {1, 2});
+    EXPECT_EQ(object.GetTransform().GetAnchor().constant, (MVPoint{1.05, 2.05}));
+    object.selected = true;
+    object.AddEraserPoint({0, 0}, 5);
+    const auto copy = CloneNode(object), exact = CloneNode(object, MVCopy::Exact);
+    EXPECT_NE(copy->Serial(), object.Serial());
+    EXPECT_TRUE(!copy->selected && copy->erasedDiscs.empty());
+    EXPECT_TRUE(exact->Serial() == object.Serial() && exact->selected && exact->erasedDiscs.size() == 1);
+}
+
+TEST(Object, ErasedAreas) {
+    MVObjectNull object("a");
+    for (const double x : {0.0, 0.02, 0.0201}) object.AddEraserPoint({x, 0}, 5);
+    EXPECT_EQ(object.BuildErasedPath().GetBounds().left, -0.01);
+    object.RestoreEraserPoints({0, 0});
+    ASSERT_EQ(object.erasedDiscs.size(), 1u);
+    EXPECT_EQ(object.erasedDiscs[0].centre.x, 0.0201);
+}
+
+TEST(Object, SeenThroughItsMasks) {
+    Clip clip;
+    clip.GetTransform().GetScale().constant = {2, 2};
+    EXPECT_EQ(box(clip.GetQuadAtTime(0)), (MVRectangle{-1, -1, 1, 1}));
+    clip.GetMasks().AppendChild(MVMask::CreateRectangular({0.1, 0.1, 0.2, 9}, ""));
+    clip.GetMasks().AppendChild(std::make_unique<MVMask>());  // empty: doesn't count
+    EXPECT_EQ(box(clip.GetQuadAtTime(0)), (MVRectangle{0.2, 0.2, 0.4, 1}));
+
+    const MVQuad before = clip.GetQuadAtTime(0);
+    clip.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
+    const MVKey* key = clip.CentreAnchor(500);
+    ASSERT_TRUE(key && key->Has(MVKey::Selected));
+    EXPECT_NEAR(clip.GetTransform().GetAnchor().GetValueAtTime(500).y, 0.3, 1e-12);
+    EXPECT_NEAR(clip.GetQuadAtTime(500).corners[2].y, before.corners[2].y, 1e-12) << "it stays where it is";
+}
+
+TEST(Object, SpeedMovesKeysAndTimes) {
+    const struct {
+        double speed;
+        int64_t inPoint, duration;
+        std::vector<double> keys;
+    } cases[] = {
+        {2, 500, 1500, {500, 2000}},     // what was seen from 1000 to 4000
+        {-1, 6000, 3000, {6000, 9000}},  // the same from its end, counted in the clip played backwards
+        {-2, 3000, 1500, {3000, 4500}},
+    };
+    for (const auto& c : cases) {
+        Clip clip;
+        clip.inPoint = 1000;
+        clip.duration = 3000;
+        clip.GetVolume().SetKeyAtTime(1, 1000);
+        clip.GetVolume().SetKeyAtTime(2, 4000);
+        clip.ChangeSpeed(c.speed);
+        EXPECT_EQ(clip.inPoint, c.inPoint) << c.speed;
+        EXPECT_EQ(clip.duration, c.duration) << c.speed;
+        EXPECT_EQ(clip.GetVolume().CopyKeyTimes(), c.keys) << c.speed;
+        EXPECT_EQ(clip.GetVolume().Keys()[0].value, c.speed > 0 ? 1 : 2);
+    }
+}
+
+TEST(Shape, BoundsAndColors) {
+    const char *on = "MORVANEObjectfillcolon", *off = "MORVANEObjectfillcoloff";
+    SetSplitVariant(on, off, true);
+    EXPECT_EQ(MVObjectShape().GetFillColor().constant, MVColor());
+    SetSplitVariant(on, off, false);
+    MVObjectEllipse shape("o");
+    EXPECT_EQ(shape.GetFillColor().constant, (MVColor{0, 128 / 255.0, 0}));
+
+    EXPECT_TRUE(shape.HasEmptyPath());
+    EXPECT_EQ(shape.GetBoundsAtTime(0), MVRectangle());
+    shape.SetShapeSize(2, 1);
+    shape.GetStrokeWidth().constant = 0.1;
+    EXPECT_NEAR(shape.GetBoundsAtTime(0).right, 2.05, 1e-9);
+    shape.GetStrokeWidth().SetKeyAtTime(0, 0);
+    shape.GetStrokeWidth().SetKeyAtTime(1, 100);
+    EXPECT_NEAR(shape.GetExtent().left, -0.5, 1e-9);
+    EXPECT_NEAR(shape.GetExtent().bottom, 1.5, 1e-9);
+
+    EXPECT_TRUE(shape.IsAnimated());
+    shape.GetStrokeWidth().RemoveKeys();
+    shape.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    EXPECT_FALSE(shape.IsAnimated()) << "opacity doesn't count";
+}

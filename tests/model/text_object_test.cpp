@@ -1,0 +1,91 @@
+#include "model/text_object.h"
+
+#include <gtest/gtest.h>
+
+#include "model/text_object_io.h"
+#include "platform/loop.h"
+
+namespace {
+
+class TextObject : public testing::Test {
+public:
+    TextObject() { text.GetText().constant.SetText("Привет\nмир"); }
+
+    size_t Figures(double time) const { return text.LayoutAtTime(time).Elements().size(); }
+
+private:
+    platform::App app_{"model_tests"};
+
+public:
+    MVObjectText text{"Текст"};
+};
+
+}  // namespace
+
+TEST_F(TextObject, ChangesWithItsKeys) {
+    MVString second;
+    second.SetText("б");
+    text.GetText().AddKeyAtTime(0);
+    text.GetText().SetKeyAtTime(second, 1000);
+    const MVRectangle first = text.GetBoundsAtTime(999);
+    EXPECT_GT(first.Width(), 0.3) << "in hundredths";
+    EXPECT_LT(text.GetBoundsAtTime(1000).Width(), first.Width() / 2);
+    EXPECT_EQ(text.GetExtent().right, first.right) << "of all keys";
+    text.font.size = 40;
+    EXPECT_GT(text.GetBoundsAtTime(999).Width(), first.Width() * 1.5) << "laid out anew";
+
+    text.layoutTimeLock = true;
+    text.layoutTime = 1500;
+    EXPECT_EQ(text.GetBoundsAtTime(0), text.GetBoundsAtTime(2000));
+    EXPECT_FALSE(CloneNode(text)->layoutTimeLock);
+}
+
+TEST_F(TextObject, Animations) {
+    MVNumberParameter& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
+    progress.SetKeyAtTime(0, 0);
+    progress.SetKeyAtTime(1, 900);
+    const size_t whole = Figures(0);
+    const MVRectangle rest = text.GetBoundsAtTime(0);
+
+    text.animationMode = MVTextAnimation::Typewriter;
+    EXPECT_EQ(Figures(0), 0u);
+    EXPECT_GT(Figures(500), whole / 4);
+    EXPECT_LT(Figures(500), whole * 3 / 4);
+    EXPECT_GE(Figures(900), whole);
+    EXPECT_NEAR(text.GetBoundsAtTime(900).right, rest.right, 1e-3);
+
+    text.animationMode = MVTextAnimation::Wave;
+    EXPECT_NEAR(text.GetBoundsAtTime(0).top, rest.top, 1e-3);
+    EXPECT_LT(text.GetBoundsAtTime(50).top, rest.top - 0.03);
+    EXPECT_NEAR(text.GetBoundsAtTime(900).top, rest.top, 1e-3);
+
+    text.animationMode = MVTextAnimation::Motion;
+    text.GetTextAnimParam(MVPropertyId::TextAnimationParam129).constant = 100;
+    EXPECT_NEAR(text.GetBoundsAtTime(450).left - text.GetBoundsAtTime(0).left, 8.0 / 9, 1e-9);
+}
+
+TEST_F(TextObject, ComesBackFromItsRecord) {
+    text.SetName("Заголовок");
+    text.font = {.face = "Times", .size = 12.5, .bold = true, .underline = true};
+    text.alignment = MVTextAlign::Right;
+    text.furtherLayout[2] = 7;
+    text.GetStrokeWidth().SetKeyAtTime(1, 2);
+    const auto record = [](const MVObjectText& object) {
+        LChunkFile file(25, 4);
+        MVModelWriter writer{file};
+        WriteTextFields(writer, object);
+        return file.Finish();
+    };
+    for (const auto mode :
+         {MVTextAnimation::None, MVTextAnimation::Motion, MVTextAnimation::Typewriter, MVTextAnimation::Wave}) {
+        text.animationMode = mode;
+        for (int id = 125; id <= 129; ++id) text.GetTextAnimParam(MVPropertyId{id}).constant = id / 2.0;
+        LChunkReader chunks;
+        ASSERT_TRUE(chunks.Open(record(text), 25));
+        MVModelReader reader;
+        MVObjectText read;
+        for (const LChunk& field : chunks.Root()) EXPECT_TRUE(ReadTextField(reader, field, read)) << field.tag;
+        EXPECT_EQ(read.font, text.font);
+        EXPECT_EQ(record(read), record(text)) << mode;
+    }
+}
