@@ -45,6 +45,8 @@ using Clock = std::chrono::steady_clock;
 constexpr Qt::MouseButton kButtons[] = {Qt::LeftButton, Qt::RightButton, Qt::MiddleButton};
 constexpr int kBetweenClicks = 2000;  // milliseconds: two clicks of a script never make a double click
 constexpr auto kPatience = 5s;
+constexpr auto kActivation = 500ms;        // some desktops never give a window the keys
+constexpr int kQuietAfterActivation = 20;  // others give them back and forth when two windows ask
 
 // The simulated hand. Main thread.
 struct {
@@ -385,14 +387,22 @@ void Driver::dropFiles(const Target& target, const std::vector<std::string>& pat
 }
 
 void Driver::settle() {
-    const auto end = Clock::now() + kPatience;
-    for (int quiet = 0; quiet < 2 && Clock::now() < end;) {
+    const auto start = Clock::now();
+    int needed = 2;  // quiet moments in a row
+    for (int quiet = 0; quiet < needed && Clock::now() < start + kPatience;) {
         uint64_t before = 0, after = 0;
         postWait([&] { before = loop::events(); });
         std::this_thread::sleep_for(1ms);  // the desktop answers from another process
-        postWait([&] { after = loop::events(); });
-        quiet = after - before == 1 ? quiet + 1 : 0;  // the second question itself
+        bool waits = false;
+        postWait([&] {
+            after = loop::events();
+            const Window* asked = awaitedKeyWindow().get();
+            waits = asked && asked->isVisible() && !asked->isKey() && Clock::now() < start + kActivation;
+        });
+        if (waits) needed = kQuietAfterActivation;
+        quiet = after - before == 1 && !waits ? quiet + 1 : 0;  // the second question itself
     }
+    postWait([] { awaitedKeyWindow() = {}; });
 }
 
 bool Driver::waitFor(const std::function<bool()>& condition, int ms) {
@@ -437,9 +447,11 @@ std::string Driver::takeFailures() { return std::exchange(failures_, {}); }
 int runDriven(std::function<void(Driver&)> script) {
     std::optional<App> own;
     if (!app()) own.emplace("driven");
+    const auto quitRule = std::exchange(app()->quitAfterLastWindow, [] { return false; });  // the script goes on
     const Counts before;
     Driver driver;
     std::thread user([&] {
+        driver.settle();
         script(driver);
         post([&] {
             releaseAll();
@@ -449,6 +461,7 @@ int runDriven(std::function<void(Driver&)> script) {
     });
     app()->run();
     user.join();
+    app()->quitAfterLastWindow = quitRule;
 
     const Counts after;
     if (after.windows.size() > before.windows.size()) driver.fail("a window is left");

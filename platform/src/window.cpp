@@ -25,6 +25,7 @@ constexpr double kResizeOver = 0.2;  // seconds after the last step
 std::vector<Window*> windows;  // those that were key last stand at the end
 Window* keyed = nullptr;       // takes the keys
 Window* lastMain = nullptr;
+Weak<Window> awaited;    // the last to ask the desktop for the keys
 QMargins titledMargins;  // of the latest window that the window manager has answered for
 
 void raise(QWidget* widget) {
@@ -36,6 +37,7 @@ QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound
 }  // namespace
 
 Window* keyWindow() { return keyed; }
+Weak<Window>& awaitedKeyWindow() { return awaited; }
 
 // What Qt tells
 
@@ -247,7 +249,9 @@ void Window::Impl::activate() {
     for (Window* child : owner.children()) {
         if (child->isVisible()) raise(child->impl().widget);
     }
-    if (enabled && kind != Kind::Tip) widget->activateWindow();
+    if (!enabled || kind == Kind::Tip) return;
+    awaited = &owner;
+    widget->activateWindow();
 }
 
 void Window::Impl::closeAsked() {

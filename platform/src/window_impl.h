@@ -76,6 +76,7 @@ struct Window::Impl {
 };
 
 Window* keyWindow();
+Weak<Window>& awaitedKeyWindow();                // asked for the keys; the desktop may take its time
 void setKeyWindow(const QObject* nativeWindow);  // where Qt's focus went
 
 // The screen space starts at the top left of the first screen, Qt's own somewhere else.

@@ -120,8 +120,7 @@ TEST(View, PaintsOncePerPassTheParentFirst) {
     outer->insert(inner);
     outer->insert(unseen);
     window->content()->insert(outer);
-    window->show();
-    runOnce(1);  // one pass is enough for a dialog that says "please wait"
+    ModalSession(*window).pass();  // one is enough for a dialog that says "please wait"
     EXPECT_THAT(log, ElementsAre("1", "2"));
     EXPECT_EQ(unseen->visibleRect(), Rect());
 
