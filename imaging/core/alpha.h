@@ -1,7 +1,6 @@
-// Between straight and premultiplied colour, for single colours. Whole buffers: LImageBuffer::Premultiply.
+// Between straight and premultiplied colour. Whole buffers: LImageBuffer::Premultiply.
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 
 // value / 255, to the nearest, for products of two bytes.
@@ -13,11 +12,19 @@ constexpr uint32_t PremultiplyColor(uint32_t argb) {
            DivideBy255((argb >> 8 & 255) * alpha) << 8 | DivideBy255((argb & 255) * alpha);
 }
 
+// To the nearest; what has no alpha becomes 0.
 constexpr uint32_t UnpremultiplyColor(uint32_t argb) {
     const uint32_t alpha = argb >> 24;
-    if (alpha == 0) return 0;
+    const float scale = 255.0f / static_cast<float>(alpha ? alpha : 1);
     const auto channel = [&](int shift) {
-        return std::min(255u, ((argb >> shift & 255) * 255 + alpha / 2) / alpha) << shift;
+        // A little above a half: ties, which the quotient may miss by a hair, go up.
+        const auto value = static_cast<int>(static_cast<float>(argb >> shift & 255) * scale + 0.5005f);
+        return static_cast<uint32_t>(value < 255 ? value : 255) << shift;
     };
-    return (argb & 0xFF000000) | channel(16) | channel(8) | channel(0);
+    return alpha ? (argb & 0xFF000000) | channel(16) | channel(8) | channel(0) : 0;
 }
+
+// Rows of 32-bit pixels, whichever of red and blue comes first.
+void PremultiplyRow(uint32_t* pixels, int count);
+void UnpremultiplyRow(uint32_t* pixels, int count);
+bool IsOpaqueRow(const uint32_t* pixels, int count);

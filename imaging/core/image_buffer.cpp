@@ -24,16 +24,18 @@ void CopyRows(LImageBuffer& to, const LImageBuffer& from, int plane) {
     for (int y = 0; y < rows; ++y) std::memcpy(to.Row(y, plane), from.Row(y, plane), bytes);
 }
 
-template <class Change>
-void ChangeColors(LImageBuffer& image, Change change) {
+// The only 16-bit type with alpha has one bit of it: then both forms differ in the colour of what is transparent.
+void ChangeAlpha(LImageBuffer& image, void (*changeRow)(uint32_t*, int)) {
     if (!image.HasPixels()) return;
-    WithPixelType(image.GetType(), [&](auto pixel) {
-        ParallelRows(image.GetHeight(), [&](int first, int last) {
-            for (int y = first; y < last; ++y) {
-                uint8_t* at = image.Row(y);
-                for (int x = 0; x < image.GetWidth(); ++x, at += pixel.kBytes) pixel.Write(at, change(pixel.Read(at)));
+    ParallelRows(image.GetHeight(), [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            if (image.GetType() != PixelARGB1555) {
+                changeRow(image.Row<uint32_t>(y), image.GetWidth());
+                continue;
             }
-        });
+            auto* const row = image.Row<uint16_t>(y);
+            for (int x = 0; x < image.GetWidth(); ++x) row[x] = row[x] & 0x8000 ? row[x] : 0;
+        }
     });
 }
 
@@ -64,6 +66,7 @@ bool LImageBuffer::Create(const LImageFormat& format) {
         format_ = format;
     }
     SetPlanes(static_cast<uint8_t*>(owner_.get()));
+    if (GetType() == PixelRGB555) Erase();  // conversions leave its top bits as they are
     return true;
 }
 
@@ -85,6 +88,21 @@ void LImageBuffer::AttachStore(const LImageFormat& format, uint8_t* pixels, std:
 void LImageBuffer::AttachStore(const LImageFormat& format, uint8_t* const (&planes)[3], std::shared_ptr<void> owner) {
     AttachStore(format, planes[0], std::move(owner));
     if (HasPixels()) std::copy_n(planes, format.PlaneCount(), planes_);
+}
+
+LImageBuffer LImageBuffer::Part(const LRectangle& area) {
+    LImageBuffer part;
+    if (!HasPixels() || !IsPackedRgb(GetType()) || area.Intersected({0, 0, GetWidth(), GetHeight()}) != area)
+        return part;
+    LImageFormat format = format_;
+    format.width_ = area.Width();
+    format.height_ = area.Height();
+    part.AttachStore(format, Row(area.top) + area.left * BitsPerPixel(GetType()) / 8);
+    return part;
+}
+
+const LImageBuffer LImageBuffer::Part(const LRectangle& area) const {
+    return const_cast<LImageBuffer*>(this)->Part(area);
 }
 
 void LImageBuffer::Reformat(const LImageFormat& format) {
@@ -154,12 +172,12 @@ void LImageBuffer::RestoreAlpha(LAlpha held) {
 
 void LImageBuffer::Premultiply() {
     if (!HasAlpha(GetType()) || IsPremultiplied()) return;
-    ChangeColors(*this, [](uint32_t color) { return PremultiplyColor(color); });
+    ChangeAlpha(*this, PremultiplyRow);
     format_.alpha_ = LAlpha::Premultiplied;
 }
 
 void LImageBuffer::Unpremultiply() {
     if (!IsPremultiplied()) return;
-    ChangeColors(*this, [](uint32_t color) { return UnpremultiplyColor(color); });
+    ChangeAlpha(*this, UnpremultiplyRow);
     format_.alpha_ = LAlpha::Straight;
 }

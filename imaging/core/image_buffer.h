@@ -63,6 +63,11 @@ public:
         return reinterpret_cast<const T*>(planes_[plane] + static_cast<size_t>(y) * format_.GetStride(plane));
     }
 
+    // A rectangle as a picture of its own in the same memory, which this buffer has to keep meanwhile. Packed RGB
+    // types; empty when it reaches out of the picture. Rows count as in memory.
+    LImageBuffer Part(const LRectangle& area);
+    const LImageBuffer Part(const LRectangle& area) const;
+
     void Erase();              // to zero bytes; planar types to black
     void Fill(uint32_t argb);  // straight, whatever the buffer holds
 

@@ -21,6 +21,12 @@ LImageFormat::LImageFormat(LPixelType type, int width, int height, LAlpha alpha)
     SetStrides(0);
 }
 
+void LImageFormat::SetSize(LSize size) {
+    width_ = size.width;
+    height_ = size.height;
+    SetStrides(0);
+}
+
 bool LImageFormat::IsValid() const {
     if (BitsPerPixel(type_) == 0 || width_ <= 0 || height_ <= 0) return false;
     for (int plane = 0; plane < PlaneCount(); ++plane)
@@ -38,11 +44,10 @@ void LImageFormat::ApplyPixelAspect() {
     const auto [across, down] = pixelAspect_;
     if (across == down) return;
     if (across > down)
-        width_ = static_cast<int>(int64_t{width_} * across / down);
+        SetSize({static_cast<int>(int64_t{width_} * across / down), height_});
     else
-        height_ = static_cast<int>(int64_t{height_} * down / across);
+        SetSize({width_, static_cast<int>(int64_t{height_} * down / across)});
     pixelAspect_ = {1, 1};
-    SetStrides(0);
 }
 
 int LImageFormat::PlaneCount() const { return IsPlanarYuv(type_) ? 3 : type_ == PixelNV12 ? 2 : 1; }

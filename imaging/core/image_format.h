@@ -44,6 +44,7 @@ public:
     int GetWidth() const { return width_; }
     int GetHeight() const { return height_; }
     LSize GetSize() const { return {width_, height_}; }
+    void SetSize(LSize size);                                                 // the strides follow
     bool IsPremultiplied() const { return alpha_ == LAlpha::Premultiplied; }  // never without an alpha channel
 
     bool IsValid() const;  // has a type, a size, and strides that hold its rows

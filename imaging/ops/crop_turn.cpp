@@ -3,6 +3,8 @@
 #include <cstring>
 
 #include "corelib/threads/parallel.h"
+#include "imaging/core/plane.h"
+#include "imaging/ops/premultiplied.h"
 
 namespace {
 
@@ -15,17 +17,8 @@ struct Turned {
     int width, height;
 };
 
-uint8_t* TopRow(const LImageBuffer& image, int plane, ptrdiff_t& stride) {
-    const bool bottomUp = image.GetFormat().IsBottomUp();
-    stride = static_cast<ptrdiff_t>(image.GetStride(plane)) * (bottomUp ? -1 : 1);
-    return const_cast<uint8_t*>(image.Row(bottomUp ? image.GetFormat().PlaneHeight(plane) - 1 : 0, plane));
-}
-
-Turned Turn(const LImageBuffer& image, int plane, int bytes, int angle) {
-    ptrdiff_t stride;
-    const uint8_t* const top = TopRow(image, plane, stride);
-    const int width = plane == 0 ? image.GetWidth() : (image.GetWidth() + 1) / 2;
-    const int height = image.GetFormat().PlaneHeight(plane);
+Turned Turn(const LPlane& plane, int bytes, int angle) {
+    const auto [width, height, stride, top] = plane;
     const ptrdiff_t right = (width - 1) * bytes, down = (height - 1) * stride;
     switch (angle) {
         case 90: return {top + down, -stride, bytes, height, width};
@@ -67,7 +60,8 @@ LResult CropTurnImage(LImageBuffer& to, const LImageBuffer& from, const LRectang
     if (!from.HasPixels() || PixelBytes(from.GetType(), 0) == 0 || angle % 90 != 0 || angle < 0 || angle > 270)
         return LResult::Failed;
     if (!to.HasPixels()) {
-        LImageFormat format(from.GetType(), area.Width(), area.Height());
+        LImageFormat format = from.GetFormat();
+        format.SetSize({area.Width(), area.Height()});
         if (format.GetType() == PixelNV12) format.AlignStrides(4);
         if (!to.Create(format)) return LResult::Failed;
     }
@@ -80,15 +74,16 @@ LResult CropTurnImage(LImageBuffer& to, const LImageBuffer& from, const LRectang
     if (whole.Intersected(wanted) != wanted) to.Erase();
     for (int plane = 0; plane < to.GetFormat().PlaneCount(); ++plane) {
         const int bytes = PixelBytes(to.GetType(), plane), shift = plane > 0 ? 1 : 0;
-        const Turned turned = Turn(from, plane, bytes, angle);
+        const LPlane target(to, plane);
+        const Turned turned = Turn(LPlane(from, plane), bytes, angle);
         const int left = area.left >> shift, top = area.top >> shift;
         const LRectangle part = LRectangle{0, 0, turned.width, turned.height}.Intersected(
-            {left, top, left + ((to.GetWidth() + shift) >> shift), top + to.GetFormat().PlaneHeight(plane)});
+            {left, top, left + target.width, top + target.height});
         if (part.IsEmpty()) continue;
-        ptrdiff_t stride;
-        uint8_t* const corner = TopRow(to, plane, stride) + (part.top - top) * stride + (part.left - left) * bytes;
+        uint8_t* const corner = target.Row(part.top - top) + (part.left - left) * bytes;
         const auto copy = bytes == 1 ? CopyPart<1> : bytes == 2 ? CopyPart<2> : bytes == 3 ? CopyPart<3> : CopyPart<4>;
-        copy(turned, part, corner, stride);
+        copy(turned, part, corner, target.stride);
     }
+    AdoptAlpha(to, from.IsPremultiplied() ? LAlpha::Premultiplied : LAlpha::Straight);
     return LResult::Done;
 }

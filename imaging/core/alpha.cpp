@@ -1,0 +1,17 @@
+#include "imaging/core/alpha.h"
+
+#include "imaging/core/vectorized.h"
+
+L_VECTORIZED void PremultiplyRow(uint32_t* pixels, int count) {
+    for (int i = 0; i < count; ++i) pixels[i] = PremultiplyColor(pixels[i]);
+}
+
+L_VECTORIZED void UnpremultiplyRow(uint32_t* pixels, int count) {
+    for (int i = 0; i < count; ++i) pixels[i] = UnpremultiplyColor(pixels[i]);
+}
+
+L_VECTORIZED bool IsOpaqueRow(const uint32_t* pixels, int count) {
+    uint32_t all = 0xFF000000;
+    for (int i = 0; i < count; ++i) all &= pixels[i];
+    return all >= 0xFF000000;
+}

@@ -1,0 +1,12 @@
+// Pictures and single values to plain 8-bit colours.
+#pragma once
+
+#include <cstdint>
+
+#include "imaging/core/image_buffer.h"
+
+// An opaque BGRA32 picture: over `background` (0xRRGGBB), or with -1 its colours as they are under any transparency.
+bool ToArgbWithColorKey(const LImageBuffer& source, LImageBuffer& target, int background = -1);
+
+// The bits of `value` that `mask` selects, closed up and scaled to 0..255.
+uint8_t ExtractMaskedChannel(uint32_t mask, uint32_t value);

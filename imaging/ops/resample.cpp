@@ -1,0 +1,293 @@
+// Sixteen rows of the result are made at a time, in tiles that stay in the processor's nearest cache: the source rows
+// are weighed into them, the tile is turned on its side, so that columns are weighed in the same way, and turned back.
+//
+// Values are bytes times 128, 64 after the first and 32 after the second weighing: room for what bicubic weights
+// overshoot, and more than enough bits for an exact byte in the end.
+#include "imaging/ops/resample.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <utility>
+#include <vector>
+
+#include "corelib/threads/parallel.h"
+#include "imaging/core/vectorized.h"
+
+namespace {
+
+constexpr int kRows = 16;  // of a tile
+
+// Pixels that a tile makes in a row: about 256 values, and a multiple of 16 of them.
+constexpr int ColumnsOf(int channels) { return channels == 3 ? 80 : 256 / channels; }
+constexpr int kWeightOne = 1 << 14;
+
+// Which source positions make an output position, and by how much.
+struct Weights {
+    // `extent`: how much of the `source` positions the picture covers; the last one may be a part.
+    Weights(int source, double extent, int target);
+
+    int taps;  // a multiple of 4
+    std::vector<int> first;
+    std::vector<int16_t> values;  // `taps` for each position; sum up to kWeightOne
+};
+
+double Bicubic(double x) {
+    x = std::abs(x);
+    if (x < 1) return (1.5 * x - 2.5) * x * x + 1;
+    return x < 2 ? ((-0.5 * x + 2.5) * x - 4) * x + 2 : 0;
+}
+
+Weights::Weights(int source, double extent, int target) : first(target) {
+    const double step = extent / target, reach = 2 * std::max(1.0, step);
+    const int most = std::min(source, static_cast<int>(std::ceil(2 * reach)));
+    taps = (most + 3) / 4 * 4;
+    values.resize(static_cast<size_t>(target) * taps);
+    std::vector<double> exact(most);
+    for (int i = 0; i < target; ++i) {
+        const double center = (i + 0.5) * step - 0.5;
+        const int begin = static_cast<int>(std::floor(center - reach)) + 1;  // weights at the very reach are 0
+        const int end = static_cast<int>(std::ceil(center + reach)) - 1;
+        first[i] = std::clamp(begin, 0, source - most);
+        std::fill(exact.begin(), exact.end(), 0);
+        double sum = 0;
+        for (int j = begin; j <= end; ++j) {  // beyond the edges the last pixel goes on
+            const double weight = Bicubic((j - center) * 2 / reach);
+            exact[std::clamp(j, 0, source - 1) - first[i]] += weight;
+            sum += weight;
+        }
+        int16_t* const rounded = &values[static_cast<size_t>(i) * taps];
+        int rest = kWeightOne;
+        for (int k = 0; k < most; ++k) {
+            rounded[k] = static_cast<int16_t>(std::lround(exact[k] / sum * kWeightOne));
+            rest -= rounded[k];
+        }
+        *std::max_element(rounded, rounded + most) += static_cast<int16_t>(rest);
+    }
+}
+
+// value * weight / 32768, rounded. The compiler knows this form as one instruction.
+inline int Weigh(int16_t value, int16_t weight) { return static_cast<int16_t>(((value * weight >> 14) + 1) >> 1); }
+
+// to = (add ? to : 0) + the sum of four rows of values, each by its weight.
+template <bool add>
+inline __attribute__((always_inline)) void WeighFour(int16_t* __restrict to, const int16_t* a, const int16_t* b,
+                                                     const int16_t* c, const int16_t* d, const int16_t* weights,
+                                                     int count) {
+    const int16_t wa = weights[0], wb = weights[1], wc = weights[2], wd = weights[3];
+    count = count / 16 * 16;  // it is a multiple; the compiler then leaves out the loop for a rest
+    for (int i = 0; i < count; ++i)
+        to[i] = static_cast<int16_t>((add ? to[i] : 0) + Weigh(a[i], wa) + Weigh(b[i], wb) + Weigh(c[i], wc) +
+                                     Weigh(d[i], wd));
+}
+
+inline void Widen(const uint8_t* __restrict bytes, int16_t* __restrict values, int count) {
+    for (int i = 0; i < count; ++i) values[i] = static_cast<int16_t>(bytes[i] << 7);
+}
+
+inline void Round(const int16_t* __restrict values, uint8_t* __restrict bytes, int count) {
+    for (int i = 0; i < count; ++i) {
+        const int16_t rounded = static_cast<int16_t>(static_cast<int16_t>(values[i] + 16) >> 5);
+        bytes[i] = static_cast<uint8_t>(std::clamp<int16_t>(rounded, 0, 255));
+    }
+}
+
+using Eight = int16_t __attribute__((vector_size(16)));
+using Sixteen = uint8_t __attribute__((vector_size(16)));
+
+constexpr Eight kLow8 = {0, 8, 1, 9, 2, 10, 3, 11}, kHigh8 = {4, 12, 5, 13, 6, 14, 7, 15};
+constexpr Sixteen kLow16 = {0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23};
+constexpr Sixteen kHigh16 = {8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31};
+
+// As many rows as each has values, turned on their side: by interleaving both halves until all are in place.
+template <class Row, int n>
+inline __attribute__((always_inline)) void Transpose(Row (&rows)[n], Row low, Row high) {
+#pragma GCC unroll 4
+    for (int step = 1; step < n; step *= 2) {
+        Row next[n];
+#pragma GCC unroll 8
+        for (int i = 0; i < n / 2; ++i) {
+            next[2 * i] = __builtin_shuffle(rows[i], rows[i + n / 2], low);
+            next[2 * i + 1] = __builtin_shuffle(rows[i], rows[i + n / 2], high);
+        }
+#pragma GCC unroll 16
+        for (int i = 0; i < n; ++i) rows[i] = next[i];
+    }
+}
+
+// Memory that starts with a line of the cache, so that no vector lies across two.
+template <class T>
+class Lines {
+public:
+    void Resize(size_t count) { lines_.resize((count * sizeof(T) + 63) / 64); }
+    T* At(size_t i) { return reinterpret_cast<T*>(lines_.data()) + i; }
+
+private:
+    struct alignas(64) Line {
+        uint8_t bytes[64];
+    };
+    std::vector<Line> lines_;
+};
+
+class Tile {
+public:
+    Tile(const LPlane& to, const LPlane& from, const Weights& across, const Weights& down, int channels);
+
+    template <int channels>
+    void Make(int x0, int y0);
+
+private:
+    static constexpr int kHeld = 32;
+
+    const LPlane &to_, &from_;
+    const Weights &across_, &down_;
+    size_t span_;  // values of a source row that a tile needs, at most; a multiple of 16
+    Lines<int16_t> source_, rows_, columns_, result_;
+    Lines<uint8_t> bytes_;
+    int held_[kHeld];  // which source rows stand in source_, widened
+};
+
+Tile::Tile(const LPlane& to, const LPlane& from, const Weights& across, const Weights& down, int channels)
+    : to_(to), from_(from), across_(across), down_(down) {
+    int widest = 0;
+    for (int x = 0; x < to.width; x += ColumnsOf(channels))
+        widest = std::max(widest, across.first[std::min(x + ColumnsOf(channels), to.width) - 1] - across.first[x]);
+    span_ = (static_cast<size_t>(widest + across.taps) * channels + 15) / 16 * 16;
+    source_.Resize(kHeld * span_);
+    rows_.Resize(kRows * span_);
+    columns_.Resize(kRows * span_);
+    result_.Resize(kRows * ColumnsOf(channels) * channels);
+    bytes_.Resize(kRows * ColumnsOf(channels) * channels);
+}
+
+template <int channels>
+L_VECTORIZED void Tile::Make(int x0, int y0) {
+    const int x1 = std::min(x0 + ColumnsOf(channels), to_.width), begin = across_.first[x0];
+    const int span = static_cast<int>(span_), needed = std::min(span, (from_.width - begin) * channels);
+    int16_t* const source = source_.At(0);
+    int16_t* const rows = rows_.At(0);
+    int16_t* const columns = columns_.At(0);
+    int16_t* const result = result_.At(0);
+    uint8_t* const bytes = bytes_.At(0);
+    const size_t width = span_;
+
+    std::fill_n(held_, kHeld, -1);
+    const auto row = [&](int y) {
+        y = std::min(y, from_.height - 1);
+        int16_t* const wide = source + y % kHeld * width;
+        if (std::exchange(held_[y % kHeld], y) != y) {
+            Widen(from_.Row(y) + begin * channels, wide, needed);
+        }
+        return wide;
+    };
+    for (int i = 0; i < kRows; ++i) {
+        const int y = std::min(y0 + i, to_.height - 1), first = down_.first[y];
+        const int16_t* const weights = &down_.values[static_cast<size_t>(y) * down_.taps];
+        int16_t* const sum = rows + i * width;
+        WeighFour<false>(sum, row(first), row(first + 1), row(first + 2), row(first + 3), weights, span);
+        for (int k = 4; k < down_.taps; k += 4)
+            WeighFour<true>(sum, row(first + k), row(first + k + 1), row(first + k + 2), row(first + k + 3),
+                            weights + k, span);
+    }
+
+    for (size_t i = 0; i < width; i += 8)
+        for (int half = 0; half < kRows; half += 8) {
+            Eight block[8];
+            for (int j = 0; j < 8; ++j) std::memcpy(&block[j], rows + (half + j) * width + i, sizeof(Eight));
+            Transpose(block, kLow8, kHigh8);
+            for (int j = 0; j < 8; ++j) std::memcpy(columns + (i + j) * kRows + half, &block[j], sizeof(Eight));
+        }
+
+    constexpr int pixel = channels * kRows;
+    for (int x = x0; x < x1; ++x) {
+        const int16_t* const weights = &across_.values[static_cast<size_t>(x) * across_.taps];
+        const int16_t* const from = columns + (across_.first[x] - begin) * pixel;
+        int16_t* const sum = result + (x - x0) * pixel;
+        WeighFour<false>(sum, from, from + pixel, from + 2 * pixel, from + 3 * pixel, weights, pixel);
+        for (int k = 4; k < across_.taps; k += 4) {
+            const int16_t* const more = from + k * pixel;
+            WeighFour<true>(sum, more, more + pixel, more + 2 * pixel, more + 3 * pixel, weights + k, pixel);
+        }
+    }
+
+    const int values = (x1 - x0) * channels;
+    Round(result, bytes, values * kRows);
+    for (int i = 0; i < values; i += 16) {
+        Sixteen block[16];
+        std::memcpy(block, bytes + i * kRows, sizeof block);
+        Transpose(block, kLow16, kHigh16);
+        const int count = std::min(16, values - i);
+        for (int j = 0; j < std::min(kRows, to_.height - y0); ++j) {
+            uint8_t* const row = to_.Row(y0 + j) + x0 * channels + i;
+            if (count == 16)
+                std::memcpy(row, &block[j], 16);
+            else
+                std::memcpy(row, &block[j], static_cast<size_t>(count));
+        }
+    }
+}
+
+L_VECTORIZED void AddRow(const uint8_t* bytes, uint32_t* sums, size_t count) {
+    for (size_t i = 0; i < count; ++i) sums[i] += bytes[i];
+}
+
+// Blocks of pixels to their average: what is left of a much larger picture goes through the weights, which would
+// neither be fast nor exact with hundreds of pixels each.
+LImageBuffer Reduce(const LPlane& from, int channels, int across, int down) {
+    LImageBuffer reduced(channels == 1   ? PixelIndex8
+                         : channels == 3 ? PixelBGR24
+                                         : PixelBGRA32,
+                         (from.width + across - 1) / across, (from.height + down - 1) / down);
+    if (!reduced.HasPixels()) return reduced;
+    ParallelRows(
+        reduced.GetHeight(),
+        [&](int first, int last) {
+            std::vector<uint32_t> sums(static_cast<size_t>(from.width) * channels);
+            for (int y = first; y < last; ++y) {
+                const int begin = y * down, end = std::min(begin + down, from.height);
+                std::fill(sums.begin(), sums.end(), 0);
+                for (int row = begin; row < end; ++row) AddRow(from.Row(row), sums.data(), sums.size());
+                for (int x = 0; x < reduced.GetWidth(); ++x) {
+                    const int left = x * across, right = std::min(left + across, from.width);
+                    const uint64_t pixels = static_cast<uint64_t>(right - left) * (end - begin);
+                    for (int c = 0; c < channels; ++c) {
+                        uint64_t sum = pixels / 2;
+                        for (int column = left; column < right; ++column) sum += sums[column * channels + c];
+                        reduced.Row(y)[x * channels + c] = static_cast<uint8_t>(sum / pixels);
+                    }
+                }
+            }
+        },
+        1);
+    return reduced;
+}
+
+void Resample(const LPlane& to, const LPlane& from, int channels, double width, double height) {
+    const Weights across(from.width, width, to.width), down(from.height, height, to.height);
+    const auto make = channels == 1 ? &Tile::Make<1> : channels == 3 ? &Tile::Make<3> : &Tile::Make<4>;
+    ParallelRows((to.height + kRows - 1) / kRows,
+                 [&](int first, int last) {
+                     Tile tile(to, from, across, down, channels);
+                     for (int y = first; y < last; ++y)
+                         for (int x = 0; x < to.width; x += ColumnsOf(channels)) (tile.*make)(x, y * kRows);
+                 },
+                 1);
+}
+
+// Leaves pictures that shrink to less than a quarter two or three times as large as they shall become.
+int Reduction(int from, int to) { return from / to >= 4 ? from / to / 2 : 1; }
+
+}  // namespace
+
+bool ResamplePlane(const LPlane& to, const LPlane& from, int channels) {
+    const int across = Reduction(from.width, to.width), down = Reduction(from.height, to.height);
+    if (across == 1 && down == 1) {
+        Resample(to, from, channels, from.width, from.height);
+        return true;
+    }
+    const LImageBuffer reduced = Reduce(from, channels, across, down);
+    if (!reduced.HasPixels()) return false;
+    Resample(to, LPlane(reduced), channels, static_cast<double>(from.width) / across,
+             static_cast<double>(from.height) / down);
+    return true;
+}

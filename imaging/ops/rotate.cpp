@@ -1,0 +1,81 @@
+#include "imaging/ops/rotate.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/threads/parallel.h"
+#include "imaging/core/plane.h"
+#include "imaging/ops/crop_turn.h"
+#include "imaging/ops/premultiplied.h"
+
+namespace {
+
+// Positions are whole pixels with 16 bits behind the point.
+constexpr int64_t kOne = 1 << 16;
+
+uint32_t Blend(uint32_t a, uint32_t b, uint32_t part) {  // part: 0 to 255 of b
+    constexpr uint32_t redBlue = 0x00FF00FF, half = 0x00800080;
+    const uint32_t rest = 256 - part;
+    const uint32_t low = ((a & redBlue) * rest + (b & redBlue) * part + half) >> 8 & redBlue;
+    const uint32_t high = ((a >> 8 & redBlue) * rest + (b >> 8 & redBlue) * part + half) & ~redBlue;
+    return low | high;
+}
+
+uint32_t PixelAt(const LPlane& plane, int64_t x, int64_t y) {
+    if (x < 0 || y < 0 || x >= plane.width || y >= plane.height) return 0;
+    return reinterpret_cast<const uint32_t*>(plane.Row(static_cast<int>(y)))[x];
+}
+
+uint32_t Sample(const LPlane& plane, int64_t x, int64_t y) {
+    const int64_t column = x >> 16, row = y >> 16;
+    const uint32_t right = x >> 8 & 255, down = y >> 8 & 255;
+    return Blend(Blend(PixelAt(plane, column, row), PixelAt(plane, column + 1, row), right),
+                 Blend(PixelAt(plane, column, row + 1), PixelAt(plane, column + 1, row + 1), right), down);
+}
+
+}  // namespace
+
+bool RotateImage(const LImageBuffer& source, LImageBuffer& target, double turns) {
+    const auto fraction = static_cast<float>(turns - std::floor(turns));
+    if (!source.HasPixels()) return false;
+    if (std::fmod(fraction, 0.25f) == 0) {
+        const int angle = static_cast<int>(fraction * 360) % 360;
+        const LSize size = source.GetSize();
+        LImageBuffer turned;
+        if (CropTurnImage(turned, source,
+                          angle % 180 == 0 ? LRectangle{0, 0, size.width, size.height}
+                                           : LRectangle{0, 0, size.height, size.width},
+                          angle) != LResult::Done)
+            return false;
+        target = std::move(turned);
+        return true;
+    }
+    LImageBuffer copy;
+    const LImageBuffer* const from = WithPremultipliedColors(source, copy);
+    if (source.GetType() != PixelBGRA32 || !from) return false;
+
+    const double angle = fraction * 360 * 0.01745329251, cosine = std::cos(angle), sine = std::sin(angle);
+    const double width = source.GetWidth(), height = source.GetHeight();
+    LImageFormat format = source.GetFormat();
+    format.SetSize({static_cast<int>(std::ceil(std::abs(width * cosine) + std::abs(height * sine))),
+                    static_cast<int>(std::ceil(std::abs(width * sine) + std::abs(height * cosine)))});
+    LImageBuffer turned(format);
+    if (!turned.HasPixels()) return false;
+
+    const LPlane fromPlane(*from), toPlane(turned);
+    const auto stepX = static_cast<int64_t>(cosine * kOne), stepY = static_cast<int64_t>(-sine * kOne);
+    ParallelRows(toPlane.height, [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            // From centre to centre, for the first pixel of the row.
+            const double dx = 0.5 - toPlane.width / 2.0, dy = y + 0.5 - toPlane.height / 2.0;
+            auto fromX = static_cast<int64_t>((cosine * dx + sine * dy + width / 2 - 0.5) * kOne);
+            auto fromY = static_cast<int64_t>((-sine * dx + cosine * dy + height / 2 - 0.5) * kOne);
+            auto* const row = reinterpret_cast<uint32_t*>(toPlane.Row(y));
+            for (int x = 0; x < toPlane.width; ++x, fromX += stepX, fromY += stepY)
+                row[x] = Sample(fromPlane, fromX, fromY);
+        }
+    });
+    AdoptAlpha(turned, LAlpha::Premultiplied);
+    target = std::move(turned);
+    return true;
+}

@@ -1,0 +1,8 @@
+// Pictures turned by any angle.
+#pragma once
+
+#include "imaging/core/image_buffer.h"
+
+// Clockwise, in whole turns: 0.25 is a quarter. The target becomes large enough for all of the picture; what that
+// leaves uncovered is transparent. Only BGRA32 can be turned by other angles than quarters.
+bool RotateImage(const LImageBuffer& source, LImageBuffer& target, double turns);
