@@ -53,9 +53,10 @@ public:
         : style_(alert.style),
           message_(alert.message, Font::make({.family = Font::system(14).spec().family, .size = 14, .weight = 600}),
                    {.width = textWidth(width), .wrap = true}, look::kText),
-          detail_(alert.detail, Font::system(13),
-                  {.width = textWidth(width), .height = mostHeight, .wrap = true, .trim = TextBox::Tail, .lineSpacing = 2},
-                  look::kQuietText) {
+          detail_(
+              alert.detail, Font::system(13),
+              {.width = textWidth(width), .height = mostHeight, .wrap = true, .trim = TextBox::Tail, .lineSpacing = 2},
+              look::kQuietText) {
         impl().text = [text = alert.message + "\n" + alert.detail] { return text; };
         const double message = alert.message.empty() ? 0 : std::ceil(message_.used().h) + kGap;
         const double detail = alert.detail.empty() ? 0 : std::ceil(detail_.used().h);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "corelib/files/file.h"
+#include "platform/src/codecs.h"
 #include "platform/src/image_impl.h"
 
 namespace platform {
@@ -32,10 +34,15 @@ Image::Image() = default;
 Image::Image(const PixelView& pixels, double scale) : Image(fromQt(toQt(pixels).copy(), scale)) {}
 
 Image Image::load(const std::string& path) {
-    const QString name = QString::fromStdString(path);
-    Image image = fromQt(QImage(name));
-    const qsizetype dot = name.lastIndexOf('.');
-    image.addSize(fromQt(QImage(name.left(dot) + "@2x" + name.mid(dot)), 2));
+    const auto read = [](const std::string& name, double scale) {
+        const auto file = ReadWholeFile(name);
+        Decoded decoded;
+        if (file) decodePicture({reinterpret_cast<const uint8_t*>(file->data()), file->size()}, nullptr, decoded);
+        return fromQt(decoded.image, scale);
+    };
+    Image image = read(path, 1);
+    const size_t dot = std::min(path.rfind('.'), path.size());
+    image.addSize(read(path.substr(0, dot) + "@2x" + path.substr(dot), 2));
     return image;
 }
 

@@ -1,0 +1,190 @@
+// Picture files, judged against what ImageMagick writes and reads.
+#include <algorithm>
+#include <cstring>
+#include <fstream>
+
+#include <gmock/gmock.h>
+
+#include "corelib/files/file.h"
+#include "platform/image.h"
+#include "tests/support/scratch.h"
+
+using namespace platform;
+
+namespace {
+
+class Bytes : public ByteSource {
+public:
+    explicit Bytes(std::string bytes) : bytes_(std::move(bytes)) {}
+    uint64_t size() override { return bytes_.size(); }
+    size_t readAt(uint64_t position, void* to, size_t count) override {
+        if (position >= bytes_.size()) return 0;
+        return bytes_.copy(static_cast<char*>(to), count, position);
+    }
+
+private:
+    std::string bytes_;
+};
+
+struct Picture : DecodeTarget {
+    PixelView allocate(int w, int h) override {
+        width = w;
+        height = h;
+        pixels.assign(static_cast<size_t>(w) * static_cast<size_t>(h) * 4, '\0');
+        return {reinterpret_cast<uint8_t*>(pixels.data()), w, h, w * ptrdiff_t(4), PixelView::Bgra};
+    }
+    void info(int sourceBits, double x, double y) override {
+        bits = sourceBits;
+        dotsX = x;
+        dotsY = y;
+    }
+    int width = 0, height = 0, bits = 0;
+    double dotsX = -1, dotsY = -1;
+    std::string pixels;
+};
+
+// Of colours as they are seen: what is nearly transparent may differ.
+int largestDifference(const std::string& a, const std::string& b) {
+    if (a.size() != b.size()) return 999;
+    int largest = 0;
+    for (size_t i = 0; i < a.size(); ++i) {
+        const int difference = std::abs(static_cast<uint8_t>(a[i]) - static_cast<uint8_t>(b[i]));
+        largest = std::max(largest, i % 4 == 3 ? difference : difference * static_cast<uint8_t>(a[i | 3]) / 255);
+    }
+    return largest;
+}
+
+}  // namespace
+
+TEST(PictureFiles, AreReadToTheirPixels) {
+    const std::string photo = "-seed 1 -size 75x50 plasma:red-blue -depth 8 ";
+    const std::string seeThrough = photo + "'(' -size 75x50 gradient: ')' -alpha off -compose CopyOpacity -composite ";
+    const struct {
+        std::string name, arguments;
+        int bits, tolerance;
+    } cases[] = {
+        {"rgb.png", photo, 24, 0},
+        {"alpha.png", seeThrough, 32, 0},
+        {"deep.png", photo + "-depth 16 -blur 2 png48:", 48, 1},
+        {"palette.png", photo + "-colors 16 -type Palette", 8, 0},
+        {"grey.png", photo + "-colorspace gray", 8, 0},
+        {"photo.jpg", photo + "-quality 90", 24, 3},
+        {"cmyk.jpg", photo + "-colorspace CMYK -quality 95", 24, 12},
+        {"moving.gif", photo + "-colors 64 '(' +clone -negate ')'", 24, 0},
+        {"rgb.bmp", photo + "-type TrueColor bmp3:", 24, 0},
+        {"alpha.tiff", seeThrough + "-compress LZW", 32, 1},
+        {"camera.tiff", photo + "-set tiff:make Canon -set tiff:model X", 24, 0},
+        {"mono.tiff", photo + "-monochrome -compress Group4", 1, 0},
+        {"lossless.jp2", photo + "-quality 100", 24, 0},
+        {"alpha.jp2", seeThrough + "-quality 100", 32, 0},
+        {"photo.heic", photo + "-quality 100", 24, 12},
+    };
+    const std::string folder = ScratchFolder() + "/";
+    for (const auto& c : cases) {
+        const std::string file = folder + c.name;
+        const bool named = c.arguments.ends_with(':');  // the format, in front of the file
+        RunTool("convert " + c.arguments + (named ? "" : " ") + file);
+        const std::string alpha = c.bits == 32 ? "" : "-alpha off ";  // it invents one for HEIC
+        const std::string expected = RunTool("convert '" + file + "[0]' " + alpha + "-colorspace sRGB -depth 8 bgra:-");
+
+        Bytes source(ReadWholeFile(file).value());
+        Picture picture;
+        ASSERT_EQ(decodeImage(source, picture), LResult::Done) << c.name;
+        EXPECT_EQ(picture.width, 75) << c.name;
+        EXPECT_EQ(picture.bits, c.bits) << c.name;
+        EXPECT_LE(largestDifference(picture.pixels, expected), c.tolerance) << c.name;
+    }
+}
+
+TEST(PictureFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
+    const std::string folder = ScratchFolder() + "/";
+    for (const std::string name : {"a.png", "a.jpg", "a.bmp", "a.tiff"}) {
+        RunTool("convert -size 4x4 xc:red -units PixelsPerInch -density 72x144 " + folder + name);
+        Bytes source(ReadWholeFile(folder + name).value());
+        Picture picture;
+        ASSERT_EQ(decodeImage(source, picture), LResult::Done);
+        EXPECT_NEAR(picture.dotsX, 2835, 1) << name;
+        EXPECT_NEAR(picture.dotsY, 5669, 1) << name;
+    }
+    RunTool("convert -size 4x4 xc:red +set density -define png:exclude-chunk=pHYs " + folder + "b.png");
+    Bytes source(ReadWholeFile(folder + "b.png").value());
+    Picture picture;
+    decodeImage(source, picture);
+    EXPECT_EQ(picture.dotsX, 0);
+}
+
+TEST(PictureFiles, AreWrittenForOthersToRead) {
+    constexpr int width = 33, height = 20;
+    std::string pixels;
+    for (int i = 0; i < width * height; ++i) {
+        for (const int channel : {i % width * 7, i / width * 12, 90, 255 - i / width * 10}) {
+            pixels += static_cast<char>(channel);
+        }
+    }
+    const PixelView view = {reinterpret_cast<uint8_t*>(pixels.data()), width, height, width * 4, PixelView::Bgra};
+    const struct {
+        FileKind kind;
+        const char* name;
+        int quality;
+        bool alpha;
+        int tolerance;
+    } cases[] = {
+        {FileKind::Png, "png", -1, true, 0},       {FileKind::Tiff, "tiff", -1, true, 1},
+        {FileKind::Bmp, "bmp", -1, false, 0},      {FileKind::Jpeg, "jpg", 100, false, 10},
+        {FileKind::Jpeg2000, "jp2", 100, true, 0}, {FileKind::Jpeg2000, "jp2", 80, true, 12},
+    };
+    for (const auto& c : cases) {
+        std::string file;
+        ASSERT_TRUE(encodeImage(view, c.kind, c.quality, 2835, file)) << c.name;
+        const std::string path = ScratchFolder() + "/a." + c.name;
+        std::ofstream(path) << file;
+        std::string expected = pixels;
+        for (size_t i = 3; i < expected.size() && !c.alpha; i += 4) expected[i] = '\xFF';
+        EXPECT_LE(largestDifference(RunTool("convert " + path + " -depth 8 bgra:-"), expected), c.tolerance) << c.name;
+
+        Bytes source(file);
+        Picture picture;
+        decodeImage(source, picture);
+        EXPECT_NEAR(picture.dotsX, 2835, 2) << c.name;
+    }
+    std::string untouched = "x";
+    EXPECT_FALSE(encodeImage({}, FileKind::Png, -1, 0, untouched));
+    EXPECT_EQ(untouched, "x");
+}
+
+// Every format cut short and with bytes changed, in all its parts. What matters is that each one ends.
+TEST(PictureFiles, DamageIsSurvived) {
+    const std::string folder = ScratchFolder() + "/";
+    for (const std::string name : {"a.png", "a.jpg", "a.gif", "a.bmp", "a.tiff", "a.jp2", "a.heic"}) {
+        RunTool("convert -seed 1 -size 40x30 plasma:red-blue " + folder + name);
+        const std::string whole = ReadWholeFile(folder + name).value();
+        uint32_t random = 1;
+        for (int round = 0; round < 60; ++round) {
+            std::string damaged = whole;
+            if (round % 4 == 0) damaged.resize(whole.size() * static_cast<size_t>(round) / 60);
+            for (int i = 0; i < 4; ++i) {
+                random = random * 1664525 + 1013904223;
+                const size_t reach = round % 2 ? 64 : damaged.size();  // headers hold what matters
+                if (!damaged.empty())
+                    damaged[random / 7 % std::min(reach, damaged.size())] = static_cast<char>(random >> 24);
+            }
+            Bytes source(damaged);
+            Picture picture;
+            const LResult result = decodeImage(source, picture);
+            EXPECT_TRUE(result != LResult::Done || !picture.pixels.empty()) << name;
+        }
+    }
+    for (const char* nonsense : {"", "x", "\x89PNG\r\n\x1A\n", "II*"}) {
+        Bytes source(nonsense);
+        Picture picture;
+        EXPECT_EQ(decodeImage(source, picture), LResult::Failed);
+    }
+}
+
+TEST(PictureFiles, StopWhenAsked) {
+    struct Stopping : Picture {
+        bool stop() override { return true; }
+    } picture;
+    Bytes source("GIF89a");
+    EXPECT_EQ(decodeImage(source, picture), LResult::Cancelled);
+}
