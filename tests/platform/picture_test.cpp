@@ -54,6 +54,54 @@ int largestDifference(const std::string& a, const std::string& b) {
     return largest;
 }
 
+// What a camera stores: one colour a pixel, red and blue on every other one. The left half is bright, all is grey.
+std::string cameraRaw(int width, int height) {
+    std::string entries, behind;
+    int count = 0;
+    constexpr int room = 20 * 12 + 14;  // for the folder of entries
+    const auto number = [](uint32_t value, int size) {
+        std::string text;
+        for (int i = 0; i < size; ++i) text += static_cast<char>(value >> 8 * i);
+        return text;
+    };
+    const auto entry = [&](int tag, int type, uint32_t values, std::string data) {
+        ++count;
+        entries += number(tag, 2) + number(type, 2) + number(values, 4);
+        if (data.size() > 4) {
+            entries += number(static_cast<uint32_t>(room + behind.size()), 4);
+            behind += data;
+        } else {
+            entries += data + std::string(4 - data.size(), '\0');
+        }
+    };
+    const auto whole = [&](int tag, uint32_t value) { entry(tag, 4, 1, number(value, 4)); };
+    std::string matrix, pixels;
+    for (int i = 0; i < 9; ++i) matrix += number(i % 4 == 0, 4) + number(1, 4);
+    for (int i = 0; i < width * height; ++i) pixels += number(i % width < width / 2 ? 30000 : 3000, 2);
+    whole(254, 0);
+    whole(256, static_cast<uint32_t>(width));
+    whole(257, static_cast<uint32_t>(height));
+    whole(258, 16);
+    whole(259, 1);
+    whole(262, 32803);
+    entry(271, 2, 5, std::string("Test", 5));
+    entry(272, 2, 5, std::string("Test", 5));
+    whole(277, 1);
+    whole(278, static_cast<uint32_t>(height));
+    whole(279, static_cast<uint32_t>(pixels.size()));
+    entry(33421, 3, 2, number(2, 2) + number(2, 2));
+    entry(33422, 1, 4, std::string("\0\1\1\2", 4));
+    entry(50706, 1, 4, std::string("\1\4\0\0", 4));
+    entry(50717, 3, 1, number(60000, 2));
+    entry(50721, 10, 9, matrix);
+    entry(50728, 5, 3, number(1, 4) + number(1, 4) + number(1, 4) + number(1, 4) + number(1, 4) + number(1, 4));
+    const std::string strip = number(273, 2) + number(4, 2) + number(1, 4) + number(room + behind.size(), 4);
+    entries.insert(8 * 12, strip);  // tags stand in order
+    std::string file = std::string("II*\0", 4) + number(8, 4) + number(count + 1, 2) + entries;
+    file.resize(room);
+    return file + behind + pixels;
+}
+
 }  // namespace
 
 TEST(PictureFiles, AreReadToTheirPixels) {
@@ -84,7 +132,7 @@ TEST(PictureFiles, AreReadToTheirPixels) {
         const std::string file = folder + c.name;
         const bool named = c.arguments.ends_with(':');  // the format, in front of the file
         RunTool("convert " + c.arguments + (named ? "" : " ") + file);
-        const std::string alpha = c.bits == 32 ? "" : "-alpha off ";  // it invents one for HEIC
+        const std::string alpha = c.bits == 32 ? "" : "-alpha opaque ";  // it invents one for HEIC
         const std::string expected = RunTool("convert '" + file + "[0]' " + alpha + "-colorspace sRGB -depth 8 bgra:-");
 
         Bytes source(ReadWholeFile(file).value());
@@ -93,6 +141,21 @@ TEST(PictureFiles, AreReadToTheirPixels) {
         EXPECT_EQ(picture.width, 75) << c.name;
         EXPECT_EQ(picture.bits, c.bits) << c.name;
         EXPECT_LE(largestDifference(picture.pixels, expected), c.tolerance) << c.name;
+    }
+}
+
+TEST(PictureFiles, CameraRawIsDeveloped) {
+    Bytes source(cameraRaw(64, 48));
+    Picture picture;
+    ASSERT_EQ(decodeImage(source, picture), LResult::Done);
+    EXPECT_EQ(picture.width, 64);
+    const auto at = [&](int x, int channel) {
+        return static_cast<uint8_t>(picture.pixels[(24 * 64 + x) * 4 + channel]);
+    };
+    for (int channel = 0; channel < 3; ++channel) {
+        EXPECT_GT(at(10, channel), 150);
+        EXPECT_LT(at(54, channel), 120);
+        EXPECT_NEAR(at(10, channel), at(10, 1), 12) << "grey stays grey";
     }
 }
 
@@ -155,9 +218,10 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
 // Every format cut short and with bytes changed, in all its parts. What matters is that each one ends.
 TEST(PictureFiles, DamageIsSurvived) {
     const std::string folder = ScratchFolder() + "/";
-    for (const std::string name : {"a.png", "a.jpg", "a.gif", "a.bmp", "a.tiff", "a.jp2", "a.heic"}) {
-        RunTool("convert -seed 1 -size 40x30 plasma:red-blue " + folder + name);
-        const std::string whole = ReadWholeFile(folder + name).value();
+    for (const std::string name : {"a.png", "a.jpg", "a.gif", "a.bmp", "a.tiff", "a.jp2", "a.heic", "a.dng"}) {
+        const bool raw = name == "a.dng";
+        if (!raw) RunTool("convert -seed 1 -size 40x30 plasma:red-blue " + folder + name);
+        const std::string whole = raw ? cameraRaw(32, 32) : ReadWholeFile(folder + name).value();
         uint32_t random = 1;
         for (int round = 0; round < 60; ++round) {
             std::string damaged = whole;
