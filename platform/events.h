@@ -21,7 +21,7 @@ class View;
 class Window;
 
 // Ctrl, Shift, Alt and Super on a PC keyboard, in this order.
-enum Mods : unsigned { Command = 1, Shift = 2, Option = 4, Control = 8, CapsLock = 16 };
+enum Mods : unsigned { Command = 1, Shift = 2, Option = 4, ControlKey = 8, CapsLock = 16 };
 
 struct MouseEvent {
     enum Kind { Down, Up, Drag, Move, Enter, Exit, Wheel } kind = Move;

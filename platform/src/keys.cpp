@@ -99,7 +99,7 @@ unsigned input::modifiers(int qt) {
     if (qt & Qt::ControlModifier) result |= Command;
     if (qt & Qt::ShiftModifier) result |= Shift;
     if (qt & Qt::AltModifier) result |= Option;
-    if (qt & Qt::MetaModifier) result |= Control;
+    if (qt & Qt::MetaModifier) result |= ControlKey;
     return result;
 }
 

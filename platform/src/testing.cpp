@@ -136,7 +136,7 @@ Qt::KeyboardModifiers toQtMods(unsigned mods) {
     result.setFlag(Qt::ControlModifier, mods & Command);
     result.setFlag(Qt::ShiftModifier, mods & Shift);
     result.setFlag(Qt::AltModifier, mods & Option);
-    result.setFlag(Qt::MetaModifier, mods & Control);
+    result.setFlag(Qt::MetaModifier, mods & ControlKey);
     return result;
 }
 

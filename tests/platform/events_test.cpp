@@ -213,7 +213,7 @@ TEST_F(Events, ShortcutsAreTheSameKeysUnderEveryLayout) {
     } const cases[] = {
         {"Ctrl+C", Qt::Key_C, Qt::ControlModifier, 54, "\x03", 'C', 8, Command, ""},
         {"Alt+C, Russian", 0x421, Qt::AltModifier, 54, "с", 'C', 8, Option, "с"},
-        {"Super+C, Russian", 0x421, Qt::MetaModifier, 54, "с", 'C', 8, Control, "с"},
+        {"Super+C, Russian", 0x421, Qt::MetaModifier, 54, "с", 'C', 8, ControlKey, "с"},
         {"Ctrl+C, Russian alone", 0x421, Qt::ControlModifier, 54, "", 'C', 8, Command, ""},
         {"without a scan code", 0x421, Qt::NoModifier, 0, "с", 'C', 8, 0, "с"},
         {"Shift+3", Qt::Key_NumberSign, Qt::ShiftModifier, 12, "#", '3', 20, Shift, "#"},

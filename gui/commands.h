@@ -1,0 +1,20 @@
+// The commands and control ids that every window knows. A command is an int: a control sends its own id, a menu item
+// that of its entry, and LWindow::OnCommand takes it. Four letters make one, too.
+#pragma once
+
+consteval int CommandCode(const char (&letters)[5]) {
+    return letters[0] << 24 | letters[1] << 16 | letters[2] << 8 | letters[3];
+}
+
+inline constexpr int kNoCommand = -1;  // only has the window refresh its controls
+
+// Also the ids of a dialog's buttons, and the codes with which it ends.
+inline constexpr int kCommandOK = CommandCode("ok  ");
+inline constexpr int kCommandCancel = CommandCode("not!");
+inline constexpr int kCommandHelp = CommandCode("ahlp");
+
+inline constexpr int kCommandReady = CommandCode("wrdy");  // a window's own, once it stands on the screen
+inline constexpr int kCommandToggleToolbar = 9500;
+
+inline constexpr int kButtonRowLine = 9501;  // separates a dialog's buttons from what is above them
+inline constexpr int kBottomBar = 800;       // a frame window's status bar

@@ -1,0 +1,72 @@
+#include "gui/native_window.h"
+
+#include "gui/window.h"
+
+using platform::Rect;
+
+namespace {
+
+void TellFrames(platform::View& view) {
+    for (const platform::Ref<platform::View> child : view.children()) {
+        child->tellFrameChanged();
+        TellFrames(*child);
+    }
+}
+
+}  // namespace
+
+LNativeWindow::LNativeWindow(LWindow& window, Rect content, unsigned style, Kind kind)
+    : Window(content, style, kind), window_(&window) {
+    signals_.push_back(willMinimise.Connect([this] {
+        if (window_) window_->OnMinimize();
+    }));
+    signals_.push_back(resizeStarted.Connect([this] { resizing_ = true; }));
+    signals_.push_back(resizeEnded.Connect([this] { resizing_ = false; }));
+    signals_.push_back(scaleChanged.Connect([this](double before, double now) { ScaleChanged(before, now); }));
+}
+
+// Windows go their own way: through CanCancel and EndDialog.
+bool LNativeWindow::shouldClose() {
+    if (!window_) return true;
+    toFront();
+    const LWindowId id = window_->Id();
+    if (window_->CanCancel() && FindWindow(id)) window_->Cancel();
+    return false;
+}
+
+void LNativeWindow::becameKey() {
+    if (!window_) return;
+    if (window_->IsPrepared()) window_->UpdateControls();
+    if (window_) window_->OnActivate();
+}
+
+void LNativeWindow::resignedKey() {
+    if (!window_) return;
+    if (window_->IsPrepared() && !isMinimised()) window_->UpdateControls();
+    if (window_) window_->OnDeactivate();
+}
+
+void LNativeWindow::restored() {
+    if (window_) window_->OnRestore();
+}
+
+bool LNativeWindow::shouldZoom(Rect) { return !window_ || window_->OnZoom(); }
+
+void LNativeWindow::resized() {
+    if (!window_ || !resizing_) return;
+    const Rect now = frame();
+    Rect wanted = now;
+    window_->OnSizing(wanted);
+    if (wanted != now) setFrame(wanted);
+}
+
+void LNativeWindow::escape() {
+    if (window_ && closesOnEscape) window_->SendCommand(kCommandCancel);
+}
+
+// What makes its own pixels measures itself again.
+void LNativeWindow::ScaleChanged(double before, double now) {
+    if (!window_ || static_cast<int>(before) == static_cast<int>(now)) return;
+    if (content()) TellFrames(*content());
+    if (window_) window_->FitWindowAndResize();
+}

@@ -1,0 +1,36 @@
+// The desktop's window of an LWindow: tells it what the user does with title bar, edges and focus.
+#pragma once
+
+#include <vector>
+
+#include "platform/window.h"
+
+class LWindow;
+
+class LNativeWindow : public platform::Window {
+public:
+    LNativeWindow(LWindow& window, platform::Rect content, unsigned style, Kind kind);
+
+    void Forget() { window_ = nullptr; }  // the LWindow is done with it
+
+    bool closesOnEscape = false;
+
+protected:
+    ~LNativeWindow() override = default;
+
+    bool shouldClose() override;
+    void becameKey() override;
+    void resignedKey() override;
+    void restored() override;
+    bool shouldZoom(platform::Rect) override;
+    void resized() override;
+    void escape() override;
+
+private:
+    void ScaleChanged(double before, double now);
+
+    LWindow* window_;
+    platform::Rect before_;  // its frame at the last step of a resize by the user
+    bool resizing_ = false;
+    std::vector<platform::Connection> signals_;
+};

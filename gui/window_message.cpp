@@ -1,0 +1,18 @@
+#include "gui/window_message.h"
+
+#include "gui/window.h"
+
+bool DeliverMessage(LWindowId first, const LWindowMessage& message) {
+    for (LWindowId id = first; LWindow* const window = FindWindow(id);) {
+        if (!window->IsCreated()) return false;
+        const LWindow* const owner = window->GetOwnerWindow();
+        id = owner ? owner->Id() : 0;  // the handler may end its window
+        if (window->OnMessage(message)) return true;
+    }
+    return false;
+}
+
+LWindowId WindowIdOfView(const platform::View& view) {
+    const LWindow* const window = GetWindowOfView(&view);
+    return window ? window->Id() : 0;
+}

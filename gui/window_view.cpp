@@ -1,0 +1,51 @@
+#include "gui/window_view.h"
+
+#include <algorithm>
+
+#include "gui/window.h"
+#include "platform/paint.h"
+#include "platform/panels.h"
+
+using platform::View;
+
+LWindowView::LWindowView(LWindow& window, platform::Rect frame) : View(frame), window_(&window) { setOpaque(true); }
+
+void LWindowView::setEnabled(bool enabled) {
+    if (enabled == enabled_) return;
+    const std::vector<platform::Weak<View>> keepDisabled = std::exchange(disabledBefore_, {});
+    for (View* child : children()) {
+        if (!enabled && !child->enabled()) {
+            disabledBefore_.emplace_back(child);
+        } else if (std::none_of(keepDisabled.begin(), keepDisabled.end(),
+                                [=](const auto& other) { return other.get() == child; })) {
+            child->setEnabled(enabled);
+        }
+    }
+    enabled_ = enabled;
+    update();
+}
+
+void LWindowView::draw(platform::Painter& painter, platform::Rect dirty) {
+    if (opaque()) painter.fill(dirty, platform::Brush::solid(platform::systemColour(platform::SystemColour::Window)));
+}
+
+void LWindowView::frameChanged() {
+    if (window_) window_->ViewResized();
+}
+
+LWindow* GetWindowOfView(const View* view) {
+    for (; view; view = view->parent()) {
+        const auto* content = dynamic_cast<const LWindowView*>(view);
+        if (content && content->GetWindow()) return content->GetWindow();
+    }
+    return nullptr;
+}
+
+bool SendCommandToWindow(const View& from, int command, int notifyCode) {
+    LWindow* const window = GetWindowOfView(&from);
+    return window && window->SendCommand(command, notifyCode);
+}
+
+void PostCommandToWindow(const View& from, int command, int notifyCode) {
+    PostCommandToWindow(WindowIdOfView(from), command, notifyCode);
+}

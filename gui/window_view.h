@@ -1,0 +1,36 @@
+// The view that holds all that a window shows.
+#pragma once
+
+#include <vector>
+
+#include "platform/view.h"
+
+class LWindow;
+
+class LWindowView : public platform::View {
+public:
+    LWindowView(LWindow& window, platform::Rect frame);
+
+    LWindow* GetWindow() const { return window_; }  // null: the window has let go of it
+    void Unbind() { window_ = nullptr; }
+
+    // Disabled, all controls are; enabled again, only those that were before.
+    bool enabled() const override { return enabled_; }
+    void setEnabled(bool enabled) override;
+
+protected:
+    ~LWindowView() override = default;
+    void draw(platform::Painter& painter, platform::Rect dirty) override;
+    void frameChanged() override;
+
+private:
+    LWindow* window_;
+    bool enabled_ = true;
+    std::vector<platform::Weak<platform::View>> disabledBefore_;
+};
+
+LWindow* GetWindowOfView(const platform::View* view);  // the nearest one that the view lies in; null: none
+
+// True when a window took the command; the views of a window that is ending have none.
+bool SendCommandToWindow(const platform::View& from, int command, int notifyCode = 0);
+void PostCommandToWindow(const platform::View& from, int command, int notifyCode = 0);
