@@ -453,6 +453,7 @@ int runDriven(std::function<void(Driver&)> script) {
     std::thread user([&] {
         driver.settle();
         script(driver);
+        driver.settle();
         post([&] {
             releaseAll();
             closeAllBut(before.windows);

@@ -12,6 +12,12 @@
 
 using Log = std::vector<std::string>;
 
+// The desktop answers when it likes: 5 seconds at most.
+inline bool turnUntil(const std::function<bool()>& condition) {
+    for (int i = 0; i < 500 && !condition(); ++i) platform::runOnce(0.01);
+    return condition();
+}
+
 struct Recorder : platform::View {
     Recorder(Log& log, std::string name, platform::Rect frame = {}, int64_t id = 0)
         : View(frame), log(log), name(std::move(name)) {

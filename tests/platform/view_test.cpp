@@ -107,7 +107,16 @@ TEST(View, ChildrenKeepTheirOrder) {
     EXPECT_EQ(a->parent(), b.get());
 }
 
-TEST(View, PaintsOncePerPassTheParentFirst) {
+TEST(View, OnePassPaintsADialogThatAsksToWait) {
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>();
+    window->content()->insert(makeRef<Painted>(Rect{0, 0, 100, 100}, kRed, &log));
+    ModalSession(*window).pass();
+    EXPECT_THAT(log, testing::Contains("0"));
+}
+
+TEST(Painting, OncePerPassTheParentFirst) {
     App app("test");
     Log log;
     const auto window = makeRef<TestWindow>();

@@ -17,11 +17,12 @@ struct LoudWindow : TestWindow {
     LoudWindow(Log& log, std::string name) : log(log), name(std::move(name)) {}
     void becameKey() override { log.push_back(name + " key"); }
     void resignedKey() override { log.push_back(name + " not key"); }
-    void resized() override { log.push_back(name + " resized"); }
+    void resized() override { ++resizes; }
     bool shouldClose() override { return log.push_back(name + " may close?"), false; }
 
     Log& log;
     const std::string name;
+    int resizes = 0;
 };
 
 }  // namespace
@@ -39,7 +40,7 @@ TEST(Window, FramesAreExactAndToldAtOnce) {
         const double side = shown ? 150 : 250;
         window->setFrame({20, 30, side, side});
         EXPECT_THAT(log, testing::Contains("content: frame"));
-        EXPECT_EQ(log.back(), "window resized");
+        EXPECT_EQ(std::exchange(window->resizes, 0), 1);
         EXPECT_EQ(window->frame(), (Rect{20, 30, side, side}));
         const Rect inside = window->contentFor(window->frame());
         EXPECT_EQ(view->frame(), (Rect{0, 0, inside.w, inside.h}));
@@ -53,18 +54,12 @@ TEST(Window, KeyWindowsChangeInOrder) {
     Log log;
     const auto first = makeRef<LoudWindow>(log, "first"), second = makeRef<LoudWindow>(log, "second");
     const Connection lost = first->lostKey.Connect([&] { log.push_back("signal"); });
-    const auto turn = [] {
-        while (runOnce(0.01) == Pass::Handled) {
-        }
-    };
     first->show();
-    turn();
+    EXPECT_TRUE(turnUntil([&] { return first->isKey(); }));
     second->show();
-    turn();
-    EXPECT_TRUE(second->isKey());
+    EXPECT_TRUE(turnUntil([&] { return second->isKey(); }));
     second->orderOut();
-    turn();
-    EXPECT_TRUE(first->isKey()) << "the keyboard goes back";
+    EXPECT_TRUE(turnUntil([&] { return first->isKey(); })) << "the keyboard goes back";
     first->setEnabled(false);
     EXPECT_FALSE(first->isKey());
     EXPECT_THAT(log, ElementsAre("first key", "first not key", "signal", "second key", "second not key", "first key",
