@@ -1,6 +1,7 @@
-// A screen, a window manager and a hand that isn't ours. What runs there starts with "DISABLED_", so that the test
-// below alone gets to run it.
+// A screen, a window manager, and a hand that isn't ours.
+#include <csignal>
 #include <cstdlib>
+#include <sstream>
 
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -10,25 +11,49 @@
 #include "tests/support/scratch.h"
 
 using namespace platform;
-using testing::ElementsAre;
 
 namespace {
 
-void runUnderX(const std::string& tests, const std::string& environment = {}) {
-    RunTool(
-        FormatString("%s QT_QPA_PLATFORM=xcb xvfb-run -a -s '-noreset -screen 0 1280x800x24' sh -c 'openbox & "
-                     "until xdotool get_desktop >/dev/null 2>&1; do sleep 0.02; done; exec /proc/%d/exe "
-                     "--gtest_also_run_disabled_tests --gtest_filter=%s' 2>&1",
-                     environment, getpid(), tests));
-}
+class XScreen {
+public:
+    XScreen() {
+        // Each goes on as soon as the one before it answers.
+        std::istringstream answer(RunTool("number=" + ScratchFolder() + R"(/number
+            Xvfb -noreset -screen 0 1280x800x24 -displayfd 3 3>$number >/dev/null 2>&1 & echo $!
+            until test -s $number; do sleep 0.02; done; export DISPLAY=:$(cat $number)
+            openbox >/dev/null 2>&1 &
+            until xdotool get_desktop >/dev/null 2>&1; do sleep 0.02; done; cat $number)"));
+        std::string display;
+        answer >> server_ >> display;
+        setenv("DISPLAY", (":" + display).c_str(), 1);
+        setenv("QT_QPA_PLATFORM", "xcb", 1);
+    }
+    ~XScreen() {
+        if (server_ > 0) kill(server_, SIGTERM);
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);
+        unsetenv("DISPLAY");
+    }
+
+private:
+    pid_t server_ = 0;
+};
+
+struct RealInput : testing::TestWithParam<const char*> {
+    RealInput() { setenv("QT_SCALE_FACTOR", GetParam(), 1); }
+    ~RealInput() override { unsetenv("QT_SCALE_FACTOR"); }
+    const XScreen screen;
+};
+INSTANTIATE_TEST_SUITE_P(Scales, RealInput, testing::Values("1", "2"));
 
 }  // namespace
 
-TEST(UnderX, TheSameAsWithoutAScreen) { runUnderX("Events.*:View.*:ScrollView.*:Window.*:Modal.*:Driver.*"); }
-TEST(UnderX, RealInput) { runUnderX("RealInput.*"); }
-TEST(UnderX, RealInputAtScale2) { runUnderX("RealInput.*", "QT_SCALE_FACTOR=2"); }
+TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
+    const XScreen screen;
+    RunTool(FormatString("/proc/%d/exe --gtest_filter=Events.*:View.*:ScrollView.*:Window.*:Modal.*:Driver.* 2>&1",
+                         getpid()));
+}
 
-TEST(RealInput, DISABLED_MouseKeysResizeAndClose) {
+TEST_P(RealInput, MouseKeysResizeAndClose) {
     struct RealWindow : TestWindow {
         explicit RealWindow(Log& l) : TestWindow({200, 150, 300, 100}), log(l) {}
         bool shouldClose() override { return log.push_back("may close?"), true; }
