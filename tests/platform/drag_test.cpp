@@ -132,8 +132,8 @@ TEST(Clipboard, Text) {
     EXPECT_EQ(clipboardText(), "Привет, 😀\nмир");
 }
 
-// The same drags on a real screen.
-TEST(DragUnderX, AllOfTheAbove) {
+// The same on a real screen, and the panels, too.
+TEST(DragUnderX, AndPanels) {
     RunTool("QT_QPA_PLATFORM=xcb xvfb-run -a -s -noreset /proc/" + std::to_string(getpid()) +
-            "/exe --gtest_filter='DragTest.*' 2>&1");
+            "/exe --gtest_filter='DragTest.*:Alert.*:FilePanelTest.*:ColourPanel.*' 2>&1");
 }

@@ -84,6 +84,7 @@ TEST_F(Events, CaptureTakesEverythingButTheMiddleButton) {
         user.click({.tag = 2}, 2);
         user.moveTo({.window = "other", .tag = 9});
         user.onMain([&] { other->show(); });
+        EXPECT_TRUE(user.waitFor([&] { return other->isKey(); }));
     });
     EXPECT_THAT(log, ElementsAre("left: enter", "left: move", "left: down1", "left: up1",  //
                                  "left: exit", "left: move", "left: down1", "left: up1",   //
