@@ -51,6 +51,12 @@ protected:
     }
 };
 
+// Without a screen there is no order of windows, and Qt complains each time one is to go on top.
+QtMessageHandler printMessage = nullptr;
+void dropComplaints(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    if (!message.startsWith("This plugin does not support")) printMessage(type, context, message);
+}
+
 // Pixels are points times a whole number everywhere, so "1.5;2" and "DP-1=1.5;DP-2=2" become whole, too.
 void roundScales(const char* variable) {
     const char* const value = std::getenv(variable);
@@ -114,6 +120,7 @@ struct App::Impl {
 App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     current = this;
     chooseDesktop();
+    printMessage = qInstallMessageHandler(dropComplaints);
     impl_->native = std::make_unique<Application>(impl_->argc, impl_->argv);
     setlocale(LC_NUMERIC, "C");                                // Qt has taken over the user's
     QLocale::setDefault({QLocale::Russian, QLocale::Russia});  // dates and sizes in the language of the program
@@ -149,6 +156,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
 App::~App() {
     loop::end();
     impl_->native.reset();
+    qInstallMessageHandler(printMessage);
     current = nullptr;
 }
 

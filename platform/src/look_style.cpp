@@ -8,6 +8,7 @@
 #include "platform/src/look.h"
 #include "platform/src/painter_impl.h"
 #include "platform/src/qt_types.h"
+#include "platform/src/view_impl.h"
 
 namespace platform {
 
@@ -136,7 +137,8 @@ LookStyle::LookStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
 
 void LookStyle::polish(QWidget* widget) {
     QProxyStyle::polish(widget);
-    widget->setAttribute(Qt::WA_Hover, true);
+    // Repaints it whenever the pointer enters; our own views know themselves when they must.
+    widget->setAttribute(Qt::WA_Hover, !widget->isWindow() && !dynamic_cast<ViewWidget*>(widget));
 }
 
 int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {

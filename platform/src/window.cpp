@@ -2,7 +2,6 @@
 
 #include <QCloseEvent>
 #include <QEvent>
-#include <QGuiApplication>
 #include <QPalette>
 #include <QResizeEvent>
 #include <QScreen>
@@ -27,10 +26,6 @@ Window* keyed = nullptr;       // takes the keys
 Window* lastMain = nullptr;
 Weak<Window> awaited;    // the last to ask the desktop for the keys
 QMargins titledMargins;  // of the latest window that the window manager has answered for
-
-void raise(QWidget* widget) {
-    if (QGuiApplication::platformName() != "offscreen") widget->raise();  // which has no order, and says so each time
-}
 
 QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound(s.h))}; }
 
@@ -245,9 +240,9 @@ void Window::Impl::checkScale() {
 }
 
 void Window::Impl::activate() {
-    raise(widget);
+    widget->raise();
     for (Window* child : owner.children()) {
-        if (child->isVisible()) raise(child->impl().widget);
+        if (child->isVisible()) child->impl().widget->raise();
     }
     if (!enabled || kind == Kind::Tip) return;
     awaited = &owner;
@@ -403,7 +398,7 @@ void Window::show(bool activate) {
     if (impl_->content) impl_->content->impl().tellShown(true);
 }
 
-void Window::toFront() { raise(impl_->widget); }
+void Window::toFront() { impl_->widget->raise(); }
 
 void Window::orderOut() {
     if (!impl_->widget->isVisible()) return;

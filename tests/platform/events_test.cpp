@@ -142,6 +142,29 @@ TEST_F(Events, AHandlerMayDestroyItsOwnWindow) {
     EXPECT_FALSE(button);
 }
 
+TEST_F(Events, CursorsLastUntilTheNextView) {
+    const auto shape = [] {
+        const QCursor* cursor = QGuiApplication::overrideCursor();
+        return cursor ? cursor->shape() : Qt::ArrowCursor;
+    };
+    left->pressed = [&] {
+        Cursor::set(Cursor::Cross);
+        EXPECT_EQ(shape(), Qt::CrossCursor);
+        Cursor::hide();
+        EXPECT_EQ(shape(), Qt::BlankCursor);
+        Cursor::unhide();
+    };
+    const Cursor hand(Cursor::Hand);
+    right->setCursor(&hand);
+    drive([&](Driver& user) {
+        user.click({.tag = 1});
+        user.onMain([&] { EXPECT_EQ(shape(), Qt::CrossCursor); });
+        user.moveTo({.tag = 2});
+    });
+    EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
+    EXPECT_EQ(right->impl().widget->cursor().shape(), Qt::PointingHandCursor);
+}
+
 // Keys
 
 TEST_F(Events, AKeysRoad) {

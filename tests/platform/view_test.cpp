@@ -1,11 +1,14 @@
 #include "platform/view.h"
 
+#include <QPlainTextEdit>
+#include <QScrollBar>
 #include <cstdlib>
 
 #include <gmock/gmock.h>
 
 #include "platform/image.h"
 #include "platform/paint.h"
+#include "platform/src/view_impl.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
@@ -147,6 +150,14 @@ TEST(Painting, OncePerPassTheParentFirst) {
     inner->update();
     inner->displayNow();
     EXPECT_THAT(log, ElementsAre("1", "2")) << "before it returns";
+
+    log.clear();
+    EXPECT_EQ(runDriven([](Driver& user) {
+                  user.moveTo({.tag = 2});
+                  user.moveTo({.at = Point{250, 150}});
+              }),
+              0);
+    EXPECT_THAT(log, ElementsAre()) << "nothing changed for the pointer";
 }
 
 struct ScaledView : testing::TestWithParam<const char*> {
@@ -201,6 +212,27 @@ TEST(ScrollView, ScrollersTakeRoomAndTheDocumentFillsTheRest) {
     document->setFrame({0, 0, 95, 210});
     EXPECT_TRUE(view->scrollerShown(true));
     EXPECT_TRUE(view->scrollerShown(false)) << "the other one has taken the room";
+}
+
+// Text views and lists.
+TEST(ScrollView, DocumentsThatScrollThemselves) {
+    App app("test");
+    const auto window = makeRef<TestWindow>();
+    const auto view = makeRef<ScrollView>(Rect{0, 0, 100, 100});
+    const auto document = makeRef<View>();
+    auto* text = new QPlainTextEdit(QString("word\n").repeated(100));
+    document->impl().embed(text);
+    document->impl().scrollArea = text;
+    view->setDocument(document);
+    window->content()->insert(view);
+    window->show();
+    EXPECT_EQ(document->frame(), (Rect{0, 0, 100, 100}));
+    EXPECT_TRUE(view->scrollerShown(true));
+    EXPECT_FALSE(view->scrollerShown(false));
+    EXPECT_LE(view->visibleSize().w, 100 - ScrollView::scrollerWidth());
+    view->scrollTo({0, 7});
+    EXPECT_EQ(view->origin(), (Point{0, 7}));
+    EXPECT_EQ(text->verticalScrollBar()->value(), 7);
 }
 
 TEST(ScrollView, Wheel) {

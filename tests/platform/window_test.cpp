@@ -84,6 +84,76 @@ TEST(Window, ClosesWithItsChildrenDetached) {
     EXPECT_THAT(window->children(), ElementsAre());
 }
 
+TEST(Window, States) {
+    struct StateWindow : TestWindow {
+        explicit StateWindow(Log& l) : log(l) {}
+        void fullScreenWill(bool on) override { log.push_back(on ? "will fill" : "will shrink"); }
+        void fullScreenDid(bool on) override { log.push_back(on ? "fills" : "shrank"); }
+        void restored() override { log.push_back("restored"); }
+        bool shouldZoom(Rect) override { return log.push_back("zoom?"), mayZoom; }
+        Log& log;
+        bool mayZoom = false;
+    };
+    App app("test");
+    Log log;
+    const auto window = makeRef<StateWindow>(log);
+    const Connection minimises = window->willMinimise.Connect([&] { log.push_back("minimises"); });
+    window->show();
+    ASSERT_TRUE(turnUntil([&] { return window->isKey(); }));
+    const Rect before = window->frame();
+
+    window->setFullScreen(true);
+    EXPECT_TRUE(turnUntil([&] { return window->content()->frame().w == mainScreen().frame.w; }));
+    window->setFullScreen(false);
+    EXPECT_TRUE(turnUntil([&] { return window->frame() == before; }));
+    window->zoom();
+    EXPECT_FALSE(window->isZoomed());
+    window->mayZoom = true;
+    window->zoom();
+    EXPECT_TRUE(window->isZoomed());
+    window->zoom();
+    window->minimise(true);
+    EXPECT_FALSE(window->isVisible());
+    window->show();
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_THAT(log, ElementsAre("will fill", "fills", "will shrink", "shrank", "zoom?", "zoom?", "zoom?", "minimises",
+                                 "restored"));
+}
+
+TEST(Window, ChildrenMoveAlongAndTipsTakeNothing) {
+    App app("test");
+    const auto window = makeRef<TestWindow>(), child = makeRef<TestWindow>();
+    const auto tip = makeRef<Window>(Rect{60, 70, 50, 20}, Window::Plain, Window::Kind::Tip);
+    window->show();
+    child->show();
+    tip->show();
+    window->addChild(*child);
+    EXPECT_TRUE(turnUntil([&] { return child->isKey(); }));
+    EXPECT_EQ(runDriven([](Driver&) {}), 0);  // until all are on the screen
+    EXPECT_FALSE(tip->isKey());
+    const Rect before = child->frame(), at = window->frame();
+    window->setFrame({at.x + 30, at.y + 40, at.w, at.h});
+    EXPECT_TRUE(turnUntil([&] { return child->frame() == Rect{before.x + 30, before.y + 40, before.w, before.h}; }));
+}
+
+TEST(App, EndsWithItsLastWindowUnlessTheUserMinds) {
+    App app("test");
+    const auto window = makeRef<TestWindow>(), dialog = makeRef<TestWindow>();
+    int asked = 0;
+    app.mayQuit = [&](QuitCause) { return ++asked == 2; };
+    window->show();
+    dialog->show();
+    post([&] { window->close(); });
+    Timer later([&] {
+        EXPECT_EQ(asked, 0) << "one is still open";
+        dialog->close();
+        post([&] { post([&] { window->show(), window->close(); }); });
+    });
+    later.start(0.02);
+    app.run();
+    EXPECT_EQ(asked, 2);
+}
+
 // Qt looks at a window's modality and owner only when it shows.
 TEST(Modal, OnlyTheWindowAndItsChildrenTakeInput) {
     App app("test");
