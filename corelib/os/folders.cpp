@@ -3,7 +3,6 @@
 #include <array>
 #include <string_view>
 
-#include <limits.h>
 #include <pwd.h>
 #include <stdlib.h>
 #include <unistd.h>
@@ -11,6 +10,7 @@
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
+#include "corelib/os/program.h"
 #include "corelib/text/strings.h"
 
 namespace {
@@ -106,9 +106,7 @@ std::string GetRunLockPath() {
 }
 
 std::string GetResourcesFolder() {
-    char program[PATH_MAX];
-    const ssize_t length = readlink("/proc/self/exe", program, sizeof program);
-    const std::string folder = GetParentFolder(std::string_view(program, length > 0 ? static_cast<size_t>(length) : 0));
+    const std::string folder = GetParentFolder(GetExecutablePath());
     const std::string beside = JoinPath(folder, "resources");
     return IsFolder(beside) ? beside : JoinPath(GetParentFolder(folder), JoinPath("share", kProgramFolder));
 }

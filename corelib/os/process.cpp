@@ -12,15 +12,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "corelib/os/program.h"
+
 namespace {
 
 constexpr size_t kLongestOutput = 256 << 20;
 constexpr size_t kReadAtOnce = 1 << 20;  // more than a pipe holds, so that an ended program's output is read whole
-
-void closeDescriptor(int& descriptor) {
-    if (descriptor >= 0) close(descriptor);
-    descriptor = -1;
-}
 
 // The program's id, or -1. Input and output: descriptors of ours that become its own.
 int spawn(const LCommand& command, int input, int output, short flags) {
@@ -97,24 +94,21 @@ bool LaunchProgram(const LCommand& command) {
 }
 
 bool LProcess::Start(const LCommand& command) {
-    // A program that ends early makes our write fail, and doesn't end us.
-    static const auto before = signal(SIGPIPE, SIG_IGN);
-    static_cast<void>(before);
-
+    IgnoreBrokenPipes();
     Kill();
     exitCode_.reset();
     int output[2] = {-1, -1}, input[2] = {-1, -1};
-    if (pipe2(output, O_CLOEXEC) == 0 && pipe2(input, O_CLOEXEC) == 0) id_ = spawn(command, input[0], output[1], 0);
-    closeDescriptor(output[1]);
-    closeDescriptor(input[0]);
-    output_ = output[0];
-    input_ = input[1];
-    if (id_ > 0) exit_ = static_cast<int>(syscall(SYS_pidfd_open, id_, 0));
-    if (exit_ < 0) {
+    const bool piped = pipe2(output, O_CLOEXEC) == 0 && pipe2(input, O_CLOEXEC) == 0;
+    output_ = LDescriptor(output[0]);
+    input_ = LDescriptor(input[1]);
+    const LDescriptor itsOutput(output[1]), itsInput(input[0]);
+    if (piped) id_ = spawn(command, itsInput.Get(), itsOutput.Get(), 0);
+    if (id_ > 0) exit_ = LDescriptor(static_cast<int>(syscall(SYS_pidfd_open, id_, 0)));
+    if (!exit_) {
         Kill();
         return false;
     }
-    fcntl(output_, F_SETFL, O_NONBLOCK);
+    fcntl(output_.Get(), F_SETFL, O_NONBLOCK);
     return true;
 }
 
@@ -125,7 +119,7 @@ void LProcess::Kill() {
         }
         id_ = -1;
     }
-    for (int* descriptor : {&exit_, &output_, &input_}) closeDescriptor(*descriptor);
+    for (LDescriptor* descriptor : {&exit_, &output_, &input_}) descriptor->Close();
 }
 
 std::optional<int> LProcess::ExitCode() {
@@ -141,7 +135,7 @@ std::optional<int> LProcess::ExitCode() {
 bool LProcess::ReadOutput(std::string& to) {
     char block[16384];
     for (size_t total = 0; total < kReadAtOnce;) {
-        const ssize_t got = read(output_, block, sizeof block);
+        const ssize_t got = read(output_.Get(), block, sizeof block);
         if (got > 0) {
             to.append(block, static_cast<size_t>(got));
             total += static_cast<size_t>(got);
@@ -154,11 +148,9 @@ bool LProcess::ReadOutput(std::string& to) {
 
 bool LProcess::WriteInput(std::string_view data) {
     while (!data.empty()) {
-        const ssize_t done = write(input_, data.data(), data.size());
+        const ssize_t done = write(input_.Get(), data.data(), data.size());
         if (done < 0 && errno != EINTR) return false;
         if (done > 0) data.remove_prefix(static_cast<size_t>(done));
     }
     return true;
 }
-
-void LProcess::CloseInput() { closeDescriptor(input_); }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "corelib/base/result.h"
+#include "corelib/os/descriptor.h"
 #include "corelib/threads/task_context.h"
 
 // The program, by path or by name as the system finds it, and its arguments.
@@ -39,16 +40,18 @@ public:
     bool Start(const LCommand& command);
     void Kill();
 
-    int ExitDescriptor() const { return exit_; }  // ready once the program has ended
-    std::optional<int> ExitCode();                // none while it runs; -1 when a signal ended it
+    int ExitDescriptor() const { return exit_.Get(); }  // ready once the program has ended
+    std::optional<int> ExitCode();                      // none while it runs; -1 when a signal ended it
 
-    int OutputDescriptor() const { return output_; }  // ready when there is something to read, or nothing will come
-    bool ReadOutput(std::string& to);                 // appends what is there, up to a megabyte; false: that was all
-    bool WriteInput(std::string_view data);           // false when the program doesn't listen any more
-    void CloseInput();
+    int OutputDescriptor() const {
+        return output_.Get();
+    }                                        // ready when there is something to read, or nothing will come
+    bool ReadOutput(std::string& to);        // appends what is there, up to a megabyte; false: that was all
+    bool WriteInput(std::string_view data);  // false when the program doesn't listen any more
+    void CloseInput() { input_.Close(); }
 
 private:
     int id_ = -1;
-    int exit_ = -1, output_ = -1, input_ = -1;
+    LDescriptor exit_, output_, input_;
     std::optional<int> exitCode_;
 };

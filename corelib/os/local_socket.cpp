@@ -1,0 +1,89 @@
+#include "corelib/os/local_socket.h"
+
+#include <memory>
+#include <optional>
+
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/time.h>
+#include <sys/un.h>
+
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/os/program.h"
+
+namespace {
+
+constexpr int kWaitingClients = 5;
+constexpr timeval kLongestConnect = {.tv_sec = 10};  // when many start at once each waits for its turn
+constexpr uint32_t kPauseAfterFailure = 100;         // milliseconds
+
+// None for a path that doesn't fit: a shorter one would be somebody else's.
+std::optional<sockaddr_un> addressOf(const std::string& path) {
+    sockaddr_un address{};
+    if (path.size() >= sizeof address.sun_path) return std::nullopt;
+    address.sun_family = AF_UNIX;
+    path.copy(address.sun_path, path.size());
+    return address;
+}
+
+LDescriptor newSocket() {
+    IgnoreBrokenPipes();
+    return LDescriptor(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+}
+void neverBlock(const LDescriptor& socket) { fcntl(socket.Get(), F_SETFL, O_NONBLOCK); }
+
+}  // namespace
+
+std::string GetLocalSocketPath(const std::string& name) { return JoinPath(GetRuntimeFolder(), ".spipe." + name); }
+
+LDescriptor ConnectLocalSocket(const std::string& name) {
+    const auto address = addressOf(GetLocalSocketPath(name));
+    LDescriptor socket = newSocket();
+    setsockopt(socket.Get(), SOL_SOCKET, SO_SNDTIMEO, &kLongestConnect, sizeof kLongestConnect);
+    if (!address || connect(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0)
+        return {};
+    neverBlock(socket);
+    return socket;
+}
+
+bool LPipeListenerWithThreads::Start(const std::string& name, Connection startConnection) {
+    Stop();
+    const std::string path = GetLocalSocketPath(name);
+    const auto address = addressOf(path);
+    if (!address) return false;
+    LDescriptor socket = newSocket();
+    neverBlock(socket);
+    fchmod(socket.Get(), 0600);  // becomes the file's
+    unlink(path.c_str());
+    if (bind(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0) return false;
+    path_ = path;
+    socket_ = std::move(socket);
+    startConnection_ = std::move(startConnection);
+    const bool started = listen(socket_.Get(), kWaitingClients) == 0 &&
+                         thread_.StartThread([this](LTaskContext& task) { Accept(task); });
+    if (!started) Stop();
+    return started;
+}
+
+void LPipeListenerWithThreads::Accept(LTaskContext& task) {
+    LWaitSet clients;
+    clients.Add(socket_.Get());
+    while (task.WaitAny(clients) != LWait::Stopped) {
+        const auto client =
+            std::make_shared<LDescriptor>(accept4(socket_.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
+        if (!*client) {
+            task.Sleep(kPauseAfterFailure);  // the client has gone again, or no descriptor is free: both pass
+            continue;
+        }
+        connections_.StartDetachedThread([this, client](LTaskContext& own) { startConnection_(own, client->Get()); });
+    }
+}
+
+void LPipeListenerWithThreads::Stop() {
+    thread_.StopAndWait();
+    connections_.StopAll();
+    if (socket_) unlink(path_.c_str());
+    socket_.Close();
+}

@@ -1,0 +1,53 @@
+#include "corelib/os/program.h"
+
+#include <clocale>
+#include <csignal>
+#include <filesystem>
+#include <string_view>
+
+#include <stdlib.h>
+
+namespace {
+
+std::vector<std::string>& arguments() {
+    static std::vector<std::string> kept;
+    return kept;
+}
+
+}  // namespace
+
+void InitProgram(int argumentCount, const char* const* given) {
+    arguments().clear();
+    for (int i = 0; i < argumentCount; ++i) {
+        // Some desktops add a number of their own.
+        const bool isOurs = i != 1 || !std::string_view(given[i]).starts_with("-psn");
+        if (isOurs) arguments().push_back(given[i]);
+    }
+    setlocale(LC_ALL, "");
+    setlocale(LC_NUMERIC, "C");
+    IgnoreBrokenPipes();
+}
+
+const std::vector<std::string>& GetArguments() { return arguments(); }
+
+std::string GetExecutablePath() {
+    constexpr std::string_view replaced = " (deleted)";  // by a newer version, at the same place
+    std::error_code error;
+    std::string path = std::filesystem::read_symlink("/proc/self/exe", error);
+    if (path.ends_with(replaced)) path.resize(path.size() - replaced.size());
+    return path;
+}
+
+std::string GetLocaleLanguageCode() {
+    for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+        const char* value = getenv(variable);
+        if (!value || !*value) continue;
+        const std::string_view locale(value);  // ru_RU.UTF-8
+        const std::string_view language = locale.substr(0, locale.find_first_of("_.@"));
+        if (language != "C" && language != "POSIX") return std::string(language);
+        break;
+    }
+    return "ru";
+}
+
+void IgnoreBrokenPipes() { signal(SIGPIPE, SIG_IGN); }

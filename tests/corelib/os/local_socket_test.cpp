@@ -1,0 +1,78 @@
+#include "corelib/os/local_socket.h"
+
+#include <atomic>
+
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+
+namespace {
+
+// What comes until the other side closes.
+std::string readAll(LTaskContext& task, int socket) {
+    std::string text;
+    LWaitSet set;
+    set.Add(socket);
+    while (task.WaitAny(set, 30000) == LWait::Ready) {
+        char block[1000];
+        const ssize_t got = read(socket, block, sizeof block);
+        if (got <= 0) break;
+        text.append(block, static_cast<size_t>(got));
+    }
+    return text;
+}
+
+void echo(LTaskContext& task, int socket) {
+    const std::string text = readAll(task, socket);
+    if (text.empty()) return;
+    EXPECT_EQ(write(socket, text.data(), text.size()), static_cast<ssize_t>(text.size()));
+}
+
+}  // namespace
+
+TEST(LocalSocket, ServesSeveralClientsAtOnce) {
+    EXPECT_FALSE(ConnectLocalSocket("Test"));
+    LPipeListenerWithThreads listener;
+    ASSERT_TRUE(listener.Start("Test", echo));
+    struct stat info;
+    ASSERT_EQ(stat(GetLocalSocketPath("Test").c_str(), &info), 0);
+    EXPECT_EQ(info.st_mode & 0777, 0600u);
+
+    ConnectLocalSocket("Test").Close();  // one that leaves at once harms nobody
+    std::vector<LDescriptor> clients;
+    for (int i = 0; i < 20; ++i) {
+        clients.push_back(ConnectLocalSocket("Test"));
+        ASSERT_TRUE(clients.back()) << i;
+    }
+    LPlainTaskContext task;
+    for (size_t i = clients.size(); i-- > 0;) {
+        const std::string text = "Привет " + std::to_string(i);
+        EXPECT_EQ(write(clients[i].Get(), text.data(), text.size()), static_cast<ssize_t>(text.size()));
+        shutdown(clients[i].Get(), SHUT_WR);
+        EXPECT_EQ(readAll(task, clients[i].Get()), text);
+    }
+
+    const LDescriptor silent = ConnectLocalSocket("Test");
+    listener.Stop();  // doesn't wait for it
+    EXPECT_FALSE(ConnectLocalSocket("Test"));
+    EXPECT_FALSE(FileExists(GetLocalSocketPath("Test")));
+}
+
+TEST(LocalSocket, TakesOverFromTheDead) {
+    const int descriptor = socket(AF_UNIX, SOCK_STREAM, 0);
+    const std::string path = GetLocalSocketPath("Dead");
+    ASSERT_EQ(mknod(path.c_str(), S_IFSOCK | 0600, 0), 0);
+    close(descriptor);
+    EXPECT_FALSE(ConnectLocalSocket("Dead"));
+    LPipeListenerWithThreads listener;
+    EXPECT_TRUE(listener.Start("Dead", echo));
+    EXPECT_TRUE(ConnectLocalSocket("Dead"));
+}
+
+TEST(LocalSocket, RefusesLongNames) {
+    LPipeListenerWithThreads listener;
+    EXPECT_FALSE(listener.Start(std::string(110, 'x'), echo));
+}

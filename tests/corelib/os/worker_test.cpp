@@ -1,0 +1,103 @@
+#include "corelib/os/worker.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+
+#include <gmock/gmock.h>
+
+#include "corelib/files/path.h"
+#include "corelib/threads/thread.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Recorder : LPlainTaskContext {
+    void SetStatus(const std::string& text) override { texts.push_back(text); }
+    void SetStatusLine(const std::string& text, unsigned line) override {
+        texts.push_back(std::to_string(line) + text);
+    }
+    void SetProgress(double fraction) override { progress.push_back(fraction); }
+    std::vector<std::string> texts;
+    std::vector<double> progress;
+};
+
+LResult reverse(LConsoleTaskContext& task) {
+    std::string block = task.ReadInput(4);
+    puts("noise");
+    fflush(stdout);
+    task.SetProgress(0.5);
+    task.SetProgress(0.6);  // too soon after the other
+    task.SetProgress(1);
+    task.SetStatusLine("line", 2);
+    task.SetStatusLine("there is none", 3);
+    task.SetStatus(std::string(70000, 'x'));
+    std::reverse(block.begin(), block.end());
+    task.Finish(LResult::Done, block);
+    return LResult::Done;
+}
+
+// Leaves a file when it is told to stop.
+LResult obey(LConsoleTaskContext& task) {
+    const std::string path = task.ReadInput(1000).c_str();
+    while (!task.Sleep(UINT32_MAX)) {
+    }
+    fclose(fopen(path.c_str(), "w"));
+    return LResult::Cancelled;
+}
+
+LResult ignore(LConsoleTaskContext& task) {
+    LPlainTaskContext deaf;
+    while (true) {
+        task.BeginIndeterminateProgress();
+        deaf.Sleep(10);
+    }
+}
+
+// This very program is started as the worker.
+__attribute__((constructor)) void runAsWorker(int argumentCount, char** arguments) {
+    if (argumentCount != 3 || std::string_view(arguments[1]) != "-exe") return;
+    AddExeSubprogram("Reverse", reverse);
+    AddExeSubprogram("Obey", obey);
+    AddExeSubprogram("Ignore", ignore);
+    AddExeSubprogram("Crash", [](LConsoleTaskContext&) -> LResult { abort(); });
+    _exit(RunExeSubprogram(arguments[2]) == LResult::Done ? 0 : 1);
+}
+
+}  // namespace
+
+TEST(Worker, ReportsAndGivesItsBlockBack) {
+    Recorder task;
+    std::string block = "abcd";
+    EXPECT_EQ(RunWorkerProcess(task, "Reverse", block), LResult::Done);
+    EXPECT_EQ(block, "dcba");
+    EXPECT_THAT(task.progress, ElementsAre(0.5, 1));
+    EXPECT_THAT(task.texts, ElementsAre("2line", std::string(65535, 'x')));
+}
+
+TEST(Worker, FailsWithoutAResult) {
+    LPlainTaskContext task;
+    std::string block = "abcd";
+    EXPECT_EQ(RunWorkerProcess(task, "Crash", block), LResult::Failed);
+    EXPECT_EQ(RunWorkerProcess(task, "Unknown", block), LResult::Failed);
+    EXPECT_EQ(RunWorkerProcess(task, "Reverse", block, false, "/no/such/program"), LResult::Failed);
+    EXPECT_EQ(block, "abcd");
+}
+
+TEST(Worker, StopsOrIsKilled) {
+    const std::string path = ScratchFolder() + "/stopped";
+    std::string block = path;
+    block.resize(1000);
+    for (const char* name : {"Obey", "Ignore"}) {
+        LResult result = LResult::Done;
+        LThread editor;
+        editor.StartThread([&](LTaskContext& task) { result = RunWorkerProcess(task, name, block); });
+        EXPECT_FALSE(editor.Finished().Wait(300));
+        editor.StopAndWait();
+        EXPECT_EQ(result, LResult::Cancelled) << name;
+    }
+    EXPECT_TRUE(FileExists(path));
+}
