@@ -61,3 +61,8 @@ Rect LWindowControls::GetControlRect(int id) const {
     const Rect frame = control->frame();
     return {frame.x + inside.l, frame.y + inside.t, frame.w - inside.l - inside.r, frame.h - inside.t - inside.b};
 }
+
+double LWindowControls::GetButtonWidth(int id) const {
+    const auto* button = FindControl<platform::Button>(id);
+    return button ? button->naturalSize().w - button->insets.l - button->insets.r : 0;
+}

@@ -2,11 +2,11 @@
 // gui/editor_commands.h. It goes to the window that the view lies in, and on to that one's owner until a window's
 // OnMessage takes it.
 //
-//   SendMessageToWindow(*view, RecordUndoStep{"Переместить объект"});
+//   SendMessageToWindow(*view, editor::RecordUndoStep{"Переместить объект"});
 //
 //   bool MainDialog::OnMessage(const LWindowMessage& message) {
-//       return message.Handle([&](const RecordUndoStep& step) { undo_.Record(step.name); },
-//                             [&](const ProjectChanged& change) { ShowProject(change); });
+//       return message.Handle([&](const editor::RecordUndoStep& step) { undo_.Record(step.name); },
+//                             [&](const editor::ProjectChanged& change) { ShowProject(change); });
 //   }
 #pragma once
 
