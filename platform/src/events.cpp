@@ -32,7 +32,7 @@ namespace {
 
 constexpr int kButtons = 3;
 constexpr double kClickDistance = 5;  // points, between the presses of a double click
-constexpr double kNotch = 120;        // Qt's unit for a step of the wheel
+constexpr int kNotch = 120;           // Qt's measure of a step of the wheel
 
 enum KeyCode : uint8_t { Return = 36, Tab = 48, Escape = 53, Enter = 76 };
 
@@ -250,8 +250,13 @@ bool wheel(QWidget& widget, QWheelEvent& native) {
     const Ref<Window> held(window);
     if (!window->enabled()) return true;
     MouseEvent event = mouseEvent(*window, MouseEvent::Wheel);
-    event.precise = !native.pixelDelta().isNull() && QGuiApplication::platformName() != "xcb";  // there it's made up
-    const QPointF delta = event.precise ? QPointF(native.pixelDelta()) : QPointF(native.angleDelta()) / kNotch;
+    const QPoint angle = native.angleDelta();
+    const bool points = !native.pixelDelta().isNull() && QGuiApplication::platformName() != "xcb";  // there made up
+    event.precise = points || angle.x() % kNotch || angle.y() % kNotch;
+    const QPointF notches = QPointF(angle) / kNotch;
+    const QPointF delta = points          ? QPointF(native.pixelDelta())
+                          : event.precise ? notches * input::kPointsPerNotch
+                                          : notches;
     event.dx = delta.x();
     event.dy = delta.y();
     Native through{widget, native};

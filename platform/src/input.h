@@ -11,6 +11,8 @@ class QObject;
 
 namespace platform::input {
 
+constexpr double kPointsPerNotch = 48;  // of the wheel: three lines of text
+
 bool filter(QObject* receiver, QEvent* event);  // true: done, Qt gets nothing of it
 
 void forget(View& view);  // and those in it: focus, presses, capture and hover end, since it leaves or hides

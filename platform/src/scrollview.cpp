@@ -2,6 +2,7 @@
 #include <QScrollBar>
 #include <algorithm>
 
+#include "platform/src/input.h"
 #include "platform/src/view_impl.h"
 
 namespace platform {
@@ -9,7 +10,6 @@ namespace platform {
 namespace {
 
 constexpr double kScrollerWidth = 15;
-constexpr double kPointsPerNotch = 48;  // of the wheel: three lines of text
 constexpr int kPointsPerKey = 16;
 
 double& along(Point& p, bool vertical) { return vertical ? p.y : p.x; }
@@ -204,7 +204,7 @@ void ScrollView::frameChanged() { scroll_->layOut(); }
 
 bool ScrollView::mouse(const MouseEvent& event) {
     if (event.kind != MouseEvent::Wheel || scroll_->area()) return false;
-    const double step = event.precise ? 1 : kPointsPerNotch;
+    const double step = event.precise ? 1 : input::kPointsPerNotch;
     const Point at = scroll_->origin;
     return scroll_->moveTo({at.x - event.dx * step, at.y - event.dy * step});  // at the end an outer one goes on
 }

@@ -3,6 +3,9 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QWindow>
 
 #include <gmock/gmock.h>
 
@@ -140,6 +143,36 @@ TEST_F(Events, AHandlerMayDestroyItsOwnWindow) {
     drive([](Driver& user) { user.click({.tag = 5}); });
     EXPECT_TRUE(finished);
     EXPECT_FALSE(button);
+}
+
+TEST_F(Events, DiscardedInputReachesNobody) {
+    log.clear();
+    post([&] {
+        QMouseEvent press(QEvent::MouseButtonPress, {20, 20}, {70, 80}, Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(left->impl().widget->window()->windowHandle(), &press);
+    });
+    discardInput();
+    EXPECT_THAT(log, ElementsAre());
+    drive([](Driver& user) { user.click({.tag = 1}); });
+    EXPECT_THAT(log, ElementsAre("left: enter", "left: down1", "left: up1"));
+}
+
+TEST_F(Events, AnOpenMenuTakesNoKeyState) {
+    left->focusable = true;
+    window->setFocus(left.get());
+    EXPECT_TRUE(turnUntil([&] { return window->isKey(); }));
+    int losses = 0, picks = 0;
+    const Connection lost = window->lostKey.Connect([&] { ++losses; });
+    QMenu menu;
+    QObject::connect(menu.addMenu("More && more")->addAction("Да\tCtrl+D"), &QAction::triggered, [&] { ++picks; });
+    menu.popup({100, 100});
+    drive([](Driver& user) {
+        user.pick("More & more/Да");
+        user.key("a");
+    });
+    EXPECT_EQ(picks, 1);
+    EXPECT_EQ(losses, 0);
+    EXPECT_THAT(log, ElementsAre("left: key a"));
 }
 
 TEST_F(Events, CursorsLastUntilTheNextView) {
