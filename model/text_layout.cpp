@@ -20,8 +20,9 @@ struct Run {
 
 struct Line {
     std::vector<Run> runs;
-    LPathBuilder path;
-    double height = 0;  // of its largest font
+    double height = 0, ascent = 0;  // the largest of its fonts
+
+    platform::Point PlaceOf(const Run& run) const { return {run.x, ascent - run.font.Native().ascent()}; }
 };
 
 // Tabs reach to the next column; each run counts for itself.
@@ -63,8 +64,8 @@ public:
             const size_t runEnd = std::min(end, nextChange());
             const auto characters = std::string_view(text_.GetText()).substr(start, runEnd - start);
             const Run run = {withoutTabs(characters), LGuiFont(style_), x};
-            line.path.AddText(run.text, run.font, platform::TextBox::Left, {x, 0});
             line.height = std::max<double>(line.height, run.font.GetPixelSize());
+            line.ascent = std::max(line.ascent, run.font.Native().ascent());
             x += advanceOf(run);
             line.runs.push_back(run);
             start = runEnd;
@@ -118,7 +119,15 @@ std::vector<Line> makeLines(const MVString& text, const LFontDescription& font) 
     return lines;
 }
 
-// Draws the lines anew, character by character, where the animation has them.
+LPathBuilder draw(const Line& line) {
+    LPathBuilder path;
+    for (const Run& run : line.runs) {
+        path.AddText(run.text, run.font, platform::TextBox::Left, line.PlaceOf(run));
+    }
+    return path;
+}
+
+// Draws the lines character by character, where the animation has them.
 class Animator {
 public:
     Animator(const MVTextAnimation& animation, const std::vector<Line>& lines) : animation_(animation) {
@@ -133,10 +142,12 @@ public:
             const auto glyphs = platform::TextLayout(run.text, run.font.Native()).glyphs();
             for (const auto& glyph : glyphs) {
                 const auto character = std::string_view(run.text).substr(static_cast<size_t>(glyph.at));
-                const double rise = riseOfNext() * run.font.GetPixelSize();
+                platform::Point place = line.PlaceOf(run);
+                place.x += glyph.origin.x;
+                place.y -= riseOfNext() * run.font.GetPixelSize();
                 if (!isShown()) return path;
                 path.AddText(character.substr(0, Utf8CharsToBytes(character, 1)), run.font, platform::TextBox::Left,
-                             {run.x + glyph.origin.x, -rise});
+                             place);
             }
         }
         return path;
@@ -163,23 +174,30 @@ private:
 
 LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
                          const MVTextAnimation& animation) {
-    std::vector<Line> lines = makeLines(text, font);
-    const auto widthOf = [](const Line& line) { return line.path.GetBounds().Width(); };
-    double widest = 0;
-    for (const Line& line : lines) widest = std::max(widest, widthOf(line));
-
-    const bool moves = animation.mode == MVTextAnimation::Typewriter || animation.mode == MVTextAnimation::Wave;
-    Animator animator(animation, lines);
+    const std::vector<Line> lines = makeLines(text, font);
     LPathBuilder outline;
-    double y = -LGuiFont(font).GetPixelSize();
-    for (Line& line : lines) {
-        const double space = widest - widthOf(line);
-        const double x = alignment == MVTextAlign::Right ? space : alignment == MVTextAlign::Centre ? space / 2 : 0;
-        y += line.height;
-        if (moves) line.path = animator.Draw(line);
-        line.path.Translate(x, y);
-        outline.Append(line.path);
-    }
     outline.winding = true;
+    if (lines.empty()) return outline;
+
+    std::vector<LPathBuilder> paths;
+    std::vector<double> widths;
+    for (const Line& line : lines) {
+        paths.push_back(draw(line));
+        widths.push_back(paths.back().GetBounds().Width());
+    }
+    const double widest = std::ranges::max(widths);
+
+    const bool isMoving = animation.mode != MVTextAnimation::None && animation.progress < 1;
+    Animator animator(animation, lines);
+    // A text in another size than the object's font stands lower by the difference, in all stored scenes.
+    double y = lines[0].height - LGuiFont(font).GetPixelSize();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const double space = widest - widths[i];
+        const double x = alignment == MVTextAlign::Right ? space : alignment == MVTextAlign::Centre ? space / 2 : 0;
+        if (isMoving) paths[i] = animator.Draw(lines[i]);
+        paths[i].Translate(x, y);
+        outline.Append(paths[i]);
+        y += lines[i].height;
+    }
     return outline;
 }

@@ -55,6 +55,32 @@ TEST_F(TextLayout, StylesChangeInsideALine) {
     EXPECT_GT(bounds(mixed).Width(), bounds(text("а б")).Width() + bounds(large).Width()) << "bold is wider";
 }
 
+TEST_F(TextLayout, SizesShareABaselineAndLinesDontOverlap) {
+    MVString sizes;
+    sizes.AppendText("Ж");
+    sizes.AddCommand(LTextFormat::Size, 400);
+    sizes.AppendText("Ж");
+    const double bottom = bounds(sizes).bottom;
+    sizes.SetText("Ж");
+    EXPECT_LT(bounds(sizes).bottom, bottom);
+
+    MVString lines;
+    lines.AddCommand(LTextFormat::Size, 400);
+    lines.AppendText("Ж\n");
+    const double large = bounds(lines).bottom;
+    EXPECT_NEAR(large, bottom, 0.01);
+    lines.AddCommand(LTextFormat::Size, 100);
+    lines.AppendText("Ж");
+    double below = 1e9;
+    const LPathBuilder outline = LayoutLines(lines, kFont, MVTextAlign::Left);
+    for (const auto& element : outline.Elements()) {
+        if (element.kind != LPathBuilder::Element::Close && element.end.y > large + 1) {
+            below = std::min(below, element.end.y);
+        }
+    }
+    EXPECT_GT(below, large + 10);
+}
+
 TEST_F(TextLayout, Tabs) {
     EXPECT_NEAR(bounds(text("Ж\tЖ")).Width(), bounds(text("Ж      Ж")).Width(), 0.01);
     EXPECT_NEAR(bounds(text("\tЖ")).left, bounds(text("       Ж")).left, 0.01);
