@@ -13,16 +13,16 @@ struct CurveWeights {
     double first, afterFirst, beforeSecond, second;
 };
 
-bool isZero(double offset) { return IsNearZero(offset); }
-bool isZero(MVPoint offset) { return IsNearZero(offset.x) && IsNearZero(offset.y); }
-bool isZero(const MVColor& offset) {
+bool isNearZero(double offset) { return IsNearZero(offset); }
+bool isNearZero(MVPoint offset) { return IsNearZero(offset.x) && IsNearZero(offset.y); }
+bool isNearZero(const MVColor& offset) {
     return IsNearZero(offset.red) && IsNearZero(offset.green) && IsNearZero(offset.blue);
 }
 
 // How the values of a type are mixed: the plain sums of numbers, points and colours.
 template <class T>
 struct Mix {
-    static bool isNoOffset(const T& offset) { return isZero(offset); }
+    static bool isNoOffset(const T& offset) { return isNearZero(offset); }
 
     // The weights sum up to `total`.
     static T line(const T& a, double weightA, const T& b, double weightB, double total) {

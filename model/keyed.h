@@ -55,7 +55,7 @@ public:
     uint64_t userData = 0;  // MVKey::Automatic: new keys get automatic handles. Other bits are kept, too
 
     MVKeyedValue() = default;
-    explicit(false) MVKeyedValue(T value) : constant(std::move(value)) {}
+    explicit MVKeyedValue(T value) : constant(std::move(value)) {}
 
     T GetValueAtTime(double time) const;
     // For values that are costly to copy: a stored one where it holds, else `blend`, which takes the blended one.

@@ -2,6 +2,7 @@
 #include <cassert>
 #include <cmath>
 
+#include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
 #include "model/mask.h"
 #include "model/time_math.h"
@@ -13,7 +14,21 @@ constexpr int kMostRadius = 16000;  // larger than pictures; the sums of a box f
 
 constexpr double kFullScale = 2048.0 / 100;  // pixels for each percent of feather and expansion, at a pixel scale of 1
 
-// One channel with 16 bits, so that three blurs in a row leave no steps.
+// Rows of one channel, with 16 bits, so that three blurs in a row leave no steps.
+L_VECTORIZED void readGrey(const uint32_t* pixels, uint16_t* to, int count) {
+    for (int i = 0; i < count; ++i) to[i] = static_cast<uint16_t>((pixels[i] & 255) * 257);
+}
+L_VECTORIZED void writeGrey(const uint16_t* from, uint32_t* pixels, int count) {
+    for (int i = 0; i < count; ++i) pixels[i] = 0xFF000000 | 0x010101 * ((from[i] + 128u) * 255 >> 16);
+}
+L_VECTORIZED void averageAndMove(int32_t* sums, float part, const uint16_t* entering, const uint16_t* leaving,
+                                 uint16_t* to, int count) {
+    for (int i = 0; i < count; ++i) {
+        to[i] = static_cast<uint16_t>(static_cast<int32_t>(static_cast<float>(sums[i]) * part + 0.5f));
+        sums[i] += entering[i] - leaving[i];
+    }
+}
+
 class GreyPlane {
 public:
     GreyPlane(int width, int height)
@@ -32,23 +47,20 @@ public:
     }
 
 private:
-    static uint16_t average(int32_t sum, float part) {
-        return static_cast<uint16_t>(static_cast<float>(sum) * part + 0.5f);
-    }
+    static float partOf(int radius) { return 1 / (2 * static_cast<float>(radius) + 1); }
 
     void blurRow(const uint16_t* from, uint16_t* to, int radius) const {
-        const float part = 1 / (2 * static_cast<float>(radius) + 1);
+        const float part = partOf(radius);
         const auto at = [&](int x) { return int32_t{from[std::clamp(x, 0, width_ - 1)]}; };
         int32_t sum = 0;
         for (int x = -radius; x <= radius; ++x) sum += at(x);
         for (int x = 0; x < width_; ++x) {
-            to[x] = average(sum, part);
+            to[x] = static_cast<uint16_t>(static_cast<float>(sum) * part + 0.5f);
             sum += at(x + radius + 1) - at(x - radius);
         }
     }
 
     void blurColumns(GreyPlane& to, int first, int last, int radius) {
-        const float part = 1 / (2 * static_cast<float>(radius) + 1);
         std::vector<int32_t> sums(static_cast<size_t>(last - first));
         const auto row = [&](int y) { return Row(std::clamp(y, 0, height_ - 1)) + first; };
         for (int y = -radius; y <= radius; ++y) {
@@ -56,12 +68,8 @@ private:
             for (size_t i = 0; i < sums.size(); ++i) sums[i] += values[i];
         }
         for (int y = 0; y < height_; ++y) {
-            uint16_t* result = to.Row(y) + first;
-            const uint16_t *entering = row(y + radius + 1), *leaving = row(y - radius);
-            for (size_t i = 0; i < sums.size(); ++i) {
-                result[i] = average(sums[i], part);
-                sums[i] += entering[i] - leaving[i];
-            }
+            averageAndMove(sums.data(), partOf(radius), row(y + radius + 1), row(y - radius), to.Row(y) + first,
+                           last - first);
         }
     }
 
@@ -73,22 +81,19 @@ private:
 bool blurMask(LTaskContext& task, LImageBuffer& image, double sigma) {
     const int width = image.GetWidth(), height = image.GetHeight();
     GreyPlane grey(width, height), blurred(width, height);
-    for (int y = 0; y < height; ++y) {
-        const uint32_t* pixels = image.Row<uint32_t>(y);
-        std::transform(pixels, pixels + width, grey.Row(y),
-                       [](uint32_t p) { return static_cast<uint16_t>((p & 255) * 257); });
-    }
+    const auto forEachRow = [&](auto action) {
+        ParallelRows(height, [&](int first, int last) {
+            for (int y = first; y < last; ++y) action(y);
+        });
+    };
+    forEachRow([&](int y) { readGrey(image.Row<uint32_t>(y), grey.Row(y), width); });
     for (const int size : BoxSizesForGauss(sigma)) {
         if (task.ShouldStop()) return false;
         const int radius = std::min(size / 2, kMostRadius);
         grey.BlurRows(blurred, radius);
         blurred.BlurColumns(grey, radius);
     }
-    for (int y = 0; y < height; ++y) {
-        const uint16_t* values = grey.Row(y);
-        std::transform(values, values + width, image.Row<uint32_t>(y),
-                       [](uint16_t value) { return 0xFF000000 | 0x010101 * ((value + 128u) / 257); });
-    }
+    forEachRow([&](int y) { writeGrey(grey.Row(y), image.Row<uint32_t>(y), width); });
     return !task.ShouldStop();
 }
 
@@ -108,6 +113,7 @@ std::array<int, 3> BoxSizesForGauss(double sigma) {
 bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& matrix, double time,
                     double pixelScale) const {
     assert(image.GetType() == PixelBGRA32);
+    image.Fill(0xFF000000);
     LImagePainter painter(image);
     if (!painter.IsValid()) return false;
     const auto level =
@@ -116,7 +122,6 @@ bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& mat
     LPathBuilder path = GetVertexPath().BuildPathAtTime(time);
     path.Transform(matrix.ToAffine());
 
-    painter->Clear(black);
     painter->FillPath(SolidBrush(grey), path);
     const double expansion = GetExpansion().GetValueAtTime(time);
     if (!IsNearZero(expansion)) {

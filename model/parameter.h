@@ -4,13 +4,12 @@
 //   transform.GetPosition().GetValueAtTime(time)
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "model/keyed.h"
 #include "model/node.h"
 
-// The keys of any parameter, for what needs no values: for (MVKey& key : parameter.Keys()) ...
+// The keys of any parameter, for what needs no values: for (MVKey& key : parameter.KeyList()) ...
 class MVKeyList {
 public:
     class iterator {
