@@ -40,6 +40,7 @@ void LEmbeddedWindow::Embed(LWindow& host) {
     content->setOpaque(around.opaque());
     Bind(content);
     SetOwner(&host);
+    hostEnds_ = host.willDestroy.Connect([this] { DestroyWindow(); });
     if (scrollsHorizontally_ || scrollsVertically_) {
         scroller_ = platform::makeRef<Scroller>(*this);
         scroller_->setFrame(content->frame());
@@ -73,6 +74,7 @@ void LEmbeddedWindow::DestroyWindow() {
     ending_ = true;
     TearDown();
     willDestroy.Notify();
+    hostEnds_.Disconnect();
     const platform::Ref<platform::View> frame = Frame();
     if (scroller_) scroller_->window = nullptr;
     scroller_ = nullptr;

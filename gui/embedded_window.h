@@ -40,4 +40,5 @@ private:
 
     const bool scrollsHorizontally_, scrollsVertically_;
     platform::Ref<Scroller> scroller_;
+    LConnection hostEnds_;  // it ends with its host
 };
