@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "corelib/os/help.h"
 #include "corelib/settings/settings.h"
-#include "gui/help.h"
 #include "gui/menu_lock.h"
 #include "gui/native_window.h"
 #include "gui/placement.h"
@@ -60,7 +60,7 @@ bool LWindow::SendCommand(int id, int notifyCode) {
 
 void LWindow::QueueCommand(int id, int notifyCode) { PostCommandToWindow(id_, id, notifyCode); }
 void LWindow::PostCommandToOwner(int id, int notifyCode) { PostCommandToWindow(owner_, id, notifyCode); }
-void LWindow::ShowHelp() { OpenHelpTopic(*this, "index"); }
+void LWindow::ShowHelp() { OpenHelpTopic("index"); }
 
 // Life
 

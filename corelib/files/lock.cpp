@@ -1,12 +1,14 @@
 #include "corelib/files/lock.h"
 
 #include <cerrno>
+#include <limits>
 
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
+#include "corelib/os/folders.h"
 
 namespace {
 
@@ -52,4 +54,9 @@ void LLockFile::Release() {
 
 LFolderLock::LFolderLock(const std::string& folder, int timeoutMs) {
     if (file_.Open(JoinPath(folder, ".lock"), LFile::Update, 0600)) file_.Lock(true, timeoutMs);
+}
+
+LInterProcessLock::LInterProcessLock(const std::string& name) {
+    constexpr int forEver = std::numeric_limits<int>::max();
+    if (file_.Open(JoinPath(GetRuntimeFolder(), name, ".lock"), LFile::Update, 0600)) file_.Lock(true, forEver);
 }

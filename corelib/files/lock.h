@@ -35,3 +35,12 @@ public:
 private:
     LFile file_;
 };
+
+// For what only one process of this user may do at a time: waits for its turn, which also comes when the other dies.
+class LInterProcessLock {
+public:
+    explicit LInterProcessLock(const std::string& name);
+
+private:
+    LFile file_;
+};

@@ -25,6 +25,9 @@ std::optional<uint64_t> readMemoryFigure(const char* path, std::string_view name
 
 }  // namespace
 
+uint64_t GetPhysicalMemory() { return readMemoryFigure("/proc/meminfo", "MemTotal:").value_or(0); }
+uint64_t GetFreeMemory() { return readMemoryFigure("/proc/meminfo", "MemFree:").value_or(0); }
+
 uint64_t GetAvailableMemory() {
     const uint64_t host = readMemoryFigure("/proc/meminfo", "MemAvailable:").value_or(kUnknown);
     rlimit limit{};

@@ -7,7 +7,9 @@
 #include <memory>
 #include <new>
 
-uint64_t GetAvailableMemory();  // in bytes, for this process; all ones when it can't be told
+uint64_t GetPhysicalMemory();   // in bytes, as all here; 0 when it can't be told
+uint64_t GetFreeMemory();       // that nothing uses at all; the system keeps it small
+uint64_t GetAvailableMemory();  // for this process; all ones when it can't be told
 
 // Small requests always pass; larger ones may take half of the available memory.
 bool HasMemoryFor(uint64_t bytes);

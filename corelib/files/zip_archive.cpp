@@ -1,0 +1,41 @@
+#include "corelib/files/zip_archive.h"
+
+#include <filesystem>
+#include <string_view>
+
+#include "corelib/os/process.h"
+#include "corelib/text/strings.h"
+
+namespace {
+
+bool leavesFolder(std::string_view name) {
+    if (name.starts_with('/')) return true;
+    while (!name.empty()) {
+        if (TakeUntil(name, "/") == "..") return true;
+        name.remove_prefix(!name.empty());
+    }
+    return false;
+}
+
+// A later archive could write through a link.
+bool isLink(std::string_view listed) { return listed.starts_with('l'); }
+
+}  // namespace
+
+LResult ExtractZipArchive(LTaskContext& task, const std::string& archive, const std::string& folder) {
+    std::error_code error;
+    const std::string path = std::filesystem::absolute(archive, error);  // never looks like an option
+    const struct {
+        const char* listing;
+        bool (*isRefused)(std::string_view line);
+    } tests[] = {{"-1", leavesFolder}, {"-s", isLink}};
+    for (const auto& test : tests) {
+        const LRunResult entries = RunProgram(task, {"unzip", "-Z", test.listing, path});
+        if (!entries.Succeeded()) return entries.result == LResult::Cancelled ? LResult::Cancelled : LResult::Failed;
+        for (std::string_view rest = entries.output; !rest.empty(); rest.remove_prefix(!rest.empty())) {
+            if (test.isRefused(TakeUntil(rest, "\n"))) return LResult::Failed;
+        }
+    }
+    const LRunResult run = RunProgram(task, {"unzip", "-q", "-o", path, "-d", folder});
+    return run.result == LResult::Done && run.exitCode != 0 ? LResult::Failed : run.result;
+}

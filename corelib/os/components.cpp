@@ -1,0 +1,136 @@
+#include "corelib/os/components.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <functional>
+#include <mutex>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include <dlfcn.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "corelib/files/copy.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/lock.h"
+#include "corelib/files/path.h"
+#include "corelib/files/temporary.h"
+#include "corelib/files/zip_archive.h"
+#include "corelib/os/folders.h"
+#include "corelib/text/strings.h"
+
+namespace {
+
+struct Component {
+    std::string_view id;
+    bool isLibrary;
+    std::array<std::string_view, 5> files;  // the first is the one given back
+};
+// The numbers of libraries belong to their interfaces: others don't fit.
+constexpr Component kComponents[] = {
+    {"ffmpeg",
+     true,
+     {"libavformat.so.59", "libavcodec.so.59", "libswscale.so.6", "libswresample.so.4", "libavutil.so.57"}},
+    {"ffmpeg-tool", false, {"ffmpeg"}},
+    {"lame", true, {"libmp3lame.so.0"}},
+    {"webp", false, {"dwebp", "cwebp"}},
+};
+
+Component componentOf(const std::string& id) {
+    for (const Component& component : kComponents) {
+        if (component.id == id) return component;
+    }
+    return {id, false, {id}};
+}
+
+// It stays loaded, since whoever asks is about to use it.
+bool isLibrary(const std::string& name) { return dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL) != nullptr; }
+
+bool isTool(const std::string& path) {
+    struct stat info;
+    const bool isFile = stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
+    const bool mayBeAnybodys = isFile && (info.st_mode & S_IWOTH);
+    return isFile && !mayBeAnybodys && access(path.c_str(), X_OK) == 0;
+}
+
+std::vector<std::string> foldersOf(const std::string& id) {
+    std::vector<std::string> folders = {JoinPath(GetComponentsFolder(), id)};
+    const char* path = getenv("PATH");
+    for (std::string_view rest = path ? path : ""; !rest.empty(); rest.remove_prefix(!rest.empty())) {
+        const std::string_view folder = TakeUntil(rest, ":");
+        if (folder.starts_with('/')) folders.emplace_back(folder);
+    }
+    return folders;
+}
+
+bool copyInto(LTaskContext& task, const std::string& source, const std::string& folder, const std::string& id) {
+    if (IsFolder(source)) return CopyFolderTree(source, folder);
+    if (EqualNoCase(PathExtension(source), ".zip")) return ExtractZipArchive(task, source, folder) == LResult::Done;
+    return ReplaceFileSafely(source, JoinPath(folder, id));
+}
+
+struct Notice {
+    std::string licence, credits;
+};
+std::mutex noticesLock;
+std::vector<Notice>& notices() {
+    static std::vector<Notice> all;
+    return all;
+}
+
+void join(std::string& text, const std::string& more) {
+    if (more.empty()) return;
+    if (!text.empty()) text += "\r\n\r\n===================\r\n\r\n";
+    text += more;
+}
+
+}  // namespace
+
+std::string FindComponent(const std::string& id) {
+    const Component component = componentOf(id);
+    const std::string first(component.files[0]);
+    const auto hasAll = [&](const std::function<bool(const std::string& file)>& isThere) {
+        return std::all_of(component.files.begin(), component.files.end(),
+                           [&](std::string_view file) { return file.empty() || isThere(std::string(file)); });
+    };
+    if (component.isLibrary) return hasAll(isLibrary) ? first : std::string();
+    for (const std::string& folder : foldersOf(id)) {
+        if (hasAll([&](const std::string& file) { return isTool(JoinPath(folder, file)); }))
+            return JoinPath(folder, first);
+    }
+    return {};
+}
+
+std::string GetComponentsFolder() { return MakeAppDataSubfolder("Components"); }
+std::string GetBundledComponentsFolder() { return JoinPath(GetResourcesFolder(), "components"); }
+
+void InstallBundledComponents(LTaskContext& task, const std::string& bundled) {
+    if (!LDirectoryIterator(bundled).Next()) return;
+    const LInterProcessLock lock("components");
+    for (LDirectoryIterator entry(bundled); entry.Next() && !task.ShouldStop();) {
+        const std::string id = FileTitle(entry.Name());
+        if (!FindComponent(id).empty()) continue;
+        // Put together beside its place, so that half a component is never found.
+        const std::string half = MakeTemporaryFolder(GetComponentsFolder());
+        const bool installed = copyInto(task, entry.Path(), half, id) &&
+                               rename(half.c_str(), JoinPath(GetComponentsFolder(), id).c_str()) == 0;
+        if (!installed) DeleteFolderTree(half);
+    }
+}
+
+void RegisterNotice(const std::string& licence, const std::string& credits) {
+    std::lock_guard guard(noticesLock);
+    notices().push_back({licence, credits});
+}
+
+void JoinNotices(std::string& licences, std::string& credits) {
+    std::lock_guard guard(noticesLock);
+    for (auto notice = notices().rbegin(); notice != notices().rend(); ++notice) {
+        join(licences, notice->licence);
+        join(credits, notice->credits);
+    }
+}

@@ -1,0 +1,20 @@
+// Codecs and tools that don't belong to the program itself: it finds them on the machine, or in a folder of its own.
+#pragma once
+
+#include <string>
+
+#include "corelib/threads/task_context.h"
+
+// "ffmpeg", "lame", "webp", or a tool by its own name such as "faad". The file to load or to run; "" when it, or
+// another one of the component, is missing. A tool's companions lie in the same folder.
+std::string FindComponent(const std::string& id);
+
+std::string GetComponentsFolder();         // what was installed; searched before the system's folders
+std::string GetBundledComponentsFolder();  // what came with the program and waits to be installed
+
+// At the start of the program: what it came with and what isn't there yet, a folder, an archive or a file for each.
+void InstallBundledComponents(LTaskContext& task, const std::string& bundled = GetBundledComponentsFolder());
+
+// Licences and credits for the "About" box, in the order of their notices, the newest first.
+void RegisterNotice(const std::string& licence, const std::string& credits = {});
+void JoinNotices(std::string& licences, std::string& credits);  // behind what the texts hold already
