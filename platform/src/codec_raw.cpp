@@ -11,7 +11,10 @@ namespace platform {
 namespace {
 
 // The file stays as it is; the library only forgot to say so.
-int open(LibRaw& raw, FileBytes file) { return raw.open_buffer(const_cast<uint8_t*>(file.data()), file.size()); }
+int open(LibRaw& raw, FileBytes file) {
+    raw.set_dataerror_handler(nullptr, nullptr);  // it prints what is wrong
+    return raw.open_buffer(const_cast<uint8_t*>(file.data()), file.size());
+}
 
 int shouldStop(void* target, LibRaw_progress, int, int) { return static_cast<DecodeTarget*>(target)->stop(); }
 

@@ -10,7 +10,7 @@ namespace platform {
 namespace {
 
 constexpr int64_t kUnit = 256;       // corners lie on a grid of this many lines a pixel
-constexpr double kFlatness = 0.05;   // how far a curve's pieces may stray from it, in pixels
+constexpr double kFlatness = 0.01;   // how far a curve's pieces may stray from it, in pixels
 constexpr double kMaxPieces = 4000;  // of a curve, however large it is
 constexpr double kFarthest = 1e12;   // on the grid; what lies beyond is nonsense
 

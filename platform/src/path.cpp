@@ -12,8 +12,8 @@ namespace {
 
 bool isFinite(Point p) { return std::isfinite(p.x) && std::isfinite(p.y); }
 
-constexpr double kStrokeAccuracy = 0.1;  // pixels
-constexpr double kDot = 1e-3;            // of the width: Qt leaves out dashes without any length
+constexpr double kStrokeDetail = 4;  // parts of a pixel in which strokes are worked out
+constexpr double kDot = 1e-3;        // of the width: Qt leaves out dashes without any length
 
 constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
 constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::RoundJoin};
@@ -118,21 +118,70 @@ QPainterPath toQt(const Path& path, bool winding) {
     return result;
 }
 
+// Qt's stroker leaves out lines without length and joins open ones that end where they began: a hair of length makes
+// dots of the first and ends of the second.
+QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
+    constexpr double hair = 1e-4;
+    QPainterPath result;
+    QPointF start, last;
+    bool drawn = false, moved = false;  // the current line has an element; one that leads away from its start
+    const auto finish = [&](bool closed) {
+        if (drawn && !moved && dots) {
+            result.lineTo(start + QPointF(hair, 0));
+        } else if (moved && closed) {
+            result.closeSubpath();
+        } else if (moved && last == start) {
+            result.setElementPositionAt(result.elementCount() - 1, last.x() + hair, last.y());
+        }
+        drawn = moved = false;
+        last = start;
+    };
+    const auto& elements = path.impl().elements;
+    const auto at = [&](size_t i) { return toQt(elements[i].p) * scale; };
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const char kind = elements[i].kind;
+        if (kind == 'M') {
+            finish(false);
+            result.moveTo(start = last = at(i));
+        } else if (kind == 'Z') {
+            drawn = true;
+            finish(true);
+        } else {
+            if (!drawn) result.moveTo(start);  // after a close
+            drawn = true;
+            if (kind == 'C') {
+                result.cubicTo(at(i), at(i + 1), at(i + 2));
+                i += 2;
+            } else {
+                result.lineTo(at(i));
+            }
+            last = at(i);
+            moved |= kind == 'C' || last != start;
+        }
+    }
+    finish(false);
+    return result;
+}
+
 Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     if (!(stroke.width > 0)) return {};
+    // Qt's curves are good enough at the size at which they are seen.
+    const double size = kStrokeDetail * std::clamp(scale, 1e-6, 1e6);
     QPainterPathStroker stroker;
-    stroker.setWidth(stroke.width);
+    stroker.setWidth(stroke.width * size);
     stroker.setCapStyle(kCaps[std::clamp(stroke.cap, 0, 2)]);
     stroker.setJoinStyle(kJoins[std::clamp(stroke.join, 0, 2)]);
     stroker.setMiterLimit(stroke.miter);
-    stroker.setCurveThreshold(kStrokeAccuracy / std::max(scale, 1e-6));
     if (!stroke.dash.empty()) {
         QList<qreal> dash;
         for (const double length : stroke.dash) dash.push_back(std::max(length / stroke.width, kDot));
         stroker.setDashPattern(dash);
         stroker.setDashOffset(stroke.phase / stroke.width);
     }
-    return fromQt(stroker.createStroke(toQt(path)));
+    Path result;
+    result.add(fromQt(stroker.createStroke(pathToStroke(path, size, stroke.cap != Stroke::Butt))),
+               {1 / size, 0, 0, 1 / size, 0, 0});
+    return result;
 }
 
 Path fromQt(const QPainterPath& path) {

@@ -1,16 +1,292 @@
 #include "platform/paint.h"
 
-#include <gtest/gtest.h>
+#include <cmath>
+#include <cstring>
+#include <numeric>
+
+#include <gmock/gmock.h>
+
+#include "corelib/threads/parallel.h"
+#include "platform/loop.h"
+#include "platform/text.h"
 
 using namespace platform;
+using testing::Each;
+using testing::ElementsAre;
 
-TEST(Painter, WritesStraightIntoTheMemory) {
-    uint8_t bytes[4 * 2 * 4] = {};
-    Painter painter({bytes, 4, 2, 16, PixelView::BgraPremultiplied});
-    painter.setTransform({.tx = 1});
-    painter.fill(Rect{0, 0, 1, 1}, Brush::solid({1, 0, 0.2f, 1}));
-    EXPECT_EQ(bytes[4], 51);
-    EXPECT_EQ(bytes[6], 255);
-    EXPECT_EQ(bytes[3], 0);
-    EXPECT_EQ(bytes[11], 0);
+namespace {
+
+constexpr Colour kWhite = {1, 1, 1, 1}, kRed = {1, 0, 0, 1}, kBlue = {0, 0, 1, 1};
+
+struct Canvas {
+    Canvas(int w, int h, uint32_t colour = 0) : width(w), pixels(static_cast<size_t>(w * h), colour) {}
+
+    PixelView rows(int first, int last) {
+        return {reinterpret_cast<uint8_t*>(&pixels[static_cast<size_t>(first * width)]), width, last - first,
+                width * ptrdiff_t(4)};
+    }
+    int height() const { return static_cast<int>(pixels.size()) / width; }
+    uint32_t at(int x, int y) const { return pixels[static_cast<size_t>(y * width + x)]; }
+    uint32_t alpha(int x, int y) const { return at(x, y) >> 24; }
+
+    int width;
+    std::vector<uint32_t> pixels;
+    Painter painter{rows(0, height())};
+};
+
+Brush gradient(Brush::Kind kind, std::vector<Brush::Stop> stops, Point from, Point to = {}) {
+    Brush brush;
+    brush.kind = kind;
+    brush.stops = std::move(stops);
+    brush.from = from;
+    brush.to = to;
+    return brush;
+}
+
+Path ellipse(Rect r) {
+    Path path;
+    path.addEllipse(r);
+    return path;
+}
+
+// Two pixels side by side.
+Image pair(uint32_t left, uint32_t right, double scale = 1) {
+    uint32_t pixels[] = {left, right};
+    return Image({reinterpret_cast<uint8_t*>(pixels), 2, 1, 8}, scale);
+}
+
+}  // namespace
+
+TEST(Painter, CoversPixelsByTheirArea) {
+    Canvas canvas(4, 2);
+    canvas.painter.fill(Rect{0.5, 0, 2.25, 1.5}, Brush::solid(kWhite));
+    EXPECT_THAT(canvas.pixels,
+                ElementsAre(0x80808080, 0xFFFFFFFF, 0xC0C0C0C0, 0, 0x40404040, 0x80808080, 0x60606060, 0));
+
+    // Without smooth edges a pixel counts when its centre lies inside: a line of one pixel stays one wherever it lies.
+    for (const double x : {0.6, 0.9, 1.0, 1.5}) {
+        Canvas hard(3, 1);
+        hard.painter.setAntialias(false);
+        hard.painter.fill(Rect{x, 0, 1, 1}, Brush::solid(kWhite));
+        EXPECT_THAT(hard.pixels, ElementsAre(0, 0xFFFFFFFF, 0)) << x;
+    }
+}
+
+TEST(Painter, FillRules) {
+    Path rings;
+    rings.addRect({0, 0, 5, 5});
+    rings.addRect({1, 1, 3, 3});
+    for (const bool winding : {false, true}) {
+        Canvas canvas(5, 5);
+        canvas.painter.fill(rings, winding, Brush::solid(kWhite));
+        EXPECT_EQ(canvas.alpha(2, 2), winding ? 255u : 0u);
+        EXPECT_EQ(rings.contains({2.5, 2.5}, winding), winding);
+    }
+}
+
+TEST(Painter, GradientStopsAtOnePlaceMakeAHardEdge) {
+    Canvas canvas(8, 1);
+    canvas.painter.fill(Rect{0, 0, 8, 1},
+                        gradient(Brush::Linear, {{1, kBlue}, {0, kRed}, {0.5, kRed}, {0.5, kBlue}}, {2, 0}, {6, 0}));
+    EXPECT_THAT(canvas.pixels, ElementsAre(0xFFFF0000, 0xFFFF0000, 0xFFFF0000, 0xFFFF0000, 0xFF0000FF, 0xFF0000FF,
+                                           0xFF0000FF, 0xFF0000FF));
+}
+
+TEST(Painter, GradientsMixAndExtend) {
+    Canvas canvas(101, 1);
+    Brush brush = gradient(Brush::Radial, {{0, kBlue}, {1, kRed}}, {50.5, 0.5});
+    brush.rx = brush.ry = 25;
+    canvas.painter.fill(Rect{0, 0, 101, 1}, brush);
+    EXPECT_EQ(canvas.at(0, 0), 0xFF0000FFu) << "outside the rim";
+    EXPECT_GT(canvas.at(50, 0) >> 16 & 255, 250u) << "1 is the centre";
+
+    // Half way from white to clear black: white when multiplied first, else grey.
+    brush = gradient(Brush::Linear, {{0, kWhite}, {1, {0, 0, 0, 0}}}, {0, 0}, {101, 0});
+    for (const bool premultiplied : {false, true}) {
+        Canvas over(101, 1, 0xFFFFFFFF);
+        brush.premultiplied = premultiplied;
+        over.painter.fill(Rect{0, 0, 101, 1}, brush);
+        EXPECT_NEAR(over.at(50, 0) & 255, premultiplied ? 255 : 191, 2);
+    }
+}
+
+TEST(Painter, EveryLayoutTakesTheSameColours) {
+    const struct {
+        PixelView::Layout layout;
+        int pixelBytes;
+        std::vector<uint8_t> before, after;
+    } cases[] = {
+        {PixelView::BgraPremultiplied, 4, {0, 0, 0, 0}, {0, 0, 128, 128}},
+        {PixelView::Bgra, 4, {9, 9, 9, 0}, {0, 0, 255, 128}},
+        {PixelView::Bgrx, 4, {255, 255, 255, 255}, {127, 127, 255, 255}},
+        {PixelView::Bgr, 3, {255, 255, 255}, {127, 127, 255}},
+    };
+    for (const auto& c : cases) {
+        std::vector<uint8_t> bytes;
+        for (int i = 0; i < 20; ++i) bytes.insert(bytes.end(), c.before.begin(), c.before.end());
+        Painter({bytes.data(), 20, 1, 20 * c.pixelBytes, c.layout})
+            .fill(Rect{0, 0, 20, 1}, Brush::solid({1, 0, 0, 0.5f}));
+        for (int i = 0; i < 20; ++i) {
+            const auto pixel = bytes.begin() + i * c.pixelBytes;
+            EXPECT_EQ(std::vector<uint8_t>(pixel, pixel + c.pixelBytes), c.after) << c.layout;
+        }
+    }
+    EXPECT_FALSE(Painter(PixelView{}).valid());
+    Painter(PixelView{}).fill(Rect{0, 0, 9, 9}, Brush::solid(kRed));
+}
+
+TEST(Painter, ClipsNarrowUntilRestored) {
+    Canvas canvas(40, 40);
+    Painter& painter = canvas.painter;
+    painter.save();
+    painter.clip(Rect{0, 0, 40, 20});
+    painter.clip(ellipse({0, 0, 40, 40}), true);
+    painter.clipOut(ellipse({15, 5, 10, 10}));
+    painter.fill(Rect{0, 0, 40, 40}, Brush::solid(kRed));
+    painter.restore();
+    painter.restore();  // one too many does nothing
+    EXPECT_EQ(canvas.alpha(5, 18), 255u);
+    EXPECT_EQ(canvas.alpha(5, 21), 0u) << "below the rectangle";
+    EXPECT_EQ(canvas.alpha(1, 1), 0u) << "outside the ellipse";
+    EXPECT_EQ(canvas.alpha(20, 10), 0u) << "inside the hole";
+    painter.fill(Rect{0, 0, 40, 40}, Brush::solid(kRed));
+    EXPECT_THAT(canvas.pixels, Each(0xFFFF0000));
+}
+
+TEST(Painter, LayersAreOnePicture) {
+    Canvas canvas(4, 1, 0xFFFFFFFF);
+    const Image mask = pair(0, 0xFF000000);
+    canvas.painter.beginLayer();
+    canvas.painter.fill(Rect{0, 0, 4, 1}, Brush::solid(kRed));
+    canvas.painter.fill(Rect{0, 0, 4, 1}, Brush::solid({0, 0, 0, 1}));
+    canvas.painter.endLayer(0.5, &mask, {.tx = 1});
+    EXPECT_THAT(canvas.pixels, ElementsAre(0xFFFFFFFF, 0xFFFFFFFF, 0xFF7F7F7F, 0xFFFFFFFF));
+}
+
+TEST(Painter, DifferenceTwiceIsNothing) {
+    Canvas canvas(2, 1, 0xFF3050F0);
+    canvas.painter.setBlend(Painter::Difference);
+    canvas.painter.fill(Rect{0, 0, 1, 1}, Brush::solid({1, 1, 0, 1}));
+    EXPECT_EQ(canvas.at(0, 0), 0xFFCFAFF0);
+    canvas.painter.fill(Rect{0, 0, 1, 1}, Brush::solid({1, 1, 0, 1}));
+    EXPECT_EQ(canvas.at(0, 0), canvas.at(1, 0));
+}
+
+TEST(Painter, PicturesInAllSizes) {
+    const uint32_t black = 0xFF000000, white = 0xFFFFFFFF;
+    Canvas canvas(4, 1);
+    canvas.painter.draw(pair(black, white), {0, 0, 4, 1});
+    EXPECT_THAT(canvas.pixels, ElementsAre(black, 0xFF404040, 0xFFBFBFBF, white));
+    canvas.painter.draw(pair(black, white), {0, 0, 4, 1}, {1, 0, 1, 1});
+    EXPECT_THAT(canvas.pixels, Each(white)) << "what lies beside the part doesn't shine in";
+    canvas.painter.setSmooth(false);
+    canvas.painter.draw(pair(black, white), {0, 0, 4, 1});
+    EXPECT_THAT(canvas.pixels, ElementsAre(black, black, white, white));
+
+    // Every pixel counts in a thumbnail.
+    std::vector<uint32_t> lines(400);
+    for (size_t i = 0; i < lines.size(); ++i) lines[i] = i % 4 ? black : white;
+    Canvas small(10, 1);
+    small.painter.draw({reinterpret_cast<uint8_t*>(lines.data()), 400, 1, 1600, PixelView::Bgra}, {0, 0, 10, 1});
+    EXPECT_THAT(small.pixels, Each(0xFF404040));
+
+    // At twice the scale the finer picture is taken.
+    Image both = pair(black, black);
+    both.addSize(pair(white, white, 2));
+    EXPECT_EQ(both.size(), (Size{2, 1}));
+    Canvas fine(2, 1);
+    fine.painter.draw(both, {0, 0, 2, 1});
+    EXPECT_THAT(fine.pixels, Each(black));
+    fine.painter.concat({2, 0, 0, 2, 0, 0});
+    fine.painter.draw(both, {0, 0, 2, 1});
+    EXPECT_THAT(fine.pixels, Each(white));
+}
+
+TEST(Painter, PatternsStayWithTheSurface) {
+    Brush pattern;
+    pattern.kind = Brush::Pattern;
+    pattern.image = pair(0xFF000000, 0xFFFFFFFF);
+    Canvas canvas(6, 1);
+    canvas.painter.concat({.tx = 1});
+    canvas.painter.fill(Rect{0, 0, 4, 1}, pattern);
+    EXPECT_THAT(canvas.pixels, ElementsAre(0, 0xFFFFFFFF, 0xFF000000, 0xFFFFFFFF, 0xFF000000, 0));
+}
+
+TEST(Painter, Strokes) {
+    const auto ink = [](const Path& path, const Stroke& stroke) {
+        Canvas canvas(40, 40);
+        canvas.painter.stroke(path, stroke, Brush::solid(kWhite));
+        double area = 0;
+        for (const uint32_t pixel : canvas.pixels) area += (pixel >> 24) / 255.0;
+        return area;
+    };
+    Path line, dot, angle;
+    line.moveTo({10, 20});
+    line.lineTo({30, 20});
+    dot.moveTo({20, 20});
+    dot.lineTo({20, 20});
+    angle.moveTo({10, 10});
+    for (const Point p : {Point{30, 10}, Point{30, 30}, Point{10, 10}}) angle.lineTo(p);
+    EXPECT_NEAR(ink(line, {.width = 4}), 80, 0.5);
+    EXPECT_NEAR(ink(line, {.width = 4, .cap = Stroke::SquareCap}), 96, 0.5);
+    EXPECT_NEAR(ink(line, {.width = 2, .dash = {4, 1}}), 32, 0.5);
+    EXPECT_NEAR(ink(line, {.width = 2, .cap = Stroke::RoundCap, .dash = {0, 5}}), 4 * 3.14, 0.3);
+    EXPECT_NEAR(ink(dot, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
+    EXPECT_EQ(ink(line, {.width = 0}), 0);
+    const double open = ink(angle, {.width = 4});
+    angle.close();
+    EXPECT_GT(ink(angle, {.width = 4}), open + 3) << "only a closed corner is mitred";
+}
+
+// One scene with a bit of everything, painted whole and in bands by all threads: no pixel may differ.
+TEST(Painter, ThreadsAndBandsPaintAlike) {
+    const App app("test");
+    const auto paint = [](Painter& painter) {
+        painter.fill(Rect{0, 0, 300, 200}, Brush::solid(kWhite));
+        painter.concat({1.1, 0.13, -0.17, 0.9, 13.7, 3.3});
+        painter.fill(ellipse({10, 10, 200, 130}), true,
+                     gradient(Brush::Linear, {{0, kRed}, {0.3, kBlue}, {1, {0, 1, 0, 0.3f}}}, {10, 0}, {266, 31}));
+        Brush radial = gradient(Brush::Radial, {{0, kBlue}, {1, {1, 1, 0, 0.5f}}}, {200, 100});
+        radial.rx = 70;
+        radial.ry = 40;
+        painter.stroke(ellipse({130, 60, 140, 80}), {.width = 9, .dash = {13, 5}}, radial);
+        painter.draw(pair(0xFF102030, 0xFFF0E0D0), {30.3, 90.7, 61, 23});
+        painter.draw(TextLayout("Повёрнутый текст"), {20, 50});
+        painter.setTransform({1.5, 0, 0, 1.5, 0, 0});
+        painter.clip(ellipse({20, 20, 150, 90}), true);
+        painter.draw(TextLayout("Привет, 日本 ⌘", Font::system(13.4)), {50.2, 70.4});
+    };
+    Canvas whole(300, 200);
+    paint(whole.painter);
+    for (int round = 0; round < 20; ++round) {
+        Canvas banded(300, 200);
+        ParallelRows(
+            200,
+            [&](int first, int last) {
+                Painter painter(banded.rows(first, last), {0, double(first)});
+                paint(painter);
+            },
+            3);
+        ASSERT_EQ(whole.pixels, banded.pixels);
+    }
+}
+
+TEST(Painter, OutlinesMatchPaintedText) {
+    const App app("test");
+    for (const char* text : {"Жыщ ё A", "Wiggly 日"}) {
+        const TextLayout layout(text, Font::make({.size = 60, .underline = true}));
+        Canvas glyphs(400, 90), shape(400, 90);
+        const double baseline = layout.lines()[0].ascent;
+        glyphs.painter.draw(layout, {10, 5});
+        Path outline;
+        outline.add(layout.outline(), {.tx = 10, .ty = std::round(5 + baseline)});
+        shape.painter.fill(outline, true, Brush::solid({0, 0, 0, 1}));
+        double ink = 0, difference = 0;
+        for (size_t i = 0; i < shape.pixels.size(); ++i) {
+            ink += shape.pixels[i] >> 24;
+            difference += std::abs(int(shape.pixels[i] >> 24) - int(glyphs.pixels[i] >> 24));
+        }
+        EXPECT_GT(ink, 0);
+        EXPECT_LT(difference / ink, 0.1) << text;  // glyphs are hinted
+    }
 }
