@@ -93,6 +93,7 @@ void Coverage::curve(Point a, Point b, Point c, Point d) {
 }
 
 void Coverage::line(Point from, Point to) {
+    if (std::max(from.y, to.y) < area_.top || std::min(from.y, to.y) > area_.bottom) return;
     int64_t x0 = toGrid(from.x), y0 = toGrid(from.y), x1 = toGrid(to.x), y1 = toGrid(to.y);
     if (y0 == y1) return;
     const int sign = y0 < y1 ? 1 : -1;
