@@ -1,0 +1,33 @@
+// One direction of a layout table: where its columns, or its rows, begin. Sizes and weights in, places out.
+#pragma once
+
+#include <span>
+#include <vector>
+
+inline constexpr double kUnlimited = 1e9;  // points: more than any window
+
+class LLayoutAxis {
+public:
+    struct Cell {
+        int first = 0, span = 1;
+        double size = 0;     // the least room
+        int weight = 0;      // the share of what is left over; 0: it stays as large as it is
+        double maximum = 0;  // of its size
+    };
+
+    // Columns without cells take no part in what is left over; those in `hidden` take no room at all.
+    void Measure(int count, std::span<const Cell> cells, const std::vector<bool>& hidden = {});
+    void Widen(int first, int span, double size);  // the cells there need more now
+
+    double Size() const { return edges_.back(); }
+    double Maximum() const { return maximum_; }
+    int Weight() const { return weights_.back(); }
+
+    void Stretch(double size);  // gives what is left over to the columns, in whole points
+    double Edge(int column) const { return stretched_[static_cast<size_t>(column)]; }
+
+private:
+    std::vector<double> edges_{0}, stretched_{0};  // one more than there are columns
+    std::vector<int> weights_{0};                  // of all columns before
+    double maximum_ = 0;
+};
