@@ -59,9 +59,9 @@ public:
         AddItem(std::move(item));
         return added;
     }
-    // A control of the window, by its id; free room; room between two rows. They are in layout_items.h.
+    // A control of the window, by its id; free room; room between two rows.
     LGUILayoutItem& AddControl(int id, const LLayoutSize& itemSize);
-    void AddSpacer(double width, int verticalWeight = 0);
+    void AddSpacer(const LLayoutSize& itemSize);
     void AddGapRow();
 
     // A row of items with the usual gaps between them, such as a label and its field.
@@ -84,7 +84,7 @@ public:
 
     void Clear() { rows_.clear(); }
     bool IsEmpty() const { return rows_.empty(); }
-    int GetLongestRow() const;  // in items
+    int GetColumnCount() const;
     LWindowControls* GetWindow() const { return window_; }
 
     platform::Insets margins;  // free room around the rows
@@ -117,9 +117,12 @@ private:
 
     void FindCells();
     bool ColumnShown(int column) const;
+    void MeasureGrid();
     void MeasureStack();
-    void PlaceStack(platform::Rect area);
+    void SetContentSize(double width, double height, double maximumWidth, double maximumHeight);
     void PlaceCell(const Cell& cell, platform::Rect area);
+    void PlaceStack(platform::Rect area);
+    void ShowColumns();
 
     LWindowControls* const window_;
     std::vector<Row> rows_;

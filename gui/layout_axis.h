@@ -15,8 +15,7 @@ public:
         double maximum = 0;  // of its size
     };
 
-    // Columns without cells take no part in what is left over; those in `hidden` take no room at all.
-    void Measure(int count, std::span<const Cell> cells, const std::vector<bool>& hidden = {});
+    void Measure(int count, std::span<const Cell> cells);
     void Widen(int first, int span, double size);  // the cells there need more now
 
     double Size() const { return edges_.back(); }

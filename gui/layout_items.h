@@ -40,7 +40,7 @@ private:
     const int groupBox_;
 };
 
-// One of two items: the narrow one at the threshold and below.
+// Two ways to arrange the same controls: the narrow one at the threshold and below.
 class LGUILayoutLevelChoice : public LGUILayoutItem {
 public:
     LGUILayoutLevelChoice(double threshold, std::unique_ptr<LGUILayoutItem> wide,
@@ -49,8 +49,8 @@ public:
 
     void Measure(double atLevel) override;
     void SetWidth(double width) override;
-    void Place(platform::Rect area) override;
-    void Show(bool show) override;
+    void Place(platform::Rect area) override { Chosen().Place(area); }
+    void Show(bool show) override { Chosen().Show(show); }
     bool IsShown() const override { return Chosen().IsShown(); }
     LGUILayoutItem* FindItem(int controlId) override;
 

@@ -73,6 +73,7 @@ void release();
 
 unsigned modifiersNow();
 bool buttonHeld(int button);  // as of the event that is being handled
+uint8_t keyHeld();            // the last one pressed that isn't a modifier; 0xFF: it's up again
 Point pointer();              // on the screen
 double doubleClickTime();     // seconds
 

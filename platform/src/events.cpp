@@ -33,6 +33,7 @@ namespace {
 constexpr int kButtons = 3;
 constexpr double kClickDistance = 5;  // points, between the presses of a double click
 constexpr int kNotch = 120;           // Qt's measure of a step of the wheel
+constexpr uint8_t kNoKey = 0xFF;
 
 enum KeyCode : uint8_t { Return = 36, Tab = 48, Escape = 53, Enter = 76 };
 
@@ -49,6 +50,7 @@ struct {
     Point inWindow;       // with the menu bar
     bool inside = false;  // a window of ours; elsewhere the pointer moves unseen
     unsigned held = 0, mods = 0;
+    uint8_t keyHeld = kNoKey;
     int clicks = 0, clickButton = 0;
     Point clickAt;
     double clickTime = 0;
@@ -332,7 +334,17 @@ bool key(QWidget& widget, QKeyEvent& native) {
     return true;
 }
 
-// What the native windows tell of buttons and modifiers, also while a menu is open or a window is blocked.
+// What the native windows tell of buttons and keys, also while a menu is open or a window is blocked.
+
+void watchKey(const QKeyEvent& native) {
+    const KeyEvent event = input::keyEvent(native);
+    state.mods = event.mods;
+    if (event.kind == KeyEvent::Down) {
+        state.keyHeld = event.code;
+    } else if (event.kind == KeyEvent::Up && event.code == state.keyHeld && !native.isAutoRepeat()) {
+        state.keyHeld = kNoKey;
+    }
+}
 
 void countClicks(const QSinglePointEvent& event) {
     const int button = buttonOf(event.button());
@@ -363,7 +375,8 @@ void watch(QObject* window, QEvent* event) {
             break;
         }
         case QEvent::KeyPress:
-        case QEvent::KeyRelease: state.mods = input::keyEvent(*static_cast<QKeyEvent*>(event)).mods; break;
+        case QEvent::KeyRelease: watchKey(*static_cast<QKeyEvent*>(event)); break;
+        case QEvent::FocusOut: state.keyHeld = kNoKey; break;  // another program sees the release
         case QEvent::Leave:
             state.inside = false;
             if (Window* left = Window::Impl::of(window)) {
@@ -453,6 +466,7 @@ View* capture::holder() { return state.capture.get(); }
 void capture::release() { state.capture = {}; }
 
 unsigned modifiersNow() { return state.mods; }
+uint8_t keyHeld() { return state.keyHeld; }
 bool buttonHeld(int button) { return state.held & 1u << button; }
 Point pointer() { return state.inside ? state.pointer : fromQtScreen(QCursor::pos()); }
 double doubleClickTime() { return QGuiApplication::styleHints()->mouseDoubleClickInterval() / 1000.0; }
