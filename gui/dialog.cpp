@@ -33,17 +33,18 @@ void LDialog::DestroyWindow() {
     fitsLayout_ = false;
 }
 
-void LDialog::SetLayout(std::unique_ptr<LLayoutRoot> layout) {
+void LDialog::SetLayout(std::unique_ptr<LGUILayoutTable> layout) {
     layout_ = std::move(layout);
     if (!layout_ || !fitsLayout_) return;
-    const Size needed = layout_->Measure(), now = GetSize();
-    SetClientSize({std::max(needed.w, now.w), std::max(needed.h, now.h)});
+    layout_->Measure(kFullLayout);
+    const Size now = GetSize();
+    SetClientSize({std::max(layout_->size.width, now.w), std::max(layout_->size.height, now.h)});
 }
 
 void LDialog::OnSize(Size content) { Layout({0, 0, content.w, content.h}); }
 
 void LDialog::Layout(Rect area) {
-    if (layout_) layout_->Layout(area);
+    if (layout_) layout_->Place(area);
 }
 
 void LDialog::PlaceDialogButtons(Rect area, int extraButton) {

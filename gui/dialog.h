@@ -18,7 +18,7 @@
 #include <memory>
 #include <string>
 
-#include "gui/layout_root.h"
+#include "gui/layout.h"
 #include "gui/units.h"
 #include "gui/window.h"
 
@@ -45,8 +45,8 @@ public:
 
 protected:
     // Build hands the table over; it goes with the window. A window made from dialog data grows to hold it.
-    void SetLayout(std::unique_ptr<LLayoutRoot> layout);
-    LLayoutRoot* GetLayout() const { return layout_.get(); }
+    void SetLayout(std::unique_ptr<LGUILayoutTable> layout);
+    LGUILayoutTable* GetLayout() const { return layout_.get(); }
 
     void CreateFromDialogData(const LDialogData& data, LWindow* parent);
 
@@ -54,5 +54,5 @@ protected:
     bool fitsLayout_ = false;  // it was made from dialog data
 
 private:
-    std::unique_ptr<LLayoutRoot> layout_;
+    std::unique_ptr<LGUILayoutTable> layout_;
 };

@@ -6,13 +6,12 @@
 //
 //   drops_.Accept<DraggedEffects>([this](const DraggedEffects& drag, platform::Point at) { ... });
 //   drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point at) { ... });
-//   drops_.AttachToWindow(*this);
+//   drops_.AttachToWindow(*this);  // in Build
 //
 // Main thread only.
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <string>
 #include <typeinfo>
 #include <vector>
@@ -22,11 +21,9 @@
 
 class LWindow;
 
-// Takes drops on a window, or on one of its controls. Where none takes it, the view around gets the drop.
+// Takes drops on a window, or on one of its controls. What it doesn't take goes to the target around it.
 class LDropTarget {
 public:
-    using FilesDropped = std::function<void(const std::vector<std::string>& paths, platform::Point at)>;
-
     LDropTarget() = default;
     ~LDropTarget() { DetachAll(); }
     LDropTarget(const LDropTarget&) = delete;
@@ -35,16 +32,15 @@ public:
     // First what it takes ...
     template <class Data>
     void Accept(std::function<void(const Data&, platform::Point at)> dropped) {
-        Add(FormatOf(typeid(Data)), [dropped = std::move(dropped)](const void* data, platform::Point at) {
+        AcceptObject(typeid(Data), [dropped = std::move(dropped)](const void* data, platform::Point at) {
             dropped(*static_cast<const Data*>(data), at);
         });
     }
-    void AcceptFiles(FilesDropped dropped);  // sorted by name
+    void AcceptFiles(std::function<void(const std::vector<std::string>& paths, platform::Point at)> dropped);
 
-    // ... then where. Places are points from the view's top left.
+    // ... then where. Places are points from the top left of that view.
     void AttachToWindow(LWindow& window);
     void AttachToControl(LWindow& window, int id);
-    void AttachToView(platform::View& view);
     void DetachAll();
 
     std::function<void(platform::Point)> onMove;  // a drag that it takes is over it
@@ -55,20 +51,49 @@ private:
     friend class LDropView;
     struct Kind {
         std::string format;
-        std::function<void(const void*, platform::Point)> dropped;
+        std::function<void(const platform::DragInfo&, platform::Point)> dropped;
     };
 
-    static std::string FormatOf(const std::type_info& type);
-    void Add(std::string format, std::function<void(const void*, platform::Point)> dropped);
+    static LDropTarget* Of(const platform::View& view);
+    void AcceptObject(const std::type_info& type, std::function<void(const void*, platform::Point)> dropped);
+    void AttachToView(platform::View& view);
+    int Move(const platform::DragInfo& drag, platform::Point at);
+    void Leave();
     bool Drop(const platform::DragInfo& drag, platform::Point at);
 
     std::vector<Kind> kinds_;
-    FilesDropped filesDropped_;
     std::vector<platform::Weak<platform::View>> views_;
 };
 
-// Drags `data` out of the view, with its picture at the pointer. Works only while the mouse is moved with the left
-// button down, and returns after the drop; true when something took it.
+// Lets an LDropTarget attach to this kind of view.
+template <class Base>
+class LDropView : public Base {
+public:
+    using Base::Base;
+
+protected:
+    ~LDropView() override = default;
+
+    int dragEntered(const platform::DragInfo& drag) override { return dragMoved(drag); }
+    int dragMoved(const platform::DragInfo& drag) override {
+        LDropTarget* const target = LDropTarget::Of(*this);
+        return target ? target->Move(drag, this->fromWindow(drag.window)) : 0;
+    }
+    void dragLeft() override {
+        if (LDropTarget* target = LDropTarget::Of(*this)) target->Leave();
+    }
+    bool drop(const platform::DragInfo& drag) override {
+        LDropTarget* const target = LDropTarget::Of(*this);
+        return target && target->Drop(drag, this->fromWindow(drag.window));
+    }
+};
+
+// Drags `data` out of the view, its picture above and left of the pointer. Works only while the mouse moves with the
+// left button down. Returns after the drop: true when something took it.
+bool StartDragOfObject(platform::View& source, const std::type_info& type, const void* data,
+                       const platform::Image& picture, std::function<void(platform::Point screen)> moved);
 template <class Data>
-bool StartDrag(platform::View& source, const Data& data, const platform::Image& picture,
-               std::function<void(platform::Point screen)> moved = {});
+bool StartDrag(platform::View& source, const Data& data, const platform::Image& picture = {},
+               std::function<void(platform::Point screen)> moved = {}) {
+    return StartDragOfObject(source, typeid(Data), &data, picture, std::move(moved));
+}

@@ -125,13 +125,13 @@ void LEmbeddedWindow::ViewResized() {
 // What doesn't fit scrolls; the scroller takes its room from the other direction.
 void LEmbeddedWindow::Layout(Rect area) {
     LDialog::Layout(area);
-    LLayoutRoot* const layout = GetLayout();
+    LGUILayoutTable* const layout = GetLayout();
     if (!scroller_ || !layout) return;
     const Rect frame = scroller_->frame();
-    const bool across = scrollsHorizontally_ && layout->GetSize().w > frame.w;
-    const bool down = scrollsVertically_ && layout->GetSize().h > frame.h;
+    const bool across = scrollsHorizontally_ && layout->size.width > frame.w;
+    const bool down = scrollsVertically_ && layout->size.height > frame.h;
     const Size room{frame.w - (down ? ScrollView::scrollerWidth() : 0),
                     frame.h - (across ? ScrollView::scrollerWidth() : 0)};
     if (room != Size{area.w, area.h}) LDialog::Layout({area.x, area.y, room.w, room.h});
-    SetClientSize({across ? layout->GetSize().w : room.w, down ? layout->GetSize().h : room.h});
+    SetClientSize({across ? layout->size.width : room.w, down ? layout->size.height : room.h});
 }

@@ -64,8 +64,8 @@ struct LKey {
 
 LKey MakeKeyFromEvent(const platform::KeyEvent& event);
 
-// '+' and Shift+'=' are one key.
-bool IsSameKey(LKey a, LKey b);
+unsigned ToNativeModifiers(uint32_t modifiers);
+LKey GetPressedKey(LKey key);  // what is under the finger: Shift and '=' for '+'
 
 // Whether it is held now: LKey::Shift and the other modifiers, or any other key, as ' '.
 bool IsKeyDown(LKey key);
@@ -82,3 +82,17 @@ LKey FindKeyOfCommand(LShortcuts shortcuts, int command);
 
 // Sends the key's command to the window: from the table, else one that every window knows, as Ctrl+W. False: none.
 bool HandleStandardShortcut(LWindow& window, LKey key, LShortcuts shortcuts = {});
+
+// What hears of keys: windows and painted controls. True: taken; else the key goes on to what lies around.
+class LKeyHandler {
+public:
+    bool HandleKey(const platform::KeyEvent& event);
+
+protected:
+    ~LKeyHandler() = default;
+
+    virtual bool OnKeyDown(LKey) { return false; }  // also a modifier alone
+    virtual bool OnKeyRepeat(LKey) { return false; }
+    virtual bool OnKeyUp(LKey) { return false; }
+    virtual bool OnChar(const std::string& /*text*/) { return false; }  // typed, when OnKeyDown left it
+};

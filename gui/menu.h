@@ -1,14 +1,15 @@
 // Menus of commands: the menu bar, and those that open at the pointer. A chosen item sends its command to the window
 // that the menu is for, or calls OnCommand of the painted control that showed it.
 //
-//   LMenu menu(kMainShortcuts);
+//   LMenu menu(kShortcuts);
 //   menu.AddItem(kRename, "Переименовать");
 //   menu.AddSeparator();
 //   menu.AddItem(kDelete, "Удалить");
 //   menu.ShowAtMouse(*this);
 //
-// Operations on a command reach its items in submenus, too; without such an item they do nothing. In titles, "&&" is
-// an "&", a single one isn't shown, and neither is what follows a tab. Main thread only.
+// Copies are handles of the same menu. What names a command means its items in submenus, too; without such an item it
+// does nothing. In titles "&&" is an "&"; a single one isn't shown, and neither is what follows a tab. Main thread
+// only.
 #pragma once
 
 #include <span>
@@ -23,68 +24,63 @@
 class LPaintControl;
 class LWindow;
 
-// Menus as data. Rows from LSubmenuRow to kEndOfSubmenu lie in a menu of that title.
+// Menus as data: the rows from LSubmenu("Файл") to kEndSubmenu lie in a menu of that title.
 struct MenuTableRow {
     int command = 0;
-    const char* title = nullptr;  // null: a separator, or the end of a submenu
-    int image = 0;                // the number of a picture, shown when the command has no shortcut
+    const char* title = nullptr;
+    int image = 0;  // the number of a picture; shortcuts come before it
 };
 inline constexpr int kSubmenuCommand = -1;
-inline constexpr MenuTableRow kMenuSeparator{};
-inline constexpr MenuTableRow kEndOfSubmenu{kSubmenuCommand};
-constexpr MenuTableRow LSubmenuRow(const char* title) { return {kSubmenuCommand, title}; }
+inline constexpr MenuTableRow kMenuSeparator{}, kEndSubmenu{kSubmenuCommand};
+constexpr MenuTableRow LSubmenu(const char* title) { return {kSubmenuCommand, title}; }
 
 class LMenu {
 public:
-    explicit LMenu(LShortcuts shortcuts = {}, std::string_view title = {});  // items show the shortcuts, and obey them
-    explicit LMenu(platform::Ref<platform::Menu> menu, LShortcuts shortcuts = {}) : menu_(menu), shortcuts_(shortcuts) {}
+    explicit LMenu(LShortcuts shortcuts = {});  // items show the keys of their commands, and answer to them
+    explicit LMenu(platform::Ref<platform::Menu> menu, LShortcuts shortcuts = {});
 
-    const platform::Ref<platform::Menu>& Native() const { return menu_; }
-
-    // Building. A row may be edited through the result until the menu opens.
-    platform::MenuItem& AddItem(int command, std::string_view title, const platform::Image& image = {});
-    platform::MenuItem& AddItemWithShortcut(int command, std::string_view title, LKey key);
+    void AddItem(int command, std::string_view title, const platform::Image& image = {});
+    void AddItemWithShortcut(int command, std::string_view title, LKey key);
     void AddSeparator();
     void AddSubmenu(const LMenu& submenu, std::string_view title);
-    void FillFromTable(std::span<const MenuTableRow> rows);  // replaces submenus that have the same title
-    void Clear();
+    void FillFromTable(std::span<const MenuTableRow> rows);  // submenus replace those with their title
 
     void InsertItemBefore(int before, int command, std::string_view title);
     void InsertItemAfter(int after, int command, std::string_view title);
     void InsertSeparatorBefore(int before);
     void RemoveItem(int command);
-    bool SetSubmenu(int command, const LMenu& submenu);  // the item opens it from now on
+    void SetSubmenu(int command, const LMenu& submenu);  // the item opens it from now on
+    void Clear();
 
     void EnableItem(int command, bool enable);
     void ShowItem(int command, bool show);
     void CheckItem(int command, bool check);
-    void CheckRadioItem(int first, int last, int chosen);
+    void CheckRadioItem(int first, int last, int chosen);  // a mark at one of the commands, none at the others
     void SetItemTitle(int command, std::string_view title);
     void SetItemShortcut(int command, LKey key);
     void SetItemImage(int command, const platform::Image& image);
     void SetItemToolTip(int command, std::string_view text);
 
-    platform::MenuItem* FindItem(int command) const;  // the first one; null: none
-    LMenu FindSubmenu(std::string_view title) const;  // of the menu itself; without a Native: none
+    platform::MenuItem* FindItem(int command) const;                          // the first one; null: none
+    platform::Ref<platform::Menu> FindSubmenu(std::string_view title) const;  // of the menu itself; null: none
+    const platform::Ref<platform::Menu>& Native() const { return menu_; }
 
-    // Opens it and returns when it has gone: the command has been sent by then, and anything may have happened. It
-    // stays 10 points inside the screen.
-    void Show(LWindow& target, platform::Point topLeftOnScreen) const;
-    void Show(LPaintControl& target, platform::Point topLeftOnScreen) const;
-    void ShowAtMouse(LWindow& target, bool alignRight = false) const;
-    void ShowAtMouse(LPaintControl& target, bool alignRight = false) const;
+    // These open it and return when it has gone. The command has been sent by then, and anything may have happened.
+    void Show(LWindow& window, platform::Point topLeftOnScreen) const;
+    void Show(LPaintControl& control, platform::Point topLeftOnScreen) const;
+    void ShowAtMouse(LWindow& window, bool alignRight = false) const;
+    void ShowAtMouse(LPaintControl& control, bool alignRight = false) const;
 
 private:
-    template <class Edit>
-    void EditItems(int command, Edit edit);
+    void Append(const platform::Ref<platform::MenuItem>& item);
+    void RemoveSubmenu(std::string_view title);
 
     platform::Ref<platform::Menu> menu_;
     LShortcuts shortcuts_;
 };
 
-// The program's menu bar. Its commands go to `window`, which hears of `openingCommand` before a menu opens, so that it
-// can bring check marks up to date. 0: it doesn't.
-void SetMainMenu(LWindow& window, const LMenu& menu, int openingCommand = 0);
-LMenu GetMainMenu();
+// The commands of this menu go to the window. Before one of its submenus opens, the window gets `openingCommand`, so
+// that it can bring titles and marks up to date. 0: it gets none.
+void SetMenuWindow(const LMenu& menu, LWindow& window, int openingCommand = 0);
 
 std::string StripMenuAccelerators(std::string_view title);

@@ -4,8 +4,10 @@
 // points from the top left of the view.
 #pragma once
 
+#include <memory>
+
+#include "gui/view_base.h"
 #include "platform/events.h"
-#include "platform/view.h"
 
 class LWindow;
 
@@ -17,19 +19,19 @@ public:
     LMouseHandler& operator=(const LMouseHandler&) = delete;
 
     void Attach(LWindow& window);  // hears what the window's controls leave
-    void Watch(LWindow& window);   // hears everything in the window first
-    void Attach(platform::View& view);  // whose mouse() calls HandleMouse
+    void Watch(LWindow& window);   // hears everything in the window before its controls do
+    void AttachTo(LViewBase& view);
     void Detach();
 
-    bool HandleMouse(const platform::MouseEvent& event);
-
-    // All moves and releases come here, wherever the pointer is, until the release or ReleaseMouseCapture.
+    // All moves and releases come here, wherever the pointer is, until ReleaseMouseCapture.
     void SetCapture();
     bool HasCapture() const;
 
+    bool HandleMouse(const platform::MouseEvent& event);  // for views
+
 protected:
     virtual bool OnMouseEnter() { return false; }
-    virtual bool OnMouseLeave() { return false; }  // not before the button is released
+    virtual bool OnMouseLeave() { return false; }                // not before the button is released
     virtual bool OnMouseMove(platform::Point) { return false; }  // also with a button held
     virtual bool OnLButtonDown(platform::Point) { return false; }
     virtual bool OnLButtonDblClk(platform::Point) { return false; }  // in place of the second OnLButtonDown
@@ -47,7 +49,6 @@ private:
 
     platform::Weak<platform::View> view_;
     std::unique_ptr<platform::EventFilter> watch_;
-    bool leaveIsDue_ = false;
 };
 
 void ReleaseMouseCapture();

@@ -60,6 +60,8 @@ void LNativeWindow::resized() {
     if (wanted != now) setFrame(wanted);
 }
 
+bool LNativeWindow::key(const platform::KeyEvent& event) { return window_ && window_->HandleKey(event); }
+
 void LNativeWindow::escape() {
     if (window_ && closesOnEscape) window_->SendCommand(kCommandCancel);
 }

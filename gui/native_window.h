@@ -24,6 +24,7 @@ protected:
     void restored() override;
     bool shouldZoom(platform::Rect) override;
     void resized() override;
+    bool key(const platform::KeyEvent& event) override;
     void escape() override;
 
 private:

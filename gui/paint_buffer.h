@@ -4,9 +4,6 @@
 //   background_.AttachToWindow(*this);  // in Build
 #pragma once
 
-#include <functional>
-#include <variant>
-
 #include "paint/paint_context.h"
 #include "platform/view.h"
 
@@ -22,25 +19,37 @@ public:
     void AttachToWindow(LWindow& window);
     void DetachFromWindow();
 
-    void SetBackgroundColor(LGuiColor color);
+    // One of them; without, it is empty.
+    void SetBackgroundColor(LGuiColor color) { SetBrush(SolidBrush(color)); }
     void SetBrush(const LGuiBrush& brush);
-    void SetPicture(const platform::Image& picture);  // stretched
     void SetGradient(LGuiColor first, LGuiColor second, bool vertical);
+    void SetPicture(const platform::Image& picture);  // stretched over the window
 
-    void Invalidate();
+    virtual void Invalidate();
     void RedrawNow();  // painted before it returns
 
-    void PaintBackground(platform::Painter& painter, platform::Rect bounds);
+    virtual void PaintBackground(LPaintContext& context);
 
 protected:
-    virtual void PaintCustom(LPaintContext&) {}  // over the background
+    platform::View* GetView() const { return view_.get(); }
 
 private:
-    struct Gradient {
-        LGuiColor first, second;
-        bool vertical;
-    };
-
     platform::Weak<platform::View> view_;
-    std::variant<std::monostate, LGuiColor, LGuiBrush, platform::Image, Gradient> background_;
+    LGuiBrush brush_{.colour = {0, 0, 0, 0}};
+    bool isGradient_ = false, isVertical_ = false;  // the brush runs over the whole window
+    platform::Image picture_, stretched_;
+};
+
+// Paints something of its own on top. That is painted once, and again after Invalidate.
+class LCustomPaintBuffer : public LOffscreenPaintBuffer {
+public:
+    void Invalidate() override;
+    void PaintBackground(LPaintContext& context) final;
+
+protected:
+    virtual void PaintCustom(LPaintContext& context) = 0;
+
+private:
+    platform::Image painted_;
+    double scale_ = 0;
 };

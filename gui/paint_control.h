@@ -17,8 +17,6 @@
 #pragma once
 
 #include <memory>
-#include <string>
-#include <vector>
 
 #include "gui/keys.h"
 #include "gui/mouse_handler.h"
@@ -29,7 +27,7 @@
 class LWindow;
 class LPaintView;
 
-class LPaintControl {
+class LPaintControl : public LKeyHandler {
 public:
     LPaintControl();
     virtual ~LPaintControl();  // the view goes, too
@@ -53,6 +51,7 @@ public:
     void RedrawNow();  // painted before it returns
     void Enable(bool enable);
     bool IsEnabled() const;
+    void SetViewOpaque(bool opaque);  // the window's colour lies under it, and nothing else shows through
 
     void PostCommand(int command);  // to the window, in a later pass of the event loop
     template <class Event>
@@ -87,18 +86,15 @@ protected:
     virtual bool OnMouseHWheel(platform::Point, int /*delta*/) { return false; }
     virtual void OnCaptureLost() {}  // by a dialog, another window or a drag: the gesture ends without a release
 
-    // Keys come after a click on the control. True: taken; else they go on to the window's shortcuts.
-    virtual bool OnKeyDown(LKey) { return false; }
-    virtual bool OnKeyRepeat(LKey) { return false; }
-    virtual bool OnKeyUp(LKey) { return false; }
-    virtual bool OnChar(const std::string& /*text*/) { return false; }  // typed, when OnKeyDown left it
+    // It has the keyboard after a click: override what LKeyHandler offers.
 
     // What the window places: the painted view itself, or another one around it.
     virtual platform::Ref<platform::View> MakeOuterView(platform::Ref<platform::View> painted) { return painted; }
+    void UpdateSize();  // it may be another one now
 
     bool dimWhenDisabled_ = true;
-    double cornerRadius_ = 0;                   // of the area that is painted, inset by a point
-    std::vector<platform::Point> clipPolygon_;  // paints inside this only; empty: everywhere
+    double cornerRadius_ = 0;  // of the area that is painted, inset by a point
+    LPathBuilder clipShape_;   // paints inside this only; empty: everywhere
 
 private:
     friend class LPaintView;
@@ -106,7 +102,6 @@ private:
     class Mouse;
 
     void DrawInView(platform::Painter& painter, platform::Rect dirty);
-    void UpdateSize();
 
     platform::Weak<LPaintView> view_;
     platform::Weak<platform::View> outer_;
@@ -115,3 +110,5 @@ private:
     double scale_ = 1;
     platform::Rect dirty_;
 };
+
+LPaintControl* GetPaintControlOfView(const platform::View* view);  // null: it is something else

@@ -20,7 +20,7 @@ protected:
 
 private:
     class Scroller;
-    Scroller* GetScroller() const;
+    platform::ScrollView* GetScroller() const;
 
     const bool scrolls_[2];
 };

@@ -60,6 +60,7 @@ bool LWindow::SendCommand(int id, int notifyCode) {
 
 void LWindow::QueueCommand(int id, int notifyCode) { PostCommandToWindow(id_, id, notifyCode); }
 void LWindow::PostCommandToOwner(int id, int notifyCode) { PostCommandToWindow(owner_, id, notifyCode); }
+bool LWindow::OnKeyDown(LKey key) { return HandleStandardShortcut(*this, key); }
 void LWindow::ShowHelp() { OpenHelpTopic("index"); }
 
 // Life

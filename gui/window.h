@@ -13,6 +13,7 @@
 
 #include "corelib/base/notifier.h"
 #include "gui/commands.h"
+#include "gui/keys.h"
 #include "gui/window_controls.h"
 #include "gui/window_message.h"
 #include "gui/window_table.h"
@@ -22,7 +23,7 @@ class LNativeWindow;
 
 enum class LPlacement { AsItIs, OnOwner, OnScreen };  // where a window opens when its Build doesn't say
 
-class LWindow : public LWindowControls {
+class LWindow : public LWindowControls, public LKeyHandler {
 public:
     LWindow();
     virtual ~LWindow();  // what still shows goes, without a word to the derived class: end windows before
@@ -41,6 +42,7 @@ public:
     virtual bool OnOK() { return true; }                             // check and store; false keeps the window open
     virtual bool CanCancel() { return true; }                        // also asked for the close box
     virtual void ShowHelp();
+    bool OnKeyDown(LKey key) override;  // what no control took: the standard shortcuts
 
     virtual void OnSize(platform::Size) {}  // of the content that shows: lay it out
     virtual void OnActivate() {}

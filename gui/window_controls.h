@@ -31,11 +31,11 @@ public:
     platform::Rect GetControlRect(int id) const;
     double GetButtonWidth(int id) const;  // as wide as its title wants; 0 for other controls
 
+    void AddControl(int id, platform::Ref<platform::View> control);  // on top of the others
+
 protected:
     LWindowControls() = default;
     ~LWindowControls() = default;
-
-    void AddControl(int id, platform::Ref<platform::View> control);  // on top of the others
 
     platform::Ref<LWindowView> view_;  // the content; null while the window doesn't exist
 };

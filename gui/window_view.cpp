@@ -2,13 +2,16 @@
 
 #include <algorithm>
 
+#include "gui/paint_buffer.h"
 #include "gui/window.h"
 #include "platform/paint.h"
 #include "platform/panels.h"
 
 using platform::View;
 
-LWindowView::LWindowView(LWindow& window, platform::Rect frame) : View(frame), window_(&window) { setOpaque(true); }
+LWindowView::LWindowView(LWindow& window, platform::Rect frame) : LViewBase(frame), window_(&window) {
+    setOpaque(true);
+}
 
 void LWindowView::setEnabled(bool enabled) {
     if (enabled == enabled_) return;
@@ -25,8 +28,16 @@ void LWindowView::setEnabled(bool enabled) {
     update();
 }
 
+void LWindowView::SetBackground(LOffscreenPaintBuffer* background) {
+    background_ = background;
+    update();
+}
+
 void LWindowView::draw(platform::Painter& painter, platform::Rect dirty) {
     if (opaque()) painter.fill(dirty, platform::Brush::solid(platform::systemColour(platform::SystemColour::Window)));
+    if (!background_) return;
+    LPaintContext context(painter, bounds());
+    background_->PaintBackground(context);
 }
 
 void LWindowView::frameChanged() {

@@ -3,16 +3,20 @@
 
 #include <vector>
 
-#include "platform/view.h"
+#include "gui/view_base.h"
 
+class LOffscreenPaintBuffer;
 class LWindow;
 
-class LWindowView : public platform::View {
+class LWindowView : public LViewBase {
 public:
     LWindowView(LWindow& window, platform::Rect frame);
 
     LWindow* GetWindow() const { return window_; }  // null: the window has let go of it
     void Unbind() { window_ = nullptr; }
+
+    void SetBackground(LOffscreenPaintBuffer* background);  // null: the system's colour
+    LOffscreenPaintBuffer* GetBackground() const { return background_; }
 
     // Disabled, all controls are; enabled again, only those that were before.
     bool enabled() const override { return enabled_; }
@@ -25,6 +29,7 @@ protected:
 
 private:
     LWindow* window_;
+    LOffscreenPaintBuffer* background_ = nullptr;
     bool enabled_ = true;
     std::vector<platform::Weak<platform::View>> disabledBefore_;
 };

@@ -293,18 +293,20 @@ void handleKey(Window& window, const KeyEvent& event, Native& native) {
     if (filtersTake(event, &EventFilter::Impl::key) || !window.enabled()) return;
 
     const Ref<View> focus(window.focus());
+    const bool isTyping = !(event.mods & (Command | Option | ControlKey));  // no shortcut while a field takes it
     if (event.kind == KeyEvent::Down) {
         if (window.impl().keyEquivalent(event)) return;
         for (Ref<View> at(focus); at; at = at->parent()) {
             if (at->enabled() && at->impl().keyEquivalent(event)) return;
         }
-        if (menuTakes(window, event)) return;
+        if (!isTyping && menuTakes(window, event)) return;
     }
     for (Ref<View> at(focus); at; at = at->parent()) {
         if (!at->enabled()) continue;
         if (at->impl().key(event)) return;
         if (native.isIn(*at) && native.pass()) return;
     }
+    if (isTyping && event.kind == KeyEvent::Down && menuTakes(window, event)) return;
     if (window.impl().key(event) || event.kind != KeyEvent::Down) return;
 
     switch (event.code) {

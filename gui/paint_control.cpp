@@ -1,0 +1,168 @@
+#include "gui/paint_control.h"
+
+#include <utility>
+
+#include "gui/window.h"
+#include "platform/panels.h"
+
+using platform::Point;
+using platform::Rect;
+using platform::Size;
+
+namespace {
+
+constexpr double kDimmed = 0.5;  // the opacity of a disabled control
+
+}  // namespace
+
+class LPaintView : public LViewBase {
+public:
+    explicit LPaintView(LPaintControl& owner) : control_(&owner) {}
+
+    void Forget() { control_ = nullptr; }  // the control is done with it
+    LPaintControl* GetControl() const { return control_; }
+
+    bool enabled() const override { return enabled_; }
+    void setEnabled(bool enabled) override {
+        enabled_ = enabled;
+        update();
+    }
+
+protected:
+    ~LPaintView() override = default;
+
+    void draw(platform::Painter& painter, Rect dirty) override {
+        if (control_) control_->DrawInView(painter, dirty);
+    }
+    void frameChanged() override {
+        if (control_) control_->UpdateSize();
+    }
+    void shownChanged(bool shown) override {
+        if (control_) control_->OnShow(shown);
+    }
+    bool key(const platform::KeyEvent& event) override { return control_ && control_->HandleKey(event); }
+    void captureLost() override {
+        if (control_) control_->OnCaptureLost();
+    }
+    bool acceptsFocus() const override { return platform::currentMouse(); }  // by a click; Tab passes it by
+
+private:
+    LPaintControl* control_;
+    bool enabled_ = true;
+};
+
+// Every event that reaches a painted control is its own, but for the wheel.
+class LPaintControl::Mouse : public LMouseHandler {
+public:
+    explicit Mouse(LPaintControl& control) : control_(control) {}
+
+protected:
+    bool OnMouseEnter() override { return control_.OnMouseEnter(), true; }
+    bool OnMouseLeave() override { return control_.OnMouseLeave(), true; }
+    bool OnMouseMove(Point at) override {
+        if (!HasCapture() && !control_.GetView()->visibleRect().contains(at)) return false;
+        return control_.OnMouseMove(at), true;
+    }
+    bool OnLButtonDown(Point at) override { return control_.OnLButtonDown(at), true; }
+    bool OnLButtonDblClk(Point at) override { return control_.OnLButtonDblClk(at), true; }
+    bool OnLButtonUp(Point at) override { return control_.OnLButtonUp(at), true; }
+    bool OnRButtonDown(Point at) override { return control_.OnRButtonDown(at), true; }
+    bool OnRButtonUp(Point at) override { return control_.OnRButtonUp(at), true; }
+    bool OnMButtonDown(Point at) override { return control_.OnMButtonDown(at), true; }
+    bool OnMButtonUp(Point at) override { return control_.OnMButtonUp(at), true; }
+    bool OnMouseWheel(Point at, int delta) override { return control_.OnMouseWheel(at, delta); }
+    bool OnMouseHWheel(Point at, int delta) override { return control_.OnMouseHWheel(at, delta); }
+
+private:
+    LPaintControl& control_;
+};
+
+LPaintControl::LPaintControl() : mouse_(std::make_unique<Mouse>(*this)) {}
+LPaintControl::~LPaintControl() { DetachView(); }
+
+void LPaintControl::Attach(LWindow& window, int id) {
+    DetachView();
+    const auto view = platform::makeRef<LPaintView>(*this);
+    view_ = view;
+    mouse_->AttachTo(*view);
+    const platform::Ref<platform::View> outer = MakeOuterView(view);
+    outer_ = outer;
+    window.AddControl(id, outer);
+    UpdateSize();
+}
+
+void LPaintControl::DetachView() {
+    const platform::Ref<LPaintView> view(view_.get());
+    const platform::Ref<platform::View> outer(outer_.get());
+    if (!view) return;
+    mouse_->Detach();
+    view->Forget();
+    view_ = {};
+    outer_ = {};
+    if (outer) outer->remove();
+}
+
+LWindow* LPaintControl::GetWindow() const { return GetWindowOfView(GetView()); }
+platform::View* LPaintControl::GetView() const { return view_.get(); }
+
+Rect LPaintControl::GetScreenRect() const {
+    if (!outer_) return {};
+    const Point origin = outer_->toScreen({});
+    return {origin.x, origin.y, size_.w, size_.h};
+}
+
+void LPaintControl::Invalidate() {
+    if (view_) view_->update();
+}
+
+void LPaintControl::Invalidate(Rect area) {
+    if (view_) view_->update(area);
+}
+
+void LPaintControl::RedrawNow() {
+    if (view_) view_->displayNow();
+}
+
+void LPaintControl::Enable(bool enable) {
+    if (view_) view_->setEnabled(enable);
+}
+
+bool LPaintControl::IsEnabled() const { return view_ && view_->enabled(); }
+
+void LPaintControl::SetViewOpaque(bool opaque) {
+    if (view_) view_->setOpaque(opaque);
+}
+
+void LPaintControl::PostCommand(int command) {
+    if (view_) PostCommandToWindow(*view_.get(), command);
+}
+
+void LPaintControl::UpdateSize() {
+    const auto* scroller = dynamic_cast<const platform::ScrollView*>(outer_.get());
+    const Size now = scroller ? scroller->visibleSize() : Size{view_->frame().w, view_->frame().h};
+    const double scale = view_->window() ? view_->window()->scale() : scale_;
+    const bool rescaled = std::exchange(scale_, scale) != scale;
+    const bool resized = std::exchange(size_, now) != now;
+    const platform::Weak<LPaintView> view = view_;
+    if (rescaled) OnBackingScaleChanged(scale);
+    if (resized && view) OnSize(now);
+}
+
+void LPaintControl::DrawInView(platform::Painter& painter, Rect dirty) {
+    if (view_->opaque()) painter.fill(dirty, platform::Brush::solid(systemColour(platform::SystemColour::Window)));
+    LPaintContext context(painter, view_->bounds());
+    if (dimWhenDisabled_ && !view_->enabled()) context.SetOpacity(kDimmed);
+    if (cornerRadius_ > 0) {
+        LPathBuilder shape;
+        shape.AddRoundRect(1, 1, size_.w - 2, size_.h - 2, cornerRadius_);
+        context.ClipToPath(shape);
+    }
+    if (!clipShape_.IsEmpty()) context.ClipToPath(clipShape_);
+    dirty_ = dirty;
+    Paint(context);
+}
+
+LPaintControl* GetPaintControlOfView(const platform::View* view) {
+    const auto* painted = dynamic_cast<const LPaintView*>(view);
+    return painted ? painted->GetControl() : nullptr;
+}

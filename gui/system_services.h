@@ -1,0 +1,18 @@
+// What the program asks of the system around it, beside platform/desktop.h. Failures are told by the result alone.
+#pragma once
+
+#include <string>
+
+#include "corelib/os/process.h"
+
+void BringApplicationToFront();
+void RevealInFinder(const std::string& path);  // selected in the file manager; in a folder, its first file
+bool OpenSoundSettings();
+
+std::string ResolveToolPath(const std::string& tool);  // of a program that the user can start by name; empty: none
+bool IsProcessRunning(const std::string& name);        // the name of its program file
+
+// Runs a tool as administrator, once the user has given their password. Cancelled: they didn't.
+LRunResult RunWithPrivileges(LTaskContext& task, const LCommand& command);
+
+std::string ReadReferralCode();  // of who offered the program; empty: nobody
