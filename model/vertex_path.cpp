@@ -240,13 +240,12 @@ size_t MVVertexPath::AddVertex(MVPoint point) {
 }
 
 size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
-    const size_t count = GetVertexCount();
-    if (index >= count || count < 2) return AddVertex(near);
-
     MVVertices blend;
     const MVVertices& vertices = GetValueAtTime(time, blend);
+    const size_t count = vertices.size();
+    if (index >= count || count < 2) return AddVertex(near);
     Segment segment{};
-    ForEachSegment(vertices.size(), true, [&](const Segment& other) {
+    ForEachSegment(count, true, [&](const Segment& other) {
         if (other.start <= index) segment = other;
     });
     const auto [p0, p1, p2, p3] = segment.In(vertices);
@@ -380,12 +379,12 @@ void MVVertexPath::MoveControlPoint(size_t index, Handle which, MVPoint point, b
 }
 
 void MVVertexPath::SetDefaultControlPoints(size_t index, double time) {
-    const size_t count = GetVertexCount();
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    const size_t count = vertices.size();
     if (count < 3 || index >= count) return;
     // As if the curve ran past the vertex, from the one before to the one behind it.
     const Segment past{Segment::Curve, index > 0 ? index - 1 : count - 1, (index + 1) % count};
-    MVVertices blend;
-    const MVVertices& vertices = GetValueAtTime(time, blend);
     const auto [p0, p1, p2, p3] = past.In(vertices);
     const double part = NearestBezierParameter(p0, p1, p2, p3, vertices[index].point).u;
     EditArrays([&](MVVertices& v, bool) {

@@ -208,6 +208,31 @@ TEST(VertexPath, HitsAndBoxes) {
     EXPECT_EQ(MVVertexPath().GetBoxAtTime(0), MVRectangle());
 }
 
+// Damaged files have them. Nothing sensible can come out, but nothing may break either.
+TEST(VertexPath, KeysWithDifferentNumbersOfVertices) {
+    for (const Layout layout : {Usual, Open, Stroke, Chain}) {
+        for (size_t first = 0; first < 6; ++first) {
+            for (size_t second = 0; second < 9; ++second) {
+                const auto path = moving(layout);
+                path->Keys()[0].value.resize(first);
+                path->Keys()[1].value.resize(second);
+                path->SetSelection({0, 1});
+                path->SelectVertex(4);
+                path->InsertVertex({0, 0}, 3, 1000);
+                path->InsertVertex({0, 0}, 1, 500);
+                path->SetDefaultControlPoints(2, 1000);
+                path->MoveSelectedVertices({1, 1}, 700);
+                path->RemoveVertex(1);
+                path->AddVertex({1, 1});
+                path->DeleteSelectedVertices();
+                path->HitTestSegment({0, 0}, {}, 900, 1);
+                path->ConvertFlatLayout();
+                path->BuildPathAtTime(1000);
+            }
+        }
+    }
+}
+
 TEST(VertexPath, PencilStrokes) {
     const auto draw = [](MVVertexPath& path, size_t points, double size) {
         path.Reset();
