@@ -41,6 +41,11 @@ LRectangle touched(Rect r) {
             toPixel(std::ceil(r.bottom()))};
 }
 
+LRectangle nearest(Rect r) {
+    return {toPixel(std::round(r.x)), toPixel(std::round(r.y)), toPixel(std::round(r.right())),
+            toPixel(std::round(r.bottom()))};
+}
+
 LRectangle pixelsOf(const QRect& r) { return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()}; }
 
 bool isUpright(const Affine& m) { return m.b == 0 && m.c == 0; }
@@ -125,37 +130,31 @@ Painter::Impl::Impl(QPainter& painter) : native(&painter) {
     if (!engine) return;
     base = fromQt(painter.deviceTransform());
     QPaintDevice* const device = engine->paintDevice();
-    LRectangle area = {0, 0, device->width(), device->height()};
-    const QImage* const image = device->devType() == QInternal::Image ? static_cast<QImage*>(device) : nullptr;
-    if (image && (image->format() == QImage::Format_ARGB32_Premultiplied || image->format() == QImage::Format_RGB32)) {
-        // Qt's own engine has the pixels open for writing, too.
-        enter({area,
-               {const_cast<uint8_t*>(image->constBits()), image->width(), image->height(), image->bytesPerLine(),
-                image->format() == QImage::Format_RGB32 ? PixelView::Bgrx : PixelView::BgraPremultiplied}});
-    } else {
-        const double scale = device->devicePixelRatio();
-        area = {0, 0, toPixel(std::ceil(device->width() * scale)), toPixel(std::ceil(device->height() * scale))};
-        stand = QImage(area.right, area.bottom, QImage::Format_ARGB32_Premultiplied);
-        stand.fill(0);
-        enter({area, {stand.bits(), stand.width(), stand.height(), stand.bytesPerLine()}});
-    }
-
-    if (painter.hasClipping()) {
-        const Rect clip = boxOf(base, fromQt(painter.clipBoundingRect()));
-        state.clip = state.clip.Intersected({toPixel(std::round(clip.x)), toPixel(std::round(clip.y)),
-                                             toPixel(std::round(clip.right())), toPixel(std::round(clip.bottom()))});
-    }
+    LRectangle clip = {0, 0, device->width(), device->height()};
+    if (painter.hasClipping()) clip = clip.Intersected(nearest(boxOf(base, fromQt(painter.clipBoundingRect()))));
     const QRegion dirty = engine->systemClip();
-    if (dirty.isEmpty()) return;
-    state.clip = state.clip.Intersected(pixelsOf(dirty.boundingRect()));
-    if (dirty.rectCount() < 2 || state.clip.IsEmpty()) return;
-    const auto mask = std::make_shared<Mask>(Mask{state.clip, {}});
-    mask->cover.resize(static_cast<size_t>(state.clip.Width()) * static_cast<size_t>(state.clip.Height()));
+    if (!dirty.isEmpty()) clip = clip.Intersected(pixelsOf(dirty.boundingRect()));
+    if (clip.IsEmpty()) return;
+
+    const QImage* const image = device->devType() == QInternal::Image ? static_cast<QImage*>(device) : nullptr;
+    const QImage::Format format = image ? image->format() : QImage::Format_Invalid;
+    if (format == QImage::Format_ARGB32_Premultiplied || format == QImage::Format_RGB32) {
+        PixelView pixels = viewOf(*image);  // Qt's own engine has them open for writing, too
+        if (format == QImage::Format_RGB32) pixels.layout = PixelView::Bgrx;
+        enter({{0, 0, pixels.width, pixels.height}, pixels});
+        state.clip = clip;
+    } else {
+        stand = QImage(clip.Width(), clip.Height(), QImage::Format_ARGB32_Premultiplied);
+        stand.fill(0);
+        enter({clip, viewOf(stand)});
+    }
+    if (dirty.rectCount() < 2) return;
+
+    const auto mask = std::make_shared<Mask>(clip);
     for (const QRect& rect : dirty) {
-        const LRectangle part = state.clip.Intersected(pixelsOf(rect));
-        for (int y = part.top; y < part.bottom && !part.IsEmpty(); ++y) {
-            std::fill_n(const_cast<uint8_t*>(mask->at(part.left, y)), part.Width(), uint8_t(255));
-        }
+        const LRectangle part = clip.Intersected(pixelsOf(rect));
+        if (part.IsEmpty()) continue;
+        for (int y = part.top; y < part.bottom; ++y) std::fill_n(mask->at(part.left, y), part.Width(), uint8_t(255));
     }
     state.mask = mask;
 }
@@ -163,10 +162,11 @@ Painter::Impl::Impl(QPainter& painter) : native(&painter) {
 Painter::Impl::~Impl() {
     glyphs.reset();
     if (stand.isNull()) return;
+    const double scale = native->device()->devicePixelRatio();
+    stand.setDevicePixelRatio(scale);
     native->save();
     native->resetTransform();
-    stand.setDevicePixelRatio(native->device()->devicePixelRatio());
-    native->drawImage(QPointF(), stand);
+    native->drawImage(QPointF(surface.area.left / scale, surface.area.top / scale), stand);
     native->restore();
 }
 
@@ -233,22 +233,21 @@ void Painter::Impl::fill(const Path& path, bool winding, const Brush& brush) {
 }
 
 void Painter::Impl::clipTo(const Path& path, bool winding, bool outside) {
-    coverage.measure(path, toPixels(), state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
-    const auto mask = std::make_shared<Mask>(Mask{state.clip, {}});
-    const auto width = static_cast<size_t>(std::max(0, state.clip.Width()));
-    mask->cover.resize(width * static_cast<size_t>(std::max(0, state.clip.Height())), outside ? 255 : 0);
+    const Affine place = toPixels();
+    if (!outside) state.clip = state.clip.Intersected(touched(boxOf(place, path.box())));
+    if (state.clip.IsEmpty()) return;
+    const auto mask = std::make_shared<Mask>(state.clip, outside ? 255 : 0);
+    coverage.measure(path, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
     coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
         for (const Coverage::Span& span : spans) {
-            std::fill_n(const_cast<uint8_t*>(mask->at(span.x, y)), span.length,
-                        static_cast<uint8_t>(outside ? 255 - span.cover : span.cover));
+            const int cover = outside ? 255 - span.cover : span.cover;
+            std::fill_n(mask->at(span.x, y), span.length, static_cast<uint8_t>(cover));
         }
     });
-    if (state.mask) {
-        for (int y = state.clip.top; y < state.clip.bottom; ++y) {
-            auto* const to = const_cast<uint8_t*>(mask->at(state.clip.left, y));
-            const uint8_t* const old = state.mask->at(state.clip.left, y);
-            for (size_t x = 0; x < width; ++x) to[x] = static_cast<uint8_t>(divide255(uint32_t(to[x]) * old[x]));
-        }
+    for (int y = state.clip.top; state.mask && y < state.clip.bottom; ++y) {
+        uint8_t* const to = mask->at(state.clip.left, y);
+        const uint8_t* const old = std::as_const(*state.mask).at(state.clip.left, y);
+        for (int x = 0; x < state.clip.Width(); ++x) to[x] = static_cast<uint8_t>(divide255(uint32_t(to[x]) * old[x]));
     }
     state.mask = mask;
 }
@@ -377,9 +376,7 @@ void Painter::clip(Rect area) {
     const Rect box = boxOf(place, area);
     const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1.0 / 512; };
     if (isUpright(place) && isWhole(box.x) && isWhole(box.y) && isWhole(box.right()) && isWhole(box.bottom())) {
-        impl_->state.clip =
-            impl_->state.clip.Intersected({toPixel(std::round(box.x)), toPixel(std::round(box.y)),
-                                           toPixel(std::round(box.right())), toPixel(std::round(box.bottom()))});
+        impl_->state.clip = impl_->state.clip.Intersected(nearest(box));
     } else {
         clip(rectangle(area), true);
     }

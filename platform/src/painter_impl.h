@@ -40,12 +40,16 @@ struct Painter::Impl {
 
     // How much of each pixel a clip lets through.
     struct Mask {
-        LRectangle area;
-        std::vector<uint8_t> cover;
+        explicit Mask(const LRectangle& pixels, uint8_t all = 0)
+            : area(pixels), cover(size_t(pixels.Width()) * size_t(pixels.Height()), all) {}
 
-        const uint8_t* at(int x, int y) const {
+        uint8_t* at(int x, int y) {
             return cover.data() + size_t(y - area.top) * size_t(area.Width()) + (x - area.left);
         }
+        const uint8_t* at(int x, int y) const { return const_cast<Mask*>(this)->at(x, y); }
+
+        LRectangle area;
+        std::vector<uint8_t> cover;
     };
 
     struct State {
