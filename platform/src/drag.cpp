@@ -49,22 +49,24 @@ public:
     }
 
     int drop() {
-        const Ref<View> view(view_.get());
-        if (!view || !operation_) {
-            leave();
-            return 0;
-        }
-        const int operation = view->impl().drop(info_) ? operation_ : 0;
-        end(*view);
+        if (!operation_) leave();
+        const DragInfo info = info_;  // the handler may turn the loop, and the next drag come in
+        const int welcome = operation_;
+        const Ref<View> view = forget();
+        if (!view) return 0;
+        const int operation = view->impl().drop(info) ? welcome : 0;
+        view->impl().dragEnded();
         return operation;
     }
 
     void leave() {
-        const Ref<View> view(view_.get());
+        const Ref<View> view = forget();
         if (!view) return;
         view->impl().dragLeft();
-        end(*view);
+        view->impl().dragEnded();
     }
+
+    const DragInfo& info() const { return info_; }
 
     // What another program offers can be read only while it tells of its drag.
     void closeData() { info_.data = noData; }
@@ -84,11 +86,12 @@ private:
                });
     }
 
-    void end(View& view) {
+    Ref<View> forget() {
+        const Ref<View> view(view_.get());
         again_.stop();
         view_ = {};
         operation_ = 0;
-        view.impl().dragEnded();
+        return view;
     }
 
     Weak<View> view_;
@@ -224,16 +227,10 @@ bool dragging = false;
 
 // Drags from other programs
 
-DragInfo infoOf(const Window& window, const QDropEvent& event) {
-    const QMimeData& data = *event.mimeData();
-    const Point origin = window.impl().contentOrigin();
+DragInfo describe(const QMimeData& data) {
     DragInfo info;
-    info.window = {event.position().x() - origin.x, event.position().y() - origin.y};
     auto& formats = info.formats.emplace_back();
     for (const QString& format : data.formats()) formats.push_back(fromQt(format));
-    info.data = [&data](int item, const std::string& format) {
-        return item == 0 ? data.data(toQt(format)).toStdString() : std::string();
-    };
     addPaths(data, info.paths);
     return info;
 }
@@ -263,8 +260,16 @@ bool takeDrag(const QObject* nativeWindow, QEvent& event) {
     const Ref<Window> window(Window::Impl::of(nativeWindow));
     if (!window) return false;
     auto& drag = static_cast<QDropEvent&>(event);
+    const QMimeData& data = *drag.mimeData();
+    const Point origin = window->impl().contentOrigin();
+    // Each look at the data asks the other program: once is enough for all the moves.
+    DragInfo info = event.type() == QEvent::DragMove ? target.info() : describe(data);
+    info.window = {drag.position().x() - origin.x, drag.position().y() - origin.y};
+    info.data = [&data](int item, const std::string& format) {
+        return item == 0 ? data.data(toQt(format)).toStdString() : std::string();
+    };
     const bool open = window->enabled() && !window->impl().blocked;
-    int operation = target.move(open ? window.get() : nullptr, infoOf(*window, drag));
+    int operation = target.move(open ? window.get() : nullptr, std::move(info));
     if (drop) operation = target.drop();
     target.closeData();
     drag.setDropAction(operation ? Qt::CopyAction : Qt::IgnoreAction);

@@ -71,6 +71,10 @@ TEST(Bus, KeepsAwakeAndReveals) {
     setenv("DBUS_SYSTEM_BUS_ADDRESS", line.c_str(), 1);
     {
         const App app("test");
+        if (!QDBusConnection::sessionBus().isConnected()) {
+            kill(daemon, SIGTERM);
+            GTEST_SKIP() << "an earlier test in this process has looked for the bus, and won't look again";
+        }
         Services services;
         services.offer("org.freedesktop.login1");
         {
