@@ -29,6 +29,7 @@ namespace {
 App* current = nullptr;
 bool quitting = false;  // all loops are to end
 int delivering = 0;     // events that Qt is in the midst of
+int signalling = 0;     // calls from the desktop that are no events: Qt goes on with their windows afterwards
 
 class Application : public QApplication {
 public:
@@ -133,7 +134,11 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     QApplication::setFont(font);
 
     Application* const native = impl_->native.get();
-    QObject::connect(native, &QGuiApplication::focusWindowChanged, [](QWindow* window) { setKeyWindow(window); });
+    QObject::connect(native, &QGuiApplication::focusWindowChanged, [](QWindow* window) {
+        ++signalling;
+        setKeyWindow(window);
+        --signalling;
+    });
     QObject::connect(native, &QGuiApplication::applicationStateChanged, [this](Qt::ApplicationState state) {
         (state == Qt::ApplicationActive ? activated : deactivated).Notify();
     });
@@ -219,6 +224,8 @@ void bury(QObject* object) {
     // Outside every event Qt would keep it for the next exec(), which may never come.
     if (delivering) {
         object->deleteLater();
+    } else if (signalling) {
+        post([object] { bury(object); });
     } else {
         delete object;
     }

@@ -66,6 +66,32 @@ TEST(Window, KeyWindowsChangeInOrder) {
                                  "first not key", "signal"));
 }
 
+// As a pop-up does when the user turns to another window.
+TEST(Window, GoesWhenItLosesTheKeys) {
+    struct PopUp : TestWindow {
+        void resignedKey() override { gone(); }
+        std::function<void()> gone;
+    };
+    App app("test");
+    const auto main = makeRef<TestWindow>();
+    const auto wait = [](const std::function<bool()>& condition) {
+        for (int i = 0; i < 300 && !condition(); ++i) runOnce(0.01);
+        return condition();
+    };
+    main->show();
+    ASSERT_TRUE(wait([&] { return main->isKey(); }));
+    Ref<PopUp> popUp = makeRef<PopUp>();
+    const Weak<PopUp> watched = popUp;
+    popUp->gone = [&] {
+        popUp->close();
+        popUp = nullptr;
+    };
+    popUp->show();
+    ASSERT_TRUE(wait([&] { return watched->isKey(); }));
+    main->show();
+    EXPECT_TRUE(wait([&] { return !watched && main->isKey(); }));
+}
+
 TEST(Window, ClosesWithItsChildrenDetached) {
     App app("test");
     Log log;
