@@ -2,6 +2,7 @@
 
 #include <QCloseEvent>
 #include <QEvent>
+#include <QGuiApplication>
 #include <QPalette>
 #include <QResizeEvent>
 #include <QScreen>
@@ -372,7 +373,7 @@ void Window::setEnabled(bool enabled) {
     if (enabled == impl_->enabled) return;
     impl_->enabled = enabled;
     impl_->applyFlags();
-    if (!enabled && keyed == this) setKeyWindow(nullptr);
+    setKeyWindow(QGuiApplication::focusWindow());  // which never stopped being this one
 }
 
 void Window::setBackground(Colour colour) {

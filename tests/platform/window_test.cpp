@@ -1,5 +1,6 @@
 #include "platform/window.h"
 
+#include <clocale>
 #include <cstdlib>
 #include <thread>
 
@@ -60,10 +61,12 @@ TEST(Window, KeyWindowsChangeInOrder) {
     EXPECT_TRUE(turnUntil([&] { return second->isKey(); }));
     second->orderOut();
     EXPECT_TRUE(turnUntil([&] { return first->isKey(); })) << "the keyboard goes back";
-    first->setEnabled(false);
-    EXPECT_FALSE(first->isKey());
+    for (const bool enabled : {false, true}) {
+        first->setEnabled(enabled);
+        EXPECT_EQ(first->isKey(), enabled);
+    }
     EXPECT_THAT(log, ElementsAre("first key", "first not key", "signal", "second key", "second not key", "first key",
-                                 "first not key", "signal"));
+                                 "first not key", "signal", "first key"));
 }
 
 // As a pop-up does when the user turns to another window.
@@ -177,6 +180,15 @@ TEST(App, EndsWithItsLastWindowUnlessTheUserMinds) {
     later.start(0.02);
     app.run();
     EXPECT_EQ(asked, 2);
+}
+
+TEST(App, NumbersKeepTheirPoint) {
+    const RussianLocale russian;
+    setenv("LC_ALL", "ru_RU.UTF-8", 1);
+    App app("test");  // Qt takes over the user's locale
+    unsetenv("LC_ALL");
+    EXPECT_STREQ(setlocale(LC_CTYPE, nullptr), "ru_RU.UTF-8");
+    EXPECT_STREQ(localeconv()->decimal_point, ".");
 }
 
 // Qt looks at a window's modality and owner only when it shows.
