@@ -220,6 +220,7 @@ TEST_F(Events, AKeysRoad) {
         view->takesKeys = false;
         view->logEquivalents = true;
     }
+    window->close();
     typing->show();
     typing->setFocus(inner.get());
     EventFilter filter({}, [&](const KeyEvent& event) {

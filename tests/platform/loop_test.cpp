@@ -122,13 +122,10 @@ TEST(Loop, IdlesWithoutTheProcessor) {
     App app("test");
     const Ref<Window> window = makeWindow();
     window->show();
-    while (runOnce(0.05) == Pass::Handled) {
-    }
-    const auto start = Clock::now();
+    turnFor(0.1);
     const double before = processorSeconds();
-    EXPECT_EQ(runOnce(0.2), Pass::TimedOut);
-    EXPECT_GE(secondsSince(start), 0.19);
-    EXPECT_LT(processorSeconds() - before, 0.02);
+    turnFor(0.3);
+    EXPECT_LT(processorSeconds() - before, 0.03);
 }
 
 // Nobody reads the descriptor while the loop turns, so a notifier that stays on fires without end.

@@ -1,6 +1,7 @@
 // A view that writes down what happens to it, and a window to put some in.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <string>
 #include <vector>
@@ -12,9 +13,10 @@
 
 using Log = std::vector<std::string>;
 
-// The desktop answers when it likes: 5 seconds at most.
+// The desktop answers when it likes.
 inline bool turnUntil(const std::function<bool()>& condition) {
-    for (int i = 0; i < 500 && !condition(); ++i) platform::runOnce(0.01);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (!condition() && std::chrono::steady_clock::now() < end) platform::runOnce(0.01);
     return condition();
 }
 

@@ -29,6 +29,9 @@ void setUpHome() {
 
 }  // namespace
 
+// The leak checker asks this: the bus library keeps its buffers until the process ends.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1"; }
+
 std::string ScratchFolder() {
     static int count = 0;
     const std::string folder = scratchRoot + "/" + std::to_string(++count);
