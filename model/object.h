@@ -9,18 +9,8 @@
 
 #include "model/effect_list.h"
 #include "model/mask.h"
+#include "model/project_item.h"
 #include "model/transform.h"
-
-class MVProjectItem;
-
-// What objects need to know of the composition that holds them.
-class MVObjectOwner : public MVModelNode {
-public:
-    virtual double GetAspect() const = 0;  // its width in units; its height is 1
-
-protected:
-    using MVModelNode::MVModelNode;
-};
 
 class MVObject : public MVModelNode {
 public:
@@ -58,7 +48,8 @@ public:
     const MVMaskList& GetMasks() const { return GetProperty<MVMaskList>(MVPropertyId::MaskList); }
     const MVEffectList& GetEffects() const { return GetProperty<MVEffectList>(MVPropertyId::EffectList); }
 
-    virtual const MVProjectItem* GetSource() const { return nullptr; }
+    virtual MVProjectItem* GetSource() const { return nullptr; }  // what it shows, if that exists outside of it
+    LMediaVideoFormat GetSourceFormat() const { return GetSource() ? GetSource()->format : LMediaVideoFormat(); }
     virtual int64_t GetSourceDuration() const { return 0; }  // 0: nothing that plays
     virtual bool IsAnimated() const;
     virtual bool HasSound() const { return false; }

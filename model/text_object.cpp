@@ -1,5 +1,7 @@
 #include "model/text_object.h"
 
+#include "model/composition.h"
+
 namespace {
 
 constexpr double kUnit = 0.01;             // of the outline
@@ -78,7 +80,8 @@ MVObjectText::Layout MVObjectText::GetLayout(double time) const {
             const double start = valueOf(MVPropertyId::TextAnimationParam128);
             const double percent = start + progress * (valueOf(MVPropertyId::TextAnimationParam129) - start);
             const bool isInComposition = Parent() && Parent()->Type() == MVNodeType::CompositionItem;
-            const double width = isInComposition ? static_cast<MVObjectOwner*>(Parent())->GetAspect() : kUsualAspect;
+            const double width =
+                isInComposition ? static_cast<MVSourceComposition*>(Parent())->GetAspect() : kUsualAspect;
             layout.shift = percent / 100 * width / kUnit;
             break;
         }

@@ -1,0 +1,71 @@
+// Objects that show or play something that exists outside of them: a file, or another composition.
+#pragma once
+
+#include "model/composition.h"
+
+// The item of its file belongs to the object.
+template <class Source>
+class MVMediaObject : public MVObject {
+public:
+    Source* GetSource() const override { return source_.get(); }
+    void SetSource(const Source& source) { source_ = CloneNode(source); }  // takes a copy
+
+    MVRectangle GetBoundsAtTime(double time) const override;
+
+protected:
+    MVMediaObject(MVNodeType type, const Source& source) : MVObject(type, source.name), source_(CloneNode(source)) {}
+    MVMediaObject(const MVMediaObject& other, MVCopy copy)
+        : MVObject(other, copy), source_(CloneNode(*other.source_, copy)) {}
+
+private:
+    std::unique_ptr<Source> source_;
+};
+
+class MVObjectImage : public MVMediaObject<MVImageSource> {
+public:
+    explicit MVObjectImage(const MVImageSource& source) : MVMediaObject(MVNodeType::ImageObject, source) {}
+    MVObjectImage(const MVObjectImage& other, MVCopy copy) : MVMediaObject(other, copy) {}
+    std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
+};
+
+class MVObjectVideo : public MVMediaObject<MVVideoSource> {
+public:
+    explicit MVObjectVideo(const MVVideoSource& source);  // as long as the film
+    MVObjectVideo(const MVObjectVideo& other, MVCopy copy) : MVMediaObject(other, copy) {}
+    std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
+
+    int64_t GetSourceDuration() const override { return GetSource()->duration; }
+    bool IsAnimated() const override { return true; }
+    bool HasSound() const override { return GetSource()->sound != nullptr; }
+};
+
+class MVObjectSound : public MVMediaObject<MVAudioSource> {
+public:
+    explicit MVObjectSound(const MVAudioSource& source);  // as long as the sound
+    MVObjectSound(const MVObjectSound& other, MVCopy copy) : MVMediaObject(other, copy) {}
+    std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
+
+    int64_t GetSourceDuration() const override { return GetSource()->duration; }
+    bool HasSound() const override { return true; }
+};
+
+class MVObjectComposition : public MVObject {
+public:
+    explicit MVObjectComposition(MVSourceComposition* source = nullptr);
+    MVObjectComposition(const MVObjectComposition& other, MVCopy copy);  // shows the same composition
+    std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
+
+    // Null when there is none, or once it is gone: then the object shows nothing.
+    MVSourceComposition* GetSource() const override { return source_ ? source_->composition : nullptr; }
+    void SetSource(MVSourceComposition* source);  // one that doesn't contain this object
+    // Outlives the composition, to find it again after undo.
+    MVSerial GetSourceSerial() const { return source_ ? source_->serial : 0; }
+
+    int64_t GetSourceDuration() const override { return GetSource() ? GetSource()->duration : 0; }
+    bool IsAnimated() const override;
+    bool HasSound() const override;
+    MVRectangle GetBoundsAtTime(double time) const override;
+
+private:
+    std::shared_ptr<const MVCompositionLink> source_;
+};
