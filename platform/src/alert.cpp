@@ -2,6 +2,8 @@
 #include <QPushButton>
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include "platform/panels.h"
@@ -16,10 +18,12 @@ namespace {
 using look::kGap;
 using look::kMargin;
 
+constexpr double kCheckHeight = 20;
 constexpr double kSign = 40;                  // the sign's width and height
 constexpr double kNarrow = 440, kWide = 600;  // of the window
 constexpr size_t kLongText = 400;             // bytes; more gets the wide window
 constexpr double kMostOfScreen = 0.7;
+constexpr double kTextLeft = kMargin + kSign + 2 * kGap;
 constexpr int kCheckTag = 4;  // the buttons have 1, 2 and 3
 
 Path triangle(Rect r) {
@@ -46,108 +50,117 @@ void drawSign(Painter& painter, Rect area, Alert::Style style) {
     painter.fill(look::rounded({x, letter ? y + 7 : y, 4, letter ? 15.0 : 14.0}, 2), true, white);
 }
 
-// The sign and the two texts; everything below them is a control.
-class AlertView : public View {
-public:
-    AlertView(const Alert& alert, double width, double mostHeight)
-        : style_(alert.style),
-          message_(alert.message, Font::make({.family = Font::system(14).spec().family, .size = 14, .weight = 600}),
-                   {.width = textWidth(width), .wrap = true}, look::kText),
-          detail_(
-              alert.detail, Font::system(13),
-              {.width = textWidth(width), .height = mostHeight, .wrap = true, .trim = TextBox::Tail, .lineSpacing = 2},
-              look::kQuietText) {
-        impl().text = [text = alert.message + "\n" + alert.detail] { return text; };
-        const double message = alert.message.empty() ? 0 : std::ceil(message_.used().h) + kGap;
-        const double detail = alert.detail.empty() ? 0 : std::ceil(detail_.used().h);
-        detailTop_ = kMargin + message;
-        textEnd_ = std::max(kMargin + kSign, detailTop_ + detail);
-    }
-    double textEnd() const { return textEnd_; }
-    static double textLeft() { return kMargin + kSign + 2 * kGap; }
-
-protected:
-    void draw(Painter& painter, Rect) override {
-        drawSign(painter, {kMargin, kMargin, kSign, kSign}, style_);
-        painter.draw(message_, {textLeft(), kMargin});
-        painter.draw(detail_, {textLeft(), detailTop_});
-    }
-
-private:
-    static double textWidth(double width) { return width - textLeft() - kMargin; }
-
-    const Alert::Style style_;
-    const TextLayout message_, detail_;
-    double detailTop_ = 0, textEnd_ = 0;
-};
-
 class AlertWindow : public panel::Dialog {
 public:
-    explicit AlertWindow(int escapeButton) : Dialog({kNarrow, 100}, Titled, "Morvane"), escapeButton_(escapeButton) {}
+    AlertWindow(Size content, int escapeButton) : Dialog(content, Titled, "Morvane"), escapeButton_(escapeButton) {}
     void escape() override { end(escapeButton_); }
 
 private:
     const int escapeButton_;
 };
 
-}  // namespace
+// Draws the sign and the two texts; below them stand the check box and the buttons.
+class AlertView : public View {
+public:
+    AlertView(const Alert& alert, std::function<void(int)> answer);
 
-int Alert::run(Window* owner) {
-    int count = 0;
-    for (const std::string& title : buttons) count += !title.empty();
-    const int escape = count < 2 ? 1 : escapeButton;
-    const auto window = makeRef<AlertWindow>(escape);
+    Size size() const { return {width_, height_}; }
+    bool checked() const { return check_ && check_->widget->isChecked(); }
 
-    std::vector<Ref<panel::Native<QPushButton>>> row;
-    double rowWidth = 2 * kMargin - kGap, widest = 0;
+protected:
+    void draw(Painter& painter, Rect) override {
+        drawSign(painter, {kMargin, kMargin, kSign, kSign}, style_);
+        painter.draw(*message_, {kTextLeft, kMargin});
+        painter.draw(*detail_, {kTextLeft, detailTop_});
+    }
+
+private:
+    using Button = Ref<panel::Native<QPushButton>>;
+    void addTexts(const Alert& alert);
+    void addCheck(const Alert& alert);
+    void placeButtons(const std::vector<Button>& buttons, double rowWidth);
+
+    const Alert::Style style_;
+    std::optional<TextLayout> message_, detail_;
+    Ref<panel::Native<QCheckBox>> check_;
+    double detailTop_ = 0, width_ = 0, height_ = 0;  // the height so far
+};
+
+AlertView::AlertView(const Alert& alert, std::function<void(int)> answer) : style_(alert.style) {
+    std::vector<Button> buttons;
+    double rowWidth = 2 * kMargin - kGap;
     for (int i = 0; i < 3; ++i) {
-        if (buttons[i].empty() && (i || count)) continue;
+        const std::string& title = alert.buttons[i];
+        if (title.empty() && i) continue;
         const auto key = i == 0 ? panel::Answers::Return : panel::Answers::Nothing;
-        row.push_back(panel::button(buttons[i].empty() ? "OK" : buttons[i], key, [&, i] { window->end(i + 1); }));
-        row.back()->tag = i + 1;
-        rowWidth += kGap + panel::widthOf(*row.back());
-        widest = std::max(widest, panel::widthOf(*row.back()));
+        buttons.push_back(panel::button(title.empty() ? "OK" : title, key, [answer, i] { answer(i + 1); }));
+        buttons.back()->tag = i + 1;
+        rowWidth += kGap + panel::widthOf(*buttons.back());
     }
+    const bool isLong = alert.message.size() + alert.detail.size() > kLongText;
+    width_ = isLong ? kWide : std::clamp(rowWidth, kNarrow, kWide);
 
-    const double wanted = message.size() + detail.size() > kLongText ? kWide : std::max(kNarrow, rowWidth);
-    const double width = std::min(wanted, kWide);
-    const auto view = makeRef<AlertView>(*this, width, mainScreen().visible.h * kMostOfScreen);
-    double y = view->textEnd() + 2 * kGap;
+    addTexts(alert);
+    if (!alert.checkText.empty()) addCheck(alert);
+    placeButtons(buttons, rowWidth);
+}
 
-    Ref<panel::Native<QCheckBox>> check;
-    if (!checkText.empty()) {
-        check = makeRef<panel::Native<QCheckBox>>(
-            new QCheckBox(toQt(checkText).replace("&", "&&")),
-            Rect{AlertView::textLeft(), y, width - AlertView::textLeft() - kMargin, 20});
-        check->widget->setChecked(checked);
-        check->tag = kCheckTag;
-        check->impl().text = [text = checkText, box = check->widget] {
-            return text + (box->isChecked() ? " [x]" : " [ ]");
-        };
-        view->insert(check);
-        y += 20 + 2 * kGap;
-    }
+void AlertView::addTexts(const Alert& alert) {
+    const double width = width_ - kTextLeft - kMargin;
+    const Font bold = Font::make({.family = Font().spec().family, .size = 14, .weight = 600});
+    message_.emplace(alert.message, bold, TextBox{.width = width, .wrap = true}, look::kText);
+    detail_.emplace(alert.detail, Font(),
+                    TextBox{.width = width,
+                            .height = mainScreen().visible.h * kMostOfScreen,
+                            .wrap = true,
+                            .trim = TextBox::Tail,
+                            .lineSpacing = 2},
+                    look::kQuietText);
+    impl().text = [text = alert.message + "\n" + alert.detail] { return text; };
+    detailTop_ = kMargin + (alert.message.empty() ? 0 : std::ceil(message_->used().h) + kGap);
+    const double detail = alert.detail.empty() ? 0 : std::ceil(detail_->used().h);
+    height_ = std::max(kMargin + kSign, detailTop_ + detail) + kMargin;
+}
 
-    // The first button stands at the right, or on top when the row is too wide.
-    const bool stacked = rowWidth > width;
-    double right = width - kMargin;
-    y += stacked ? 0 : kGap / 2;
-    for (const auto& button : row) {
+void AlertView::addCheck(const Alert& alert) {
+    auto* const box = new QCheckBox(toQt(alert.checkText).replace("&", "&&"));
+    box->setChecked(alert.checked);
+    check_ =
+        makeRef<panel::Native<QCheckBox>>(box, Rect{kTextLeft, height_, width_ - kTextLeft - kMargin, kCheckHeight});
+    check_->tag = kCheckTag;
+    check_->impl().text = [text = alert.checkText, box] { return text + (box->isChecked() ? " [x]" : " [ ]"); };
+    insert(check_);
+    height_ += kCheckHeight + 2 * kGap;
+}
+
+// The first one stands at the right, or on top when they are too wide for a row.
+void AlertView::placeButtons(const std::vector<Button>& buttons, double rowWidth) {
+    const bool stacked = rowWidth > width_;
+    double widest = 0, right = width_ - kMargin;
+    for (const Button& button : buttons) widest = std::max(widest, panel::widthOf(*button));
+    for (const Button& button : buttons) {
         const double own = stacked ? widest : panel::widthOf(*button);
-        button->setFrame({right - own, y, own, panel::kButtonHeight});
+        button->setFrame({right - own, height_, own, panel::kButtonHeight});
         if (stacked) {
-            y += panel::kButtonHeight + kGap;
+            height_ += panel::kButtonHeight + kGap;
         } else {
             right -= own + kGap;
         }
     }
-    for (size_t i = row.size(); i-- > 0;) view->insert(row[i]);  // Tab goes from left to right
-    const double height = (stacked ? y - kGap : y + panel::kButtonHeight) + kMargin;
+    for (size_t i = buttons.size(); i-- > 0;) insert(buttons[i]);  // Tab goes from left to right
+    height_ += stacked ? kMargin - kGap : panel::kButtonHeight + kMargin;
+}
 
+}  // namespace
+
+int Alert::run(Window* owner) {
+    Ref<AlertWindow> window;
+    const auto view = makeRef<AlertView>(*this, [&window](int button) { window->end(button); });
+    const int escape = buttons[1].empty() && buttons[2].empty() ? 1 : escapeButton;
+    window = makeRef<AlertWindow>(view->size(), escape);
     window->setContent(view);
-    window->setFrame({0, 0, width, height});
     const int answer = window->run(owner);
-    if (check) checked = check->widget->isChecked();
+    if (!checkText.empty()) checked = view->checked();
     return answer ? answer : escape;
 }
 

@@ -31,6 +31,8 @@ QIcon drawIcon(const std::function<void(Painter&)>& draw) {
 }
 
 void drawFolder(Painter& painter) {
+    for (const Rect edge : {Rect{0, 1, 9, 8}, Rect{0, 3, 16, 12}})  // seen on a selected row alone
+        painter.fill(look::rounded(edge, 2.5), true, Brush::solid(look::kControl));
     painter.fill(look::rounded({1, 2, 7, 6}, 1.5), true, Brush::solid(look::kAccent));
     painter.fill(look::rounded({1, 4, 14, 10}, 1.5), true, Brush::solid(look::kAccentLight));
 }
