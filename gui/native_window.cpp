@@ -30,7 +30,7 @@ bool LNativeWindow::shouldClose() {
     if (!window_) return true;
     toFront();
     const LWindowId id = window_->Id();
-    if (window_->CanCancel() && FindWindow(id)) window_->Cancel();
+    if (window_->IsCreated() && window_->CanCancel() && FindWindow(id)) window_->Cancel();
     return false;
 }
 

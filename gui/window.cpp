@@ -85,6 +85,7 @@ LWindow* LWindow::GetTopLevelWindow() {
 platform::Window* LWindow::GetNativeWindow() const { return view_ ? view_->window() : nullptr; }
 
 void LWindow::CreateNativeWindow(Size content, unsigned style, bool panel, LWindow* parent) {
+    DestroyWindow();
     const Size size{std::max(1.0, content.w), std::max(1.0, content.h)};
     const Rect area = GetScreenWorkArea(parent ? parent->GetNativeWindow() : nullptr);
     native_ = platform::makeRef<LNativeWindow>(*this, CenteredOver(area, {0, 0, size.w, size.h}, area), style,
@@ -105,21 +106,30 @@ void LWindow::Unbind() {
     view_->Unbind();
     view_ = nullptr;
     owner_ = 0;
-    prepared_ = ending_ = modal_ = false;
+    prepared_ = ending_ = building_ = modal_ = false;
 }
 
 bool LWindow::FinishCreate(LPlacement placement, bool show) {
+    const LWindowId self = id_;
+    const auto lives = [&] { return FindWindow(self) && !ending_; };
     building_ = true;
     placed_ = false;
     Build();
-    QueueCommand(kCommandReady);
-    if (!placed_ && placement == LPlacement::OnOwner) CenterOnParent();
-    if (!placed_ && placement == LPlacement::OnScreen) CenterOnScreen();
-    if (!ending_) UpdateControls();
-    prepared_ = true;
-    if (!ending_) FitWindowAndResize();
-    if (!ending_ && native_) native_->moveFocus(true);
-    if (!ending_ && show && !IsVisible()) ShowWindow(true);
+    if (lives()) {
+        QueueCommand(kCommandReady);
+        if (!placed_ && placement == LPlacement::OnOwner) CenterOnParent();
+        if (!placed_ && placement == LPlacement::OnScreen) CenterOnScreen();
+        UpdateControls();
+    }
+    if (lives()) {
+        prepared_ = true;
+        FitWindowAndResize();
+    }
+    if (lives() && native_) {
+        if (!native_->focus()) native_->moveFocus(true);
+        if (show && !IsVisible()) ShowWindow(true);
+    }
+    if (!FindWindow(self)) return false;
     building_ = false;
     if (!ending_) return true;
     DestroyWindow();
@@ -130,10 +140,9 @@ bool LWindow::RunModalLoop(LWindow* owner, LPlacement placement) {
     if (!native_) return false;
     SetOwner(owner);
     const platform::Ref<LNativeWindow> native = native_;
-    const platform::Ref<platform::Window> below = owner ? owner->GetNativeWindow() : nullptr;
     native->setLevel(platform::Window::Level::Modal);
     native->closesOnEscape = true;
-    if (below) {
+    if (platform::Window* below = owner ? owner->GetNativeWindow() : nullptr) {
         if (!owner->IsActive() || !owner->IsVisible()) owner->ShowWindow(true);
         below->addChild(*native);
     }
@@ -146,7 +155,6 @@ bool LWindow::RunModalLoop(LWindow* owner, LPlacement placement) {
         const LModalMenuLock lock;
         code = platform::runModal(*native);
     }
-    if (below) below->removeChild(*native);
     if (FindWindow(self)) DestroyWindow();
     return code == kCommandOK;
 }

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "corelib/settings/settings.h"
+
 using platform::Size;
 
 namespace {
@@ -20,9 +22,10 @@ bool LWindowDialog::OpenAsWindow(LWindow* owner, const std::string& placementSec
                        owner);
     const Size least{UnitX(minimum.w), UnitY(minimum.h)};
     SetMinimumSize(least);
-    RestorePlacement(placementSection, GetSize(), least);
+    const bool known = SettingSectionExists(placementSection);
+    if (known) RestorePlacement(placementSection, GetSize(), least);
     placementSection_ = placementSection;
-    return DoModal(owner, LPlacement::AsItIs);
+    return DoModal(owner, known ? LPlacement::AsItIs : LPlacement::OnScreen);
 }
 
 void LWindowDialog::Cancel() { EndDialog(panel_ ? kCommandOK : kCommandCancel); }

@@ -4,10 +4,9 @@
 
 bool DeliverMessage(LWindowId first, const LWindowMessage& message) {
     for (LWindowId id = first; LWindow* const window = FindWindow(id);) {
-        if (!window->IsCreated()) return false;
         const LWindow* const owner = window->GetOwnerWindow();
         id = owner ? owner->Id() : 0;  // the handler may end its window
-        if (window->OnMessage(message)) return true;
+        if (window->IsCreated() && window->OnMessage(message)) return true;
     }
     return false;
 }
