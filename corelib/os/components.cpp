@@ -50,11 +50,11 @@ Component componentOf(const std::string& id) {
 // It stays loaded, since whoever asks is about to use it.
 bool isLibrary(const std::string& name) { return dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL) != nullptr; }
 
+// One that anybody may write could be anything by now.
 bool isTool(const std::string& path) {
     struct stat info;
-    const bool isFile = stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
-    const bool mayBeAnybodys = isFile && (info.st_mode & S_IWOTH);
-    return isFile && !mayBeAnybodys && access(path.c_str(), X_OK) == 0;
+    return stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && !(info.st_mode & S_IWOTH) &&
+           access(path.c_str(), X_OK) == 0;
 }
 
 std::vector<std::string> foldersOf(const std::string& id) {

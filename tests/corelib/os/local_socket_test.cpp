@@ -1,13 +1,10 @@
 #include "corelib/os/local_socket.h"
 
-#include <atomic>
-
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 
 #include "corelib/files/path.h"
-#include "corelib/os/folders.h"
 
 namespace {
 
@@ -62,10 +59,8 @@ TEST(LocalSocket, ServesSeveralClientsAtOnce) {
 }
 
 TEST(LocalSocket, TakesOverFromTheDead) {
-    const int descriptor = socket(AF_UNIX, SOCK_STREAM, 0);
     const std::string path = GetLocalSocketPath("Dead");
     ASSERT_EQ(mknod(path.c_str(), S_IFSOCK | 0600, 0), 0);
-    close(descriptor);
     EXPECT_FALSE(ConnectLocalSocket("Dead"));
     LPipeListenerWithThreads listener;
     EXPECT_TRUE(listener.Start("Dead", echo));

@@ -13,7 +13,11 @@
 
 namespace {
 
+using testing::AllOf;
+using testing::Contains;
 using testing::ElementsAre;
+using testing::Lt;
+using testing::SizeIs;
 
 struct Recorder : LPlainTaskContext {
     void SetStatus(const std::string& text) override { texts.push_back(text); }
@@ -29,8 +33,7 @@ LResult reverse(LConsoleTaskContext& task) {
     std::string block = task.ReadInput(4);
     puts("noise");
     fflush(stdout);
-    task.SetProgress(0.5);
-    task.SetProgress(0.6);  // too soon after the other
+    for (int i = 0; i < 1000; ++i) task.SetProgress(0.5);  // too many to send
     task.SetProgress(1);
     task.SetStatusLine("line", 2);
     task.SetStatusLine("there is none", 3);
@@ -43,6 +46,7 @@ LResult reverse(LConsoleTaskContext& task) {
 // Leaves a file when it is told to stop.
 LResult obey(LConsoleTaskContext& task) {
     const std::string path = task.ReadInput(1000).c_str();
+    task.SetStatus("ready");
     while (!task.Sleep(UINT32_MAX)) {
     }
     fclose(fopen(path.c_str(), "w"));
@@ -51,6 +55,7 @@ LResult obey(LConsoleTaskContext& task) {
 
 LResult ignore(LConsoleTaskContext& task) {
     LPlainTaskContext deaf;
+    task.SetStatus("ready");
     while (true) {
         task.BeginIndeterminateProgress();
         deaf.Sleep(10);
@@ -74,7 +79,8 @@ TEST(Worker, ReportsAndGivesItsBlockBack) {
     std::string block = "abcd";
     EXPECT_EQ(RunWorkerProcess(task, "Reverse", block), LResult::Done);
     EXPECT_EQ(block, "dcba");
-    EXPECT_THAT(task.progress, ElementsAre(0.5, 1));
+    EXPECT_THAT(task.progress, AllOf(SizeIs(Lt(50)), Contains(0.5)));
+    EXPECT_EQ(task.progress.back(), 1);
     EXPECT_THAT(task.texts, ElementsAre("2line", std::string(65535, 'x')));
 }
 
@@ -88,14 +94,20 @@ TEST(Worker, FailsWithoutAResult) {
 }
 
 TEST(Worker, StopsOrIsKilled) {
+    struct Listener : LQuietTaskContext {
+        using LQuietTaskContext::LQuietTaskContext;
+        void SetStatus(const std::string&) override { ready.Set(); }
+        LSignalObject ready;
+    };
     const std::string path = ScratchFolder() + "/stopped";
     std::string block = path;
     block.resize(1000);
     for (const char* name : {"Obey", "Ignore"}) {
         LResult result = LResult::Done;
         LThread editor;
-        editor.StartThread([&](LTaskContext& task) { result = RunWorkerProcess(task, name, block); });
-        EXPECT_FALSE(editor.Finished().Wait(300));
+        Listener task(editor);
+        editor.StartThread([&](LTaskContext&) { result = RunWorkerProcess(task, name, block); });
+        EXPECT_TRUE(task.ready.Wait(30000));
         editor.StopAndWait();
         EXPECT_EQ(result, LResult::Cancelled) << name;
     }
