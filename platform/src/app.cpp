@@ -29,7 +29,6 @@ namespace {
 App* current = nullptr;
 bool quitting = false;  // all loops are to end
 int delivering = 0;     // events that Qt is in the midst of
-int signalling = 0;     // calls from the desktop that are no events: Qt goes on with their windows afterwards
 
 class Application : public QApplication {
 public:
@@ -68,7 +67,7 @@ void roundScales(const char* variable) {
         const std::string_view entry = TakeUntil(rest, ";");
         const size_t name = entry.find('=') + 1;
         const double scale = ParseNumber(entry.substr(name)).value_or(1);
-        AppendFormat(rounded, "%s%s%d", entry.substr(0, name), "", std::max(1, static_cast<int>(std::lround(scale))));
+        AppendFormat(rounded, "%s%d", entry.substr(0, name), std::max(1, static_cast<int>(std::lround(scale))));
         if (!rest.empty()) {
             rest.remove_prefix(1);
             rounded += ';';
@@ -134,11 +133,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     QApplication::setFont(font);
 
     Application* const native = impl_->native.get();
-    QObject::connect(native, &QGuiApplication::focusWindowChanged, [](QWindow* window) {
-        ++signalling;
-        setKeyWindow(window);
-        --signalling;
-    });
+    QObject::connect(native, &QGuiApplication::focusWindowChanged, [](QWindow* window) { setKeyWindow(window); });
     QObject::connect(native, &QGuiApplication::applicationStateChanged, [this](Qt::ApplicationState state) {
         (state == Qt::ApplicationActive ? activated : deactivated).Notify();
     });
@@ -224,7 +219,7 @@ void bury(QObject* object) {
     // Outside every event Qt would keep it for the next exec(), which may never come.
     if (delivering) {
         object->deleteLater();
-    } else if (signalling) {
+    } else if (loop::turning()) {  // Qt tells of the keyboard's moves without an event, and goes on with the window
         post([object] { bury(object); });
     } else {
         delete object;

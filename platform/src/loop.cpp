@@ -93,6 +93,7 @@ struct Shared {
     bool ended = true;
 
     // main thread
+    int turns = 0;  // nested
     uint64_t events = 0;
     bool discarding = false;
 };
@@ -201,8 +202,12 @@ void loop::turn(bool wait) {
         const auto& timers = shared().timers;
         if (!timers.empty() && timers.begin()->first <= Clock::now()) shared().receiver->postTimerEvent();
     }
+    ++shared().turns;
     QAbstractEventDispatcher::instance()->processEvents(wait ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);
+    --shared().turns;
 }
+
+bool loop::turning() { return shared().turns > 0; }
 
 bool isMainThread() { return IsMainThread(); }
 void post(std::function<void()> call) { PostToMainThread(std::move(call)); }

@@ -10,6 +10,7 @@ namespace platform::loop {
 // Handles what is pending; with `wait`, sleeps until there is something. A nested loop is
 //   while (!done && !loop::quitting()) loop::turn(true);
 void turn(bool wait);
+bool turning();
 bool quitting();  // every loop is to end
 
 // For the application object alone.

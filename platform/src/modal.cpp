@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <algorithm>
+#include <chrono>
 #include <vector>
 
 #include "platform/src/loop_impl.h"
@@ -58,9 +59,10 @@ struct ModalSession::Impl {
 
     // Between passes the caller works for long, so the window must have come up in the first one.
     void waitUntilPainted() {
-        constexpr int kSteps = 20;
+        using Clock = std::chrono::steady_clock;
         constexpr double kStep = 0.01;  // seconds
-        for (int i = 0; i < kSteps && !window->impl().exposed; ++i) runOnce(kStep);
+        const auto end = Clock::now() + std::chrono::milliseconds(200);
+        while (!window->impl().exposed && Clock::now() < end) runOnce(kStep);
     }
 
     const Ref<Window> window;

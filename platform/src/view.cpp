@@ -69,8 +69,11 @@ View* viewAt(View& view, Point p) {
 void View::Impl::embed(QWidget* embedded) {
     native = embedded;
     native->setParent(widget);
-    native->setFocusPolicy(Qt::NoFocus);
-    for (QWidget* part : native->findChildren<QWidget*>()) part->setFocusPolicy(Qt::NoFocus);
+    QList<QWidget*> parts = native->findChildren<QWidget*>();
+    for (QWidget* part : parts << native) {
+        part->setFocusPolicy(Qt::NoFocus);
+        part->setContextMenuPolicy(Qt::NoContextMenu);  // Qt's own speak English
+    }
     native->lower();
     native->show();
     place();

@@ -38,10 +38,10 @@ struct View::Impl {
     Insets nativeInsets;          // call place() after a change
 
     // For controls.
-    std::function<std::string()> text;               // what a test reads off the view
-    std::function<bool(const KeyEvent&)> unusedKey;  // Return and Escape that nobody took: true presses the button
-    std::function<void(const View& child)> childResized;
-    QAbstractScrollArea* scrollArea = nullptr;  // the embedded widget scrolls itself, also as a document
+    std::function<std::string()> text;                    // what a test reads off the view
+    std::function<bool(const KeyEvent&)> unusedKey;       // Return and Escape that nobody took: true presses the button
+    std::function<void(const View& child)> childResized;  // after the child's frameChanged
+    QAbstractScrollArea* scrollArea = nullptr;            // the embedded widget scrolls itself, also as a document
 
     View& owner;
     ViewWidget* widget;
@@ -64,7 +64,6 @@ struct View::Impl {
 
     // The callbacks, for the platform's own sources. The view lives on while they run.
     void draw(Painter& painter, Rect dirty) { owner.draw(painter, dirty); }
-    void frameChanged() { Ref<View>(&owner)->frameChanged(); }
     bool mouse(const MouseEvent& event) { return Ref<View>(&owner)->mouse(event); }
     bool key(const KeyEvent& event) { return Ref<View>(&owner)->key(event); }
     bool keyEquivalent(const KeyEvent& event) { return Ref<View>(&owner)->keyEquivalent(event); }

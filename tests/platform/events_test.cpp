@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QToolTip>
 #include <QWindow>
 
 #include <gmock/gmock.h>
@@ -196,6 +197,16 @@ TEST_F(Events, CursorsLastUntilTheNextView) {
     });
     EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
     EXPECT_EQ(right->impl().widget->cursor().shape(), Qt::PointingHandCursor);
+}
+
+TEST_F(Events, ToolTipsShowPlainText) {
+    left->setToolTip("<b>Имя</b> файла");
+    drive([](Driver& user) {
+        user.moveTo({.tag = 1});
+        EXPECT_TRUE(user.waitFor([] { return QToolTip::isVisible(); }));
+        user.onMain([] { EXPECT_EQ(QToolTip::text().toStdString(), "&lt;b&gt;Имя&lt;/b&gt; файла"); });
+    });
+    QToolTip::hideText();
 }
 
 // Keys

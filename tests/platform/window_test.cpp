@@ -259,6 +259,7 @@ TEST(Driver, WorksInsideDialogsAndReportsWhatIsLeft) {
                   user.click({.tag = 1});
                   EXPECT_THAT(user.tree({}), testing::HasSubstr("2 Recorder (0, 0, 50, 50)"));
                   user.click({.window = "Вопрос", .tag = 2});
+                  EXPECT_TRUE(user.waitFor([&] { return window->isKey(); })) << "the keyboard goes back";
               }),
               0);
     EXPECT_THAT(log, testing::Contains("closed"));
