@@ -5,6 +5,8 @@
 //   for (MVObject& object : scene.Objects()) ...                    from the front to the back
 #pragma once
 
+#include <algorithm>
+#include <functional>
 #include <ranges>
 #include <span>
 #include <vector>
@@ -131,9 +133,16 @@ public:
     void ScaleSpeed(double factor);
 
 private:
+    template <class Test>
+    bool HasSolo(Test test) const {  // among the objects that pass the test
+        return std::ranges::any_of(
+            Objects(), [&](const MVObject& object) { return object.Has(MVObject::Solo) && std::invoke(test, object); });
+    }
+    void MoveObject(const MVObject& object, const MVObject& anchor, bool behind);
+
     MVSelectionMode selectionMode_ = MVSelectionMode::Object;
     MVSerial editedObject_ = 0, editedProperty_ = 0;
-    std::shared_ptr<MVCompositionLink> link_;
+    std::shared_ptr<MVCompositionLink> link_ = std::make_shared<MVCompositionLink>(MVCompositionLink{this});
 
     friend class MVObjectComposition;
 };

@@ -286,6 +286,13 @@ bool MVKeyedValue<T>::RemoveKey(const MVKey& key) {
 }
 
 template <class T>
+bool MVKeyedValue<T>::RemoveSelectedKeys() {
+    const auto isSelected = [](const Key& key) { return key.Has(MVKey::Selected); };
+    if (!keys_.empty() && std::ranges::all_of(keys_, isSelected)) constant = keys_.back().value;
+    return std::erase_if(keys_, isSelected) > 0;
+}
+
+template <class T>
 void MVKeyedValue<T>::ReplaceKeys(std::vector<Key> keys) {
     keys_ = std::move(keys);
     for (Key& key : keys_) key.id = ++lastId_;

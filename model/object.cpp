@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "model/time_math.h"
 
@@ -107,6 +108,11 @@ void MVObject::OffsetAnchorAndMasks(MVPoint offset) {
     for (MVMask& mask : GetMasks().Masks()) mask.GetVertexPath().Transform(move);
 }
 
+int64_t MVObject::GetFullDuration() const {
+    const int64_t source = GetSourceDuration();
+    return source ? RoundToInteger(static_cast<double>(source) / std::abs(speed)) : duration;
+}
+
 void MVObject::ChangeSpeed(double newSpeed) {
     if (IsNearZero(newSpeed) || IsNearZero(speed)) return;
     const double factor = speed / newSpeed;
@@ -114,8 +120,7 @@ void MVObject::ChangeSpeed(double newSpeed) {
     const auto scaled = [&](int64_t time) { return RoundToInteger(static_cast<double>(time) * std::abs(factor)); };
 
     // Played backwards, what was the end becomes the start.
-    const int64_t source = plays ? GetSourceDuration() : 0;
-    const int64_t end = source ? RoundToInteger(static_cast<double>(source) / std::abs(speed)) : duration;
+    const int64_t end = GetFullDuration();
     for (MVAnimationBase* parameter : CollectParameters(*this)) {
         parameter->MapKeyTimes(factor < 0 ? static_cast<double>(end) : 0, factor);
     }
@@ -138,6 +143,17 @@ LPathBuilder MVObject::BuildErasedPath() const {
         path.AddEllipse(disc.centre.x - disc.radius, disc.centre.y - disc.radius, 2 * disc.radius, 2 * disc.radius);
     }
     return path;
+}
+
+void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies) {
+    std::unordered_map<const MVTransform*, MVTransform*> copyOf;
+    for (size_t i = 0; i < copies.size(); ++i) copyOf[&originals[i]->GetTransform()] = &copies[i]->GetTransform();
+    for (MVObject* copy : copies) {
+        MVTransform& transform = copy->GetTransform();
+        if (!transform.GetParentTransform()) continue;
+        const auto parent = copyOf.find(transform.GetParentTransform());
+        transform.LinkParent(parent == copyOf.end() ? nullptr : parent->second);
+    }
 }
 
 MVObjectNull::MVObjectNull(std::string name, MVPoint position) : MVObject(MVNodeType::NullObject, std::move(name)) {

@@ -4,6 +4,7 @@
 // the origin. It is seen from origin + inPoint on, for its duration.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -51,6 +52,7 @@ public:
     virtual MVProjectItem* GetSource() const { return nullptr; }  // what it shows, if that exists outside of it
     LMediaVideoFormat GetSourceFormat() const { return GetSource() ? GetSource()->format : LMediaVideoFormat(); }
     virtual int64_t GetSourceDuration() const { return 0; }  // 0: nothing that plays
+    int64_t GetFullDuration() const;                         // at its speed, with what is cut off
     virtual bool IsAnimated() const;
     virtual bool HasSound() const { return false; }
 
@@ -78,6 +80,10 @@ protected:
 private:
     std::string name_;
 };
+
+// Copies have the parents of the originals. This gives them the copies of these parents instead; who has none among
+// them is left without.
+void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies);
 
 // Shows nothing: a parent for others.
 class MVObjectNull : public MVObject {

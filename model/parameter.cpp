@@ -62,6 +62,11 @@ bool MVAnimatedValue<T>::RemoveKey(const MVKey& key) {
 }
 
 template <class T>
+bool MVAnimatedValue<T>::RemoveSelectedKeys() {
+    return !kKeysStay<T> && Keyed::RemoveSelectedKeys();
+}
+
+template <class T>
 bool MVAnimatedValue<T>::SetKeyHandleMode(const MVKey& key, MVHandleMode mode) {
     return !kKeysStay<T> && Keyed::SetKeyHandleMode(key, mode);
 }
@@ -98,6 +103,15 @@ std::vector<MVKeyReference> CollectKeys(MVModelNode& node) {
         for (const MVKey& key : parameter->KeyList()) keys.push_back({parameter, key.id});
     }
     return keys;
+}
+
+std::vector<MVAnimationBase*> CollectSelectedParameters(MVModelNode& node) {
+    std::vector<MVAnimationBase*> parameters = CollectParameters(node);
+    std::erase_if(parameters, [](MVAnimationBase* parameter) {
+        const auto isSelected = [](const MVKey& key) { return key.Has(MVKey::Selected); };
+        return parameter->Type() == MVNodeType::Gradient || std::ranges::none_of(parameter->KeyList(), isSelected);
+    });
+    return parameters;
 }
 
 bool HasKeysBelow(const MVModelNode& node) {

@@ -14,10 +14,19 @@ class MVKeyList {
 public:
     class iterator {
     public:
+        using value_type = MVKey;
+        using difference_type = ptrdiff_t;
+
+        iterator() = default;
         MVKey& operator*() const { return *reinterpret_cast<MVKey*>(at_); }
         iterator& operator++() {
             at_ += stride_;
             return *this;
+        }
+        iterator operator++(int) {
+            const iterator before = *this;
+            ++*this;
+            return before;
         }
         bool operator==(const iterator& other) const { return at_ == other.at_; }
 
@@ -25,8 +34,8 @@ public:
         friend MVKeyList;
         iterator(char* at, size_t stride) : at_(at), stride_(stride) {}
 
-        char* at_;
-        size_t stride_;
+        char* at_ = nullptr;
+        size_t stride_ = 0;
     };
 
     template <class Key>
@@ -66,6 +75,7 @@ public:
     // False when nothing was done. The keys of whole numbers stay as they were set; texts and paths have no ease.
     virtual bool RetimeKey(const MVKey& key, double time) = 0;
     virtual bool RemoveKey(const MVKey& key) = 0;
+    virtual bool RemoveSelectedKeys() = 0;
     virtual bool SetKeyHandleMode(const MVKey& key, MVHandleMode mode) = 0;
     virtual bool UpdateKeyHandles(const MVKey& key) = 0;
     virtual bool SetEaseHandles(const MVKey& key) = 0;
@@ -95,6 +105,7 @@ public:
 
     bool RetimeKey(const MVKey& key, double time) override;
     bool RemoveKey(const MVKey& key) override;
+    bool RemoveSelectedKeys() override;
     bool SetKeyHandleMode(const MVKey& key, MVHandleMode mode) override;
     bool UpdateKeyHandles(const MVKey& key) override { return Keyed::UpdateKeyHandles(key); }
     bool SetEaseHandles(const MVKey& key) override;
@@ -147,3 +158,5 @@ struct MVKeyReference {
 std::vector<MVAnimationBase*> CollectParameters(MVModelNode& node);
 std::vector<MVKeyReference> CollectKeys(MVModelNode& node);
 bool HasKeysBelow(const MVModelNode& node);
+// Those with selected keys. Gradients never count: their keys aren't copied.
+std::vector<MVAnimationBase*> CollectSelectedParameters(MVModelNode& node);

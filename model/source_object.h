@@ -59,7 +59,7 @@ public:
     MVSourceComposition* GetSource() const override { return source_ ? source_->composition : nullptr; }
     void SetSource(MVSourceComposition* source);  // one that doesn't contain this object
     // Outlives the composition, to find it again after undo.
-    MVSerial GetSourceSerial() const { return source_ ? source_->serial : 0; }
+    MVSerial GetSourceSerial() const;
 
     int64_t GetSourceDuration() const override { return GetSource() ? GetSource()->duration : 0; }
     bool IsAnimated() const override;

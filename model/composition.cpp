@@ -1,0 +1,149 @@
+#include "model/composition.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "corelib/text/format.h"
+#include "model/source_object.h"
+#include "model/time_math.h"
+
+namespace {
+
+constexpr int64_t kShortestForItems = 5000;
+
+std::vector<MVObject*> pointersOf(const MVSourceComposition& composition) {
+    std::vector<MVObject*> objects;
+    for (MVObject& object : composition.Objects()) objects.push_back(&object);
+    return objects;
+}
+
+bool isSeen(const MVObject& object) { return object.Type() != MVNodeType::SoundObject; }
+
+}  // namespace
+
+MVSourceComposition::MVSourceComposition(std::string itemName, LAspectRatio shape, int64_t length, double frameRate)
+    : MVProjectItem(MVNodeType::CompositionItem, std::move(itemName), length), aspect(shape) {
+    format.frameRate = frameRate;
+}
+
+MVSourceComposition::MVSourceComposition(const MVSourceComposition& other, MVCopy copy)
+    : MVProjectItem(other, copy),
+      aspect(other.aspect),
+      background(other.background),
+      backgroundColor(other.backgroundColor),
+      backgroundGradient(other.backgroundGradient),
+      backgroundImage(other.backgroundImage),
+      currentTime(other.currentTime),
+      viewOffset(other.viewOffset),
+      viewZoom(other.viewZoom),
+      previewQuality(other.previewQuality),
+      previousKeyOverlay(other.previousKeyOverlay) {
+    LinkCopiedParents(pointersOf(other), pointersOf(*this));
+    if (copy == MVCopy::New) return;
+    hoveredObject = other.hoveredObject;
+    lastClickedObject = other.lastClickedObject;
+    lastChangedParameter = other.lastChangedParameter;
+    selectionMode_ = other.selectionMode_;
+    editedObject_ = other.editedObject_;
+    editedProperty_ = other.editedProperty_;
+}
+
+MVSourceComposition::~MVSourceComposition() { *link_ = {nullptr, Serial()}; }
+
+std::unique_ptr<MVModelNode> MVSourceComposition::Clone(MVCopy copy) const {
+    return std::make_unique<MVSourceComposition>(*this, copy);
+}
+
+std::unique_ptr<MVObject> MVSourceComposition::CreateObject() { return std::make_unique<MVObjectComposition>(this); }
+
+std::unique_ptr<MVSourceComposition> MVSourceComposition::CreateForItems(std::span<const MVProjectItem* const> items) {
+    if (items.empty()) return nullptr;
+    int64_t longest = kShortestForItems;
+    for (const MVProjectItem* item : items) longest = std::max(longest, item->duration);
+    return std::make_unique<MVSourceComposition>(items[0]->name + " Композиция", LAspectRatio{16, 9}, longest);
+}
+
+void MVSourceComposition::SetBackgroundImage(const LImageBuffer& image) {
+    backgroundImage = std::make_shared<MVEmbeddedImage>(image);
+}
+
+MVObject* MVSourceComposition::FindObject(MVSerial serial) const {
+    const auto found = std::ranges::find(GetChildren(), serial, [](const auto& child) { return child->Serial(); });
+    return found == GetChildren().end() ? nullptr : static_cast<MVObject*>(found->get());
+}
+
+std::string MVSourceComposition::MakeUniqueObjectName(const std::string& base) const {
+    std::unordered_set<std::string_view> names;
+    for (const MVObject& object : Objects()) names.insert(object.GetName());
+    for (int number = 1;; ++number) {
+        const std::string name = FormatString("%s %d", base, number);
+        if (!names.contains(name)) return name;
+    }
+}
+
+bool MVSourceComposition::IsObjectVisible(const MVObject& object) const {
+    if (!isSeen(object) || object.Has(MVObject::Hidden)) return false;
+    return object.Has(MVObject::Solo) || !HasSolo(isSeen);
+}
+
+bool MVSourceComposition::IsObjectAudible(const MVObject& object) const {
+    if (!object.HasSound() || object.Has(MVObject::Muted)) return false;
+    return object.Has(MVObject::Solo) || !HasSolo(&MVObject::HasSound);
+}
+
+std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) const {
+    const bool hasSolo = HasSolo(isSeen);
+    std::vector<MVObject*> visible;
+    for (MVObject& object : Objects() | std::views::reverse) {
+        if (!isSeen(object) || object.Has(MVObject::Hidden) || (hasSolo && !object.Has(MVObject::Solo))) continue;
+        const int64_t start = object.origin + object.inPoint;
+        if (start <= time && time <= start + object.duration) visible.push_back(&object);
+    }
+    return visible;
+}
+
+bool MVSourceComposition::HasBlendedObjectAt(int64_t time) const {
+    return std::ranges::any_of(GetVisibleObjectsAt(time),
+                               [](const MVObject* object) { return object->blendMode != 0; });
+}
+
+std::vector<const MVSourceComposition*> MVSourceComposition::CollectCompositions() const {
+    std::vector<const MVSourceComposition*> found = {this};
+    std::unordered_set<const MVSourceComposition*> known = {this};
+    for (size_t i = 0; i < found.size(); ++i) {
+        for (const MVObject& object : found[i]->Objects()) {
+            if (object.Type() != MVNodeType::CompositionObject) continue;
+            const MVSourceComposition* shown = static_cast<const MVObjectComposition&>(object).GetSource();
+            if (shown && known.insert(shown).second) found.push_back(shown);
+        }
+    }
+    return found;
+}
+
+bool MVSourceComposition::ContainsComposition(const MVSourceComposition& other) const {
+    const auto all = CollectCompositions();
+    return std::ranges::find(all, &other) != all.end();
+}
+
+bool MVSourceComposition::UsesItem(const MVProjectItem& item) const {
+    return std::ranges::any_of(Objects(), [&](const MVObject& object) {
+        const MVProjectItem* source = object.GetSource();
+        return source == &item || (object.Type() == MVNodeType::VideoObject &&
+                                   static_cast<const MVVideoSource*>(source)->sound.get() == &item);
+    });
+}
+
+MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t time) {
+    MVRectangle extent;
+    bool isFirst = true;
+    for (const MVObject& object : composition.Objects()) {
+        for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(time - object.origin)).corners) {
+            if (isFirst) extent = {corner.x, corner.y, corner.x, corner.y};
+            isFirst = false;
+            extent = {std::min(extent.left, corner.x), std::min(extent.top, corner.y), std::max(extent.right, corner.x),
+                      std::max(extent.bottom, corner.y)};
+        }
+    }
+    return extent;
+}

@@ -1,0 +1,150 @@
+// How the objects of a composition stand to each other: their order, their parents, and their times.
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "model/composition.h"
+#include "model/time_math.h"
+
+namespace {
+
+const MVTransform* parentOf(const MVObject& object) { return object.GetTransform().GetParentTransform(); }
+
+// The object is one of them.
+std::vector<MVObject*> siblingsOf(const MVSourceComposition& composition, const MVObject& object) {
+    std::vector<MVObject*> siblings;
+    for (MVObject& other : composition.Objects()) {
+        if (parentOf(other) == parentOf(object)) siblings.push_back(&other);
+    }
+    return siblings;
+}
+
+std::vector<MVObject*> movableObjects(const MVSourceComposition& composition) {
+    std::vector<MVObject*> objects = composition.GetSelectedObjects();
+    std::erase_if(objects, [](const MVObject* object) { return object->Has(MVObject::Locked); });
+    return objects;
+}
+
+bool isSelected(const MVObject* object) { return object->selected; }
+
+}  // namespace
+
+void MVSourceComposition::MoveObject(const MVObject& object, const MVObject& anchor, bool behind) {
+    if (&object == &anchor) return;
+    auto taken = TakeChild(object);
+    InsertChild(IndexOfChild(anchor) + behind, std::move(taken));
+}
+
+void MVSourceComposition::MoveObjectForward(const MVObject& object, bool keepBlock) {
+    const std::vector<MVObject*> siblings = siblingsOf(*this, object);
+    const auto at = std::ranges::find(siblings, &object);
+    if (at == siblings.begin() || (keepBlock && at[-1]->selected)) return;
+    MoveObject(object, *at[-1], false);
+}
+
+void MVSourceComposition::MoveObjectBackward(const MVObject& object, bool keepBlock) {
+    const std::vector<MVObject*> siblings = siblingsOf(*this, object);
+    const auto at = std::ranges::find(siblings, &object);
+    if (at + 1 == siblings.end() || (keepBlock && at[1]->selected)) return;
+    MoveObject(object, *at[1], true);
+}
+
+void MVSourceComposition::MoveSelectedForward() {
+    for (const MVObject* object : movableObjects(*this)) MoveObjectForward(*object, true);
+}
+
+void MVSourceComposition::MoveSelectedBackward() {
+    for (const MVObject* object : movableObjects(*this) | std::views::reverse) MoveObjectBackward(*object, true);
+}
+
+void MVSourceComposition::BringSelectedToFront() {
+    for (const MVObject* object : movableObjects(*this)) {
+        const std::vector<MVObject*> siblings = siblingsOf(*this, *object);
+        const auto other = std::ranges::find_if_not(siblings, isSelected);
+        if (other != siblings.end() && siblings[0] != object) MoveObject(*object, **other, false);
+    }
+}
+
+void MVSourceComposition::SendSelectedToBack() {
+    for (const MVObject* object : movableObjects(*this) | std::views::reverse) {
+        const std::vector<MVObject*> siblings = siblingsOf(*this, *object);
+        const auto other = std::find_if_not(siblings.rbegin(), siblings.rend(), isSelected);
+        if (other != siblings.rend()) MoveObject(*object, **other, true);
+    }
+}
+
+void MVSourceComposition::MoveObjectUp(const MVObject& object) {
+    const size_t index = IndexOfChild(object);
+    if (index > 0) InsertChild(index - 1, TakeChild(object));
+}
+
+void MVSourceComposition::MoveObjectDown(const MVObject& object) {
+    const size_t index = IndexOfChild(object);
+    if (index + 1 < GetChildren().size()) InsertChild(index + 1, TakeChild(object));
+}
+
+void MVSourceComposition::SpliceObjectList(std::vector<std::unique_ptr<MVObject>> objects, const MVObject* anchor,
+                                           bool behind) {
+    size_t index = anchor ? IndexOfChild(*anchor) + behind : 0;
+    for (auto& object : objects) InsertChild(index++, std::move(object));
+}
+
+MVObject* MVSourceComposition::FindParentObject(const MVObject& object) const {
+    const MVTransform* parent = parentOf(object);
+    for (MVObject& other : Objects()) {
+        if (&other.GetTransform() == parent) return &other;
+    }
+    return nullptr;
+}
+
+bool MVSourceComposition::HasChildObjects(const MVObject& object) const {
+    return std::ranges::any_of(Objects(),
+                               [&](const MVObject& other) { return parentOf(other) == &object.GetTransform(); });
+}
+
+std::vector<MVObject*> MVSourceComposition::CollectDescendants(const MVObject& object) const {
+    std::unordered_map<const MVTransform*, std::vector<MVObject*>> childrenOf;
+    for (MVObject& other : Objects() | std::views::reverse) childrenOf[parentOf(other)].push_back(&other);
+
+    std::vector<MVObject*> descendants, next = childrenOf[&object.GetTransform()];
+    while (!next.empty()) {
+        MVObject* child = next.back();
+        next.pop_back();
+        descendants.push_back(child);
+        const std::vector<MVObject*>& below = childrenOf[&child->GetTransform()];
+        next.insert(next.end(), below.begin(), below.end());
+    }
+    return descendants;
+}
+
+void MVSourceComposition::SelectDescendants(const MVObject& object, bool select) const {
+    for (MVObject* descendant : CollectDescendants(object)) descendant->selected = select;
+}
+
+void MVSourceComposition::DetachChildren(const MVObject& object) {
+    for (MVObject& child : Objects()) {
+        if (parentOf(child) != &object.GetTransform()) continue;
+        const auto now = static_cast<double>(currentTime - child.origin);
+        child.GetTransform().SetParent(object.GetTransform().GetParentTransform(), now);
+    }
+}
+
+void MVSourceComposition::DeleteObject(const MVObject& object) {
+    if (object.Parent() != this) return;
+    DetachChildren(object);
+    SetEditedProperty(nullptr);
+    if (GetEditedObject() == &object) SetEditedObject(nullptr, MVSelectionMode::Object);
+    TakeChild(object);
+}
+
+void MVSourceComposition::DeleteSelectedObjects() {
+    for (const MVObject* object : movableObjects(*this)) DeleteObject(*object);
+}
+
+void MVSourceComposition::ScaleSpeed(double factor) {
+    for (MVObject& object : Objects()) {
+        const int64_t start = factor > 0 ? object.origin : duration - object.origin - object.GetFullDuration();
+        object.origin = RoundToInteger(static_cast<double>(start) / std::abs(factor));
+        object.ChangeSpeed(object.speed * factor);
+    }
+}

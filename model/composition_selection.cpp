@@ -1,0 +1,149 @@
+// What is selected in a composition: objects, a part of one that is being edited, keys and vertices.
+#include <algorithm>
+
+#include "corelib/settings/variants.h"
+#include "model/composition.h"
+#include "model/shape_object.h"
+#include "model/text_object.h"
+#include "model/time_math.h"
+
+namespace {
+
+template <class Action>
+void forEachVertexPath(const MVSourceComposition& composition, Action action) {
+    for (MVObject& object : composition.Objects()) {
+        if (object.Type() == MVNodeType::ShapeObject) action(static_cast<MVObjectShape&>(object).GetVertexPath());
+        for (MVMask& mask : object.GetMasks().Masks()) action(mask.GetVertexPath());
+    }
+}
+
+MVModelNode* selectedEffect(MVEffectList& effects) {
+    for (MVEffect& effect : effects.Effects()) {
+        if (effect.selected) return &effect;
+    }
+    return &effects;
+}
+
+MVModelNode* selectedMask(MVMaskList& masks) {
+    const auto all = masks.Masks();
+    const auto first = std::ranges::find_if(all, &MVMask::selected);
+    if (first == all.end()) return nullptr;
+    if (std::ranges::all_of(all, &MVMask::selected)) return &masks;
+    return &*first;
+}
+
+}  // namespace
+
+std::vector<MVObject*> MVSourceComposition::GetSelectedObjects() const {
+    std::vector<MVObject*> selected;
+    for (MVObject& object : Objects()) {
+        if (object.selected) selected.push_back(&object);
+    }
+    return selected;
+}
+
+void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMode mode) {
+    editedObject_ = object ? object->Serial() : 0;
+    selectionMode_ = mode;
+}
+
+void MVSourceComposition::SelectObject(MVObject& object, MVSelectionMode mode) {
+    for (MVObject& other : Objects()) other.selected = false;
+    object.selected = mode != MVSelectionMode::Fill;
+    SetEditedObject(mode == MVSelectionMode::Object ? nullptr : &object, mode);
+
+    if (object.FindBySerial(editedProperty_)) return;  // the caller chose it
+    if (mode == MVSelectionMode::Text && object.Type() == MVNodeType::TextObject) {
+        SetEditedProperty(&static_cast<MVObjectText&>(object).GetText());
+    } else if (mode == MVSelectionMode::Vertices && object.Type() == MVNodeType::ShapeObject) {
+        SetEditedProperty(&static_cast<MVObjectShape&>(object).GetVertexPath());
+    }
+}
+
+MVModelNode* MVSourceComposition::GetEditedProperty() const {
+    if (!editedProperty_) return nullptr;
+    if (MVObject* object = GetEditedObject()) {  // nearly always one of its properties
+        if (MVModelNode* property = object->FindBySerial(editedProperty_)) return property;
+    }
+    for (MVObject& object : Objects()) {
+        if (MVModelNode* property = object.FindBySerial(editedProperty_)) return property;
+    }
+    return nullptr;
+}
+
+MVModelNode* MVSourceComposition::GetSelectedProperty() const {
+    if (MVModelNode* property = GetEditedProperty()) return property;
+    MVObject* object = GetEditedObject();
+    if (!object) return nullptr;
+    if (selectionMode_ == MVSelectionMode::Effects) return selectedEffect(object->GetEffects());
+    if (selectionMode_ == MVSelectionMode::Masks) return selectedMask(object->GetMasks());
+    return nullptr;
+}
+
+void MVSourceComposition::ClearSelection() {
+    DeselectAllKeys();
+    SetEditedObject(nullptr, MVSelectionMode::Object);
+    SetEditedProperty(nullptr);
+    for (MVObject& object : Objects()) object.selected = false;
+}
+
+bool MVSourceComposition::HasSelectedKeys() const {
+    return std::ranges::any_of(Objects(), [](MVObject& object) { return !CollectSelectedParameters(object).empty(); });
+}
+
+bool MVSourceComposition::DeselectAllKeys() {
+    bool found = false;
+    for (MVObject& object : Objects()) {
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            for (MVKey& key : parameter->KeyList()) {
+                found |= key.Has(MVKey::Selected);
+                key.Set(MVKey::Selected, false);
+            }
+        }
+    }
+    return found;
+}
+
+bool MVSourceComposition::DeleteSelectedKeys() {
+    bool found = false;
+    for (MVObject& object : Objects()) {
+        for (MVAnimationBase* parameter : CollectParameters(object)) found |= parameter->RemoveSelectedKeys();
+    }
+    return found;
+}
+
+bool MVSourceComposition::MoveKeyToTime(const MVKeyReference& reference, double time) {
+    const MVKey* key = reference.parameter->FindKey(reference.key);
+    const MVModelNode* object = reference.parameter;
+    while (object && !IsObject(object->Type())) object = object->Parent();
+    if (!key || !object) return false;
+    const auto start = static_cast<double>(-static_cast<const MVObject*>(object)->origin);
+    const double end = std::max(start, start + static_cast<double>(duration));
+    return reference.parameter->RetimeKey(*key, std::clamp(KeyTimeOnFrame(time, format.frameRate), start, end));
+}
+
+bool MVSourceComposition::HasSelectedVertices() const {
+    bool found = false;
+    forEachVertexPath(*this, [&](const MVVertexPath& path) { found |= path.HasSelectedVertices(); });
+    return found;
+}
+
+void MVSourceComposition::DeselectAllVertices() {
+    forEachVertexPath(*this, [](MVVertexPath& path) { path.SelectAllVertices(false); });
+}
+
+std::string BuildCanvasSelectionHint(const MVSourceComposition& composition, const MVObject& object) {
+    std::string hint = "Удерживайте Command, чтобы повернуть выбранный объект или изменить точку привязки.";
+    if (!object.GetMasks().GetChildren().empty()) {
+        hint += "\nЩелкните выбранный объект для редактирования маски.";
+    } else if (composition.GetSelectionMode() == MVSelectionMode::Masks) {
+        return hint;
+    } else if (object.Type() == MVNodeType::TextObject) {
+        hint += IsSplitVariantOn("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff")
+                    ? "\nДважды щелкните выделенный объект, чтобы отредактировать текст."
+                    : "\nЩелкните выбранный объект для редактирования текста.";
+    } else if (object.Type() == MVNodeType::ShapeObject) {
+        hint += "\nЩелкните выбранный объект для редактирования вершин фигуры.";
+    }
+    return hint;
+}
