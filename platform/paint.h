@@ -63,8 +63,8 @@ public:
     void clip(const Path& path, bool winding);
     void clipOut(const Path& path);
     void beginLayer();  // what follows is drawn as one picture ...
-    void endLayer(double alpha, const Image* mask = nullptr,
-                  const Affine& maskPlace = {});  // ... through the mask's alpha
+    // ... through the alpha of the mask, which is placed like a pattern but isn't repeated.
+    void endLayer(double alpha, const Image* mask = nullptr, const Affine& maskPlace = {});
 
     void fill(Rect area, const Brush& brush);
     void fill(const Path& path, bool winding, const Brush& brush);

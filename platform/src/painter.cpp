@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "corelib/threads/parallel.h"
 #include "platform/src/blend.h"
 #include "platform/src/image_impl.h"
 #include "platform/src/painter_impl.h"
@@ -15,7 +16,8 @@ namespace platform {
 
 namespace {
 
-constexpr double kLargestGlyphs = 200;  // pixels; larger text is filled as outlines
+constexpr double kSmallestGlyphs = 4, kLargestGlyphs = 200;  // pixels; other text is filled as outlines
+constexpr int64_t kPixelsAlone = 200'000;                    // larger pictures are drawn by all threads
 
 Path rectangle(Rect r) {
     Path path;
@@ -33,7 +35,7 @@ Rect rectOf(const LRectangle& r) { return {double(r.left), double(r.top), double
 
 int pixelBytes(PixelView::Layout layout) { return layout == PixelView::Bgr ? 3 : 4; }
 
-int toPixel(double value) { return static_cast<int>(std::clamp(value, -1e9, 1e9)); }
+int toPixel(double value) { return value > -1e9 ? static_cast<int>(std::min(value, 1e9)) : -1'000'000'000; }
 
 // The pixels that the rectangle touches.
 LRectangle touched(Rect r) {
@@ -157,6 +159,12 @@ Painter::Impl::Impl(QPainter& painter) : native(&painter) {
         for (int y = part.top; y < part.bottom; ++y) std::fill_n(mask->at(part.left, y), part.Width(), uint8_t(255));
     }
     state.mask = mask;
+}
+
+Painter::Impl::Impl(const Impl& whole, int top, int bottom)
+    : surface(whole.surface), base(whole.base), state(whole.state) {
+    state.clip.top = std::max(state.clip.top, top);
+    state.clip.bottom = std::min(state.clip.bottom, bottom);
 }
 
 Painter::Impl::~Impl() {
@@ -294,7 +302,19 @@ void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& mask
 // `place`: from the picture's pixels to the painter's space; `to` is what it covers there.
 void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
     const Affine toSurface = toPixels() * place;
-    if (pixels.width < 1 || pixels.height < 1 || toSurface.determinant() == 0 || state.clip.IsEmpty()) return;
+    if (pixels.width < 1 || pixels.height < 1 || toSurface.determinant() == 0) return;
+    const LRectangle covered = state.clip.Intersected(touched(boxOf(toPixels(), to)));
+    if (covered.IsEmpty()) return;
+    if (int64_t(covered.Width()) * covered.Height() > kPixelsAlone) {
+        ParallelRows(covered.Height(), [&](int first, int last) {
+            Impl(*this, covered.top + first, covered.top + last).drawPart(pixels, toSurface, to, alpha);
+        });
+    } else {
+        drawPart(pixels, toSurface, to, alpha);
+    }
+}
+
+void Painter::Impl::drawPart(const PixelView& pixels, const Affine& toSurface, Rect to, double alpha) {
     const int across = state.smooth ? shrinkage(std::hypot(toSurface.a, toSurface.b)) : 1;
     const int down = state.smooth ? shrinkage(std::hypot(toSurface.c, toSurface.d)) : 1;
     if (isMove(toSurface) || (pixels.layout == PixelView::BgraPremultiplied && across == 1 && down == 1)) {
@@ -432,11 +452,11 @@ void Painter::draw(const TextLayout& text, Point topLeft) {
     const Affine kept = transform();
     concat({.tx = topLeft.x, .ty = topLeft.y});
     const Affine place = impl_->toPixels();
-    const bool plain = isUpright(place) && place.a == place.d && place.a > 0;
     const double pixels = place.a * laid.unit * kLayoutSize;
+    const bool plain = isUpright(place) && place.a == place.d && pixels >= kSmallestGlyphs && pixels <= kLargestGlyphs;
     const bool outlined = text.impl().outlinePercent > 0;
 
-    if (outlined || !plain || pixels > kLargestGlyphs) {
+    if (outlined || !plain) {
         impl_->fill(laid.outline(), true, Brush::solid(colour));
     } else {
         impl_->drawGlyphs(laid, colour);

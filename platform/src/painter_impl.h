@@ -28,6 +28,7 @@ struct Painter::Impl {
     // never grows beyond this one. `native` outlives the painter and isn't used meanwhile.
     explicit Impl(QPainter& native);
     Impl(const PixelView& pixels, Point origin);
+    Impl(const Impl& whole, int top, int bottom);  // for some of its rows, in another thread
     ~Impl();
 
     // Pixels and the place that they take among all pixels of the picture or window.
@@ -80,6 +81,7 @@ struct Painter::Impl {
     void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, bool opaque);
     void clipTo(const Path& path, bool winding, bool outside);
     void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
+    void drawPart(const PixelView& pixels, const Affine& toSurface, Rect to, double alpha);
     void drawGlyphs(const LaidText& text, Colour colour);
 
     QPainter* native = nullptr;

@@ -22,7 +22,7 @@ struct Face {
 
     QFont font() const;  // at the size that texts are laid out in
 };
-constexpr int kLayoutSize = 512;
+constexpr int kLayoutSize = 256;  // pixels; of much larger fonts Qt measures every glyph anew
 
 struct Font::Impl {
     FontSpec spec;

@@ -271,6 +271,25 @@ TEST(Painter, ThreadsAndBandsPaintAlike) {
     }
 }
 
+TEST(Painter, LargePicturesHaveNoSeams) {
+    std::vector<uint32_t> pixels(300 * 200);
+    for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = static_cast<uint32_t>(i * 2654435761u) | 0xFF000000;
+    const PixelView picture = {reinterpret_cast<uint8_t*>(pixels.data()), 300, 200, 1200, PixelView::Bgra};
+    for (const Affine& place : {Affine{2.7, 0, 0, 2.7, 0.3, 0}, Affine{2, 0.5, -0.5, 2, 100, 0}}) {
+        const auto paint = [&](Painter& painter) {
+            painter.concat(place);
+            painter.draw(picture, {0, 0, 300, 200}, 0.8);
+        };
+        Canvas whole(800, 600), rows(800, 600);
+        paint(whole.painter);
+        for (int y = 0; y < 600; ++y) {
+            Painter painter(rows.rows(y, y + 1), {0, double(y)});
+            paint(painter);
+        }
+        EXPECT_EQ(whole.pixels, rows.pixels);
+    }
+}
+
 TEST(Painter, OutlinesMatchPaintedText) {
     const App app("test");
     for (const char* text : {"Жыщ ё A", "Wiggly 日"}) {
