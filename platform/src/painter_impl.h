@@ -21,7 +21,7 @@
 
 namespace platform {
 
-struct LaidText;
+class LaidText;
 
 struct Painter::Impl {
     // The way `native` stands now becomes the painter's own space: the transform is the identity there, and the clip

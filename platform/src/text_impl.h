@@ -29,15 +29,24 @@ struct Font::Impl {
     std::shared_ptr<const Face> face;
 };
 
+// A text as it is shown, with the way back to its bytes.
+struct ShownText {
+    QString text;
+    std::vector<int> bytes;  // where each unit of `text` stands
+
+    void add(const ShownText& from, qsizetype start, qsizetype length);
+    void add(QChar c, int byte);
+};
+
 // A text in its box. Layouts of the same text share it, but never between threads.
-struct LaidText {
+class LaidText {
+public:
     LaidText(const std::string& text, const Font& font, const TextBox& box);
 
     const Path& outline();  // in the box; made once
 
-    double unit;  // points to one unit of the runs
-    QString shown;
-    std::vector<int> bytes;  // of each unit of `shown`, and its end: where it stands in the text
+    double unit;  // points to one unit of `layout` and `runs`
+    ShownText shown;
     QTextLayout layout;
     std::vector<TextLayout::Line> lines;
     std::vector<Point> starts;  // of the lines: the left end of the baseline
@@ -47,6 +56,11 @@ struct LaidText {
     double width;  // of the box; of the widest line when it has no bounds
 
 private:
+    double heightOf(const QTextLine& line, const TextBox& box) const;
+    void fit(const TextBox& box);
+    void measureLines(const TextBox& box, int textSize);
+    void placeLines(const Font& font, const TextBox& box);
+
     Path outline_;
 };
 

@@ -18,24 +18,9 @@ constexpr double kTabSizes = 4;       // font sizes from one tab stop to the nex
 constexpr double kEndless = 1 << 24;  // in layout units
 constexpr QChar kEllipsis(0x2026);
 
-// A piece of the text as it is shown, with the way back to the text's bytes.
-struct Shown {
-    QString text;
-    std::vector<int> bytes;  // one a unit
-
-    void add(const Shown& from, qsizetype start, qsizetype length) {
-        text += QStringView(from.text).mid(start, length);
-        bytes.insert(bytes.end(), from.bytes.begin() + start, from.bytes.begin() + start + length);
-    }
-    void add(QChar c, int byte) {
-        text += c;
-        bytes.push_back(byte);
-    }
-};
-
 // Every kind of line break becomes one separator.
-Shown shownText(const std::string& text) {
-    Shown shown;
+ShownText shownText(const std::string& text) {
+    ShownText shown;
     const auto size = static_cast<int>(text.size());
     for (int at = 0; at < size;) {
         if (text[at] == '\r' || text[at] == '\n') {
@@ -63,8 +48,8 @@ void layOut(QTextLayout& layout, QTextOption::WrapMode mode, double width) {
 }
 
 // What is left of one line in `width` units.
-Shown trimmed(const Shown& line, const QFont& font, double width, TextBox::Trim trim) {
-    Shown result;
+ShownText trimmed(const ShownText& line, const QFont& font, double width, TextBox::Trim trim) {
+    ShownText result;
     if (trim == TextBox::Tail || trim == TextBox::MiddleDots) {
         const auto mode = trim == TextBox::Tail ? Qt::ElideRight : Qt::ElideMiddle;
         const QString elided = QFontMetricsF(font).elidedText(line.text, mode, width);
@@ -86,93 +71,107 @@ Shown trimmed(const Shown& line, const QFont& font, double width, TextBox::Trim 
 
 }  // namespace
 
+void ShownText::add(const ShownText& from, qsizetype start, qsizetype length) {
+    text += QStringView(from.text).mid(start, length);
+    bytes.insert(bytes.end(), from.bytes.begin() + start, from.bytes.begin() + start + length);
+}
+
+void ShownText::add(QChar c, int byte) {
+    text += c;
+    bytes.push_back(byte);
+}
+
 LaidText::LaidText(const std::string& text, const Font& font, const TextBox& box)
-    : unit(font.spec().size / kLayoutSize) {
-    const Face& face = *font.impl().face;
-    const QFont native = face.font();
+    : unit(font.spec().size / kLayoutSize), shown(shownText(text)) {
     const bool wraps = box.wrap && box.width > 0;
-    const auto mode = wraps ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap;
-    const double room = (box.width + kTolerance) / unit;
-    Shown whole = shownText(text);
-
-    layout.setFont(native);
+    layout.setFont(font.impl().face->font());
     layout.setCacheEnabled(true);
-    layout.setText(whole.text);
+    layout.setText(shown.text);
     if (box.align == TextBox::Justify) layout.setTextOption(QTextOption(Qt::AlignJustify));
-    layOut(layout, mode, wraps ? room : kEndless);
+    layOut(layout, wraps ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap,
+           wraps ? (box.width + kTolerance) / unit : kEndless);
+    if (box.trim != TextBox::None && box.width > 0) fit(box);
+    measureLines(box, static_cast<int>(text.size()));
+    placeLines(font, box);
+}
 
-    const auto heightOf = [&](const QTextLine& line) {
-        const double height = (line.ascent() + line.descent() + std::max(0.0, line.leading())) * unit;
-        return box.maxLineHeight > 0 ? std::min(height, box.maxLineHeight) : height;
-    };
-    if (box.trim != TextBox::None && box.width > 0) {
-        int kept = 0;
-        double bottom = 0;
-        bool tooWide = false;
-        for (; kept < layout.lineCount(); ++kept) {
-            bottom += heightOf(layout.lineAt(kept)) + (kept ? box.lineSpacing : 0);
-            if (kept && box.height > 0 && bottom > box.height + kTolerance) break;
-            tooWide |= layout.lineAt(kept).naturalTextWidth() > room;
-        }
-        if (tooWide || kept < layout.lineCount()) {
-            Shown fitting;
-            for (int i = 0; i < kept; ++i) {
-                const int start = layout.lineAt(i).textStart();
-                int end = start + layout.lineAt(i).textLength();
-                const bool cutsOff = i + 1 == kept && kept < layout.lineCount();
-                if (cutsOff)
-                    end = static_cast<int>(whole.text.size());  // the last line holds the beginning of the rest
-                Shown line;
-                line.add(whole, start, end - start);
-                const qsizetype separator = line.text.indexOf(QChar::LineSeparator);
-                if (separator >= 0) {
-                    line.text.truncate(separator);
-                    line.bytes.resize(static_cast<size_t>(separator));
-                }
-                line = trimmed(line, native, room, box.trim);
-                if (i) fitting.add(QChar::LineSeparator, whole.bytes[start]);
-                fitting.add(line, 0, line.text.size());
-            }
-            whole = std::move(fitting);
-            layout.setText(whole.text);
-            layOut(layout, QTextOption::NoWrap, kEndless);
-        }
+double LaidText::heightOf(const QTextLine& line, const TextBox& box) const {
+    const double height = (line.ascent() + line.descent() + std::max(0.0, line.leading())) * unit;
+    return box.maxLineHeight > 0 ? std::min(height, box.maxLineHeight) : height;
+}
+
+// Drops the lines below the box, but never the first, and trims those that are too wide. The last one that is kept
+// shows the beginning of all that follows it.
+void LaidText::fit(const TextBox& box) {
+    const double room = (box.width + kTolerance) / unit;
+    const int count = layout.lineCount();
+    int kept = 0;
+    bool tooWide = false;
+    for (double bottom = 0; kept < count; ++kept) {
+        bottom += heightOf(layout.lineAt(kept), box);
+        if (kept && box.height > 0 && bottom > box.height + kTolerance) break;
+        bottom += box.lineSpacing;
+        tooWide |= layout.lineAt(kept).naturalTextWidth() > room;
     }
-    shown = whole.text;
-    bytes = std::move(whole.bytes);
-    bytes.push_back(static_cast<int>(text.size()));
+    if (kept == count && !tooWide) return;
 
+    ShownText fitting;
+    for (int i = 0; i < kept; ++i) {
+        const qsizetype start = layout.lineAt(i).textStart(), end = start + layout.lineAt(i).textLength();
+        const qsizetype lineBreak = shown.text.indexOf(QChar::LineSeparator, start);
+        const qsizetype paragraphEnd = lineBreak < 0 ? shown.text.size() : lineBreak;
+        const bool cutsOff = i + 1 == kept && kept < count;
+        ShownText line;
+        line.add(shown, start, (cutsOff ? paragraphEnd : std::min(end, paragraphEnd)) - start);
+        line = trimmed(line, layout.font(), room, box.trim);
+        if (i) fitting.add(QChar::LineSeparator, shown.bytes[start]);
+        fitting.add(line, 0, line.text.size());
+    }
+    shown = std::move(fitting);
+    layout.setText(shown.text);
+    layOut(layout, QTextOption::NoWrap, kEndless);
+}
+
+void LaidText::measureLines(const TextBox& box, int textSize) {
+    const auto byteAt = [&](int unit) { return unit < shown.text.size() ? shown.bytes[unit] : textSize; };
     for (int i = 0; i < layout.lineCount(); ++i) {
         const QTextLine line = layout.lineAt(i);
-        const int first = bytes[line.textStart()], last = bytes[line.textStart() + line.textLength()];
-        const double height = heightOf(line), descent = line.descent() * unit;
+        int end = line.textStart() + line.textLength();
+        if (end > line.textStart() && shown.text[end - 1] == QChar::LineSeparator) --end;
+        const int first = byteAt(line.textStart());
+        const double height = heightOf(line, box), descent = line.descent() * unit;
         const double leading = std::max(0.0, line.leading()) * unit;
         if (i) used.h += box.lineSpacing;
-        lines.push_back({first, last - first, line.naturalTextWidth() * unit, used.h, height - descent - leading,
+        lines.push_back({first, byteAt(end) - first, line.naturalTextWidth() * unit, used.h, height - descent - leading,
                          descent, leading});
         used.w = std::max(used.w, lines.back().width);
         used.h += height;
     }
+}
 
+void LaidText::placeLines(const Font& font, const TextBox& box) {
     width = box.width > 0 ? box.width : used.w;
-    const double top = box.height > 0 ? (box.height - used.h) * (0.5 * std::clamp(box.valign, 0, 2)) : 0;
+    const double above = box.height > 0 ? (box.height - used.h) * 0.5 * std::clamp(box.valign, 0, 2) : 0;
+    const double before = box.align == TextBox::Centre ? 0.5 : box.align == TextBox::Right ? 1 : 0;
     for (int i = 0; i < layout.lineCount(); ++i) {
         QTextLine native = layout.lineAt(i);
         TextLayout::Line& line = lines[i];
-        const double part = box.align == TextBox::Centre ? 0.5 : box.align == TextBox::Right ? 1 : 0;
-        line.top += top;
-        starts.push_back({(width - line.width) * part, line.top + line.ascent});
-        native.setPosition({starts[i].x / unit, starts[i].y / unit - native.ascent()});
+        line.top += above;
+        const Point start = {(width - line.width) * before, line.top + line.ascent};
+        starts.push_back(start);
+        native.setPosition({start.x / unit, start.y / unit - native.ascent()});
         for (const QGlyphRun& run : native.glyphRuns()) runs.push_back(run);
+        if (!font.spec().underline && !font.spec().strike) continue;
 
-        const QString content = shown.mid(native.textStart(), native.textLength());
+        // From the first letter to the last: blanks at the ends stay without a line.
+        const QString content = shown.text.mid(native.textStart(), native.textLength());
         const auto isInk = [](QChar c) { return !c.isSpace(); };
-        const auto from = std::find_if(content.begin(), content.end(), isInk) - content.begin();
-        const auto to = content.rend() - std::find_if(content.rbegin(), content.rend(), isInk);
-        if (from >= to) continue;
-        const double a = native.cursorToX(native.textStart() + static_cast<int>(from)) * unit;
-        const double b = native.cursorToX(native.textStart() + static_cast<int>(to)) * unit;
-        const Rect ink = {std::min(a, b), starts[i].y, std::abs(b - a), font.underlineThickness()};
+        const auto first = std::find_if(content.begin(), content.end(), isInk) - content.begin();
+        const auto last = content.rend() - std::find_if(content.rbegin(), content.rend(), isInk);
+        if (first >= last) continue;
+        const double a = native.cursorToX(native.textStart() + static_cast<int>(first)) * unit;
+        const double b = native.cursorToX(native.textStart() + static_cast<int>(last)) * unit;
+        const Rect ink = {std::min(a, b), start.y, std::abs(b - a), font.underlineThickness()};
         if (font.spec().underline) decorations.push_back({ink.x, ink.y + font.underlineAt(), ink.w, ink.h});
         if (font.spec().strike) decorations.push_back({ink.x, ink.y - font.ascent() / 4, ink.w, ink.h});
     }
@@ -224,7 +223,7 @@ struct TextKey {
 
 // What this thread has laid out lately; widgets and lists paint the same texts again and again.
 struct TextCache {
-    static constexpr size_t kMost = 500;
+    static constexpr size_t kMost = 500, kLongestText = 10'000;
     std::unordered_map<TextKey, std::shared_ptr<LaidText>, TextKey::Hash> recent, older;
     std::vector<std::pair<QRawFont, QRawFont>> fonts;  // as laid out, as painted
     bool leavesWithApp = false;
@@ -240,6 +239,7 @@ struct TextCache {
     }
 
     std::shared_ptr<LaidText> find(const std::string& text, const Font& font, const TextBox& box) {
+        if (text.size() > kLongestText) return std::make_shared<LaidText>(text, font, box);
         TextKey key{text, font.impl().face, font.spec().size, font.spec().underline, font.spec().strike, box};
         std::shared_ptr<LaidText> laid;
         if (const auto found = recent.find(key); found != recent.end()) return found->second;
@@ -287,8 +287,8 @@ std::vector<TextLayout::Glyph> TextLayout::glyphs() const {
         for (int at = line.textStart(); at < end;) {
             const double a = line.cursorToX(at, QTextLine::Leading) * laid.unit;
             const double b = line.cursorToX(at, QTextLine::Trailing) * laid.unit;
-            if (laid.shown[at] != QChar::LineSeparator) {
-                glyphs.push_back({laid.bytes[at], {std::min(a, b), laid.starts[i].y}, std::abs(b - a)});
+            if (laid.shown.text[at] != QChar::LineSeparator) {
+                glyphs.push_back({laid.shown.bytes[at], {std::min(a, b), laid.starts[i].y}, std::abs(b - a)});
             }
             at = std::max(at + 1, laid.layout.nextCursorPosition(at));
         }

@@ -50,6 +50,7 @@ TEST_F(Text, BreaksAndPlacesLines) {
     const auto lines = layout.lines();
     ASSERT_EQ(lines.size(), 4u);
     EXPECT_EQ(lines[1].start, 4);
+    EXPECT_EQ(lines[1].length, 2) << "without its break";
     EXPECT_EQ(lines[3].start, 8);
     EXPECT_NEAR(lines[2].top, 2 * lines[1].top, 1e-6);
     const auto glyphs = layout.glyphs();
