@@ -160,7 +160,9 @@ void Window::Impl::applyFlags() {
         widget->overrideWindowFlags(flags());
         native->setFlags(flags());
     } else {
+        const QRect inner = widget->geometry();
         widget->setWindowFlags(flags());
+        widget->setGeometry(inner);  // Qt now takes its place for that of the title bar
     }
 }
 

@@ -50,6 +50,25 @@ TEST(Window, FramesAreExactAndToldAtOnce) {
     }
 }
 
+TEST(Window, ShowsWhereItWasPut) {
+    App app("test");
+    const auto show = [](Window& window) {
+        window.show();
+        for (int i = 0; i < 300 && !window.isKey(); ++i) runOnce(0.01);
+    };
+    const auto first = makeRef<TestWindow>();
+    show(*first);
+    first->frame();  // from now on it is known what a title bar takes
+    const Rect frame{50, 60, 300, 200};
+    for (const Window::Level level : {Window::Level::Normal, Window::Level::Modal, Window::Level::Floating}) {
+        const auto window = makeRef<TestWindow>();
+        window->setFrame(frame);
+        window->setLevel(level);
+        show(*window);
+        EXPECT_EQ(window->frame(), frame);
+    }
+}
+
 TEST(Window, KeyWindowsChangeInOrder) {
     App app("test");
     Log log;
