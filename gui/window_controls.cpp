@@ -1,5 +1,7 @@
 #include "gui/window_controls.h"
 
+#include <vector>
+
 #include "platform/controls.h"
 
 using platform::Rect;
@@ -18,8 +20,9 @@ platform::Insets insetsOf(const View& view) {
 View* FindControlById(const View& view, int id) {
     for (View* child : view.children()) {
         if (child->tag == id) return child;
-        if (!dynamic_cast<LControlGroup*>(child)) continue;
-        for (View* part : child->children()) {
+        const std::vector<View*> parts = child->children();
+        if (parts.empty() || !dynamic_cast<LControlGroup*>(child)) continue;
+        for (View* part : parts) {
             if (part->tag == id) return part;
         }
     }

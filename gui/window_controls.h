@@ -3,9 +3,9 @@
 // setters do nothing and getters give 0 or an empty text.
 //
 // This is a part of LWindow, so dialogs call these as their own. What belongs to a kind of control (its creator, its
-// texts, its values) is defined in controls/, beside that control, with FindControl and AddControl:
+// texts, its values) is declared here and defined in controls/, beside that control, with AddControl and FindControl:
 //
-//   void LWindow...::SetStaticText(int id, const std::string& text) {
+//   void LWindowControls::SetStaticText(int id, const std::string& text) {
 //       if (auto* label = FindControl<LStaticText>(id)) label->setText(text);
 //   }
 #pragma once
