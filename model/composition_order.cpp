@@ -144,7 +144,7 @@ void MVSourceComposition::DeleteSelectedObjects() {
 void MVSourceComposition::ScaleSpeed(double factor) {
     for (MVObject& object : Objects()) {
         const int64_t start = factor > 0 ? object.origin : duration - object.origin - object.GetFullDuration();
-        object.origin = RoundToInteger(static_cast<double>(start) / std::abs(factor));
+        object.origin = LimitTime(RoundToInteger(static_cast<double>(start) / std::abs(factor)));
         object.ChangeSpeed(object.speed * factor);
     }
 }

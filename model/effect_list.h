@@ -2,6 +2,7 @@
 #pragma once
 
 #include <ranges>
+#include <string>
 
 #include "model/parameter.h"
 
@@ -27,8 +28,13 @@ public:
 
 class MVEffectList : public MVModelNode {
 public:
+    struct {
+        uint16_t tag = 0;  // 0: none
+        std::string bytes;
+    } unread;  // a record of an old file (older_effects_io.h)
+
     MVEffectList() : MVModelNode(MVNodeType::EffectList, MVPropertyId::EffectList) {}
-    MVEffectList(const MVEffectList& other, MVCopy copy) : MVModelNode(other, copy) {}
+    MVEffectList(const MVEffectList& other, MVCopy copy) : MVModelNode(other, copy), unread(other.unread) {}
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override {
         return std::make_unique<MVEffectList>(*this, copy);
     }

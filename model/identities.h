@@ -12,9 +12,19 @@ public:
     int64_t IdentityOf(const MVModelNode* node) {  // 0 for null
         return node ? numbers_.try_emplace(node, static_cast<int64_t>(numbers_.size()) + 1).first->second : 0;
     }
+    int64_t FindIdentity(const MVModelNode* node) const {  // 0 also for one that has no number yet
+        const auto found = numbers_.find(node);
+        return found == numbers_.end() ? 0 : found->second;
+    }
 
 private:
     std::unordered_map<const MVModelNode*, int64_t> numbers_;
+};
+
+// What a node refers to, as it stands in its record: a transform to its parent, a composition object to what it shows,
+// a composition to what is being edited.
+struct MVStoredReferences {
+    int64_t node = 0, property = 0;
 };
 
 // While reading: nodes are registered as their numbers come along, and looked up once all of them are in their tree. A

@@ -1,6 +1,12 @@
 #include "model/node_io.h"
 
 #include "corelib/text/strings.h"
+#include "model/field_io.h"
+#include "model/item_io.h"
+#include "model/object_io.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
 
 namespace {
 
@@ -23,45 +29,43 @@ enum Tag : uint16_t {
     kEffectEnabled = 151,
 };
 
-constexpr size_t kNameBytes = 259;  // as much as other versions of the program can hold
-
-template <class Write>
-void writeChunk(LChunkFile& file, uint16_t tag, Write write) {
-    file.BeginChunk(tag);
-    write();
-    file.CloseChunk();
-}
-
 void writeParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter) {
-    writeChunk(writer.file, tag, [&] { WriteParameter(writer, parameter); });
+    writer.file.WriteContainer(tag, [&] { WriteParameter(writer, parameter); });
 }
 
 void writeBody(MVModelWriter& writer, const MVModelNode& node) {
-    if (IsParameter(node.Type())) {
-        WriteParameter(writer, static_cast<const MVAnimationBase&>(node));
-    } else if (node.Type() == MVNodeType::Effect) {
-        WriteEffect(writer, static_cast<const MVEffect&>(node));
-    }
+    if (IsParameter(node.Type())) WriteParameter(writer, static_cast<const MVAnimationBase&>(node));
+    if (IsObject(node.Type())) WriteObjectFields(writer, static_cast<const MVObject&>(node));
+    if (IsItem(node.Type())) WriteItemFields(writer, static_cast<const MVProjectItem&>(node));
+    if (node.Type() == MVNodeType::Effect) WriteEffect(writer, static_cast<const MVEffect&>(node));
 }
 
-template <class Parameter>
-std::unique_ptr<MVModelNode> readNewParameter(MVModelReader& reader, const LChunk& chunk) {
-    auto parameter = std::make_unique<Parameter>();
-    ReadParameter(reader, chunk, *parameter);
-    return parameter;
+void readBody(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
+    if (IsParameter(node.Type())) ReadParameter(reader, chunk, static_cast<MVAnimationBase&>(node));
+    if (IsObject(node.Type())) ReadObjectFields(reader, chunk, static_cast<MVObject&>(node));
+    if (IsItem(node.Type())) ReadItemFields(reader, chunk, static_cast<MVProjectItem&>(node));
+    if (node.Type() == MVNodeType::Effect) ReadEffect(reader, chunk, static_cast<MVEffect&>(node));
 }
 
-std::unique_ptr<MVModelNode> readBody(MVModelReader& reader, const LChunk& chunk, MVNodeType type) {
+// Of all types that stand in records of their own.
+std::unique_ptr<MVModelNode> makeNode(MVNodeType type) {
     switch (type) {
-        case MVNodeType::Number: return readNewParameter<MVNumberParameter>(reader, chunk);
-        case MVNodeType::Color: return readNewParameter<MVColorParameter>(reader, chunk);
-        case MVNodeType::Integer: return readNewParameter<MVIntegerParameter>(reader, chunk);
-        case MVNodeType::Gradient: return readNewParameter<MVGradientParameter>(reader, chunk);
-        case MVNodeType::Effect: {
-            auto effect = std::make_unique<MVEffect>();
-            ReadEffect(reader, chunk, *effect);
-            return effect;
-        }
+        case MVNodeType::CompositionItem: return std::make_unique<MVSourceComposition>();
+        case MVNodeType::ImageItem: return std::make_unique<MVImageSource>();
+        case MVNodeType::VideoItem: return std::make_unique<MVVideoSource>();
+        case MVNodeType::AudioItem: return std::make_unique<MVAudioSource>();
+        case MVNodeType::CompositionObject: return std::make_unique<MVObjectComposition>();
+        case MVNodeType::ImageObject: return std::make_unique<MVObjectImage>(MVImageSource());
+        case MVNodeType::VideoObject: return std::make_unique<MVObjectVideo>(MVVideoSource());
+        case MVNodeType::ShapeObject: return std::make_unique<MVObjectShape>();
+        case MVNodeType::TextObject: return std::make_unique<MVObjectText>();
+        case MVNodeType::SoundObject: return std::make_unique<MVObjectSound>(MVAudioSource());
+        case MVNodeType::NullObject: return std::make_unique<MVObjectNull>("");
+        case MVNodeType::Number: return std::make_unique<MVNumberParameter>();
+        case MVNodeType::Color: return std::make_unique<MVColorParameter>();
+        case MVNodeType::Integer: return std::make_unique<MVIntegerParameter>();
+        case MVNodeType::Gradient: return std::make_unique<MVGradientParameter>();
+        case MVNodeType::Effect: return std::make_unique<MVEffect>();
         default: return nullptr;
     }
 }
@@ -78,18 +82,21 @@ void readElements(MVModelReader& reader, const LChunk& chunk, MVModelNode& list,
 }  // namespace
 
 void WriteNodeRecord(MVModelWriter& writer, uint16_t tag, const MVModelNode& node) {
-    writeChunk(writer.file, tag, [&] {
+    writer.file.WriteContainer(tag, [&] {
         writer.file.WriteInt32(kType, static_cast<int32_t>(node.Type()));
-        writeChunk(writer.file, kBody, [&] { writeBody(writer, node); });
+        writer.file.WriteContainer(kBody, [&] { writeBody(writer, node); });
     });
 }
 
-std::unique_ptr<MVModelNode> ReadObject(MVModelReader& reader, const LChunk& chunk) {
+std::unique_ptr<MVModelNode> ReadObject(MVModelReader& reader, const LChunk& chunk, bool (*accepts)(MVNodeType)) {
     auto type = MVNodeType::None;
     for (const LChunk& field : chunk) {
         if (field.tag == kType) type = static_cast<MVNodeType>(field.Integer());
-        if (field.tag != kBody) continue;
-        if (auto node = readBody(reader, field, type)) return node;
+        if (field.tag != kBody || !accepts(type)) continue;
+        auto node = makeNode(type);
+        if (!node) continue;
+        readBody(reader, field, *node);
+        return node;
     }
     return nullptr;
 }
@@ -98,7 +105,7 @@ void WriteEffect(MVModelWriter& writer, const MVEffect& effect) {
     writer.file.WriteInt32(kEffectId, effect.effectId);
     writer.file.WriteByte(kEffectSelected, effect.selected);
     writer.file.WriteByte(kEffectEnabled, effect.enabled);
-    writeChunk(writer.file, kEffectParameters, [&] {
+    writer.file.WriteContainer(kEffectParameters, [&] {
         for (const auto& parameter : effect.GetChildren()) WriteNodeRecord(writer, kElement, *parameter);
     });
 }
@@ -113,8 +120,7 @@ void ReadEffect(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
                 effect.RemoveChildren();
                 for (const LChunk& element : field) {
                     if (element.tag != kElement) continue;
-                    auto node = ReadObject(reader, element);
-                    if (node && IsParameter(node->Type())) effect.AppendChild(std::move(node));
+                    if (auto node = ReadObject(reader, element, IsParameter)) effect.AppendChild(std::move(node));
                 }
                 break;
         }
@@ -128,7 +134,7 @@ void WriteMask(MVModelWriter& writer, const MVMask& mask) {
     writeParameterChunk(writer, kMaskExpansion, mask.GetExpansion());
     writer.file.WriteByte(kMaskSelected, mask.selected);
     writer.file.WriteByte(kMaskEnabled, mask.enabled);
-    writer.file.WriteString(kMaskName, CutText(mask.name, kNameBytes));
+    writer.file.WriteString(kMaskName, CutText(mask.name, kStoredNameBytes));
 }
 
 void ReadMask(MVModelReader& reader, const LChunk& chunk, MVMask& mask) {
@@ -147,7 +153,7 @@ void ReadMask(MVModelReader& reader, const LChunk& chunk, MVMask& mask) {
 
 void WriteEffectList(MVModelWriter& writer, const MVEffectList& effects) {
     for (const MVEffect& effect : effects.Effects()) {
-        writeChunk(writer.file, kElement, [&] { WriteEffect(writer, effect); });
+        writer.file.WriteContainer(kElement, [&] { WriteEffect(writer, effect); });
     }
 }
 
@@ -157,7 +163,7 @@ void ReadEffectList(MVModelReader& reader, const LChunk& chunk, MVEffectList& ef
 
 void WriteMaskList(MVModelWriter& writer, const MVMaskList& masks) {
     for (const MVMask& mask : masks.Masks()) {
-        writeChunk(writer.file, kElement, [&] { WriteMask(writer, mask); });
+        writer.file.WriteContainer(kElement, [&] { WriteMask(writer, mask); });
     }
 }
 

@@ -7,8 +7,8 @@
 
 // A node that tells its own type, as an element of a list.
 void WriteNodeRecord(MVModelWriter& writer, uint16_t tag, const MVModelNode& node);
-std::unique_ptr<MVModelNode> ReadObject(MVModelReader& reader,
-                                        const LChunk& chunk);  // null when nothing known is in it
+// Null when nothing is in it that is known and of a type asked for.
+std::unique_ptr<MVModelNode> ReadObject(MVModelReader& reader, const LChunk& chunk, bool (*accepts)(MVNodeType));
 
 // The contents of the chunk that the caller has opened, as in parameter_io.h.
 void WriteEffect(MVModelWriter& writer, const MVEffect& effect);

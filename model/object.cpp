@@ -110,14 +110,16 @@ void MVObject::OffsetAnchorAndMasks(MVPoint offset) {
 
 int64_t MVObject::GetFullDuration() const {
     const int64_t source = GetSourceDuration();
-    return source ? RoundToInteger(static_cast<double>(source) / std::abs(speed)) : duration;
+    return source ? LimitTime(RoundToInteger(static_cast<double>(source) / std::abs(speed))) : duration;
 }
 
 void MVObject::ChangeSpeed(double newSpeed) {
     if (IsNearZero(newSpeed) || IsNearZero(speed)) return;
     const double factor = speed / newSpeed;
     const bool plays = playsSource(Type());
-    const auto scaled = [&](int64_t time) { return RoundToInteger(static_cast<double>(time) * std::abs(factor)); };
+    const auto scaled = [&](int64_t time) {
+        return LimitTime(RoundToInteger(static_cast<double>(time) * std::abs(factor)));
+    };
 
     // Played backwards, what was the end becomes the start.
     const int64_t end = GetFullDuration();

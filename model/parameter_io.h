@@ -9,11 +9,16 @@
 
 struct MVModelWriter {
     LChunkFile& file;
+    std::string folder;   // media files are stored relative to it; empty: with their whole paths
+    bool failed = false;  // something can't be stored: the file isn't good
     MVIdentityWriter identities;
     std::string text;  // memory for the texts of parameters
 };
 struct MVModelReader {
+    std::string folder;  // of the file
     MVIdentityReader identities;
+    std::unordered_map<const MVModelNode*, MVStoredReferences> references;  // some of these nodes may be gone
+    int32_t highestSerial = 0;                                              // of items and objects
 };
 
 void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter);

@@ -1,7 +1,6 @@
 #include "model/project.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 #include "model/source_object.h"
 
@@ -21,6 +20,7 @@ void MVProject::ReplaceWith(MVProject& other) {
     willBeReplaced.Notify();
     compositions = std::move(other.compositions);
     activeComposition = other.activeComposition;
+    if (other.lastSerial) SetLastObjectSerial(other.lastSerial);  // as it was then: undo leaves no trace
 }
 
 std::unique_ptr<MVProject> MVProject::MakePrivateCopy() const {

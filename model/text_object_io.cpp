@@ -1,6 +1,7 @@
 #include "model/text_object_io.h"
 
 #include "corelib/text/strings.h"
+#include "model/field_io.h"
 
 namespace {
 
@@ -30,8 +31,6 @@ enum Tag : uint16_t {
 
 enum FontStyle : int32_t { Bold = 1, Italic = 2, Underline = 4, Strikethrough = 8 };
 
-constexpr size_t kFaceBytes = 259;  // as much as other versions of the program can hold
-
 // The parameters of the animations by their tags; those of each mode in the order in which they are written.
 constexpr struct {
     MVTextAnimation::Mode mode;
@@ -47,15 +46,8 @@ constexpr struct {
     {MVTextAnimation::Typewriter, 192, MVPropertyId::TextAnimation},
 };
 
-template <class Write>
-void writeChunk(MVModelWriter& writer, uint16_t tag, Write write) {
-    writer.file.BeginChunk(tag);
-    write();
-    writer.file.CloseChunk();
-}
-
 void writeParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter) {
-    writeChunk(writer, tag, [&] { WriteParameter(writer, parameter); });
+    writer.file.WriteContainer(tag, [&] { WriteParameter(writer, parameter); });
 }
 
 void readFont(const LChunk& chunk, LFontDescription& font) {
@@ -108,25 +100,25 @@ void readAnimation(MVModelReader& reader, const LChunk& chunk, MVObjectText& tex
 void WriteTextFields(MVModelWriter& writer, const MVObjectText& text) {
     LChunkFile& file = writer.file;
     file.WriteByte(kCustomName, text.customName);
-    writeChunk(writer, kText, [&] { WriteRichParameter(writer, text.GetText()); });
+    writer.file.WriteContainer(kText, [&] { WriteRichParameter(writer, text.GetText()); });
     writeParameterChunk(writer, kFillColor, text.GetFillColor());
-    writeChunk(writer, kFont, [&] {
+    writer.file.WriteContainer(kFont, [&] {
         const LFontDescription& font = text.font;
-        file.WriteString(kFontFace, CutText(font.face, kFaceBytes));
+        file.WriteString(kFontFace, CutText(font.face, kStoredNameBytes));
         file.WriteFloat(kFontSize, static_cast<float>(font.size));
         file.WriteInt32(kFontStyle, (font.bold ? Bold : 0) | (font.italic ? Italic : 0) |
                                         (font.underline ? Underline : 0) | (font.strikethrough ? Strikethrough : 0));
     });
-    writeChunk(writer, kLayout, [&] {
+    writer.file.WriteContainer(kLayout, [&] {
         file.WriteInt32(kAlignment, static_cast<int32_t>(text.alignment));
         for (uint16_t i = 0; i < 3; ++i) file.WriteInt32(kFurtherLayout + i, text.furtherLayout[i]);
         file.WriteByte(kLayoutFlag, text.layoutFlag);
     });
-    writeChunk(writer, kStroke, [&] {
+    writer.file.WriteContainer(kStroke, [&] {
         writeParameterChunk(writer, kStrokeColor, text.GetStrokeColor());
         writeParameterChunk(writer, kStrokeWidth, text.GetStrokeWidth());
     });
-    writeChunk(writer, kAnimation, [&] {
+    writer.file.WriteContainer(kAnimation, [&] {
         file.WriteInt32(kAnimationMode, text.animationMode);
         for (const auto& parameter : kAnimationParameters) {
             if (parameter.mode != text.animationMode) continue;

@@ -5,6 +5,7 @@
 // From times to pixels and back goes RescaleRounded (imaging/core/rational.h), which can't overflow.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -20,6 +21,10 @@ inline int64_t RoundToInteger(double value) {
     if (std::isnan(value)) return 0;
     return value < 0 ? std::numeric_limits<int64_t>::min() : std::numeric_limits<int64_t>::max();
 }
+
+// Further than any scene goes, and so near that sums of times can't overflow.
+constexpr int64_t kFarthestTime = int64_t{1} << 50;
+inline int64_t LimitTime(int64_t time) { return std::clamp(time, -kFarthestTime, kFarthestTime); }
 
 inline double FrameLength(double frameRate) { return IsNearZero(frameRate) ? 0 : 1000 / frameRate; }
 

@@ -23,6 +23,12 @@ public:
 
     void BeginChunk(uint16_t tag, LChunkKind kind = LChunkKind::Container);
     void CloseChunk();  // the innermost open one
+    template <class Write>
+    void WriteContainer(uint16_t tag, Write write) {  // with what `write` puts into it
+        BeginChunk(tag);
+        write();
+        CloseChunk();
+    }
 
     void WriteByte(uint16_t tag, uint8_t value);
     void WriteInt32(uint16_t tag, int32_t value);

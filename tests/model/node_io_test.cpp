@@ -182,10 +182,10 @@ TEST(NodeIo, FreeStandingRecords) {
         file.CloseChunk();
     });
     Reader reader(bytes);
-    const auto node = ReadObject(reader.context, *reader.Root().begin());
+    const auto node = ReadObject(reader.context, *reader.Root().begin(), IsParameter);
     ASSERT_TRUE(node && node->Type() == MVNodeType::Color);
     EXPECT_EQ(static_cast<MVColorParameter&>(*node).constant, (MVColor{0.5, 0, 1}));
-    EXPECT_EQ(ReadObject(reader.context, reader.Root()), nullptr);
+    EXPECT_EQ(ReadObject(reader.context, reader.Root(), IsParameter), nullptr);
 }
 
 TEST(NodeIo, Identities) {

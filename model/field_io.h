@@ -1,0 +1,18 @@
+// Small values that the records of objects and items have in common.
+#pragma once
+
+#include "model/parameter_io.h"
+
+constexpr size_t kStoredNameBytes = 259;  // as much as other versions of the program can hold
+
+// Short ones take 4 bytes, as other versions expect; long ones 8.
+void WriteTime(LChunkFile& file, uint16_t tag, int64_t time);
+int64_t ReadTime(const LChunk& chunk);  // no further away than kFarthestTime
+
+// For values that others divide by: the usual one in place of 0.
+double ReadFactor(const LChunk& chunk, double usual = 1);
+
+void WritePoint(LChunkFile& file, uint16_t tag, MVPoint point);
+MVPoint ReadPoint(const LChunk& chunk);
+
+void ReadSerial(MVModelReader& reader, const LChunk& chunk, MVModelNode& node);

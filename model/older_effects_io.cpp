@@ -1,0 +1,97 @@
+#include "model/older_effects_io.h"
+
+#include "model/effect_catalogue.h"
+#include "model/node_io.h"
+
+namespace {
+
+enum Tag : uint16_t {
+    kElement = 4,
+
+    kClipText = 62,
+    kSelectedIndex = 63,
+
+    kEffectId = 134,
+    kValues = 136,
+    kScalar = 139,
+};
+
+void readClipTexts(const LChunk& chunk, MVEffectList& effects, const MVEffectCatalogue& catalogue) {
+    int64_t selected = -1;
+    for (const LChunk& field : chunk) {
+        if (field.tag == kSelectedIndex) selected = field.Integer();
+        if (field.tag != kClipText) continue;
+        for (auto& effect : catalogue.ReadClipEffects(field.Text())) effects.AppendChild(std::move(effect));
+    }
+    for (MVEffect& effect : effects.Effects()) effect.selected = selected-- == 0;
+}
+
+void readScalar(MVModelReader& reader, const LChunk& chunk, MVNumberParameter& number) {
+    ReadParameter(reader, chunk, number);
+    for (const LChunk& field : chunk) {
+        if (field.tag == kScalar) ReadParameter(reader, field, number);
+    }
+}
+
+// The channels run from 0 to 255, each with keys of its own.
+void setChannels(const MVKeyedValue<double> (&channels)[3], MVColorParameter& color) {
+    for (const auto& channel : channels) {
+        for (const MVKey& key : channel.Keys()) {
+            const auto valueOf = [&](int i) { return channels[i].GetValueAtTime(key.time) / 255; };
+            color.SetKeyAtTime({valueOf(0), valueOf(1), valueOf(2)}, key.time);
+        }
+    }
+}
+
+// One value for each number, three for each colour, none for whole numbers.
+void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
+    auto at = chunk.begin();
+    const auto readNext = [&](MVNumberParameter& number) {
+        while (at != chunk.end() && at->tag != kElement) ++at;
+        if (at == chunk.end()) return;
+        readScalar(reader, *at, number);
+        ++at;
+    };
+    for (const auto& parameter : effect.GetChildren()) {
+        MVNumberParameter unused, channels[3];
+        if (parameter->Type() == MVNodeType::Color) {
+            for (MVNumberParameter& channel : channels) readNext(channel);
+            setChannels({channels[0], channels[1], channels[2]}, static_cast<MVColorParameter&>(*parameter));
+        } else if (parameter->Type() == MVNodeType::Number) {
+            readNext(static_cast<MVNumberParameter&>(*parameter));
+        } else {
+            readNext(unused);
+        }
+    }
+}
+
+void readEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects,
+                 const MVEffectCatalogue& catalogue) {
+    for (const LChunk& element : chunk) {
+        std::unique_ptr<MVEffect> effect;
+        for (const LChunk& field : element) {
+            if (field.tag == kEffectId) effect = catalogue.CreateEffect(static_cast<int32_t>(field.Integer()));
+            if (field.tag == kValues && effect) readValues(reader, field, *effect);
+        }
+        if (effect) effects.AppendChild(std::move(effect));
+    }
+}
+
+}  // namespace
+
+void ReadOlderEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects) {
+    effects.RemoveChildren();
+    const MVEffectCatalogue* catalogue = GetEffectCatalogue();
+    if (!catalogue) {
+        effects.unread = {chunk.tag, std::string(chunk.data)};
+    } else if (chunk.tag == kOlderClipTexts) {
+        readClipTexts(chunk, effects, *catalogue);
+    } else {
+        readEffects(reader, chunk, effects, *catalogue);
+    }
+}
+
+void WriteUnreadEffects(MVModelWriter& writer, const MVEffectList& effects) {
+    const auto& [tag, bytes] = effects.unread;
+    if (tag) writer.file.WriteBytes(tag, bytes, LChunkKind::Container);
+}

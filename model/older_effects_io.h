@@ -1,0 +1,12 @@
+// The effects of objects as files of earlier versions hold them, in two forms.
+#pragma once
+
+#include "model/effect_list.h"
+#include "model/parameter_io.h"
+
+enum : uint16_t { kOlderClipTexts = 48, kOlderEffects = 133 };
+
+// Replaces all effects of the list. Without a catalogue of effects nobody can read them: they are written back as they
+// were.
+void ReadOlderEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects);
+void WriteUnreadEffects(MVModelWriter& writer, const MVEffectList& effects);

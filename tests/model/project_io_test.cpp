@@ -1,0 +1,355 @@
+#include "model/project_io.h"
+
+#include <random>
+
+#include <gtest/gtest.h>
+
+#include "model/effect_catalogue.h"
+#include "model/node_io.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+#include "platform/loop.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+constexpr uint32_t kDocument = 25;
+constexpr const char* kFolder = "/home/Анна/Фильм";
+
+std::string written(const MVProject& project) {
+    LChunkFile file(kDocument, 4);
+    MVModelWriter writer{file, kFolder};
+    EXPECT_TRUE(WriteProjectRecord(writer, project));
+    return file.Finish();
+}
+
+std::unique_ptr<MVProject> read(std::string bytes) {
+    LChunkReader file;
+    file.Open(std::move(bytes), kDocument);
+    MVModelReader reader{.folder = kFolder};
+    MVProject project;
+    ReadProjectRecord(reader, file.Root(), project);
+    auto opened = std::make_unique<MVProject>();
+    opened->ReplaceWith(project);
+    return opened;
+}
+
+MVObject& add(MVSourceComposition& composition, std::unique_ptr<MVObject> object) {
+    return composition.AppendChild(std::move(object));
+}
+
+void addKeys(MVAnimationBase& parameter) {
+    parameter.AddKeyAtTime(-100).Set(MVKey::Selected);
+    parameter.SetKeyHandleMode(parameter.AddKeyAtTime(1000.25), MVHandleMode::Automatic);
+    parameter.SetEaseHandles(parameter.AddKeyAtTime(3000));
+}
+
+// Every kind of object, parameter and key, and nothing as it is in a new project.
+void fill(MVProject& project) {
+    auto& inner = *project.compositions.emplace_back(
+        std::make_unique<MVSourceComposition>("Небо", LAspectRatio{21, 9}, 7'000'000'000, 29.97));
+    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена & титры"));
+    project.activeComposition = scene.Serial();
+
+    LMediaVideoFormat film(LImageFormat(PixelYUV420P, 1920, 1080), 23.976);
+    film.SetPixelAspect({4, 3});
+    MVVideoSource video("/home/Анна/Фильм/море.mp4", film, 60'000, 48'000, 6, int64_t{1} << 33);
+    MVAudioSource sound("/mnt/звук.wav", 192'000, 1, 5);
+    MVImageSource image("/home/Анна/фото.png", LImageFormat(PixelBGRA32, 30, 20));
+    add(inner, sound.CreateObject());
+    add(scene, inner.CreateObject());
+    add(scene, video.CreateObject());
+    add(scene, image.CreateObject());
+    add(scene, std::make_unique<MVObjectNull>("Опора", MVPoint{0.1, 1.0 / 3}));
+    auto& text = static_cast<MVObjectText&>(add(scene, std::make_unique<MVObjectText>("Титр")));
+    text.GetText().constant.SetText("Привет,\nмир!");
+    text.animationMode = MVTextAnimation::Wave;
+    text.font.underline = true;
+    auto& shape = static_cast<MVObjectShape&>(add(scene, std::make_unique<MVObjectShape>("Круг")));
+    shape.GetVertexPath().SetEllipse({0.1, 0.2}, 0.3, 0.4);
+    shape.GetVertexPath().SelectVertex(1);
+    shape.fillKind = MVObjectShape::Gradient;
+    shape.GetGradient().constant.stops.push_back({{1, 0.5, 0}, 0.25f});
+
+    for (MVObject& object : scene.Objects()) {
+        object.inPoint = 40;
+        object.origin = -object.Serial();
+        object.duration = 3'000'000'000;
+        object.blendMode = 5;
+        object.speed = -1.0 / 3;
+        object.selected = true;
+        object.flags = MVObject::Muted | MVObject::Solo | MVObject::Locked;
+        object.AddEraserPoint({0.1, 0.2}, 7);
+        object.GetTransform().keepsProportions = false;
+        object.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 2}, "Лицо"));
+        MVEffect& effect = object.GetEffects().AppendChild(std::make_unique<MVEffect>(82));
+        effect.AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId{90}));
+        effect.AppendChild(std::make_unique<MVColorParameter>(MVPropertyId{92}));
+        effect.AppendChild(std::make_unique<MVIntegerParameter>(MVPropertyId{111}));
+        for (MVAnimationBase* parameter : CollectParameters(object)) addKeys(*parameter);
+    }
+    scene.Objects()[1].GetTransform().LinkParent(&scene.Objects()[3].GetTransform());
+
+    scene.SetEditedObject(&shape, MVSelectionMode::Vertices);
+    scene.SetEditedProperty(&shape.GetVertexPath());
+    scene.currentTime = 1234;
+    scene.background = MVSourceComposition::Image;
+    scene.backgroundColor = {0.1, 0.2, 0.3};
+    scene.backgroundGradient.type = 1;
+    LImageBuffer sky(PixelBGRA32, 3, 2);
+    sky.Fill(0x80112233);
+    scene.SetBackgroundImage(sky);
+    scene.viewOffset = {-10, 0.5};
+    scene.viewZoom = 2.5;
+    scene.previewQuality = 1.0 / 3;
+    scene.previousKeyOverlay = true;
+}
+
+// Writes the record of a project by hand.
+template <class Write>
+std::unique_ptr<MVProject> readCompositions(Write write) {
+    LChunkFile file(kDocument, 4);
+    file.WriteContainer(26, [&] { write(file); });
+    return read(file.Finish());
+}
+
+template <class Write>
+void writeNode(LChunkFile& file, MVNodeType type, Write write) {
+    file.WriteContainer(4, [&] {
+        file.WriteInt32(2, static_cast<int32_t>(type));
+        file.WriteContainer(3, write);
+    });
+}
+
+}  // namespace
+
+TEST(ProjectIo, EverythingComesBack) {
+    const RussianLocale comma;
+    MVProject project;
+    fill(project);
+    const std::string bytes = written(project);
+    const auto copy = read(bytes);
+    EXPECT_EQ(written(*copy), bytes);
+
+    ASSERT_EQ(copy->compositions.size(), 2u);
+    const MVSourceComposition& inner = *copy->compositions[0];
+    const MVSourceComposition& scene = *copy->compositions[1];
+    EXPECT_EQ(copy->GetActiveComposition(), &scene);
+    EXPECT_EQ(inner.duration, 7'000'000'000);
+    EXPECT_EQ(inner.aspect, (LAspectRatio{7, 3}));
+    EXPECT_EQ(scene.backgroundImage->GetPixels().Row<uint32_t>(1)[2], 0x80112233);
+    EXPECT_EQ(scene.GetEditedProperty(), &static_cast<MVObjectShape&>(*scene.GetEditedObject()).GetVertexPath());
+    EXPECT_EQ(scene.Objects()[0].GetSource(), &inner);
+    EXPECT_EQ(scene.Objects()[1].GetTransform().GetParentTransform(), &scene.Objects()[3].GetTransform());
+    const auto& video = static_cast<const MVVideoSource&>(*scene.Objects()[1].GetSource());
+    EXPECT_EQ(video.path, "/home/Анна/Фильм/море.mp4");
+    EXPECT_EQ(video.sound->sampleCount, int64_t{1} << 33);
+    EXPECT_EQ(video.format.GetPixelAspect(), (LRational{4, 3}));
+    EXPECT_FALSE(static_cast<MVObjectText&>(scene.Objects()[4]).customName) << "only the user's names stay";
+}
+
+TEST(ProjectIo, MovesWithItsFolder) {
+    MVProject project;
+    fill(project);
+    LChunkReader file;
+    file.Open(written(project), kDocument);
+    MVModelReader reader{.folder = "/media/диск/Работы/Фильм"};
+    MVProject moved;
+    ReadProjectRecord(reader, file.Root(), moved);
+    const auto pathOf = [&](int index) {
+        return static_cast<MVMediaSource&>(*moved.compositions[1]->Objects()[index].GetSource()).path;
+    };
+    EXPECT_EQ(pathOf(1), "/media/диск/Работы/Фильм/море.mp4");
+    EXPECT_EQ(pathOf(2), "/media/диск/Работы/фото.png");
+}
+
+TEST(ProjectIo, DamagedFilesDoNoHarm) {
+    const platform::App fonts("model_tests");
+    MVProject project;
+    fill(project);
+    const std::string bytes = written(project);
+    const auto use = [](std::string damaged) {
+        const auto opened = read(std::move(damaged));
+        for (const auto& composition : opened->compositions) {
+            ComputeObjectsExtent(*composition, 500);
+            for (const MVObject& object : composition->Objects()) object.IsAnimated();
+            composition->ScaleSpeed(-2);
+            composition->DeleteSelectedObjects();
+        }
+        if (!opened->compositions.empty()) opened->compositions.pop_back();
+        written(*opened);
+    };
+    for (size_t length = 0; length < bytes.size(); length += 97) use(bytes.substr(0, length));
+    std::mt19937 random(7);
+    for (int round = 0; round < 1000; ++round) {
+        std::string damaged = bytes;
+        for (int i = 0; i < 5; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
+        use(std::move(damaged));
+    }
+}
+
+TEST(ProjectIo, LinksThatCloseCirclesAreDropped) {
+    const auto project = readCompositions([](LChunkFile& file) {
+        // Three compositions that show each other in turn, and 300 in a row.
+        for (int i = 1; i <= 303; ++i) {
+            writeNode(file, MVNodeType::CompositionItem, [&] {
+                file.WriteInt64(11, i);
+                file.WriteContainer(29, [&] {
+                    writeNode(file, MVNodeType::CompositionObject,
+                              [&] { file.WriteInt64(100, i <= 3 ? i % 3 + 1 : i + 1); });
+                    for (const int parent : {1002, 1003, 1001}) {  // identities of transforms
+                        writeNode(file, MVNodeType::NullObject, [&] {
+                            file.WriteContainer(47, [&] {
+                                file.WriteInt64(54, i == 1 ? (parent - 1001 + 2) % 3 + 1001 : 0);
+                                file.WriteInt64(61, parent);
+                            });
+                        });
+                    }
+                });
+            });
+        }
+    });
+    const auto& all = project->compositions;
+    ASSERT_EQ(all.size(), 303u);
+    EXPECT_EQ(all[0]->CollectCompositions().size(), 3u);
+    EXPECT_EQ(all[2]->Objects()[0].GetSource(), nullptr);
+    EXPECT_EQ(all[3]->CollectCompositions().size(), 101u) << "not so deep that drawing could fail";
+    const auto parentOf = [&](int composition, int object) {
+        return all[composition]->Objects()[object].GetTransform().GetParentTransform();
+    };
+    EXPECT_EQ(parentOf(0, 1), &all[0]->Objects()[2].GetTransform());
+    EXPECT_EQ(parentOf(0, 2), &all[0]->Objects()[3].GetTransform());
+    EXPECT_EQ(parentOf(0, 3), nullptr);
+    EXPECT_EQ(parentOf(1, 1), nullptr) << "parents stand in the same composition";
+}
+
+TEST(ProjectIo, ValuesThatOthersRelyOn) {
+    const auto project = readCompositions([](LChunkFile& file) {
+        writeNode(file, MVNodeType::CompositionItem, [&] {
+            file.WriteInt64(9, INT64_MAX);
+            file.WriteContainer(10, [&] { file.WriteDouble(18, -INFINITY); });
+            file.WriteInt32(159, MVSourceComposition::Image);
+            file.WriteDouble(40, 0);
+            file.WriteContainer(29, [&] {
+                writeNode(file, MVNodeType::NullObject, [&] { file.WriteDouble(152, NAN); });
+                writeNode(file, MVNodeType::CompositionItem, [] {});  // isn't an object
+            });
+        });
+    });
+    const MVSourceComposition& composition = *project->compositions[0];
+    EXPECT_EQ(composition.aspect, (LAspectRatio{16, 9}));
+    EXPECT_EQ(composition.format.frameRate, 30);
+    EXPECT_EQ(composition.viewZoom, 1);
+    EXPECT_GT(composition.duration + composition.duration, 0);
+    EXPECT_EQ(composition.Objects().size(), 1u);
+    EXPECT_EQ(composition.Objects()[0].speed, 1);
+    written(*project);  // succeeds without the image
+}
+
+TEST(ProjectIo, NewObjectsGetNewSerialNumbers) {
+    MVProject project;
+    fill(project);
+    const std::string bytes = written(project);
+    const int32_t last = LastObjectSerial();
+    SetLastObjectSerial(0);  // as after a new start
+    const auto opened = read(bytes);
+    EXPECT_EQ(LastObjectSerial(), last);
+    EXPECT_EQ(opened->FindObject(MVObjectNull("").Serial()), nullptr);
+}
+
+TEST(ProjectIo, ObjectsOfOldFiles) {
+    LChunkFile file(kDocument, 2);
+    file.WriteContainer(26, [&] {
+        writeNode(file, MVNodeType::CompositionItem, [&] {
+            file.WriteContainer(29, [&] {
+                writeNode(file, MVNodeType::ImageObject, [&] { file.WriteInt64(74, 0x7fff12345678); });
+                writeNode(file, MVNodeType::ShapeObject, [&] {
+                    file.WriteString(75, "value=0.5+0+1");
+                    file.WriteContainer(77, [&] {
+                        file.WriteString(80, "keys=1&value0=3");
+                        file.WriteByte(78, 0);
+                    });
+                });
+            });
+        });
+    });
+    file.WriteContainer(7, [&] {
+        writeNode(file, MVNodeType::ImageItem, [&] {
+            file.WriteInt64(11, 0x7fff12345678);
+            file.WriteString(21, "море.png");
+        });
+    });
+    const auto project = read(file.Finish());
+    const auto objects = project->compositions[0]->Objects();
+    EXPECT_EQ(static_cast<MVImageSource&>(*objects[0].GetSource()).path, std::string(kFolder) + "/море.png");
+    const auto& shape = static_cast<const MVObjectShape&>(objects[1]);
+    EXPECT_EQ(shape.GetFillColor().constant, (MVColor{0.5, 0, 1}));
+    EXPECT_FALSE(shape.GetStrokeWidth().HasKeys());
+    EXPECT_EQ(shape.GetStrokeWidth().constant, 0);
+}
+
+TEST(ProjectIo, EffectsOfOldFiles) {
+    class Catalogue : public MVEffectCatalogue {
+    public:
+        std::unique_ptr<MVEffect> CreateEffect(int32_t id) const override {
+            if (id > 100) return nullptr;
+            auto effect = std::make_unique<MVEffect>(id);
+            effect->AppendChild(std::make_unique<MVIntegerParameter>());
+            effect->AppendChild(std::make_unique<MVColorParameter>());
+            effect->AppendChild(std::make_unique<MVNumberParameter>());
+            return effect;
+        }
+        std::vector<std::unique_ptr<MVEffect>> ReadClipEffects(std::string_view text) const override {
+            std::vector<std::unique_ptr<MVEffect>> effects;
+            for (const char id : text) effects.push_back(std::make_unique<MVEffect>(id - '0'));
+            return effects;
+        }
+    } catalogue;
+
+    const auto write = [](LChunkFile& file) {
+        writeNode(file, MVNodeType::CompositionItem, [&] {
+            file.WriteContainer(29, [&] {
+                writeNode(file, MVNodeType::NullObject, [&] {
+                    file.WriteContainer(48, [&] {
+                        file.WriteInt32(63, 1);
+                        file.WriteString(62, "56");
+                    });
+                });
+                writeNode(file, MVNodeType::NullObject, [&] {
+                    file.WriteContainer(133, [&] {
+                        for (const int id : {82, 999}) {
+                            file.WriteContainer(4, [&] {
+                                file.WriteInt32(134, id);
+                                file.WriteContainer(136, [&] {
+                                    const char* values[] = {"value=9",    "keys=1&position0=40&value0=51",
+                                                            "value=255",  "value=0",
+                                                            "value=0.25", "value=7"};
+                                    for (const char* value : values) {
+                                        file.WriteContainer(4, [&] { file.WriteString(139, value); });
+                                    }
+                                });
+                            });
+                        }
+                    });
+                });
+            });
+        });
+    };
+    const std::string unread = written(*readCompositions(write));
+    EXPECT_EQ(written(*read(unread)), unread) << "they wait for somebody who can read them";
+
+    SetEffectCatalogue(&catalogue);
+    for (const auto& project : {readCompositions(write), read(unread)}) {
+        const auto objects = project->compositions[0]->Objects();
+        const auto clips = objects[0].GetEffects().Effects(), effects = objects[1].GetEffects().Effects();
+        ASSERT_TRUE(clips.size() == 2 && effects.size() == 1);
+        EXPECT_TRUE(clips[1].effectId == 6 && clips[1].selected && !clips[0].selected);
+        const auto& children = effects[0].GetChildren();
+        const auto& color = static_cast<MVColorParameter&>(*children[1]);
+        ASSERT_EQ(color.Keys().size(), 1u);
+        EXPECT_EQ(color.GetValueAtTime(40), (MVColor{0.2, 1, 0}));
+        EXPECT_EQ(static_cast<MVNumberParameter&>(*children[2]).constant, 0.25);
+    }
+    SetEffectCatalogue(nullptr);
+}
