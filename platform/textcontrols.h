@@ -30,7 +30,7 @@ public:
     Range selection() const;
     void select(Range range);
     void replaceSelection(std::string text);
-    bool editing() const;
+    bool editing() const;  // changed by the user since they came
     void undo();
     void redo();
     void cut();
@@ -47,6 +47,9 @@ public:
         std::string error;  // why it is refused; handed to `refused`
     };
 
+    struct State;
+    State& state() const { return *state_; }
+
 protected:
     ~TextField() override;
     virtual bool accepts(Change&) { return true; }  // may edit `after`; false keeps the old text
@@ -60,9 +63,8 @@ protected:
     void focusGained() override;
     void focusLost() override;
     void frameChanged() override;
-
-    struct State;
-    State& state() const { return *state_; }
+    bool keyEquivalent(const KeyEvent& event) override;
+    void draw(Painter& painter, Rect dirty) override;
 
 private:
     std::unique_ptr<State> state_;
