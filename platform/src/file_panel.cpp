@@ -72,6 +72,7 @@ public:
     FilePanel result;
 
 protected:
+    ~FileView() override { list_->widget->setModel(nullptr); }  // Qt keeps the widget a little longer than we the model
     void frameChanged() override;
     void draw(Painter& painter, Rect dirty) override;
     bool key(const KeyEvent& event) override;

@@ -4,6 +4,8 @@
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QWidget>
+#include <algorithm>
+#include <cmath>
 
 #include "platform/src/look.h"
 #include "platform/src/painter_impl.h"
@@ -60,17 +62,11 @@ void drawIndicator(const QStyleOption* option, QPainter* native, bool round) {
     }
 }
 
-void drawArrow(const QStyleOption* option, QPainter* native, look::Direction direction) {
+void drawArrow(const QStyleOption* option, QPainter* native, look::Direction direction, Colour colour) {
     OurPainter painter(native);
     const QPointF middle = QRectF(option->rect).center();
-    look::drawChevron(painter, {std::round(middle.x()), std::round(middle.y())}, direction,
-                      option->state & QStyle::State_Enabled ? look::kGlyph : look::kDisabledText);
-}
-
-// The arrow beside a row that holds others.
-void drawBranch(const QStyleOption* option, QPainter* native) {
-    if (!(option->state & QStyle::State_Children)) return;
-    drawArrow(option, native, option->state & QStyle::State_Open ? look::Direction::Down : look::Direction::Right);
+    const Colour visible = option->state & QStyle::State_Enabled ? colour : look::kDisabledText;
+    look::drawChevron(painter, {std::round(middle.x()), std::round(middle.y())}, direction, visible);
 }
 
 bool isSelected(const QStyleOption* option) { return option->state & QStyle::State_Selected; }
@@ -78,6 +74,17 @@ bool isSelected(const QStyleOption* option) { return option->state & QStyle::Sta
 // The list that has the keyboard shows its selection in colour, the others in grey.
 bool isStrong(const QStyleOption* option, const QWidget* list) {
     return option->state & QStyle::State_Active && list && list->hasFocus();
+}
+
+Colour textInRow(const QStyleOption* option, const QWidget* list) {
+    return isSelected(option) && isStrong(option, list) ? look::kControl : look::kText;
+}
+
+// The arrow beside a row that holds others.
+void drawBranch(const QStyleOption* option, QPainter* native, const QWidget* list) {
+    if (!(option->state & QStyle::State_Children)) return;
+    drawArrow(option, native, option->state & QStyle::State_Open ? look::Direction::Down : look::Direction::Right,
+              textInRow(option, list));
 }
 
 void drawRow(const QStyleOptionViewItem* item, QPainter* native, const QWidget* list) {
@@ -247,13 +254,13 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
         case PE_IndicatorHeaderArrow: {
             const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
             const bool ascending = header && header->sortIndicator == QStyleOptionHeader::SortDown;  // so Qt calls it
-            return drawArrow(option, native, ascending ? look::Direction::Up : look::Direction::Down);
+            return drawArrow(option, native, ascending ? look::Direction::Up : look::Direction::Down, look::kGlyph);
         }
-        case PE_IndicatorArrowUp: return drawArrow(option, native, look::Direction::Up);
-        case PE_IndicatorArrowDown: return drawArrow(option, native, look::Direction::Down);
-        case PE_IndicatorArrowLeft: return drawArrow(option, native, look::Direction::Left);
-        case PE_IndicatorArrowRight: return drawArrow(option, native, look::Direction::Right);
-        case PE_IndicatorBranch: return drawBranch(option, native);
+        case PE_IndicatorArrowUp: return drawArrow(option, native, look::Direction::Up, look::kGlyph);
+        case PE_IndicatorArrowDown: return drawArrow(option, native, look::Direction::Down, look::kGlyph);
+        case PE_IndicatorArrowLeft: return drawArrow(option, native, look::Direction::Left, look::kGlyph);
+        case PE_IndicatorArrowRight: return drawArrow(option, native, look::Direction::Right, look::kGlyph);
+        case PE_IndicatorBranch: return drawBranch(option, native, widget);
         case PE_PanelItemViewItem:
         case PE_PanelItemViewRow:
             if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option))
@@ -283,8 +290,7 @@ void LookStyle::drawControl(ControlElement element, const QStyleOption* option, 
     }
     if (element == CE_ItemViewItem && isSelected(option)) {
         if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option)) {
-            const auto changed =
-                withText(*item, QPalette::HighlightedText, isStrong(option, widget) ? look::kControl : look::kText);
+            const auto changed = withText(*item, QPalette::HighlightedText, textInRow(option, widget));
             return QProxyStyle::drawControl(element, &changed, native, widget);
         }
     }

@@ -47,6 +47,7 @@ bool eventually(const std::function<bool()>& condition) {
 }  // namespace
 
 TEST_F(ClockAudioTest, PlaysTheChosenChannels) {
+    EXPECT_EQ(&audio(), &system_) << "what tests run with";
     setAudioClock({.manual = true});
     const auto output = system_.openOutput("clock-headphones");
     ASSERT_TRUE(output);
