@@ -89,8 +89,10 @@ private:
     QString folder() const { return model_.filePath(list_->widget->rootIndex()); }
     std::vector<std::string> selected() const;
     std::string typedPath() const;
+    std::string pathToSave();
+    std::vector<std::string> pathsToOpen();
     bool mayReplace(const std::string& path);
-    void refuse(const std::string& message, const std::string& detail = {});
+    std::string refuse(const std::string& message, const std::string& detail = {});  // gives back ""
 
     FileWindow& window_;
     FileIcons icons_;
@@ -248,7 +250,10 @@ void FileView::makeFolder() {
     QString name = QStringLiteral("Новая папка");
     for (int i = 2; here.exists(name); ++i) name = QStringLiteral("Новая папка %1").arg(i);
     const QModelIndex made = model_.mkdir(list_->widget->rootIndex(), name);
-    if (!made.isValid()) return refuse("Не удалось создать папку", "В этой папке нельзя ничего сохранить.");
+    if (!made.isValid()) {
+        refuse("Не удалось создать папку", "В этой папке нельзя ничего сохранить.");
+        return;
+    }
     window_.setFocus(list_.get());
     list_->widget->setCurrentIndex(made);
     list_->widget->scrollTo(made);
@@ -280,11 +285,13 @@ std::vector<std::string> FileView::selected() const {
 std::string FileView::typedPath() const {
     const std::string text(TrimWhitespace(fromQt(name_->widget->text())));
     const std::string home = fromQt(QDir::homePath());
-    return text.starts_with("~/") ? home + text.substr(1) : fromQt(QDir(folder()).absoluteFilePath(toQt(text)));
+    return text.starts_with("~/") ? home + text.substr(1)
+                                  : fromQt(QDir::cleanPath(QDir(folder()).absoluteFilePath(toQt(text))));
 }
 
-void FileView::refuse(const std::string& message, const std::string& detail) {
+std::string FileView::refuse(const std::string& message, const std::string& detail) {
     Alert{.message = message, .detail = detail, .style = Alert::Warning}.run(&window_);
+    return {};
 }
 
 bool FileView::mayReplace(const std::string& path) {
@@ -296,34 +303,45 @@ bool FileView::mayReplace(const std::string& path) {
     return question.run(&window_) == 2;
 }
 
-void FileView::accept() {
-    std::vector<std::string> paths = saving() ? std::vector{typedPath()} : selected();
-    if (result.mode == FilePanel::Folder && paths.empty()) paths = {fromQt(folder())};
-    if (paths.empty()) return;
-
-    if (saving()) {
-        std::string& path = paths[0];
-        if (IsFolder(path)) return enter(toQt(path));
-        const std::string problem = CheckFileNameMessage(GetFileName(path));
-        if (!problem.empty()) return refuse(problem);
-        if (!IsFolder(GetParentFolder(path)))
-            return refuse("Папка не найдена", FormatString("Папки «%s» нет.", GetParentFolder(path)));
-        if (!result.filters.empty()) {
-            const auto& extensions = result.filters[static_cast<size_t>(result.filter)].extensions;
-            const int known = filterOf(result.filters, result.filter, path);
-            if (known >= 0) {
-                result.filter = known;
-            } else if (!extensions.empty()) {
-                path += "." + extensions[0];
-            }
-        }
-        if (IsFolder(path)) return refuse(FormatString("«%s» — это папка", GetFileName(path)));
-        if (FileExists(path) && !mayReplace(path)) return;
-    } else if (result.mode != FilePanel::Folder && !result.foldersToo) {
-        if (paths.size() == 1 && IsFolder(paths[0])) return enter(toQt(paths[0]));
-        std::erase_if(paths, [](const std::string& path) { return IsFolder(path); });
-        if (paths.empty()) return;
+// The full path under the typed name, once nothing speaks against it. "": the user goes on.
+std::string FileView::pathToSave() {
+    std::string path = typedPath();
+    if (IsFolder(path)) {
+        enter(toQt(path));
+        return {};
     }
+    const std::string problem = CheckFileNameMessage(GetFileName(path)), folder = GetParentFolder(path);
+    if (!problem.empty()) return refuse(problem);
+    if (!IsFolder(folder)) return refuse("Папка не найдена", FormatString("Папки «%s» нет.", folder));
+
+    int filter = result.filter;
+    if (!result.filters.empty() && !result.filters[static_cast<size_t>(filter)].extensions.empty()) {
+        const int known = filterOf(result.filters, filter, path);
+        if (known >= 0) {
+            filter = known;
+        } else {
+            path += "." + result.filters[static_cast<size_t>(filter)].extensions[0];
+        }
+    }
+    if (IsFolder(path)) return refuse(FormatString("«%s» — это папка", GetFileName(path)));
+    if (FileExists(path) && !mayReplace(path)) return {};
+    result.filter = filter;
+    return path;
+}
+
+// Empty when a folder was entered instead, or nothing is selected.
+std::vector<std::string> FileView::pathsToOpen() {
+    std::vector<std::string> paths = selected();
+    if (result.mode == FilePanel::Folder && paths.empty()) paths = {fromQt(folder())};
+    if (result.mode == FilePanel::Folder || result.foldersToo) return paths;
+    if (paths.size() == 1 && IsFolder(paths[0])) enter(toQt(paths[0]));
+    std::erase_if(paths, [](const std::string& path) { return IsFolder(path); });
+    return paths;
+}
+
+void FileView::accept() {
+    std::vector<std::string> paths = saving() ? std::vector{pathToSave()} : pathsToOpen();
+    if (paths.empty() || paths[0].empty()) return;
     result.folder = result.mode == FilePanel::Folder ? paths[0] : GetParentFolder(paths[0]);
     result.paths = std::move(paths);
     window_.end(1);

@@ -124,6 +124,21 @@ TEST_F(FilePanelTest, SavesUnderAFullName) {
     }
 }
 
+TEST_F(FilePanelTest, AnyFileKeepsItsName) {
+    panel_.mode = FilePanel::Save;
+    panel_.filter = 2;
+    for (const char* name : {"Фильм", "Фильм.mp4"}) {
+        EXPECT_EQ(run([&](Driver& user) {
+                      user.key("Ctrl+A");
+                      user.type(name);
+                      user.key("Return");
+                  }),
+                  1);
+        EXPECT_THAT(panel_.paths, ElementsAre(folder_ / name));
+        EXPECT_EQ(panel_.filter, 2);
+    }
+}
+
 TEST_F(FilePanelTest, AsksBeforeItReplaces) {
     panel_.mode = FilePanel::Save;
     panel_.name = "Отпуск";
