@@ -56,7 +56,7 @@ TEST(RunProgram, EndsInTime) {
     const auto begin = steady_clock::now();
     EXPECT_EQ(run({"sleep", "60"}, 100).result, LResult::Failed);
     EXPECT_EQ(run({"yes"}, 100).result, LResult::Failed);
-    EXPECT_EQ(run({"/bin/sh", "-c", "echo x; sleep 60 & exit 0"}).output, "x\n")
+    EXPECT_EQ(run({"/bin/sh", "-c", "echo x; sleep 60 2>/dev/null & exit 0"}).output, "x\n")
         << "what it leaves behind isn't waited for";
 
     LThread thread;
