@@ -25,6 +25,7 @@ struct MenuItem : Object {
     char16_t key = 0;
     uint8_t keyCode = 0xFF;
     unsigned keyMods = 0;
+    std::string keyText;  // how it is shown
 
     Ref<Menu> submenu;
     std::function<void(MenuItem&)> action;

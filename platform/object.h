@@ -30,7 +30,7 @@ protected:
     Object();
     ~Object() override;
     void Destroy() const override;
-    Object(const Object&) = delete;
+    Object(const Object&) : Object() {}  // neither the bag nor weak links go along
     Object& operator=(const Object&) = delete;
 
 private:

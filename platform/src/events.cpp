@@ -224,11 +224,18 @@ MouseEvent mouseEvent(Window& window, MouseEvent::Kind kind) {
     return event;
 }
 
+bool isMenuBar(const QWidget& widget, const Window& window) {
+    return &widget != window.impl().widget && !viewOf(&widget);
+}
+
 bool mouse(QWidget& widget, QMouseEvent& native) {
     Window* const window = Window::Impl::of(&widget);
-    if (!window) return false;                                               // Qt's menus and panels
-    if (&widget != window->impl().widget && !viewOf(&widget)) return false;  // the menu bar
+    if (!window) return false;  // Qt's menus and panels
     const Ref<Window> held(window);
+    if (isMenuBar(widget, *window)) {
+        hover(nullptr, mouseEvent(*window, MouseEvent::Move));
+        return false;
+    }
 
     MouseEvent event = mouseEvent(*window, state.held ? MouseEvent::Drag : MouseEvent::Move);
     if (native.type() == QEvent::MouseMove) {
@@ -326,7 +333,7 @@ void handleKey(Window& window, const KeyEvent& event, Native& native) {
 
 bool key(QWidget& widget, QKeyEvent& native) {
     Window* const window = Window::Impl::of(&widget);
-    if (!window) return false;
+    if (!window || isMenuBar(widget, *window)) return false;
     if (native.type() == QEvent::KeyRelease && native.isAutoRepeat()) return true;
     const Ref<Window> held(window);
     KeyEvent event = input::keyEvent(native);

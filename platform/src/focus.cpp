@@ -17,6 +17,11 @@ void collect(View& view, std::vector<View*>& into) {
 
 }  // namespace
 
+bool showsFocus(const View& view) {
+    const Window* const window = view.window();
+    return window && window->isKey() && window->focus() == &view && !window->impl().focusClicked;
+}
+
 View* Window::focus() const { return impl_->focus.get(); }
 
 bool Window::setFocus(View* view) {
@@ -30,14 +35,21 @@ bool Window::setFocus(View* view) {
     }
 
     impl_->focus = nullptr;
-    if (old) old->impl().focusLost();  // ends the edit, whose commands may do anything
+    if (old) {
+        old->update();
+        old->impl().focusLost();  // ends the edit, whose commands may do anything
+    }
     if (focus()) return focus() == view;
     if (view && view->window() != this) return false;
 
     impl_->focus = view;
+    impl_->focusClicked = currentMouse() && currentMouse()->kind == MouseEvent::Down;
     QWidget* const native = view ? view->impl().native : nullptr;
     (native ? native : impl_->widget)->setFocus();
-    if (view) view->impl().focusGained();
+    if (view) {
+        view->update();
+        view->impl().focusGained();
+    }
     return focus() == view;
 }
 

@@ -8,7 +8,6 @@
 #include <cmath>
 
 #include "platform/src/look.h"
-#include "platform/src/painter_impl.h"
 #include "platform/src/qt_types.h"
 #include "platform/src/view_impl.h"
 
@@ -20,12 +19,6 @@ constexpr int kScrollBar = 15;  // points across, as ScrollView has it
 constexpr int kIndicator = 16;  // check boxes and radio buttons
 constexpr int kArrowZone = 20;  // at the right end of a combo box
 constexpr int kRowHeight = 24;  // of lists, at least
-
-// Our painter over Qt's, for the length of one element.
-class OurPainter : public Painter {
-public:
-    explicit OurPainter(QPainter* native) : Painter(std::make_unique<Impl>(*native)) {}
-};
 
 look::State stateOf(const QStyleOption* option) {
     const QStyle::State state = option->state;
@@ -162,7 +155,13 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const
         case PM_ButtonShiftVertical: return 0;
         case PM_DefaultFrameWidth: return 1;
         case PM_MenuPanelWidth: return 1;
+        case PM_MenuHMargin:
         case PM_MenuVMargin: return 4;
+        case PM_MenuScrollerHeight: return 20;
+        case PM_MenuBarHMargin: return 4;
+        case PM_MenuBarVMargin:
+        case PM_MenuBarItemSpacing:
+        case PM_MenuBarPanelWidth: return 0;
         case PM_FocusFrameHMargin:  // beside the texts of lists
             return 3;
         case PM_HeaderMargin: return 4;
@@ -179,6 +178,8 @@ int LookStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
         case SH_UnderlineShortcut:
         case SH_ComboBox_Popup:
         case SH_ItemView_ShowDecorationSelected: return hint == SH_ItemView_ShowDecorationSelected;
+        case SH_Menu_Scrollable:
+        case SH_Menu_KeyboardSearch: return true;
         case SH_ToolTipLabel_Opacity: return 255;
         default: return QProxyStyle::styleHint(hint, option, widget, more);
     }
@@ -192,6 +193,10 @@ QRect LookStyle::subElementRect(SubElement element, const QStyleOption* option, 
 
 QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                                   const QWidget* widget) const {
+    if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
+        if (type == CT_MenuItem) return menuItemSize(*item);
+        if (type == CT_MenuBarItem) return menuTitleSize(*item);
+    }
     const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
     const bool row = type == CT_ItemViewItem || type == CT_HeaderSection;
     return row ? size.expandedTo({0, kRowHeight}) : size;
@@ -281,6 +286,7 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
 
 void LookStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* native,
                             const QWidget* widget) const {
+    if (drawMenuPart(element, *option, native)) return;
     if (element == CE_PushButtonLabel) {
         if (const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option)) {
             const auto changed =

@@ -3,7 +3,17 @@
 
 #include <QProxyStyle>
 
+#include "platform/src/painter_impl.h"
+
+class QStyleOptionMenuItem;
+
 namespace platform {
+
+// Our painter over Qt's, for the length of one element.
+class OurPainter : public Painter {
+public:
+    explicit OurPainter(QPainter* native) : Painter(std::make_unique<Impl>(*native)) {}
+};
 
 class LookStyle : public QProxyStyle {
 public:
@@ -27,5 +37,10 @@ public:
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
                             const QWidget* widget) const override;
 };
+
+// Its menus.
+QSize menuItemSize(const QStyleOptionMenuItem& item);
+QSize menuTitleSize(const QStyleOptionMenuItem& item);                                         // in a menu bar
+bool drawMenuPart(QStyle::ControlElement part, const QStyleOption& option, QPainter* native);  // false: it is none
 
 }  // namespace platform

@@ -302,10 +302,12 @@ Rect View::alignToPixels(Rect r) const {
 
 // Odds and ends
 
-void View::setToolTip(std::string text) {
+QString toolTipText(const std::string& text) {
     const QString plain = toQt(text);
-    impl_->widget->setToolTip(Qt::mightBeRichText(plain) ? plain.toHtmlEscaped() : plain);
+    return Qt::mightBeRichText(plain) ? plain.toHtmlEscaped() : plain;
 }
+
+void View::setToolTip(std::string text) { impl_->widget->setToolTip(toolTipText(text)); }
 
 void View::setCursor(const Cursor* cursor) {
     if (cursor) {

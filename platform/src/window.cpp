@@ -258,6 +258,7 @@ void Window::Impl::closeAsked() {
 }
 
 void Window::Impl::setKey(bool on) {
+    if (focus) focus->update();
     if (on) {
         owner.becameKey();
     } else {

@@ -40,6 +40,7 @@ struct Window::Impl {
     QWidget* bar = nullptr;
     Ref<View> content;
     Weak<View> focus;
+    bool focusClicked = false;  // by a press of the mouse
     Weak<Window> parent;
     std::vector<Weak<Window>> children;
     std::optional<int> modalCode;  // what stopModal said

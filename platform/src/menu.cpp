@@ -1,0 +1,258 @@
+#include "platform/menu.h"
+
+#include <QGuiApplication>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMouseEvent>
+#include <QPointer>
+#include <QScreen>
+#include <algorithm>
+
+#include "platform/events.h"
+#include "platform/src/app_impl.h"
+#include "platform/src/image_impl.h"
+#include "platform/src/loop_impl.h"
+#include "platform/src/menu_impl.h"
+#include "platform/src/qt_types.h"
+#include "platform/src/view_impl.h"
+#include "platform/src/window_impl.h"
+
+namespace platform {
+
+namespace {
+
+using Chosen = std::function<void(const Ref<MenuItem>&)>;
+
+QString textOf(const MenuItem& item) {
+    QString text = toQt(item.title).replace('\t', ' ').replace("&", "&&");
+    return item.keyText.empty() ? text : text + '\t' + toQt(item.keyText);
+}
+
+QIcon iconOf(const Image& image) {
+    QIcon icon;
+    if (!image) return icon;
+    for (const Image::Impl::Size& size : image.impl()->sizes) {
+        QPixmap pixels = QPixmap::fromImage(size.pixels);
+        pixels.setDevicePixelRatio(size.scale);
+        icon.addPixmap(pixels);
+    }
+    return icon;
+}
+
+// Qt's actions for the items of a menu, in a menu of Qt's or in a bar. An item that stays keeps its action, since its
+// submenu may be open.
+class Actions {
+public:
+    Actions(QWidget& holder, Chosen chosen) : holder_(holder), chosen_(std::move(chosen)) {}
+
+    void follow(const Menu& menu);
+
+private:
+    struct Row {
+        Ref<MenuItem> item;
+        Ref<Menu> submenu;
+        QAction* action = nullptr;
+
+        bool shows(const MenuItem& other) const { return item == &other && submenu == other.submenu; }
+    };
+    void add(const Ref<MenuItem>& item);
+    void removeLast();
+
+    QWidget& holder_;
+    const Chosen chosen_;
+    std::vector<Row> rows_;
+};
+
+class NativeMenu : public QMenu {
+public:
+    NativeMenu(Ref<Menu> menu, const Chosen& chosen, QWidget* parent)
+        : QMenu(parent), menu_(std::move(menu)), actions_(*this, chosen) {
+        setToolTipsVisible(true);
+        actions_.follow(*menu_);
+        edited_ = menu_->edited.Connect([this] { actions_.follow(*menu_); });
+        connect(this, &QMenu::aboutToShow, [this] {
+            if (menu_->willOpen) menu_->willOpen(*menu_);
+            menu_->changed();
+        });
+        connect(this, &QMenu::aboutToHide, [menu = menu_] {
+            if (menu->didClose) menu->didClose(*menu);
+        });
+    }
+
+    QRect owner;  // on the screen: a press there only closes the menu
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override {
+        setAttribute(Qt::WA_NoMouseReplay, owner.contains(event->globalPosition().toPoint()));
+        QMenu::mousePressEvent(event);
+    }
+
+private:
+    const Ref<Menu> menu_;
+    Actions actions_;
+    Connection edited_;
+};
+
+void Actions::follow(const Menu& menu) {
+    size_t same = 0;
+    while (same < std::min(rows_.size(), menu.items.size()) && rows_[same].shows(*menu.items[same])) ++same;
+    while (rows_.size() > same) removeLast();
+    while (rows_.size() < menu.items.size()) add(menu.items[rows_.size()]);
+
+    for (const Row& row : rows_) {
+        const MenuItem& item = *row.item;
+        row.action->setText(textOf(item));
+        row.action->setToolTip(toolTipText(item.toolTip));
+        row.action->setIcon(iconOf(item.image));
+        row.action->setCheckable(item.on);
+        row.action->setChecked(item.on);
+        row.action->setEnabled(item.enabled);
+        row.action->setVisible(!item.hidden);
+    }
+}
+
+void Actions::add(const Ref<MenuItem>& item) {
+    QAction* action = nullptr;
+    if (item->submenu) {
+        action = (new NativeMenu(item->submenu, chosen_, &holder_))->menuAction();
+    } else {
+        action = new QAction(&holder_);
+        action->setSeparator(item->isSeparator());
+        QObject::connect(action, &QAction::triggered, [chosen = chosen_, item] { chosen(item); });
+    }
+    holder_.addAction(action);
+    rows_.push_back({item, item->submenu, action});
+}
+
+void Actions::removeLast() {
+    QAction* const action = rows_.back().action;
+    holder_.removeAction(action);
+    bury(action->menu() ? static_cast<QObject*>(action->menu()) : action);
+    rows_.pop_back();
+}
+
+// Opens it and waits until it is gone.
+Ref<MenuItem> choose(Menu& menu, View& forView, const std::function<QPoint(NativeMenu&)>& place) {
+    const Ref<View> heldView(&forView);
+    const Ref<Window> window(forView.window());
+    Ref<MenuItem> chosen;
+    // Its parent's child, or a modal window would block it; deleted with it, too.
+    const QPointer<NativeMenu> native = new NativeMenu(
+        &menu, [&chosen](const Ref<MenuItem>& item) { chosen = item; }, window ? window->impl().widget : nullptr);
+    native->popup(place(*native));
+    while (native && native->isVisible() && !loop::quitting()) loop::turn(true);
+    if (native) bury(native);
+    return chosen;
+}
+
+// Shortcuts
+
+bool isShortcut(const MenuItem& item, const KeyEvent& event) {
+    if (item.keyMods != (event.mods & ~CapsLock)) return false;
+    return item.key ? item.key == event.ch : item.keyCode != 0xFF && item.keyCode == event.code;
+}
+
+Ref<MenuItem> findShortcut(const Menu& menu, const KeyEvent& event) {
+    for (const Ref<MenuItem>& item : menu.items) {
+        if (!item->enabled || item->hidden) continue;
+        if (!item->submenu && isShortcut(*item, event)) return item;
+        if (!item->submenu) continue;
+        if (Ref<MenuItem> found = findShortcut(*item->submenu, event)) return found;
+    }
+    return {};
+}
+
+class MenuBar : public QMenuBar {
+public:
+    explicit MenuBar(const Ref<Menu>& menu) : menu_(menu), actions_(*this, callAction) {
+        setNativeMenuBar(false);
+        actions_.follow(*menu_);
+        edited_ = menu_->edited.Connect([this] { actions_.follow(*menu_); });
+    }
+
+private:
+    const Ref<Menu> menu_;
+    Actions actions_;
+    Connection edited_;
+};
+
+}  // namespace
+
+void callAction(const Ref<MenuItem>& item) {
+    if (!item->action) return;
+    const auto action = item->action;  // it may edit the item
+    action(*item);
+}
+
+Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView) {
+    return choose(menu, forView, [=](NativeMenu&) { return toQtScreen(topLeftOnScreen).toPoint(); });
+}
+
+Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
+    return choose(menu, view, [&](NativeMenu& native) {
+        const QPoint topLeft = toQtScreen(view.toScreen({part.x, part.y})).toPoint();
+        native.owner = QRect(topLeft, QSizeF(part.w, part.h).toSize());
+        native.setMinimumWidth(native.owner.width());
+        const QScreen* const screen = QGuiApplication::screenAt(topLeft);
+        const int below = native.owner.bottom() + 1, height = native.sizeHint().height();
+        const QRect room = screen ? screen->availableGeometry() : QRect();
+        const bool fits = below + height <= room.bottom() || topLeft.y() - height < room.top();
+        return QPoint(topLeft.x(), fits ? below : topLeft.y() - height);
+    });
+}
+
+// The menu
+
+void Menu::changed() {
+    for (const Ref<MenuItem>& item : items) {
+        item->menu_ = this;
+        if (item->submenu) item->submenu->parent_ = this;
+    }
+    edited.Notify();
+}
+
+Ref<MenuItem> Menu::separator() {
+    const auto item = makeRef<MenuItem>();
+    item->separator_ = true;
+    return item;
+}
+
+Size Menu::size() const {
+    const Ref<Menu> self(const_cast<Menu*>(this));
+    return fromQt(QSizeF(NativeMenu(self, {}, nullptr).sizeHint()));
+}
+
+Ref<Menu> Menu::copy() const {
+    const auto made = makeRef<Menu>();
+    made->title = title;
+    made->willOpen = willOpen;
+    made->didClose = didClose;
+    for (const Ref<MenuItem>& item : items) {
+        const auto twin = makeRef<MenuItem>(*item);
+        if (item->submenu) twin->submenu = item->submenu->copy();
+        made->items.push_back(twin);
+    }
+    made->changed();
+    return made;
+}
+
+bool Menu::popUp(Point topLeftOnScreen, View& forView) {
+    const Ref<Menu> held(this);
+    const Ref<MenuItem> item = chooseAt(*this, topLeftOnScreen, forView);
+    if (item) callAction(item);
+    return item.get();
+}
+
+void Window::setMenuBar(Ref<Menu> menu) {
+    if (menu) menu->changed();
+    impl_->shortcuts = nullptr;
+    impl_->setBar(menu ? new MenuBar(menu) : nullptr);
+    if (!menu) return;
+    impl_->shortcuts = [menu](const KeyEvent& event) {
+        const Ref<MenuItem> item = findShortcut(*menu, event);
+        if (item) callAction(item);
+        return static_cast<bool>(item);
+    };
+}
+
+}  // namespace platform

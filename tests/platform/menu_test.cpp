@@ -1,0 +1,125 @@
+#include "platform/menu.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/platform/recorder.h"
+
+using namespace platform;
+using testing::ElementsAre;
+
+namespace {
+
+struct Menus : testing::Test {
+    Ref<MenuItem> item(const std::string& title) {
+        const auto made = makeRef<MenuItem>();
+        made->title = title;
+        made->action = [this, title](MenuItem&) { log.push_back(title + (currentKey() ? " by key" : "")); };
+        return made;
+    }
+    Ref<Menu> menu(const std::string& title, std::vector<Ref<MenuItem>> items) {
+        const auto made = makeRef<Menu>();
+        made->title = title;
+        made->items = std::move(items);
+        made->willOpen = [this](Menu& m) { log.push_back(m.title + " opens"); };
+        made->didClose = [this](Menu& m) { log.push_back(m.title + " closed"); };
+        return made;
+    }
+    Ref<MenuItem> submenu(const Ref<Menu>& of) {
+        const Ref<MenuItem> made = item(of->title);
+        made->submenu = of;
+        return made;
+    }
+
+    App app{"test"};
+    Log log;
+    const Ref<TestWindow> window = makeRef<TestWindow>();
+};
+
+}  // namespace
+
+TEST_F(Menus, PopUpsReturnAfterTheAction) {
+    const Ref<Menu> more = menu("more", {item("R&D")});
+    const Ref<Menu> top = menu("top", {item("first"), Menu::separator(), submenu(more)});
+    window->show();
+    Log other;
+    const auto view = window->add(other, "view", {0, 0, 100, 100}, 1);
+    view->pressed = [&] { log.push_back(top->popUp(view->toScreen({20, 20}), *view) ? "chosen" : "nothing"); };
+    EXPECT_EQ(runDriven([](Driver& user) {
+                  user.click({.tag = 1});
+                  user.pick("more/R&D");
+                  user.click({.tag = 1});
+                  user.key("Escape");
+              }),
+              0);
+    EXPECT_THAT(log, ElementsAre("top opens", "more opens", "more closed", "top closed", "R&D", "chosen", "top opens",
+                                 "top closed", "nothing"));
+    EXPECT_EQ(more->items[0]->menu(), more.get());
+    EXPECT_EQ(more->parent(), top.get());
+}
+
+TEST_F(Menus, BarsOpenByMouseAndByKeys) {
+    const Ref<Menu> bar = menu("bar", {submenu(menu("File", {item("New"), item("Open")})), submenu(menu("Off", {})),
+                                       submenu(menu("Edit", {item("Undo"), item("Redo")}))});
+    bar->items[1]->enabled = false;
+    window->setMenuBar(bar);
+    window->show();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  user.pick("Edit/Undo");
+                  for (const char* key : {"Alt", "Down", "Down", "Return"}) user.key(key);
+                  user.key("Alt+A");  // no menu
+                  for (const char* key : {"Alt", "Right", "Down", "Left", "o", "Return"}) user.key(key);
+              }),
+              0);
+    EXPECT_THAT(log, ElementsAre("Edit opens", "Edit closed", "Undo", "File opens", "File closed", "Open", "Edit opens",
+                                 "Edit closed", "File opens", "File closed", "Open"));
+}
+
+TEST_F(Menus, ShortcutsReachWhatIsEnabled) {
+    const auto keyed = [this](const char* title, char16_t key, unsigned mods) {
+        const Ref<MenuItem> made = item(title);
+        made->key = key;
+        made->keyMods = mods;
+        return made;
+    };
+    const Ref<Menu> file = menu("File", {keyed("New", 'N', Command), keyed("Newer", 'N', Command | Shift)});
+    file->items.push_back(item("Help"));
+    file->items.back()->keyCode = 122;  // F1
+    const Ref<Menu> off = menu("Off", {keyed("No", 'X', Command)});
+    const Ref<Menu> bar =
+        menu("bar", {submenu(off), submenu(file), submenu(menu("Last", {keyed("Yes", 'X', Command)}))});
+    bar->items[0]->enabled = false;
+    window->setMenuBar(bar);
+    window->show();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  for (const char* keys : {"Ctrl+т", "Ctrl+Shift+N", "Ctrl+X", "F1", "n", "Ctrl+F1"}) user.key(keys);
+                  user.onMain([&] { window->setMenuBar(nullptr); });
+                  user.key("F1");
+              }),
+              0);
+    EXPECT_THAT(log, ElementsAre("New by key", "Newer by key", "Yes by key", "Help by key"));
+}
+
+TEST_F(Menus, CopiesStandAlone) {
+    const Ref<Menu> more = menu("more", {item("a")}), top = menu("top", {submenu(more), Menu::separator()});
+    top->changed();
+    const Ref<Menu> copy = top->copy();
+    copy->items[0]->submenu->items[0]->title = "b";
+    EXPECT_EQ(more->items[0]->title, "a");
+    EXPECT_EQ(copy->items[0]->submenu->parent(), copy.get());
+    EXPECT_TRUE(copy->items[1]->isSeparator());
+    EXPECT_EQ(copy->size(), top->size());
+}
+
+// A bar's row follows its menu while one of them is open: the program brings enabled items up to date just then.
+TEST_F(Menus, ItemsMayChangeWhileTheirMenuOpens) {
+    const Ref<Menu> file = menu("File", {item("Old")}), bar = menu("bar", {submenu(file), submenu(menu("Edit", {}))});
+    file->willOpen = [&](Menu& opened) {
+        opened.items = {item("New")};
+        bar->items.erase(bar->items.begin() + 1);
+        bar->changed();
+    };
+    window->setMenuBar(bar);
+    window->show();
+    EXPECT_EQ(runDriven([](Driver& user) { user.pick("File/New"); }), 0);
+    EXPECT_THAT(log, ElementsAre("File closed", "New"));
+}
