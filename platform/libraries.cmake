@@ -18,5 +18,5 @@ foreach(library IN ITEMS libheif libopenjp2 libraw)
 endforeach()
 
 # Loops over pixels: the optimiser's vectors, and arithmetic without error codes.
-set_source_files_properties(platform/src/blend.cpp platform/src/ink.cpp PROPERTIES
+set_source_files_properties(platform/src/blend.cpp platform/src/gradient_ink.cpp PROPERTIES
   COMPILE_OPTIONS "-O3;-fno-math-errno;-fno-trapping-math")

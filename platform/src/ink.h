@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "corelib/base/geometry.h"
 #include "platform/paint.h"
 
 namespace platform {
@@ -33,11 +34,10 @@ std::unique_ptr<Ink> solidInk(Colour colour);
 // Of a linear or radial gradient. toPixels: from the shape's space to the pixels.
 std::unique_ptr<Ink> gradientInk(const Brush& brush, const Affine& toPixels, double alpha);
 
-// Of a picture that outlives the ink. toPixels: from its own pixels to the target's. Beyond its sides it starts again
-// when tiled, else its last pixels go on. Only one that is merely moved may be of any layout; others are
-// BgraPremultiplied.
-std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, bool tiled, bool smooth);
-
-bool isMove(const Affine& toPixels);  // by whole pixels
+// Of a picture that outlives the ink. toPixels: from its own pixels to the target's, of which only those in `seen` will
+// be asked for. Beyond its sides it starts again when tiled, else its last pixels go on. A tiled one is
+// BgraPremultiplied; others, drawn at under half their size, are averaged first.
+std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, const LRectangle& seen, bool tiled,
+                                bool smooth);
 
 }  // namespace platform

@@ -19,15 +19,9 @@ namespace {
 constexpr double kSmallestGlyphs = 4, kLargestGlyphs = 200;  // pixels; other text is filled as outlines
 constexpr int64_t kPixelsAlone = 200'000;                    // larger pictures are drawn by all threads
 
-Path rectangle(Rect r) {
-    Path path;
-    path.addRect(r);
-    return path;
-}
-
 Rect boxOf(const Affine& m, Rect r) {
     Path path;
-    path.add(rectangle(r), m);
+    path.add(rectanglePath(r), m);
     return path.box();
 }
 
@@ -55,41 +49,6 @@ bool isUpright(const Affine& m) { return m.b == 0 && m.c == 0; }
 double largestScale(const Affine& m) { return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)); }
 
 Affine scaling(double by) { return {by, 0, 0, by, 0, 0}; }
-
-// How many pixels of a picture become one first, when it is drawn at under half its size.
-int shrinkage(double scale) { return scale < 0.5 ? static_cast<int>(std::min(256.0, 1 / scale + 1e-9)) : 1; }
-
-// Part of a picture, multiplied by its alpha, in which `across` x `down` pixels have become one.
-struct Part {
-    LRectangle area;  // in the new pixels
-    std::vector<uint32_t> pixels;
-};
-
-Part takePart(const PixelView& from, LRectangle area, int across, int down) {
-    Part part{
-        {area.left / across, area.top / down, (area.right + across - 1) / across, (area.bottom + down - 1) / down}, {}};
-    const int width = part.area.Width(), left = part.area.left * across;
-    const int length = std::min(part.area.right * across, from.width) - left;
-    part.pixels.resize(static_cast<size_t>(width) * static_cast<size_t>(part.area.Height()));
-    std::vector<uint32_t> line(static_cast<size_t>(length));
-    std::vector<uint16_t> sums;
-    for (int y = part.area.top; y < part.area.bottom; ++y) {
-        uint32_t* const to = part.pixels.data() + static_cast<ptrdiff_t>(y - part.area.top) * width;
-        const int first = y * down, last = std::min(first + down, from.height);
-        const auto pixelsOf = [&](int row) { return from.data + row * from.stride + left * pixelBytes(from.layout); };
-        if (across == 1 && down == 1) {
-            loadRow(to, pixelsOf(y), length, from.layout);
-            continue;
-        }
-        sums.assign(line.size() * 4, 0);
-        for (int row = first; row < last; ++row) {
-            loadRow(line.data(), pixelsOf(row), length, from.layout);
-            addRow(sums.data(), line.data(), length);
-        }
-        averageRow(to, sums.data(), length, across, last - first);
-    }
-    return part;
-}
 
 // A layer's pixels, seen through the alpha of a mask.
 class LayerInk : public Ink {
@@ -233,7 +192,8 @@ void Painter::Impl::fill(const Path& path, bool winding, const Brush& brush) {
             if (!brush.image) return;
             const Affine place = base * brush.place;
             const Image::Impl::Size& size = brush.image.impl()->at(largestScale(place));
-            const auto ink = pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), true, state.smooth);
+            const auto ink =
+                pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), state.clip, true, state.smooth);
             fill(path, toPixels(), winding, *ink, state.alpha);
             break;
         }
@@ -289,52 +249,33 @@ void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& mask
     restore();
     if (!mask) {
         LayerInk ink(layer.pixels, area, nullptr);
-        fill(rectangle(rectOf(area)), {}, true, ink, alpha * state.alpha);
+        fill(rectanglePath(rectOf(area)), {}, true, ink, alpha * state.alpha);
     } else if (*mask) {
         const Affine place = base * maskPlace;
         const Image::Impl::Size& size = mask->impl()->at(largestScale(place));
-        const auto seen = pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), false, state.smooth);
+        const auto seen = pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), area, false, state.smooth);
         LayerInk ink(layer.pixels, area, seen.get());
-        fill(rectangle({0, 0, mask->size().w, mask->size().h}), place, true, ink, alpha * state.alpha);
+        fill(rectanglePath({0, 0, mask->size().w, mask->size().h}), place, true, ink, alpha * state.alpha);
     }
 }
 
 // `place`: from the picture's pixels to the painter's space; `to` is what it covers there.
 void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
     const Affine toSurface = toPixels() * place;
-    if (pixels.width < 1 || pixels.height < 1 || toSurface.determinant() == 0) return;
     const LRectangle covered = state.clip.Intersected(touched(boxOf(toPixels(), to)));
     if (covered.IsEmpty()) return;
+    const auto draw = [&](Impl& part) {
+        const auto ink = pictureInk(pixels, toSurface, covered.Intersected(part.state.clip), false, state.smooth);
+        part.fill(rectanglePath(to), toPixels(), true, *ink, alpha * state.alpha);
+    };
     if (int64_t(covered.Width()) * covered.Height() > kPixelsAlone) {
         ParallelRows(covered.Height(), [&](int first, int last) {
-            Impl(*this, covered.top + first, covered.top + last).drawPart(pixels, toSurface, to, alpha);
+            Impl part(*this, covered.top + first, covered.top + last);
+            draw(part);
         });
     } else {
-        drawPart(pixels, toSurface, to, alpha);
+        draw(*this);
     }
-}
-
-void Painter::Impl::drawPart(const PixelView& pixels, const Affine& toSurface, Rect to, double alpha) {
-    const int across = state.smooth ? shrinkage(std::hypot(toSurface.a, toSurface.b)) : 1;
-    const int down = state.smooth ? shrinkage(std::hypot(toSurface.c, toSurface.d)) : 1;
-    if (isMove(toSurface) || (pixels.layout == PixelView::BgraPremultiplied && across == 1 && down == 1)) {
-        const auto ink = pictureInk(pixels, toSurface, false, state.smooth);
-        fill(rectangle(to), toPixels(), true, *ink, alpha * state.alpha);
-        return;
-    }
-    // Only what is seen, and the neighbours that its edges are mixed with.
-    const Rect seen = boxOf(toSurface.inverted(), rectOf(state.clip));
-    const double dx = 2 * across, dy = 2 * down;
-    const LRectangle area = touched({seen.x - dx, seen.y - dy, seen.w + 2 * dx, seen.h + 2 * dy})
-                                .Intersected({0, 0, pixels.width, pixels.height});
-    if (area.IsEmpty()) return;
-    Part part = takePart(pixels, area, across, down);
-    const PixelView view = {reinterpret_cast<uint8_t*>(part.pixels.data()), part.area.Width(), part.area.Height(),
-                            part.area.Width() * ptrdiff_t(4)};
-    const Affine fromPart = {
-        double(across), 0, 0, double(down), double(part.area.left * across), double(part.area.top * down)};
-    const auto ink = pictureInk(view, toSurface * fromPart, false, state.smooth);
-    fill(rectangle(to), toPixels(), true, *ink, alpha * state.alpha);
 }
 
 // The text's top left lies at 0.
@@ -398,7 +339,7 @@ void Painter::clip(Rect area) {
     if (isUpright(place) && isWhole(box.x) && isWhole(box.y) && isWhole(box.right()) && isWhole(box.bottom())) {
         impl_->state.clip = impl_->state.clip.Intersected(nearest(box));
     } else {
-        clip(rectangle(area), true);
+        clip(rectanglePath(area), true);
     }
 }
 void Painter::clip(const Path& path, bool winding) { impl_->clipTo(path, winding, false); }
@@ -409,7 +350,7 @@ void Painter::endLayer(double alpha, const Image* mask, const Affine& maskPlace)
     impl_->endLayer(alpha, mask, maskPlace);
 }
 
-void Painter::fill(Rect area, const Brush& brush) { impl_->fill(rectangle(area), true, brush); }
+void Painter::fill(Rect area, const Brush& brush) { impl_->fill(rectanglePath(area), true, brush); }
 void Painter::fill(const Path& path, bool winding, const Brush& brush) { impl_->fill(path, winding, brush); }
 
 void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush) {
@@ -418,7 +359,7 @@ void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush)
 
 void Painter::clear(Rect area) {
     const Blend blend = std::exchange(impl_->state.blend, Copy);
-    impl_->fill(rectangle(area), impl_->toPixels(), true, *solidInk({0, 0, 0, 0}));
+    impl_->fill(rectanglePath(area), impl_->toPixels(), true, *solidInk({0, 0, 0, 0}));
     impl_->state.blend = blend;
 }
 

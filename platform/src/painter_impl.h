@@ -81,7 +81,6 @@ struct Painter::Impl {
     void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, bool opaque);
     void clipTo(const Path& path, bool winding, bool outside);
     void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
-    void drawPart(const PixelView& pixels, const Affine& toSurface, Rect to, double alpha);
     void drawGlyphs(const LaidText& text, Colour colour);
 
     QPainter* native = nullptr;

@@ -98,6 +98,12 @@ Path Path::stroked(const Stroke& stroke) const { return strokedPath(*this, strok
 
 std::vector<Path::Element> Path::elements() const { return impl_->elements; }
 
+Path rectanglePath(Rect r) {
+    Path path;
+    path.addRect(r);
+    return path;
+}
+
 QPainterPath toQt(const Path& path, bool winding) {
     QPainterPath result;
     result.setFillRule(winding ? Qt::WindingFill : Qt::OddEvenFill);

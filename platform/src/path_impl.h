@@ -12,6 +12,8 @@ struct Path::Impl {
     std::vector<Element> elements;
 };
 
+Path rectanglePath(Rect r);
+
 QPainterPath toQt(const Path& path, bool winding = true);
 Path fromQt(const QPainterPath& path);
 

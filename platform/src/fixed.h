@@ -1,0 +1,17 @@
+// Positions along a row of pixels as whole numbers, so that start + pace x pixel is exact wherever a row is entered.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace platform {
+
+constexpr int64_t kOne = int64_t(1) << 32;
+constexpr double kMostStart = 1 << 29, kMostPace = 1 << 13;  // the sum fits 64 bits for a hundred thousand pixels
+
+inline int64_t toFixed(double value, double most) {
+    return std::isnan(value) ? 0 : std::llround(std::clamp(value, -most, most) * kOne);
+}
+
+}  // namespace platform
