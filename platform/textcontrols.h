@@ -75,9 +75,10 @@ class ComboBox : public TextField {
 public:
     explicit ComboBox(Rect frame = {});
 
+    static constexpr const char* kSeparator = "------------------------------";  // a row that is only a line
     void setRows(std::vector<std::string> rows);
-    int row() const;  // -1: the text is none of them
-    void setRow(int row);
+    int row() const;       // -1: the text is none of them
+    void setRow(int row);  // -1: empties the text
     bool listOpen() const;
 
 protected:
@@ -86,6 +87,7 @@ protected:
     virtual void willClose() {}
     virtual void rowPicked() {}  // text and row are set already
 
+    void focusLost() override;
     void draw(Painter& painter, Rect dirty) override;
     void frameChanged() override;
     bool mouse(const MouseEvent& event) override;

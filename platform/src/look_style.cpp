@@ -181,6 +181,7 @@ int LookStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
         case SH_Menu_Scrollable:
         case SH_Menu_KeyboardSearch: return true;
         case SH_ToolTipLabel_Opacity: return 255;
+        case SH_LineEdit_PasswordCharacter: return 0x2022;  // Fusion's dot is as large as a letter
         default: return QProxyStyle::styleHint(hint, option, widget, more);
     }
 }

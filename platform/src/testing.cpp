@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QDropEvent>
+#include <QListWidget>
 #include <QMenu>
 #include <QMenuBar>
 #include <QMimeData>
@@ -222,6 +223,10 @@ bool clickMenu(const std::string& title) {
     QWidget* menu = QApplication::activePopupWidget();
     if (auto* open = qobject_cast<QMenu*>(menu)) {
         if (QAction* action = findAction(*open, title)) place = open->actionGeometry(action);
+    } else if (auto* list = menu ? menu->findChild<QListWidget*>() : nullptr) {  // of a combo box
+        const QList<QListWidgetItem*> found = list->findItems(toQt(title), Qt::MatchExactly);
+        menu = list->viewport();
+        if (!found.isEmpty()) place = list->visualItemRect(found.front());
     } else {
         for (Window* window = findWindow({}); window && !menu; window = window->impl().parent.get()) {
             menu = window->impl().bar;

@@ -45,16 +45,6 @@ protected:
         QLineEdit::keyPressEvent(event);
     }
 
-    // The ring shows who has the keyboard, so it goes when the window loses it.
-    void focusInEvent(QFocusEvent* event) override {
-        QLineEdit::focusInEvent(event);
-        if (field_) field_->owner.update();
-    }
-    void focusOutEvent(QFocusEvent* event) override {
-        QLineEdit::focusOutEvent(event);
-        if (field_) field_->owner.update();
-    }
-
 private:
     TextField::State* field_;
 };
@@ -132,8 +122,8 @@ TextField::State::State(TextField& field, bool password) : owner(field), line(ne
     line->setPalette(palette);
     QObject::connect(line, &QLineEdit::textEdited, [this] {
         const FieldContent now = content();
-        const bool shorter = now.text.size() < before.text.size() && before.selection.length == 0;
-        change(before, now, shorter ? FieldHistory::Deleting : FieldHistory::Typing);
+        const bool inserted = now.text.size() > before.text.size() - before.selection.length;
+        change(before, now, inserted ? FieldHistory::Typing : FieldHistory::Deleting);
     });
 }
 
@@ -341,7 +331,8 @@ void TextField::frameChanged() {
 void TextField::draw(Painter& painter, Rect) {
     const State& field = *state_;
     const Rect body{insets.l, insets.t, bounds().w - insets.l - insets.r, bounds().h - insets.t - insets.b};
-    const look::State looks{.enabled = enabled(), .focused = field.line->hasFocus()};
+    const look::State looks{.enabled = enabled(),
+                            .focused = window() && window()->isKey() && window()->focus() == this};
     look::drawPlate(painter, body, look::Plate::Field, looks);
     const double rim = looks.focused || field.refused ? 2 : 1;
     if (field.background) {
