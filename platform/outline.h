@@ -20,7 +20,7 @@ struct Column {
     CellKind cell = Text;
     std::string title;
     int align = TextBox::Left;
-    double width = 100, minWidth = 10, maxWidth = 10000;
+    double width = 100, minWidth = 10, maxWidth = 10000;  // of the contents; 12 points more lie between columns
     bool userSized = true, stretches = false, hidden = false, editable = false;
 };
 
@@ -78,6 +78,10 @@ public:
     bool editing() const;
     void setTypeSelect(bool on);  // typing jumps to the row that starts so
 
+    void setFont(const Font& font) override;
+
+    struct State;
+
 protected:
     ~OutlineView() override;
     virtual void selectionChanged() {}  // once a change, the program's own and those of reload, too
@@ -96,13 +100,15 @@ protected:
     virtual void dragRowsMoved(Point /*screen*/) {}
     virtual void dragRowsEnded(Point /*screen*/, int /*operation*/) {}
 
+    void draw(Painter& painter, Rect dirty) override;
+    void frameChanged() override;
+    bool mouse(const MouseEvent& event) override;
+    bool key(const KeyEvent& event) override;
     bool acceptsFocus() const override;
     void focusGained() override;
     void focusLost() override;
-    void frameChanged() override;
 
 private:
-    struct State;
     std::unique_ptr<State> state_;
 };
 
