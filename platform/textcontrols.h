@@ -144,14 +144,15 @@ public:
 
     Range selection() const;
     void select(Range range);
-    int lineCount(bool laidOut) const;  // false: paragraphs
-    int lineStart(int line) const;
+    int lineCount(bool laidOut) const;  // false: paragraphs; an empty last one doesn't count
+    int lineStart(int line) const;      // of a paragraph; 0 past the end
 
     void setMargins(double left, double right);
     void setWrap(bool wrap);
     void setEditable(bool editable);
     void setPrompt(std::string prompt);
-    void setColours(Colour background, Colour caret);
+    void setBordered(bool bordered);                   // looks like a field; on at first
+    void setColours(Colour background, Colour caret);  // text without a colour of its own takes the caret's
     void setSelectionColours(Colour text, Colour background);
 
     void undo();
@@ -159,6 +160,11 @@ public:
     void cut();
     void copy();
     void paste();
+
+    void setFont(const Font& font) override;
+    void setEnabled(bool enabled) override;
+
+    struct State;
 
 protected:
     ~TextView() override;
@@ -170,12 +176,10 @@ protected:
     virtual bool command(CommandKey) { return false; }  // true: handled, nothing is inserted
 
     bool acceptsFocus() const override;
-    void focusGained() override;
-    void focusLost() override;
-    void frameChanged() override;
+    bool keyEquivalent(const KeyEvent& event) override;
+    void draw(Painter& painter, Rect dirty) override;
 
 private:
-    struct State;
     std::unique_ptr<State> state_;
 };
 

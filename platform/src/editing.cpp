@@ -5,7 +5,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/clipboard.h"
+#include "platform/loop.h"
+#include "platform/menu.h"
+#include "platform/src/look.h"
 #include "platform/src/text_impl.h"
+#include "platform/view.h"
+#include "platform/window.h"
 
 namespace platform::editing {
 
@@ -14,10 +20,20 @@ namespace {
 constexpr uint8_t kInsertKey = 114, kDeleteKey = 117;
 constexpr double kPointsPerInch = 72;
 
-// Between the two halves of a character beyond U+FFFF.
-bool isInside(const QString& text, int at) {
-    return at > 0 && at < text.size() && text.at(at).isLowSurrogate() && text.at(at - 1).isHighSurrogate();
-}
+constexpr struct {
+    Command command;  // None: a line
+    const char* title;
+    const char* keys;
+} kMenu[] = {
+    {Command::Undo, "Отменить", "Ctrl+Z"},
+    {Command::Redo, "Повторить", "Ctrl+Shift+Z"},
+    {Command::None, "", ""},
+    {Command::Cut, "Вырезать", "Ctrl+X"},
+    {Command::Copy, "Копировать", "Ctrl+C"},
+    {Command::Paste, "Вставить", "Ctrl+V"},
+    {Command::None, "", ""},
+    {Command::SelectAll, "Выделить всё", "Ctrl+A"},
+};
 
 }  // namespace
 
@@ -40,12 +56,35 @@ Command commandOf(const KeyEvent& event) {
     }
 }
 
-Range within(const QString& text, Range range) {
-    const int length = static_cast<int>(text.size());
+void openMenu(View& view, Possible possible, std::function<void(Command)> run) {
+    const auto menu = makeRef<Menu>();
+    for (const auto& [command, title, keys] : kMenu) {
+        const auto item = command == Command::None ? Menu::separator() : makeRef<MenuItem>();
+        item->title = title;
+        item->keyText = keys;
+        item->enabled = command == Command::Cut         ? possible.cut
+                        : command == Command::Copy      ? possible.copy
+                        : command == Command::SelectAll ? true
+                        : command == Command::Paste     ? possible.change && clipboardText()
+                                                        : possible.change;
+        item->action = [run, command = command](MenuItem&) { run(command); };
+        menu->items.push_back(item);
+    }
+    menu->changed();
+    post([menu, link = Weak<View>(&view), at = pointer()] {
+        const Ref<View> alive(link.get());
+        if (alive && alive->shown()) menu->popUp(at, *alive);
+    });
+}
+
+Range within(int length, const std::function<QChar(int)>& characterAt, Range range) {
+    const auto isInside = [&](int at) {  // between the two halves of a character beyond U+FFFF
+        return at > 0 && at < length && characterAt(at).isLowSurrogate() && characterAt(at - 1).isHighSurrogate();
+    };
     int start = std::clamp(range.start, 0, length);
     int end = start + std::clamp(range.length, 0, length - start);
-    if (isInside(text, start)) --start;
-    if (isInside(text, end)) range.length > 0 ? ++end : --end;
+    if (isInside(start)) --start;
+    if (isInside(end)) range.length > 0 ? ++end : --end;
     return {start, end - start};
 }
 
@@ -63,6 +102,18 @@ QFont widgetFont(const Font& font) {
     native.setUnderline(spec.underline);
     native.setStrikeOut(spec.strike);
     return native;
+}
+
+void drawBody(Painter& painter, const View& view, Rect body, std::optional<Colour> background, bool refused) {
+    const Window* const window = view.window();
+    const bool focused = window && window->isKey() && window->focus() == &view;
+    look::drawPlate(painter, body, look::Plate::Field, {.enabled = view.enabled(), .focused = focused});
+    const double rim = focused || refused ? 2 : 1;
+    if (background) {
+        const Rect inner{body.x + rim, body.y + rim, body.w - 2 * rim, body.h - 2 * rim};
+        painter.fill(look::rounded(inner, look::kRadius - rim), true, Brush::solid(*background));
+    }
+    if (refused) look::drawOutline(painter, body, look::kError, rim);
 }
 
 }  // namespace platform::editing

@@ -3,11 +3,18 @@
 
 #include <QFont>
 #include <QString>
+#include <functional>
 #include <limits>
+#include <optional>
 
 #include "platform/events.h"
 #include "platform/geometry.h"
 #include "platform/text.h"
+
+namespace platform {
+class Painter;
+class View;
+}  // namespace platform
 
 namespace platform::editing {
 
@@ -30,8 +37,22 @@ bool run(Text& text, Command command) {
     return true;
 }
 
-Range within(const QString& text, Range range);  // of whole characters; what lies outside the text is cut off
+// The menu of the right button, in a later pass.
+struct Possible {
+    bool change = false, cut = false, copy = false;
+};
+void openMenu(View& view, Possible possible, std::function<void(Command)> run);
+
+// Of whole characters; what lies outside the text is cut off.
+Range within(int length, const std::function<QChar(int)>& characterAt, Range range);
+inline Range within(const QString& text, Range range) {
+    return within(
+        static_cast<int>(text.size()), [&](int i) { return text.at(i); }, range);
+}
 
 QFont widgetFont(const Font& font);  // for Qt's widgets
+
+// The white body with its outline, or with the ring of the control that has the keyboard.
+void drawBody(Painter& painter, const View& view, Rect body, std::optional<Colour> background, bool refused = false);
 
 }  // namespace platform::editing

@@ -45,6 +45,14 @@ protected:
         QLineEdit::keyPressEvent(event);
     }
 
+    void mousePressEvent(QMouseEvent* event) override {
+        QLineEdit::mousePressEvent(event);
+        if (!field_ || event->button() != Qt::RightButton) return;
+        const bool open = hasSelectedText() && echoMode() == Normal;
+        editing::openMenu(field_->owner, {.change = field_->editable, .cut = open && field_->editable, .copy = open},
+                          [field = &field_->owner](editing::Command command) { editing::run(*field, command); });
+    }
+
 private:
     TextField::State* field_;
 };
@@ -329,18 +337,8 @@ void TextField::frameChanged() {
 }
 
 void TextField::draw(Painter& painter, Rect) {
-    const State& field = *state_;
     const Rect body{insets.l, insets.t, bounds().w - insets.l - insets.r, bounds().h - insets.t - insets.b};
-    const look::State looks{.enabled = enabled(),
-                            .focused = window() && window()->isKey() && window()->focus() == this};
-    look::drawPlate(painter, body, look::Plate::Field, looks);
-    const double rim = looks.focused || field.refused ? 2 : 1;
-    if (field.background) {
-        painter.fill(
-            look::rounded({body.x + rim, body.y + rim, body.w - 2 * rim, body.h - 2 * rim}, look::kRadius - rim), true,
-            Brush::solid(*field.background));
-    }
-    if (field.refused) look::drawOutline(painter, body, look::kError, rim);
+    editing::drawBody(painter, *this, body, state_->background, state_->refused);
 }
 
 }  // namespace platform

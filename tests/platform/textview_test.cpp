@@ -1,0 +1,240 @@
+#include <QElapsedTimer>
+
+#include <gmock/gmock.h>
+
+#include "platform/clipboard.h"
+#include "platform/textcontrols.h"
+#include "tests/platform/recorder.h"
+
+using namespace platform;
+using testing::ElementsAre;
+
+namespace {
+
+struct Text : TextView {
+    explicit Text(Log& log) : TextView({10, 10, 280, 180}), log(log) { tag = 1; }
+
+    bool accepts(Range range, std::string& replacement) override { return !filter || filter(range, replacement); }
+    void changed() override { log.push_back("changed " + text()); }
+    void selected() override {
+        log.push_back("selected " + std::to_string(selection().start) + "+" + std::to_string(selection().length));
+    }
+    Range selecting(Range from, Range to) override { return holds ? from : to; }
+    bool command(CommandKey key) override {
+        if (swallows) log.push_back("command " + std::to_string(key));
+        return swallows;
+    }
+
+    Log& log;
+    std::function<bool(Range, std::string&)> filter;
+    bool holds = false, swallows = false;
+};
+
+class TextViews : public testing::Test {
+protected:
+    App app{"test"};
+    Log log;
+    const Ref<TestWindow> window = makeRef<TestWindow>();
+    const Ref<Text> text = makeRef<Text>(log);
+
+    void SetUp() override {
+        window->content()->insert(text);
+        window->show();
+    }
+    void drive(const std::function<void(Driver&)>& script) {
+        log.clear();
+        EXPECT_EQ(runDriven(script), 0);
+    }
+    // "0+5 bold, 5+3": the runs of the text.
+    std::string runs() const {
+        std::string list;
+        Range run;
+        for (int at = 0; at < text->length(); at = run.end()) {
+            const TextStyle style = text->styleAt(at, &run);
+            list += (at ? ", " : "") + std::to_string(run.start) + "+" + std::to_string(run.length);
+            if (style.bold) list += " bold";
+            if (style.italic) list += " italic";
+            if (style.size != 13) list += " " + std::to_string(static_cast<int>(style.size));
+            if (run.length <= 0) return list + " endless";
+        }
+        return list;
+    }
+};
+
+constexpr unsigned kAllParts = 255;
+
+}  // namespace
+
+TEST_F(TextViews, TypingGoesThroughTheOwner) {
+    text->filter = [](Range, std::string& replacement) {
+        replacement = upper(replacement);
+        return replacement != "Ъ";
+    };
+    drive([&](Driver& user) {
+        user.click({.tag = 1});
+        user.type("даъ\n");
+        user.key("Backspace");
+        user.key("Ctrl+Backspace");
+    });
+    EXPECT_THAT(log, ElementsAre("selected 1+0", "changed Д", "selected 2+0", "changed ДА", "selected 3+0",
+                                 "changed ДА\n", "selected 2+0", "changed ДА", "selected 0+0", "changed "));
+}
+
+TEST_F(TextViews, ReturnAndTabMayBeTaken) {
+    text->swallows = true;
+    drive([](Driver& user) {
+        user.click({.tag = 1});
+        for (const char* key : {"Return", "Tab", "Shift+Tab"}) user.key(key);
+    });
+    EXPECT_THAT(log, ElementsAre("command 0", "command 1", "command 2"));
+    EXPECT_EQ(text->text(), "");
+}
+
+TEST_F(TextViews, TheOwnerMayHoldASelection) {
+    text->setText("раз два три");
+    text->select({4, 3});
+    text->holds = true;
+    drive([](Driver& user) {
+        user.click({.tag = 1, .at = Point{15, 12}});
+        user.key("Right");
+    });
+    EXPECT_EQ(text->selection(), (Range{4, 3}));
+    EXPECT_THAT(log, ElementsAre());
+
+    text->holds = false;
+    drive([](Driver& user) {
+        user.key("Right");
+        user.key("Ctrl+A");
+    });
+    EXPECT_THAT(log, ElementsAre("selected 7+0", "selected 0+11"));
+}
+
+TEST_F(TextViews, TextsKeepEveryCharacterAndPosition) {
+    const std::string odd = "a😀\u00A0b\n\n\tя\n";  // a space that doesn't break, empty lines
+    text->setText(odd);
+    EXPECT_EQ(text->text(), odd);
+    EXPECT_EQ(text->length(), 10);
+    text->select({2, 1});
+    EXPECT_EQ(text->selection(), (Range{1, 2})) << "never half a character";
+    text->replace({1, 2}, "é");
+    EXPECT_EQ(text->text(), "aé\u00A0b\n\n\tя\n");
+
+    EXPECT_EQ(text->lineCount(false), 3) << "nothing stands in the last one";
+    EXPECT_EQ(text->lineStart(2), 6);
+    EXPECT_EQ(text->lineStart(3), 0);
+    text->setText("");
+    EXPECT_EQ(text->lineCount(false), 0);
+    EXPECT_EQ(text->lineCount(true), 0);
+}
+
+TEST_F(TextViews, LongLinesWrap) {
+    text->setText(std::string(200, 'm') + " " + std::string(20, 'm'));
+    const int wrapped = text->lineCount(true);
+    EXPECT_GT(wrapped, 5);
+    text->setMargins(50, 50);
+    EXPECT_GT(text->lineCount(true), wrapped);
+    text->setWrap(false);
+    EXPECT_EQ(text->lineCount(true), 1);
+}
+
+TEST_F(TextViews, StylesComeBackAsTheyWereGiven) {
+    text->setText("один два");
+    const TextStyle style{.family = "Нет такого шрифта",
+                          .size = 13.4,
+                          .bold = true,
+                          .italic = true,
+                          .underline = true,
+                          .strike = true,
+                          .colour = {1, 0, 0},
+                          .back = Colour{0, 0, 1}};
+    text->setStyle({0, 4}, kAllParts, style);
+    Range run;
+    EXPECT_EQ(text->styleAt(2, &run), style);
+    EXPECT_EQ(run, (Range{0, 4}));
+    EXPECT_EQ(text->styleAt(5).back, std::nullopt);
+
+    text->setStyle({0, 4}, TextView::Back | TextView::Strike, {});
+    TextStyle plainer = style;
+    plainer.back = {};
+    plainer.strike = false;
+    EXPECT_EQ(text->styleAt(0), plainer) << "only the parts that are named";
+}
+
+TEST_F(TextViews, UndoGivesEachRunItsOwnStyleBack) {
+    text->setText("один два три");
+    text->setStyle({5, 3}, TextView::Bold, {.bold = true});
+    text->setStyle({5, 7}, TextView::FontSize, {.size = 20});
+    const std::string before = runs();
+    EXPECT_EQ(before, "0+5, 5+3 bold 20, 8+4 20");
+    text->setStyle({0, 12}, TextView::Bold | TextView::FontSize, {.size = 30, .bold = true});
+    EXPECT_EQ(runs(), "0+12 bold 30");
+    text->undo();
+    EXPECT_EQ(runs(), before);
+    text->redo();
+    EXPECT_EQ(runs(), "0+12 bold 30");
+}
+
+TEST_F(TextViews, TypedTextTakesTheChosenStyleThenThatBeforeIt) {
+    text->setText("ab");
+    drive([&](Driver& user) {
+        user.click({.tag = 1});
+        user.key("Ctrl+End");
+        user.onMain([&] { text->setTyping(TextView::Bold, {.bold = true}); });
+        EXPECT_TRUE(text->typing().bold);
+        user.type("cd\ne");
+        EXPECT_EQ(runs(), "0+2, 2+4 bold");
+        user.key("Home");
+        user.key("Ctrl+Home");
+        EXPECT_FALSE(text->typing().bold);
+        user.key("Ctrl+A");
+        user.type("x");
+        EXPECT_EQ(runs(), "0+1") << "as the first letter that it takes the place of";
+    });
+}
+
+TEST_F(TextViews, ParagraphsKeepTheirShape) {
+    text->setText("раз\nдва\nтри");
+    const ParaStyle shape{.align = TextBox::Right, .firstIndent = 12, .before = 3, .after = 6};
+    text->setPara({4, 4}, shape);
+    Range paragraph;
+    EXPECT_EQ(text->paraAt(5, &paragraph), shape);
+    EXPECT_EQ(paragraph, (Range{4, 4}));
+    EXPECT_EQ(text->paraAt(0), ParaStyle{});
+    EXPECT_EQ(text->paraAt(11, &paragraph), ParaStyle{}) << "the one behind it isn't touched";
+    EXPECT_EQ(paragraph, (Range{8, 3}));
+    text->undo();
+    EXPECT_EQ(text->paraAt(5), ParaStyle{});
+}
+
+TEST_F(TextViews, ClipboardAndMenu) {
+    text->setText("раз\nдва");
+    drive([&](Driver& user) {
+        user.click({.tag = 1}, 1);
+        user.pick("Выделить всё");
+        user.click({.tag = 1, .at = Point{15, 15}}, 1);
+        user.pick("Вырезать");
+        EXPECT_EQ(clipboardText(), "раз\nдва");
+        EXPECT_EQ(text->text(), "");
+        user.key("Ctrl+V");
+        user.key("Ctrl+V");
+        user.key("Ctrl+Z");
+        EXPECT_EQ(text->text(), "раз\nдва");
+
+        user.onMain([&] { text->setEditable(false); });
+        for (const char* key : {"Ctrl+V", "Ctrl+Z", "x", "Delete"}) user.key(key);
+        EXPECT_EQ(text->text(), "раз\nдва");
+    });
+}
+
+TEST_F(TextViews, InsideAScrollViewItScrollsItself) {
+    const auto scroll = makeRef<ScrollView>(Rect{0, 0, 200, 100});
+    window->content()->insert(scroll);
+    scroll->setDocument(text);
+    std::string lines;
+    for (int i = 0; i < 100; ++i) lines += "строка\n";
+    drive([&](Driver&) {});
+    text->setText(lines);
+    EXPECT_TRUE(scroll->scrollerShown(true));
+    scroll->scrollTo({0, 400});
+    EXPECT_EQ(scroll->origin().y, 400);
+}
