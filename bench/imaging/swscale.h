@@ -22,11 +22,12 @@ inline AVPixelFormat SwscaleFormat(LPixelType type) {
 
 class SwscaleYardstick {
 public:
+    // Its bicubic weights are made ours: by default they are a little sharper.
     SwscaleYardstick(const LImageBuffer& from, LImageBuffer& to, int flags)
         : from_(from),
           to_(to),
           context_(sws_getContext(from.GetWidth(), from.GetHeight(), SwscaleFormat(from.GetType()), to.GetWidth(),
-                                  to.GetHeight(), SwscaleFormat(to.GetType()), flags, nullptr, nullptr, nullptr),
+                                  to.GetHeight(), SwscaleFormat(to.GetType()), flags, nullptr, nullptr, kCatmullRom),
                    sws_freeContext) {}
 
     void operator()() {
@@ -45,6 +46,8 @@ public:
     }
 
 private:
+    static constexpr double kCatmullRom[2] = {0, 0.5};
+
     const LImageBuffer& from_;
     LImageBuffer& to_;
     std::unique_ptr<SwsContext, void (*)(SwsContext*)> context_;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "corelib/base/vectorized.h"
 #include "imaging/convert/wide_rows.h"
 #include "imaging/core/pixels.h"
-#include "imaging/core/vectorized.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "imaging/core/alpha.h"
 
-#include "imaging/core/vectorized.h"
+#include "corelib/base/vectorized.h"
 
 L_VECTORIZED void PremultiplyRow(uint32_t* pixels, int count) {
     for (int i = 0; i < count; ++i) pixels[i] = PremultiplyColor(pixels[i]);

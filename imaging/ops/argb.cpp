@@ -1,7 +1,7 @@
 #include "imaging/ops/argb.h"
 
+#include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
-#include "imaging/core/vectorized.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
 #include "imaging/convert/rows.h"
 #include "imaging/core/alpha.h"
-#include "imaging/core/vectorized.h"
 
 namespace {
 

@@ -8,18 +8,19 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <numeric>
 #include <utility>
 #include <vector>
 
+#include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
-#include "imaging/core/vectorized.h"
 
 namespace {
 
 constexpr int kRows = 16;  // of a tile
 
-// Pixels that a tile makes in a row: about 256 values, and a multiple of 16 of them.
-constexpr int ColumnsOf(int channels) { return channels == 3 ? 80 : 256 / channels; }
+// Pixels that a tile makes in a row; a multiple of 16 values.
+constexpr int ColumnsOf(int channels) { return channels == 1 ? 512 : channels == 3 ? 80 : 64; }
 constexpr int kWeightOne = 1 << 14;
 
 // Which source positions make an output position, and by how much.
@@ -43,11 +44,20 @@ Weights::Weights(int source, double extent, int target) : first(target) {
     const int most = std::min(source, static_cast<int>(std::ceil(2 * reach)));
     taps = (most + 3) / 4 * 4;
     values.resize(static_cast<size_t>(target) * taps);
-    std::vector<double> exact(most);
+    std::vector<double> exact(most + 1);  // rounding may let in one more position, of no weight
+    // Positions repeat themselves: 1280 made of 1920 know only two ways to lie between their sources.
+    const int common = std::gcd(source, target), shift = source / common;
+    const int period = extent == source ? target / common : target;
     for (int i = 0; i < target; ++i) {
         const double center = (i + 0.5) * step - 0.5;
         const int begin = static_cast<int>(std::floor(center - reach)) + 1;  // weights at the very reach are 0
         const int end = static_cast<int>(std::ceil(center + reach)) - 1;
+        int16_t* const weights = &values[static_cast<size_t>(i) * taps];
+        if (i >= period && begin > shift && begin < source - most && end < source - 1) {  // far from the edges
+            first[i] = first[i - period] + shift;
+            std::copy_n(weights - static_cast<ptrdiff_t>(period) * taps, taps, weights);
+            continue;
+        }
         first[i] = std::clamp(begin, 0, source - most);
         std::fill(exact.begin(), exact.end(), 0);
         double sum = 0;
@@ -56,13 +66,12 @@ Weights::Weights(int source, double extent, int target) : first(target) {
             exact[std::clamp(j, 0, source - 1) - first[i]] += weight;
             sum += weight;
         }
-        int16_t* const rounded = &values[static_cast<size_t>(i) * taps];
         int rest = kWeightOne;
         for (int k = 0; k < most; ++k) {
-            rounded[k] = static_cast<int16_t>(std::lround(exact[k] / sum * kWeightOne));
-            rest -= rounded[k];
+            weights[k] = static_cast<int16_t>(std::lround(exact[k] / sum * kWeightOne));
+            rest -= weights[k];
         }
-        *std::max_element(rounded, rounded + most) += static_cast<int16_t>(rest);
+        *std::max_element(weights, weights + most) += static_cast<int16_t>(rest);
     }
 }
 
@@ -227,38 +236,39 @@ L_VECTORIZED void Tile::Make(int x0, int y0) {
     }
 }
 
-L_VECTORIZED void AddRow(const uint8_t* bytes, uint32_t* sums, size_t count) {
-    for (size_t i = 0; i < count; ++i) sums[i] += bytes[i];
+constexpr int kMostReduction = 256;  // sums of a column fit 16 bits
+
+L_VECTORIZED void AddRow(const uint8_t* bytes, uint16_t* sums, size_t count) {
+    for (size_t i = 0; i < count; ++i) sums[i] = static_cast<uint16_t>(sums[i] + bytes[i]);
 }
 
-// Blocks of pixels to their average: what is left of a much larger picture goes through the weights, which would
-// neither be fast nor exact with hundreds of pixels each.
+// The means of blocks of pixels, from the sums of their columns.
+template <int channels>
+void AverageRow(const uint16_t* sums, int width, int across, int rows, uint8_t* to) {
+    for (int left = 0; left < width; left += across) {
+        const auto pixels = static_cast<uint32_t>(std::min(across, width - left) * rows);
+        uint32_t block[channels] = {};
+        for (uint32_t x = 0; x < pixels / rows; ++x)
+            for (int c = 0; c < channels; ++c) block[c] += *sums++;
+        for (int c = 0; c < channels; ++c) *to++ = static_cast<uint8_t>((block[c] + pixels / 2) / pixels);
+    }
+}
+
+// Pictures that shrink very much are averaged in blocks first: of more than 80 weights a pixel the rounding would show.
 LImageBuffer Reduce(const LPlane& from, int channels, int across, int down) {
-    LImageBuffer reduced(channels == 1   ? PixelIndex8
-                         : channels == 3 ? PixelBGR24
-                                         : PixelBGRA32,
-                         (from.width + across - 1) / across, (from.height + down - 1) / down);
-    if (!reduced.HasPixels()) return reduced;
-    ParallelRows(
-        reduced.GetHeight(),
-        [&](int first, int last) {
-            std::vector<uint32_t> sums(static_cast<size_t>(from.width) * channels);
-            for (int y = first; y < last; ++y) {
-                const int begin = y * down, end = std::min(begin + down, from.height);
-                std::fill(sums.begin(), sums.end(), 0);
-                for (int row = begin; row < end; ++row) AddRow(from.Row(row), sums.data(), sums.size());
-                for (int x = 0; x < reduced.GetWidth(); ++x) {
-                    const int left = x * across, right = std::min(left + across, from.width);
-                    const uint64_t pixels = static_cast<uint64_t>(right - left) * (end - begin);
-                    for (int c = 0; c < channels; ++c) {
-                        uint64_t sum = pixels / 2;
-                        for (int column = left; column < right; ++column) sum += sums[column * channels + c];
-                        reduced.Row(y)[x * channels + c] = static_cast<uint8_t>(sum / pixels);
-                    }
-                }
-            }
-        },
-        1);
+    const LPixelType type = channels == 1 ? PixelIndex8 : channels == 3 ? PixelBGR24 : PixelBGRA32;
+    const auto average = channels == 1 ? AverageRow<1> : channels == 3 ? AverageRow<3> : AverageRow<4>;
+    LImageBuffer reduced(type, (from.width + across - 1) / across, (from.height + down - 1) / down);
+    const auto band = [&](int first, int last) {
+        std::vector<uint16_t> sums(static_cast<size_t>(from.width) * channels);
+        for (int y = first; y < last; ++y) {
+            const int begin = y * down, end = std::min(begin + down, from.height);
+            std::fill(sums.begin(), sums.end(), 0);
+            for (int row = begin; row < end; ++row) AddRow(from.Row(row), sums.data(), sums.size());
+            average(sums.data(), from.width, across, end - begin, reduced.Row(y));
+        }
+    };
+    if (reduced.HasPixels()) ParallelRows(reduced.GetHeight(), band, 1);
     return reduced;
 }
 
@@ -274,8 +284,8 @@ void Resample(const LPlane& to, const LPlane& from, int channels, double width, 
                  1);
 }
 
-// Leaves pictures that shrink to less than a quarter two or three times as large as they shall become.
-int Reduction(int from, int to) { return from / to >= 4 ? from / to / 2 : 1; }
+// What is left is at least four times as large as it shall become.
+int Reduction(int from, int to) { return from / to >= 20 ? std::min(from / to / 4, kMostReduction) : 1; }
 
 }  // namespace
 

@@ -43,6 +43,7 @@ TEST(Scale, AsInFloatingPoint) {
         {PixelBGR24, {37, 23}, {50, 61}},    {PixelBGR24, {301, 40}, {97, 13}},
         {PixelYUV420P, {41, 31}, {83, 17}},  {PixelRGB24, {3, 2}, {70, 40}},
         {PixelYUVJ420P, {1, 1}, {40, 33}},   {PixelBGRA32, {90, 9}, {91, 10}},
+        {PixelBGR24, {40, 20}, {40, 30}},    {PixelRGB24, {64, 135}, {16, 33}},
         {PixelYUV420P, {2000, 2}, {600, 1}}, {PixelYUV420P, {700, 300}, {9, 200}, 1.5},  // averaged first
     };
     for (const auto& c : cases) {
@@ -75,9 +76,10 @@ TEST(Scale, EveryWidthKeepsAConstant) {
     for (int from = 1; from <= 600; from += 7)
         for (int to = 1; to <= 600; to += 13) {
             LImageBuffer source(PixelYUVJ420P, from, 2), target(LImageFormat(PixelYUVJ420P, to, 3));
-            source.Fill(0xFFFFFFFF);
+            const auto grey = static_cast<uint8_t>(from * 31 + to);
+            source.Fill(grey * 0x010101u);
             ASSERT_TRUE(ScaleImage(target, source));
-            for (int y = 0; y < 3; ++y) ASSERT_EQ(std::count(target.Row(y), target.Row(y) + to, 255), to) << from;
+            for (int y = 0; y < 3; ++y) ASSERT_EQ(std::count(target.Row(y), target.Row(y) + to, grey), to) << from;
         }
 }
 

@@ -1,3 +1,0 @@
-#pragma once
-
-#include "corelib/base/vectorized.h"
