@@ -58,6 +58,7 @@ void SetShortcut(MenuItem& item, LKey key) {
     item.key = pressed.Character();
     item.keyCode = pressed.SpecialKey() ? pressed.SpecialKey() : MenuItem().keyCode;
     item.keyMods = ToNativeModifiers(pressed.Modifiers());
+    item.keyText = key.GetName();
 }
 
 // The items of the command, each with its menu: an item comes before those of its submenu.

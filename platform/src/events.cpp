@@ -35,8 +35,6 @@ constexpr double kClickDistance = 5;  // points, between the presses of a double
 constexpr int kNotch = 120;           // Qt's measure of a step of the wheel
 constexpr uint8_t kNoKey = 0xFF;
 
-enum KeyCode : uint8_t { Return = 36, Tab = 48, Escape = 53, Enter = 76 };
-
 struct {
     const MouseEvent* mouse = nullptr;  // being handled
     const KeyEvent* key = nullptr;
@@ -317,14 +315,14 @@ void handleKey(Window& window, const KeyEvent& event, Native& native) {
     if (window.impl().key(event) || event.kind != KeyEvent::Down) return;
 
     switch (event.code) {
-        case Return:
-        case Enter:
-        case Escape:
+        case input::Return:
+        case input::Enter:
+        case input::Escape:
             if (event.mods & ~CapsLock || event.repeat) break;
             if (window.content() && pressDefault(*window.content(), event)) break;
-            if (event.code == Escape) window.impl().escape();
+            if (event.code == input::Escape) window.impl().escape();
             break;
-        case Tab:
+        case input::Tab:
             if (!(event.mods & ~(CapsLock | Shift))) window.moveFocus(!(event.mods & Shift));
             break;
         default: break;

@@ -11,6 +11,24 @@ class QObject;
 
 namespace platform::input {
 
+// Codes of keys, as KeyEvent has them.
+enum Key : uint8_t {
+    Return = 36,
+    Tab = 48,
+    Space = 49,
+    Backspace = 51,
+    Escape = 53,
+    Enter = 76,
+    Home = 115,
+    PageUp = 116,
+    End = 119,
+    PageDown = 121,
+    Left = 123,
+    Right = 124,
+    Down = 125,
+    Up = 126,
+};
+
 constexpr double kPointsPerNotch = 48;  // of the wheel: three lines of text
 
 bool filter(QObject* receiver, QEvent* event);  // true: done, Qt gets nothing of it

@@ -15,6 +15,9 @@ Colour face(Plate kind, const State& state) {
         case Plate::Primary:
             if (!state.enabled) return kLine;
             return state.pressed ? kAccentPressed : state.hovered ? kAccentHover : kAccent;
+        case Plate::Chosen:
+            if (!state.enabled) return kLine;
+            return rgb(state.pressed ? 0xC5D8F8 : state.hovered ? 0xD6E4FB : 0xE4EDFC);
         case Plate::Flat:
             if (!state.enabled || !(state.hovered || state.pressed)) return {0, 0, 0, 0};
             return rgb(0x1F2329, state.pressed ? 0.14F : 0.07F);
@@ -24,6 +27,14 @@ Colour face(Plate kind, const State& state) {
         case Plate::Field: break;
     }
     return state.enabled ? kControl : rgb(0xF9FAFB);
+}
+
+// Of a check box or radio button; the sign's colour. The ring of the focus leaves no room for the accent as well.
+Colour drawMarkPlate(Painter& painter, Point c, bool on, const State& state, double radius) {
+    const bool ring = state.enabled && state.focused;
+    const Plate plate = on && !ring ? Plate::Primary : Plate::Button;
+    drawPlate(painter, {c.x - kMarkSize / 2, c.y - kMarkSize / 2, kMarkSize, kMarkSize}, plate, state, radius);
+    return ring ? kAccent : textOn(plate, state);
 }
 
 }  // namespace
@@ -59,6 +70,8 @@ void drawPlate(Painter& painter, Rect area, Plate kind, const State& state, doub
         drawOutline(painter, area, kAccentLight, 2, radius);
         if (kind == Plate::Primary)
             drawOutline(painter, {area.x + 2, area.y + 2, area.w - 4, area.h - 4}, kControl, 1, radius - 2);
+    } else if (kind == Plate::Chosen && state.enabled) {
+        drawOutline(painter, area, kAccentLight, 1, radius);
     } else if (kind == Plate::Button || kind == Plate::Field) {
         drawOutline(painter, area, !state.enabled ? kLine : state.hovered ? kOutlineHover : kOutline, 1, radius);
     }
@@ -66,7 +79,7 @@ void drawPlate(Painter& painter, Rect area, Plate kind, const State& state, doub
 
 Colour textOn(Plate kind, const State& state) {
     if (!state.enabled) return kDisabledText;
-    return kind == Plate::Primary ? kControl : kText;
+    return kind == Plate::Primary ? kControl : kind == Plate::Chosen ? kAccent : kText;
 }
 
 void drawChevron(Painter& painter, Point c, Direction direction, Colour colour) {
@@ -90,7 +103,19 @@ void drawCheckMark(Painter& painter, Point c, Colour colour) {
     painter.stroke(path, {.width = 2, .cap = Stroke::RoundCap, .join = Stroke::RoundJoin}, solid(colour));
 }
 
+void drawCheckBox(Painter& painter, Point centre, Mark mark, const State& state) {
+    const Colour sign = drawMarkPlate(painter, centre, mark != Mark::Off, state, 4);
+    if (mark == Mark::On) drawCheckMark(painter, centre, sign);
+    if (mark == Mark::Mixed) painter.fill({centre.x - 4, centre.y - 1, 8, 2}, solid(sign));
+}
+
+void drawRadio(Painter& painter, Point centre, bool on, const State& state) {
+    const Colour sign = drawMarkPlate(painter, centre, on, state, kMarkSize / 2);
+    if (on) painter.fill(rounded({centre.x - 3, centre.y - 3, 6, 6}, 3), true, solid(sign));
+}
+
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour, int align) {
+    if (area.w <= 0) return;  // no bounds, for a layout
     const TextLayout layout(
         text, font,
         {.width = area.w, .height = area.h, .align = align, .valign = TextBox::Middle, .trim = TextBox::Tail}, colour);

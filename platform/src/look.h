@@ -29,16 +29,19 @@ inline constexpr Colour kGlyph = rgb(0x4E5663);  // arrows and other signs
 inline constexpr Colour kAccent = rgb(0x2B6BE3);
 inline constexpr Colour kAccentHover = rgb(0x1F5FD6);
 inline constexpr Colour kAccentPressed = rgb(0x184FB8);
-inline constexpr Colour kAccentLight = rgb(0x4A8CF0);  // focus and selected rows: white and black text both read well
+inline constexpr Colour kAccentLight = rgb(0x4A8CF0);   // focus and selected rows: white and black text both read well
 inline constexpr Colour kRowSelection = rgb(0xDDE1E8);  // while the keyboard is elsewhere
 inline constexpr Colour kTextSelection = rgb(0xB8D4FF);
 inline constexpr Colour kWarning = rgb(0xF0A020);
 inline constexpr Colour kError = rgb(0xD93F3F);
 
 inline constexpr double kGrid = 4;
-inline constexpr double kGap = 2 * kGrid;     // between neighbours
-inline constexpr double kMargin = 5 * kGrid;  // around a dialog's contents
-inline constexpr double kRadius = 5;          // of corners
+inline constexpr double kGap = 2 * kGrid;      // between neighbours
+inline constexpr double kMargin = 5 * kGrid;   // around a dialog's contents
+inline constexpr double kRadius = 5;           // of corners
+inline constexpr double kHeight = 6 * kGrid;   // of controls with a text, unless their frame says more
+inline constexpr double kPadding = 2 * kGrid;  // between the ends of a control and its text
+inline constexpr double kMarkSize = 16;        // of check boxes and radio buttons
 
 struct State {
     bool enabled = true, hovered = false, pressed = false, focused = false;
@@ -51,7 +54,8 @@ void drawOutline(Painter& painter, Rect area, Colour colour, double width = 1,
 // The body of a control.
 enum class Plate {
     Button,
-    Primary,  // the button that Return presses, and what is switched on
+    Primary,  // the button that Return presses, and marks that are set
+    Chosen,   // a button that is switched on
     Field,    // text goes in here
     Flat,     // shows itself only under the pointer
 };
@@ -62,6 +66,10 @@ Colour textOn(Plate kind, const State& state);
 enum class Direction { Up, Down, Left, Right };
 void drawChevron(Painter& painter, Point centre, Direction direction, Colour colour);
 void drawCheckMark(Painter& painter, Point centre, Colour colour);
+
+enum class Mark { Off, On, Mixed };
+void drawCheckBox(Painter& painter, Point centre, Mark mark, const State& state);
+void drawRadio(Painter& painter, Point centre, bool on, const State& state);
 
 // One line, in the middle of the area's height; what doesn't fit ends in dots.
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour,

@@ -16,7 +16,7 @@ namespace platform {
 namespace {
 
 constexpr int kScrollBar = 15;  // points across, as ScrollView has it
-constexpr int kIndicator = 16;  // check boxes and radio buttons
+constexpr int kIndicator = static_cast<int>(look::kMarkSize);
 constexpr int kArrowZone = 20;  // at the right end of a combo box
 constexpr int kRowHeight = 24;  // of lists, at least
 
@@ -32,27 +32,19 @@ look::Plate plateOf(const QStyleOption* option) {
     const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
     if (!button) return look::Plate::Button;
     if (button->features & QStyleOptionButton::Flat) return look::Plate::Flat;
-    const bool primary = button->features & QStyleOptionButton::DefaultButton || button->state & QStyle::State_On;
-    return primary ? look::Plate::Primary : look::Plate::Button;
+    if (button->features & QStyleOptionButton::DefaultButton) return look::Plate::Primary;
+    return button->state & QStyle::State_On ? look::Plate::Chosen : look::Plate::Button;
 }
 
 void drawIndicator(const QStyleOption* option, QPainter* native, bool round) {
-    const double side = kIndicator, radius = round ? side / 2 : 4;
     const QPointF middle = QRectF(option->rect).center();
-    const Rect box{std::floor(middle.x() - side / 2), std::floor(middle.y() - side / 2), side, side};
-    const bool on = option->state & (QStyle::State_On | QStyle::State_NoChange);
-    const look::Plate plate = on ? look::Plate::Primary : look::Plate::Field;
+    const Point centre{std::floor(middle.x()), std::floor(middle.y())};
     OurPainter painter(native);
-    look::drawPlate(painter, box, plate, stateOf(option), radius);
-    if (!on) return;
-    const Colour sign = look::textOn(plate, stateOf(option));
-    if (round) {
-        painter.fill(look::rounded({box.x + 5, box.y + 5, 6, 6}, 3), true, Brush::solid(sign));
-    } else if (option->state & QStyle::State_NoChange) {
-        painter.fill({box.x + 4, box.y + 7, 8, 2}, Brush::solid(sign));
-    } else {
-        look::drawCheckMark(painter, {box.x + 8, box.y + 8}, sign);
-    }
+    if (round) return look::drawRadio(painter, centre, option->state & QStyle::State_On, stateOf(option));
+    const look::Mark mark = option->state & QStyle::State_On         ? look::Mark::On
+                            : option->state & QStyle::State_NoChange ? look::Mark::Mixed
+                                                                     : look::Mark::Off;
+    look::drawCheckBox(painter, centre, mark, stateOf(option));
 }
 
 void drawArrow(const QStyleOption* option, QPainter* native, look::Direction direction, Colour colour) {

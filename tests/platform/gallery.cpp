@@ -1,0 +1,206 @@
+// Every control in every state, as a picture: GALLERY=folder platform_tests --gtest_filter='Gallery*' writes the sheets
+// there, with QT_SCALE_FACTOR=2 those of a fine screen.
+#include <QApplication>
+#include <QWidget>
+#include <cstdlib>
+#include <functional>
+
+#include <gtest/gtest.h>
+
+#include "corelib/files/file.h"
+#include "platform/controls.h"
+#include "platform/paint.h"
+#include "tests/platform/recorder.h"
+#include "tests/support/scratch.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr double kColumn = 170, kRow = 36, kMargin = 16, kHeader = 28;
+
+struct Sample {
+    std::string name;
+    Size size;
+    std::function<Ref<Control>(bool isLong)> make;
+};
+
+enum State { Normal, Hovered, Pressed, Focused, Disabled, LongText, kStates };
+constexpr const char* kStateNames[] = {"обычное",      "под указателем", "нажато",
+                                       "с клавиатуры", "недоступно",     "длинный текст"};
+
+std::string folder() {
+    const char* const wanted = std::getenv("GALLERY");
+    return wanted ? wanted : ScratchFolder();
+}
+
+Ref<Control> button(Button::Shape shape, const std::string& title, bool on = false, Button::Key key = Button::NoKey) {
+    const auto made = makeRef<Button>(Rect(), shape);
+    made->setTitle(title);
+    made->setOn(on);
+    made->keyEquivalent = key;
+    return made;
+}
+
+const std::string kLong = "Применить ко всем выделенным объектам сцены";
+
+std::vector<Sample> buttons() {
+    const auto sample = [](std::string name, Button::Shape shape, std::string title, bool on = false,
+                           Button::Key key = Button::NoKey) {
+        return Sample{
+            std::move(name), {130, 24}, [=](bool isLong) { return button(shape, isLong ? kLong : title, on, key); }};
+    };
+    return {sample("Push", Button::Push, "Отмена"),
+            sample("Push, Return", Button::Push, "Применить", false, Button::Return),
+            sample("Toggle", Button::Toggle, "Сетка"),
+            sample("Toggle, on", Button::Toggle, "Сетка", true),
+            sample("Flat", Button::Flat, "Свойства"),
+            sample("CheckBox", Button::CheckBox, "Показывать"),
+            sample("CheckBox, on", Button::CheckBox, "Показывать", true),
+            sample("Radio", Button::Radio, "По центру"),
+            sample("Radio, on", Button::Radio, "По центру", true),
+            sample("Help", Button::Help, ""),
+            sample("Disclosure", Button::Disclosure, "Подробнее"),
+            sample("Disclosure, on", Button::Disclosure, "Подробнее", true)};
+}
+
+// The controls of a row stand side by side, each state in a cell of its own.
+class Sheet {
+public:
+    explicit Sheet(const std::vector<Sample>& samples);
+
+    // The pointer and the keyboard are at one place at a time, so each of their states is a picture of its own.
+    void paint(Driver& user, const std::string& path);
+
+private:
+    static int64_t tagOf(size_t row, int column) { return static_cast<int64_t>(row) * 100 + column + 1; }
+    static Point placeOf(size_t row, int column) {
+        return {kMargin + kColumn * (column + 1), kMargin + kHeader + kRow * static_cast<double>(row)};
+    }
+    void enter(Driver& user, const Target& control, State state);
+
+    const size_t rows_;
+    const Ref<TestWindow> window_;
+    std::vector<Ref<Control>> controls_;
+};
+
+Sheet::Sheet(const std::vector<Sample>& samples)
+    : rows_(samples.size()),
+      window_(makeRef<TestWindow>(Rect{0, 0, placeOf(0, kStates).x + kMargin, placeOf(rows_, 0).y + kMargin})) {
+    View& content = *window_->content();
+    for (int column = 0; column < kStates; ++column)
+        content.insert(makeRef<Label>(Rect{placeOf(0, column).x, kMargin, kColumn, 20}, kStateNames[column]));
+    for (size_t row = 0; row < rows_; ++row) {
+        const Sample& sample = samples[row];
+        content.insert(makeRef<Label>(Rect{kMargin, placeOf(row, 0).y + 4, kColumn, 20}, sample.name));
+        for (int column = 0; column < kStates; ++column) {
+            const Point at = placeOf(row, column);
+            const auto cell = makeRef<View>(Rect{at.x, at.y, kColumn, kRow});
+            const Ref<Control> control = sample.make(column == LongText);
+            const Insets in = control->insets;
+            control->setFrame({4 - in.l, 4 - in.t, sample.size.w + in.l + in.r, sample.size.h + in.t + in.b});
+            control->setEnabled(column != Disabled);
+            cell->tag = -tagOf(row, column);
+            control->tag = tagOf(row, column);
+            cell->insert(control);
+            content.insert(cell);
+            controls_.push_back(control);
+        }
+    }
+    window_->show();
+}
+
+void Sheet::enter(Driver& user, const Target& control, State state) {
+    if (state == Hovered) user.moveTo(control);
+    if (state == Pressed) user.press(control);
+    if (state != Focused) return;
+    user.onMain([&] {
+        for (const Ref<Control>& each : controls_) {
+            if (each->tag == control.tag) window_->setFocus(each.get());
+        }
+    });
+}
+
+void Sheet::paint(Driver& user, const std::string& path) {
+    const std::string part = ScratchFolder() + "/part.png";
+    ASSERT_TRUE(user.grab({}, path));
+    const Image whole = Image::load(path);
+    const PixelView all = whole.pixels();
+    std::vector<uint8_t> pixels(all.data, all.data + all.stride * all.height);
+    const PixelView sheet{pixels.data(), all.width, all.height, all.stride, all.layout};
+    Painter painter(sheet);
+    const double scale = window_->scale();
+    painter.setTransform({.a = scale, .d = scale});
+    for (size_t row = 0; row < rows_; ++row) {
+        for (const State state : {Hovered, Pressed, Focused}) {
+            enter(user, {.tag = tagOf(row, state)}, state);
+            ASSERT_TRUE(user.grab({.tag = -tagOf(row, state)}, part));
+            user.releaseButton();
+            const Point at = placeOf(row, state);
+            painter.draw(Image::load(part), {at.x, at.y, kColumn, kRow});
+        }
+    }
+    std::string png;
+    ASSERT_TRUE(encodeImage(sheet, FileKind::Png, -1, 0, png));
+    ASSERT_TRUE(WriteWholeFile(path, png));
+}
+
+void paintSheet(const std::string& name, const std::vector<Sample>& samples) {
+    const App app("gallery");
+    Sheet sheet(samples);
+    ASSERT_EQ(runDriven([&](Driver& user) { sheet.paint(user, folder() + "/" + name + ".png"); }), 0);
+}
+
+Ref<MenuItem> item(const std::string& title, const std::string& keys = {}) {
+    const auto made = makeRef<MenuItem>();
+    made->title = title;
+    made->keyText = keys;
+    return made;
+}
+
+Ref<Menu> sampleMenu() {
+    const auto menu = makeRef<Menu>(), more = makeRef<Menu>();
+    more->items = {item("По центру"), item("По левому краю")};
+    menu->items = {item("Отменить «Перемещение объекта»", "Ctrl+Z"),
+                   item("Повторить", "Ctrl+Shift+Z"),
+                   Menu::separator(),
+                   item("Выравнивание"),
+                   item("Показывать сетку"),
+                   item("Удалить", "⌫")};
+    menu->items[1]->enabled = false;
+    menu->items[3]->submenu = more;
+    menu->items[4]->on = true;
+    menu->changed();
+    return menu;
+}
+
+void grabPopUp(Driver& user, const std::string& path) {
+    user.onMain([&] {
+        if (QWidget* const menu = QApplication::activePopupWidget()) menu->grab().save(QString::fromStdString(path));
+    });
+}
+
+}  // namespace
+
+TEST(Gallery, Buttons) { paintSheet("buttons", buttons()); }
+
+TEST(Gallery, Menus) {
+    App app("gallery");
+    const auto window = makeRef<TestWindow>(Rect{50, 60, 700, 300});
+    const auto bar = makeRef<Menu>();
+    for (const char* title : {"Файл", "Правка", "Вид", "Окно"}) {
+        bar->items.push_back(item(title));
+        bar->items.back()->submenu = sampleMenu();
+    }
+    bar->items[2]->enabled = false;
+    window->setMenuBar(bar);
+    window->show();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  user.pick("Правка");
+                  user.key("Down");
+                  grabPopUp(user, folder() + "/menu.png");
+                  user.grab({}, folder() + "/menu_bar.png");
+                  user.key("Escape");
+              }),
+              0);
+}
