@@ -94,6 +94,7 @@ struct Shared {
 
     // main thread
     int turns = 0;  // nested
+    bool mayNest = false;  // the event that is being handled has turned no loop yet
     uint64_t events = 0;
     bool discarding = false;
 };
@@ -129,6 +130,7 @@ void fireNextTimer() {
 }
 
 bool Receiver::event(QEvent* event) {
+    shared().mayNest = true;
     if (event->type() == kCallEvent) {
         ++shared().events;
         const auto call = std::move(static_cast<CallEvent*>(event)->call);
@@ -202,6 +204,8 @@ void loop::turn(bool wait) {
         const auto& timers = shared().timers;
         if (!timers.empty() && timers.begin()->first <= Clock::now()) shared().receiver->postTimerEvent();
     }
+    // Qt takes what was posted behind the event being handled for done: a nested loop would sleep on it.
+    if (std::exchange(shared().mayNest, false)) QAbstractEventDispatcher::instance()->wakeUp();
     ++shared().turns;
     QAbstractEventDispatcher::instance()->processEvents(wait ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);
     --shared().turns;

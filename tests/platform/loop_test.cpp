@@ -61,6 +61,15 @@ TEST(Loop, PostedCallsRunInOrderAndNestedLoopsHoldNoneUp) {
     EXPECT_EQ(rounds, 2) << "a pass runs only what was there before it";
 }
 
+TEST(Loop, NestedLoopIsWokenByWhatWasPostedBefore) {
+    App app("test");
+    Pass pass = Pass::TimedOut;
+    post([&] { pass = runOnce(1); });
+    post([] {});
+    runOnce(1);
+    EXPECT_EQ(pass, Pass::Handled);
+}
+
 TEST(Loop, WorkersWaitUntilTheLoopEnds) {
     App app("test");
     std::vector<bool> answers;
