@@ -10,20 +10,40 @@ LViewBase::~LViewBase() { SetMouseHandler(nullptr); }
 
 void LViewBase::SetMouseHandler(LMouseHandler* handler) {
     handler_ = handler;
-    leaveIsDue_ = false;
+    inside_ = leaveIsDue_ = false;
+    pressed_ = 0;
 }
 
-// Who presses a button inside stays inside until the release.
 bool LViewBase::mouse(const MouseEvent& event) {
-    if (!handler_) return false;
-    if (event.kind == MouseEvent::Enter && std::exchange(leaveIsDue_, false)) return true;
-    if (event.kind == MouseEvent::Exit && event.held) return leaveIsDue_ = true;
-
+    if (!handler_ || !IsHandlers(event)) return false;
     const bool taken = handler_->HandleMouse(event);
-    if (event.kind == MouseEvent::Up && !event.held && handler_ && std::exchange(leaveIsDue_, false)) {
+    if (handler_ && leaveIsDue_ && !event.held) {
+        inside_ = leaveIsDue_ = false;
         MouseEvent left = event;
         left.kind = MouseEvent::Exit;
         handler_->HandleMouse(left);
     }
     return taken;
+}
+
+// Disabled, it starts nothing, but what has begun comes to its end. Who presses a button inside stays inside until the
+// release.
+bool LViewBase::IsHandlers(const MouseEvent& event) {
+    const bool isCaptured = platform::capture::holder() == this;
+    const unsigned button = 1U << event.button;
+    switch (event.kind) {
+        case MouseEvent::Enter:
+            if (std::exchange(leaveIsDue_, false)) return false;
+            return inside_ = enabled();
+        case MouseEvent::Exit:
+            leaveIsDue_ = inside_ && event.held;
+            if (leaveIsDue_) return false;
+            return std::exchange(inside_, false);
+        case MouseEvent::Down:
+            if (enabled()) pressed_ |= button;
+            return enabled();
+        case MouseEvent::Drag: return pressed_ || isCaptured;
+        case MouseEvent::Up: return std::exchange(pressed_, pressed_ & ~button) & button || isCaptured;
+        default: return enabled();
+    }
 }

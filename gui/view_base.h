@@ -18,6 +18,9 @@ protected:
     bool mouse(const platform::MouseEvent& event) override;
 
 private:
+    bool IsHandlers(const platform::MouseEvent& event);
+
     LMouseHandler* handler_ = nullptr;
-    bool leaveIsDue_ = false;  // the pointer has left with a button down
+    unsigned pressed_ = 0;  // a bit for each button that went down here
+    bool inside_ = false, leaveIsDue_ = false;
 };
