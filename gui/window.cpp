@@ -106,7 +106,7 @@ void LWindow::Unbind() {
     view_->Unbind();
     view_ = nullptr;
     owner_ = 0;
-    prepared_ = ending_ = building_ = modal_ = false;
+    prepared_ = ending_ = building_ = modal_ = shown_ = false;
 }
 
 bool LWindow::FinishCreate(LPlacement placement, bool show) {
@@ -125,10 +125,7 @@ bool LWindow::FinishCreate(LPlacement placement, bool show) {
         prepared_ = true;
         FitWindowAndResize();
     }
-    if (lives() && native_) {
-        if (!native_->focus()) native_->moveFocus(true);
-        if (show && !IsVisible()) ShowWindow(true);
-    }
+    if (lives() && show && !IsVisible()) ShowWindow(true);
     if (!FindWindow(self)) return false;
     building_ = false;
     if (!ending_) return true;
@@ -211,7 +208,10 @@ void LWindow::Relayout() {
 void LWindow::ShowWindow(bool show) {
     if (!native_) return;
     if (show) {
-        native_->show();
+        const platform::Ref<LNativeWindow> native = native_;
+        const bool first = !std::exchange(shown_, true);
+        native->show();
+        if (first && !native->focus()) native->moveFocus(true);
     } else {
         if (native_->isFullScreen()) native_->setFullScreen(false);
         native_->orderOut();
@@ -275,7 +275,9 @@ void LWindow::CenterOnScreen() {
 void LWindow::FitWindowAndResize() {
     if (!prepared_ || ending_) return;
     if (native_ && !native_->isZoomed() && !native_->isFullScreen()) {
-        const Rect frame = native_->frame(), inside = KeptInside(GetScreenWorkArea(native_.get()), frame);
+        const Rect frame = native_->frame(), area = GetScreenWorkArea(native_.get());
+        const bool mayShrink = native_->style() & platform::Window::Resizable;
+        const Rect inside = mayShrink ? KeptInside(area, frame) : CenteredOver(frame, frame, area);
         if (inside != frame) native_->setFrame(inside);
     }
     Relayout();

@@ -134,5 +134,5 @@ private:
     platform::Ref<LNativeWindow> native_;  // null for an embedded window
     std::vector<std::shared_ptr<void>> kept_;
     bool building_ = false;  // whoever ends it now ends it when that is over
-    bool modal_ = false, placed_ = false, layingOut_ = false;
+    bool modal_ = false, placed_ = false, shown_ = false, layingOut_ = false;
 };

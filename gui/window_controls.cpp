@@ -67,5 +67,5 @@ Rect LWindowControls::GetControlRect(int id) const {
 
 double LWindowControls::GetButtonWidth(int id) const {
     const auto* button = FindControl<platform::Button>(id);
-    return button ? button->naturalSize().w - button->insets.l - button->insets.r : 0;
+    return button ? button->naturalSize().w : 0;
 }

@@ -1,0 +1,133 @@
+#include "gui/embedded_window.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/loop.h"
+
+using platform::Point;
+using platform::Rect;
+using platform::Size;
+using testing::ElementsAre;
+
+namespace {
+
+constexpr double kScroller = 15;
+
+// Fills its page, needs a certain room and notes the areas that it gets.
+struct Picture : LGUILayoutItem {
+    Picture(Size needed, std::vector<Rect>& areas) : areas(areas) {
+        size.width = needed.w;
+        size.height = needed.h;
+    }
+    void Place(Rect area) override { areas.push_back(area); }
+    void Show(bool) override {}
+    bool IsShown() const override { return true; }
+    std::vector<Rect>& areas;
+};
+
+struct Page : LEmbeddedWindow {
+    Page(bool horizontal, bool vertical, Size needed) : LEmbeddedWindow(horizontal, vertical), needed(needed) {}
+    void Build() override {
+        auto table = std::make_unique<LGUILayoutTable>(this);
+        table->Add(std::make_unique<Picture>(needed, areas));
+        SetLayout(std::move(table));
+    }
+    void OnScrolled() override { ++scrolls; }
+    const Size needed;
+    std::vector<Rect> areas;
+    int scrolls = 0;
+};
+
+class EmbeddedWindowTest : public testing::Test {
+protected:
+    EmbeddedWindowTest() { host_.CreateNativeWindow({400, 300}, platform::Window::Titled); }
+
+    platform::App app_{"test"};
+    LWindow host_;
+};
+
+}  // namespace
+
+// A scroller takes room from the other direction; the content never gets smaller than what shows.
+TEST_F(EmbeddedWindowTest, ScrollsWhatDoesNotFit) {
+    const struct {
+        bool horizontal, vertical;
+        Size needed, visible, content;
+    } cases[] = {
+        {true, true, {100, 100}, {200, 150}, {200, 150}},
+        {true, true, {100, 180}, {200 - kScroller, 150}, {200 - kScroller, 180}},
+        {true, true, {250, 100}, {200, 150 - kScroller}, {250, 150 - kScroller}},
+        {true, true, {250, 180}, {200 - kScroller, 150 - kScroller}, {250, 180}},
+        {false, true, {250, 180}, {200 - kScroller, 150}, {200 - kScroller, 180}},
+        {false, false, {250, 180}, {200, 150}, {200, 150}},
+    };
+    for (const auto& c : cases) {
+        Page page(c.horizontal, c.vertical, c.needed);
+        page.Create(host_, {200, 150});
+        EXPECT_EQ(page.GetVisibleSize(), c.visible) << c.needed.w << " x " << c.needed.h;
+        EXPECT_EQ(page.GetSize(), c.content) << c.needed.w << " x " << c.needed.h;
+        ASSERT_FALSE(page.areas.empty());
+        const Rect placed{0, 0, std::max(c.visible.w, c.needed.w), std::max(c.visible.h, c.needed.h)};
+        EXPECT_EQ(page.areas.back(), placed);
+        EXPECT_LE(page.areas.size(), 3U);
+        page.areas.clear();
+        page.MoveWindow({10, 10, 300, 250});
+        EXPECT_EQ(page.GetVisibleSize(), (Size{300, 250})) << "now all of it fits";
+        EXPECT_EQ(page.areas.back(), (Rect{0, 0, 300, 250}));
+    }
+}
+
+TEST_F(EmbeddedWindowTest, ScrollsByProgram) {
+    Page page(true, true, {400, 600});
+    page.Create(host_, {200, 150});
+    page.GetScrollView()->scrollTo({30, 0});
+    page.scrolls = 0;
+    page.SetVerticalScroll(100);
+    EXPECT_EQ(page.GetScrollView()->origin(), (Point{30, 100}));
+    EXPECT_EQ(page.scrolls, 1);
+}
+
+TEST_F(EmbeddedWindowTest, IsAsLargeAsItsLayoutNeeds) {
+    Page page(false, false, {250, 80});
+    page.CreateWithLayout(host_, {.width = 200, .height = 150});
+    EXPECT_EQ(page.GetSize(), (Size{250, 150}));
+    page.SetClientSize({0, 70});
+    EXPECT_EQ(page.GetSize(), (Size{400, 70})) << "as wide as its host";
+}
+
+// It may be shown again, elsewhere, and goes with its host.
+TEST_F(EmbeddedWindowTest, MovesToAnotherHost) {
+    Page page(false, true, {100, 100});
+    page.CreateAndFit(host_);
+    EXPECT_EQ(page.GetTopLevelWindow(), &host_);
+    EXPECT_EQ(page.GetOwnerWindow(), &host_);
+    const LWindowId first = page.Id();
+    {
+        LWindow other;
+        other.CreateNativeWindow({100, 100}, platform::Window::Titled);
+        page.CreateAndFit(other);
+        EXPECT_TRUE(host_.GetView()->children().empty());
+        EXPECT_EQ(FindWindow(first), nullptr);
+        EXPECT_EQ(page.GetTopLevelWindow(), &other);
+    }
+    EXPECT_EQ(page.GetView(), nullptr);
+}
+
+// Of the controls below a disabled window, those come back that were on before.
+TEST_F(EmbeddedWindowTest, DisablesItsControls) {
+    struct Control : platform::View {
+        bool enabled() const override { return on; }
+        void setEnabled(bool enabled) override { on = enabled; }
+        bool on = true;
+    };
+    Page page(false, false, {});
+    page.CreateAndFit(host_);
+    const auto grey = platform::makeRef<Control>(), normal = platform::makeRef<Control>();
+    for (const auto& control : {grey, normal}) page.GetView()->insert(control);
+    grey->on = false;
+    page.SetEnabled(false);
+    EXPECT_FALSE(normal->on);
+    page.SetEnabled(true);
+    EXPECT_TRUE(normal->on);
+    EXPECT_FALSE(grey->on);
+}
