@@ -83,6 +83,13 @@ void chooseDesktop() {
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
 }
 
+// FreeType makes small letters of some fonts bolder. Qt has it done at their size in points and enlarges them then, so
+// on fine screens its texts would be bolder than ours; there neither needs it. Before the first font is opened.
+void keepLettersThin(const QGuiApplication& app) {
+    if (app.devicePixelRatio() > 1)
+        setenv("FREETYPE_PROPERTIES", "cff:darkening-parameters=500,0,1000,0,1667,0,2333,0", 0);
+}
+
 // For what Qt draws: menus, text fields, its own panels.
 QPalette palette() {
     QPalette palette;
@@ -122,6 +129,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     chooseDesktop();
     printMessage = qInstallMessageHandler(dropComplaints);
     impl_->native = std::make_unique<Application>(impl_->argc, impl_->argv);
+    keepLettersThin(*impl_->native);
     setlocale(LC_NUMERIC, "C");                                // Qt has taken over the user's
     QLocale::setDefault({QLocale::Russian, QLocale::Russia});  // dates and sizes in the language of the program
     QGuiApplication::setDesktopFileName(toQt(impl_->name));

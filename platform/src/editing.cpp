@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/clipboard.h"
 #include "platform/loop.h"
 #include "platform/menu.h"
 #include "platform/src/look.h"
@@ -56,17 +55,13 @@ Command commandOf(const KeyEvent& event) {
     }
 }
 
-void openMenu(View& view, Possible possible, std::function<void(Command)> run) {
+void openMenu(View& view, const std::function<bool(Command)>& can, std::function<void(Command)> run) {
     const auto menu = makeRef<Menu>();
     for (const auto& [command, title, keys] : kMenu) {
         const auto item = command == Command::None ? Menu::separator() : makeRef<MenuItem>();
         item->title = title;
         item->keyText = keys;
-        item->enabled = command == Command::Cut         ? possible.cut
-                        : command == Command::Copy      ? possible.copy
-                        : command == Command::SelectAll ? true
-                        : command == Command::Paste     ? possible.change && clipboardText()
-                                                        : possible.change;
+        item->enabled = can(command);
         item->action = [run, command = command](MenuItem&) { run(command); };
         menu->items.push_back(item);
     }

@@ -37,11 +37,8 @@ bool run(Text& text, Command command) {
     return true;
 }
 
-// The menu of the right button, in a later pass.
-struct Possible {
-    bool change = false, cut = false, copy = false;
-};
-void openMenu(View& view, Possible possible, std::function<void(Command)> run);
+// The menu of the right button, in a later pass. `can`: what is there to be done now.
+void openMenu(View& view, const std::function<bool(Command)>& can, std::function<void(Command)> run);
 
 // Of whole characters; what lies outside the text is cut off.
 Range within(int length, const std::function<QChar(int)>& characterAt, Range range);

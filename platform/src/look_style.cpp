@@ -83,7 +83,7 @@ void drawRow(const QStyleOptionViewItem* item, QPainter* native, const QWidget* 
 
 void drawScrollBar(const QStyle& style, const QStyleOptionSlider* bar, QPainter* native, const QWidget* widget) {
     OurPainter painter(native);
-    painter.fill(fromQt(QRectF(bar->rect)), Brush::solid(look::kWindow));
+    painter.fill(fromQt(QRectF(bar->rect)), Brush::solid(fromQt(bar->palette.color(QPalette::Window))));
     if (bar->maximum <= bar->minimum) return;
     Rect knob = fromQt(QRectF(style.subControlRect(QStyle::CC_ScrollBar, bar, QStyle::SC_ScrollBarSlider, widget)));
     const bool upright = bar->orientation == Qt::Vertical;

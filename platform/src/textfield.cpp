@@ -48,9 +48,9 @@ protected:
     void mousePressEvent(QMouseEvent* event) override {
         QLineEdit::mousePressEvent(event);
         if (!field_ || event->button() != Qt::RightButton) return;
-        const bool open = hasSelectedText() && echoMode() == Normal;
-        editing::openMenu(field_->owner, {.change = field_->editable, .cut = open && field_->editable, .copy = open},
-                          [field = &field_->owner](editing::Command command) { editing::run(*field, command); });
+        editing::openMenu(
+            field_->owner, [this](editing::Command command) { return field_->can(command); },
+            [field = &field_->owner](editing::Command command) { editing::run(*field, command); });
     }
 
 private:
@@ -107,14 +107,17 @@ void FieldHistory::add(const FieldContent& before, const FieldContent& after, Ki
     last_ = kind;
 }
 
+bool FieldHistory::canGoBack() const { return at_ > 0; }
+bool FieldHistory::canGoForward() const { return at_ + 1 < steps_.size(); }
+
 const FieldContent* FieldHistory::back() {
     last_ = Other;
-    return at_ > 0 ? &steps_[--at_] : nullptr;
+    return canGoBack() ? &steps_[--at_] : nullptr;
 }
 
 const FieldContent* FieldHistory::forward() {
     last_ = Other;
-    return at_ + 1 < steps_.size() ? &steps_[++at_] : nullptr;
+    return canGoForward() ? &steps_[++at_] : nullptr;
 }
 
 // The native side
@@ -176,6 +179,21 @@ void TextField::State::change(const FieldContent& before, FieldContent after, Fi
     if (after.text == before.text) return;
     history.add(before, after, kind);
     tellChanged();
+}
+
+bool TextField::State::can(editing::Command command) const {
+    const bool changes = editable && owner.enabled();
+    const bool copies = line->hasSelectedText() && line->echoMode() == QLineEdit::Normal;
+    switch (command) {
+        case editing::Command::Undo: return changes && history.canGoBack();
+        case editing::Command::Redo: return changes && history.canGoForward();
+        case editing::Command::Cut: return changes && copies;
+        case editing::Command::Copy: return copies;
+        case editing::Command::Paste: return changes && clipboardText();
+        case editing::Command::SelectAll: return !line->text().isEmpty();
+        case editing::Command::None: break;
+    }
+    return false;
 }
 
 void TextField::State::insert(const std::string& text) {
@@ -279,34 +297,30 @@ void TextField::replaceSelection(std::string text) {
 bool TextField::editing() const { return state_->began; }
 
 void TextField::undo() {
-    const FieldContent* const before = enabled() && state_->editable ? state_->history.back() : nullptr;
-    if (!before) return;
-    state_->show(*before);
+    if (!state_->can(editing::Command::Undo)) return;
+    state_->show(*state_->history.back());
     state_->tellChanged();
 }
 
 void TextField::redo() {
-    const FieldContent* const after = enabled() && state_->editable ? state_->history.forward() : nullptr;
-    if (!after) return;
-    state_->show(*after);
+    if (!state_->can(editing::Command::Redo)) return;
+    state_->show(*state_->history.forward());
     state_->tellChanged();
 }
 
 void TextField::copy() {
-    const QLineEdit& line = *state_->line;
-    if (line.hasSelectedText() && line.echoMode() == QLineEdit::Normal) setClipboardText(fromQt(line.selectedText()));
+    if (state_->can(editing::Command::Copy)) setClipboardText(fromQt(state_->line->selectedText()));
 }
 
 void TextField::cut() {
-    const QLineEdit& line = *state_->line;
-    if (!line.hasSelectedText() || line.echoMode() != QLineEdit::Normal || !enabled() || !state_->editable) return;
+    if (!state_->can(editing::Command::Cut)) return;
     copy();
     state_->insert({});
 }
 
 void TextField::paste() {
     const Ref<TextField> held(this);
-    if (!enabled() || !state_->editable || !mayPaste()) return;
+    if (!state_->can(editing::Command::Paste) || !mayPaste()) return;
     const std::string text = oneLine(clipboardText().value_or(""));
     if (!text.empty()) state_->insert(text);
 }

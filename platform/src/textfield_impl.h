@@ -5,6 +5,7 @@
 #include <functional>
 #include <vector>
 
+#include "platform/src/editing.h"
 #include "platform/textcontrols.h"
 
 namespace platform {
@@ -23,6 +24,8 @@ public:
 
     void reset(FieldContent now);
     void add(const FieldContent& before, const FieldContent& after, Kind kind);
+    bool canGoBack() const;
+    bool canGoForward() const;
     const FieldContent* back();  // null: that was all
     const FieldContent* forward();
 
@@ -41,6 +44,7 @@ struct TextField::State {
     // What the user does. `before` is still the text when it is refused.
     void change(const FieldContent& before, FieldContent after, FieldHistory::Kind kind);
     void insert(const std::string& text);
+    bool can(editing::Command command) const;
     void tellChanged();
     void end(EditEnd how);
 

@@ -3,6 +3,7 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QScreen>
+#include <QScrollBar>
 #include <QTextBlock>
 #include <QTextDocument>
 #include <QTextEdit>
@@ -30,6 +31,8 @@ struct TextView::State {
     Range selection() const;
     void show(Range selection);  // tells nobody
 
+    void paintScrollers(Colour ground);
+
     QTextCharFormat format(unsigned parts, const TextStyle& style) const;
     TextStyle style(const QTextCharFormat& format) const;
     QTextCharFormat formatTyped(Range replaced) const;
@@ -38,7 +41,7 @@ struct TextView::State {
     void insertLikeUser(Range replaced, const QString& text);
     bool changedBy(const QKeyEvent& event);  // whether the key was one that changes the text
     std::optional<Range> deletedBy(const QKeyEvent& event) const;
-    void tellChanged() { Ref<TextView>(&owner)->changed(); }
+    bool can(editing::Command command) const;
     void tellSelected();
 
     TextView& owner;
@@ -97,9 +100,9 @@ protected:
         const Ref<TextView> held(&view->owner);
         view->tellSelected();
         if (event->button() != Qt::RightButton) return;
-        const bool selected = textCursor().hasSelection();
-        editing::openMenu(*held, {.change = view->editable, .cut = selected && view->editable, .copy = selected},
-                          [text = held.get()](editing::Command command) { editing::run(*text, command); });
+        editing::openMenu(
+            *held, [this](editing::Command command) { return view->can(command); },
+            [text = held.get()](editing::Command command) { editing::run(*text, command); });
     }
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         QTextEdit::mouseDoubleClickEvent(event);
@@ -185,6 +188,14 @@ void TextView::State::show(Range selection) {
     typing.reset();
 }
 
+void TextView::State::paintScrollers(Colour ground) {
+    for (QScrollBar* bar : {widget->horizontalScrollBar(), widget->verticalScrollBar()}) {
+        QPalette palette = bar->palette();
+        palette.setColor(QPalette::Window, toQt(ground));
+        bar->setPalette(palette);
+    }
+}
+
 // Styles
 
 QTextCharFormat TextView::State::format(unsigned parts, const TextStyle& style) const {
@@ -247,7 +258,7 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text) {
     if (!replaced.length && replacement.empty()) return;
     insert(replaced, toQt(replacement));
     tellSelected();
-    tellChanged();
+    owner.changed();
 }
 
 std::optional<Range> TextView::State::deletedBy(const QKeyEvent& event) const {
@@ -292,6 +303,20 @@ bool TextView::State::changedBy(const QKeyEvent& event) {
     return true;
 }
 
+bool TextView::State::can(editing::Command command) const {
+    const bool changes = editable && owner.enabled(), selected = widget->textCursor().hasSelection();
+    switch (command) {
+        case editing::Command::Undo: return changes && document().isUndoAvailable();
+        case editing::Command::Redo: return changes && document().isRedoAvailable();
+        case editing::Command::Cut: return changes && selected;
+        case editing::Command::Copy: return selected;
+        case editing::Command::Paste: return changes && clipboardText();
+        case editing::Command::SelectAll: return length();
+        case editing::Command::None: break;
+    }
+    return false;
+}
+
 void TextView::State::tellSelected() {
     const Range now = selection();
     if (now == told) return;
@@ -315,6 +340,7 @@ TextView::TextView(Rect frame) : Control(frame) {
     QPalette palette = widget->palette();
     palette.setColor(QPalette::Inactive, QPalette::Highlight, toQt(look::kRowSelection));
     widget->setPalette(palette);
+    state_->paintScrollers(look::kControl);
     impl().scrollArea = widget;
     impl().text = [this] { return text(); };
     impl().nativeInsets = {kBorder, kBorder, kBorder, kBorder};
@@ -447,6 +473,7 @@ void TextView::setColours(Colour background, Colour caret) {
         palette.setColor(group, QPalette::Text, toQt(caret));
     state_->widget->setPalette(palette);
     state_->background = background;
+    state_->paintScrollers(background);
     update();
 }
 
@@ -479,35 +506,33 @@ void TextView::draw(Painter& painter, Rect) {
 // Commands
 
 void TextView::undo() {
-    if (!enabled() || !state_->editable || !state_->document().isUndoAvailable()) return;
+    if (!state_->can(editing::Command::Undo)) return;
     const Ref<TextView> held(this);
     state_->widget->undo();
     state_->tellSelected();
-    state_->tellChanged();
+    changed();
 }
 
 void TextView::redo() {
-    if (!enabled() || !state_->editable || !state_->document().isRedoAvailable()) return;
+    if (!state_->can(editing::Command::Redo)) return;
     const Ref<TextView> held(this);
     state_->widget->redo();
     state_->tellSelected();
-    state_->tellChanged();
+    changed();
 }
 
 void TextView::copy() {
-    const QTextCursor cursor = state_->widget->textCursor();
-    if (cursor.hasSelection()) setClipboardText(plain(cursor.selectedText()));
+    if (state_->can(editing::Command::Copy)) setClipboardText(plain(state_->widget->textCursor().selectedText()));
 }
 
 void TextView::cut() {
-    if (!selection().length || !state_->editable || !enabled()) return;
+    if (!state_->can(editing::Command::Cut)) return;
     copy();
     state_->insertLikeUser(selection(), {});
 }
 
 void TextView::paste() {
-    const std::string text = clipboardText().value_or("");
-    if (!text.empty()) state_->insertLikeUser(selection(), toQt(text));
+    if (state_->can(editing::Command::Paste)) state_->insertLikeUser(selection(), toQt(clipboardText().value_or("")));
 }
 
 bool TextView::acceptsFocus() const { return enabled(); }
