@@ -1,8 +1,11 @@
-#include <QElapsedTimer>
+#include <QCoreApplication>
+#include <QInputMethodEvent>
+#include <QWidget>
 
 #include <gmock/gmock.h>
 
 #include "platform/clipboard.h"
+#include "platform/src/view_impl.h"
 #include "platform/textcontrols.h"
 #include "tests/platform/recorder.h"
 
@@ -88,6 +91,27 @@ TEST_F(TextViews, ReturnAndTabMayBeTaken) {
     });
     EXPECT_THAT(log, ElementsAre("command 0", "command 1", "command 2"));
     EXPECT_EQ(text->text(), "");
+}
+
+// As input methods do it for Chinese and Japanese, and dead keys for accents.
+TEST_F(TextViews, ComposedLettersGoThroughTheOwnerToo) {
+    const auto compose = [&](const char* shown, const char* done) {
+        QInputMethodEvent event(shown, {});
+        event.setCommitString(done);
+        QCoreApplication::sendEvent(text->impl().native, &event);
+    };
+    text->setText("раз два");
+    text->select({4, 3});
+    text->filter = [](Range, std::string& replacement) { return replacement != "か"; };
+    compose("に", "");
+    EXPECT_EQ(text->text(), "раз ") << "what is being composed isn't there yet";
+    compose("ほん", "日");
+    compose("", "本");
+    compose("か", "");
+    compose("", "か");
+    EXPECT_EQ(text->text(), "раз 日本");
+    EXPECT_THAT(log, ElementsAre("selected 4+0", "changed раз ", "selected 5+0", "changed раз 日", "selected 6+0",
+                                 "changed раз 日本"));
 }
 
 TEST_F(TextViews, TheOwnerMayHoldASelection) {

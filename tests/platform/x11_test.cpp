@@ -49,8 +49,10 @@ INSTANTIATE_TEST_SUITE_P(Scales, RealInput, testing::Values("1", "2"));
 
 TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
     const XScreen screen;
-    RunTool(FormatString(
-        "/proc/%d/exe --gtest_filter=Events.*:Loop.*:View.*:ScrollView.*:Window.*:Modal.*:Driver.* 2>&1", getpid()));
+    RunTool(
+        FormatString("/proc/%d/exe --gtest_filter=Events.*:Loop.*:View.*:ScrollView.*:Window.*:Modal.*:Driver.*:"
+                     "TextFields.*:TextViews.*:ComboBoxes.* 2>&1",
+                     getpid()));
 }
 
 TEST_P(RealInput, MouseKeysResizeAndClose) {
