@@ -22,6 +22,7 @@ enum Key : uint8_t {
     Home = 115,
     PageUp = 116,
     End = 119,
+    F2 = 120,
     PageDown = 121,
     Left = 123,
     Right = 124,

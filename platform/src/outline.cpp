@@ -1,12 +1,15 @@
 #include "platform/outline.h"
 
 #include <QAbstractScrollArea>
-#include <QEvent>
+#include <QHelpEvent>
 #include <QScrollBar>
+#include <QToolTip>
 #include <algorithm>
 #include <cmath>
 
 #include "platform/src/outline_impl.h"
+#include "platform/src/press.h"
+#include "platform/src/qt_types.h"
 #include "platform/src/view_impl.h"
 #include "platform/window.h"
 
@@ -15,6 +18,7 @@ namespace platform {
 namespace {
 
 constexpr double kHeaderHeight = 24, kLeastRow = 24, kAroundText = 6;
+constexpr double kIndent = 16;  // of each level of a tree, the first one too
 constexpr int kWheelStep = 16;  // a third of what a notch of the wheel moves
 
 // Only its scroll bars are to be seen; the view draws what is behind it.
@@ -32,10 +36,25 @@ protected:
         if (list_) list_->layOut();
     }
     void scrollContentsBy(int, int) override {
-        if (list_) list_->owner.update();
+        if (list_) list_->scrolled();
+    }
+    bool viewportEvent(QEvent* event) override {
+        return (list_ && event->type() == QEvent::ToolTip && showHiddenText(*static_cast<QHelpEvent*>(event))) ||
+               QAbstractScrollArea::viewportEvent(event);
     }
 
 private:
+    // Else the list's own tip shows.
+    bool showHiddenText(const QHelpEvent& event) {
+        const Rect rows = list_->rowsArea();
+        const QPointF toList(rows.x, rows.y);
+        Rect cell;
+        const std::string text = list_->hiddenText(fromQt(event.pos() + toList), cell);
+        if (text.empty()) return false;
+        QToolTip::showText(event.globalPos(), toolTipText(text), viewport(), toQt(cell).translated(-toList).toRect());
+        return true;
+    }
+
     OutlineView::State* list_;
 };
 
@@ -44,16 +63,15 @@ private:
 // Where things are
 
 OutlineView::State::State(OutlineView& list, RowSource& from)
-    : owner(list), source(from), area(new ScrollBars(*this)), rows(from) {}
-
-Rect OutlineView::State::frameArea() const {
-    const Rect all = owner.bounds();
-    const Insets& in = owner.insets;
-    return {in.l, in.t, all.w - in.l - in.r, all.h - in.t - in.b};
-}
+    : owner(list),
+      source(from),
+      area(new ScrollBars(*this)),
+      rows(from),
+      scrollOn([this] { selectTo(owner.fromScreen(pointer())); }),
+      editSoon([this] { edit(rows.indexOf(toEdit.row), toEdit.column); }) {}
 
 Rect OutlineView::State::headerArea() const {
-    const Rect frame = frameArea();
+    const Rect frame = drawnArea(owner);
     return {frame.x + 1, frame.y + 1, frame.w - 2, header ? kHeaderHeight : 0};
 }
 
@@ -74,7 +92,7 @@ double OutlineView::State::rowHeight() const {
 
 // Worked out here, since Qt lays out nothing that is hidden.
 void OutlineView::State::layOut() {
-    const Rect frame = frameArea(), above = headerArea();
+    const Rect frame = drawnArea(owner), above = headerArea();
     Insets& native = owner.impl().nativeInsets;
     native = {owner.insets.l + 1, above.bottom(), owner.insets.r + 1, owner.insets.b + 1};
     owner.impl().place();
@@ -98,6 +116,7 @@ void OutlineView::State::layOut() {
     };
     set(area->verticalScrollBar(), visible.h, height);
     set(area->horizontalScrollBar(), visible.w, columns.width());
+    placeEditor();
     owner.update();
 }
 
@@ -108,9 +127,8 @@ int OutlineView::State::indexAt(Point p) const {
     return rows.has(index) ? index : -1;
 }
 
-int OutlineView::State::columnAt(double x) const {
-    const OutlineColumns::Place* place = columns.at(x - rowsArea().x + origin().x);
-    return place ? place->column : -1;
+const OutlineColumns::Place* OutlineView::State::placeAt(Point p) const {
+    return columns.at(p.x - rowsArea().x + origin().x);
 }
 
 Rect OutlineView::State::rowRect(int index) const {
@@ -120,24 +138,37 @@ Rect OutlineView::State::rowRect(int index) const {
     return {area.x - from.x, area.y - from.y + index * rowHeight(), std::max(columns.width(), area.w), rowHeight()};
 }
 
-bool OutlineView::State::isFirst(int column) const {
-    return !columns.places().empty() && columns.places().front().column == column;
+Rect OutlineView::State::cellRect(int index, int column) const {
+    const OutlineColumns::Place* const place = columns.find(column);
+    if (!place || !rows.has(index)) return {};
+    const Rect row = rowRect(index);
+    const double indent = place->x == 0 && rows.isTree() ? (rows[index].depth + 1) * kIndent : 0;
+    return {row.x + place->x + indent, row.y, std::max(0.0, place->width - indent), row.h};
 }
 
-void OutlineView::State::reveal(int index) {
-    if (!rows.has(index)) return;
-    const double top = index * rowHeight(), from = origin().y;
-    QScrollBar* const bar = area->verticalScrollBar();
-    if (top < from) bar->setValue(static_cast<int>(top));
-    if (top + rowHeight() > from + visible.h) bar->setValue(static_cast<int>(std::ceil(top + rowHeight() - visible.h)));
+Rect OutlineView::State::arrowRect(int index) const {
+    const Rect row = rowRect(index);
+    return {row.x + rows[index].depth * kIndent, row.y, 2 * kIndent - 4, row.h};
 }
 
-// The selection
+void OutlineView::State::reveal(int index, int column) {
+    const auto show = [](QScrollBar* bar, double from, double to) {
+        const double room = bar->pageStep();
+        bar->setValue(static_cast<int>(std::min(from, std::max<double>(bar->value(), std::ceil(to - room)))));
+    };
+    if (rows.has(index)) show(area->verticalScrollBar(), index * rowHeight(), (index + 1) * rowHeight());
+    if (const auto* place = columns.find(column)) show(area->horizontalScrollBar(), place->x, place->right());
+}
 
-void OutlineView::State::tellSelection() {
-    if (!std::exchange(rows.selectionChanged, false)) return;
+void OutlineView::State::scrolled() {
     owner.update();
-    owner.selectionChanged();
+    placeEditor();
+}
+
+void OutlineView::State::rowsChanged() {
+    if (editor && rows.indexOf(editor->row) < 0) takeEditor();
+    layOut();
+    tellSelection();
 }
 
 // The view
@@ -150,7 +181,10 @@ OutlineView::OutlineView(RowSource& source, Rect frame)
     state_->layOut();
 }
 
-OutlineView::~OutlineView() { static_cast<ScrollBars*>(state_->area)->forget(); }
+OutlineView::~OutlineView() {
+    state_->takeEditor();
+    static_cast<ScrollBars*>(state_->area)->forget();
+}
 
 void OutlineView::setColumns(std::vector<Column> columns) {
     state_->columns.set(std::move(columns));
@@ -204,24 +238,21 @@ void OutlineView::setRules(bool many, bool maybeNone) {
 void OutlineView::reload() {
     const Ref<OutlineView> held(this);
     state_->rows.reload();
-    state_->layOut();
-    state_->tellSelection();
+    state_->rowsChanged();
 }
 
-void OutlineView::reload(Row row, int) { state_->updateRow(state_->rows.indexOf(row)); }
+void OutlineView::reload(Row row, int column) { state_->updateRow({row, column}); }
 
 void OutlineView::removed(Row parent, int index) {
     const Ref<OutlineView> held(this);
     state_->rows.removed(parent, index);
-    state_->layOut();
-    state_->tellSelection();
+    state_->rowsChanged();
 }
 
 void OutlineView::expand(Row row, bool expanded) {
     const Ref<OutlineView> held(this);
-    if (!state_->rows.expand(row, expanded)) return;
-    state_->layOut();
-    state_->tellSelection();
+    state_->endEdit();
+    if (state_->rows.expand(row, expanded)) state_->rowsChanged();
 }
 
 bool OutlineView::expanded(Row row) const { return state_->rows.expanded(row); }
@@ -262,8 +293,6 @@ void OutlineView::deselect(int row) {
     state_->tellSelection();
 }
 
-void OutlineView::edit(int, int) {}
-bool OutlineView::editing() const { return false; }
 void OutlineView::setTypeSelect(bool on) { state_->typeSelect = on; }
 
 void OutlineView::setFont(const Font& font) {
@@ -278,7 +307,7 @@ void OutlineView::frameChanged() { state_->layOut(); }
 bool OutlineView::mouse(const MouseEvent& event) { return state_->mouse(event); }
 bool OutlineView::key(const KeyEvent& event) { return state_->key(event); }
 bool OutlineView::acceptsFocus() const { return enabled(); }
-void OutlineView::focusGained() { update(); }
-void OutlineView::focusLost() { update(); }
+void OutlineView::focusGained() { state_->newFocus = currentMouse(); }
+void OutlineView::focusLost() { state_->editSoon.stop(); }
 
 }  // namespace platform

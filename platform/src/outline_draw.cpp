@@ -2,17 +2,21 @@
 #include <cmath>
 
 #include "platform/src/outline_impl.h"
+#include "platform/src/press.h"
+#include "platform/src/view_impl.h"
 #include "platform/window.h"
 
 namespace platform {
 
 namespace {
 
-constexpr double kTextSide = 10, kTextEnd = 6;  // before and behind the text of a cell
-constexpr double kImageSize = 16, kBesideImage = 5;
-constexpr double kIndent = 16;  // of each level, and room for the arrow
+constexpr double kTextSide = 10, kTextEnd = 6;  // before and behind what is in a cell
+constexpr double kImageSize = 16, kBesideImage = 7;
+constexpr double kMenuArrow = 16;  // its room behind the text, and that of the header's arrow
+constexpr double kArrowEnd = 14;   // from the middle of a tree's arrow
 constexpr double kHeaderFont = 11;
-constexpr double kSortArrow = 16;  // its room behind the title
+constexpr float kFaded = 0.4F;                                      // images of disabled lists
+constexpr double kDragHeight = 26, kWidestDrag = 260, kBadge = 18;  // of the picture at the pointer
 
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour, int align) {
     if (area.w <= 0 || text.empty()) return;
@@ -25,58 +29,82 @@ void drawText(Painter& painter, const std::string& text, Rect area, const Font& 
 
 }  // namespace
 
-Rect OutlineView::State::cellRect(int index, int column) const {
-    const OutlineColumns::Place* const place = columns.find(column);
-    if (!place || !rows.has(index)) return {};
-    const Rect row = rowRect(index);
-    const double indent = isFirst(column) && rows.isTree() ? (rows[index].depth + 1) * kIndent : 0;
-    return {row.x + place->x + indent, row.y, std::max(0.0, place->width - indent), row.h};
+CellParts::CellParts(const Column& column, const Cell& cell, Rect area) {
+    text = {area.x + kTextSide, area.y, area.w - kTextSide - kTextEnd, area.h};
+    const auto takeFront = [&](double width, double gap) {
+        const Rect taken{text.x, text.y, width, text.h};
+        text.x += width + gap;
+        text.w -= width + gap;
+        return taken;
+    };
+    switch (column.cell) {
+        case Column::Check:
+            control = takeFront(look::kMarkSize, kBesideImage);
+            if (cell.text.empty() && !cell.image) control.x = area.x + std::floor((area.w - control.w) / 2);
+            break;
+        case Column::PullDown:
+            control = area;
+            text.w -= kMenuArrow;
+            break;
+        case Column::Push: control = {area.x + 6, area.y + 2, area.w - 12, area.h - 4}; break;
+        case Column::Text: break;
+    }
+    if (cell.image) image = takeFront(kImageSize, kBesideImage);
 }
+
+// The list
 
 bool OutlineView::State::isStrong() const {
     const Window* const window = owner.window();
-    return window && window->isKey() && window->focus() == &owner;
+    if (!window || !window->isKey()) return false;
+    return window->focus() == &owner || (editor && window->focus() == editor.get());
 }
 
-void OutlineView::State::updateRow(int index) {
-    if (rows.has(index)) owner.update(rowRect(index));
+void OutlineView::State::updateRow(const Spot& spot) {
+    const int index = spot.row ? rows.indexOf(spot.row) : -1;
+    if (index >= 0) owner.update(rowRect(index));
 }
 
 void OutlineView::State::draw(Painter& painter, Rect dirty) {
-    const Rect frame = frameArea(), area = rowsArea();
+    const Rect frame = drawnArea(owner), area = rowsArea();
     painter.fill(frame, Brush::solid(look::kControl));
     painter.save();
     painter.clip(area);
     owner.drawBehind(painter, area);
-    const double from = std::max(dirty.y, area.y), to = std::min(dirty.bottom(), area.bottom());
-    const double top = area.y - origin().y;
-    for (int i = std::max(0, static_cast<int>((from - top) / rowHeight()));
-         i < rows.count() && top + i * rowHeight() < to; ++i)
+    const double top = area.y - origin().y, height = rowHeight();
+    const int first = std::max(0, static_cast<int>((std::max(dirty.y, area.y) - top) / height));
+    for (int i = first; i < rows.count() && top + i * height < std::min(dirty.bottom(), area.bottom()); ++i)
         drawRow(painter, i);
     owner.drawAbove(painter, area);
     painter.restore();
     if (header) drawHeader(painter);
-    look::drawOutline(painter, frame, look::kOutline, 1, 0);
+
+    // Who comes with the keyboard sees where they are, also when no row tells.
+    const bool ring = showsFocus(owner) && !rows.selectedCount();
+    look::drawOutline(painter, frame, ring ? look::kAccentLight : look::kOutline, ring ? 2 : 1, 0);
 }
 
 void OutlineView::State::drawHeader(Painter& painter) {
     const Rect all = headerArea();
     painter.save();
     painter.clip(all);
-    painter.fill({all.x, all.bottom() - 1, all.w, 1}, Brush::solid(look::kLine));
     const Font font = Font::label(kHeaderFont);
     for (const OutlineColumns::Place& place : columns.places()) {
         const Column& column = columns[place.column];
         const Rect cell{all.x - origin().x + place.x, all.y, place.width, all.h - 1};
         Rect title{cell.x + kTextSide, cell.y, cell.w - kTextSide - kTextEnd, cell.h};
+        if (pressed.kind == Press::Title && pressed.cell.column == place.column)
+            painter.fill(cell, Brush::solid(look::kWindow));
         if (sortable && place.column == sortColumn) {
-            title.w -= kSortArrow;
-            look::drawChevron(painter, {cell.right() - 12, std::round(cell.y + cell.h / 2)},
+            title.w -= kMenuArrow;
+            look::drawChevron(painter, {cell.right() - kMenuArrow, std::round(cell.y + cell.h / 2)},
                               ascending ? look::Direction::Up : look::Direction::Down, look::kGlyph);
         }
         drawText(painter, column.title, title, font, look::kQuietText, column.align);
-        painter.fill({cell.right() - 1, cell.y + 6, 1, cell.h - 11}, Brush::solid(look::kLine));
+        if (place.right() < visible.w)
+            painter.fill({cell.right() - 1, cell.y + 6, 1, cell.h - 11}, Brush::solid(look::kLine));
     }
+    painter.fill({all.x, all.bottom() - 1, all.w, 1}, Brush::solid(look::kLine));
     painter.restore();
 }
 
@@ -86,30 +114,85 @@ void OutlineView::State::drawRow(Painter& painter, int index) {
     const bool strong = entry.selected && isStrong();
     if (const auto background = source.background(entry.row)) painter.fill(row, Brush::solid(*background));
     if (entry.selected) painter.fill(row, Brush::solid(strong ? look::kAccentLight : look::kRowSelection));
-    const Colour text = !owner.enabled() ? look::kDisabledText : strong ? look::kControl : look::kText;
-    if (entry.canExpand && !columns.places().empty()) {
-        const Rect first = cellRect(index, columns.places().front().column);
-        look::drawChevron(painter, {first.x - 4, row.y + row.h / 2},
+    if (entry.canExpand) {
+        const Rect arrow = arrowRect(index);
+        look::drawChevron(painter, {arrow.right() - kArrowEnd, row.y + std::round(row.h / 2)},
                           rows.expanded(entry.row) ? look::Direction::Down : look::Direction::Right,
                           strong ? look::kControl : look::kGlyph);
     }
-    for (const OutlineColumns::Place& place : columns.places()) drawCell(painter, index, place.column, text);
+    for (const OutlineColumns::Place& place : columns.places()) drawCell(painter, index, place.column, strong);
 }
 
-void OutlineView::State::drawCell(Painter& painter, int index, int column, Colour text) {
+void OutlineView::State::drawCell(Painter& painter, int index, int column, bool strong) {
     const OutlineRows::Entry& entry = rows[index];
+    const Spot spot{entry.row, column};
     const Cell cell = source.cell(entry.row, column);
-    const Rect area = cellRect(index, column);
-    Rect rest{area.x + kTextSide, area.y, area.w - kTextSide - kTextEnd, area.h};
+    const CellParts parts(columns[column], cell, cellRect(index, column));
+    const look::State state{.enabled = owner.enabled(),
+                            .hovered = spot == hovered,
+                            .pressed = spot == held,
+                            .focused = strong && column == keyColumn && index == rows.current};
+    const Colour text = !state.enabled ? look::kDisabledText
+                        : strong       ? look::kControl
+                                       : cell.colour.value_or(look::kText);
+    const Point middle{parts.control.x + parts.control.w / 2, parts.control.y + std::floor(parts.control.h / 2)};
+    switch (columns[column].cell) {
+        case Column::Check:
+            if (cell.checkShown)
+                look::drawCheckBox(painter, middle, cell.checked ? look::Mark::On : look::Mark::Off, state);
+            break;
+        case Column::PullDown:
+            look::drawChevron(painter, {parts.control.right() - kMenuArrow, middle.y}, look::Direction::Down,
+                              strong ? look::kControl : look::kGlyph);
+            break;
+        case Column::Push:
+            look::drawPlate(painter, parts.control, look::Plate::Button, state);
+            return look::drawText(painter, cell.text, parts.control, owner.font(),
+                                  look::textOn(look::Plate::Button, state), TextBox::Centre);
+        case Column::Text: break;
+    }
     const Image& image = entry.selected && cell.selectedImage ? cell.selectedImage : cell.image;
     if (image) {
-        painter.draw(image, {rest.x, rest.y + std::floor((rest.h - kImageSize) / 2), kImageSize, kImageSize});
-        rest.x += kImageSize + kBesideImage;
-        rest.w -= kImageSize + kBesideImage;
+        const double top = parts.image.y + std::floor((parts.image.h - kImageSize) / 2);
+        painter.draw(image, {parts.image.x, top, kImageSize, kImageSize}, {}, state.enabled ? 1 : kFaded);
     }
-    const bool white = text == look::kControl;
-    drawText(painter, cell.text, rest, owner.font(), cell.colour && owner.enabled() && !white ? *cell.colour : text,
-             columns[column].align);
+    drawText(painter, cell.text, parts.text, owner.font(), text, columns[column].align);
+}
+
+// What a drag shows at the pointer: the first row, and how many there are.
+Image OutlineView::State::picture(const std::vector<Row>& dragged) const {
+    const Font font = owner.font();
+    const std::string name = nameOf(rows.indexOf(dragged.front()));
+    const std::string count = dragged.size() > 1 ? std::to_string(dragged.size()) : "";
+    const double badge = count.empty() ? 0 : std::max(kBadge, TextLayout(count, font).used().w + kTextSide);
+    const double text = std::min(kWidestDrag, std::ceil(TextLayout(name, font).used().w));
+    const double width = text + 2 * kTextSide + badge, scale = owner.window() ? owner.window()->scale() : 1;
+
+    const auto pixels = [scale](double points) { return static_cast<int>(std::ceil(points * scale)); };
+    std::vector<uint8_t> memory(static_cast<size_t>(pixels(width)) * pixels(kDragHeight) * 4);
+    const PixelView view{memory.data(), pixels(width), pixels(kDragHeight), ptrdiff_t{4} * pixels(width)};
+    Painter painter(view);
+    painter.concat({.a = scale, .d = scale});
+    const Rect all{0, 0, width, kDragHeight};
+    look::drawPlate(painter, all, look::Plate::Button, {});
+    drawText(painter, name, {kTextSide, 0, text, all.h}, font, look::kText, TextBox::Left);
+    if (badge > 0) {
+        const Rect round{all.right() - badge - look::kGrid, (all.h - kBadge) / 2, badge, kBadge};
+        painter.fill(look::rounded(round, kBadge / 2), true, Brush::solid(look::kAccent));
+        look::drawText(painter, count, round, font, look::kControl, TextBox::Centre);
+    }
+    return Image(view, scale);
+}
+
+std::string OutlineView::State::hiddenText(Point p, Rect& cell) const {
+    const int index = indexAt(p);
+    const OutlineColumns::Place* const place = placeAt(p);
+    if (index < 0 || !place) return {};
+    const Cell content = source.cell(rows[index].row, place->column);
+    cell = cellRect(index, place->column);
+    const bool fits =
+        TextLayout(content.text, owner.font()).used().w <= CellParts(columns[place->column], content, cell).text.w;
+    return fits ? "" : content.text;
 }
 
 std::string OutlineView::State::text() const {
