@@ -1,5 +1,6 @@
 #include <QFontDatabase>
 #include <QFontMetricsF>
+#include <QHash>
 #include <algorithm>
 #include <map>
 #include <mutex>
@@ -12,15 +13,20 @@ namespace platform {
 namespace {
 
 constexpr int kRegular = 400, kBold = 700;
+constexpr double kSmallest = 0.01, kLargest = 1e5;  // points
 
 // Fonts that documents name and this system rarely has; the second is as wide.
 constexpr struct {
     const char *name, *substitute;
 } kSubstitutes[] = {
-    {"Arial", "Liberation Sans"},       {"Helvetica", "Liberation Sans"},        {"Helvetica Neue", "Liberation Sans"},
-    {"Times", "Liberation Serif"},      {"Times New Roman", "Liberation Serif"}, {"Courier", "Liberation Mono"},
-    {"Courier New", "Liberation Mono"},
+    {"Arial", "Liberation Sans"},      {"Helvetica", "Liberation Sans"}, {"Helvetica Neue", "Liberation Sans"},
+    {"sans-serif", "Liberation Sans"}, {"Times", "Liberation Serif"},    {"Times New Roman", "Liberation Serif"},
+    {"serif", "Liberation Serif"},     {"Courier", "Liberation Mono"},   {"Courier New", "Liberation Mono"},
+    {"monospace", "Liberation Mono"},
 };
+
+// Qt lists these among the installed ones.
+constexpr const char* kStandIns[] = {"Sans Serif", "Serif", "Monospace"};
 
 struct Member {
     QString style;
@@ -29,16 +35,14 @@ struct Member {
 };
 
 struct Family {
-    QString name;
+    QString name, key;
     std::vector<Member> members;
 };
 
 // "Inter-SemiBold" and "Inter Semi Bold" name the same face.
-QString faceKey(const QString& name) {
-    QString key;
-    for (const QChar c : name) {
-        if (c != ' ' && c != '-') key += c.toCaseFolded();
-    }
+QString keyOf(const QString& name) {
+    QString key = name.toCaseFolded();
+    key.remove(' ').remove('-');
     return key;
 }
 
@@ -51,35 +55,30 @@ public:
     }
 
     const std::vector<Family>& families() const { return families_; }
+    const QString& system() const { return system_; }
 
     const Family* find(const QString& name) const {
-        const auto found = std::find_if(families_.begin(), families_.end(), [&](const Family& family) {
-            return family.name.compare(name, Qt::CaseInsensitive) == 0;
-        });
-        return found == families_.end() ? nullptr : &*found;
+        const auto found = places_.find(name.toCaseFolded());
+        return found == places_.end() ? nullptr : &families_[*found];
     }
 
     // The family one of whose faces bears this name, and that face; nulls for none.
     std::pair<const Family*, const Member*> findFace(const QString& name) const {
-        const QString key = faceKey(name);
+        const QString key = keyOf(name);
         for (const Family& family : families_) {
-            const QString familyKey = faceKey(family.name);
-            if (!key.startsWith(familyKey)) continue;
-            for (const Member& member : family.members) {
-                if (familyKey + faceKey(member.style) == key) return {&family, &member};
-            }
+            if (!key.startsWith(family.key)) continue;
+            if (const Member* member = memberOf(family, key.mid(family.key.size()))) return {&family, member};
         }
         return {};
     }
-
-    const QString& system() const { return system_; }
 
 private:
     Catalogue() {
         for (const QString& listed : QFontDatabase::families()) {
             const QString name = listed.left(listed.indexOf(" ["));  // the foundry of namesakes
-            if (QFontDatabase::isPrivateFamily(listed) || find(name)) continue;
-            Family family{name, {}};
+            const bool standsIn = std::find(std::begin(kStandIns), std::end(kStandIns), name) != std::end(kStandIns);
+            if (standsIn || QFontDatabase::isPrivateFamily(listed) || find(name)) continue;
+            Family family{name, keyOf(name), {}};
             for (const QString& style : QFontDatabase::styles(listed)) {
                 family.members.push_back(
                     {style, QFontDatabase::weight(listed, style), QFontDatabase::italic(listed, style)});
@@ -87,32 +86,50 @@ private:
             std::sort(family.members.begin(), family.members.end(), [](const Member& a, const Member& b) {
                 return a.weight != b.weight ? a.weight < b.weight : a.italic < b.italic;
             });
+            places_.insert(name.toCaseFolded(), families_.size());
             families_.push_back(std::move(family));
         }
-        // Some faces are listed as families of their own, too: "Inter Semi Bold".
-        std::vector<QString> faces;
+        std::vector<Family> families;
         for (const Family& family : families_) {
-            const Family* owner = findFace(family.name).first;
-            if (owner && owner != &family) faces.push_back(family.name);
+            if (!isFace(family.name)) families.push_back(family);
         }
-        std::erase_if(families_, [&](const Family& f) { return std::count(faces.begin(), faces.end(), f.name) > 0; });
+        families_ = std::move(families);
+        places_.clear();
+        for (size_t i = 0; i < families_.size(); ++i) places_.insert(families_[i].name.toCaseFolded(), i);
+
         for (const char* name : {"Inter", "DejaVu Sans"}) {
             if (system_.isEmpty() && find(name)) system_ = name;
         }
         if (system_.isEmpty()) system_ = QFontDatabase::systemFont(QFontDatabase::GeneralFont).family();
     }
 
+    static const Member* memberOf(const Family& family, const QString& styleKey) {
+        const auto found = std::find_if(family.members.begin(), family.members.end(),
+                                        [&](const Member& member) { return keyOf(member.style) == styleKey; });
+        return found == family.members.end() ? nullptr : &*found;
+    }
+
+    // Some faces are listed as families of their own, too: "Inter Semi Bold".
+    bool isFace(const QString& name) const {
+        for (qsizetype end = name.lastIndexOf(' '); end > 0; end = name.lastIndexOf(' ', end - 1)) {
+            const Family* family = find(name.left(end));
+            if (family && memberOf(*family, keyOf(name.mid(end)))) return true;
+        }
+        return false;
+    }
+
     std::vector<Family> families_;
+    QHash<QString, size_t> places_;  // by name, whatever its capitals
     QString system_;
 };
 
-std::shared_ptr<const Face> faceOf(const QString& family, int weight, bool italic) {
+std::shared_ptr<const Face> faceOf(const QString& family, const QString& style, int weight, bool italic) {
     static std::mutex lock;
-    static std::map<std::tuple<QString, int, bool>, std::shared_ptr<const Face>> known;
+    static std::map<std::tuple<QString, QString, int, bool>, std::shared_ptr<const Face>> known;
     const std::lock_guard guard(lock);
-    auto& face = known[{family, weight, italic}];
+    auto& face = known[{family, style, weight, italic}];
     if (!face) {
-        Face made{family, weight, italic};
+        Face made{family, style, weight, italic};
         const QFontMetricsF metrics(made.font());
         made.ascent = metrics.ascent() / kLayoutSize;
         made.descent = metrics.descent() / kLayoutSize;
@@ -131,6 +148,7 @@ QFont Face::font() const {
     font.setPixelSize(kLayoutSize);
     font.setWeight(static_cast<QFont::Weight>(weight));
     font.setItalic(italic);
+    if (!style.isEmpty()) font.setStyleName(style);
     font.setHintingPreference(QFont::PreferVerticalHinting);
     font.setStyleStrategy(QFont::NoSubpixelAntialias);
     return font;
@@ -144,7 +162,7 @@ Font::Font() {
 Font Font::make(const FontSpec& spec, bool* found) {
     const Catalogue& catalogue = Catalogue::get();
     const QString name = toQt(spec.family);
-    QString family;
+    QString family, style;
     int weight = std::clamp(spec.weight, 1, 1000);
     bool italic = spec.italic;
     if (name.isEmpty() || name.startsWith('.')) {  // a leading dot marks another system's own fonts
@@ -155,6 +173,7 @@ Font Font::make(const FontSpec& spec, bool* found) {
         family = owner->name;
         if (weight == kRegular) weight = member->weight;
         italic |= member->italic;
+        if (weight == member->weight && italic == member->italic) style = member->style;
     } else {
         for (const auto& entry : kSubstitutes) {
             if (name.compare(entry.name, Qt::CaseInsensitive) == 0 && catalogue.find(entry.substitute)) {
@@ -166,12 +185,12 @@ Font Font::make(const FontSpec& spec, bool* found) {
 
     const auto impl = std::make_shared<Impl>();
     impl->spec = spec;
-    impl->spec.size = std::clamp(spec.size, 0.01, 1e5);
+    impl->spec.size = spec.size > kSmallest ? std::min(spec.size, kLargest) : kSmallest;
     if (family.isEmpty() || name.isEmpty()) {
         if (family.isEmpty()) family = catalogue.system();
         impl->spec.family = fromQt(family);
     }
-    impl->face = faceOf(family, weight, italic);
+    impl->face = faceOf(family, style, weight, italic);
     return Font(impl);
 }
 

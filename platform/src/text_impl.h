@@ -15,7 +15,7 @@ namespace platform {
 
 // One family at one weight, whatever the size.
 struct Face {
-    QString family;
+    QString family, style;  // the style is named only where weight and slant don't tell: "Condensed"
     int weight = 400;
     bool italic = false;
     double ascent = 0, descent = 0, leading = 0, underlineAt = 0, underlineThickness = 0;  // of a size of 1

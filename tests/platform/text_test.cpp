@@ -34,6 +34,8 @@ TEST_F(Text, FontsAreFoundByFamilyFaceAndSubstitute) {
         EXPECT_EQ(TextLayout("Wiggle", font).used(), TextLayout("Wiggle", Font::make({.family = c.looksLike})).used())
             << c.family;
     }
+    const auto width = [](const char* family) { return TextLayout("W", Font::make({.family = family})).used().w; };
+    EXPECT_LT(width("DejaVu Sans Condensed"), width("DejaVu Sans"));
     EXPECT_EQ(Font::make({.family = "Arial"}).spec().family, "Arial") << "documents keep the names of their fonts";
     EXPECT_THAT(fontFamilies(), Contains("Liberation Sans"));
     EXPECT_EQ(fontFaces("Liberation Sans").size(), 4u);
