@@ -38,8 +38,19 @@ double GetLayoutLevel(double width) {
 
 // Building
 
+void LGUILayoutTable::NewRow() {
+    rows_.emplace_back();
+    isOpen_ = true;
+}
+
+void LGUILayoutTable::Clear() {
+    rows_.clear();
+    cells_.clear();
+    isOpen_ = false;
+}
+
 void LGUILayoutTable::AddItem(std::unique_ptr<LGUILayoutItem> item) {
-    if (rows_.empty()) rows_.emplace_back();
+    if (!isOpen_) NewRow();
     rows_.back().push_back(std::move(item));
 }
 

@@ -51,8 +51,9 @@ public:
     explicit LGUILayoutTable(LWindowControls* window = nullptr, const LLayoutSize& itemSize = {})
         : LGUILayoutItem(itemSize), window_(window) {}
 
-    // Building. An item goes to the end of the last row; the first one opens a row by itself.
-    virtual void NewRow() { rows_.emplace_back(); }
+    // Building. An item goes to the end of the open row; where none is open, it opens one.
+    virtual void NewRow();
+    void CloseRow() { isOpen_ = false; }
     template <class Item>
     Item& Add(std::unique_ptr<Item> item) {
         Item& added = *item;
@@ -62,7 +63,7 @@ public:
     // A control of the window, by its id; free room; room between two rows.
     LGUILayoutItem& AddControl(int id, const LLayoutSize& itemSize);
     void AddSpacer(const LLayoutSize& itemSize);
-    void AddGapRow();
+    void AddGapRow();  // closed
 
     // A row of items with the usual gaps between them, such as a label and its field.
     struct ControlCell {
@@ -82,7 +83,7 @@ public:
     };
     void AddDialogButtons(Buttons buttons);  // the last row of a dialog
 
-    void Clear() { rows_.clear(); }
+    void Clear();
     bool IsEmpty() const { return rows_.empty(); }
     int GetColumnCount() const;
     LWindowControls* GetWindow() const { return window_; }
@@ -130,7 +131,7 @@ private:
     std::vector<Cell> cells_;  // those that take part, since the last Measure
     LLayoutAxis across_, down_;
     double stackLevel_ = 0;
-    bool stacks_ = false, stacked_ = false;
+    bool isOpen_ = false, stacks_ = false, stacked_ = false;
 };
 
 // All items side by side.

@@ -52,6 +52,7 @@ void LGUILayoutTable::AddSpacer(const LLayoutSize& itemSize) { Add(std::make_uni
 void LGUILayoutTable::AddGapRow() {
     NewRow();
     AddSpacer({.height = kRowGap, .verticalWeight = 0});
+    CloseRow();
 }
 
 void LGUILayoutTable::AddControlsWithGaps(std::initializer_list<ControlCell> controls) {
@@ -94,7 +95,7 @@ void LGUILayoutTable::AddDialogButtons(Buttons buttons) {
     if (buttons.help) {
         wide->AddControl(kCommandHelp, {kButtonHeight, kButtonHeight, 0, 0});
         narrow->AddControl(kCommandHelp, {kButtonHeight, kButtonHeight, 0, 0});
-        narrow->AddSpacer({kButtonMinWidth - kButtonHeight, 0, 0, 0});
+        narrow->AddSpacer({kButtonGap, 0, 0, 0});
         left -= kButtonHeight;
     }
     if (buttons.cancel) left -= widthOf(kCommandCancel);
@@ -108,6 +109,7 @@ void LGUILayoutTable::AddDialogButtons(Buttons buttons) {
     LGUILayoutTable& frame = AddTable({.columnSpan = columns});
     frame.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, kButtonRowMargin};
     frame.Add(std::make_unique<LGUILayoutLevelChoice>(kNarrowDialog, std::move(wide), std::move(narrow)));
+    CloseRow();
 }
 
 // Framed groups

@@ -35,7 +35,7 @@ protected:
         if (control_) control_->DrawInView(painter, dirty);
     }
     void frameChanged() override {
-        if (control_) control_->UpdateSize();
+        if (control_) control_->ViewResized();
     }
     void shownChanged(bool shown) override {
         if (control_) control_->OnShow(shown);
@@ -88,7 +88,7 @@ void LPaintControl::Attach(LWindow& window, int id) {
     const platform::Ref<platform::View> outer = MakeOuterView(view);
     outer_ = outer;
     window.AddControl(id, outer);
-    UpdateSize();
+    ViewResized();
 }
 
 void LPaintControl::DetachView() {
@@ -137,15 +137,17 @@ void LPaintControl::PostCommand(int command) {
     if (view_) PostCommandToWindow(*view_.get(), command);
 }
 
-void LPaintControl::UpdateSize() {
-    const auto* scroller = dynamic_cast<const platform::ScrollView*>(outer_.get());
-    const Size now = scroller ? scroller->visibleSize() : Size{view_->frame().w, view_->frame().h};
+// Also told when only the scale is another one.
+void LPaintControl::ViewResized() {
     const double scale = view_->window() ? view_->window()->scale() : scale_;
-    const bool rescaled = std::exchange(scale_, scale) != scale;
-    const bool resized = std::exchange(size_, now) != now;
     const platform::Weak<LPaintView> view = view_;
-    if (rescaled) OnBackingScaleChanged(scale);
-    if (resized && view) OnSize(now);
+    if (std::exchange(scale_, scale) != scale) OnBackingScaleChanged(scale);
+    if (view && outer_.get() == view.get()) UpdateSize(view->frame().w, view->frame().h);
+}
+
+void LPaintControl::UpdateSize(double width, double height) {
+    const Size now{width, height};
+    if (std::exchange(size_, now) != now) OnSize(now);
 }
 
 void LPaintControl::DrawInView(platform::Painter& painter, Rect dirty) {

@@ -90,7 +90,7 @@ protected:
 
     // What the window places: the painted view itself, or another one around it.
     virtual platform::Ref<platform::View> MakeOuterView(platform::Ref<platform::View> painted) { return painted; }
-    void UpdateSize();  // it may be another one now
+    void UpdateSize(double width, double height);  // of what shows
 
     bool dimWhenDisabled_ = true;
     double cornerRadius_ = 0;  // of the area that is painted, inset by a point
@@ -101,6 +101,7 @@ private:
 
     class Mouse;
 
+    void ViewResized();
     void DrawInView(platform::Painter& painter, platform::Rect dirty);
 
     platform::Weak<LPaintView> view_;

@@ -12,7 +12,7 @@ protected:
     void scrolled() override {
         auto* const control = static_cast<LScrollPaintControl*>(GetPaintControlOfView(document()));
         if (!control) return;
-        control->UpdateSize();
+        control->UpdateSize(visibleSize().w, visibleSize().h);
         if (GetPaintControlOfView(document())) control->OnScroll();
     }
 };

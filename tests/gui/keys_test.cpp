@@ -1,0 +1,69 @@
+#include "gui/keys.h"
+
+#include <gmock/gmock.h>
+
+#include "gui/window.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr LKeyToCommandMap kShortcuts[] = {
+    {LKey::Command | LKey::Backspace, 1},
+    {LKey::Command | 'Z', 2},
+    {LKey::Command | LKey::Shift | 'Z', 3},
+    {LKey::Shift | '>', 4},
+    {'+', 5},
+    {'P', 6},
+    {LKey::Command | 'Z', 7},
+    {LKey::Command | LKey::F9, 8},
+    {' ', 9},
+};
+
+}  // namespace
+
+TEST(KeysTest, Names) {
+    const struct {
+        LKey key;
+        const char* name;
+    } cases[] = {
+        {LKey::Command | 'Z', "Ctrl+Z"},
+        {LKey::Command | LKey::Shift | 'Z', "Ctrl+Shift+Z"},
+        {LKey::Command | LKey::Shift | '3', "Ctrl+#"},
+        {LKey::Shift | '>', ">"},
+        {'+', "+"},
+        {LKey::Command | LKey::Shift | LKey::F1, "Ctrl+Shift+F1"},
+        {LKey::Option | ' ', "Alt+Пробел"},
+        {LKey::Shift | ' ', "Shift+Пробел"},
+        {0x420, "Р"},
+        {LKey::Control | LKey::Option | LKey::PageUp, "Super+Alt+⇞"},
+        {64U << 24, "F17"},
+        {LKey::Command | LKey::Shift, "Ctrl+Shift"},
+        {1U << 24, "Неизвестно"},
+        {0, ""},
+    };
+    for (const auto& c : cases) EXPECT_EQ(c.key.GetName(), c.name) << std::hex << c.key.code;
+}
+
+TEST(KeysTest, Shortcuts) {
+    const struct {
+        LKey key;
+        int command;
+    } cases[] = {
+        {LKey::Command | 'Z', 2},
+        {LKey::Shift | '.', 4},
+        {LKey::Shift | '=', 5},
+        {'+', 5},
+        {'=', 0},
+        {LKey::Command | 'P', 0},
+        {'P', 6},
+        {LKey::Command | LKey::F9, 8},
+        {LKey::F9, 0},
+        {LKey::Command | LKey::Shift | 'Z', 3},
+    };
+    for (const auto& c : cases) EXPECT_EQ(FindCommandOfKey(kShortcuts, c.key), c.command) << c.key.GetName();
+    EXPECT_EQ(FindKeyOfCommand(kShortcuts, 8), LKey(LKey::Command | LKey::F9));
+    EXPECT_EQ(FindKeyOfCommand(kShortcuts, 10).code, 0U);
+}

@@ -1,0 +1,208 @@
+#include "gui/paint_control.h"
+
+#include <gmock/gmock.h>
+
+#include "corelib/text/format.h"
+#include "gui/window.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+#include "tests/support/scratch.h"
+
+using platform::Driver;
+using platform::Point;
+using platform::Rect;
+using testing::ElementsAre;
+
+namespace {
+
+using Log = std::vector<std::string>;
+
+// Writes down what it hears.
+struct Recorder : LPaintControl {
+    Recorder(Log& events, const char* controlName) : log(events), name(controlName) {}
+
+    void Say(const std::string& what) { log.push_back(std::string(name) + ' ' + what); }
+    void Say(const char* what, Point at) { Say(FormatString("%s %g %g", what, at.x, at.y)); }
+
+    void Paint(LPaintContext& context) override {
+        const Rect area = context.GetArea();
+        context.FillRect(LGuiColor{255, 0, 0}, area.x, area.y, area.w, area.h);
+    }
+    void OnSize(platform::Size size) override { Say("size", {size.w, size.h}); }
+    void OnMouseEnter() override { Say("enter"); }
+    void OnMouseLeave() override { Say("leave"); }
+    void OnMouseMove(Point at) override { Say("move", at); }
+    void OnLButtonDown(Point at) override {
+        Say("down", at);
+        if (captures) SetCapture();
+    }
+    void OnLButtonDblClk(Point at) override { Say("double", at); }
+    void OnLButtonUp(Point at) override {
+        Say("up", at);
+        if (captures) ReleaseMouseCapture();
+    }
+    void OnRButtonDown(Point at) override { Say("right down", at); }
+    void OnRButtonUp(Point at) override { Say("right up", at); }
+    void OnMButtonDown(Point at) override { Say("middle down", at); }
+    void OnMButtonUp(Point at) override { Say("middle up", at); }
+    bool OnMouseWheel(Point, int delta) override { return Say(FormatString("wheel %d", delta)), true; }
+    bool OnMouseHWheel(Point, int delta) override { return Say(FormatString("sideways %d", delta)), true; }
+    void OnCaptureLost() override { Say("capture lost"); }
+    bool OnKeyDown(LKey key) override { return Say("key " + key.GetName()), key == LKey('T'); }
+    bool OnKeyRepeat(LKey key) override { return Say("repeat " + key.GetName()), true; }
+    bool OnKeyUp(LKey key) override { return Say("key up " + key.GetName()), true; }
+    bool OnChar(const std::string& text) override { return Say("typed " + text), text == "ф"; }
+
+    Log& log;
+    const char* const name;
+    bool captures = false;
+
+    using LPaintControl::clipShape_;
+    using LPaintControl::cornerRadius_;
+    using LPaintControl::dimWhenDisabled_;
+};
+
+struct TestWindow : LWindow {
+    explicit TestWindow(Log& events) : log(events) {}
+    bool OnKeyDown(LKey key) override { return log.push_back("window key " + key.GetName()), true; }
+    Log& log;
+};
+
+class PaintControlTest : public testing::Test {
+protected:
+    PaintControlTest() {
+        window_.CreateNativeWindow({300, 100}, platform::Window::Titled);
+        left_.Attach(window_, 1);
+        right_.Attach(window_, 2);
+        window_.SetControlRect(1, {10, 10, 80, 80});
+        window_.SetControlRect(2, {110, 10, 80, 80});
+        window_.ShowModeless(nullptr, LPlacement::OnScreen);
+    }
+    ~PaintControlTest() override { window_.DestroyWindow(); }
+
+    void Drive(const std::function<void(Driver&)>& script) {
+        log_.clear();
+        EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                      script(user);
+                      user.onMain([&] { window_.DestroyWindow(); });
+                  }),
+                  0);
+    }
+
+    Log log_;
+    platform::App app_{"test"};
+    TestWindow window_{log_};
+    Recorder left_{log_, "left"}, right_{log_, "right"};
+};
+
+}  // namespace
+
+TEST_F(PaintControlTest, MouseScript) {
+    EXPECT_THAT(log_, ElementsAre("left size 80 80", "right size 80 80"));
+    Drive([](Driver& user) {
+        user.press({.tag = 1, .at = Point{5, 6}});
+        user.moveTo({.tag = 1, .at = Point{7, 8}});
+        user.moveTo({.tag = 2, .at = Point{1, 1}});
+        user.releaseButton();
+        user.click({.tag = 2, .at = Point{1, 2}}, 0, 0, 2);
+        user.click({.tag = 2, .at = Point{1, 2}}, 1);
+        user.click({.tag = 2, .at = Point{1, 2}}, 2);
+        user.click({.tag = 2, .at = Point{40, 2}}, 0, platform::ControlKey);
+        user.wheel({.tag = 2}, 0, -1);
+        user.wheel({.tag = 2}, 1, 0);
+    });
+    EXPECT_THAT(log_, ElementsAre("left enter", "left move 5 6", "left down 5 6", "left move 7 8", "left up 101 1",
+                                  "left leave", "right enter", "right move 1 2", "right down 1 2", "right up 1 2",
+                                  "right double 1 2", "right up 1 2", "right right down 1 2", "right right up 1 2",
+                                  "right middle down 1 2", "right middle up 1 2", "right move 40 2",
+                                  "right right down 40 2", "right right up 40 2", "right move 40 40", "right wheel -8",
+                                  "right sideways 8", "right leave"))
+        << "who presses a button stays inside until the release, and hears of no place outside";
+}
+
+TEST_F(PaintControlTest, CaptureBringsAllMoves) {
+    left_.captures = true;
+    Drive([&](Driver& user) {
+        user.press({.tag = 1, .at = Point{5, 6}});
+        user.moveTo({.tag = 2, .at = Point{0, 0}});
+        EXPECT_TRUE(left_.HasCapture());
+        user.releaseButton();
+        EXPECT_FALSE(left_.HasCapture());
+        user.press({.tag = 1, .at = Point{5, 6}});
+        user.onMain([&] { window_.ShowControl(1, false); });
+        user.releaseButton();
+    });
+    EXPECT_THAT(log_, ElementsAre("left enter", "left move 5 6", "left down 5 6", "left move 100 0", "left up 100 0",
+                                  "left leave", "right enter", "right leave", "left enter", "left move 5 6",
+                                  "left down 5 6", "left capture lost", "left leave"));
+}
+
+// A control has the keyboard after a click, not by Tab. The window gets what it leaves. Letters are those of the keys,
+// whatever is typed with them.
+TEST_F(PaintControlTest, KeysScript) {
+    Drive([&](Driver& user) {
+        user.key("Tab");
+        EXPECT_FALSE(window_.GetNativeWindow()->focus());
+        user.click({.tag = 1});
+        log_.clear();
+        user.key("t");
+        user.key("Ctrl+Я");
+        user.key("ф");
+        user.key("ы");
+        log_.push_back("end");
+    });
+    log_.erase(std::find(log_.begin(), log_.end(), "end"), log_.end());
+    EXPECT_THAT(log_,
+                ElementsAre("left key T", "left key up T", "left key Ctrl", "window key Ctrl", "left key Ctrl+Z",
+                            "window key Ctrl+Z", "left key up Ctrl+Z", "left key up Ctrl", "left key A", "left typed ф",
+                            "left key up A", "left key S", "left typed ы", "window key S", "left key up S"));
+}
+
+namespace {
+
+LGuiColorAlpha PixelOf(const platform::Image& picture, double x, double y) {
+    const platform::PixelView pixels = picture.pixels();
+    const uint8_t* at = pixels.data + static_cast<int>(y) * pixels.stride + static_cast<int>(x) * 4;
+    return {at[2], at[1], at[0], at[3]};
+}
+
+}  // namespace
+
+TEST_F(PaintControlTest, PaintsInsideItsShapeAndDimmed) {
+    const std::string path = ScratchFolder() + "/window.png";
+    left_.cornerRadius_ = 20;
+    right_.clipShape_.AddRect(0, 0, 40, 80);
+    platform::Image picture, dimmed;
+    Drive([&](Driver& user) {
+        user.grab({}, path);
+        picture = platform::Image::load(path);
+        user.onMain([&] { left_.Enable(false); });
+        user.grab({}, path);
+        dimmed = platform::Image::load(path);
+        user.click({.tag = 1});
+    });
+    const LGuiColorAlpha red{255, 0, 0}, ground = PixelOf(picture, 1, 1);
+    EXPECT_EQ(PixelOf(picture, 50, 50), red);
+    EXPECT_EQ(PixelOf(picture, 13, 13), ground);
+    EXPECT_EQ(PixelOf(picture, 149, 50), red);
+    EXPECT_EQ(PixelOf(picture, 151, 50), ground);
+    EXPECT_NEAR(PixelOf(dimmed, 50, 50).green, ground.green / 2, 1);
+    EXPECT_THAT(log_, ElementsAre()) << "disabled, it hears nothing";
+}
+
+// What the dialog's caller reads afterwards.
+TEST_F(PaintControlTest, OutlivesItsWindow) {
+    window_.DestroyWindow();
+    EXPECT_EQ(left_.GetView(), nullptr);
+    EXPECT_EQ(left_.GetWidth(), 80);
+    left_.Invalidate();
+    left_.PostCommand(1);
+    window_.CreateNativeWindow({300, 100}, platform::Window::Titled);
+    left_.Attach(window_, 1);
+    EXPECT_EQ(left_.GetWindow(), &window_);
+    {
+        Recorder short_(log_, "short");
+        short_.Attach(window_, 3);
+    }
+    EXPECT_EQ(window_.FindControl(3), nullptr);
+}
