@@ -20,6 +20,7 @@ enum class LChunkKind : uint16_t { Container, Byte, Int32, Int64, Float, Double,
 class LChunkFile {
 public:
     LChunkFile(uint32_t documentKind, uint16_t formatWord);
+    void Reserve(size_t bytes) { bytes_.reserve(bytes); }  // saves growing to about that size
 
     void BeginChunk(uint16_t tag, LChunkKind kind = LChunkKind::Container);
     void CloseChunk();  // the innermost open one

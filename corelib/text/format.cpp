@@ -165,12 +165,13 @@ std::string FormatArgs(std::string_view format, std::initializer_list<LFormatArg
 }
 
 void AppendUrlEncoded(std::string& to, std::string_view text) {
-    for (const char c : text) {
-        if (isPlainInUrl(c)) {
-            to += c;
-        } else {
-            appendHex(to, "%", c);
-        }
+    while (true) {
+        const auto escaped = std::ranges::find_if_not(text, isPlainInUrl);
+        const auto plain = static_cast<size_t>(escaped - text.begin());
+        to += text.substr(0, plain);
+        if (plain == text.size()) return;
+        appendHex(to, "%", *escaped);
+        text.remove_prefix(plain + 1);
     }
 }
 

@@ -1,11 +1,32 @@
 #include "corelib/text/numbers.h"
 
+#include <bit>
 #include <charconv>
 #include <cmath>
 #include <limits>
 
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+
+namespace {
+
+constexpr uint64_t kMillion = 1'000'000;
+constexpr std::string_view kZero = "0.000000";  // most of the numbers that projects hold
+
+// Exactly rounded, and halves to even, as printf does; for values from 0 to 1e12.
+uint64_t toMillionths(double value) {
+    const auto bits = std::bit_cast<uint64_t>(value);
+    const int shift = 1075 - static_cast<int>(bits >> 52);  // the value is mantissa / 2^shift
+    if (shift > 100) return 0;
+    const uint64_t mantissa = (bits & ((uint64_t{1} << 52) - 1)) | uint64_t{1} << 52;
+    using Wide = unsigned __int128;
+    const Wide product = Wide{mantissa} * kMillion, half = Wide{1} << (shift - 1);
+    const auto whole = static_cast<uint64_t>(product >> shift);
+    const Wide rest = product & (2 * half - 1);
+    return whole + (rest > half || (rest == half && whole % 2 == 1));
+}
+
+}  // namespace
 
 std::string FormatDecimal6(double value) {
     std::string text;
@@ -14,14 +35,24 @@ std::string FormatDecimal6(double value) {
 }
 
 void AppendDecimal6(std::string& to, double value) {
-    // Most stored numbers are whole; these cost a third.
-    if (std::abs(value) < 1e15 && value == std::trunc(value) && (value != 0 || !std::signbit(value))) {
-        char text[24];
-        to.append(text, std::to_chars(text, text + sizeof text, static_cast<int64_t>(value)).ptr);
-        to += ".000000";
-    } else {
-        AppendFormat(to, "%f", value);
+    if (value == 0 && !std::signbit(value)) {
+        to += kZero;
+        return;
     }
+    if (!(std::abs(value) < 1e12)) {
+        AppendFormat(to, "%f", value);
+        return;
+    }
+    const uint64_t millionths = toMillionths(std::abs(value));
+    char text[32] = "-";
+    char* const start = text + 1;
+    char* const point = std::to_chars(start, text + sizeof text, millionths / kMillion).ptr;
+    *point = '.';
+    char* const end = point + 7;
+    uint64_t decimals = millionths % kMillion;
+    for (char* digit = end - 1; digit > point; --digit, decimals /= 10) *digit = static_cast<char>('0' + decimals % 10);
+    const char* const first = std::signbit(value) ? text : start;
+    to.append(first, static_cast<size_t>(end - first));
 }
 
 std::string FormatShortest(double value) {
@@ -41,6 +72,7 @@ int64_t ParseInt64(std::string_view text) {
 }
 
 double ParseDecimal(std::string_view text) {
+    if (text == kZero) return 0;
     constexpr double kScales[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6};
     constexpr int64_t kLargest = std::numeric_limits<int64_t>::max();
     int64_t whole = 0, decimals = 0;

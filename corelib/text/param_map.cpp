@@ -83,10 +83,13 @@ std::string ReadUrlEncodedValue(std::string_view& text) {
 }
 
 void UrlDecodeAppend(std::string& to, std::string_view text) {
-    while (!text.empty()) {
-        const char c = text.front();
-        if (c != '%') {
-            to += c == '+' ? ' ' : c;
+    while (true) {
+        const auto escape = std::ranges::find_if(text, [](char c) { return c == '%' || c == '+'; });
+        const auto plain = static_cast<size_t>(escape - text.begin());
+        to += text.substr(0, plain);
+        text.remove_prefix(plain);
+        if (text.starts_with('+')) {
+            to += ' ';
             text.remove_prefix(1);
             continue;
         }

@@ -1,8 +1,10 @@
 #include "corelib/text/format.h"
 
 #include <cfloat>
+#include <cmath>
 #include <cstdio>
 #include <limits>
+#include <random>
 
 #include <gtest/gtest.h>
 
@@ -49,6 +51,20 @@ TEST(Numbers, KeepTheirPointInEveryLocale) {
     EXPECT_EQ(FormatDecimal6(0.5), "0.500000");
     EXPECT_EQ(FormatString("%.1f", 2.5), "2.5");
     EXPECT_EQ(ParseDecimal("2.5"), 2.5);
+}
+
+TEST(Numbers, SixDecimalsAreRoundedExactly) {
+    std::mt19937_64 random(3);
+    for (int i = 0; i < 100'000; ++i) {
+        // Halfway cases among them: a whole number over a power of two.
+        const double value = std::ldexp(static_cast<double>(static_cast<int64_t>(random()) >> 20), -(i % 90));
+        char expected[64];
+        snprintf(expected, sizeof expected, "%f", value);
+        ASSERT_EQ(FormatDecimal6(value), expected);
+    }
+    for (const double value : {0.0, -0.0, -1e-9, 5e-324, 999'999'999'999.9999999, 1e300, double{INFINITY}}) {
+        EXPECT_EQ(FormatDecimal6(value), FormatString("%f", value));
+    }
 }
 
 TEST(Numbers, Parse) {
