@@ -1,4 +1,5 @@
-// What was copied in the editor: objects, or properties of one. It isn't the clipboard of the desktop.
+// What was copied in the editor: objects, and properties when they come from a single one. It isn't the clipboard of
+// the desktop.
 //
 // Compositions may be null (none is open): nothing happens then.
 #pragma once
@@ -23,25 +24,25 @@ class MVClipboard {
 public:
     explicit MVClipboard(MVEditEvents& events) : events_(events) {}
 
-    bool IsEmpty() const { return items_.empty(); }
-    void Clear() { items_.clear(); }
+    bool IsEmpty() const { return objects_.Objects().empty() && properties_.empty(); }
+    void Clear();
 
     std::string GetCopyNoun(const MVSourceComposition* composition) const;  // what Copy would take: "свойство"
     void Copy(const MVSourceComposition* composition);
     bool CanPasteProperties(const MVSourceComposition* composition) const;  // else Paste adds objects
     void Paste(MVSourceComposition* composition);
 
-    // Before a composition is deleted, and after the project was replaced.
+    // Objects that show the composition: to ask before it is deleted.
     int CountItemsUsing(const MVSourceComposition& composition) const;
     void RemoveItemsUsing(const MVSourceComposition& composition);
-    void RestoreCompositionLinks(const MVProject& project);
+    void RestoreCompositionLinks(const MVProject& project);  // after it took the place of another one
 
 private:
-    struct Item {
-        std::unique_ptr<MVModelNode> node;
-        MVSerial source = 0;  // of an object: the one that was copied
-    };
+    void PasteObjects(MVSourceComposition& composition);
+    void PasteProperties(MVSourceComposition& composition);
 
     MVEditEvents& events_;
-    std::vector<Item> items_;
+    MVSourceComposition objects_;  // in the order of the one that they come from
+    std::vector<std::unique_ptr<MVModelNode>> properties_;
+    MVSerial copiedObject_ = 0;  // from which the properties come
 };

@@ -12,12 +12,6 @@ namespace {
 
 constexpr int64_t kShortestForItems = 5000;
 
-std::vector<MVObject*> pointersOf(const MVSourceComposition& composition) {
-    std::vector<MVObject*> objects;
-    for (MVObject& object : composition.Objects()) objects.push_back(&object);
-    return objects;
-}
-
 bool isSeen(const MVObject& object) { return object.Type() != MVNodeType::SoundObject; }
 
 }  // namespace
@@ -39,7 +33,7 @@ MVSourceComposition::MVSourceComposition(const MVSourceComposition& other, MVCop
       viewZoom(other.viewZoom),
       previewQuality(other.previewQuality),
       previousKeyOverlay(other.previousKeyOverlay) {
-    LinkCopiedParents(pointersOf(other), pointersOf(*this));
+    LinkCopiedParents(other.ListObjects(), ListObjects(), currentTime);
     if (copy == MVCopy::New) return;
     hoveredObject = other.hoveredObject;
     lastClickedObject = other.lastClickedObject;
@@ -66,6 +60,12 @@ std::unique_ptr<MVSourceComposition> MVSourceComposition::CreateForItems(std::sp
 
 void MVSourceComposition::SetBackgroundImage(const LImageBuffer& image) {
     backgroundImage = std::make_shared<MVEmbeddedImage>(image);
+}
+
+std::vector<MVObject*> MVSourceComposition::ListObjects() const {
+    std::vector<MVObject*> objects;
+    for (MVObject& object : Objects()) objects.push_back(&object);
+    return objects;
 }
 
 MVObject* MVSourceComposition::FindObject(MVSerial serial) const {

@@ -70,6 +70,7 @@ public:
         return std::views::transform(GetChildren(),
                                      [](const auto& child) -> MVObject& { return static_cast<MVObject&>(*child); });
     }
+    std::vector<MVObject*> ListObjects() const;  // for loops that move or delete some
     MVObject* FindObject(MVSerial serial) const;
     std::string MakeUniqueObjectName(const std::string& base) const;  // "base 2"
 
@@ -115,8 +116,7 @@ public:
     void MoveObjectUp(const MVObject& object);  // among all objects
     void MoveObjectDown(const MVObject& object);
     // Puts the objects before the anchor, or behind it; in front of all when there is no anchor.
-    void SpliceObjectList(std::vector<std::unique_ptr<MVObject>> objects, const MVObject* anchor = nullptr,
-                          bool behind = false);
+    void SpliceObjectList(Children objects, const MVObject* anchor = nullptr, bool behind = false);
 
     // Parents
 

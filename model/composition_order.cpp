@@ -83,8 +83,7 @@ void MVSourceComposition::MoveObjectDown(const MVObject& object) {
     if (index + 1 < GetChildren().size()) InsertChild(index + 1, TakeChild(object));
 }
 
-void MVSourceComposition::SpliceObjectList(std::vector<std::unique_ptr<MVObject>> objects, const MVObject* anchor,
-                                           bool behind) {
+void MVSourceComposition::SpliceObjectList(Children objects, const MVObject* anchor, bool behind) {
     size_t index = anchor ? IndexOfChild(*anchor) + behind : 0;
     for (auto& object : objects) InsertChild(index++, std::move(object));
 }

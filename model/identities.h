@@ -3,46 +3,62 @@
 
 #include <cstdint>
 #include <unordered_map>
+#include <vector>
 
 #include "model/node.h"
 
-// While writing: a node gets the next number when somebody first asks for it, so that equal projects make equal files.
+// While writing: nodes are numbered as they come along, so that equal projects make equal files.
 class MVIdentityWriter {
 public:
     int64_t IdentityOf(const MVModelNode* node) {  // 0 for null
-        return node ? numbers_.try_emplace(node, static_cast<int64_t>(numbers_.size()) + 1).first->second : 0;
+        if (!node) return 0;
+        const auto [number, isNew] = numbers_.try_emplace(node, last_ + 1);
+        last_ += isNew;
+        return number->second;
     }
-    int64_t FindIdentity(const MVModelNode* node) const {  // 0 also for one that has no number yet
-        const auto found = numbers_.find(node);
-        return found == numbers_.end() ? 0 : found->second;
+    // The same for the record of a node to which nothing that follows refers: most of them are parameters, too many to
+    // remember.
+    int64_t IdentityOfRecord(const MVModelNode& node) {
+        const auto number = numbers_.find(&node);
+        return number == numbers_.end() ? ++last_ : number->second;
     }
 
 private:
     std::unordered_map<const MVModelNode*, int64_t> numbers_;
+    int64_t last_ = 0;
 };
 
-// What a node refers to, as it stands in its record: a transform to its parent, a composition object to what it shows,
-// a composition to what is being edited.
-struct MVStoredReferences {
-    int64_t node = 0, property = 0;
-};
-
-// While reading: nodes are registered as their numbers come along, and looked up once all of them are in their tree. A
-// later record may have replaced some of them meanwhile: these aren't found.
+// While reading: records tell their own numbers and those of others. Once all nodes are in their tree, the ones
+// referred to are looked up there; a later record may have replaced them meanwhile, and then they aren't found.
 class MVIdentityReader {
 public:
-    void RegisterIdentity(int64_t identity, const MVModelNode& node) {
-        if (identity) identities_[&node] = identity;
+    // A transform refers to its parent, a composition object to what it shows, a composition to the object that is
+    // being edited and to a property of it, the project to its active composition.
+    enum Reference { Node, Property, References };
+
+    void RegisterIdentity(int64_t identity, const MVModelNode& node) { registered_.push_back({&node, identity}); }
+    void AddReference(const MVModelNode* from, int64_t identity, Reference reference = Node) {  // null: the project
+        references_[from].identities[reference] = identity;
     }
 
-    void FindNodesBelow(MVModelNode& root);  // of equal numbers the first one holds
-    template <class Node>
-    Node* Find(int64_t identity) const {  // null also for a node of another kind
-        const auto found = nodes_.find(identity);
-        return found == nodes_.end() ? nullptr : dynamic_cast<Node*>(found->second);
+    void FindNodes(const std::vector<MVModelNode*>& roots);  // there and below; of equal numbers the first one holds
+    template <class Target>
+    Target* Find(const MVModelNode* from, Reference reference = Node) const {  // null also for a node of another kind
+        const auto found = references_.find(from);
+        if (found == references_.end()) return nullptr;
+        const auto node = nodes_.find(found->second.identities[reference]);
+        return node == nodes_.end() ? nullptr : dynamic_cast<Target*>(node->second);
     }
 
 private:
-    std::unordered_map<const MVModelNode*, int64_t> identities_;  // some of these nodes may be gone
-    std::unordered_map<int64_t, MVModelNode*> nodes_;
+    struct Registered {
+        const MVModelNode* node;  // may be gone
+        int64_t identity;
+    };
+    struct StoredReferences {
+        int64_t identities[References] = {};
+    };
+    std::vector<Registered> registered_;
+    std::unordered_map<const MVModelNode*, StoredReferences> references_;
+    std::unordered_map<int64_t, MVModelNode*> nodes_;  // those referred to; null: not found
 };

@@ -128,13 +128,18 @@ void readMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& m
 
 void writeComposition(MVModelWriter& writer, const MVSourceComposition& composition) {
     LChunkFile& file = writer.file;
+    const int64_t editedObject = writer.identities.IdentityOf(composition.GetEditedObject());
+    const MVModelNode* property = composition.GetEditedProperty();
+    const bool hasRecord = property && IsParameter(property->Type());  // groups have no identity of their own
+    const int64_t editedProperty = hasRecord ? writer.identities.IdentityOf(property) : 0;
+
     file.WriteDouble(kAspect, composition.GetAspect());
     file.WriteContainer(kObjects, [&] {
         for (const MVObject& object : composition.Objects()) WriteNodeRecord(writer, kElement, object);
     });
-    file.WriteInt64(kEditedObject, writer.identities.FindIdentity(composition.GetEditedObject()));
+    file.WriteInt64(kEditedObject, editedObject);
     file.WriteInt32(kSelectionMode, static_cast<int32_t>(composition.GetSelectionMode()));
-    file.WriteInt64(kEditedProperty, writer.identities.FindIdentity(composition.GetEditedProperty()));
+    file.WriteInt64(kEditedProperty, editedProperty);
     WriteTime(file, kCurrentTime, composition.currentTime);
     file.WriteInt32(kBackground, composition.background);
     file.WriteContainer(kBackgroundColor, [&] { WriteColorTriple(file, composition.backgroundColor); });
@@ -171,9 +176,11 @@ void readCompositionField(MVModelReader& reader, const LChunk& field, MVSourceCo
     switch (field.tag) {
         case kAspect: composition.aspect = readAspect(field); break;
         case kObjects: readObjects(reader, field, composition); break;
-        case kEditedObject: reader.references[&composition].node = field.Integer(); break;
+        case kEditedObject: reader.identities.AddReference(&composition, field.Integer()); break;
         case kSelectionMode: composition.SetEditedObject(nullptr, static_cast<MVSelectionMode>(field.Integer())); break;
-        case kEditedProperty: reader.references[&composition].property = field.Integer(); break;
+        case kEditedProperty:
+            reader.identities.AddReference(&composition, field.Integer(), MVIdentityReader::Property);
+            break;
         case kCurrentTime: composition.currentTime = ReadTime(field); break;
         case kBackground: composition.background = static_cast<int32_t>(field.Integer()); break;
         case kBackgroundColor: ReadColorTriple(field, composition.backgroundColor); break;

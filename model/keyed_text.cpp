@@ -11,10 +11,12 @@
 namespace {
 
 constexpr std::string_view kBlank = "%20";
+constexpr size_t kShortestKey = 100;  // about as many bytes as we write for one
 
 void appendInteger(std::string& to, int64_t value) {
     char digits[24];
-    to.append(digits, std::to_chars(digits, digits + sizeof digits, value).ptr);
+    const char* const end = std::to_chars(digits, digits + sizeof digits, value).ptr;
+    to.append(digits, static_cast<size_t>(end - digits));
 }
 
 // Numbered names, as texts are sorted: 0, 1, 10, 11, 2, ...
@@ -40,7 +42,7 @@ public:
     std::string_view name, value;  // valid until the next pair
     size_t number = kNone;
 
-    explicit PairReader(std::string_view text) : rest_(text) {}
+    explicit PairReader(std::string_view text) : rest_(text), hasEscapes_(hasEscapes(text)) {}
 
     bool Next() {
         do {
@@ -53,19 +55,19 @@ public:
 
 private:
     void readPair() {
-        size_t end = 0, equals = kNone;
-        bool escaped = false;
-        for (; end < rest_.size() && rest_[end] != '&'; ++end) {
-            if (rest_[end] == '=' && equals == kNone) equals = end;
-            if (rest_[end] == '%' || rest_[end] == '+') escaped = true;
-        }
-        name = rest_.substr(0, std::min(equals, end));
-        value = equals < end ? rest_.substr(equals + 1, end - equals - 1) : std::string_view();
-        rest_.remove_prefix(std::min(end + 1, rest_.size()));
-        if (escaped) {
+        const std::string_view pair = rest_.substr(0, rest_.find('&'));
+        const size_t equals = std::min(pair.find('='), pair.size());
+        name = pair.substr(0, equals);
+        value = pair.substr(std::min(equals + 1, pair.size()));
+        rest_.remove_prefix(std::min(pair.size() + 1, rest_.size()));
+        if (hasEscapes_ && hasEscapes(pair)) {
             name = decode(name, nameBuffer_);
             value = decode(value, valueBuffer_);
         }
+    }
+
+    static bool hasEscapes(std::string_view text) {
+        return text.find('%') != std::string_view::npos || text.find('+') != std::string_view::npos;
     }
 
     static std::string_view decode(std::string_view text, std::string& buffer) {
@@ -86,6 +88,7 @@ private:
     }
 
     std::string_view rest_;
+    const bool hasEscapes_;  // in the whole text; few have any
     std::string nameBuffer_, valueBuffer_;
 };
 
@@ -170,10 +173,9 @@ void writeKeyed(const MVKeyedValue<T>& keyed, const T& constant, Append append, 
 
     for (size_t i = 0; i < keyed.Keys().size(); ++i) {
         const MVAnimationKey<T>& key = keyed.Keys()[i];
-        const auto name = [&, number = std::to_string(i)](std::string_view field) {
+        const auto name = [&, ending = std::to_string(i) + '='](std::string_view field) {
             text += field;
-            text += number;
-            text += '=';
+            text += ending;
         };
         name("&position");
         AppendDecimal6(text, key.time);
@@ -205,7 +207,10 @@ void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
         if (pair.number == PairReader::kNone) {
             if (pair.name == "value") constant = pair.value;
             if (pair.name == "userdata") keyed.userData = parseBits(pair.value);
-            if (pair.name == "keys") count = parseCount(pair.value);
+            if (pair.name == "keys") {
+                count = std::min(parseCount(pair.value), text.size());
+                keys.reserve(std::min(count, text.size() / kShortestKey));
+            }
             continue;
         }
         if (pair.number >= text.size()) continue;
@@ -231,7 +236,7 @@ void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
         }
     }
     parse(constant, keyed.constant);
-    keys.resize(std::min(count, text.size()));
+    keys.resize(count);
     keyed.ReplaceKeys(std::move(keys));
 }
 

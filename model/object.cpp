@@ -147,14 +147,18 @@ LPathBuilder MVObject::BuildErasedPath() const {
     return path;
 }
 
-void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies) {
+void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies, int64_t time) {
     std::unordered_map<const MVTransform*, MVTransform*> copyOf;
     for (size_t i = 0; i < copies.size(); ++i) copyOf[&originals[i]->GetTransform()] = &copies[i]->GetTransform();
     for (MVObject* copy : copies) {
         MVTransform& transform = copy->GetTransform();
         if (!transform.GetParentTransform()) continue;
         const auto parent = copyOf.find(transform.GetParentTransform());
-        transform.LinkParent(parent == copyOf.end() ? nullptr : parent->second);
+        if (parent != copyOf.end()) {
+            transform.LinkParent(parent->second);
+        } else {
+            transform.SetParent(nullptr, static_cast<double>(time - copy->origin));
+        }
     }
 }
 

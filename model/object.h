@@ -81,9 +81,9 @@ private:
     std::string name_;
 };
 
-// Copies have the parents of the originals. This gives them the copies of these parents instead; who has none among
-// them is left without.
-void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies);
+// Copies have the parents of the originals. This gives them the copies of these parents instead. Where there is none,
+// the copy loses its parent and stays where it is at that time of the composition.
+void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies, int64_t time);
 
 // Shows nothing: a parent for others.
 class MVObjectNull : public MVObject {

@@ -86,7 +86,7 @@ void readTransform(MVModelReader& reader, const LChunk& chunk, MVTransform& tran
             case kKeepsProportions: transform.keepsProportions = field.Integer(); break;
             case kRotation: ReadParameter(reader, field, transform.GetRotation()); break;
             case kOpacity: ReadParameter(reader, field, transform.GetOpacity()); break;
-            case kParent: reader.references[&transform].node = field.Integer(); break;
+            case kParent: reader.identities.AddReference(&transform, field.Integer()); break;
         }
     }
 }
@@ -166,11 +166,11 @@ void readFieldOfKind(MVModelReader& reader, const LChunk& field, MVObject& objec
     };
     switch (object.Type()) {
         case MVNodeType::CompositionObject:
-            if (field.tag == kComposition) reader.references[&object].node = field.Integer();
+            if (field.tag == kComposition) reader.identities.AddReference(&object, field.Integer());
             break;
         case MVNodeType::ImageObject:
             readItem(kImageItem);
-            if (field.tag == kOlderImageItem) reader.references[&object].node = field.Integer();
+            if (field.tag == kOlderImageItem) reader.identities.AddReference(&object, field.Integer());
             break;
         case MVNodeType::VideoObject: readItem(kVideoItem); break;
         case MVNodeType::SoundObject: readItem(kSoundItem); break;
@@ -198,7 +198,7 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     file.WriteDouble(kSpeed, object.speed);
     file.WriteByte(kSelected, object.selected);
     file.WriteInt32(kFlags, static_cast<int32_t>(object.flags));
-    file.WriteInt64(kIdentity, writer.identities.IdentityOf(&object));
+    file.WriteInt64(kIdentity, writer.identities.IdentityOfRecord(object));
     writeErasedDiscs(file, object.erasedDiscs);
     writeKind(writer, object);
 }

@@ -56,7 +56,7 @@ void writeFields(MVModelWriter& writer, const MVAnimationBase& parameter) {
     writer.file.WriteDouble(kMaximum, parameter.range.maximum);
     writer.file.WriteDouble(kDisplayScale, parameter.range.displayScale);
     writer.file.WriteByte(kAllowsKeys, parameter.allowsKeys);
-    writer.file.WriteInt64(kIdentity, writer.identities.IdentityOf(&parameter));
+    writer.file.WriteInt64(kIdentity, writer.identities.IdentityOfRecord(parameter));
 }
 
 void writeText(MVModelWriter& writer, const MVAnimationBase& parameter) {

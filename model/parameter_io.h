@@ -17,8 +17,7 @@ struct MVModelWriter {
 struct MVModelReader {
     std::string folder;  // of the file
     MVIdentityReader identities;
-    std::unordered_map<const MVModelNode*, MVStoredReferences> references;  // some of these nodes may be gone
-    int32_t highestSerial = 0;                                              // of items and objects
+    int32_t highestSerial = 0;  // of items and objects
 };
 
 void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter);

@@ -34,21 +34,21 @@ std::vector<std::unique_ptr<Node>> readNodes(MVModelReader& reader, const LChunk
 // Turns the references of the nodes that were read into links.
 class Linker {
 public:
-    explicit Linker(const MVModelReader& reader) : reader_(reader) {}
+    explicit Linker(const MVIdentityReader& identities) : identities_(identities) {}
 
     void LinkObjects(MVSourceComposition& composition) const {
         for (MVObject& object : composition.Objects()) {
             MVTransform& transform = object.GetTransform();
-            auto* parent = Find<MVTransform>(transform);
+            auto* parent = identities_.Find<MVTransform>(&transform);
             const bool isHere = parent && parent->Parent()->Parent() == &composition;
             transform.LinkParent(isHere ? parent : nullptr);
 
             if (object.Type() != MVNodeType::ImageObject) continue;
-            const auto* item = Find<MVImageSource>(object);
+            const auto* item = identities_.Find<MVImageSource>(&object);
             if (item) static_cast<MVObjectImage&>(object).SetSource(*item);
         }
-        composition.SetEditedObject(Find<MVObject>(composition), composition.GetSelectionMode());
-        composition.SetEditedProperty(Find<MVModelNode>(composition, &MVStoredReferences::property));
+        composition.SetEditedObject(identities_.Find<MVObject>(&composition), composition.GetSelectionMode());
+        composition.SetEditedProperty(identities_.Find<MVModelNode>(&composition, MVIdentityReader::Property));
     }
 
     // Gives how deep compositions are nested within it.
@@ -59,7 +59,7 @@ public:
         int nesting = 0;
         for (MVObject& object : composition.Objects()) {
             if (object.Type() != MVNodeType::CompositionObject) continue;
-            auto* shown = Find<MVSourceComposition>(object);
+            auto* shown = identities_.Find<MVSourceComposition>(&object);
             if (!shown || depth == kDeepestNesting) continue;
             const int below = LinkShownCompositions(*shown, depth + 1);
             if (below == kDeepestNesting) continue;
@@ -70,13 +70,7 @@ public:
     }
 
 private:
-    template <class Node>
-    Node* Find(const MVModelNode& from, int64_t MVStoredReferences::*reference = &MVStoredReferences::node) const {
-        const auto found = reader_.references.find(&from);
-        return found == reader_.references.end() ? nullptr : reader_.identities.Find<Node>(found->second.*reference);
-    }
-
-    const MVModelReader& reader_;
+    const MVIdentityReader& identities_;
     std::unordered_map<const MVSourceComposition*, int> nesting_;
 };
 
@@ -92,7 +86,6 @@ bool WriteProjectRecord(MVModelWriter& writer, const MVProject& project) {
 }
 
 void ReadProjectRecord(MVModelReader& reader, const LChunk& chunk, MVProject& project) {
-    int64_t active = 0;
     int32_t lastSerial = 0;
     std::vector<std::unique_ptr<MVProjectItem>> oldItems;
     for (const LChunk& field : chunk) {
@@ -101,19 +94,21 @@ void ReadProjectRecord(MVModelReader& reader, const LChunk& chunk, MVProject& pr
             case kCompositions:
                 project.compositions = readNodes<MVSourceComposition>(reader, field, isComposition);
                 break;
-            case kActiveComposition: active = field.Integer(); break;
+            case kActiveComposition: reader.identities.AddReference(nullptr, field.Integer()); break;
             case kLastSerial: lastSerial = static_cast<int32_t>(field.Integer()); break;
         }
     }
 
-    for (const auto& item : oldItems) reader.identities.FindNodesBelow(*item);
-    for (const auto& composition : project.compositions) reader.identities.FindNodesBelow(*composition);
-    Linker linker(reader);
+    std::vector<MVModelNode*> roots;
+    for (const auto& item : oldItems) roots.push_back(item.get());
+    for (const auto& composition : project.compositions) roots.push_back(composition.get());
+    reader.identities.FindNodes(roots);
+    Linker linker(reader.identities);
     for (const auto& composition : project.compositions) {
         linker.LinkObjects(*composition);
         linker.LinkShownCompositions(*composition);
     }
-    const auto* activeComposition = reader.identities.Find<MVSourceComposition>(active);
+    const auto* activeComposition = reader.identities.Find<MVSourceComposition>(nullptr);
     project.activeComposition = activeComposition ? activeComposition->Serial() : 0;
     project.lastSerial = std::max(lastSerial ? lastSerial : LastObjectSerial(), reader.highestSerial);
 }

@@ -190,20 +190,22 @@ TEST(NodeIo, FreeStandingRecords) {
 
 TEST(NodeIo, Identities) {
     MVMaskList masks;
-    MVIdentityWriter numbers;
     MVMask& gone = masks.AppendChild(std::make_unique<MVMask>());
     MVMask& kept = masks.AppendChild(std::make_unique<MVMask>());
+    MVIdentityWriter numbers;
     EXPECT_EQ(numbers.IdentityOf(nullptr), 0);
     EXPECT_EQ(numbers.IdentityOf(&kept), 1);
-    EXPECT_EQ(numbers.IdentityOf(&gone), 2);
-    EXPECT_EQ(numbers.IdentityOf(&kept), 1);
+    EXPECT_EQ(numbers.IdentityOfRecord(gone), 2);
+    EXPECT_EQ(numbers.IdentityOfRecord(kept), 1);
 
     MVIdentityReader reader;
     reader.RegisterIdentity(1, kept);
     reader.RegisterIdentity(2, gone);
+    reader.AddReference(&masks, 1);
+    reader.AddReference(&kept, 2);
     masks.TakeChild(gone);
-    reader.FindNodesBelow(masks);
-    EXPECT_EQ(reader.Find<MVMask>(1), &kept);
-    EXPECT_EQ(reader.Find<MVEffect>(1), nullptr) << "of another kind";
-    EXPECT_EQ(reader.Find<MVMask>(2), nullptr);
+    reader.FindNodes({&masks});
+    EXPECT_EQ(reader.Find<MVMask>(&masks), &kept);
+    EXPECT_EQ(reader.Find<MVEffect>(&masks), nullptr) << "of another kind";
+    EXPECT_EQ(reader.Find<MVMask>(&kept), nullptr);
 }

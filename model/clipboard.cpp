@@ -1,0 +1,175 @@
+#include "model/clipboard.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "model/effect_catalogue.h"
+#include "model/source_object.h"
+
+namespace {
+
+constexpr int kVideoEffects = 124;  // their ids are below
+
+const MVAnimationBase* parameterOf(const MVModelNode& property) {
+    // The keys of gradients aren't copied.
+    const bool isKeyed = IsParameter(property.Type()) && property.Type() != MVNodeType::Gradient;
+    return isKeyed ? static_cast<const MVAnimationBase*>(&property) : nullptr;
+}
+
+bool hasSelectedKeys(const MVAnimationBase& parameter) {
+    return std::ranges::any_of(const_cast<MVAnimationBase&>(parameter).KeyList(),
+                               [](const MVKey& key) { return key.Has(MVKey::Selected); });
+}
+
+// The effect that has such a parameter, as it is when it is new.
+std::unique_ptr<MVEffect> createEffectWith(MVPropertyId parameter) {
+    const MVEffectCatalogue* catalogue = GetEffectCatalogue();
+    for (int id = 0; catalogue && id < kVideoEffects; ++id) {
+        auto effect = catalogue->CreateEffect(id);
+        if (effect && effect->FindById(parameter)) return effect;
+    }
+    return nullptr;
+}
+
+MVModelNode* findOrCreate(MVObject& object, MVPropertyId parameter) {
+    if (MVModelNode* found = object.FindById(parameter)) return found;
+    auto effect = createEffectWith(parameter);
+    return effect ? object.GetEffects().AppendChild(std::move(effect)).FindById(parameter) : nullptr;
+}
+
+void appendCopies(MVModelNode& to, const MVModelNode& from) {
+    for (const auto& child : from.GetChildren()) to.AppendChild(child->Clone());
+}
+
+// At `now` of the object's own time: there its first key comes to lie.
+bool pasteKeys(const MVAnimationBase& parameter, MVObject& object, double now, double firstKey) {
+    MVModelNode* target = findOrCreate(object, parameter.Id());
+    if (!target || !IsParameter(target->Type())) return false;
+    const auto source = CloneNode(parameter);
+    if (!hasSelectedKeys(*source)) {  // it was copied as a whole
+        for (MVKey& key : source->KeyList()) key.Set(MVKey::Selected);
+    }
+    static_cast<MVAnimationBase*>(target)->PasteKeys(*source, source->HasKeys() ? now - firstKey : now);
+    return true;
+}
+
+// False when the object has no place for it.
+bool pasteProperty(const MVModelNode& property, MVObject& object, double now, double firstKey) {
+    if (const MVAnimationBase* parameter = parameterOf(property)) {
+        return pasteKeys(*parameter, object, now, firstKey);
+    }
+    switch (property.Type()) {
+        case MVNodeType::Effect: object.GetEffects().AppendChild(property.Clone()); return true;
+        case MVNodeType::Mask: object.GetMasks().AppendChild(property.Clone()); return true;
+        case MVNodeType::EffectList: appendCopies(object.GetEffects(), property); return true;
+        case MVNodeType::MaskList: appendCopies(object.GetMasks(), property); return true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+void MVClipboard::Clear() {
+    objects_.RemoveChildren();
+    properties_.clear();
+}
+
+std::string MVClipboard::GetCopyNoun(const MVSourceComposition* composition) const {
+    if (!composition) return "";
+    const size_t selected = composition->GetSelectedObjects().size();
+    if (selected > 1) return "объектов";
+    if (composition->HasSelectedKeys()) return "ключи анимации";
+    if (composition->GetSelectedProperty()) return "свойство";
+    return selected ? "объект" : "элементы";
+}
+
+void MVClipboard::Copy(const MVSourceComposition* composition) {
+    if (!composition) return;
+    Clear();
+    const std::vector<MVObject*> selected = composition->GetSelectedObjects();
+    if (selected.size() == 1) {
+        copiedObject_ = selected[0]->Serial();
+        if (composition->HasSelectedKeys()) {
+            for (const MVAnimationBase* parameter : CollectSelectedParameters(*selected[0])) {
+                properties_.push_back(parameter->Clone());
+            }
+        } else if (const MVModelNode* property = composition->GetSelectedProperty()) {
+            properties_.push_back(property->Clone());
+        }
+    }
+    std::vector<MVObject*> copies;
+    for (const MVObject* object : selected) copies.push_back(&objects_.AppendChild(CloneNode(*object)));
+    LinkCopiedParents(selected, copies, composition->currentTime);
+}
+
+bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) const {
+    if (!composition || objects_.Objects().size() != 1 || properties_.empty()) return false;
+    const std::vector<MVObject*> selected = composition->GetSelectedObjects();
+    if (selected.empty()) return false;
+    return selected[0]->Serial() != copiedObject_ || std::ranges::any_of(properties_, [](const auto& property) {
+               const MVAnimationBase* parameter = parameterOf(*property);
+               return parameter && hasSelectedKeys(*parameter);
+           });
+}
+
+void MVClipboard::Paste(MVSourceComposition* composition) {
+    if (!composition) return;
+    CanPasteProperties(composition) ? PasteProperties(*composition) : PasteObjects(*composition);
+}
+
+void MVClipboard::PasteObjects(MVSourceComposition& composition) {
+    MVSourceComposition copies(objects_, MVCopy::New);
+    copies.currentTime = composition.currentTime;
+    for (const MVObject* object : copies.ListObjects()) {
+        if (object->Type() != MVNodeType::CompositionObject) continue;
+        const MVSourceComposition* shown = static_cast<const MVObjectComposition*>(object)->GetSource();
+        if (shown && shown->ContainsComposition(composition)) copies.DeleteObject(*object);
+    }
+    const std::vector<MVObject*> pasted = copies.ListObjects();
+    if (pasted.empty()) return;
+
+    events_.BeforeEdit("Вставить объекты");
+    composition.ClearSelection();
+    MVModelNode::Children objects;
+    for (MVObject* object : pasted) {
+        object->selected = true;
+        objects.push_back(copies.TakeChild(*object));
+    }
+    composition.SpliceObjectList(std::move(objects));
+    events_.ObjectsAdded(*pasted[0], static_cast<int>(pasted.size()));
+}
+
+void MVClipboard::PasteProperties(MVSourceComposition& composition) {
+    events_.BeforeEdit("Вставить свойства");
+    double firstKey = std::numeric_limits<double>::max();
+    for (const auto& property : properties_) {
+        const MVAnimationBase* parameter = parameterOf(*property);
+        if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, parameter->CopyKeyTimes()[0]);
+    }
+    for (MVObject* object : composition.GetSelectedObjects()) {
+        const auto now = static_cast<double>(composition.currentTime - object->origin);
+        for (const auto& property : properties_) {
+            if (pasteProperty(*property, *object, now, firstKey)) events_.ObjectChanged(*object);
+        }
+    }
+    events_.EditDone();
+}
+
+int MVClipboard::CountItemsUsing(const MVSourceComposition& composition) const {
+    return static_cast<int>(std::ranges::count(objects_.ListObjects(), &composition, &MVObject::GetSource));
+}
+
+void MVClipboard::RemoveItemsUsing(const MVSourceComposition& composition) {
+    for (const MVObject* object : objects_.ListObjects()) {
+        if (object->GetSource() == &composition) objects_.DeleteObject(*object);
+    }
+}
+
+void MVClipboard::RestoreCompositionLinks(const MVProject& project) {
+    for (MVObject& object : objects_.Objects()) {
+        if (object.Type() != MVNodeType::CompositionObject) continue;
+        auto& shown = static_cast<MVObjectComposition&>(object);
+        // Without one it keeps the serial number: redoing may bring the composition back.
+        if (MVSourceComposition* source = project.FindComposition(shown.GetSourceSerial())) shown.SetSource(source);
+    }
+}

@@ -1,0 +1,232 @@
+#include "model/clipboard.h"
+
+#include <gmock/gmock.h>
+
+#include "model/effect_catalogue.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class Clipboard : public testing::Test, public MVEditEvents {
+public:
+    void BeforeEdit(const std::string& name) override { log.push_back(name); }
+    void ObjectChanged(const MVObject& object) override { log.push_back("changed " + object.GetName()); }
+    void ObjectsAdded(const MVObject& first, int count) override {
+        log.push_back("added " + std::to_string(count) + " from " + first.GetName());
+    }
+    void EditDone() override { log.push_back("done"); }
+
+    MVSourceComposition& AddComposition() {
+        return *project.compositions.emplace_back(
+            std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 10'000));
+    }
+    void Copy(std::initializer_list<MVObject*> objects) {
+        for (MVObject& object : scene.Objects()) object.selected = false;
+        for (MVObject* object : objects) object->selected = true;
+        clipboard.Copy(&scene);
+    }
+    std::vector<std::string> TakeLog() { return std::exchange(log, {}); }
+
+    MVProject project;
+    MVSourceComposition &scene = AddComposition(), &other = AddComposition();
+    MVClipboard clipboard{*this};
+    std::vector<std::string> log;
+};
+
+MVObject& addNull(MVSourceComposition& composition, const char* name, MVPoint position = {}) {
+    return composition.AppendChild(std::make_unique<MVObjectNull>(name, position));
+}
+
+MVObject& addShown(MVSourceComposition& in, MVSourceComposition& shown) {
+    MVObject& object = in.AppendChild(shown.CreateObject());
+    object.SetName("вложенная");
+    return object;
+}
+
+std::vector<std::string> names(const MVSourceComposition& composition) {
+    std::vector<std::string> all;
+    for (const MVObject& object : composition.Objects()) all.push_back(object.GetName());
+    return all;
+}
+
+}  // namespace
+
+TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
+    MVObject &a = addNull(scene, "a", {1, 1}), &b = addNull(scene, "b", {2, 0}), &c = addNull(scene, "c", {3, 3});
+    a.GetTransform().LinkParent(&b.GetTransform());
+    b.GetTransform().LinkParent(&c.GetTransform());
+    c.GetTransform().GetRotation().SetKeyAtTime(0, 0);
+    c.GetTransform().GetRotation().SetKeyAtTime(90, 1000);
+    b.origin = a.origin = 400;
+    scene.currentTime = 900;
+    const MVPoint before = a.GetQuadAtTime(500).corners[2];
+
+    Copy({&a, &b});
+    addNull(other, "d").selected = true;
+    for (int twice = 0; twice < 2; ++twice) clipboard.Paste(&other);
+    EXPECT_THAT(TakeLog(), ElementsAre("Вставить объекты", "added 2 from a", "Вставить объекты", "added 2 from a"));
+    EXPECT_THAT(names(other), ElementsAre("a", "b", "a", "b", "d"));
+    const auto pasted = other.GetSelectedObjects();
+    ASSERT_EQ(pasted.size(), 2u);
+    EXPECT_EQ(pasted[0]->GetTransform().GetParentTransform(), &pasted[1]->GetTransform());
+    EXPECT_EQ(pasted[1]->GetTransform().GetParentTransform(), nullptr);
+    const MVPoint after = pasted[0]->GetQuadAtTime(500).corners[2];
+    EXPECT_LT(std::hypot(after.x - before.x, after.y - before.y), 1e-8)
+        << "it stands where it stood when it was copied";
+    EXPECT_NE(pasted[0]->Serial(), other.Objects()[2].Serial());
+}
+
+TEST_F(Clipboard, NoCompositionShowsItself) {
+    MVSourceComposition& middle = AddComposition();
+    addShown(middle, other);
+    MVObject& shown = addShown(scene, middle);  // scene > middle > other
+    MVObject& child = addNull(scene, "ребёнок", {1, 2});
+    shown.GetTransform().GetPosition().constant = {5, 5};
+    child.GetTransform().LinkParent(&shown.GetTransform());
+
+    Copy({&shown});
+    clipboard.Paste(&other);
+    clipboard.Paste(&middle);
+    EXPECT_THAT(log, IsEmpty()) << "nothing to undo";
+
+    Copy({&shown, &child});
+    clipboard.Paste(&other);
+    EXPECT_THAT(names(other), ElementsAre("ребёнок"));
+    EXPECT_NEAR(other.Objects()[0].GetTransform().GetPosition().constant.x, 6, 1e-9) << "it stays without its parent";
+    clipboard.Paste(&scene);
+    EXPECT_THAT(names(scene), ElementsAre("вложенная", "ребёнок", "вложенная", "ребёнок"));
+}
+
+TEST_F(Clipboard, OutlivesWhatItShows) {
+    Copy({&addShown(scene, other)});
+    EXPECT_EQ(clipboard.CountItemsUsing(other), 1);
+
+    // Undo takes the composition away, redo brings it back: each time it is another one with the same number.
+    const MVSerial serial = other.Serial();
+    const std::unique_ptr<MVProject> redone = project.MakePrivateCopy(), undone = project.MakePrivateCopy();
+    undone->compositions.pop_back();
+    project.ReplaceWith(*undone);
+    clipboard.RestoreCompositionLinks(project);
+    MVSourceComposition& target = *project.compositions[0];
+    clipboard.Paste(&target);
+    EXPECT_EQ(target.Objects()[0].GetSource(), nullptr);
+    EXPECT_EQ(target.Objects()[0].GetBoundsAtTime(0), MVRectangle());
+
+    project.ReplaceWith(*redone);
+    clipboard.RestoreCompositionLinks(project);
+    MVSourceComposition& back = *project.compositions[1];
+    EXPECT_EQ(back.Serial(), serial);
+    EXPECT_EQ(clipboard.CountItemsUsing(back), 1);
+    clipboard.RemoveItemsUsing(back);
+    EXPECT_TRUE(clipboard.IsEmpty());
+}
+
+TEST_F(Clipboard, Keys) {
+    MVObject &from = addNull(scene, "из"), &to = addNull(scene, "в");
+    MVNumberParameter& volume = from.GetVolume();
+    for (const double time : {1000, 2000, 3000}) volume.SetKeyAtTime(time / 1000, time);
+    for (const int selected : {1, 2}) volume.Keys()[selected].Set(MVKey::Selected);
+    Copy({&from});
+    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "ключи анимации");
+
+    scene.SelectObject(to);
+    to.origin = 200;
+    scene.currentTime = 700;
+    clipboard.Paste(&scene);
+    EXPECT_THAT(TakeLog(), ElementsAre("Вставить свойства", "changed в", "done"));
+    EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(1500, 2500)) << "the first key counts, selected or not";
+    EXPECT_EQ(to.GetVolume().Keys()[0].value, 2);
+
+    // Back to where they come from: as keys, since some are selected.
+    scene.SelectObject(from);
+    scene.currentTime = 4000;
+    clipboard.Paste(&scene);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(1000, 2000, 3000, 5000, 6000));
+}
+
+TEST_F(Clipboard, WholeProperties) {
+    auto& from = scene.AppendChild(std::make_unique<MVObjectShape>("из"));
+    MVObject& to = addNull(scene, "в");
+    const auto copyAndPaste = [&](MVModelNode* property) {
+        scene.ClearSelection();
+        scene.SelectObject(from);
+        scene.SetEditedProperty(property);
+        EXPECT_EQ(clipboard.GetCopyNoun(&scene), "свойство");
+        clipboard.Copy(&scene);
+        scene.SelectObject(to);
+        clipboard.Paste(&scene);
+    };
+    from.GetTransform().GetScale().SetKeyAtTime({2, 2}, 0);
+    from.GetTransform().GetScale().SetKeyAtTime({3, 3}, 100);
+    copyAndPaste(&from.GetTransform().GetScale());
+    EXPECT_EQ(to.GetTransform().GetScale().Keys().size(), 2u) << "all keys, though none is selected";
+    from.GetTransform().GetRotation().constant = 30;
+    copyAndPaste(&from.GetTransform().GetRotation());
+    EXPECT_EQ(to.GetTransform().GetRotation().constant, 30);
+
+    auto& effect = from.GetEffects().AppendChild(std::make_unique<MVEffect>(6));
+    effect.selected = true;
+    copyAndPaste(&effect);
+    copyAndPaste(&from.GetEffects());
+    EXPECT_EQ(to.GetEffects().Effects().size(), 2u);
+    EXPECT_FALSE(to.GetEffects().Effects()[0].selected);
+    copyAndPaste(&from.GetMasks().AppendChild(std::make_unique<MVMask>()));
+    copyAndPaste(&from.GetMasks());
+    EXPECT_EQ(to.GetMasks().Masks().size(), 2u);
+    TakeLog();
+    copyAndPaste(&from.GetFillColor());
+    EXPECT_THAT(TakeLog(), ElementsAre("Вставить свойства", "done")) << "it has no fill";
+
+    scene.SelectObject(from);
+    clipboard.Paste(&scene);
+    EXPECT_EQ(scene.Objects().size(), 3u) << "pasted back, the object is copied";
+}
+
+TEST_F(Clipboard, AddsTheEffectOfAParameter) {
+    class Catalogue : public MVEffectCatalogue {
+    public:
+        std::unique_ptr<MVEffect> CreateEffect(int32_t id) const override {
+            if (id != 7 && id != 1001) return nullptr;
+            auto effect = std::make_unique<MVEffect>(id);
+            effect->AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId{id == 7 ? 28 : 57}));
+            return effect;
+        }
+        std::vector<std::unique_ptr<MVEffect>> ReadClipEffects(std::string_view) const override { return {}; }
+    } catalogue;
+    SetEffectCatalogue(&catalogue);
+    MVObject &from = addNull(scene, "из"), &to = addNull(scene, "в");
+    for (const int id : {7, 1001}) {
+        MVEffect& effect = from.GetEffects().AppendChild(catalogue.CreateEffect(id));
+        auto& parameter = static_cast<MVNumberParameter&>(*effect.GetChildren()[0]);
+        parameter.constant = 50;
+        parameter.SetKeyAtTime(60, 0).Set(MVKey::Selected);
+    }
+    Copy({&from});
+    scene.SelectObject(to);
+    clipboard.Paste(&scene);
+    SetEffectCatalogue(nullptr);
+    ASSERT_EQ(to.GetEffects().Effects().size(), 1u) << "that of the video";
+    EXPECT_EQ(static_cast<MVNumberParameter&>(*to.FindById(MVPropertyId{28})).GetValueAtTime(0), 60);
+}
+
+TEST_F(Clipboard, Nouns) {
+    EXPECT_EQ(clipboard.GetCopyNoun(nullptr), "");
+    clipboard.Copy(nullptr);
+    clipboard.Paste(nullptr);
+    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "элементы");
+    MVObject &a = addNull(scene, "a"), &b = addNull(scene, "b");
+    scene.SelectObject(a);
+    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "объект");
+    b.selected = true;
+    a.GetVolume().SetKeyAtTime(0, 0).Set(MVKey::Selected);
+    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "объектов");
+    scene.SelectObject(b);
+    clipboard.Copy(&scene);
+    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "ключи анимации");
+    clipboard.Paste(&scene);
+    EXPECT_EQ(scene.Objects().size(), 3u) << "the keys are another object's, so that the object was copied";
+}

@@ -1,0 +1,366 @@
+#include "model/composition.h"
+
+#include <random>
+
+#include <gmock/gmock.h>
+
+#include "corelib/settings/variants.h"
+#include "model/project.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+MVObject& addNull(MVSourceComposition& composition, std::string name) {
+    return composition.AppendChild(std::make_unique<MVObjectNull>(std::move(name)));
+}
+
+// Objects called a, b, c ... from the front to the back.
+class Composition : public testing::Test {
+public:
+    MVObject& operator[](char name) {
+        const auto objects = scene.Objects();
+        return *std::ranges::find_if(objects, [&](const MVObject& object) { return object.GetName()[0] == name; });
+    }
+    void Add(std::string_view names) {
+        for (const char name : names) addNull(scene, {name});
+    }
+    void Select(std::string_view names) {
+        for (MVObject& object : scene.Objects()) object.selected = names.find(object.GetName()) != names.npos;
+    }
+    std::string Order() const {
+        std::string names;
+        for (const MVObject& object : scene.Objects()) names += object.GetName();
+        return names;
+    }
+
+    MVSourceComposition scene{"Сцена", {16, 9}, 10'000};
+};
+
+template <class Object>
+Object& show(MVSourceComposition& in, MVProjectItem& item) {
+    return static_cast<Object&>(in.AppendChild(item.CreateObject()));
+}
+
+}  // namespace
+
+TEST_F(Composition, OrderOfSelectedObjects) {
+    using Move = void (MVSourceComposition::*)();
+    const Move forward = &MVSourceComposition::MoveSelectedForward;
+    const Move backward = &MVSourceComposition::MoveSelectedBackward;
+    const Move front = &MVSourceComposition::BringSelectedToFront, back = &MVSourceComposition::SendSelectedToBack;
+    const struct {
+        const char* selected;
+        Move move;
+        const char* order;
+    } cases[] = {
+        {"a", forward, "abcdef"},   {"cd", forward, "acdbef"},  {"ab", forward, "abcdef"},  {"f", backward, "abcdef"},
+        {"cd", backward, "abecdf"}, {"ef", backward, "abcdef"}, {"bd", front, "bdacef"},    {"ad", front, "adbcef"},
+        {"be", back, "acdfbe"},     {"ce", front, "ceabdf"},    {"abcdef", back, "abcdef"}, {"", front, "abcdef"},
+    };
+    for (const auto& c : cases) {
+        scene.RemoveChildren();
+        Add("abcdef");
+        Select(c.selected);
+        (scene.*c.move)();
+        EXPECT_EQ(Order(), c.order) << c.selected;
+    }
+}
+
+TEST_F(Composition, OrderAmongSiblings) {
+    Add("abcdef");
+    for (const char child : {'b', 'd', 'f'}) (*this)[child].GetTransform().LinkParent(&(*this)['a'].GetTransform());
+    scene.MoveObjectForward((*this)['f']);
+    EXPECT_EQ(Order(), "abcfde");
+    scene.MoveObjectUp((*this)['f']);
+    EXPECT_EQ(Order(), "abfcde");
+    scene.MoveObjectDown((*this)['e']);
+    scene.MoveObjectBackward((*this)['b']);
+    EXPECT_EQ(Order(), "afbcde");
+
+    Select("bd");
+    (*this)['d'].flags = MVObject::Locked;
+    scene.BringSelectedToFront();
+    EXPECT_EQ(Order(), "abfcde") << "the locked one stays";
+
+    MVModelNode::Children more;
+    for (const char* name : {"x", "y"}) more.push_back(std::make_unique<MVObjectNull>(name));
+    scene.SpliceObjectList(std::move(more), &(*this)['c'], true);
+    EXPECT_EQ(Order(), "abfcxyde");
+}
+
+TEST_F(Composition, DescendantsFollowTheirParents) {
+    Add("abcdef");
+    const auto link = [&](char child, char parent) {
+        (*this)[child].GetTransform().LinkParent(&(*this)[parent].GetTransform());
+    };
+    link('b', 'f');
+    link('d', 'f');
+    link('a', 'b');
+    link('e', 'b');
+    std::string names;
+    for (const MVObject* object : scene.CollectDescendants((*this)['f'])) names += object->GetName();
+    EXPECT_EQ(names, "baed");
+    EXPECT_EQ(scene.FindParentObject((*this)['a']), &(*this)['b']);
+    EXPECT_TRUE(scene.HasChildObjects((*this)['b']) && !scene.HasChildObjects((*this)['a']));
+}
+
+// Whatever happens to their parents, objects stay where they are at the current time.
+TEST(CompositionParents, ObjectsStayWhereTheyAre) {
+    std::mt19937 random(11);
+    const auto between = [&](double low, double high) { return std::uniform_real_distribution(low, high)(random); };
+    for (int round = 0; round < 50; ++round) {
+        MVSourceComposition scene;
+        scene.currentTime = 700;
+        for (int i = 0; i < 12; ++i) {
+            MVObject& object = addNull(scene, "");
+            object.origin = 300;
+            MVTransform& transform = object.GetTransform();
+            for (const double time : {0.0, 1000.0, 2000.0}) {
+                transform.GetPosition().SetKeyAtTime({between(-1, 1), between(-1, 1)}, time);
+            }
+            transform.GetPosition().SetKeyHandleMode(transform.GetPosition().Keys()[1], MVHandleMode::Automatic);
+            const double scale = between(0.2, 3);
+            transform.GetScale().constant = {scale, scale};
+            transform.GetRotation().constant = between(-400, 400);
+        }
+        const auto quadOf = [&](const MVObject& object) {
+            return object.GetQuadAtTime(static_cast<double>(scene.currentTime - object.origin));
+        };
+        for (int step = 0; step < 40 && scene.Objects().size() > 1; ++step) {
+            std::vector<std::pair<MVSerial, MVQuad>> before;
+            for (const MVObject& object : scene.Objects()) before.emplace_back(object.Serial(), quadOf(object));
+            const auto any = [&]() -> MVObject& { return scene.Objects()[random() % scene.Objects().size()]; };
+            MVObject& object = any();
+            if (step % 5 == 4) {
+                scene.DeleteObject(object);
+            } else {
+                const auto now = static_cast<double>(scene.currentTime - object.origin);
+                object.GetTransform().SetParent(&any().GetTransform(), now);
+            }
+            for (const auto& [serial, quad] : before) {
+                const MVObject* left = scene.FindObject(serial);
+                for (int corner = 0; left && corner < 4; ++corner) {
+                    const MVPoint moved = quadOf(*left).corners[corner] - quad.corners[corner];
+                    ASSERT_LT(std::hypot(moved.x, moved.y), 1e-6) << round << " " << step;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(Composition, DeletingForgetsTheSelection) {
+    Add("abc");
+    scene.SelectObject((*this)['b'], MVSelectionMode::Effects);
+    EXPECT_EQ(scene.GetSelectedProperty(), &(*this)['b'].GetEffects());
+    (*this)['a'].selected = (*this)['c'].selected = true;
+    (*this)['c'].flags = MVObject::Locked;
+    scene.DeleteSelectedObjects();
+    EXPECT_EQ(Order(), "c");
+    EXPECT_EQ(scene.GetEditedObject(), nullptr);
+    EXPECT_EQ(scene.GetSelectionMode(), MVSelectionMode::Object);
+}
+
+TEST_F(Composition, WhatIsSelected) {
+    auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Титр"));
+    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Круг"));
+    scene.SelectObject(text, MVSelectionMode::Text);
+    EXPECT_EQ(scene.GetSelectedProperty(), &text.GetText());
+    scene.SelectObject(shape, MVSelectionMode::Vertices);
+    EXPECT_EQ(scene.GetSelectedProperty(), &shape.GetVertexPath());
+    scene.SelectObject(shape, MVSelectionMode::Fill);
+    EXPECT_TRUE(scene.GetSelectedObjects().empty() && scene.GetEditedObject() == &shape);
+
+    MVMaskList& masks = shape.GetMasks();
+    for (int i = 0; i < 2; ++i) masks.AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, ""));
+    scene.ClearSelection();
+    scene.SelectObject(shape, MVSelectionMode::Masks);
+    EXPECT_EQ(scene.GetSelectedProperty(), nullptr);
+    masks.Masks()[1].selected = true;
+    EXPECT_EQ(scene.GetSelectedProperty(), &masks.Masks()[1]);
+    masks.Masks()[0].selected = true;
+    EXPECT_EQ(scene.GetSelectedProperty(), &masks);
+
+    masks.Masks()[1].GetVertexPath().SelectVertex(2);
+    EXPECT_TRUE(scene.HasSelectedVertices());
+    scene.DeselectAllVertices();
+    EXPECT_FALSE(scene.HasSelectedVertices());
+
+    scene.SetEditedProperty(&masks.Masks()[0]);
+    masks.RemoveChildren();
+    EXPECT_EQ(scene.GetSelectedProperty(), nullptr) << "it is gone";
+}
+
+TEST_F(Composition, Keys) {
+    scene.format.frameRate = 29.97;
+    Add("ab");
+    MVObject& object = (*this)['b'];
+    object.origin = 500;
+    MVNumberParameter& volume = object.GetVolume();
+    const auto move = [&](double time) {
+        const MVKeyId key = volume.Keys()[0].id;
+        EXPECT_TRUE(scene.MoveKeyToTime({&volume, key}, time));
+        return volume.FindKey(key)->time;
+    };
+    volume.SetKeyAtTime(1, 0);
+    EXPECT_EQ(move(1000), 1001) << "the start of frame 30";
+    EXPECT_EQ(move(-800), -500) << "where the composition starts";
+    EXPECT_EQ(move(20'000), 9500);
+
+    EXPECT_FALSE(scene.HasSelectedKeys() || scene.DeselectAllKeys() || scene.DeleteSelectedKeys());
+    volume.SetKeyAtTime(2, 9600);
+    for (MVKey& key : volume.Keys()) key.Set(MVKey::Selected);
+    EXPECT_TRUE(scene.HasSelectedKeys() && scene.DeleteSelectedKeys());
+    EXPECT_FALSE(volume.HasKeys());
+    EXPECT_EQ(volume.constant, 2);
+}
+
+TEST_F(Composition, SoloObjectsHideAndMuteOthers) {
+    MVVideoSource silentFilm("a.mp4", {}, 1000), film("b.mp4", {}, 1000, 48000, 2, 48000);
+    MVAudioSource music("c.wav", 48000, 2, 48000);
+    auto& silent = show<MVObjectVideo>(scene, silentFilm);
+    auto& loud = show<MVObjectVideo>(scene, film);
+    auto& sound = show<MVObjectSound>(scene, music);
+    const auto check = [&](const char* visible, const char* audible) {
+        std::string seen, heard;
+        for (const MVObject& object : scene.Objects()) {
+            if (scene.IsObjectVisible(object)) seen += object.GetName();
+            if (scene.IsObjectAudible(object)) heard += object.GetName();
+        }
+        EXPECT_EQ(seen, visible);
+        EXPECT_EQ(heard, audible);
+    };
+    check("ab", "bc");
+    sound.flags = MVObject::Solo;
+    check("ab", "c");
+    silent.flags = MVObject::Solo | MVObject::Hidden;
+    check("", "c");
+    sound.flags = 0;
+    check("", "bc");
+    silent.flags = 0;
+    loud.flags = MVObject::Muted;
+    check("ab", "c");
+
+    loud.blendMode = 3;
+    loud.origin = 100;
+    loud.inPoint = 50;
+    EXPECT_TRUE(scene.HasBlendedObjectAt(150) && scene.HasBlendedObjectAt(1150));
+    EXPECT_FALSE(scene.HasBlendedObjectAt(149) || scene.HasBlendedObjectAt(1151));
+    EXPECT_THAT(scene.GetVisibleObjectsAt(500), ElementsAre(&loud, &silent)) << "the last one is in front";
+}
+
+TEST_F(Composition, CompositionsWithinEachOther) {
+    // 40 compositions, each showing the next one twice: 2^40 ways to the last.
+    std::vector<std::unique_ptr<MVSourceComposition>> chain;
+    for (int i = 0; i < 40; ++i) {
+        chain.push_back(std::make_unique<MVSourceComposition>("", LAspectRatio{9, 16}, 3000));
+        if (i > 0) {
+            for (int twice = 0; twice < 2; ++twice) show<MVObjectComposition>(*chain[i - 1], *chain[i]);
+        }
+    }
+    auto& shown = show<MVObjectComposition>(scene, *chain[0]);
+    EXPECT_TRUE(scene.ContainsComposition(*chain.back()) && scene.ContainsComposition(scene));
+    EXPECT_FALSE(chain[1]->ContainsComposition(*chain[0]));
+    EXPECT_TRUE(scene.UsesItem(*chain[0]) && !scene.UsesItem(*chain[1]));
+    EXPECT_EQ(shown.GetBoundsAtTime(0), (MVRectangle{-9.0 / 32, -0.5, 9.0 / 32, 0.5}));
+    EXPECT_FALSE(shown.IsAnimated() || shown.HasSound());
+    addNull(*chain.back(), "").GetTransform().GetRotation().SetKeyAtTime(0, 0);
+    MVAudioSource sound;
+    show<MVObjectSound>(*chain.back(), sound);
+    EXPECT_TRUE(shown.IsAnimated() && shown.HasSound());
+
+    const MVSerial serial = chain[0]->Serial();
+    chain[0].reset();
+    EXPECT_EQ(shown.GetSource(), nullptr);
+    EXPECT_EQ(shown.GetSourceSerial(), serial);
+    EXPECT_EQ(shown.GetBoundsAtTime(0), MVRectangle());
+}
+
+TEST_F(Composition, Copies) {
+    Add("abc");
+    (*this)['a'].GetTransform().LinkParent(&(*this)['c'].GetTransform());
+    MVObjectNull elsewhere("");
+    (*this)['b'].GetTransform().LinkParent(&elsewhere.GetTransform());
+    scene.SelectObject((*this)['a'], MVSelectionMode::Masks);
+    scene.SetEditedProperty(&(*this)['a'].GetVolume());
+
+    const auto copy = CloneNode(scene), exact = CloneNode(scene, MVCopy::Exact);
+    EXPECT_EQ(copy->Objects()[0].GetTransform().GetParentTransform(), &copy->Objects()[2].GetTransform());
+    EXPECT_EQ(copy->Objects()[1].GetTransform().GetParentTransform(), nullptr);
+    EXPECT_EQ(copy->GetEditedObject(), nullptr);
+    EXPECT_NE(copy->Objects()[0].Serial(), (*this)['a'].Serial());
+    EXPECT_EQ(exact->GetSelectedProperty(), &exact->Objects()[0].GetVolume());
+    EXPECT_EQ(exact->FindObject((*this)['c'].Serial()), &exact->Objects()[2]);
+}
+
+// Shows the composition at another speed: at t is seen what the original has at t * speed, from its end when below 0.
+TEST_F(Composition, ScaledSpeed) {
+    MVVideoSource film("a.mp4", {}, 6000);
+    auto& clip = show<MVObjectVideo>(scene, film);
+    clip.origin = 1000;
+    clip.ChangeSpeed(2);
+    clip.inPoint = 500;
+    clip.duration = 2000;
+    clip.GetVolume().SetKeyAtTime(1, 0);
+    clip.GetVolume().SetKeyAtTime(9, 3000);
+    for (const double speed : {2.0, 0.5, -1.0, -4.0}) {
+        const auto scaled = CloneNode(scene, MVCopy::Exact);
+        scaled->ScaleSpeed(speed);
+        const MVObject& object = scaled->Objects()[0];
+        for (int64_t time = 20; time < 10'000; time += 100) {
+            const auto at = static_cast<int64_t>(static_cast<double>(speed > 0 ? time : time - 10'000) / speed);
+            ASSERT_EQ(scaled->GetVisibleObjectsAt(at).size(), scene.GetVisibleObjectsAt(time).size()) << speed << time;
+            ASSERT_NEAR(object.GetVolume().GetValueAtTime(static_cast<double>(at - object.origin)),
+                        clip.GetVolume().GetValueAtTime(static_cast<double>(time - clip.origin)), 0.02);
+        }
+    }
+    EXPECT_EQ(clip.speed, 2);
+}
+
+TEST_F(Composition, NamesAndTexts) {
+    for (const char* name : {"Текст 1", "Текст 3", "Текст 2 "}) addNull(scene, name);
+    EXPECT_EQ(scene.MakeUniqueObjectName("Текст"), "Текст 2");
+
+    MVAudioSource sound("/a/б.в.wav", 48'000, 2, 48'000 * 7 + 24);
+    EXPECT_EQ(sound.name, "б.в");
+    EXPECT_EQ(sound.duration, 7000);
+    MVImageSource image("/a/фото.png");
+    const MVProjectItem* items[] = {&image, &sound};
+    const auto composition = MVSourceComposition::CreateForItems(items);
+    EXPECT_EQ(composition->name, "фото Композиция");
+    EXPECT_EQ(composition->duration, 7000);
+    EXPECT_EQ(MVSourceComposition::CreateForItems({}), nullptr);
+
+    SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", true);
+    auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Титр"));
+    EXPECT_THAT(BuildCanvasSelectionHint(scene, text), HasSubstr("\nДважды"));
+    EXPECT_THAT(BuildCanvasSelectionHint(scene, scene.Objects()[0]), Not(HasSubstr("\n")));
+    text.GetMasks().AppendChild(std::make_unique<MVMask>());
+    EXPECT_THAT(BuildCanvasSelectionHint(scene, text), HasSubstr("маски."));
+}
+
+TEST(Project, IsReplacedAndCopied) {
+    MVProject project, read;
+    const auto add = [](MVProject& to) -> MVSourceComposition& {
+        return *to.compositions.emplace_back(std::make_unique<MVSourceComposition>("a"));
+    };
+    MVSourceComposition& old = add(project);
+    MVSourceComposition &scene = add(read), &inner = add(read);
+    show<MVObjectComposition>(scene, inner);
+    read.activeComposition = inner.Serial();
+    bool wasThere = false;
+    const LConnection connection =
+        project.willBeReplaced.Connect([&] { wasThere = project.FindComposition(old.Serial()) == &old; });
+    project.ReplaceWith(read);
+    EXPECT_TRUE(wasThere);
+    EXPECT_EQ(project.GetActiveComposition(), &inner);
+
+    const auto copy = project.MakePrivateCopy();
+    EXPECT_EQ(copy->compositions[0]->Objects()[0].GetSource(), copy->compositions[1].get());
+    EXPECT_EQ(copy->FindObject(scene.Objects()[0].Serial()), &copy->compositions[0]->Objects()[0]);
+}
