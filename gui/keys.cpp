@@ -144,7 +144,7 @@ LKey GetPressedKey(LKey key) {
     return key.Modifiers() | LKey::Shift | plain;
 }
 
-bool IsKeyDown(LKey key) {
+bool IsModifierKeyDown(LKey key) {
     const uint32_t modifiers = ModifiersOf(platform::modifiersNow());
     const uint8_t held = platform::keyHeld();
     if (!(key.code & ~uint32_t{LKey::AllModifiers})) return key.code && (modifiers & key.code) == key.code;

@@ -68,7 +68,7 @@ unsigned ToNativeModifiers(uint32_t modifiers);
 LKey GetPressedKey(LKey key);  // what is under the finger: Shift and '=' for '+'
 
 // Whether it is held now: LKey::Shift and the other modifiers, or any other key, as ' '.
-bool IsKeyDown(LKey key);
+bool IsModifierKeyDown(LKey key);
 
 // A row of a shortcut table. The first row of a key gives its command, the first one of a command its key.
 struct LKeyToCommandMap {

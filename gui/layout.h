@@ -60,6 +60,7 @@ public:
         AddItem(std::move(item));
         return added;
     }
+
     // A control of the window, by its id; free room; room between two rows.
     LGUILayoutItem& AddControl(int id, const LLayoutSize& itemSize);
     void AddSpacer(const LLayoutSize& itemSize);
@@ -70,7 +71,7 @@ public:
         int id = 0;
         LLayoutSize size;
     };
-    void AddControlsWithGaps(std::initializer_list<ControlCell> controls);
+    void AddLayoutItemsWithGaps(std::initializer_list<ControlCell> controls);
 
     // Tables within this one, to be filled.
     LGUILayoutTable& AddTable(const LLayoutSize& itemSize = {});

@@ -55,7 +55,7 @@ void LGUILayoutTable::AddGapRow() {
     CloseRow();
 }
 
-void LGUILayoutTable::AddControlsWithGaps(std::initializer_list<ControlCell> controls) {
+void LGUILayoutTable::AddLayoutItemsWithGaps(std::initializer_list<ControlCell> controls) {
     for (const ControlCell& control : controls) {
         if (&control != controls.begin()) AddSpacer({kColumnGap, 0, 0, 0});
         AddControl(control.id, control.size);

@@ -172,7 +172,7 @@ void LMenu::FillFromTable(std::span<const MenuTableRow> rows) {
             menu.AddSeparator();
         } else {
             const bool showsImage = row.image > 0 && !FindKeyOfCommand(shortcuts_, row.command).code;
-            menu.AddItem(row.command, row.title, showsImage ? GetPicture(row.image) : platform::Image());
+            menu.AddItem(row.command, row.title, showsImage ? LoadResourceImage(row.image) : platform::Image());
         }
     }
 }
@@ -266,18 +266,20 @@ Ref<Menu> LMenu::FindSubmenu(std::string_view title) const {
 
 // Showing
 
-void LMenu::Show(LWindow& window, Point topLeftOnScreen) const {
+void LMenu::TrackPopup(LWindow& window, Point topLeftOnScreen) const {
     if (window.IsCreated()) OpenFor({.window = window.Id()}, menu_, topLeftOnScreen, *window.GetView());
 }
 
-void LMenu::Show(LPaintControl& control, Point topLeftOnScreen) const {
+void LMenu::TrackPopup(LPaintControl& control, Point topLeftOnScreen) const {
     platform::View* const view = control.GetView();
     if (view) OpenFor({.isControl = true, .control = view}, menu_, topLeftOnScreen, *view);
 }
 
-void LMenu::ShowAtMouse(LWindow& window, bool alignRight) const { Show(window, PlaceAtMouse(*menu_, alignRight)); }
-void LMenu::ShowAtMouse(LPaintControl& control, bool alignRight) const {
-    Show(control, PlaceAtMouse(*menu_, alignRight));
+void LMenu::ShowPopupMenuAtMouse(LWindow& window, bool alignRight) const {
+    TrackPopup(window, PlaceAtMouse(*menu_, alignRight));
+}
+void LMenu::ShowPopupMenuAtMouse(LPaintControl& control, bool alignRight) const {
+    TrackPopup(control, PlaceAtMouse(*menu_, alignRight));
 }
 
 void SetMenuWindow(const LMenu& menu, LWindow& window, int openingCommand) {

@@ -5,7 +5,7 @@
 //   menu.AddItem(kRename, "Переименовать");
 //   menu.AddSeparator();
 //   menu.AddItem(kDelete, "Удалить");
-//   menu.ShowAtMouse(*this);
+//   menu.ShowPopupMenuAtMouse(*this);
 //
 // Copies are handles of the same menu. What names a command means its items in submenus, too; without such an item it
 // does nothing. In titles "&&" is an "&"; a single one isn't shown, and neither is what follows a tab. Main thread
@@ -24,15 +24,15 @@
 class LPaintControl;
 class LWindow;
 
-// Menus as data: the rows from LSubmenu("Файл") to kEndSubmenu lie in a menu of that title.
+// Menus as data: the rows from OpenSubmenu("Файл") to kCloseSubmenu lie in a menu of that title.
 struct MenuTableRow {
     int command = 0;
     const char* title = nullptr;
     int image = 0;  // the number of a picture; shortcuts come before it
 };
 inline constexpr int kSubmenuCommand = -1;
-inline constexpr MenuTableRow kMenuSeparator{}, kEndSubmenu{kSubmenuCommand};
-constexpr MenuTableRow LSubmenu(const char* title) { return {kSubmenuCommand, title}; }
+inline constexpr MenuTableRow kMenuSeparator{}, kCloseSubmenu{kSubmenuCommand};
+constexpr MenuTableRow OpenSubmenu(const char* title) { return {kSubmenuCommand, title}; }
 
 class LMenu {
 public:
@@ -66,10 +66,10 @@ public:
     const platform::Ref<platform::Menu>& Native() const { return menu_; }
 
     // These open it and return when it has gone. The command has been sent by then, and anything may have happened.
-    void Show(LWindow& window, platform::Point topLeftOnScreen) const;
-    void Show(LPaintControl& control, platform::Point topLeftOnScreen) const;
-    void ShowAtMouse(LWindow& window, bool alignRight = false) const;
-    void ShowAtMouse(LPaintControl& control, bool alignRight = false) const;
+    void TrackPopup(LWindow& window, platform::Point topLeftOnScreen) const;
+    void TrackPopup(LPaintControl& control, platform::Point topLeftOnScreen) const;
+    void ShowPopupMenuAtMouse(LWindow& window, bool alignRight = false) const;
+    void ShowPopupMenuAtMouse(LPaintControl& control, bool alignRight = false) const;
 
 private:
     void Append(const platform::Ref<platform::MenuItem>& item);

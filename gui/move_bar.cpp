@@ -45,8 +45,7 @@ void LMoveBar::ShowCursor() {
                                 : back && on ? (isVertical_ ? Cursor::LeftRight : Cursor::UpDown)
                                 : back       ? (isVertical_ ? Cursor::Left : Cursor::Up)
                                              : (isVertical_ ? Cursor::Right : Cursor::Down);
-    const Cursor cursor(shape);
-    GetView()->setCursor(&cursor);
+    SetCursor(shape);
 }
 
 void LMoveBar::Paint(LPaintContext& context) {

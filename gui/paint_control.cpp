@@ -129,6 +129,10 @@ void LPaintControl::Enable(bool enable) {
 
 bool LPaintControl::IsEnabled() const { return view_ && view_->enabled(); }
 
+void LPaintControl::SetCursor(const platform::Cursor& cursor) {
+    if (view_) view_->setCursor(&cursor);
+}
+
 void LPaintControl::SetViewOpaque(bool opaque) {
     if (view_) view_->setOpaque(opaque);
 }

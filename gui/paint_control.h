@@ -51,6 +51,7 @@ public:
     void RedrawNow();  // painted before it returns
     void Enable(bool enable);
     bool IsEnabled() const;
+    void SetCursor(const platform::Cursor& cursor);  // while the pointer is over it
     void SetViewOpaque(bool opaque);  // the window's colour lies under it, and nothing else shows through
 
     void PostCommand(int command);  // to the window, in a later pass of the event loop

@@ -63,7 +63,7 @@ Image Recolored(const Image& image, float opacity, Recolor recolor) {
 
 }  // namespace
 
-Image GetPicture(int number) {
+Image LoadResourceImage(int number) {
     static std::map<int, Image> loaded;
     const auto found = loaded.find(number);
     if (found != loaded.end()) return found->second;
@@ -87,11 +87,11 @@ Image MakeDimmedImage(const Image& image) {
     });
 }
 
-const platform::Cursor& GetCursor(LPictureCursor number) {
+const platform::Cursor& GetResourceCursor(LPictureCursor number) {
     static std::map<int, platform::Cursor> made;
     const auto found = made.find(number);
     if (found != made.end()) return found->second;
     const auto* spot = std::find_if(std::begin(kHotSpots), std::end(kHotSpots),
                                     [=](const HotSpot& row) { return row.cursor == number; });
-    return made.emplace(number, platform::Cursor(GetPicture(number), spot->point)).first->second;
+    return made.emplace(number, platform::Cursor(LoadResourceImage(number), spot->point)).first->second;
 }

@@ -5,7 +5,7 @@
 #include "platform/events.h"
 #include "platform/image.h"
 
-platform::Image GetPicture(int number);  // stays loaded
+platform::Image LoadResourceImage(int number);  // stays loaded
 
 // As buttons show a picture while they can't be pressed, and while they are.
 platform::Image MakeGreyedImage(const platform::Image& image);
@@ -21,4 +21,4 @@ enum LPictureCursor {
     kCursorResizeDiagonally = 607,
     kCursorBusy = 608,
 };
-const platform::Cursor& GetCursor(LPictureCursor number);
+const platform::Cursor& GetResourceCursor(LPictureCursor number);

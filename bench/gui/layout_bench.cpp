@@ -15,7 +15,7 @@ void FillDialog(LGUILayoutTable& table) {
         LGUILayoutTable& rows = table.AddTable();
         for (int row = 0; row < 25; ++row) {
             rows.NewRow();
-            rows.AddControlsWithGaps({{id, {60, kCellHeight, 0, 0}}, {id + 1, {100, UnitY(1.23), 100, 0}}});
+            rows.AddLayoutItemsWithGaps({{id, {60, kCellHeight, 0, 0}}, {id + 1, {100, UnitY(1.23), 100, 0}}});
             id += 2;
         }
     }

@@ -47,6 +47,65 @@ TEST(KeysTest, Names) {
     for (const auto& c : cases) EXPECT_EQ(c.key.GetName(), c.name) << std::hex << c.key.code;
 }
 
+TEST(KeysTest, HeldNow) {
+    struct TestWindow : LWindow {
+        bool OnKeyDown(LKey) override {
+            for (const LKey key : {LKey(LKey::Shift), LKey(' '), LKey('A'), LKey(LKey::Shift | 'A')}) {
+                if (IsModifierKeyDown(key)) held.push_back(key.GetName());
+            }
+            return true;
+        }
+        std::vector<std::string> held;
+    };
+    const platform::App app("test");
+    TestWindow window;
+    window.CreateNativeWindow({100, 100}, platform::Window::Titled);
+    window.ShowModeless(nullptr, LPlacement::OnScreen);
+    EXPECT_EQ(platform::runDriven([&](platform::Driver& user) {
+                  user.key("Space");
+                  user.key("Shift+Ф");
+                  user.onMain([&] {
+                      EXPECT_FALSE(IsModifierKeyDown('A'));
+                      window.DestroyWindow();
+                  });
+              }),
+              0);
+    EXPECT_THAT(window.held, ElementsAre("Пробел", "Shift", "Shift", "Shift+A"));
+}
+
+// What every window knows, and both keys that delete for the one that the table names.
+TEST(KeysTest, StandardShortcuts) {
+    struct TestWindow : LWindow {
+        void OnCommand(int id, int) override { last = id; }
+        void ShowHelp() override { last = -1; }
+        int last = 0;
+    };
+    const platform::App app("test");
+    TestWindow window;
+    window.CreateNativeWindow({100, 100}, platform::Window::Titled);
+    const struct {
+        LKey key;
+        int command;
+    } cases[] = {
+        {LKey::Command | 'Z', 2},
+        {LKey::Command | 'W', kCommandCancel},
+        {LKey::Command | 'Q', CommandCode("quit")},
+        {LKey::Command | LKey::Shift | '/', -1},
+        {LKey::Backspace, 1},
+        {LKey::Delete, 1},
+        {LKey::Command | LKey::Delete, 1},
+        {LKey::Shift | LKey::Delete, 0},
+        {LKey::Escape, 0},
+        {'Q', 0},
+    };
+    for (const auto& c : cases) {
+        window.last = 0;
+        EXPECT_EQ(HandleStandardShortcut(window, c.key, kShortcuts), c.command != 0) << c.key.GetName();
+        EXPECT_EQ(window.last, c.command) << c.key.GetName();
+    }
+    window.DestroyWindow();
+}
+
 TEST(KeysTest, Shortcuts) {
     const struct {
         LKey key;

@@ -22,20 +22,20 @@ constexpr LKeyToCommandMap kShortcuts[] = {
     {LKey::Command | 'O', kOpen}, {LKey::Command | 'Z', kUndo}, {'P', kPencil}, {LKey::Command | LKey::F9, kLoop}};
 
 constexpr MenuTableRow kMenuBar[] = {
-    LSubmenu("&Файл"),
+    OpenSubmenu("&Файл"),
     {kOpen, "Открыть...\tCtrl+O"},
     {kSave, "Сохранить && закрыть"},
     kMenuSeparator,
-    LSubmenu("Скорость"),
+    OpenSubmenu("Скорость"),
     {kSlow, "Медленно"},
     {kFast, "Быстро"},
-    kEndSubmenu,
+    kCloseSubmenu,
     {kLoop, "По кругу"},
-    kEndSubmenu,
-    LSubmenu("Правка"),
+    kCloseSubmenu,
+    OpenSubmenu("Правка"),
     {kUndo, "Отменить"},
     {kPencil, "Карандаш"},
-    kEndSubmenu,
+    kCloseSubmenu,
 };
 
 // Title and shortcut of each item, submenus in brackets.
@@ -152,11 +152,11 @@ TEST_F(MenuTest, PopUps) {
     menu.AddItem(kSave, "Сохранить");
     Drive([&](Driver& user) {
         user.moveTo({.tag = 5});
-        user.onMain([&] { platform::post([&] { menu.ShowAtMouse(window_); }); });
+        user.onMain([&] { platform::post([&] { menu.ShowPopupMenuAtMouse(window_); }); });
         user.pick("Сохранить");
-        user.onMain([&] { platform::post([&] { menu.ShowAtMouse(control, true); }); });
+        user.onMain([&] { platform::post([&] { menu.ShowPopupMenuAtMouse(control, true); }); });
         user.pick("Открыть");
-        user.onMain([&] { platform::post([&] { menu.Show(window_, {5000, 5000}); }); });
+        user.onMain([&] { platform::post([&] { menu.TrackPopup(window_, {5000, 5000}); }); });
         user.key("Escape");
     });
     EXPECT_THAT(log_, ElementsAre("window 2", "control 1"));

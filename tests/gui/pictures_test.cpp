@@ -17,9 +17,9 @@ uint32_t PixelOf(const Image& image, int x) { return reinterpret_cast<const uint
 }  // namespace
 
 TEST(PicturesTest, ByNumber) {
-    EXPECT_EQ(GetPicture(kCursorMove).size(), (platform::Size{24, 24}));
-    EXPECT_EQ(GetPicture(kCursorMove).pixels(2).width, 48);
-    EXPECT_FALSE(GetPicture(99999));
+    EXPECT_EQ(LoadResourceImage(kCursorMove).size(), (platform::Size{24, 24}));
+    EXPECT_EQ(LoadResourceImage(kCursorMove).pixels(2).width, 48);
+    EXPECT_FALSE(LoadResourceImage(99999));
 }
 
 TEST(PicturesTest, GreyedAndDimmed) {

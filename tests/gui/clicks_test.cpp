@@ -1,0 +1,77 @@
+#include <gmock/gmock.h>
+
+#include "gui/hot_rect_list.h"
+#include "gui/list_click_handler.h"
+#include "gui/window.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+
+using platform::Driver;
+using platform::Point;
+using platform::Rect;
+using testing::ElementsAre;
+
+namespace {
+
+struct TestWindow : LWindow {
+    TestWindow() { CreateNativeWindow({300, 100}, platform::Window::Titled); }
+    ~TestWindow() override { DestroyWindow(); }
+    void OnCommand(int id, int) override {
+        if (id < 100) commands.push_back(id);
+    }
+    std::vector<int> commands;
+};
+
+// Takes its clicks itself.
+struct List : platform::View {
+    bool mouse(const platform::MouseEvent&) override { return true; }
+};
+
+void Drive(TestWindow& window, const std::function<void(Driver&)>& script) {
+    window.ShowModeless(nullptr, LPlacement::OnScreen);
+    EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                  script(user);
+                  user.onMain([&] { window.DestroyWindow(); });
+              }),
+              0);
+}
+
+}  // namespace
+
+TEST(ClicksTest, InLists) {
+    const platform::App app("test");
+    TestWindow window;
+    window.AddControl(1, platform::makeRef<List>());
+    window.SetControlRect(1, {0, 10, 100, 80});
+    LListControlClickHandler clicks(window, 1);
+    clicks.clickCommand = 11;
+    clicks.doubleClickCommand = 12;
+    clicks.headerHeight = 20;
+    Drive(window, [&](Driver& user) {
+        user.click({.tag = 1}, 0, 0, 2);
+        user.click({.tag = 1}, 1);
+        clicks.rightClickCommand = 13;
+        user.click({.tag = 1}, 1);
+        user.click({.tag = 1, .at = Point{50, 10}}, 1);
+        user.click({.at = Point{200, 50}}, 1);
+        user.onMain([&] { window.EnableControl(1, false); });
+    });
+    EXPECT_THAT(window.commands, ElementsAre(11, 12, 13));
+}
+
+TEST(ClicksTest, OnPictures) {
+    const platform::App app("test");
+    TestWindow window;
+    window.AddControl(1, platform::makeRef<platform::View>());
+    window.SetControlRect(1, {0, 0, 100, 100});
+    LHotRectList links(window);
+    links.Add(1, 11, 12);
+    Drive(window, [&](Driver& user) {
+        user.moveTo({.at = Point{200, 50}});
+        user.moveTo({.tag = 1});
+        user.click({.tag = 1, .at = Point{5, 5}});
+        user.click({.at = Point{200, 50}});
+        user.moveTo({.tag = 1});
+    });
+    EXPECT_THAT(window.commands, ElementsAre(12, 11, 12));
+}
