@@ -56,7 +56,7 @@ public:
     void setSortable(bool sortable);
     void setRules(bool manySelected, bool maybeNone);
 
-    void reload();  // keeps what is expanded
+    void reload();  // keeps what is selected and expanded; a row is known by its address
     void reload(Row row, int column);
     void removed(Row parent, int index);  // before the next question about that parent
     void expand(Row row, bool expanded);
@@ -74,7 +74,7 @@ public:
     void select(const std::vector<int>& rows, bool extend);
     void deselect(int row);
 
-    void edit(int row, int column);
+    void edit(int row, int column);  // whether the column is editable or not
     bool editing() const;
     void setTypeSelect(bool on);  // typing jumps to the row that starts so
 
@@ -92,7 +92,7 @@ protected:
     virtual void fillMenu(Row, int /*column*/, Menu&) {}
     virtual void menuPicked(Row, int /*column*/, MenuItem&) {}
     virtual void editBegan(Row, int /*column*/) {}
-    virtual void editEnded(Row, int /*column*/, const std::string& /*text*/) {}
+    virtual void editEnded(Row, int /*column*/, const std::string& /*text*/) {}  // after Escape the old one
     virtual void drawBehind(Painter&, Rect /*visible*/) {}
     virtual void drawAbove(Painter&, Rect /*visible*/) {}
 

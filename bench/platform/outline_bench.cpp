@@ -1,4 +1,6 @@
 // Long lists. Run it with QT_QPA_PLATFORM=offscreen.
+#include <memory>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -35,14 +37,15 @@ struct List : OutlineView {
     int drawn = 0;
 };
 
-struct Shown {
-    Shown() {
+// A window with all of them.
+struct Fixture {
+    Fixture() {
         list->setColumns({{.title = "Имя", .stretches = true}, {.title = "Тип"}, {.title = "Длительность"}});
         list->setRules(true, true);
         list->reload();
         window->setContent(list);
     }
-    ~Shown() {
+    ~Fixture() {
         window->close();
         while (runOnce(0) == Pass::Handled) {
         }
@@ -51,64 +54,64 @@ struct Shown {
         for (const int before = list->drawn; list->drawn == before;) runOnce(1);
     }
 
-    static App& app() {
-        static App& instance = *new App("bench");  // never ends: Qt must not outlive its own statics
-        return instance;
-    }
-    App& running = app();
     Files files;
     Ref<List> list = makeRef<List>(files);
-    Ref<Window> window = makeRef<Window>(Rect{0, 0, 800, 700}, Window::Titled, Window::Kind::Window);
+    Ref<Window> window = makeRef<Window>(Rect{0, 0, 800, 700}, Window::Titled);
 };
 
 void rowsInserted(benchmark::State& state) {
-    Shown shown;
-    for (auto _ : state) shown.list->reload();
+    const App app("bench");
+    Fixture all;
+    for (auto _ : state) all.list->reload();
 }
 
 void selectedRowsReloaded(benchmark::State& state) {
-    Shown shown;
-    std::vector<int> all(kRows);
-    for (int i = 0; i < kRows; ++i) all[static_cast<size_t>(i)] = i;
-    shown.list->select(all, false);
-    for (auto _ : state) shown.list->reload();
+    const App app("bench");
+    Fixture all;
+    std::vector<int> rows(kRows);
+    std::iota(rows.begin(), rows.end(), 0);
+    all.list->select(rows, false);
+    for (auto _ : state) all.list->reload();
 }
 
-void rowsFoundAndRemoved(benchmark::State& state) {
-    Shown shown;
+void everySecondRowRemoved(benchmark::State& state) {
+    const App app("bench");
+    Fixture all;
     for (auto _ : state) {
-        for (size_t i = 0; i < kRows; i += 2) shown.list->removed(nullptr, shown.list->indexOf(&shown.files.names[i]));
-        shown.list->reload();
+        for (size_t i = 0; i < kRows; i += 2) all.list->removed(nullptr, all.list->indexOf(&all.files.names[i]));
+        all.list->reload();
     }
 }
 
 void firstShown(benchmark::State& state) {
+    const App app("bench");
     for (auto _ : state) {
         state.PauseTiming();
-        auto shown = std::make_unique<Shown>();
+        auto all = std::make_unique<Fixture>();
         state.ResumeTiming();
-        shown->window->show();
-        shown->paint();
+        all->window->show();
+        all->paint();
         state.PauseTiming();
-        shown.reset();
+        all.reset();
         state.ResumeTiming();
     }
 }
 
-void scrolled(benchmark::State& state) {
-    Shown shown;
-    shown.window->show();
+void scrolledToOtherRows(benchmark::State& state) {
+    const App app("bench");
+    Fixture all;
+    all.window->show();
     int row = 0;
     for (auto _ : state) {
-        shown.list->scrollToRow(row = (row + 997) % kRows);
-        shown.paint();
+        all.list->scrollToRow(row = (row + 997) % kRows);
+        all.paint();
     }
 }
 
 BENCHMARK(rowsInserted)->Unit(benchmark::kMillisecond);
 BENCHMARK(selectedRowsReloaded)->Unit(benchmark::kMillisecond);
-BENCHMARK(rowsFoundAndRemoved)->Unit(benchmark::kMillisecond);
+BENCHMARK(everySecondRowRemoved)->Unit(benchmark::kMillisecond);
 BENCHMARK(firstShown)->Unit(benchmark::kMillisecond);
-BENCHMARK(scrolled)->Unit(benchmark::kMillisecond);
+BENCHMARK(scrolledToOtherRows)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -11,8 +11,7 @@ namespace {
 
 // A text of 100 KB in so many paragraphs, every second word of each bold.
 void typedLetter(benchmark::State& state) {
-    static App& app = *new App("bench");  // never ends: Qt must not outlive its own statics
-    (void)app;
+    const App app("bench");
     const auto window = makeRef<Window>(Rect{0, 0, 500, 400}, Window::Titled);
     const auto view = makeRef<TextView>();
     window->setContent(view);

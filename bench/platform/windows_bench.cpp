@@ -10,11 +10,6 @@ using namespace platform;
 
 namespace {
 
-App& application() {
-    static App& instance = *new App("bench");  // never ends: Qt must not outlive its own statics
-    return instance;
-}
-
 struct Plate : View {
     using View::View;
     void draw(Painter& painter, Rect) override {
@@ -25,14 +20,14 @@ struct Plate : View {
 };
 
 void emptyPass(benchmark::State& state) {
-    application();
+    const App app("bench");
     while (runOnce(0.01) == Pass::Handled) {
     }
     for (auto _ : state) runOnce(0);
 }
 
 void postedCall(benchmark::State& state) {
-    application();
+    const App app("bench");
     for (auto _ : state) {
         post([] {});
         runOnce(0);
@@ -40,7 +35,7 @@ void postedCall(benchmark::State& state) {
 }
 
 void windowWith200Controls(benchmark::State& state) {
-    application();
+    const App app("bench");
     for (auto _ : state) {
         const auto window = makeRef<Window>(Rect{0, 0, 1000, 600}, Window::Titled);
         const auto content = makeRef<View>();

@@ -12,11 +12,14 @@ namespace {
 
 constexpr double kTextSide = 10, kTextEnd = 6;  // before and behind what is in a cell
 constexpr double kImageSize = 16, kBesideImage = 7;
+constexpr double kAroundControl = 2;
 constexpr double kMenuArrow = 16;  // its room behind the text, and that of the header's arrow
 constexpr double kArrowEnd = 14;   // from the middle of a tree's arrow
 constexpr double kHeaderFont = 11;
 constexpr float kFaded = 0.4F;                                      // images of disabled lists
 constexpr double kDragHeight = 26, kWidestDrag = 260, kBadge = 18;  // of the picture at the pointer
+
+Rect grown(Rect r, double by) { return {r.x - by, r.y - by, r.w + 2 * by, r.h + 2 * by}; }
 
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour, int align) {
     if (area.w <= 0 || text.empty()) return;
@@ -31,25 +34,32 @@ void drawText(Painter& painter, const std::string& text, Rect area, const Font& 
 
 CellParts::CellParts(const Column& column, const Cell& cell, Rect area) {
     text = {area.x + kTextSide, area.y, area.w - kTextSide - kTextEnd, area.h};
-    const auto takeFront = [&](double width, double gap) {
-        const Rect taken{text.x, text.y, width, text.h};
-        text.x += width + gap;
-        text.w -= width + gap;
-        return taken;
+    const auto takeSquare = [&](double side) {
+        const Rect square{text.x, text.y + std::floor((text.h - side) / 2), side, side};
+        text.x += side + kBesideImage;
+        text.w -= side + kBesideImage;
+        return square;
     };
     switch (column.cell) {
         case Column::Check:
-            control = takeFront(look::kMarkSize, kBesideImage);
+            control = takeSquare(look::kMarkSize);
             if (cell.text.empty() && !cell.image) control.x = area.x + std::floor((area.w - control.w) / 2);
             break;
         case Column::PullDown:
-            control = area;
+            control = grown(area, -kAroundControl);
             text.w -= kMenuArrow;
             break;
-        case Column::Push: control = {area.x + 6, area.y + 2, area.w - 12, area.h - 4}; break;
+        case Column::Push:
+            control = {area.x + kTextEnd, area.y + kAroundControl, area.w - 2 * kTextEnd, area.h - 2 * kAroundControl};
+            text = grown(control, -kAroundControl);
+            break;
         case Column::Text: break;
     }
-    if (cell.image) image = takeFront(kImageSize, kBesideImage);
+    if (cell.image) image = takeSquare(kImageSize);
+}
+
+bool CellParts::isOnControl(Point p) const {
+    return !control.empty() && grown(control, 2 * kAroundControl).contains(p);
 }
 
 // The list
@@ -98,9 +108,10 @@ void OutlineView::State::drawHeader(Painter& painter) {
         if (sortable && place.column == sortColumn) {
             title.w -= kMenuArrow;
             look::drawChevron(painter, {cell.right() - kMenuArrow, std::round(cell.y + cell.h / 2)},
-                              ascending ? look::Direction::Up : look::Direction::Down, look::kGlyph);
+                              ascending ? look::Direction::Up : look::Direction::Down, signColour(false));
         }
-        drawText(painter, column.title, title, font, look::kQuietText, column.align);
+        drawText(painter, column.title, title, font, owner.enabled() ? look::kQuietText : look::kDisabledText,
+                 column.align);
         if (place.right() < visible.w)
             painter.fill({cell.right() - 1, cell.y + 6, 1, cell.h - 11}, Brush::solid(look::kLine));
     }
@@ -118,7 +129,7 @@ void OutlineView::State::drawRow(Painter& painter, int index) {
         const Rect arrow = arrowRect(index);
         look::drawChevron(painter, {arrow.right() - kArrowEnd, row.y + std::round(row.h / 2)},
                           rows.expanded(entry.row) ? look::Direction::Down : look::Direction::Right,
-                          strong ? look::kControl : look::kGlyph);
+                          signColour(strong));
     }
     for (const OutlineColumns::Place& place : columns.places()) drawCell(painter, index, place.column, strong);
 }
@@ -128,35 +139,41 @@ void OutlineView::State::drawCell(Painter& painter, int index, int column, bool 
     const Spot spot{entry.row, column};
     const Cell cell = source.cell(entry.row, column);
     const CellParts parts(columns[column], cell, cellRect(index, column));
-    const look::State state{.enabled = owner.enabled(),
-                            .hovered = spot == hovered,
-                            .pressed = spot == held,
-                            .focused = strong && column == keyColumn && index == rows.current};
-    const Colour text = !state.enabled ? look::kDisabledText
-                        : strong       ? look::kControl
-                                       : cell.colour.value_or(look::kText);
-    const Point middle{parts.control.x + parts.control.w / 2, parts.control.y + std::floor(parts.control.h / 2)};
+    const look::State state{.enabled = owner.enabled(), .hovered = spot == hovered, .pressed = spot == held};
+    const Point middle{parts.control.x + parts.control.w / 2, parts.control.y + parts.control.h / 2};
+    Colour text = !state.enabled ? look::kDisabledText : strong ? look::kControl : cell.colour.value_or(look::kText);
+    int align = columns[column].align;
+
+    painter.save();
+    painter.clip(cellRect(index, column));
     switch (columns[column].cell) {
         case Column::Check:
             if (cell.checkShown)
                 look::drawCheckBox(painter, middle, cell.checked ? look::Mark::On : look::Mark::Off, state);
             break;
         case Column::PullDown:
-            look::drawChevron(painter, {parts.control.right() - kMenuArrow, middle.y}, look::Direction::Down,
-                              strong ? look::kControl : look::kGlyph);
+            look::drawPlate(painter, parts.control, look::Plate::Flat, state);
+            look::drawChevron(painter, {parts.control.right() - kMenuArrow + kAroundControl, middle.y},
+                              look::Direction::Down, signColour(strong));
             break;
         case Column::Push:
             look::drawPlate(painter, parts.control, look::Plate::Button, state);
-            return look::drawText(painter, cell.text, parts.control, owner.font(),
-                                  look::textOn(look::Plate::Button, state), TextBox::Centre);
+            text = look::textOn(look::Plate::Button, state);
+            align = TextBox::Centre;
+            break;
         case Column::Text: break;
     }
+    if (strong && column == keyColumn && index == rows.current)
+        look::drawOutline(painter, grown(parts.control, kAroundControl), look::kAccentPressed, kAroundControl,
+                          look::kRadius + kAroundControl);
     const Image& image = entry.selected && cell.selectedImage ? cell.selectedImage : cell.image;
-    if (image) {
-        const double top = parts.image.y + std::floor((parts.image.h - kImageSize) / 2);
-        painter.draw(image, {parts.image.x, top, kImageSize, kImageSize}, {}, state.enabled ? 1 : kFaded);
-    }
-    drawText(painter, cell.text, parts.text, owner.font(), text, columns[column].align);
+    if (image) painter.draw(image, parts.image, {}, state.enabled ? 1 : kFaded);
+    drawText(painter, cell.text, parts.text, owner.font(), text, align);
+    painter.restore();
+}
+
+Colour OutlineView::State::signColour(bool strong) const {
+    return !owner.enabled() ? look::kDisabledText : strong ? look::kControl : look::kGlyph;
 }
 
 // What a drag shows at the pointer: the first row, and how many there are.

@@ -34,7 +34,9 @@ protected:
 // Where the parts of a cell are; empty: it has none.
 struct CellParts {
     CellParts(const Column& column, const Cell& cell, Rect area);
-    Rect control;  // what a click works on: check mark, button or menu
+    bool isOnControl(Point p) const;  // or as good as
+
+    Rect control;  // the check box, button or menu
     Rect image, text;
 };
 
@@ -68,6 +70,7 @@ struct OutlineView::State {
     void drawHeader(Painter& painter);
     void drawRow(Painter& painter, int index);
     void drawCell(Painter& painter, int index, int column, bool strong);
+    Colour signColour(bool strong) const;
     void updateRow(const Spot& spot);
     bool isStrong() const;  // has the keyboard
     Image picture(const std::vector<Row>& dragged) const;
@@ -76,7 +79,7 @@ struct OutlineView::State {
 
     // Mouse and keys: outline_input.cpp
     struct Press {
-        enum Kind { None, Rows, Range, Control, Title, Divider } kind = None;
+        enum Kind { None, Done, Rows, Range, Control, Title, Divider } kind = None;
         Spot cell;
         Point at;
         double width = 0;      // that the column had

@@ -55,7 +55,7 @@ OutlineView::State::Spot OutlineView::State::controlAt(Point p) const {
     if (index < 0 || !place || columns[place->column].cell == Column::Text) return {};
     const Spot spot{rows[index].row, place->column};
     const CellParts parts(columns[spot.column], source.cell(spot.row, spot.column), cellRect(index, spot.column));
-    return parts.control.contains(p) ? spot : Spot();
+    return parts.isOnControl(p) ? spot : Spot();
 }
 
 void OutlineView::State::operate(const Spot& cell) {
@@ -94,6 +94,7 @@ void OutlineView::State::openMenu(const Spot& cell) {
 bool OutlineView::State::mouse(const MouseEvent& event) {
     const Ref<OutlineView> alive(&owner);
     const Point at = owner.fromWindow(event.window);
+    const bool isMine = pressed.kind != Press::None;
     switch (event.kind) {
         case MouseEvent::Down: return press(event, at);
         case MouseEvent::Drag: drag(at); break;
@@ -105,7 +106,7 @@ bool OutlineView::State::mouse(const MouseEvent& event) {
         case MouseEvent::Exit: hover({-1, -1}); return false;
         case MouseEvent::Wheel: return false;
     }
-    return pressed.kind != Press::None;
+    return isMine;
 }
 
 bool OutlineView::State::press(const MouseEvent& event, Point at) {
@@ -118,11 +119,13 @@ bool OutlineView::State::press(const MouseEvent& event, Point at) {
         if (event.button == 1 && index >= 0 && !rows[index].selected) choose(index, 0);  // a menu will speak of it
         return false;
     }
-    if (headerArea().contains(at)) {
+    const bool onHeader = headerArea().contains(at);
+    if (!onHeader && !rowsArea().contains(at)) return false;  // the scroll bars
+    pressed.kind = Press::Done;
+    if (onHeader) {
         pressHeader(at);
         return true;
     }
-    if (!rowsArea().contains(at)) return false;  // the scroll bars
     if (index < 0) {
         if (!selecting && maybeNone) rows.select([](int) { return false; });
         tellSelection();
@@ -191,6 +194,7 @@ void OutlineView::State::drag(Point at) {
             layOut();
             break;
         case Press::Title:
+        case Press::Done:
         case Press::None: break;
     }
 }
@@ -201,7 +205,7 @@ void OutlineView::State::dragRows() {
     const bool isSelected = std::find(dragged.begin(), dragged.end(), pressed.cell.row) != dragged.end();
     std::vector<DragItem> items;
     if (!isSelected || !owner.dragRows(dragged, items)) {
-        pressed.kind = isSelected ? Press::Range : Press::None;
+        pressed.kind = isSelected ? Press::Range : Press::Done;
         return;
     }
     if (items.empty()) items.emplace_back();  // only this list can do something with them
@@ -249,6 +253,7 @@ void OutlineView::State::release(Point at) {
             break;
         case Press::Range:
         case Press::Divider:
+        case Press::Done:
         case Press::None: break;
     }
 }
@@ -360,8 +365,8 @@ std::vector<int> OutlineView::State::controlColumns() const {
 bool OutlineView::State::typed(const std::string& text) {
     const auto now = std::chrono::steady_clock::now();
     const bool isFirst = now - lastTyped > kTypingPause;
-    if (!typeSelect || text.empty() || static_cast<unsigned char>(text[0]) < ' ' || (isFirst && text == " "))
-        return false;
+    const bool isLetter = !text.empty() && static_cast<unsigned char>(text[0]) >= ' ' && text[0] != '\x7f';
+    if (!typeSelect || !isLetter || (isFirst && text == " ")) return false;
     if (isFirst) typing.clear();
     typing += lower(text);
     lastTyped = now;

@@ -43,7 +43,22 @@ void OutlineRows::add(Row parent, int depth, std::vector<Entry>& into) const {
     }
 }
 
+// Also within closed rows: they open again as they were.
+void OutlineRows::findExpanded(Row parent, std::unordered_set<Row>& into) const {
+    for (int i = 0, rows = source_.count(parent); i < rows; ++i) {
+        const Row row = source_.child(parent, i);
+        if (!source_.canExpand(row)) continue;
+        if (expanded(row)) into.insert(row);
+        findExpanded(row, into);
+    }
+}
+
 void OutlineRows::reload() {
+    if (!expanded_.empty()) {  // an address may soon belong to another row
+        std::unordered_set<Row> found;
+        findExpanded(nullptr, found);
+        expanded_ = std::move(found);
+    }
     std::unordered_set<Row> selected;
     for (const Entry& entry : entries_) {
         if (entry.selected) selected.insert(entry.row);
@@ -90,9 +105,14 @@ bool OutlineRows::expand(Row row, bool expand) {
         if (index >= 0) replace(index + 1, index + 1, inside);
     } else {
         expanded_.erase(row);
+        if (index < 0) return true;
+        const int end = endOf(index);
+        for (int* place : {&current, &anchor}) {
+            if (*place > index && *place < end) *place = index;
+        }
         const bool any = selectedCount() > 0;
-        if (index >= 0) replace(index + 1, endOf(index), {});
-        if (index >= 0 && any && selectedCount() == 0) setSelected(index, true);  // it stands for what it hides
+        replace(index + 1, end, {});
+        if (any && selectedCount() == 0) setSelected(index, true);  // it stands for what it hides
     }
     return true;
 }

@@ -10,8 +10,7 @@
 
 namespace platform {
 
-// Rows whose parents are all expanded, from the top down. Known by their addresses: a row that is gone may come back as
-// another one only after a reload without it.
+// Rows whose parents are all expanded, from the top down.
 class OutlineRows {
 public:
     struct Entry {
@@ -47,6 +46,7 @@ public:
 
 private:
     void add(Row parent, int depth, std::vector<Entry>& into) const;
+    void findExpanded(Row parent, std::unordered_set<Row>& into) const;
     int endOf(int index) const;  // behind the rows in it
     void replace(int from, int to, const std::vector<Entry>& with);
 

@@ -1,5 +1,7 @@
 #include "platform/view.h"
 
+#include <QAbstractScrollArea>
+#include <QCoreApplication>
 #include <QPaintEvent>
 #include <QPainter>
 #include <QTextDocument>
@@ -99,6 +101,10 @@ void View::Impl::place() {
         const Insets& in = nativeInsets;
         native->setGeometry(
             QRectF(shift.x + in.l, shift.y + in.t, frame.w - in.l - in.r, frame.h - in.t - in.b).toRect());
+        if (scrollArea && !scrollArea->isVisible()) {  // Qt would lay it out when it shows
+            QResizeEvent now(scrollArea->size(), scrollArea->size());
+            QCoreApplication::sendEvent(scrollArea, &now);
+        }
     }
     if (shift == before) return;
     widget->update();

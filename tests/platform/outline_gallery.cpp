@@ -1,9 +1,10 @@
-// Lists and trees as pictures, made like those of gallery.cpp.
+// Lists and trees in all their states, as pictures like those of gallery.cpp.
+#include <QApplication>
+#include <QWidget>
 #include <cstdlib>
 
 #include <gtest/gtest.h>
 
-#include "platform/controls.h"
 #include "platform/paint.h"
 #include "tests/platform/outline_source.h"
 #include "tests/platform/recorder.h"
@@ -13,114 +14,139 @@ using namespace platform;
 
 namespace {
 
+constexpr Colour kViolet{0.55f, 0.36f, 0.8f}, kGreen{0.2f, 0.6f, 0.35f}, kYellow{0.95f, 0.7f, 0.2f};
+
 std::string pathOf(const std::string& name) {
     const char* const wanted = std::getenv("GALLERY");
     return (wanted ? wanted : ScratchFolder()) + "/" + name + ".png";
 }
 
-// A small picture with a play sign.
 Image icon(Colour colour) {
     Image image;
     for (const int scale : {1, 2}) {
-        std::vector<uint8_t> memory(static_cast<size_t>(16 * scale) * 16 * scale * 4);
-        const PixelView pixels{memory.data(), 16 * scale, 16 * scale, ptrdiff_t{64} * scale};
-        Painter painter(pixels);
-        painter.concat({.a = 1.0 * scale, .d = 1.0 * scale});
-        painter.fill({0, 2, 16, 12}, Brush::solid(colour));
-        Path sign;
-        sign.moveTo({6, 5});
-        sign.lineTo({11, 8});
-        sign.lineTo({6, 11});
-        sign.close();
-        painter.fill(sign, true, Brush::solid({1, 1, 1}));
-        const Image made(pixels, scale);
-        if (image)
-            image.addSize(made);
-        else
-            image = made;
+        const int side = 16 * scale;
+        std::vector<uint8_t> memory(static_cast<size_t>(side) * side * 4);
+        const PixelView pixels{memory.data(), side, side, ptrdiff_t{4} * side};
+        Painter(pixels).fill({0, 2.0 * scale, 1.0 * side, 12.0 * scale}, Brush::solid(colour));
+        if (image) {
+            image.addSize(Image(pixels, scale));
+        } else {
+            image = Image(pixels, scale);
+        }
     }
     return image;
 }
+
+struct Files : NodeSource {
+    Files() {
+        const struct {
+            const char *name, *kind, *length, *track;
+        } rows[] = {{"Летний отпуск, Сочи 2024.mp4", "Видео", "00:12:41", "Дорожка 1"},
+                    {"Интервью с режиссёром, второй дубль без звука (исправленный).mov", "Видео", "01:02:07", "Нет"},
+                    {"Фон.wav", "Звук", "00:03:00", "Дорожка 1"},
+                    {"Титры", "Композиция", "00:00:25", "Нет"},
+                    {"Логотип.png", "Изображение", "", "Нет"},
+                    {"Шум улицы.flac", "Звук", "00:08:12", "Дорожка 3"}};
+        for (const auto& row : rows) {
+            Node& node = root.add({row.name, "", row.kind, row.length, row.track, "Обзор"});
+            node.checked = root.inside.size() % 2;
+            node.image = icon(std::string(row.kind) == "Звук" ? kGreen : kViolet);
+        }
+    }
+};
+
+struct Folders : NodeSource {
+    explicit Folders(bool withImages) {
+        Node& nature = root.add({"Природа"});
+        Node& sea = nature.add({"Море"});
+        for (const char* name : {"Волны", "Берег", "Чайки"}) sea.add({name});
+        nature.add({"Лес"});
+        root.add({"Город"}).add({"Улицы"});
+        root.add({"Люди"});
+        sea.inside[1]->checked = true;
+        if (withImages) addImages(root);
+    }
+    static void addImages(Node& node) {
+        node.image = icon(node.inside.empty() ? kViolet : kYellow);
+        for (const auto& child : node.inside) addImages(*child);
+    }
+};
 
 }  // namespace
 
 TEST(Gallery, Lists) {
     const App app("gallery");
-    const auto window = makeRef<TestWindow>(Rect{0, 0, 860, 560});
-    NodeSource files, tree, plain;
-    const Image video = icon({0.55f, 0.36f, 0.8f}), sound = icon({0.2f, 0.6f, 0.35f});
-    const struct {
-        const char *name, *kind, *length, *track;
-        bool checked;
-    } rows[] = {
-        {"Летний отпуск, Сочи 2024.mp4", "Видео", "00:12:41", "Дорожка 1", true},
-        {"Интервью с режиссёром, второй дубль без звука (исправленный).mov", "Видео", "01:02:07", "Дорожка 2", false},
-        {"Фон.wav", "Звук", "00:03:00", "Дорожка 1", true},
-        {"Титры", "Композиция", "00:00:25", "Нет", false},
-        {"Логотип.png", "Изображение", "", "Нет", true},
-        {"Шум улицы.flac", "Звук", "00:08:12", "Дорожка 3", false}};
-    for (const auto& row : rows) {
-        Node& node = files.root.add({row.name, "", row.kind, row.length, row.track, "Обзор"});
-        node.checked = row.checked;
-        node.image = std::string(row.kind) == "Звук" ? sound : video;
-    }
-    const auto list = makeRef<OutlineView>(files, Rect{16, 16, 828, 220});
-    list->setColumns({{.title = "Имя", .minWidth = 100, .stretches = true, .editable = true},
-                      {.cell = Column::Check, .width = 20, .userSized = false},
-                      {.title = "Тип", .width = 90},
-                      {.title = "Длительность", .align = TextBox::Right, .width = 90},
-                      {.cell = Column::PullDown, .title = "Звук", .width = 100},
-                      {.cell = Column::Push, .width = 70}});
-    list->moveColumn(1, 0);
-    list->setSortable(true);
-    list->setSort(0, true);
-    list->setRules(true, true);
-    list->reload();
-    list->tag = 1;
-    window->content()->insert(list);
+    const auto window = makeRef<TestWindow>(Rect{0, 0, 860, 480}), other = makeRef<TestWindow>(Rect{900, 0, 100, 100});
+    window->setTitle("Lists");
 
-    Node& nature = tree.root.add({"Природа"});
-    Node& sea = nature.add({"Море"});
-    for (const char* name : {"Волны", "Берег", "Чайки"}) sea.add({name});
-    nature.add({"Лес"});
-    Node& city = tree.root.add({"Город"});
-    city.add({"Улицы"});
-    tree.root.add({"Люди"});
-    for (const bool withImages : {false, true}) {
-        const auto view = makeRef<OutlineView>(tree, Rect{withImages ? 300.0 : 16.0, 252, 268, 200});
-        view->showHeader(false);
-        view->setColumns({{.width = 200, .stretches = true}});
+    struct List : OutlineView {
+        using OutlineView::OutlineView;
+        bool dragRows(const std::vector<Row>&, std::vector<DragItem>&) override { return true; }
+    };
+    Files files;
+    const auto list = makeRef<List>(files, Rect{16, 16, 828, 180}), off = makeRef<List>(files, Rect{16, 388, 828, 76});
+    for (const auto& view : {list, off}) {
+        view->setColumns({{.title = "Имя", .minWidth = 100, .stretches = true, .editable = true},
+                          {.cell = Column::Check, .width = 20, .userSized = false},
+                          {.title = "Тип", .width = 90},
+                          {.title = "Длительность", .align = TextBox::Right, .width = 90},
+                          {.cell = Column::PullDown, .title = "Звук", .width = 100},
+                          {.cell = Column::Push, .width = 70}});
+        view->moveColumn(1, 0);
+        view->setSortable(true);
+        view->setSort(0, true);
+        view->setRules(true, true);
         view->reload();
-        view->expand(&nature, true);
-        view->expand(&sea, true);
-        view->select({2}, false);
-        view->tag = withImages ? 3 : 2;
+        view->select({1}, false);
         window->content()->insert(view);
     }
-    for (int i = 0; i < 100; ++i) plain.root.add({"Кадр " + std::to_string(i + 1), std::to_string(i * 40) + " мс"});
-    const auto frames = makeRef<OutlineView>(plain, Rect{584, 252, 260, 200});
-    frames->setColumns(
-        {{.title = "Кадр", .stretches = true}, {.title = "Время", .align = TextBox::Right, .width = 70}});
-    frames->reload();
-    frames->tag = 4;
-    window->content()->insert(frames);
-    const auto off = makeRef<OutlineView>(files, Rect{16, 468, 400, 76});
-    off->setColumns({{.title = "Имя", .stretches = true}, {.cell = Column::Check, .width = 20}, {.title = "Тип"}});
-    off->reload();
-    off->select({1}, false);
+    list->tag = 1;
     off->setEnabled(false);
-    window->content()->insert(off);
+
+    Folders plain(false), pictures(true);
+    const auto addTree = [&](NodeSource& source, double x, Column::CellKind kind) {
+        const auto tree = makeRef<OutlineView>(source, Rect{x, 212, 265, 160});
+        tree->showHeader(false);
+        tree->setColumns({{.cell = kind, .width = 200, .stretches = true}});
+        tree->reload();
+        tree->expand(tree->rowAt(0), true);
+        tree->expand(tree->rowAt(1), true);
+        tree->select({2}, false);
+        window->content()->insert(tree);
+    };
+    addTree(plain, 16, Column::Text);
+    addTree(pictures, 297, Column::Text);
+    addTree(pictures, 579, Column::Check);
     window->show();
 
-    window->setTitle("Lists");
-    const auto other = makeRef<TestWindow>(Rect{900, 0, 100, 100});
+    const auto row = [](int index, double x = 100) {
+        return Target{.window = "Lists", .tag = 1, .at = Point{x, 36.0 + 24 * index}};
+    };
     EXPECT_EQ(runDriven([&](Driver& user) {
-                  user.click({.tag = 1, .at = Point{100, 60}});
-                  user.click({.tag = 1, .at = Point{100, 110}}, 0, Shift);
+                  user.click(row(1));
+                  user.click(row(3), 0, Shift);
+                  user.moveTo(row(4, 780));
                   user.grab({}, pathOf("lists"));
-                  user.onMain([&] { list->edit(0, 0); });
+                  user.key("Down");
+                  for (const char* name : {"lists_check", "lists_menu", "lists_push"}) {
+                      user.key("Right");
+                      user.grab({}, pathOf(name));
+                  }
+                  user.key("F2");
                   user.grab({}, pathOf("lists_edit"));
                   user.key("Escape");
+
+                  user.click(row(0));
+                  user.click(row(2), 0, Shift);
+                  user.press(row(1));
+                  user.moveTo(row(5));
+                  user.onMain([&] {
+                      for (QWidget* shown : QApplication::topLevelWidgets()) {
+                          if (shown->isVisible() && shown->height() < 60)
+                              shown->grab().save(pathOf("lists_drag").c_str());
+                      }
+                  });
+                  user.releaseButton();
                   user.onMain([&] { other->show(); });
                   user.waitFor([&] { return other->isKey(); });
                   user.grab({.window = "Lists"}, pathOf("lists_inactive"));

@@ -225,7 +225,9 @@ TEST(ScrollView, DocumentsThatScrollThemselves) {
     document->impl().scrollArea = text;
     view->setDocument(document);
     window->content()->insert(view);
+    const Size before = view->visibleSize();
     window->show();
+    EXPECT_EQ(view->visibleSize(), before);
     EXPECT_EQ(document->frame(), (Rect{0, 0, 100, 100}));
     EXPECT_TRUE(view->scrollerShown(true));
     EXPECT_FALSE(view->scrollerShown(false));
