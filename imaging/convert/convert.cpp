@@ -45,11 +45,11 @@ struct YuvPiece {
     uint8_t luma[kPiece], cb[kPiece / 2], cr[kPiece / 2];
 };
 
-void PackedToPacked(LImageBuffer& to, const LImageBuffer& from) {
+void ConvertPackedPixels(LImageBuffer& to, const LImageBuffer& from) {
     ForRows(to, [&](int y) { ConvertRow(to.GetType(), to.Row(y), from.GetType(), from.Row(y), to.GetWidth()); });
 }
 
-void PackedToPlanar(LImageBuffer& to, const LImageBuffer& from) {
+void ConvertPackedToYuv420(LImageBuffer& to, const LImageBuffer& from) {
     const LYuvMatrix& matrix = YuvMatrixOf(to.GetFormat());
     ForRowPairs(to, [&](int y, int next, int chromaY) {
         ForPieces(to.GetWidth(), [&](int x, int count) {
@@ -62,7 +62,7 @@ void PackedToPlanar(LImageBuffer& to, const LImageBuffer& from) {
     });
 }
 
-void PackedToYuyv(LImageBuffer& to, const LImageBuffer& from) {
+void ConvertPackedToYuyv(LImageBuffer& to, const LImageBuffer& from) {
     const LYuvMatrix& matrix = YuvMatrixOf(to.GetFormat());
     ForRows(to, [&](int y) {
         ForPieces(to.GetWidth(), [&](int x, int count) {
@@ -76,7 +76,7 @@ void PackedToYuyv(LImageBuffer& to, const LImageBuffer& from) {
     });
 }
 
-void PlanarToPacked(LImageBuffer& to, const LImageBuffer& from) {
+void ConvertYuv420ToPacked(LImageBuffer& to, const LImageBuffer& from) {
     const LYuvMatrix& matrix = YuvMatrixOf(from.GetFormat());
     ForRows(to, [&](int y) {
         YuvToPacked(matrix, from.Row(y), from.Row(y / 2, 1), from.Row(y / 2, 2), to.GetType(), to.Row(y),
@@ -84,7 +84,7 @@ void PlanarToPacked(LImageBuffer& to, const LImageBuffer& from) {
     });
 }
 
-void YuyvToPacked(LImageBuffer& to, const LImageBuffer& from) {
+void ConvertYuyvToPacked(LImageBuffer& to, const LImageBuffer& from) {
     const LYuvMatrix& matrix = YuvMatrixOf(from.GetFormat());
     const int bytes = BitsPerPixel(to.GetType()) / 8;
     ForRows(to, [&](int y) {
@@ -96,7 +96,7 @@ void YuyvToPacked(LImageBuffer& to, const LImageBuffer& from) {
     });
 }
 
-void PlanarToYuyv(LImageBuffer& to, const LImageBuffer& from) {
+void ConvertYuv420VideoToYuyv(LImageBuffer& to, const LImageBuffer& from) {
     const int pairs = to.GetWidth() / 2;
     ForRows(to, [&](int y) {
         const uint8_t *luma = from.Row(y), *cb = from.Row(y / 2, 1), *cr = from.Row(y / 2, 2);
@@ -108,7 +108,7 @@ void PlanarToYuyv(LImageBuffer& to, const LImageBuffer& from) {
 }
 
 // The second row's chroma is dropped.
-void YuyvToPlanar(LImageBuffer& to, const LImageBuffer& from) {
+void ConvertYuyvToYuv420Video(LImageBuffer& to, const LImageBuffer& from) {
     ForRowPairs(to, [&](int y, int next, int chromaY) {
         ForPieces(to.GetWidth(), [&](int x, int count) {
             YuvPiece yuv;
@@ -137,7 +137,7 @@ void ChangeRange(LImageBuffer& to, const LImageBuffer& from) {
     }
 }
 
-void Nv12ToPlanar(LImageBuffer& to, const LImageBuffer& from) {
+void ConvertNv12ToYuv420Video(LImageBuffer& to, const LImageBuffer& from) {
     ForRowPairs(to, [&](int y, int next, int chromaY) {
         for (const int row : {y, next}) std::memcpy(to.Row(row), from.Row(row), static_cast<size_t>(to.GetWidth()));
         SplitPairs(from.Row(chromaY, 1), to.Row(chromaY, 1), to.Row(chromaY, 2), (to.GetWidth() + 1) / 2);
@@ -148,16 +148,16 @@ using PixelConverter = void (*)(LImageBuffer& to, const LImageBuffer& from);
 
 PixelConverter FindConverter(LPixelType from, LPixelType to) {
     if (IsPackedRgb(from))
-        return IsPackedRgb(to)      ? PackedToPacked
-               : IsPlanarYuv(to)    ? PackedToPlanar
-               : to == PixelYUYV422 ? PackedToYuyv
+        return IsPackedRgb(to)      ? ConvertPackedPixels
+               : IsPlanarYuv(to)    ? ConvertPackedToYuv420
+               : to == PixelYUYV422 ? ConvertPackedToYuyv
                                     : nullptr;
     if (IsPlanarYuv(from) && IsPlanarYuv(to)) return ChangeRange;
-    if (IsPlanarYuv(from) && IsPackedRgb(to)) return PlanarToPacked;
-    if (from == PixelYUYV422 && IsPackedRgb(to)) return YuyvToPacked;
-    if (from == PixelYUYV422 && to == PixelYUV420P) return YuyvToPlanar;
-    if (from == PixelYUV420P && to == PixelYUYV422) return PlanarToYuyv;
-    if (from == PixelNV12 && to == PixelYUV420P) return Nv12ToPlanar;
+    if (IsPlanarYuv(from) && IsPackedRgb(to)) return ConvertYuv420ToPacked;
+    if (from == PixelYUYV422 && IsPackedRgb(to)) return ConvertYuyvToPacked;
+    if (from == PixelYUYV422 && to == PixelYUV420P) return ConvertYuyvToYuv420Video;
+    if (from == PixelYUV420P && to == PixelYUYV422) return ConvertYuv420VideoToYuyv;
+    if (from == PixelNV12 && to == PixelYUV420P) return ConvertNv12ToYuv420Video;
     return nullptr;
 }
 

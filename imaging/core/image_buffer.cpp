@@ -71,10 +71,8 @@ bool LImageBuffer::Create(const LImageFormat& format) {
 }
 
 void LImageBuffer::SetPlanes(uint8_t* pixels) {
-    const int lumaRows = GetType() == PixelNV12 ? 2 * format_.PlaneHeight(1) : GetHeight();
-    planes_[0] = pixels;
-    planes_[1] = format_.PlaneCount() > 1 ? pixels + static_cast<size_t>(lumaRows) * GetStride() : nullptr;
-    planes_[2] = format_.PlaneCount() > 2 ? Row(format_.PlaneHeight(1), 1) : nullptr;
+    for (int plane = 0; plane < 3; ++plane)
+        planes_[plane] = plane < format_.PlaneCount() ? pixels + format_.PlaneOffset(plane) : nullptr;
 }
 
 void LImageBuffer::AttachStore(const LImageFormat& format, uint8_t* pixels, std::shared_ptr<void> owner) {
@@ -92,8 +90,8 @@ void LImageBuffer::AttachStore(const LImageFormat& format, uint8_t* const (&plan
 
 LImageBuffer LImageBuffer::Part(const LRectangle& area) {
     LImageBuffer part;
-    if (!HasPixels() || !IsPackedRgb(GetType()) || area.Intersected({0, 0, GetWidth(), GetHeight()}) != area)
-        return part;
+    const bool wholeBytes = IsPackedRgb(GetType()) || GetType() == PixelIndex8;
+    if (!HasPixels() || !wholeBytes || area.Intersected({0, 0, GetWidth(), GetHeight()}) != area) return part;
     LImageFormat format = format_;
     format.width_ = area.Width();
     format.height_ = area.Height();

@@ -63,8 +63,8 @@ public:
         return reinterpret_cast<const T*>(planes_[plane] + static_cast<size_t>(y) * format_.GetStride(plane));
     }
 
-    // A rectangle as a picture of its own in the same memory, which this buffer has to keep meanwhile. Packed RGB
-    // types; empty when it reaches out of the picture. Rows count as in memory.
+    // A rectangle as a picture of its own in the same memory, which this buffer has to keep meanwhile. Rows count as in
+    // memory. Empty for YUV and 4-bit types, and when it reaches out of the picture.
     LImageBuffer Part(const LRectangle& area);
     const LImageBuffer Part(const LRectangle& area) const;
 

@@ -1,5 +1,6 @@
 #include "imaging/core/image_format.h"
 
+#include <algorithm>
 #include <bit>
 #include <numeric>
 
@@ -62,14 +63,14 @@ size_t LImageFormat::PlaneRowBytes(int plane) const {
     return (width * static_cast<size_t>(BitsPerPixel(type_)) + 7) / 8;
 }
 
-size_t LImageFormat::GetByteSize() const {
-    if (height_ <= 0) return 0;
-    // The pairs of NV12 begin behind an even number of luma rows.
-    const int lumaRows = type_ == PixelNV12 ? 2 * PlaneHeight(1) : height_;
-    size_t bytes = static_cast<size_t>(lumaRows) * strides_[0];
-    for (int plane = 1; plane < PlaneCount(); ++plane)
-        bytes += static_cast<size_t>(PlaneHeight(plane)) * strides_[plane];
-    return bytes;
+size_t LImageFormat::PlaneOffset(int plane) const {
+    size_t offset = 0;
+    for (int i = 0; i < plane; ++i) {
+        auto rows = static_cast<size_t>(std::max(0, PlaneHeight(i)));
+        if (type_ == PixelNV12 && i == 0) rows += rows % 2;  // the pairs begin behind an even number of luma rows
+        offset += rows * strides_[i];
+    }
+    return offset;
 }
 
 void LImageFormat::SetStrides(size_t stride, size_t strideU, size_t strideV) {

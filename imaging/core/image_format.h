@@ -17,7 +17,7 @@ enum LPixelType {
     PixelRGB555 = 4,  // bit 15 carries nothing and is left alone
     PixelRGBA32 = 5,
     PixelRGB24 = 6,
-    PixelYUYV422 = 7,   // Y0 Cb Y1 Cr for two pixels; BT.601, 16 to 235
+    PixelYUYV422 = 7,   // Y0 Cb Y1 Cr for two pixels; 16 to 235. Whether BT.601 or BT.709: convert/yuv.h
     PixelYUV420P = 8,   // planes of Y, Cb and Cr, chroma half as wide and high; 16 to 235
     PixelYUVJ420P = 9,  // the same from 0 to 255
     PixelNV12 = 10,     // a plane of Y, one of Cb Cr pairs
@@ -71,7 +71,8 @@ public:
     int PlaneHeight(int plane) const;       // rows
     size_t PlaneRowBytes(int plane) const;  // of pixels, without the padding up to the stride
     size_t GetStride(int plane = 0) const { return strides_[plane]; }
-    size_t GetByteSize() const;  // of all planes, one after the other
+    size_t PlaneOffset(int plane) const;  // when the planes follow each other in memory
+    size_t GetByteSize() const { return PlaneOffset(PlaneCount()); }
 
     // 0 stands for the usual stride: rows of multiples of 4 bytes, planar ones without padding. NV12 has none: its
     // producer sets both.

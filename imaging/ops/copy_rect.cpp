@@ -16,8 +16,7 @@ LRectangle WholeOf(const LImageBuffer& image) { return {0, 0, image.GetWidth(), 
 // Calls `copy(source part, target part)`, which have the same size, unless nothing is left of the rectangle.
 template <class Copy>
 bool WithParts(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at, Copy copy) {
-    if (!source.HasPixels() || !target.HasPixels() || !IsPackedRgb(source.GetType()) || !IsPackedRgb(target.GetType()))
-        return false;
+    if (!source.HasPixels() || !target.HasPixels()) return false;
     const int dx = at.x - area.left, dy = at.y - area.top;
     const LRectangle to = area.Intersected(WholeOf(source)).Moved(dx, dy).Intersected(WholeOf(target));
     if (to.IsEmpty()) return true;
@@ -43,6 +42,7 @@ bool BlitImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuf
 
 bool CopyImageRectAnyFormat(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at) {
     return WithParts(source, area, target, at, [](const LImageBuffer& from, LImageBuffer& to) {
+        if (!IsPackedRgb(from.GetType()) || !IsPackedRgb(to.GetType())) return false;
         const int fromBytes = BitsPerPixel(from.GetType()) / 8, toBytes = BitsPerPixel(to.GetType()) / 8;
         const bool fromStraight = HasAlpha(from.GetType()) && !from.IsPremultiplied();
         const bool toStraight = HasAlpha(to.GetType()) && !to.IsPremultiplied();

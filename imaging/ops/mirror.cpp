@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "corelib/threads/parallel.h"
+
 namespace {
 
 template <int bytes>
@@ -29,12 +31,17 @@ LResult MirrorInPlaceByMode(LMirror mode, LImageBuffer& image) {
     for (int plane = 0; plane < image.GetFormat().PlaneCount(); ++plane) {
         const int height = image.GetFormat().PlaneHeight(plane);
         const auto bytes = image.GetFormat().PlaneRowBytes(plane);
+        const int width = plane > 0 ? static_cast<int>(bytes) : image.GetWidth();
         if (mode == LMirror::Vertical || mode == LMirror::Both)
-            for (int y = 0; y < height / 2; ++y)
-                std::swap_ranges(image.Row(y, plane), image.Row(y, plane) + bytes, image.Row(height - 1 - y, plane));
+            ParallelRows(height / 2, [&](int first, int last) {
+                for (int y = first; y < last; ++y)
+                    std::swap_ranges(image.Row(y, plane), image.Row(y, plane) + bytes,
+                                     image.Row(height - 1 - y, plane));
+            });
         if (mode == LMirror::Horizontal || mode == LMirror::Both)
-            for (int y = 0; y < height; ++y)
-                reverse(image.Row(y, plane), plane > 0 ? static_cast<int>(bytes) : image.GetWidth());
+            ParallelRows(height, [&](int first, int last) {
+                for (int y = first; y < last; ++y) reverse(image.Row(y, plane), width);
+            });
     }
     return LResult::Done;
 }

@@ -1,16 +1,22 @@
 #include "imaging/ops/premultiplied.h"
 
+#include <atomic>
+
+#include "corelib/threads/parallel.h"
 #include "imaging/core/alpha.h"
 
 bool IsOpaque(const LImageBuffer& image) {
     if (image.GetType() != PixelBGRA32 && image.GetType() != PixelRGBA32) return !HasAlpha(image.GetType());
-    for (int y = 0; y < image.GetHeight(); ++y)
-        if (!IsOpaqueRow(image.Row<uint32_t>(y), image.GetWidth())) return false;
-    return true;
+    std::atomic<bool> opaque = true;
+    ParallelRows(image.GetHeight(), [&](int first, int last) {
+        for (int y = first; y < last && opaque; ++y)
+            if (!IsOpaqueRow(image.Row<uint32_t>(y), image.GetWidth())) opaque = false;
+    });
+    return opaque;
 }
 
 const LImageBuffer* WithPremultipliedColors(const LImageBuffer& image, LImageBuffer& copy) {
-    if (image.IsPremultiplied() || IsOpaque(image)) return &image;
+    if (image.IsPremultiplied() || !HasAlpha(image.GetType())) return &image;
     if (!copy.CopyFrom(image)) return nullptr;
     copy.Premultiply();
     return &copy;

@@ -6,7 +6,8 @@
 
 bool IsOpaque(const LImageBuffer& image);  // of BGRA32 and RGBA32 by their pixels
 
-// The image itself when its colours can be mixed as they are, else a premultiplied copy in `copy`; null without memory.
+// The image itself when it is premultiplied, else a copy in `copy` that is; null without memory. Opaque images don't
+// need it.
 const LImageBuffer* WithPremultipliedColors(const LImageBuffer& image, LImageBuffer& copy);
 
 // Pixels of this form were written into the image: brings them into its own.

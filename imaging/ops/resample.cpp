@@ -142,93 +142,111 @@ class Tile {
 public:
     Tile(const LPlane& to, const LPlane& from, const Weights& across, const Weights& down, int channels);
 
-    template <int channels>
-    void Make(int x0, int y0);
+    void Make(int x0, int y0) {
+        const int x1 = std::min(x0 + ColumnsOf(channels_), to_.width);
+        WeighRows(across_.first[x0], y0);
+        TurnRows();
+        if (channels_ == 1) WeighColumns<1>(x0, x1);
+        if (channels_ == 3) WeighColumns<3>(x0, x1);
+        if (channels_ == 4) WeighColumns<4>(x0, x1);
+        WriteRows(x0, x1, y0);
+    }
 
 private:
     static constexpr int kHeld = 32;
 
+    void WeighRows(int begin, int y0);
+    void TurnRows();
+    template <int channels>
+    L_VECTORIZED void WeighColumns(int x0, int x1);
+    void WriteRows(int x0, int x1, int y0);
+
     const LPlane &to_, &from_;
     const Weights &across_, &down_;
-    size_t span_;  // values of a source row that a tile needs, at most; a multiple of 16
-    Lines<int16_t> source_, rows_, columns_, result_;
+    const int channels_;
+    int span_;                // values of a source row that a tile needs, at most; a multiple of 16
+    Lines<int16_t> source_;   // kHeld source rows, widened
+    Lines<int16_t> rows_;     // kRows rows of the span
+    Lines<int16_t> columns_;  // the same on their side
+    Lines<int16_t> result_;   // columns of the result
     Lines<uint8_t> bytes_;
-    int held_[kHeld];  // which source rows stand in source_, widened
 };
 
 Tile::Tile(const LPlane& to, const LPlane& from, const Weights& across, const Weights& down, int channels)
-    : to_(to), from_(from), across_(across), down_(down) {
+    : to_(to), from_(from), across_(across), down_(down), channels_(channels) {
+    const int columns = ColumnsOf(channels);
     int widest = 0;
-    for (int x = 0; x < to.width; x += ColumnsOf(channels))
-        widest = std::max(widest, across.first[std::min(x + ColumnsOf(channels), to.width) - 1] - across.first[x]);
-    span_ = (static_cast<size_t>(widest + across.taps) * channels + 15) / 16 * 16;
+    for (int x = 0; x < to.width; x += columns)
+        widest = std::max(widest, across.first[std::min(x + columns, to.width) - 1] - across.first[x]);
+    span_ = ((widest + across.taps) * channels + 15) / 16 * 16;
     source_.Resize(kHeld * span_);
     rows_.Resize(kRows * span_);
     columns_.Resize(kRows * span_);
-    result_.Resize(kRows * ColumnsOf(channels) * channels);
-    bytes_.Resize(kRows * ColumnsOf(channels) * channels);
+    result_.Resize(kRows * columns * channels);
+    bytes_.Resize(kRows * columns * channels);
 }
 
-template <int channels>
-L_VECTORIZED void Tile::Make(int x0, int y0) {
-    const int x1 = std::min(x0 + ColumnsOf(channels), to_.width), begin = across_.first[x0];
-    const int span = static_cast<int>(span_), needed = std::min(span, (from_.width - begin) * channels);
-    int16_t* const source = source_.At(0);
-    int16_t* const rows = rows_.At(0);
-    int16_t* const columns = columns_.At(0);
-    int16_t* const result = result_.At(0);
-    uint8_t* const bytes = bytes_.At(0);
-    const size_t width = span_;
-
-    std::fill_n(held_, kHeld, -1);
+L_VECTORIZED void Tile::WeighRows(int begin, int y0) {
+    const int span = span_, there = std::min(span, (from_.width - begin) * channels_);
+    int held[kHeld];  // which source rows are widened already
+    std::fill_n(held, kHeld, -1);
     const auto row = [&](int y) {
         y = std::min(y, from_.height - 1);
-        int16_t* const wide = source + y % kHeld * width;
-        if (std::exchange(held_[y % kHeld], y) != y) {
-            Widen(from_.Row(y) + begin * channels, wide, needed);
-        }
+        int16_t* const wide = source_.At(y % kHeld * span);
+        if (std::exchange(held[y % kHeld], y) != y) Widen(from_.Row(y) + begin * channels_, wide, there);
         return wide;
     };
     for (int i = 0; i < kRows; ++i) {
         const int y = std::min(y0 + i, to_.height - 1), first = down_.first[y];
         const int16_t* const weights = &down_.values[static_cast<size_t>(y) * down_.taps];
-        int16_t* const sum = rows + i * width;
+        int16_t* const sum = rows_.At(i * span);
         WeighFour<false>(sum, row(first), row(first + 1), row(first + 2), row(first + 3), weights, span);
         for (int k = 4; k < down_.taps; k += 4)
             WeighFour<true>(sum, row(first + k), row(first + k + 1), row(first + k + 2), row(first + k + 3),
                             weights + k, span);
     }
+}
 
-    for (size_t i = 0; i < width; i += 8)
+L_VECTORIZED void Tile::TurnRows() {
+    const int span = span_;
+    const int16_t* const rows = rows_.At(0);
+    int16_t* const columns = columns_.At(0);
+    for (int i = 0; i < span; i += 8)
         for (int half = 0; half < kRows; half += 8) {
             Eight block[8];
-            for (int j = 0; j < 8; ++j) std::memcpy(&block[j], rows + (half + j) * width + i, sizeof(Eight));
+            for (int j = 0; j < 8; ++j) std::memcpy(&block[j], rows + (half + j) * span + i, sizeof(Eight));
             Transpose(block, kLow8, kHigh8);
             for (int j = 0; j < 8; ++j) std::memcpy(columns + (i + j) * kRows + half, &block[j], sizeof(Eight));
         }
+}
 
+template <int channels>
+L_VECTORIZED void Tile::WeighColumns(int x0, int x1) {
     constexpr int pixel = channels * kRows;
+    const int begin = across_.first[x0], taps = across_.taps;
     for (int x = x0; x < x1; ++x) {
-        const int16_t* const weights = &across_.values[static_cast<size_t>(x) * across_.taps];
-        const int16_t* const from = columns + (across_.first[x] - begin) * pixel;
-        int16_t* const sum = result + (x - x0) * pixel;
+        const int16_t* const weights = &across_.values[static_cast<size_t>(x) * taps];
+        const int16_t* const from = columns_.At((across_.first[x] - begin) * pixel);
+        int16_t* const sum = result_.At((x - x0) * pixel);
         WeighFour<false>(sum, from, from + pixel, from + 2 * pixel, from + 3 * pixel, weights, pixel);
-        for (int k = 4; k < across_.taps; k += 4) {
+        for (int k = 4; k < taps; k += 4) {
             const int16_t* const more = from + k * pixel;
             WeighFour<true>(sum, more, more + pixel, more + 2 * pixel, more + 3 * pixel, weights + k, pixel);
         }
     }
+}
 
-    const int values = (x1 - x0) * channels;
-    Round(result, bytes, values * kRows);
+L_VECTORIZED void Tile::WriteRows(int x0, int x1, int y0) {
+    const int values = (x1 - x0) * channels_, rows = std::min(kRows, to_.height - y0);
+    Round(result_.At(0), bytes_.At(0), values * kRows);
     for (int i = 0; i < values; i += 16) {
         Sixteen block[16];
-        std::memcpy(block, bytes + i * kRows, sizeof block);
+        std::memcpy(block, bytes_.At(i * kRows), sizeof block);
         Transpose(block, kLow16, kHigh16);
         const int count = std::min(16, values - i);
-        for (int j = 0; j < std::min(kRows, to_.height - y0); ++j) {
-            uint8_t* const row = to_.Row(y0 + j) + x0 * channels + i;
-            if (count == 16)
+        for (int j = 0; j < rows; ++j) {
+            uint8_t* const row = to_.Row(y0 + j) + x0 * channels_ + i;
+            if (count == 16)  // a size that the compiler knows
                 std::memcpy(row, &block[j], 16);
             else
                 std::memcpy(row, &block[j], static_cast<size_t>(count));
@@ -274,12 +292,11 @@ LImageBuffer Reduce(const LPlane& from, int channels, int across, int down) {
 
 void Resample(const LPlane& to, const LPlane& from, int channels, double width, double height) {
     const Weights across(from.width, width, to.width), down(from.height, height, to.height);
-    const auto make = channels == 1 ? &Tile::Make<1> : channels == 3 ? &Tile::Make<3> : &Tile::Make<4>;
     ParallelRows((to.height + kRows - 1) / kRows,
                  [&](int first, int last) {
                      Tile tile(to, from, across, down, channels);
                      for (int y = first; y < last; ++y)
-                         for (int x = 0; x < to.width; x += ColumnsOf(channels)) (tile.*make)(x, y * kRows);
+                         for (int x = 0; x < to.width; x += ColumnsOf(channels)) tile.Make(x, y * kRows);
                  },
                  1);
 }

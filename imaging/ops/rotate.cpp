@@ -40,19 +40,17 @@ bool RotateImage(const LImageBuffer& source, LImageBuffer& target, double turns)
     if (!source.HasPixels()) return false;
     if (std::fmod(fraction, 0.25f) == 0) {
         const int angle = static_cast<int>(fraction * 360) % 360;
-        const LSize size = source.GetSize();
+        const auto [width, height] = source.GetSize();
+        const LRectangle whole = angle % 180 == 0 ? LRectangle{0, 0, width, height} : LRectangle{0, 0, height, width};
         LImageBuffer turned;
-        if (CropTurnImage(turned, source,
-                          angle % 180 == 0 ? LRectangle{0, 0, size.width, size.height}
-                                           : LRectangle{0, 0, size.height, size.width},
-                          angle) != LResult::Done)
-            return false;
+        if (CropTurnImage(turned, source, whole, angle) != LResult::Done) return false;
         target = std::move(turned);
         return true;
     }
+    if (source.GetType() != PixelBGRA32) return false;
     LImageBuffer copy;
-    const LImageBuffer* const from = WithPremultipliedColors(source, copy);
-    if (source.GetType() != PixelBGRA32 || !from) return false;
+    const LImageBuffer* const from = IsOpaque(source) ? &source : WithPremultipliedColors(source, copy);
+    if (!from) return false;
 
     const double angle = fraction * 360 * 0.01745329251, cosine = std::cos(angle), sine = std::sin(angle);
     const double width = source.GetWidth(), height = source.GetHeight();

@@ -75,12 +75,13 @@ bool ScaleImage(LImageBuffer& target, const LImageBuffer& source) {
         return wideSource.ConvertFrom(source) && ScaleImage(wideTarget, wideSource) && target.ConvertFrom(wideTarget);
     }
     LImageBuffer copy;
-    const LImageBuffer* const from = WithPremultipliedColors(source, copy);
+    const bool opaque = IsOpaque(source);
+    const LImageBuffer* const from = opaque ? &source : WithPremultipliedColors(source, copy);
     if (!from) return false;
     const int channels = IsPlanarYuv(type) ? 1 : BitsPerPixel(type) / 8;
     for (int plane = 0; plane < target.GetFormat().PlaneCount(); ++plane)
         if (!ResamplePlane(LPlane(target, plane), LPlane(*from, plane), channels)) return false;
-    if (!IsOpaque(source)) AdoptAlpha(target, LAlpha::Premultiplied);
+    if (!opaque) AdoptAlpha(target, LAlpha::Premultiplied);
     return true;
 }
 

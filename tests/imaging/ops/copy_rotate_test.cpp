@@ -16,6 +16,11 @@ TEST(CopyRect, ClipsToBothPictures) {
     EXPECT_EQ(target.Row(0)[2], 0);
     EXPECT_TRUE(BlitImageRect(source, {30, 0, 40, 4}, target, {0, 0})) << "nothing to copy";
     EXPECT_FALSE(BlitImageRect(LImageBuffer(PixelYUV420P, 4, 4), {0, 0, 4, 4}, target, {0, 0}));
+
+    LImageBuffer mask(PixelIndex8, 3, 3), cut(PixelIndex8, 2, 2);
+    mask.Fill(9);
+    ASSERT_TRUE(BlitImageRect(mask, {1, 1, 3, 3}, cut, {0, 0}));
+    EXPECT_EQ(cut.Row(1)[1], 9);
 }
 
 TEST(CopyRect, DrawsOverByAlpha) {
