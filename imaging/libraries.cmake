@@ -1,2 +1,3 @@
-# Loops over pixels gain several times their speed from the optimiser's vectors.
-target_compile_options(${target} PRIVATE $<$<CONFIG:Release>:-O3>)
+# Loops over pixels gain several times their speed from the optimiser's vectors. Nobody looks at floating-point
+# exceptions and errno, which would keep it from most loops with floats.
+target_compile_options(${target} PRIVATE $<$<CONFIG:Release>:-O3 -fno-trapping-math -fno-math-errno>)
