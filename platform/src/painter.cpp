@@ -93,7 +93,7 @@ Painter::Impl::Impl(QPainter& painter) : native(&painter) {
     QPaintDevice* const device = engine->paintDevice();
     LRectangle clip = {0, 0, device->width(), device->height()};
     if (painter.hasClipping()) clip = clip.Intersected(nearest(boxOf(base, fromQt(painter.clipBoundingRect()))));
-    const QRegion dirty = engine->systemClip();
+    dirty = engine->systemClip();
     if (!dirty.isEmpty()) clip = clip.Intersected(pixelsOf(dirty.boundingRect()));
     if (clip.IsEmpty()) return;
 
@@ -117,7 +117,7 @@ Painter::Impl::Impl(QPainter& painter) : native(&painter) {
         if (part.IsEmpty()) continue;
         for (int y = part.top; y < part.bottom; ++y) std::fill_n(mask->at(part.left, y), part.Width(), uint8_t(255));
     }
-    state.mask = mask;
+    state.mask = dirtyMask = mask;
 }
 
 Painter::Impl::Impl(const Impl& whole, int top, int bottom)
@@ -282,7 +282,9 @@ void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Re
 void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
     const Affine place = toPixels();
     if (text.runs.empty() || state.clip.IsEmpty()) return;
-    if (state.mask || state.blend != Over) {
+    // In a layer letters come out a little bolder: a part of a view that is painted anew mustn't show it.
+    const bool inDirty = state.mask && state.mask == dirtyMask;
+    if ((state.mask && !inDirty) || state.blend != Over) {
         const double margin = text.unit * kLayoutSize;  // letters may hang over
         save();
         state.clip = state.clip.Intersected(touched(boxOf(
@@ -299,6 +301,7 @@ void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
     }
     const LRectangle& clip = state.clip;
     glyphs->setClipRect(clip.left - surface.area.left, clip.top - surface.area.top, clip.Width(), clip.Height());
+    if (inDirty) glyphs->setClipRegion(dirty.translated(-surface.area.left, -surface.area.top), Qt::IntersectClip);
     colour.a *= static_cast<float>(state.alpha);
     glyphs->setPen(toQt(colour));
     const double scale = place.a * text.unit;

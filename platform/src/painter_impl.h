@@ -11,6 +11,7 @@
 
 #include <QImage>
 #include <QPainter>
+#include <QRegion>
 #include <memory>
 #include <vector>
 
@@ -85,6 +86,8 @@ struct Painter::Impl {
 
     QPainter* native = nullptr;
     QImage stand;  // where `native` gives no access to its pixels: painted here, drawn at the end
+    QRegion dirty;  // more than one rectangle that Qt wants painted anew, and the mask of them
+    std::shared_ptr<const Mask> dirtyMask;
     Surface surface;
     Affine base;  // from the painter's space to the pixels
     State state;

@@ -9,6 +9,7 @@
 #include "platform/image.h"
 #include "platform/paint.h"
 #include "platform/src/view_impl.h"
+#include "platform/text.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
@@ -254,4 +255,26 @@ TEST(ScrollView, Wheel) {
               0);
     EXPECT_EQ(inner->origin(), (Point{0, 20}));
     EXPECT_EQ(outer->origin(), (Point{0, 48})) << "goes on where the inner one ends";
+}
+
+// Qt asks for several rectangles at once when parts far from each other have changed.
+TEST(View, LettersPaintedAnewInPartsLookAsBefore) {
+    struct Words : View {
+        using View::View;
+        void draw(Painter& painter, Rect) override {
+            for (const double y : {0, 20, 40}) painter.draw(TextLayout("Слово"), {0, y});
+        }
+    };
+    App app("test");
+    const auto words = makeRef<Words>(Rect{0, 0, 60, 60});
+    const auto paint = [&](const QRegion& region) {
+        QImage image(60, 60, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        words->impl().widget->render(&image, region.boundingRect().topLeft(), region, {});
+        return image;
+    };
+    const QImage whole = paint(QRect(0, 0, 60, 60)), parts = paint(QRegion(0, 0, 60, 20) + QRect(0, 40, 60, 20));
+    EXPECT_EQ(parts.copy(0, 0, 60, 20), whole.copy(0, 0, 60, 20));
+    EXPECT_EQ(parts.copy(0, 40, 60, 20), whole.copy(0, 40, 60, 20));
+    EXPECT_NE(parts, whole);
 }
