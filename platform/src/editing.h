@@ -47,6 +47,9 @@ inline Range within(const QString& text, Range range) {
         static_cast<int>(text.size()), [&](int i) { return text.at(i); }, range);
 }
 
+// Typing is taken back word by word.
+inline bool startsWord(QChar before, QChar typed) { return before.isSpace() && !typed.isSpace(); }
+
 QFont widgetFont(const Font& font);  // for Qt's widgets
 
 // The white body with its outline, or with the ring of the control that has the keyboard.

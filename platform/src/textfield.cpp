@@ -92,8 +92,8 @@ void FieldHistory::reset(FieldContent now) {
 
 void FieldHistory::add(const FieldContent& before, const FieldContent& after, Kind kind) {
     const int at = before.selection.start;
-    const bool newWord = kind == Typing && at > 0 && at < after.text.size() && before.text.at(at - 1).isSpace() &&
-                         !after.text.at(at).isSpace();
+    const bool newWord = kind == Typing && at > 0 && at < after.text.size() &&
+                         editing::startsWord(before.text.at(at - 1), after.text.at(at));
     const bool goesOn = kind != Other && kind == last_ && before == steps_[at_] && !newWord;
     steps_.resize(at_ + 1);
     if (goesOn) {
@@ -153,13 +153,15 @@ void TextField::State::show(const FieldContent& wanted) {
     }
 }
 
+void TextField::State::heedMouse() { line->setAttribute(Qt::WA_TransparentForMouseEvents, !editable && !selectable); }
+
 void TextField::State::change(const FieldContent& before, FieldContent after, FieldHistory::Kind kind) {
     const Ref<TextField> held(&owner);
     Change change{fromQt(before.text), fromQt(after.text), before.selection, after.selection, {}};
     const std::string typed = change.after;
     if (!owner.accepts(change)) {
         show(before);
-        refused = true;
+        refused = !change.error.empty();
         owner.update();
         post([field = Weak<TextField>(&owner), error = change.error] {
             if (const Ref<TextField> alive{field.get()}) alive->refused(error);
@@ -245,9 +247,13 @@ void TextField::setText(std::string text) {
 void TextField::setEditable(bool editable) {
     state_->editable = editable;
     state_->line->setReadOnly(!editable);
+    state_->heedMouse();
 }
 
-void TextField::setSelectable(bool selectable) { state_->selectable = selectable; }
+void TextField::setSelectable(bool selectable) {
+    state_->selectable = selectable;
+    state_->heedMouse();
+}
 
 void TextField::setAlign(int align) {
     const Qt::Alignment across = align == TextBox::Centre  ? Qt::AlignHCenter

@@ -40,6 +40,7 @@ struct TextField::State {
 
     FieldContent content() const;
     void show(const FieldContent& content);  // tells nobody
+    void heedMouse();                        // where there is something to be selected
 
     // What the user does. `before` is still the text when it is refused.
     void change(const FieldContent& before, FieldContent after, FieldHistory::Kind kind);

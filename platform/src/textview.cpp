@@ -37,7 +37,7 @@ struct TextView::State {
     TextStyle style(const QTextCharFormat& format) const;
     QTextCharFormat formatTyped(Range replaced) const;
 
-    void insert(Range replaced, const QString& text);
+    QTextCursor insert(Range replaced, const QString& text);  // the caret behind it
     void insertLikeUser(Range replaced, const QString& text);
     bool changedBy(const QKeyEvent& event);  // whether the key was one that changes the text
     std::optional<Range> deletedBy(const QKeyEvent& event) const;
@@ -243,11 +243,11 @@ QTextCharFormat TextView::State::formatTyped(Range replaced) const {
 
 // Changes
 
-void TextView::State::insert(Range replaced, const QString& text) {
+QTextCursor TextView::State::insert(Range replaced, const QString& text) {
     const QTextCharFormat format = formatTyped(replaced);
     QTextCursor place = cursor(replaced);
     place.insertText(text, format);
-    widget->setTextCursor(place);
+    return place;
 }
 
 void TextView::State::insertLikeUser(Range replaced, const QString& text) {
@@ -256,7 +256,14 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text) {
     if (!editable || !owner.enabled() || !owner.accepts(within(replaced), replacement)) return;
     replaced = within(replaced);
     if (!replaced.length && replacement.empty()) return;
-    insert(replaced, toQt(replacement));
+
+    QTextCursor step(&document());  // Qt joins what is typed to one, but not with a block of its own
+    const bool newWord = replaced.start && !text.isEmpty() &&
+                         editing::startsWord(document().characterAt(replaced.start - 1), text.front());
+    if (newWord) step.beginEditBlock();
+    const QTextCursor caret = insert(replaced, toQt(replacement));
+    if (newWord) step.endEditBlock();
+    widget->setTextCursor(caret);
     tellSelected();
     owner.changed();
 }
@@ -362,7 +369,7 @@ void TextView::setText(std::string text) {
 
 void TextView::replace(Range range, std::string text) {
     state_->insert(state_->within(range), toQt(text));
-    state_->show(state_->selection());
+    state_->told = selection();
 }
 
 TextStyle TextView::styleAt(int position, Range* run) const {
@@ -430,7 +437,8 @@ int TextView::lineCount(bool laidOut) const {
     const QTextDocument& document = state_->document();
     const bool openEnd = document.lastBlock().length() == 1;
     if (!laidOut) return document.blockCount() - openEnd;
-    document.documentLayout()->blockBoundingRect(document.lastBlock());  // lays out what wasn't shown yet
+    if (!state_->widget->isVisible()) state_->widget->grab({0, 0, 1, 1});  // only this tells it of its size
+    document.documentLayout()->blockBoundingRect(document.lastBlock());    // lays out what wasn't shown yet
     int lines = 0;
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
         lines += block.layout()->lineCount();

@@ -152,8 +152,12 @@ TEST_F(TextViews, TextsKeepEveryCharacterAndPosition) {
 }
 
 TEST_F(TextViews, LongLinesWrap) {
-    text->setText(std::string(200, 'm') + " " + std::string(20, 'm'));
+    const std::string lines = std::string(200, 'm') + " " + std::string(20, 'm');
+    text->setText(lines);
     const int wrapped = text->lineCount(true);
+    const auto unseen = makeRef<Text>(log);
+    unseen->setText(lines);
+    EXPECT_EQ(unseen->lineCount(true), wrapped);
     EXPECT_GT(wrapped, 5);
     text->setMargins(50, 50);
     EXPECT_GT(text->lineCount(true), wrapped);
@@ -240,13 +244,15 @@ TEST_F(TextViews, ClipboardAndMenu) {
         EXPECT_EQ(clipboardText(), "раз\nдва");
         EXPECT_EQ(text->text(), "");
         user.key("Ctrl+V");
-        user.key("Ctrl+V");
+        user.type(" три четыре");
         user.key("Ctrl+Z");
-        EXPECT_EQ(text->text(), "раз\nдва");
+        EXPECT_EQ(text->text(), "раз\nдва три ") << "word by word";
+        user.key("Ctrl+Z");
+        EXPECT_EQ(text->text(), "раз\nдва ");
 
         user.onMain([&] { text->setEditable(false); });
         for (const char* key : {"Ctrl+V", "Ctrl+Z", "x", "Delete"}) user.key(key);
-        EXPECT_EQ(text->text(), "раз\nдва");
+        EXPECT_EQ(text->text(), "раз\nдва ");
     });
 }
 
