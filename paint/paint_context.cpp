@@ -5,15 +5,6 @@
 
 namespace {
 
-bool invert(const platform::Affine& m, platform::Affine& inverse) {
-    const double determinant = m.a * m.d - m.b * m.c;
-    if (determinant == 0 || !std::isfinite(determinant)) return false;
-    inverse = {m.d / determinant, -m.b / determinant, -m.c / determinant, m.a / determinant, 0, 0};
-    inverse.tx = -(inverse.a * m.tx + inverse.c * m.ty);
-    inverse.ty = -(inverse.b * m.tx + inverse.d * m.ty);
-    return true;
-}
-
 platform::TextBox boxFor(const LDrawTextFormat& format, double width, double height) {
     platform::TextBox box;
     box.width = width;
@@ -199,8 +190,7 @@ void LPaintContext::ConcatMatrix(const platform::Affine& matrix) { painter_.conc
 void LPaintContext::SetTransform(const platform::Affine& matrix) { painter_.setTransform(base_ * matrix); }
 
 platform::Affine LPaintContext::GetTransform() const {
-    platform::Affine inverse;
-    return invert(base_, inverse) ? inverse * painter_.transform() : platform::Affine();
+    return base_.inverted() * painter_.transform();
 }
 
 void LPaintContext::PushTransform() { transforms_.push_back(GetTransform()); }
