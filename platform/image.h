@@ -16,7 +16,7 @@ struct PixelView {
 
     uint8_t* data = nullptr;
     int width = 0, height = 0;
-    ptrdiff_t stride = 0;  // bytes from one row to the next
+    ptrdiff_t stride = 0;  // bytes down to the next row; below 0 when the lowest comes first (not to paint on)
     Layout layout = BgraPremultiplied;
 };
 

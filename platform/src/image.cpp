@@ -72,7 +72,11 @@ Image Image::scaledTo(int width, int height) const {
 }
 
 QImage toQt(const PixelView& pixels) {
-    return {pixels.data, pixels.width, pixels.height, pixels.stride, kFormats[pixels.layout]};
+    if (pixels.stride >= 0) return {pixels.data, pixels.width, pixels.height, pixels.stride, kFormats[pixels.layout]};
+    PixelView upsideDown = pixels;
+    upsideDown.data += (pixels.height - 1) * pixels.stride;
+    upsideDown.stride = -pixels.stride;
+    return toQt(upsideDown).mirrored();
 }
 
 PixelView viewOf(const QImage& picture) {

@@ -136,6 +136,8 @@ TEST(ImageBuffer, PixelViewsShareMemory) {
     const platform::PixelView view = ViewPixels(image);
     EXPECT_EQ(view.data, image.Row(2));
     EXPECT_EQ(view.data + 2 * view.stride, image.Row(0));
+    const platform::Image copy(view);
+    EXPECT_EQ(*reinterpret_cast<const uint32_t*>(copy.pixels().data), 0xFFFFFFFF);
     const LImageBuffer same = WrapPixels(view);
     EXPECT_EQ(same.GetFormat(), image.GetFormat());
     EXPECT_EQ(same.Row(2), view.data);
