@@ -33,8 +33,9 @@ ScrollView* LEmbeddedWindow::GetScrollView() const { return scroller_.get(); }
 
 // Life
 
-void LEmbeddedWindow::Embed(LWindow& host) {
+bool LEmbeddedWindow::Embed(LWindow& host) {
     LEmbeddedWindow::DestroyWindow();
+    if (!host.IsCreated()) return false;
     platform::View& around = *host.GetView();
     const auto content = platform::makeRef<LWindowView>(*this, Rect{0, 0, host.GetSize().w, host.GetSize().h});
     content->setOpaque(around.opaque());
@@ -48,21 +49,21 @@ void LEmbeddedWindow::Embed(LWindow& host) {
         scroller_->setDocument(content);
     }
     around.insert(Frame());
+    return true;
 }
 
 void LEmbeddedWindow::CreateAndFit(LWindow& host) {
-    Embed(host);
-    FinishCreate(LPlacement::AsItIs, false);
+    if (Embed(host)) FinishCreate(LPlacement::AsItIs, false);
 }
 
 void LEmbeddedWindow::Create(LWindow& host, Size size) {
-    Embed(host);
+    if (!Embed(host)) return;
     MoveWindow({0, 0, size.w, size.h});
     FinishCreate(LPlacement::AsItIs, false);
 }
 
 void LEmbeddedWindow::CreateWithLayout(LWindow& host, const LDialogData& data) {
-    Embed(host);
+    if (!Embed(host)) return;
     MoveWindow({0, 0, data.width, data.height});
     fitsLayout_ = true;
     if (data.build) data.build(*this, false);
@@ -71,9 +72,7 @@ void LEmbeddedWindow::CreateWithLayout(LWindow& host, const LDialogData& data) {
 
 void LEmbeddedWindow::DestroyWindow() {
     if (!GetView()) return;
-    ending_ = true;
-    TearDown();
-    willDestroy.Notify();
+    BeginDestroy();
     hostEnds_.Disconnect();
     const platform::Ref<platform::View> frame = Frame();
     if (scroller_) scroller_->window = nullptr;

@@ -9,7 +9,7 @@ public:
     explicit LEmbeddedWindow(bool scrollsHorizontally = false, bool scrollsVertically = false);
     ~LEmbeddedWindow() override;
 
-    // Each builds it in the host's content.
+    // Each builds it in the content of a host that exists.
     void CreateAndFit(LWindow& host);  // as large as the host, until that gives it a place
     void Create(LWindow& host, platform::Size size);
     void CreateWithLayout(LWindow& host, const LDialogData& data);  // as large as the layout needs
@@ -35,7 +35,7 @@ protected:
 
 private:
     class Scroller;
-    void Embed(LWindow& host);
+    bool Embed(LWindow& host);
     platform::View* Frame() const;  // what lies in the host's content
 
     const bool scrollsHorizontally_, scrollsVertically_;

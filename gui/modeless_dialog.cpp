@@ -1,7 +1,5 @@
 #include "gui/modeless_dialog.h"
 
-#include "gui/native_window.h"
-
 using platform::Window;
 
 bool LModelessDialog::CreatePopup(LWindow& owner) {

@@ -177,18 +177,23 @@ void LWindow::EndDialog(int code) {
     }
 }
 
-void LWindow::DestroyWindow() {
-    if (!view_) return;
-    const platform::Ref<LNativeWindow> native = native_;
-    const LWindowId owner = owner_;
+// What is still being typed is committed, but no command of it arrives any more.
+void LWindow::BeginDestroy() {
     prepared_ = false;
     ending_ = true;
-    native->setFocus(nullptr);
+    platform::Window* const native = GetNativeWindow();
+    if (native && isOrHolds(*view_, native->focus())) native->setFocus(nullptr);
     if (isOrHolds(*view_, platform::capture::holder())) platform::capture::release();
     TearDown();
     willDestroy.Notify();
+}
+
+void LWindow::DestroyWindow() {
+    if (!view_) return;
+    BeginDestroy();
+    const LWindowId owner = owner_;
     Unbind();
-    native_ = nullptr;
+    const platform::Ref<LNativeWindow> native = std::exchange(native_, nullptr);
     native->Forget();
     native->close();
     const LWindow* const back = FindWindow(owner);
@@ -201,7 +206,9 @@ void LWindow::Relayout() {
     if (!prepared_ || ending_ || std::exchange(layingOut_, true)) return;
     constexpr int kMostRounds = 3;  // OnSize may change the size, or make a scroller come or go
     Size laidOut{-1, -1};
-    for (int i = 0; i < kMostRounds && !ending_ && laidOut != GetVisibleSize(); ++i) OnSize(laidOut = GetVisibleSize());
+    for (int i = 0; i < kMostRounds && prepared_ && !ending_ && laidOut != GetVisibleSize(); ++i) {
+        OnSize(laidOut = GetVisibleSize());
+    }
     layingOut_ = false;
 }
 

@@ -120,7 +120,8 @@ protected:
     bool FinishCreate(LPlacement placement, bool show);
 
     void Bind(platform::Ref<LWindowView> view);  // it exists from here ...
-    void Unbind();                               // ... to here
+    void BeginDestroy();
+    void Unbind();  // ... to here
     virtual void ViewResized() { Relayout(); }
 
     bool prepared_ = false;

@@ -46,8 +46,7 @@ void LWindowView::frameChanged() {
 
 LWindow* GetWindowOfView(const View* view) {
     for (; view; view = view->parent()) {
-        const auto* content = dynamic_cast<const LWindowView*>(view);
-        if (content && content->GetWindow()) return content->GetWindow();
+        if (const auto* content = dynamic_cast<const LWindowView*>(view)) return content->GetWindow();
     }
     return nullptr;
 }

@@ -113,6 +113,27 @@ TEST_F(EmbeddedWindowTest, MovesToAnotherHost) {
     EXPECT_EQ(page.GetView(), nullptr);
 }
 
+// A field's last words go to its page, never to the host, which may know another control by the same id.
+TEST_F(EmbeddedWindowTest, CommitsItsEditsToNobodyElse) {
+    struct Field : platform::View {
+        bool acceptsFocus() const override { return true; }
+        void focusLost() override { SendCommandToWindow(*this, 101); }
+    };
+    struct Host : LWindow {
+        void OnCommand(int, int) override { ++commands; }
+        int commands = 0;
+    } host;
+    host.CreateNativeWindow({400, 300}, platform::Window::Titled);
+    Page page(false, true, {});
+    page.CreateAndFit(host);
+    const auto field = platform::makeRef<Field>();
+    page.GetView()->insert(field);
+    host.GetNativeWindow()->setFocus(field.get());
+    page.DestroyWindow();
+    EXPECT_EQ(host.GetNativeWindow()->focus(), nullptr);
+    EXPECT_EQ(host.commands, 0);
+}
+
 // Of the controls below a disabled window, those come back that were on before.
 TEST_F(EmbeddedWindowTest, DisablesItsControls) {
     struct Control : platform::View {
