@@ -1,9 +1,10 @@
 #include "gui/timer_owner.h"
 
-#include <chrono>
 #include <thread>
 
 #include <gmock/gmock.h>
+
+#include "gui/event_pump.h"
 
 using testing::ElementsAre;
 
@@ -15,50 +16,49 @@ struct Clock : LTimerOwner {
         if (again > 0 && --again > 0) SetTimer(id, 1);
         if (dies) KillTimer(id);
     }
+    std::vector<int> FiredUntil(int last) {
+        WaitWithEventPump([&] { return !fired.empty() && fired.back() == last; }, 5000);
+        return std::exchange(fired, {});
+    }
     std::vector<int> fired;
     int again = 0;
     bool dies = false;
 };
 
-void Turn(int milliseconds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
-    while (std::chrono::steady_clock::now() < end) platform::runOnce(0.001);
-}
-
 }  // namespace
 
+// Starting one anew moves it; what is due earlier comes first, however late the program is.
 TEST(TimerOwner, FiresOnceAStart) {
     const platform::App app("test");
     Clock clock;
-    clock.SetTimer(1, 5);
+    clock.SetTimer(1, 2);
     clock.SetTimer(2, 1);
-    clock.SetTimer(1, 20);
     clock.SetTimer(3, 1);
+    clock.SetTimer(4, 10);
+    clock.SetTimer(1, 20);
     clock.KillTimer(3);
-    clock.KillTimer(4);
+    clock.KillTimer(7);
     clock.SetTimer(-1, 1);
-    Turn(12);
-    EXPECT_THAT(clock.fired, ElementsAre(2));
-    Turn(20);
-    EXPECT_THAT(clock.fired, ElementsAre(2, 1));
+    EXPECT_THAT(clock.FiredUntil(1), ElementsAre(2, 4, 1));
 
-    clock.fired.clear();
     clock.again = 3;
-    std::thread([&] { clock.SetTimer(7, 1); }).join();
-    Turn(20);
-    EXPECT_THAT(clock.fired, ElementsAre(7, 7, 7));
+    std::thread([&] { clock.SetTimer(5, 1); }).join();
+    clock.SetTimer(6, 100);
+    EXPECT_THAT(clock.FiredUntil(6), ElementsAre(5, 5, 5, 6));
+
     clock.dies = true;
-    clock.SetTimer(7, 0);
-    Turn(5);
-    EXPECT_EQ(clock.fired.size(), 4U);
+    clock.SetTimer(5, 0);
+    EXPECT_THAT(clock.FiredUntil(5), ElementsAre(5));
 }
 
 TEST(TimerOwner, TakesItsTimersAlong) {
     const platform::App app("test");
+    Clock other;
     {
         Clock clock;
         clock.SetTimer(1, 1);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
-    Turn(5);
+    other.SetTimer(1, 1);
+    EXPECT_THAT(other.FiredUntil(1), ElementsAre(1));
 }
