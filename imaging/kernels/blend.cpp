@@ -1,7 +1,7 @@
 #include "imaging/kernels/blend.h"
 
-#include <algorithm>
 #include <cassert>
+#include <cstring>
 #include <random>
 
 #include "corelib/base/vectorized.h"
@@ -10,134 +10,154 @@
 
 namespace {
 
-// value / 255, cut off, for products of two bytes.
-constexpr uint32_t Divide(uint32_t value) { return (value + (value >> 8) + 1) >> 8; }
+// Eight pixels, and every second channel of them: blue and red, or green and alpha. All channels are blended alike,
+// alpha as a colour that is as strong as can be.
+using Pixels = uint32_t __attribute__((vector_size(32)));
+using Channels = uint16_t __attribute__((vector_size(32)));
 
-// The same for products of three.
-constexpr uint32_t DivideLarge(uint32_t value) { return (value >> 8) + Divide((value >> 8) + (value & 255)); }
-
-// (a * aPart + b * bPart) / 255 for each of the four channels, two at a time; the parts make up no more than 255.
-constexpr uint32_t MixChannels(uint32_t a, uint32_t aPart, uint32_t b, uint32_t bPart) {
-    constexpr uint32_t pair = 0x00FF00FF;
-    const auto divide = [&](uint32_t values) { return values + (values >> 8 & pair) + 0x00010001; };
-    return (divide((a & pair) * aPart + (b & pair) * bPart) >> 8 & pair) |
-           (divide((a >> 8 & pair) * aPart + (b >> 8 & pair) * bPart) & ~pair);
-}
-constexpr uint32_t ScaleChannels(uint32_t pixel, uint32_t factor) { return MixChannels(pixel, factor, 0, 0); }
-
-template <class Channel>
-uint32_t ForEachColor(Channel channel) {
-    return channel(16) << 16 | channel(8) << 8 | channel(0);
+template <class Blend>
+Pixels ForChannels(Pixels layer, Pixels target, Blend blend) {
+    const auto s = reinterpret_cast<Channels>(layer), d = reinterpret_cast<Channels>(target);
+    return reinterpret_cast<Pixels>(blend(s & 255, d & 255) | blend(s >> 8, d >> 8) << 8);
 }
 
-// Divides by alpha. The small addend makes up for the rounding of the quotient; whole results are never missed.
-struct Straight {
-    explicit Straight(uint32_t color) : pixel(color), scale(255.0f / static_cast<float>(std::max(1, Alpha()))) {}
+Channels ForBoth(Pixels value) { return reinterpret_cast<Channels>(value | value << 16); }
+Channels AlphaOf(Pixels pixels) { return ForBoth(pixels >> 24); }
 
-    int Alpha() const { return static_cast<int>(pixel >> 24); }
-    uint32_t operator()(int shift) const {
-        const auto channel = static_cast<float>(static_cast<int>(pixel >> shift & 255));
-        return static_cast<uint32_t>(std::min(255, static_cast<int>(channel * scale + 0.001f)));
+Channels Min(Channels a, Channels b) { return a < b ? a : b; }
+Channels Max(Channels a, Channels b) { return a > b ? a : b; }
+
+// To the nearest, for sums of up to 255 x 255.
+Channels DivideBy255(Channels sum) {
+    sum += 128;
+    return (sum + (sum >> 8)) >> 8;
+}
+
+// Takes the colours back to what they were before they were multiplied by alpha.
+class Straightened {
+public:
+    explicit Straightened(Pixels pixels) {
+        using Integers = int32_t __attribute__((vector_size(32)));
+        using Floats = float __attribute__((vector_size(32)));
+        const Pixels alpha = pixels >> 24;
+        const auto divisor = __builtin_convertvector(reinterpret_cast<Integers>(alpha | ((alpha == 0) & 1)), Floats);
+        factor_ = ForBoth(reinterpret_cast<Pixels>(__builtin_convertvector(255 * 256 / divisor + 0.5f, Integers)));
+    }
+    Channels operator()(Channels color) const {
+        return Min(color * (factor_ >> 8) + ((color * (factor_ & 255) + 128) >> 8), Channels() + 255);
     }
 
-    uint32_t pixel;
-    float scale;
+private:
+    Channels factor_;  // in 1/256
 };
 
-// An operator makes a pixel of the target from one of the layer and the one that is there. `place` numbers the pixels.
+// An operator makes pixels of the target from those of the layer and those that are there.
 struct MVBlendNormal {
-    uint32_t operator()(uint32_t layer, uint32_t target, uint32_t) const {
-        return layer + ScaleChannels(target, 255 - (layer >> 24));
+    Pixels operator()(Pixels layer, Pixels target, int) const {
+        const Channels rest = 255 - AlphaOf(layer);
+        return ForChannels(layer, target, [&](Channels s, Channels d) { return s + DivideBy255(d * rest); });
     }
 };
 
 struct MVBlendDissolve {
-    uint32_t operator()(uint32_t layer, uint32_t target, uint32_t place) const {
-        uint32_t grain = place + seed;
+    Pixels operator()(Pixels layer, Pixels target, int place) const {
+        constexpr Pixels next = {0, 1, 2, 3, 4, 5, 6, 7};
+        Pixels grain = seed + static_cast<uint32_t>(place) + next;
         grain = (grain ^ grain >> 16) * 0x7FEB352D;
         grain = (grain ^ grain >> 15) * 0x846CA68B;
         grain = (grain >> 16) * 255 >> 16;  // 0 to 254
-        const Straight straight(layer);
-        const uint32_t color = 0xFF000000 | ForEachColor(straight);
-        return grain < layer >> 24 ? color : target;
+        const Straightened straight(layer);
+        const Pixels color = ForChannels(layer, target, [&](Channels s, Channels) { return straight(s); });
+        return grain < layer >> 24 ? color | 0xFF000000 : target;
     }
 
     uint32_t seed;
 };
 
-// What the mixing modes share: `Mode` says which colour the layer shows where both are seen.
-template <class Mode>
-struct Mixed {
-    uint32_t operator()(uint32_t layer, uint32_t target, uint32_t) const {
-        const uint32_t alpha = layer >> 24, targetAlpha = target >> 24;
-        const Straight straightLayer(layer), straightTarget(target);
-        const uint32_t shown =
-            0xFF000000 | ForEachColor([&](int shift) {
-                return Mode::Mix(straightLayer(shift), straightTarget(shift), target >> shift & 255, targetAlpha);
-            });
-        return targetAlpha == 0 ? layer : MixChannels(shown, alpha, target, 255 - alpha);
+struct MVBlendDarken {
+    Pixels operator()(Pixels layer, Pixels target, int) const {
+        const Channels alpha = AlphaOf(layer), unseen = 255 - AlphaOf(target);
+        const Straightened straight(target);
+        return ForChannels(layer, target, [&](Channels s, Channels d) {
+            const Channels under = Min(straight(d) + unseen, Channels() + 255);
+            return DivideBy255(Min(s * 255, under * alpha) + d * (255 - alpha));
+        });
     }
 };
 
-// `layer` and `target` are straight, `under` is the target's colour as it is stored.
-struct MVBlendDarken : Mixed<MVBlendDarken> {
-    static uint32_t Mix(uint32_t layer, uint32_t target, uint32_t, uint32_t alpha) {
-        return std::min(layer, target + 255 - alpha);
+struct MVBlendMultiply {
+    Pixels operator()(Pixels layer, Pixels target, int) const {
+        const Channels rest = 255 - AlphaOf(layer), unseen = 255 - AlphaOf(target);
+        return ForChannels(layer, target,
+                           [&](Channels s, Channels d) { return DivideBy255(s * d + s * unseen + d * rest); });
     }
 };
 
-struct MVBlendMultiply : Mixed<MVBlendMultiply> {
-    static uint32_t Mix(uint32_t layer, uint32_t, uint32_t under, uint32_t alpha) {
-        return Divide((under + 255 - alpha) * layer);
+struct MVBlendLighten {
+    Pixels operator()(Pixels layer, Pixels target, int) const {
+        const Channels alpha = AlphaOf(layer), unseen = 255 - AlphaOf(target);
+        const Straightened straight(target);
+        return ForChannels(layer, target, [&](Channels s, Channels d) {
+            const Channels under = Max(straight(d), unseen) - unseen;
+            return DivideBy255(Max(s * 255, under * alpha) + d * (255 - alpha));
+        });
     }
 };
 
-struct MVBlendLighten : Mixed<MVBlendLighten> {
-    static uint32_t Mix(uint32_t layer, uint32_t target, uint32_t, uint32_t alpha) {
-        return std::max(layer + 255 - alpha, target) + alpha - 255;
+struct MVBlendScreen {
+    Pixels operator()(Pixels layer, Pixels target, int) const {
+        return ForChannels(layer, target, [](Channels s, Channels d) { return s + d - DivideBy255(s * d); });
     }
 };
 
-struct MVBlendScreen : Mixed<MVBlendScreen> {
-    static uint32_t Mix(uint32_t layer, uint32_t target, uint32_t, uint32_t alpha) {
-        return 255 - Divide(DivideLarge((alpha * (255 - target) + 255 * (255 - alpha)) * (255 - layer)));
+struct MVBlendOverlay {
+    Pixels operator()(Pixels layer, Pixels target, int) const {
+        const Channels alpha = AlphaOf(layer), targetAlpha = AlphaOf(target);
+        return ForChannels(layer, target, [&](Channels s, Channels d) {
+            const Channels darkness = alpha - s, targetDarkness = targetAlpha - d;
+            const Channels lost = d > targetDarkness ? s * d + darkness * targetDarkness  // a screen, else a product
+                                                     : s * targetDarkness + d * darkness;
+            return s + d - DivideBy255(lost);
+        });
     }
 };
 
-struct MVBlendOverlay : Mixed<MVBlendOverlay> {
-    static uint32_t Mix(uint32_t layer, uint32_t target, uint32_t, uint32_t alpha) {
-        const uint32_t inverted = target >= 128 ? 255 : 0;  // light: the same with all colours inverted
-        const uint32_t twice = 2 * (target ^ inverted);
-        return Divide(DivideLarge((alpha * twice + 255 * (255 - alpha)) * (layer ^ inverted))) ^ inverted;
-    }
-};
+Pixels Scaled(Pixels target, Channels factor) {
+    return ForChannels(target, target, [&](Channels, Channels d) { return DivideBy255(d * factor); });
+}
 
-uint32_t Luma(uint32_t pixel) {
-    const auto channel = [&](int shift) { return static_cast<int>(pixel >> shift & 255); };
-    return static_cast<uint32_t>(
-        static_cast<int>(0.2126 * channel(16) + 0.7152 * channel(8) + 0.0722 * channel(0) + 0.5));
+Channels Luma(Pixels pixels) {  // BT.709
+    return ForBoth(((pixels >> 16 & 255) * 13933 + (pixels >> 8 & 255) * 46871 + (pixels & 255) * 4732 + 32768) >> 16);
 }
 
 struct MVBlendStencilAlpha {
-    uint32_t operator()(uint32_t layer, uint32_t target, uint32_t) const { return ScaleChannels(target, layer >> 24); }
+    Pixels operator()(Pixels layer, Pixels target, int) const { return Scaled(target, AlphaOf(layer)); }
 };
 struct MVBlendStencilLuma {
-    uint32_t operator()(uint32_t layer, uint32_t target, uint32_t) const { return ScaleChannels(target, Luma(layer)); }
+    Pixels operator()(Pixels layer, Pixels target, int) const { return Scaled(target, Luma(layer)); }
 };
 struct MVBlendSilhouetteAlpha {
-    uint32_t operator()(uint32_t layer, uint32_t target, uint32_t) const {
-        return ScaleChannels(target, 255 - (layer >> 24));
-    }
+    Pixels operator()(Pixels layer, Pixels target, int) const { return Scaled(target, 255 - AlphaOf(layer)); }
 };
 struct MVBlendSilhouetteLuma {
-    uint32_t operator()(uint32_t layer, uint32_t target, uint32_t) const {
-        return ScaleChannels(target, 255 - Luma(layer));
-    }
+    Pixels operator()(Pixels layer, Pixels target, int) const { return Scaled(target, 255 - Luma(layer)); }
 };
 
+// `place` numbers the pixels of the picture. Flattened, as functions for narrow registers can't be called from here.
 template <class Operator>
-L_VECTORIZED void BlendRow(Operator blend, const uint32_t* layer, uint32_t* target, uint32_t place, int count) {
-    for (int x = 0; x < count; ++x) target[x] = blend(layer[x], target[x], place + static_cast<uint32_t>(x));
+[[gnu::flatten]] L_VECTORIZED void BlendRow(Operator blend, const uint8_t* layer, uint8_t* target, int place,
+                                            int count) {
+    const auto blendPixels = [&](size_t bytes) {
+        Pixels s = {}, d = {};
+        std::memcpy(&s, layer, bytes);
+        std::memcpy(&d, target, bytes);
+        d = blend(s, d, place);
+        std::memcpy(target, &d, bytes);
+    };
+    constexpr int kStep = sizeof(Pixels) / 4;
+    for (; count >= kStep; count -= kStep, place += kStep, layer += sizeof(Pixels), target += sizeof(Pixels))
+        blendPixels(sizeof(Pixels));
+    blendPixels(static_cast<size_t>(count) * 4);
 }
 
 template <class Operator>
@@ -145,8 +165,7 @@ LResult BlendRows(Operator blend, LImageBuffer& target, const LImageBuffer& laye
     const LPlane to(target), from(layer);
     ParallelRows(to.height, [&](int first, int last) {
         for (int y = first; y < last; ++y) {
-            BlendRow(blend, reinterpret_cast<const uint32_t*>(from.Row(y)), reinterpret_cast<uint32_t*>(to.Row(y)),
-                     static_cast<uint32_t>(y * to.width), to.width);
+            BlendRow(blend, from.Row(y), to.Row(y), y * to.width, to.width);
         }
     });
     return LResult::Done;

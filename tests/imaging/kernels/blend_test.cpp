@@ -63,8 +63,8 @@ TEST(Blend, EveryModeAsInFloatingPoint) {
         for (int y = 0; y < count; ++y)
             for (int x = 0; x < count; ++x) {
                 const Pixel wanted = expected(Pixel(greys[x]), Pixel(greys[y])), found(target.Row<uint32_t>(y)[x]);
-                ASSERT_NEAR(found.alpha, wanted.alpha, 1.01 / 255) << static_cast<int>(mode);
-                ASSERT_NEAR(found.color, wanted.color, 4.01 / 255)
+                ASSERT_NEAR(found.alpha, wanted.alpha, 0.51 / 255) << static_cast<int>(mode);
+                ASSERT_NEAR(found.color, wanted.color, 1.5 / 255)
                     << static_cast<int>(mode) << std::hex << ": " << greys[x] << " on " << greys[y];
                 ASSERT_LE(found.color, found.alpha);
             }
@@ -112,14 +112,14 @@ TEST(Blend, Exactly) {
 }
 
 TEST(Blend, DissolveTakesWholePixelsByChance) {
-    const LImageBuffer layer = Picture(200, 200, 0x40200000);  // straight: 0x7F, a quarter of the pixels
+    const LImageBuffer layer = Picture(200, 200, 0x40100000);  // a quarter of the pixels, in 0x40
     const auto dissolved = [&](LBlendMode mode) {
         LImageBuffer target = Picture(200, 200, 0x22111111);
         EXPECT_EQ(BlendImages(mode, target, layer), LResult::Done);
         return std::vector<uint32_t>(target.Row<uint32_t>(0), target.Row<uint32_t>(200));
     };
     const std::vector<uint32_t> still = dissolved(LBlendMode::Dissolve);
-    const auto taken = std::ranges::count(still, 0xFF7F0000);
+    const auto taken = std::ranges::count(still, 0xFF400000);
     EXPECT_EQ(taken + std::ranges::count(still, 0x22111111u), 40000);
     EXPECT_NEAR(static_cast<double>(taken), 10000, 400);
     EXPECT_EQ(still, dissolved(LBlendMode::Dissolve));
