@@ -119,7 +119,7 @@ public:
 protected:
     ~Slider() override;
     virtual void changed() {}        // at every move
-    virtual void trackingEnded() {}  // once a press
+    virtual void trackingEnded() {}  // once a press, of the mouse or a key
 
     void draw(Painter& painter, Rect dirty) override;
     bool mouse(const MouseEvent& event) override;
@@ -158,6 +158,8 @@ public:
     double value() const;
     void setValue(double value);
 
+    Size naturalSize() const override;
+
 protected:
     ~Stepper() override;
     virtual void stepped() {}  // repeats while pressed
@@ -181,6 +183,7 @@ public:
 protected:
     ~ProgressBar() override;
     void draw(Painter& painter, Rect dirty) override;
+    void shownChanged(bool shown) override;
 
 private:
     struct State;
@@ -221,17 +224,21 @@ private:
     std::unique_ptr<State> state_;
 };
 
-class DateField : public Control {
+class DateField : public Control {  // day and minute, in local time
 public:
     explicit DateField(Rect frame = {});
 
-    int64_t value() const;
+    int64_t value() const;  // now, until it is set
     void setValue(int64_t unixSeconds);
+
+    void setFont(const Font& font) override;
+    void setEnabled(bool enabled) override;
+    Size naturalSize() const override;
 
 protected:
     ~DateField() override;
     virtual void changed() {}
-    void frameChanged() override;
+    bool acceptsFocus() const override;
 
 private:
     struct State;

@@ -14,7 +14,6 @@ namespace {
 constexpr double kBesideTitle = 6;   // from a mark or an image to the title
 constexpr double kPushPadding = 12;  // push buttons are wider than others
 constexpr double kHelpSize = 20;
-constexpr float kFaded = 0.4F;  // images of disabled buttons
 
 Insets insetsOf(Button::Shape shape) {
     switch (shape) {
@@ -89,7 +88,7 @@ void Button::State::drawContent(Painter& painter, Rect area, const Font& font, C
     } else {
         text.x = at.right() + kBesideTitle;
     }
-    painter.draw(image, at, {}, enabled ? 1 : kFaded);
+    painter.draw(image, at, {}, enabled ? 1 : look::kFaded);
     if (showsTitle()) look::drawText(painter, title, text, font, colour, place == Above ? TextBox::Centre : align);
 }
 

@@ -164,7 +164,8 @@ void press(Window& window, const MouseEvent& event, Native& native) {
     if (!hit) return;
     Weak<View>& pressed = state.pressed[event.button];
     pressed = hit;
-    if (event.button != 2 && hit->enabled() && hit->impl().acceptsFocus()) window.setFocus(hit);
+    if (event.button != 2 && hit->enabled() && hit->impl().acceptsFocus() && window.setFocus(hit))
+        window.impl().focusClicked = true;
     // The end of an edit runs commands: they may have taken the view away, or a dialog may have seen the release.
     if (pressed.get() != hit || !buttonHeld(event.button)) {
         pressed = {};

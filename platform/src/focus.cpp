@@ -43,7 +43,7 @@ bool Window::setFocus(View* view) {
     if (view && view->window() != this) return false;
 
     impl_->focus = view;
-    impl_->focusClicked = currentMouse() && currentMouse()->kind == MouseEvent::Down;
+    impl_->focusClicked = false;
     QWidget* const native = view ? view->impl().native : nullptr;
     (native ? native : impl_->widget)->setFocus();
     if (view) {

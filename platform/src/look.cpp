@@ -1,6 +1,7 @@
 #include "platform/src/look.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace platform::look {
 
@@ -112,6 +113,15 @@ void drawCheckBox(Painter& painter, Point centre, Mark mark, const State& state)
 void drawRadio(Painter& painter, Point centre, bool on, const State& state) {
     const Colour sign = drawMarkPlate(painter, centre, on, state, kMarkSize / 2);
     if (on) painter.fill(rounded({centre.x - 3, centre.y - 3, 6, 6}, 3), true, solid(sign));
+}
+
+void drawScroller(Painter& painter, Rect knob, bool upright, const State& state) {
+    const double side = std::min(4.0, std::floor((upright ? knob.w : knob.h) / 4));
+    constexpr double end = 2;
+    const Rect shown = upright ? Rect{knob.x + side, knob.y + end, knob.w - 2 * side, knob.h - 2 * end}
+                               : Rect{knob.x + end, knob.y + side, knob.w - 2 * end, knob.h - 2 * side};
+    const Colour colour = !state.enabled ? kLine : state.pressed ? kGlyph : state.hovered ? kOutlineHover : kPrompt;
+    painter.fill(rounded(shown, 4), true, solid(colour));
 }
 
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour, int align) {

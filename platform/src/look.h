@@ -41,6 +41,7 @@ inline constexpr double kMargin = 5 * kGrid;   // around a dialog's contents
 inline constexpr double kRadius = 5;           // of corners
 inline constexpr double kHeight = 6 * kGrid;   // of controls with a text, unless their frame says more
 inline constexpr double kPadding = 2 * kGrid;  // between the ends of a control and its text
+inline constexpr double kFaded = 0.4;          // images of disabled controls
 inline constexpr double kMarkSize = 16;        // of check boxes and radio buttons
 
 struct State {
@@ -70,6 +71,9 @@ void drawCheckMark(Painter& painter, Point centre, Colour colour);
 enum class Mark { Off, On, Mixed };
 void drawCheckBox(Painter& painter, Point centre, Mark mark, const State& state);
 void drawRadio(Painter& painter, Point centre, bool on, const State& state);
+
+// The knob, in an area as long as itself and as thick as the bar.
+void drawScroller(Painter& painter, Rect knob, bool upright, const State& state);
 
 // One line, in the middle of the area's height; what doesn't fit ends in dots.
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour,

@@ -85,14 +85,12 @@ void drawScrollBar(const QStyle& style, const QStyleOptionSlider* bar, QPainter*
     OurPainter painter(native);
     painter.fill(fromQt(QRectF(bar->rect)), Brush::solid(fromQt(bar->palette.color(QPalette::Window))));
     if (bar->maximum <= bar->minimum) return;
-    Rect knob = fromQt(QRectF(style.subControlRect(QStyle::CC_ScrollBar, bar, QStyle::SC_ScrollBarSlider, widget)));
-    const bool upright = bar->orientation == Qt::Vertical;
-    knob = upright ? Rect{knob.x + 4, knob.y + 2, knob.w - 8, knob.h - 4}
-                   : Rect{knob.x + 2, knob.y + 4, knob.w - 4, knob.h - 8};
-    const bool held = bar->state & QStyle::State_Sunken && bar->activeSubControls & QStyle::SC_ScrollBarSlider;
-    const bool over = bar->state & QStyle::State_MouseOver && bar->activeSubControls & QStyle::SC_ScrollBarSlider;
-    const Colour colour = held ? look::kGlyph : over ? look::kOutlineHover : look::kPrompt;
-    painter.fill(look::rounded(knob, 4), true, Brush::solid(colour));
+    const QRect knob = style.subControlRect(QStyle::CC_ScrollBar, bar, QStyle::SC_ScrollBarSlider, widget);
+    const bool here = bar->activeSubControls & QStyle::SC_ScrollBarSlider;
+    look::State state = stateOf(bar);
+    state.hovered &= here;
+    state.pressed &= here;
+    look::drawScroller(painter, fromQt(QRectF(knob)), bar->orientation == Qt::Vertical, state);
 }
 
 void drawComboBox(const QStyleOptionComboBox* box, QPainter* native) {
@@ -222,7 +220,10 @@ QRect LookStyle::subControlRect(ComplexControl control, const QStyleOptionComple
             }
         }
     }
-    if (control == CC_ComboBox && part == SC_ComboBoxEditField) return option->rect.adjusted(8, 1, -kArrowZone - 4, -1);
+    if (control == CC_ComboBox && part == SC_ComboBoxEditField) {
+        const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
+        return option->rect.adjusted(box && box->editable ? 6 : 7, 1, -kArrowZone - 4, -1);  // texts start at 8
+    }
     if (control == CC_ComboBox && part == SC_ComboBoxArrow)
         return {option->rect.right() - kArrowZone, option->rect.top(), kArrowZone, option->rect.height()};
     return QProxyStyle::subControlRect(control, option, part, widget);

@@ -79,6 +79,11 @@ public:
         });
     }
 
+    void startAtMark() {
+        const QList<QAction*> all = actions();
+        const auto marked = std::find_if(all.begin(), all.end(), [](const QAction* a) { return a->isChecked(); });
+        if (marked != all.end()) setActiveAction(*marked);
+    }
     QRect owner;  // on the screen: a press there only closes the menu
 
 protected:
@@ -131,15 +136,15 @@ void Actions::removeLast() {
     rows_.pop_back();
 }
 
-// Opens it and waits until it is gone.
-Ref<MenuItem> choose(Menu& menu, View& forView, const std::function<QPoint(NativeMenu&)>& place) {
+// `open` shows it.
+Ref<MenuItem> choose(Menu& menu, View& forView, const std::function<void(NativeMenu&)>& open) {
     const Ref<View> heldView(&forView);
     const Ref<Window> window(forView.window());
     Ref<MenuItem> chosen;
-    // Its parent's child, or a modal window would block it; deleted with it, too.
+    // Its window's child, or a modal window would block it; deleted with it, too.
     const QPointer<NativeMenu> native = new NativeMenu(
         &menu, [&chosen](const Ref<MenuItem>& item) { chosen = item; }, window ? window->impl().widget : nullptr);
-    native->popup(place(*native));
+    open(*native);
     while (native && native->isVisible() && !loop::quitting()) loop::turn(true);
     if (native) bury(native);
     return chosen;
@@ -185,7 +190,7 @@ void callAction(const Ref<MenuItem>& item) {
 }
 
 Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView) {
-    return choose(menu, forView, [=](NativeMenu&) { return toQtScreen(topLeftOnScreen).toPoint(); });
+    return choose(menu, forView, [=](NativeMenu& native) { native.popup(toQtScreen(topLeftOnScreen).toPoint()); });
 }
 
 Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
@@ -197,7 +202,8 @@ Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
         const int below = native.owner.bottom() + 1, height = native.sizeHint().height();
         const QRect room = screen ? screen->availableGeometry() : QRect();
         const bool fits = below + height <= room.bottom() || topLeft.y() - height < room.top();
-        return QPoint(topLeft.x(), fits ? below : topLeft.y() - height);
+        native.popup({topLeft.x(), fits ? below : topLeft.y() - height});
+        native.startAtMark();
     });
 }
 

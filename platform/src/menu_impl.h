@@ -8,8 +8,8 @@ namespace platform {
 // What was chosen, once the menu is gone; its action hasn't run. null: nothing.
 Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView);
 
-// The same below a part of the view, or above it where there is no room, and at least as wide. A press on that part
-// closes the menu and does no more.
+// The same below a part of the view, or above it where there is no room, and at least as wide. The keys start at the
+// first item that is on. A press on that part closes the menu and does no more.
 Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view);
 
 void callAction(const Ref<MenuItem>& item);

@@ -18,7 +18,7 @@ namespace platform {
 
 namespace {
 
-constexpr int kMargin = 5;  // beside the text; Qt adds 2
+constexpr int kMargin = 6;  // beside the text; Qt adds 2
 constexpr double kHeight = 24, kAroundText = 8;
 constexpr size_t kMostSteps = 200;
 constexpr uint8_t kTabKey = 48;

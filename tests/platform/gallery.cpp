@@ -10,6 +10,7 @@
 #include "corelib/files/file.h"
 #include "platform/controls.h"
 #include "platform/paint.h"
+#include "platform/textcontrols.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
@@ -64,6 +65,56 @@ std::vector<Sample> buttons() {
             sample("Disclosure, on", Button::Disclosure, "Подробнее", true)};
 }
 
+Ref<MenuItem> item(const std::string& title, const std::string& keys = {}) {
+    const auto made = makeRef<MenuItem>();
+    made->title = title;
+    made->keyText = keys;
+    return made;
+}
+
+template <class Made>
+Sample sampleOf(std::string name, Size size, std::function<void(Made&, bool isLong)> fill = {}) {
+    return {std::move(name), size, [fill](bool isLong) {
+                const auto made = makeRef<Made>();
+                if (fill) fill(*made, isLong);
+                return made;
+            }};
+}
+
+std::vector<Sample> values() {
+    const auto list = [](PullDown& list, bool isLong) {
+        list.menu = makeRef<Menu>();
+        list.menu->items = {item(isLong ? kLong : "По центру"), item("Слева")};
+        list.choose(list.menu->items[0].get());
+    };
+    const auto half = [](Slider& slider, bool) { slider.setValue(0.4); };
+    const auto tabs = [](TabView& tabs, bool isLong) {
+        for (const char* label : {"Видео", "Звук"}) tabs.insert(9, isLong ? kLong : label, makeRef<View>());
+    };
+    return {sampleOf<PullDown>("PullDown", {130, 24}, list),
+            sampleOf<PullDown>("PullDown, flat", {130, 24},
+                               [=](PullDown& made, bool isLong) {
+                                   list(made, isLong);
+                                   made.setBordered(false);
+                               }),
+            sampleOf<Slider>("Slider", {130, 17}, half),
+            sampleOf<Slider>("Slider, upright", {17, 32}, half),
+            sampleOf<ScrollBar>("ScrollBar", {130, 15}, [](ScrollBar& bar, bool) { bar.set(0.3, 0.4); }),
+            sampleOf<Stepper>("Stepper", {16, 22}, [](Stepper& stepper, bool) { stepper.setValue(5); }),
+            sampleOf<ProgressBar>("ProgressBar", {130, 17}, [](ProgressBar& bar, bool) { bar.setValue(60); }),
+            sampleOf<ProgressBar>("ProgressBar, busy", {130, 17}, [](ProgressBar& bar, bool) { bar.setBusy(true); }),
+            sampleOf<TextField>("TextField", {130, 24},
+                                [](TextField& field, bool isLong) { field.setText(isLong ? kLong : "Без имени"); }),
+            sampleOf<ComboBox>("ComboBox", {130, 24},
+                               [](ComboBox& box, bool isLong) { box.setText(isLong ? kLong : "Без имени"); }),
+            sampleOf<DateField>("DateField", {150, 24}, [](DateField& date, bool) { date.setValue(1700000000); }),
+            {"TabView", {150, 32}, [=](bool isLong) {
+                 const auto made = makeRef<TabView>(TabView::Tabs);
+                 tabs(*made, isLong);
+                 return made;
+             }}};
+}
+
 // The controls of a row stand side by side, each state in a cell of its own.
 class Sheet {
 public:
@@ -92,7 +143,9 @@ Sheet::Sheet(const std::vector<Sample>& samples)
         content.insert(makeRef<Label>(Rect{placeOf(0, column).x, kMargin, kColumn, 20}, kStateNames[column]));
     for (size_t row = 0; row < rows_; ++row) {
         const Sample& sample = samples[row];
-        content.insert(makeRef<Label>(Rect{kMargin, placeOf(row, 0).y + 4, kColumn, 20}, sample.name));
+        const auto name = makeRef<Label>(Rect{kMargin, placeOf(row, 0).y + 4, kColumn, sample.size.h}, sample.name);
+        name->box.valign = TextBox::Middle;
+        content.insert(name);
         for (int column = 0; column < kStates; ++column) {
             const Point at = placeOf(row, column);
             const auto cell = makeRef<View>(Rect{at.x, at.y, kColumn, kRow});
@@ -136,10 +189,12 @@ void Sheet::paint(Driver& user, const std::string& path) {
             enter(user, {.tag = tagOf(row, state)}, state);
             ASSERT_TRUE(user.grab({.tag = -tagOf(row, state)}, part));
             user.releaseButton();
+            if (state == Pressed) user.key("Escape");  // a menu
             const Point at = placeOf(row, state);
             painter.draw(Image::load(part), {at.x, at.y, kColumn, kRow});
         }
     }
+    user.onMain([&] { window_->close(); });
     std::string png;
     ASSERT_TRUE(encodeImage(sheet, FileKind::Png, -1, 0, png));
     ASSERT_TRUE(WriteWholeFile(path, png));
@@ -149,13 +204,6 @@ void paintSheet(const std::string& name, const std::vector<Sample>& samples) {
     const App app("gallery");
     Sheet sheet(samples);
     ASSERT_EQ(runDriven([&](Driver& user) { sheet.paint(user, folder() + "/" + name + ".png"); }), 0);
-}
-
-Ref<MenuItem> item(const std::string& title, const std::string& keys = {}) {
-    const auto made = makeRef<MenuItem>();
-    made->title = title;
-    made->keyText = keys;
-    return made;
 }
 
 Ref<Menu> sampleMenu() {
@@ -183,6 +231,24 @@ void grabPopUp(Driver& user, const std::string& path) {
 }  // namespace
 
 TEST(Gallery, Buttons) { paintSheet("buttons", buttons()); }
+
+TEST(Gallery, Values) { paintSheet("values", values()); }
+
+TEST(Gallery, Calendar) {
+    App app("gallery");
+    const auto window = makeRef<TestWindow>();
+    const auto date = makeRef<DateField>(Rect{10, 10, 150, 24});
+    date->tag = 1;
+    date->setValue(1700000000);
+    window->content()->insert(date);
+    window->show();
+    EXPECT_EQ(runDriven([](Driver& user) {
+                  user.click({.tag = 1, .at = Point{142, 12}});
+                  grabPopUp(user, folder() + "/calendar.png");
+                  user.key("Escape");
+              }),
+              0);
+}
 
 TEST(Gallery, Menus) {
     App app("gallery");

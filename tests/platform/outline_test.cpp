@@ -303,7 +303,7 @@ TEST_F(Cells, TakeTheMouse) {
                     user.key("Down");
                     user.key("Return");
                 }),
-                ElementsAre("check а", "uncheck а", "push б 2", "menu б 3", "picked б 3 Нет"));
+                ElementsAre("check а", "uncheck а", "push б 2", "menu б 3", "picked б 3 Дорожка 1"));
 }
 
 TEST_F(Cells, APushThatMeantTheRowSelectsIt) {
@@ -322,7 +322,7 @@ TEST_F(Cells, TakeTheKeyboard) {
                     for (const char* key : {"Right", "Right", "Space", "Right", "Space", "Down", "Return"})
                         user.key(key);
                 }),
-                ElementsAre("selected 0", "check а", "push а 2", "menu а 3", "picked а 3 Нет"));
+                ElementsAre("selected 0", "check а", "push а 2", "menu а 3", "picked а 3 Дорожка 2"));
 }
 
 // Editing
