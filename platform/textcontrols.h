@@ -130,7 +130,7 @@ public:
     explicit TextView(Rect frame = {});
 
     std::string text() const;
-    void setText(std::string text);  // forgets the undo list
+    void setText(std::string text);  // in the style of the first letter; forgets the undo list
     int length() const;
     void replace(Range range, std::string text);
 

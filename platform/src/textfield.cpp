@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QKeyEvent>
@@ -51,6 +52,11 @@ protected:
         editing::openMenu(
             field_->owner, [this](editing::Command command) { return field_->can(command); },
             [field = &field_->owner](editing::Command command) { editing::run(*field, command); });
+    }
+
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        if (event->button() != Qt::MiddleButton) return QLineEdit::mouseReleaseEvent(event);
+        if (field_ && hasFocus()) field_->paste(fromQt(QGuiApplication::clipboard()->text(QClipboard::Selection)));
     }
 
 private:
@@ -203,6 +209,13 @@ void TextField::State::insert(const std::string& text) {
     change(now, withInserted(now, toQt(text)), FieldHistory::Other);
 }
 
+void TextField::State::paste(const std::string& text) {
+    const Ref<TextField> held(&owner);
+    if (!editable || !owner.enabled() || !owner.mayPaste()) return;
+    const std::string line = oneLine(text);
+    if (!line.empty()) insert(line);
+}
+
 void TextField::State::tellChanged() {
     const Ref<TextField> held(&owner);
     refused = false;
@@ -324,12 +337,7 @@ void TextField::cut() {
     state_->insert({});
 }
 
-void TextField::paste() {
-    const Ref<TextField> held(this);
-    if (!state_->can(editing::Command::Paste) || !mayPaste()) return;
-    const std::string text = oneLine(clipboardText().value_or(""));
-    if (!text.empty()) state_->insert(text);
-}
+void TextField::paste() { state_->paste(clipboardText().value_or("")); }
 
 // Focus
 

@@ -45,6 +45,7 @@ struct TextField::State {
     // What the user does. `before` is still the text when it is refused.
     void change(const FieldContent& before, FieldContent after, FieldHistory::Kind kind);
     void insert(const std::string& text);
+    void paste(const std::string& text);
     bool can(editing::Command command) const;
     void tellChanged();
     void end(EditEnd how);

@@ -294,6 +294,7 @@ bool TextView::State::changedBy(const QKeyEvent& event) {
     switch (event.key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter:
+            if (shortcut) return false;
             if (!owner.command(NewLine)) insertLikeUser(selection(), "\n");
             return true;
         case Qt::Key_Tab:

@@ -57,6 +57,15 @@ TEST_F(ComboBoxes, TheArrowOpensTheListAndARowIsPicked) {
     EXPECT_EQ(combo->text(), "");
 }
 
+TEST_F(ComboBoxes, OnePressMayGoFromTheArrowToARow) {
+    drive([](Driver& user) {
+        user.press(kArrow);
+        user.moveTo({.tag = 1, .at = Point{50, 65}});
+        user.releaseButton();
+    });
+    EXPECT_THAT(log, ElementsAre("opens", "closes", "picked Arial Black 1"));
+}
+
 TEST_F(ComboBoxes, KeysWalkThroughTheListPastItsLines) {
     combo->setRow(1);
     drive([&](Driver& user) {

@@ -1,3 +1,6 @@
+#include <QClipboard>
+#include <QGuiApplication>
+
 #include <gmock/gmock.h>
 
 #include "corelib/text/format.h"
@@ -191,6 +194,25 @@ TEST_F(TextFields, PasteIsOneLineOfAnyLength) {
         field->pastes = false;
         user.key("Ctrl+V");
         user.key("Shift+Insert");
+        EXPECT_EQ(field->text(), "");
+    });
+}
+
+// What is selected elsewhere on an X desktop; other desktops have nothing there.
+TEST_F(TextFields, TheMiddleButtonPastesLikeTheMenu) {
+    QClipboard& clipboard = *QGuiApplication::clipboard();
+    const bool known = clipboard.supportsSelection();
+    const auto secret = add(2, {10, 50, 200, 24}, true);
+    secret->setText("тайна");
+    drive([&](Driver& user) {
+        user.onMain([&] {
+            if (known) clipboard.setText("раз\nдва", QClipboard::Selection);
+        });
+        user.click({.tag = 2}, 0, 0, 2);
+        user.click({.tag = 1});
+        user.click({.tag = 1}, 2);
+        EXPECT_EQ(field->text(), known ? "раз два" : "") << "and no password has come between";
+        user.key("Ctrl+Z");
         EXPECT_EQ(field->text(), "");
     });
 }
