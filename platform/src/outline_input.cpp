@@ -380,6 +380,7 @@ bool OutlineView::State::typed(const std::string& text) {
 }
 
 std::string OutlineView::State::nameOf(int index) const {
+    if (!rows.has(index)) return {};
     for (const OutlineColumns::Place& place : columns.places()) {
         if (std::string text = source.cell(rows[index].row, place.column).text; !text.empty()) return text;
     }

@@ -18,23 +18,25 @@ struct List : OutlineView {
     List(Log& log, NodeSource& source, Rect frame) : OutlineView(source, frame), log(log), source(source) { tag = 1; }
 
     std::string name(Row row) { return source.at(row).texts[0]; }
+    void note(const std::string& what) {
+        log.push_back(what);
+        if (told) told();
+    }
 
     void selectionChanged() override {
         std::string rows;
         for (const int row : selection()) rows += " " + std::to_string(row);
-        log.push_back("selected" + rows);
+        note("selected" + rows);
     }
     void sortChanged(int column, bool ascending) override {
-        log.push_back(FormatString("sort %d %s", column, ascending ? "up" : "down"));
+        note(FormatString("sort %d %s", column, ascending ? "up" : "down"));
     }
-    void expandedChanged(Row row, bool expanded) override {
-        log.push_back((expanded ? "open " : "close ") + name(row));
-    }
+    void expandedChanged(Row row, bool expanded) override { note((expanded ? "open " : "close ") + name(row)); }
     void checked(Row row, int, bool on) override {
         source.at(row).checked = on;
-        log.push_back((on ? "check " : "uncheck ") + name(row));
+        note((on ? "check " : "uncheck ") + name(row));
     }
-    void pushed(Row row, int column) override { log.push_back(FormatString("push %s %d", name(row), column)); }
+    void pushed(Row row, int column) override { note(FormatString("push %s %d", name(row), column)); }
     void fillMenu(Row row, int column, Menu& menu) override {
         log.push_back(FormatString("menu %s %d", name(row), column));
         for (const char* title : {"Нет", "Дорожка 1", "Дорожка 2"}) {
@@ -43,13 +45,12 @@ struct List : OutlineView {
         }
     }
     void menuPicked(Row row, int column, MenuItem& item) override {
-        log.push_back(FormatString("picked %s %d %s", name(row), column, item.title));
+        note(FormatString("picked %s %d %s", name(row), column, item.title));
     }
     void editBegan(Row row, int column) override { log.push_back(FormatString("edit %s %d", name(row), column)); }
     void editEnded(Row row, int column, const std::string& text) override {
         source.at(row).texts[static_cast<size_t>(column)] = text;
-        log.push_back("text " + text);
-        if (edited) edited();
+        note("text " + text);
     }
     bool dragRows(const std::vector<Row>& rows, std::vector<DragItem>& out) override {
         if (!drags) return false;
@@ -58,11 +59,11 @@ struct List : OutlineView {
         out.push_back({{{"test/rows", names}}});
         return true;
     }
-    void dragRowsEnded(Point, int operation) override { log.push_back(FormatString("dragged %d", operation)); }
+    void dragRowsEnded(Point, int operation) override { note(FormatString("dragged %d", operation)); }
 
     Log& log;
     NodeSource& source;
-    std::function<void()> edited;
+    std::function<void()> told;  // after every line of the log that a command may follow
     bool drags = false;
 };
 
@@ -281,7 +282,7 @@ class Cells : public Lists {
 protected:
     void SetUp() override {
         Lists::SetUp();
-        list->setColumns({{.title = "Имя", .width = 60},
+        list->setColumns({{.title = "Имя", .width = 60, .editable = true},
                           {.cell = Column::Check, .width = 20},
                           {.cell = Column::Push, .width = 60},
                           {.cell = Column::PullDown, .width = 80}});
@@ -323,6 +324,44 @@ TEST_F(Cells, TakeTheKeyboard) {
                         user.key(key);
                 }),
                 ElementsAre("selected 0", "check а", "push а 2", "menu а 3", "picked а 3 Дорожка 2"));
+}
+
+TEST_F(Cells, AnyCommandMayCloseTheWindow) {
+    const std::function<void(Driver&)> commands[] = {
+        [&](Driver& user) { user.click(row(1)); },
+        [&](Driver& user) { user.click(header(30)); },
+        [&](Driver& user) { user.click(row(0, kCheck)); },
+        [&](Driver& user) { user.click(row(0, kPush)); },
+        [&](Driver& user) {
+            user.click(row(0, kMenu));
+            user.key("Down");
+            user.key("Return");
+        },
+        [&](Driver& user) { user.key("Down"); },
+        [&](Driver& user) { user.drag(row(0), row(1)); },
+        [&](Driver& user) {
+            user.key("F2");
+            user.type("x\n");
+        },
+    };
+    window->close();
+    for (const auto& command : commands) {
+        const auto closing = makeRef<TestWindow>();
+        auto closed = makeRef<List>(log, source, Rect{10, 10, 280, 180});
+        closed->setColumns({list->column(0), list->column(1), list->column(2), list->column(3)});
+        closed->setSortable(true);
+        closed->drags = true;
+        closed->reload();
+        closed->select({0}, false);
+        closing->content()->insert(closed);
+        closing->show();
+        closing->setFocus(closed.get());
+        closed->told = [&] { closing->close(); };
+        const Weak<List> link(closed);
+        closed = {};
+        drive(command);
+        EXPECT_FALSE(link) << "held after command " << &command - commands;
+    }
 }
 
 // Editing
@@ -380,13 +419,6 @@ TEST_F(Lists, AnEditEndsWithItsRow) {
     EXPECT_FALSE(list->editing());
     EXPECT_EQ(window->focus(), list.get());
     EXPECT_THAT(log, ElementsAre("selected"));
-
-    list->edited = [&] { window->close(); };
-    drive([&](Driver& user) {
-        user.onMain([&] { list->edit(0, 0); });
-        user.type("x\n");
-    });
-    EXPECT_EQ(log.back(), "text x");
 }
 
 // Drags
