@@ -1,14 +1,16 @@
 #include "platform/src/file_list.h"
 
 #include <QDateTime>
+#include <QIcon>
 #include <QLocale>
-#include <QPainter>
 #include <QStandardPaths>
 #include <QStorageInfo>
-#include <functional>
+#include <algorithm>
+#include <map>
 
+#include "platform/src/image_impl.h"
 #include "platform/src/look.h"
-#include "platform/src/painter_impl.h"
+#include "platform/src/qt_types.h"
 
 namespace platform {
 
@@ -16,16 +18,21 @@ namespace {
 
 constexpr int kIconSize = 16;
 
-QIcon drawIcon(const std::function<void(Painter&)>& draw) {
-    QIcon icon;
+Image drawIcon(const std::function<void(Painter&)>& draw) {
+    Image icon;
     for (const int scale : {1, 2}) {
-        QPixmap pixels(kIconSize * scale, kIconSize * scale);
-        pixels.fill(Qt::transparent);
-        pixels.setDevicePixelRatio(scale);
-        QPainter native(&pixels);
-        Painter painter(std::make_unique<Painter::Impl>(native));
+        const int side = kIconSize * scale;
+        std::vector<uint8_t> memory(static_cast<size_t>(side) * side * 4);
+        const PixelView pixels{memory.data(), side, side, ptrdiff_t{4} * side};
+        Painter painter(pixels);
+        painter.concat({.a = 1.0 * scale, .d = 1.0 * scale});
         draw(painter);
-        for (const QIcon::Mode mode : {QIcon::Normal, QIcon::Selected}) icon.addPixmap(pixels, mode);
+        const Image size(pixels, scale);
+        if (icon) {
+            icon.addSize(size);
+        } else {
+            icon = size;
+        }
     }
     return icon;
 }
@@ -50,36 +57,85 @@ void drawFile(Painter& painter) {
 
 }  // namespace
 
-FileIcons::FileIcons() : folder_(drawIcon(drawFolder)), file_(drawIcon(drawFile)) {}
-
-FileModel::FileModel(FileIcons& icons) {
-    setIconProvider(&icons);
-    setNameFilterDisables(false);
-    setOption(DontUseCustomDirectoryIcons);
+FileRows::FileRows(std::function<void()> changed)
+    : changed_(std::move(changed)), folder_(drawIcon(drawFolder)), file_(drawIcon(drawFile)), refreshSoon_([this] {
+          refresh();
+          changed_();
+      }) {
+    model_.setIconProvider(&icons_);
+    model_.setNameFilterDisables(false);
+    model_.setOption(QFileSystemModel::DontUseCustomDirectoryIcons);
+    model_.setReadOnly(false);
+    showFilesToo(true);
+    const auto soon = [this] { refreshSoon_.start(0); };
+    QObject::connect(&model_, &QAbstractItemModel::rowsInserted, &model_, soon);
+    QObject::connect(&model_, &QAbstractItemModel::rowsRemoved, &model_, soon);
+    QObject::connect(&model_, &QAbstractItemModel::dataChanged, &model_, soon);
+    QObject::connect(&model_, &QAbstractItemModel::layoutChanged, &model_, soon);
 }
 
-QVariant FileModel::headerData(int section, Qt::Orientation orientation, int role) const {
-    if (role == Qt::DisplayRole && orientation == Qt::Horizontal) {
-        if (section == Name) return QStringLiteral("Имя");
-        if (section == Size) return QStringLiteral("Размер");
-        if (section == Changed) return QStringLiteral("Изменён");
+void FileRows::refresh() {
+    std::map<QString, std::unique_ptr<File>> known;
+    for (std::unique_ptr<File>& file : files_) known[file->info.filePath()] = std::move(file);
+    files_.clear();
+    const QModelIndex root = model_.index(folder());
+    for (int i = 0; i < model_.rowCount(root); ++i) {
+        const QFileInfo info = model_.fileInfo(model_.index(i, 0, root));
+        std::unique_ptr<File> file = std::move(known[info.filePath()]);
+        if (!file) file = std::make_unique<File>();
+        file->info = info;
+        files_.push_back(std::move(file));
     }
-    if (role == Qt::DecorationRole) return {};
-    if (role == Qt::TextAlignmentRole && section == Size) return int{Qt::AlignRight | Qt::AlignVCenter};
-    return QFileSystemModel::headerData(section, orientation, role);
 }
 
-QVariant FileModel::data(const QModelIndex& index, int role) const {
-    if (role == Qt::DisplayRole && index.column() == Size) {
-        return isDir(index) ? QString()
-                            : QLocale().formattedDataSize(size(index), 1, QLocale::DataSizeTraditionalFormat);
+void FileRows::enter(const QString& folder) {
+    const QModelIndex root = model_.setRootPath(folder);
+    if (model_.canFetchMore(root)) model_.fetchMore(root);
+    refresh();
+}
+
+void FileRows::showFilesToo(bool shown) {
+    model_.setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | (shown ? QDir::Files : QDir::Filters()));
+}
+
+void FileRows::setFilter(const QStringList& patterns) { model_.setNameFilters(patterns); }
+
+void FileRows::sort(int column, bool ascending) {
+    constexpr int kColumns[] = {0, 1, 3};  // of the model
+    model_.sort(kColumns[column], ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+QString FileRows::makeFolder(const QString& name) {
+    const QModelIndex made = model_.mkdir(model_.index(folder()), name);
+    refresh();
+    return made.isValid() ? model_.filePath(made) : QString();
+}
+
+bool FileRows::rename(Row row, const QString& name) {
+    const bool done = model_.setData(model_.index(pathOf(row)), name);
+    refresh();
+    return done;
+}
+
+Row FileRows::find(const QString& path) const {
+    const auto found = std::find_if(files_.begin(), files_.end(),
+                                    [&](const std::unique_ptr<File>& file) { return file->info.filePath() == path; });
+    return found == files_.end() ? nullptr : found->get();
+}
+
+Cell FileRows::cell(Row row, int column) {
+    const QFileInfo& info = static_cast<File*>(row)->info;
+    const QLocale locale;
+    switch (column) {
+        case Name: return {.text = fromQt(info.fileName()), .image = info.isDir() ? folder_ : file_};
+        case Size:
+            if (info.isDir()) return {};
+            return {.text = fromQt(locale.formattedDataSize(info.size(), 1, QLocale::DataSizeTraditionalFormat))};
+        default: return {.text = fromQt(locale.toString(info.lastModified(), QStringLiteral("d MMM yyyy, HH:mm")))};
     }
-    if (role == Qt::DisplayRole && index.column() == Changed)
-        return QLocale().toString(lastModified(index), QStringLiteral("d MMM yyyy, HH:mm"));
-    return QFileSystemModel::data(index, role);
 }
 
-QIcon placeIcon(PlaceKind kind) { return drawIcon(kind == PlaceKind::Folder ? drawFolder : drawDisk); }
+QIcon placeIcon(PlaceKind kind) { return iconOf(drawIcon(kind == PlaceKind::Folder ? drawFolder : drawDisk)); }
 
 QList<Place> places() {
     const struct {

@@ -3,29 +3,53 @@
 
 #include <QAbstractFileIconProvider>
 #include <QFileSystemModel>
-#include <QIcon>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "platform/loop.h"
+#include "platform/outline.h"
 
 namespace platform {
 
-// Asked from the model's own thread: the pictures are ready before it starts.
-class FileIcons : public QAbstractFileIconProvider {
+// What is in one folder. A thread of Qt's reads it and watches it.
+class FileRows : public RowSource {
 public:
-    FileIcons();
-    QIcon icon(const QFileInfo& file) const override { return file.isDir() ? folder_ : file_; }
-    QIcon icon(IconType type) const override { return type == File ? file_ : folder_; }
+    enum Column { Name, Size, Changed };
+
+    explicit FileRows(std::function<void()> changed);  // the list is to be loaded again
+
+    void enter(const QString& folder);
+    QString folder() const { return model_.rootPath(); }
+    void showFilesToo(bool shown);
+    void setFilter(const QStringList& patterns);
+    void sort(int column, bool ascending);
+
+    QString makeFolder(const QString& name);  // its path; empty: it couldn't
+    bool rename(Row row, const QString& name);
+    QString pathOf(Row row) const { return static_cast<File*>(row)->info.filePath(); }
+    Row find(const QString& path) const;  // null: not here
+
+    int count(Row parent) override { return parent ? 0 : static_cast<int>(files_.size()); }
+    Row child(Row, int index) override { return files_[static_cast<size_t>(index)].get(); }
+    Cell cell(Row row, int column) override;
 
 private:
-    const QIcon folder_, file_;
-};
+    struct File {
+        QFileInfo info;
+    };
+    class NoIcons : public QAbstractFileIconProvider {  // they take long, and look like another program's
+        QIcon icon(const QFileInfo&) const override { return {}; }
+        QIcon icon(IconType) const override { return {}; }
+    };
+    void refresh();
 
-class FileModel : public QFileSystemModel {
-public:
-    enum Column { Name, Size, Type, Changed };
-
-    explicit FileModel(FileIcons& icons);  // which outlive it
-
-    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
-    QVariant data(const QModelIndex& index, int role) const override;
+    const std::function<void()> changed_;
+    const Image folder_, file_;
+    NoIcons icons_;
+    QFileSystemModel model_;
+    std::vector<std::unique_ptr<File>> files_;  // as long as a file is there, so is its row
+    Timer refreshSoon_;
 };
 
 enum class PlaceKind { Folder, Disk };

@@ -1,9 +1,7 @@
 #include <QComboBox>
-#include <QHeaderView>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
-#include <QTreeView>
 #include <algorithm>
 
 #include "corelib/files/path.h"
@@ -11,6 +9,7 @@
 #include "corelib/text/strings.h"
 #include "platform/panels.h"
 #include "platform/src/file_list.h"
+#include "platform/src/input.h"
 #include "platform/src/look.h"
 #include "platform/src/panel_parts.h"
 #include "platform/src/qt_types.h"
@@ -26,8 +25,7 @@ using panel::Native;
 
 constexpr Size kSize{760, 480}, kSmallest{560, 320};
 constexpr double kPlacesWidth = 184, kFieldHeight = 24, kLabelWidth = 72;
-constexpr double kSizeColumn = 88, kChangedColumn = 152;
-constexpr uint8_t kReturnKey = 36, kEnterKey = 76, kBackspaceKey = 51;
+constexpr double kSizeColumn = 70, kChangedColumn = 140;
 
 enum Tag { Accept = 1, Cancel, List, FileName, Filter, Location, NewFolder, Places };
 
@@ -60,6 +58,41 @@ int filterOf(const std::vector<FileFilter>& filters, int chosen, const std::stri
 
 class FileWindow;
 
+class FileList : public OutlineView {
+public:
+    FileList(FileRows& rows, bool many) : OutlineView(rows), rows_(rows) {
+        setColumns({{.title = "Имя", .stretches = true},
+                    {.title = "Размер", .align = TextBox::Right, .width = kSizeColumn},
+                    {.title = "Изменён", .width = kChangedColumn}});
+        setRules(many, true);
+        setSortable(true);
+        setSort(FileRows::Name, true);
+        rows.sort(FileRows::Name, true);
+        impl().text = [this] {
+            std::string names;
+            for (int i = 0; i < rowCount(); ++i) names += (i ? ", " : "") + rows_.cell(rowAt(i), FileRows::Name).text;
+            return names;
+        };
+    }
+
+    std::function<void()> selected, opened;
+    std::function<void(Row, const std::string&)> named;
+
+protected:
+    bool mouse(const MouseEvent& event) override {
+        const bool taken = OutlineView::mouse(event);
+        const bool isDouble = event.kind == MouseEvent::Down && event.button == 0 && event.clicks == 2;
+        if (isDouble && indexAt(fromWindow(event.window)) >= 0) opened();
+        return taken;
+    }
+    void selectionChanged() override { selected(); }
+    void sortChanged(int column, bool ascending) override { rows_.sort(column, ascending); }
+    void editEnded(Row row, int, const std::string& text) override { named(row, text); }
+
+private:
+    FileRows& rows_;
+};
+
 // Everything in the window. Lays itself out by its size.
 class FileView : public View {
 public:
@@ -72,21 +105,20 @@ public:
     FilePanel result;
 
 protected:
-    ~FileView() override { list_->widget->setModel(nullptr); }  // Qt keeps the widget a little longer than we the model
     void frameChanged() override;
     void draw(Painter& painter, Rect dirty) override;
     bool key(const KeyEvent& event) override;
 
 private:
     bool saving() const { return result.mode == FilePanel::Save; }
-    void makeList();
     void makeFilter();
     void chooseFilter(int index);
     void makeFolder();
+    void rename(Row row, const std::string& name);
+    void showRows();
     void selectionChanged();
     void updateButton();
 
-    QString folder() const { return model_.filePath(list_->widget->rootIndex()); }
     std::vector<std::string> selected() const;
     std::string typedPath() const;
     std::string pathToSave();
@@ -95,11 +127,11 @@ private:
     std::string refuse(const std::string& message, const std::string& detail = {});  // gives back ""
 
     FileWindow& window_;
-    FileIcons icons_;
-    FileModel model_{icons_};
+    FileRows rows_{[this] { showRows(); }};
+    QString toSelect_;  // once it is read
     const Ref<Native<QListWidget>> places_ = makeRef<Native<QListWidget>>(new QListWidget);
     const Ref<Native<QComboBox>> location_ = makeRef<Native<QComboBox>>(new QComboBox);
-    const Ref<Native<QTreeView>> list_ = makeRef<Native<QTreeView>>(new QTreeView);
+    const Ref<FileList> list_;
     const Ref<Native<QLineEdit>> name_ = makeRef<Native<QLineEdit>>(new QLineEdit);
     const Ref<Native<QComboBox>> filter_ = makeRef<Native<QComboBox>>(new QComboBox);
     Ref<Native<QPushButton>> newFolder_, accept_, cancel_;
@@ -114,10 +146,17 @@ public:
     void escape() override { end(2); }
 };
 
-FileView::FileView(FileWindow& window, const FilePanel& request) : result(request), window_(window) {
+FileView::FileView(FileWindow& window, const FilePanel& request)
+    : result(request), window_(window), list_(makeRef<FileList>(rows_, request.mode == FilePanel::OpenMany)) {
     const bool folders = request.mode == FilePanel::Folder;
-    model_.setReadOnly(false);  // or a new folder couldn't be given its name
-    model_.setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | (folders ? QDir::Filters() : QDir::Files));
+    rows_.showFilesToo(!folders);
+    list_->selected = [this] { selectionChanged(); };
+    list_->opened = [this] {
+        const std::vector<std::string> paths = selected();
+        if (paths.size() == 1 && IsFolder(paths[0])) return enter(toQt(paths[0]));
+        accept();
+    };
+    list_->named = [this](Row row, const std::string& name) { rename(row, name); };
 
     QListWidget& places = *places_->widget;
     places.setFrameShape(QFrame::NoFrame);
@@ -133,7 +172,6 @@ FileView::FileView(FileWindow& window, const FilePanel& request) : result(reques
     QObject::connect(location_->widget, &QComboBox::activated,
                      [this](int index) { enter(location_->widget->itemData(index).toString()); });
 
-    makeList();
     newFolder_ = panel::button("Новая папка", panel::Answers::Nothing, [this] { makeFolder(); });
     newFolder_->setHidden(!(request.mayCreateFolder && (saving() || folders)));
     const std::string prompt = request.prompt.empty() ? kTexts[request.mode].prompt : request.prompt;
@@ -161,42 +199,6 @@ FileView::FileView(FileWindow& window, const FilePanel& request) : result(reques
     updateButton();
 }
 
-void FileView::makeList() {
-    QTreeView& list = *list_->widget;
-    list.setModel(&model_);
-    list.setRootIsDecorated(false);
-    list.setItemsExpandable(false);
-    list.setUniformRowHeights(true);
-    list.setAllColumnsShowFocus(true);
-    list.setEditTriggers(QAbstractItemView::NoEditTriggers);
-    list.setSelectionMode(result.mode == FilePanel::OpenMany ? QAbstractItemView::ExtendedSelection
-                                                             : QAbstractItemView::SingleSelection);
-    list.setSortingEnabled(true);
-    list.sortByColumn(FileModel::Name, Qt::AscendingOrder);
-    list.setColumnHidden(FileModel::Type, true);
-    QHeaderView& header = *list.header();
-    header.setStretchLastSection(false);
-    header.setSectionResizeMode(FileModel::Name, QHeaderView::Stretch);
-    header.resizeSection(FileModel::Size, static_cast<int>(kSizeColumn));
-    header.resizeSection(FileModel::Changed, static_cast<int>(kChangedColumn));
-
-    QObject::connect(&list, &QTreeView::doubleClicked, [this](const QModelIndex& index) {
-        if (model_.isDir(index)) {
-            enter(model_.filePath(index));
-        } else {
-            accept();
-        }
-    });
-    QObject::connect(list.selectionModel(), &QItemSelectionModel::selectionChanged, [this] { selectionChanged(); });
-    list_->impl().text = [this] {
-        std::string names;
-        const QModelIndex root = list_->widget->rootIndex();
-        for (int row = 0; row < model_.rowCount(root); ++row)
-            names += (row ? ", " : "") + fromQt(model_.fileName(model_.index(row, 0, root)));
-        return names;
-    };
-}
-
 // The types of files
 
 void FileView::makeFilter() {
@@ -214,7 +216,7 @@ void FileView::chooseFilter(int index) {
     const FileFilter& filter = result.filters[static_cast<size_t>(index)];
     QStringList patterns;
     for (const std::string& extension : filter.extensions) patterns << "*." + toQt(extension);
-    model_.setNameFilters(patterns);
+    rows_.setFilter(patterns);
 
     const std::string name = fromQt(name_->widget->text());
     if (!filter.extensions.empty() && filterOf(result.filters, index, name) >= 0 && !has(filter, PathExtension(name)))
@@ -226,8 +228,9 @@ void FileView::chooseFilter(int index) {
 
 void FileView::enter(const QString& path) {
     const QString folder = QDir::cleanPath(path);
-    list_->widget->setRootIndex(model_.setRootPath(folder));
-    list_->widget->clearSelection();
+    list_->select({}, false);
+    rows_.enter(folder);
+    showRows();
 
     QComboBox& location = *location_->widget;
     location.clear();
@@ -246,18 +249,40 @@ void FileView::enter(const QString& path) {
 }
 
 void FileView::makeFolder() {
-    const QDir here(folder());
+    const QDir here(rows_.folder());
     QString name = QStringLiteral("Новая папка");
     for (int i = 2; here.exists(name); ++i) name = QStringLiteral("Новая папка %1").arg(i);
-    const QModelIndex made = model_.mkdir(list_->widget->rootIndex(), name);
-    if (!made.isValid()) {
+    toSelect_ = rows_.makeFolder(name);
+    if (toSelect_.isEmpty()) {
         refuse("Не удалось создать папку", "В этой папке нельзя ничего сохранить.");
         return;
     }
-    window_.setFocus(list_.get());
-    list_->widget->setCurrentIndex(made);
-    list_->widget->scrollTo(made);
-    list_->widget->edit(made);  // its name
+    const Row made = rows_.find(toSelect_);
+    showRows();
+    list_->edit(list_->indexOf(made), FileRows::Name);
+}
+
+void FileView::rename(Row row, const std::string& name) {
+    const QFileInfo before(rows_.pathOf(row)), after(before.dir(), toQt(name));
+    if (after == before) return;
+    const std::string problem = CheckFileNameMessage(name);
+    if (!problem.empty()) {
+        refuse(problem);
+    } else if (after.exists()) {
+        refuse(FormatString("«%s» здесь уже есть", name));
+    } else if (rows_.rename(row, toQt(name))) {
+        toSelect_ = after.filePath();
+        showRows();
+    }
+}
+
+void FileView::showRows() {
+    list_->reload();
+    const int index = toSelect_.isEmpty() ? -1 : list_->indexOf(rows_.find(toSelect_));
+    if (index < 0) return;
+    toSelect_.clear();
+    list_->select({index}, false);
+    list_->scrollToRow(index);
 }
 
 void FileView::selectionChanged() {
@@ -276,8 +301,7 @@ void FileView::updateButton() {
 
 std::vector<std::string> FileView::selected() const {
     std::vector<std::string> paths;
-    for (const QModelIndex& index : list_->widget->selectionModel()->selectedRows())
-        paths.push_back(fromQt(model_.filePath(index)));
+    for (const int index : list_->selection()) paths.push_back(fromQt(rows_.pathOf(list_->rowAt(index))));
     return paths;
 }
 
@@ -286,7 +310,7 @@ std::string FileView::typedPath() const {
     const std::string text(TrimWhitespace(fromQt(name_->widget->text())));
     const std::string home = fromQt(QDir::homePath());
     return text.starts_with("~/") ? home + text.substr(1)
-                                  : fromQt(QDir::cleanPath(QDir(folder()).absoluteFilePath(toQt(text))));
+                                  : fromQt(QDir::cleanPath(QDir(rows_.folder()).absoluteFilePath(toQt(text))));
 }
 
 std::string FileView::refuse(const std::string& message, const std::string& detail) {
@@ -332,7 +356,7 @@ std::string FileView::pathToSave() {
 // Empty when a folder was entered instead, or nothing is selected.
 std::vector<std::string> FileView::pathsToOpen() {
     std::vector<std::string> paths = selected();
-    if (result.mode == FilePanel::Folder && paths.empty()) paths = {fromQt(folder())};
+    if (result.mode == FilePanel::Folder && paths.empty()) paths = {fromQt(rows_.folder())};
     if (result.mode == FilePanel::Folder || result.foldersToo) return paths;
     if (paths.size() == 1 && IsFolder(paths[0])) enter(toQt(paths[0]));
     std::erase_if(paths, [](const std::string& path) { return IsFolder(path); });
@@ -350,16 +374,12 @@ void FileView::accept() {
 // Keys that the focused control has left
 
 bool FileView::key(const KeyEvent& event) {
-    if (event.kind != KeyEvent::Down) return false;
-    const QTreeView& list = *list_->widget;
-    if ((event.code == kReturnKey || event.code == kEnterKey) && list.isPersistentEditorOpen(list.currentIndex()))
-        return true;  // ends the name of the new folder, and nothing else
-    if (event.code != kBackspaceKey || window_.focus() != list_.get()) return false;
-    const QString from = folder();
+    if (event.kind != KeyEvent::Down || event.code != input::Backspace || window_.focus() != list_.get()) return false;
+    const QString from = rows_.folder();
     QDir above(from);
     if (above.cdUp()) {
+        toSelect_ = from;
         enter(above.path());
-        list_->widget->setCurrentIndex(model_.index(from));
     }
     return true;
 }

@@ -1,5 +1,7 @@
 #include "platform/image.h"
 
+#include <QIcon>
+#include <QPixmap>
 #include <algorithm>
 #include <cmath>
 
@@ -28,6 +30,17 @@ Image Image::Impl::make(const QImage& picture, double scale) {
 const Image::Impl::Size& Image::Impl::at(double scale) const {
     const auto fits = std::find_if(sizes.begin(), sizes.end(), [&](const Size& s) { return s.scale >= scale; });
     return fits == sizes.end() ? sizes.back() : *fits;
+}
+
+QIcon iconOf(const Image& image) {
+    QIcon icon;
+    if (!image) return icon;
+    for (const Image::Impl::Size& size : image.impl()->sizes) {
+        QPixmap pixels = QPixmap::fromImage(size.pixels);
+        pixels.setDevicePixelRatio(size.scale);
+        icon.addPixmap(pixels);
+    }
+    return icon;
 }
 
 Image::Image() = default;

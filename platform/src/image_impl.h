@@ -5,6 +5,8 @@
 
 #include "platform/image.h"
 
+class QIcon;
+
 namespace platform {
 
 struct Image::Impl {
@@ -23,5 +25,6 @@ QImage toQt(const PixelView& pixels);
 PixelView viewOf(const QImage& picture);  // multiplied by its alpha; to read only
 
 inline Image fromQt(const QImage& picture, double scale = 1) { return Image::Impl::make(picture, scale); }
+QIcon iconOf(const Image& image);
 
 }  // namespace platform

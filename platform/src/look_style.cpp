@@ -65,13 +65,6 @@ Colour textInRow(const QStyleOption* option, const QWidget* list) {
     return isSelected(option) && isStrong(option, list) ? look::kControl : look::kText;
 }
 
-// The arrow beside a row that holds others.
-void drawBranch(const QStyleOption* option, QPainter* native, const QWidget* list) {
-    if (!(option->state & QStyle::State_Children)) return;
-    drawArrow(option, native, option->state & QStyle::State_Open ? look::Direction::Down : look::Direction::Right,
-              textInRow(option, list));
-}
-
 void drawRow(const QStyleOptionViewItem* item, QPainter* native, const QWidget* list) {
     OurPainter painter(native);
     Rect row = fromQt(QRectF(item->rect));
@@ -101,16 +94,6 @@ void drawComboBox(const QStyleOptionComboBox* box, QPainter* native) {
     look::drawPlate(painter, area, box->editable ? look::Plate::Field : look::Plate::Button, state);
     look::drawChevron(painter, {area.right() - kArrowZone / 2.0 - 2, std::round(area.y + area.h / 2)},
                       look::Direction::Down, state.enabled ? look::kGlyph : look::kDisabledText);
-}
-
-void drawHeader(const QStyleOptionHeader* header, QPainter* native) {
-    OurPainter painter(native);
-    const Rect area = fromQt(QRectF(header->rect));
-    painter.fill(area, Brush::solid(look::kControl));
-    painter.fill({area.x, area.bottom() - 1, area.w, 1}, Brush::solid(look::kLine));
-    const bool last =
-        header->position == QStyleOptionHeader::End || header->position == QStyleOptionHeader::OnlyOneSection;
-    if (!last) painter.fill({area.right() - 1, area.y + 6, 1, area.h - 12}, Brush::solid(look::kLine));
 }
 
 // What Fusion draws of an option, in another colour of text.
@@ -154,8 +137,6 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const
         case PM_MenuBarPanelWidth: return 0;
         case PM_FocusFrameHMargin:  // beside the texts of lists
             return 3;
-        case PM_HeaderMargin: return 4;
-        case PM_HeaderMarkSize: return 12;
         case PM_ToolTipLabelFrameWidth: return 4;
         default: return QProxyStyle::pixelMetric(metric, option, widget);
     }
@@ -189,8 +170,7 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
         if (type == CT_MenuBarItem) return menuTitleSize(*item);
     }
     const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
-    const bool row = type == CT_ItemViewItem || type == CT_HeaderSection;
-    return row ? size.expandedTo({0, kRowHeight}) : size;
+    return type == CT_ItemViewItem ? size.expandedTo({0, kRowHeight}) : size;
 }
 
 // Scroll bars without buttons; the text of a combo box ends before the arrow.
@@ -250,16 +230,10 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
         case PE_IndicatorCheckBox:
         case PE_IndicatorItemViewItemCheck: return drawIndicator(option, native, false);
         case PE_IndicatorRadioButton: return drawIndicator(option, native, true);
-        case PE_IndicatorHeaderArrow: {
-            const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
-            const bool ascending = header && header->sortIndicator == QStyleOptionHeader::SortDown;  // so Qt calls it
-            return drawArrow(option, native, ascending ? look::Direction::Up : look::Direction::Down, look::kGlyph);
-        }
         case PE_IndicatorArrowUp: return drawArrow(option, native, look::Direction::Up, look::kGlyph);
         case PE_IndicatorArrowDown: return drawArrow(option, native, look::Direction::Down, look::kGlyph);
         case PE_IndicatorArrowLeft: return drawArrow(option, native, look::Direction::Left, look::kGlyph);
         case PE_IndicatorArrowRight: return drawArrow(option, native, look::Direction::Right, look::kGlyph);
-        case PE_IndicatorBranch: return drawBranch(option, native, widget);
         case PE_PanelItemViewItem:
         case PE_PanelItemViewRow:
             if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option))
@@ -293,17 +267,6 @@ void LookStyle::drawControl(ControlElement element, const QStyleOption* option, 
             const auto changed = withText(*item, QPalette::HighlightedText, textInRow(option, widget));
             return QProxyStyle::drawControl(element, &changed, native, widget);
         }
-    }
-    if (element == CE_HeaderSection) {
-        if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option))
-            return drawHeader(header, native);
-    }
-    if (element == CE_HeaderEmptyArea) {
-        OurPainter painter(native);
-        const Rect area = fromQt(QRectF(option->rect));
-        painter.fill(area, Brush::solid(look::kControl));
-        painter.fill({area.x, area.bottom() - 1, area.w, 1}, Brush::solid(look::kLine));
-        return;
     }
     QProxyStyle::drawControl(element, option, native, widget);
 }

@@ -28,17 +28,6 @@ QString textOf(const MenuItem& item) {
     return item.keyText.empty() ? text : text + '\t' + toQt(item.keyText);
 }
 
-QIcon iconOf(const Image& image) {
-    QIcon icon;
-    if (!image) return icon;
-    for (const Image::Impl::Size& size : image.impl()->sizes) {
-        QPixmap pixels = QPixmap::fromImage(size.pixels);
-        pixels.setDevicePixelRatio(size.scale);
-        icon.addPixmap(pixels);
-    }
-    return icon;
-}
-
 // Qt's actions for the items of a menu, in a menu of Qt's or in a bar. An item that stays keeps its action, since its
 // submenu may be open.
 class Actions {

@@ -17,7 +17,7 @@ namespace platform {
 
 namespace {
 
-constexpr double kHeaderHeight = 24, kLeastRow = 24, kAroundText = 6;
+constexpr double kAroundText = 6;
 constexpr double kIndent = 16;  // of each level of a tree, the first one too
 constexpr int kWheelStep = 16;  // a third of what a notch of the wheel moves
 
@@ -72,7 +72,7 @@ OutlineView::State::State(OutlineView& list, RowSource& from)
 
 Rect OutlineView::State::headerArea() const {
     const Rect frame = drawnArea(owner);
-    return {frame.x + 1, frame.y + 1, frame.w - 2, header ? kHeaderHeight : 0};
+    return {frame.x + 1, frame.y + 1, frame.w - 2, header ? look::kHeight : 0};
 }
 
 Rect OutlineView::State::rowsArea() const {
@@ -87,7 +87,7 @@ Point OutlineView::State::origin() const {
 
 double OutlineView::State::rowHeight() const {
     const Font font = owner.font();
-    return std::max(kLeastRow, std::ceil(font.ascent() + font.descent()) + kAroundText);
+    return std::max(look::kHeight, std::ceil(font.ascent() + font.descent()) + kAroundText);
 }
 
 // Worked out here, since Qt lays out nothing that is hidden.
@@ -276,6 +276,7 @@ void OutlineView::select(const std::vector<int>& wanted, bool extend) {
     const Ref<OutlineView> held(this);
     State& state = *state_;
     std::vector<bool> selected(static_cast<size_t>(rowCount()));
+    if (!extend) state.rows.current = state.rows.anchor = -1;
     for (const int index : wanted) {
         if (!state.rows.has(index)) continue;
         selected[static_cast<size_t>(index)] = true;

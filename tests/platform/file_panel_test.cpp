@@ -67,7 +67,7 @@ TEST_F(FilePanelTest, OpensAFileInAnotherFolder) {
                   lists(user, "Отпуск");
                   user.key("Return");  // back to where it was
                   lists(user, "Зима");
-                  user.key("Down");
+                  user.key("End");
                   user.key("Return");
               }),
               1);
