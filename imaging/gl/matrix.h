@@ -1,0 +1,36 @@
+// Maps points of space for OpenGL.
+#pragma once
+
+#include <cmath>
+
+// A product a * b maps with a first, then with b. The default changes nothing.
+struct LMatrix {
+    float m[4][4] = {
+        {1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};  // a point is a row: x' = x m00 + y m10 ...
+
+    LMatrix operator*(const LMatrix& next) const {
+        LMatrix product;
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column) {
+                float sum = 0;
+                for (int k = 0; k < 4; ++k) sum += m[row][k] * next.m[k][column];
+                product.m[row][column] = sum;
+            }
+        return product;
+    }
+
+    // Turns the points about an axis before all that the matrix did so far.
+    void RotateX(float radians) { Rotate(1, 2, radians); }
+    void RotateY(float radians) { Rotate(2, 0, radians); }
+    void RotateZ(float radians) { Rotate(0, 1, radians); }
+
+private:
+    void Rotate(int from, int to, float radians) {
+        const float c = std::cos(radians), s = std::sin(radians);
+        for (int column = 0; column < 4; ++column) {
+            const float a = m[from][column], b = m[to][column];
+            m[from][column] = c * a + s * b;
+            m[to][column] = c * b - s * a;
+        }
+    }
+};
