@@ -15,6 +15,11 @@ platform::Insets insetsOf(const View& view) {
     return control ? control->insets : platform::Insets();
 }
 
+Rect frameFor(const View& view, Rect seen) {
+    const platform::Insets inside = insetsOf(view);
+    return {seen.x - inside.l, seen.y - inside.t, seen.w + inside.l + inside.r, seen.h + inside.t + inside.b};
+}
+
 }  // namespace
 
 View* FindControlById(const View& view, int id) {
@@ -41,20 +46,30 @@ void LWindowControls::AddControl(int id, platform::Ref<View> control) {
     view_->insert(control);
 }
 
+void LWindowControls::AddControl(int id, platform::Ref<View> control, Rect at) {
+    control->setFrame(frameFor(*control, at));
+    AddControl(id, std::move(control));
+}
+
 void LWindowControls::ShowControl(int id, bool show) {
     if (View* control = FindControl(id)) control->setHidden(!show);
+}
+
+void LWindowControls::ShowControlRange(int firstId, int lastId, bool show) {
+    for (int id = firstId; id <= lastId; ++id) ShowControl(id, show);
 }
 
 void LWindowControls::EnableControl(int id, bool enable) {
     if (View* control = FindControl(id)) control->setEnabled(enable);
 }
 
+bool LWindowControls::IsControlEnabled(int id) const {
+    const View* const control = FindControl(id);
+    return control && control->enabled();
+}
+
 void LWindowControls::SetControlRect(int id, Rect rect) {
-    View* const control = FindControl(id);
-    if (!control) return;
-    const platform::Insets inside = insetsOf(*control);
-    control->setFrame(
-        {rect.x - inside.l, rect.y - inside.t, rect.w + inside.l + inside.r, rect.h + inside.t + inside.b});
+    if (View* control = FindControl(id)) control->setFrame(frameFor(*control, rect));
 }
 
 Rect LWindowControls::GetControlRect(int id) const {

@@ -1,0 +1,36 @@
+// A small window with a text that points at a control, or stands beside the pointer and follows it. For plain hints
+// that only appear while the pointer rests, SetToolTip is enough.
+//
+//   LToolTip tip_;                                                // a member of the pane or the painted control
+//   tip_.ShowAtPoint(*GetView(), "00:12.5", platform::pointer());  // again and again while the pointer moves
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "platform/view.h"
+
+class LToolTip {
+public:
+    enum Shape { Plain, Bubble };  // Bubble: rounded, with an arrow
+
+    explicit LToolTip(Shape shape = Plain);
+    ~LToolTip();
+    LToolTip(const LToolTip&) = delete;
+    LToolTip& operator=(const LToolTip&) = delete;
+
+    // Both place it where it fits on the screen. It goes with the next press of a mouse button, when the view's window
+    // loses the keyboard, and after 10 seconds. Over a window that is hidden, or lies under a modal one, it doesn't
+    // show. An empty text hides it.
+    void ShowAtControl(const platform::View& control, const std::string& text);
+    void ShowAtPoint(const platform::View& owner, const std::string& text, platform::Point onScreen);
+    void Hide();
+    bool IsShown() const;
+    bool IsFor(const platform::View& view) const;  // it shows, and was shown for this view
+
+    void SetMaximumWidth(double points);  // longer texts wrap; 300 at first
+
+private:
+    class Panel;
+    std::unique_ptr<Panel> panel_;
+};
