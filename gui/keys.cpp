@@ -58,7 +58,7 @@ char16_t Typed(char16_t character, bool shift) {
     return UpperCase(platform::translateKey(platform::keyCodeFor(character), shift, false));
 }
 
-bool NeedsOrIgnoresShift(char16_t character) { return Typed(character, false) == Typed(character, true); }
+bool ShiftChangesCharacter(char16_t character) { return Typed(character, false) != Typed(character, true); }
 
 uint32_t ModifierOf(uint8_t keyCode) {
     switch (keyCode) {
@@ -101,7 +101,7 @@ std::string NameOfSpecialKey(uint8_t keyCode) {
 std::string LKey::GetName() const {
     char16_t character = Character();
     uint32_t modifiers = Modifiers();
-    if (modifiers & Shift && character && !NeedsOrIgnoresShift(character)) {  // Ctrl+Shift+3 is Ctrl+#
+    if (modifiers & Shift && ShiftChangesCharacter(character)) {  // Ctrl+Shift+3 is Ctrl+#
         character = Typed(character, true);
         modifiers &= ~uint32_t{Shift};
     }

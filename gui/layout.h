@@ -1,6 +1,15 @@
 // Tables that place things: rows of items in columns, which share what room is left over by their weights. Tables lie
 // in tables, and a window's controls lie in them as the items of layout_items.h.
 //
+//   auto table = std::make_unique<LGUILayoutTable>(this);
+//   LGUILayoutTable& rows = table->AddTable();
+//   rows.margins = {kDialogMargin, kDialogMargin, kDialogMargin, 0};
+//   rows.AddLayoutItemsWithGaps({{kNameLabel, {60, kButtonHeight, 0, 0}}, {kName, {200, kButtonHeight, 100, 0}}});
+//   rows.AddGapRow();
+//   rows.AddLayoutItemsWithGaps({{kSizeLabel, {60, kButtonHeight, 0, 0}}, {kSize, {200, kButtonHeight, 100, 0}}});
+//   table->AddDialogButtons({});
+//   SetLayout(std::move(table));  // of a dialog, in its Build
+//
 // A layout may take other forms in narrow windows. The level tells how wide a window is; items and columns name the
 // level from which down they change, and a table steps down until everything fits.
 #pragma once

@@ -34,11 +34,12 @@ LWindow* WindowOf(const Menu* menu) {
 
 void ItemChosen(MenuItem& item) {
     const auto command = static_cast<int>(item.tag);
-    if (popup.isControl) {
-        if (LPaintControl* control = GetPaintControlOfView(popup.control.get())) control->OnCommand(command);
+    const PopupTarget target = std::exchange(popup, {});  // the command may open other menus
+    if (target.isControl) {
+        if (LPaintControl* control = GetPaintControlOfView(target.control.get())) control->OnCommand(command);
         return;
     }
-    LWindow* const window = popup.window ? FindWindow(popup.window) : WindowOf(item.menu());
+    LWindow* const window = target.window ? FindWindow(target.window) : WindowOf(item.menu());
     if (!window || !window->IsCreated()) return;
     // A key goes the way of all keys: some do more while they are held.
     const platform::KeyEvent* const key = platform::currentKey();

@@ -43,6 +43,7 @@ protected:
     bool key(const platform::KeyEvent& event) override { return control_ && control_->HandleKey(event); }
     void captureLost() override {
         if (control_) control_->OnCaptureLost();
+        LViewBase::captureLost();
     }
     bool acceptsFocus() const override { return platform::currentMouse(); }  // by a click; Tab passes it by
 
@@ -144,9 +145,8 @@ void LPaintControl::PostCommand(int command) {
 // Also told when only the scale is another one.
 void LPaintControl::ViewResized() {
     const double scale = view_->window() ? view_->window()->scale() : scale_;
-    const platform::Weak<LPaintView> view = view_;
     if (std::exchange(scale_, scale) != scale) OnBackingScaleChanged(scale);
-    if (view && outer_.get() == view.get()) UpdateSize(view->frame().w, view->frame().h);
+    if (outer_.get() == view_.get()) UpdateSize(view_->frame().w, view_->frame().h);
 }
 
 void LPaintControl::UpdateSize(double width, double height) {
@@ -156,8 +156,9 @@ void LPaintControl::UpdateSize(double width, double height) {
 
 void LPaintControl::DrawInView(platform::Painter& painter, Rect dirty) {
     if (view_->opaque()) painter.fill(dirty, platform::Brush::solid(systemColour(platform::SystemColour::Window)));
+    const bool isDimmed = dimWhenDisabled_ && !view_->enabled();
+    if (isDimmed) painter.beginLayer();
     LPaintContext context(painter, view_->bounds());
-    if (dimWhenDisabled_ && !view_->enabled()) context.SetOpacity(kDimmed);
     if (cornerRadius_ > 0) {
         LPathBuilder shape;
         shape.AddRoundRect(1, 1, size_.w - 2, size_.h - 2, cornerRadius_);
@@ -166,6 +167,7 @@ void LPaintControl::DrawInView(platform::Painter& painter, Rect dirty) {
     if (!clipShape_.IsEmpty()) context.ClipToPath(clipShape_);
     dirty_ = dirty;
     Paint(context);
+    if (isDimmed) painter.endLayer(kDimmed);
 }
 
 LPaintControl* GetPaintControlOfView(const platform::View* view) {

@@ -17,13 +17,19 @@ void LViewBase::SetMouseHandler(LMouseHandler* handler) {
 bool LViewBase::mouse(const MouseEvent& event) {
     if (!handler_ || !IsHandlers(event)) return false;
     const bool taken = handler_->HandleMouse(event);
-    if (handler_ && leaveIsDue_ && !event.held) {
-        inside_ = leaveIsDue_ = false;
-        MouseEvent left = event;
-        left.kind = MouseEvent::Exit;
-        handler_->HandleMouse(left);
-    }
+    if (!event.held) TellDueLeave();
     return taken;
+}
+
+void LViewBase::captureLost() {
+    pressed_ = 0;
+    TellDueLeave();
+}
+
+void LViewBase::TellDueLeave() {
+    if (!handler_ || !std::exchange(leaveIsDue_, false)) return;
+    inside_ = false;
+    handler_->HandleMouse({.kind = MouseEvent::Exit});
 }
 
 // Disabled, it starts nothing, but what has begun comes to its end. Who presses a button inside stays inside until the

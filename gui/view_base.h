@@ -16,8 +16,10 @@ public:
 protected:
     ~LViewBase() override;
     bool mouse(const platform::MouseEvent& event) override;
+    void captureLost() override;
 
 private:
+    void TellDueLeave();
     bool IsHandlers(const platform::MouseEvent& event);
 
     LMouseHandler* handler_ = nullptr;

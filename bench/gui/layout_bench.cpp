@@ -30,6 +30,7 @@ void LayOutDialog(benchmark::State& state) {
     for (int id = 1; id <= 100; ++id) window.AddControl(id, platform::makeRef<platform::View>());
     LGUILayoutTable table(&window);
     FillDialog(table);
+    window.ShowModeless(nullptr, LPlacement::OnScreen);
     double width = 800;
     for (auto _ : state) {
         width = width == 800 ? 900 : 800;

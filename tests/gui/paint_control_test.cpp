@@ -190,6 +190,26 @@ TEST_F(PaintControlTest, PaintsInsideItsShapeAndDimmed) {
     EXPECT_THAT(log_, ElementsAre()) << "disabled, it hears nothing";
 }
 
+// As when a click closes the panel that the control belongs to. The pointer has left, so that more is due.
+TEST_F(PaintControlTest, MayGoInItsOwnHandler) {
+    struct Brief : Recorder {
+        using Recorder::Recorder;
+        void OnLButtonUp(Point) override { gone(); }
+        std::function<void()> gone;
+    };
+    auto brief = std::make_unique<Brief>(log_, "brief");
+    brief->gone = [&] { brief = nullptr; };
+    brief->Attach(window_, 3);
+    window_.SetControlRect(3, {200, 10, 80, 80});
+    Drive([](Driver& user) {
+        user.press({.tag = 3});
+        user.moveTo({.tag = 1});
+        user.releaseButton();
+    });
+    EXPECT_EQ(brief, nullptr);
+    EXPECT_THAT(log_, ElementsAre("brief enter", "brief move 40 40", "brief down 40 40", "left enter", "left leave"));
+}
+
 // What the dialog's caller reads afterwards.
 TEST_F(PaintControlTest, OutlivesItsWindow) {
     window_.DestroyWindow();
