@@ -1,7 +1,6 @@
 #include "model/composition.h"
 
 #include <algorithm>
-#include <unordered_map>
 #include <unordered_set>
 
 #include "corelib/text/format.h"
@@ -13,6 +12,13 @@ namespace {
 constexpr int64_t kShortestForItems = 5000;
 
 bool isSeen(const MVObject& object) { return object.Type() != MVNodeType::SoundObject; }
+bool isHeard(const MVObject& object) { return object.HasSound(); }
+
+// Among the objects that pass the test.
+bool hasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject&)) {
+    return std::ranges::any_of(composition.Objects(),
+                               [&](const MVObject& object) { return object.Has(MVObject::Solo) && test(object); });
+}
 
 }  // namespace
 
@@ -84,19 +90,19 @@ std::string MVSourceComposition::MakeUniqueObjectName(const std::string& base) c
 
 bool MVSourceComposition::IsObjectVisible(const MVObject& object) const {
     if (!isSeen(object) || object.Has(MVObject::Hidden)) return false;
-    return object.Has(MVObject::Solo) || !HasSolo(isSeen);
+    return object.Has(MVObject::Solo) || !hasSolo(*this, isSeen);
 }
 
 bool MVSourceComposition::IsObjectAudible(const MVObject& object) const {
     if (!object.HasSound() || object.Has(MVObject::Muted)) return false;
-    return object.Has(MVObject::Solo) || !HasSolo(&MVObject::HasSound);
+    return object.Has(MVObject::Solo) || !hasSolo(*this, isHeard);
 }
 
 std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) const {
-    const bool hasSolo = HasSolo(isSeen);
+    const bool onlySolo = hasSolo(*this, isSeen);
     std::vector<MVObject*> visible;
     for (MVObject& object : Objects() | std::views::reverse) {
-        if (!isSeen(object) || object.Has(MVObject::Hidden) || (hasSolo && !object.Has(MVObject::Solo))) continue;
+        if (!isSeen(object) || object.Has(MVObject::Hidden) || (onlySolo && !object.Has(MVObject::Solo))) continue;
         const int64_t start = object.origin + object.inPoint;
         if (start <= time && time <= start + object.duration) visible.push_back(&object);
     }

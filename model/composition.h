@@ -5,8 +5,6 @@
 //   for (MVObject& object : scene.Objects()) ...                    from the front to the back
 #pragma once
 
-#include <algorithm>
-#include <functional>
 #include <ranges>
 #include <span>
 #include <vector>
@@ -104,7 +102,7 @@ public:
     bool HasSelectedVertices() const;
     void DeselectAllVertices();
 
-    // Order. Siblings are objects with the same parent. These pass over locked objects.
+    // Order. Siblings are objects with the same parent. Locked ones aren't moved along with the selected ones.
 
     void MoveSelectedForward();
     void MoveSelectedBackward();
@@ -133,11 +131,6 @@ public:
     void ScaleSpeed(double factor);
 
 private:
-    template <class Test>
-    bool HasSolo(Test test) const {  // among the objects that pass the test
-        return std::ranges::any_of(
-            Objects(), [&](const MVObject& object) { return object.Has(MVObject::Solo) && std::invoke(test, object); });
-    }
     void MoveObject(const MVObject& object, const MVObject& anchor, bool behind);
 
     MVSelectionMode selectionMode_ = MVSelectionMode::Object;
@@ -147,7 +140,7 @@ private:
     friend class MVObjectComposition;
 };
 
-// The box around what is seen of them.
+// The box around everything that its objects show at that time, hidden ones included.
 MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t time);
 
 // What the canvas tells about a selected object.

@@ -17,9 +17,9 @@ void WriteTime(LChunkFile& file, uint16_t tag, int64_t time) {
 
 int64_t ReadTime(const LChunk& chunk) { return LimitTime(chunk.Integer()); }
 
-double ReadFactor(const LChunk& chunk, double usual) {
-    const double factor = chunk.Number();
-    return IsNearZero(factor) ? usual : factor;
+double ReadWithin(const LChunk& chunk, double lowest, double highest, double usual) {
+    const double value = chunk.Number();
+    return value >= lowest && value <= highest ? value : usual;
 }
 
 void WritePoint(LChunkFile& file, uint16_t tag, MVPoint point) {

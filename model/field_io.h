@@ -9,8 +9,8 @@ constexpr size_t kStoredNameBytes = 259;  // as much as other versions of the pr
 void WriteTime(LChunkFile& file, uint16_t tag, int64_t time);
 int64_t ReadTime(const LChunk& chunk);  // no further away than kFarthestTime
 
-// For values that others divide by: the usual one in place of 0.
-double ReadFactor(const LChunk& chunk, double usual = 1);
+// For values that others divide by, or that decide how much memory is taken.
+double ReadWithin(const LChunk& chunk, double lowest, double highest, double usual);
 
 void WritePoint(LChunkFile& file, uint16_t tag, MVPoint point);
 MVPoint ReadPoint(const LChunk& chunk);

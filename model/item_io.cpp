@@ -53,7 +53,7 @@ enum Tag : uint16_t {
 
 constexpr int kLongestSide = 1 << 20;  // of a picture; also keeps its strides from overflowing
 constexpr uint64_t kFinestAspect = 10'000;
-constexpr double kUsualFrameRate = 30, kLowestFrameRate = 0.001, kHighestFrameRate = 1000;
+constexpr double kUsualFrameRate = 30;
 
 void writeFormat(LChunkFile& file, const LMediaVideoFormat& format) {
     file.WriteInt32(kPixelType, format.GetType());
@@ -70,7 +70,7 @@ void writeFormat(LChunkFile& file, const LMediaVideoFormat& format) {
 LMediaVideoFormat readFormat(const LChunk& chunk) {
     int64_t type = PixelNone, size[2] = {}, strides[3] = {};
     LRational pixelAspect;
-    double frameRate = 0;
+    double frameRate = kUsualFrameRate;
     for (const LChunk& field : chunk) {
         const int64_t value = field.Integer();
         switch (field.tag) {
@@ -80,7 +80,7 @@ LMediaVideoFormat readFormat(const LChunk& chunk) {
             case kStride:
             case kStride + 1:
             case kStride + 2: strides[field.tag - kStride] = value; break;
-            case kFrameRate: frameRate = field.Number(); break;
+            case kFrameRate: frameRate = ReadWithin(field, 0.001, 1000, kUsualFrameRate); break;
             case kPixelAspect: pixelAspect.numerator = static_cast<int>(value); break;
             case kPixelAspect + 1: pixelAspect.denominator = static_cast<int>(value); break;
         }
@@ -93,8 +93,7 @@ LMediaVideoFormat readFormat(const LChunk& chunk) {
     image.SetStrides(stride(0), stride(1), stride(2));
     if (!image.IsValid()) image = usual;
     image.SetPixelAspect(pixelAspect);
-    const bool isUsable = frameRate >= kLowestFrameRate && frameRate <= kHighestFrameRate;
-    return LMediaVideoFormat(image, isUsable ? frameRate : kUsualFrameRate);
+    return LMediaVideoFormat(image, frameRate);
 }
 
 void writeMedia(MVModelWriter& writer, const MVMediaSource& media) {
@@ -189,8 +188,8 @@ void readCompositionField(MVModelReader& reader, const LChunk& field, MVSourceCo
             composition.backgroundImage = std::make_shared<MVEmbeddedImage>(std::string(field.data));
             break;
         case kViewOffset: composition.viewOffset = ReadPoint(field); break;
-        case kViewZoom: composition.viewZoom = ReadFactor(field); break;
-        case kPreviewQuality: composition.previewQuality = std::min(ReadFactor(field), 1.0); break;
+        case kViewZoom: composition.viewZoom = ReadWithin(field, 1e-3, 1e3, 1); break;
+        case kPreviewQuality: composition.previewQuality = ReadWithin(field, 1e-3, 1, 1); break;
         case kPreviousKeyOverlay: composition.previousKeyOverlay = field.Integer(); break;
         case kResetsZoom:
             if (field.Integer() || field.data.empty()) composition.viewZoom = 1;

@@ -10,6 +10,7 @@
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object_io.h"
+#include "model/time_math.h"
 
 namespace {
 
@@ -219,7 +220,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
             case kMasks: ReadMaskList(reader, field, object.GetMasks()); break;
             case kVolume: ReadParameter(reader, field, object.GetVolume()); break;
             case kBlendMode: object.blendMode = static_cast<int32_t>(field.Integer()); break;
-            case kSpeed: object.speed = ReadFactor(field); break;
+            case kSpeed: object.speed = IsNearZero(field.Number()) ? 1 : field.Number(); break;
             case kSelected: object.selected = field.Integer(); break;
             case kFlags: object.flags = static_cast<uint32_t>(field.Integer()); break;
             case kIdentity: reader.identities.RegisterIdentity(field.Integer(), object); break;

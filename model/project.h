@@ -16,7 +16,7 @@ public:
 
     std::vector<std::unique_ptr<MVSourceComposition>> compositions;
     MVSerial activeComposition = 0;
-    int32_t lastSerial = 0;  // of its objects, when it was read from a file
+    int32_t lastSerial = 0;  // the highest one that was given when it was saved; 0: it wasn't read from a file
 
     MVSourceComposition* GetActiveComposition() const { return FindComposition(activeComposition); }
     MVSourceComposition* FindComposition(MVSerial serial) const;

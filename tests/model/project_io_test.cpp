@@ -149,6 +149,25 @@ TEST(ProjectIo, EverythingComesBack) {
     EXPECT_FALSE(static_cast<MVObjectText&>(scene.Objects()[4]).customName) << "only the user's names stay";
 }
 
+TEST(ProjectIo, LookingChangesNothing) {
+    const platform::App fonts("model_tests");
+    MVProject project;
+    fill(project);
+    const std::string bytes = written(project);
+    const auto copy = project.MakePrivateCopy();
+    for (const auto& composition : project.compositions) {
+        ComputeObjectsExtent(*composition, 500);
+        for (const MVObject& object : composition->Objects()) {
+            object.IsAnimated();
+            object.GetExtent();
+        }
+    }
+    EXPECT_EQ(written(project), bytes);
+    EXPECT_EQ(written(*copy), bytes);
+    for (const double speed : {2.0, 0.3, -1.0}) copy->compositions[1]->ScaleSpeed(speed);
+    EXPECT_EQ(written(project), bytes);
+}
+
 TEST(ProjectIo, MovesWithItsFolder) {
     MVProject project;
     fill(project);
