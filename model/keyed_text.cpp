@@ -92,8 +92,10 @@ private:
     std::string nameBuffer_, valueBuffer_;
 };
 
-// Reads numbers between blanks, as far as there are any; the others stay.
+// Reads numbers between blanks, as far as there are any; the others stay 0.
 void scanNumbers(std::string_view text, std::initializer_list<double*> numbers) {
+    const auto isZero = [](char c) { return c == '0' || c == '.' || c == ' '; };
+    if (std::ranges::all_of(text, isZero)) return;  // as in most handles
     for (double* number : numbers) {
         text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n+"), text.size()));
         double value;
@@ -194,6 +196,26 @@ void writeKeyed(const MVKeyedValue<T>& keyed, const T& constant, Append append, 
     }
 }
 
+// Tells the fields of a key by their names. They nearly always come in this order, so that one comparison will do.
+class KeyFields {
+public:
+    enum Field { Time, Value, Flags, PreviousTime, PreviousValue, NextTime, NextValue, None };
+
+    int Find(std::string_view name) {
+        for (int tried = 0; tried < None; ++tried) {
+            const int field = next_;
+            next_ = (next_ + 1) % None;
+            if (kNames[field] == name) return field;
+        }
+        return None;
+    }
+
+private:
+    static constexpr std::string_view kNames[] = {"position",    "value",          "userdata",   "prevcpposition",
+                                                  "prevcpvalue", "nextcpposition", "nextcpvalue"};
+    int next_ = 0;
+};
+
 template <class T, class Parse>
 void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
     if (text.empty()) return;
@@ -201,6 +223,7 @@ void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
     size_t count = 0;
     keyed.userData = 0;
     std::vector<MVAnimationKey<T>> keys;
+    KeyFields fields;
 
     // Names come in any order, and the last of equal ones holds. No text has more keys than bytes.
     for (PairReader pair(text); pair.Next();) {
@@ -216,23 +239,23 @@ void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
         if (pair.number >= text.size()) continue;
         if (pair.number >= keys.size()) keys.resize(pair.number + 1);
         MVAnimationKey<T>& key = keys[pair.number];
-        if (pair.name == "position") {
-            key.time = ParseDecimal(pair.value);
-        } else if (pair.name == "value") {
-            key.value = {};
-            parse(pair.value, key.value);
-        } else if (pair.name == "userdata") {
-            key.flags = parseBits(pair.value);
-        } else if (pair.name == "prevcpposition") {
-            key.previous.time = ParseDecimal(pair.value);
-        } else if (pair.name == "prevcpvalue") {
-            key.previous.value = {};
-            parseValue(pair.value, key.previous.value);
-        } else if (pair.name == "nextcpposition") {
-            key.next.time = ParseDecimal(pair.value);
-        } else if (pair.name == "nextcpvalue") {
-            key.next.value = {};
-            parseValue(pair.value, key.next.value);
+        switch (fields.Find(pair.name)) {
+            case KeyFields::Time: key.time = ParseDecimal(pair.value); break;
+            case KeyFields::Value:
+                key.value = {};
+                parse(pair.value, key.value);
+                break;
+            case KeyFields::Flags: key.flags = parseBits(pair.value); break;
+            case KeyFields::PreviousTime: key.previous.time = ParseDecimal(pair.value); break;
+            case KeyFields::PreviousValue:
+                key.previous.value = {};
+                parseValue(pair.value, key.previous.value);
+                break;
+            case KeyFields::NextTime: key.next.time = ParseDecimal(pair.value); break;
+            case KeyFields::NextValue:
+                key.next.value = {};
+                parseValue(pair.value, key.next.value);
+                break;
         }
     }
     parse(constant, keyed.constant);

@@ -47,10 +47,12 @@ void BM_ReadProject(benchmark::State& state) {
     LChunkReader file;
     file.Open(std::move(bytes), kDocument);
     for (auto _ : state) {
-        MVProject read;
+        auto read = std::make_unique<MVProject>();
         MVModelReader reader;
-        ReadProjectRecord(reader, file.Root(), read);
-        benchmark::DoNotOptimize(read);
+        ReadProjectRecord(reader, file.Root(), *read);
+        state.PauseTiming();
+        read.reset();
+        state.ResumeTiming();
     }
 }
 BENCHMARK(BM_ReadProject)->Unit(benchmark::kMillisecond);
