@@ -1,0 +1,130 @@
+#include "render/drawing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace {
+
+constexpr double kFarthestPixel = 1e6;
+constexpr double kSharp = 1.0 / 256;  // of a pixel: finer edges than the painters know
+
+int toPixel(double value) { return static_cast<int>(std::clamp(value, -kFarthestPixel, kFarthestPixel)); }
+
+MVRectangle boxOf(const MVMatrix& place, const platform::Rect& r) {
+    const MVQuad quad = place.TransformQuad(MVQuad({r.x, r.y, r.right(), r.bottom()}));
+    MVRectangle box = {quad.corners[0].x, quad.corners[0].y, quad.corners[0].x, quad.corners[0].y};
+    for (const MVPoint& p : quad.corners) {
+        box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x), std::max(box.bottom, p.y)};
+    }
+    return box;
+}
+
+// The pixels that lie wholly within the placed rectangle; none when it is turned.
+LRectangle coveredPixels(const MVMatrix& place, const platform::Rect& r) {
+    if ((place.m01 != 0 || place.m10 != 0) && (place.m00 != 0 || place.m11 != 0)) return {};
+    const MVRectangle box = boxOf(place, r);
+    return {toPixel(std::ceil(box.left - kSharp)), toPixel(std::ceil(box.top - kSharp)),
+            toPixel(std::floor(box.right + kSharp)), toPixel(std::floor(box.bottom + kSharp))};
+}
+
+bool isOpaque(const platform::Brush& brush) {
+    if (brush.kind == platform::Brush::Solid) return brush.colour.a >= 1;
+    return brush.kind != platform::Brush::Pattern && !brush.stops.empty() &&
+           std::ranges::all_of(brush.stops, [](const auto& stop) { return stop.colour.a >= 1; });
+}
+
+// Whether the path is one upright rectangle, whichever way round. Its sides may be curves that are straight.
+bool isRectangle(const platform::Path& path, const platform::Rect& box) {
+    if (box.empty()) return false;
+    const auto elements = path.elements();
+    if (elements.size() < 4 || elements.size() > 15) return false;
+    const auto isSide = [&](const platform::Point& a, const platform::Point& b) {
+        return (a.x == b.x && (a.x == box.x || a.x == box.right())) ||
+               (a.y == b.y && (a.y == box.y || a.y == box.bottom()));
+    };
+    const auto isCorner = [&](const platform::Point& p) {
+        return (p.x == box.x || p.x == box.right()) && (p.y == box.y || p.y == box.bottom());
+    };
+    platform::Point at = elements[0].p;
+    double area = 0;  // twice, signed: a path that visits only some corners has less
+    if (!isCorner(at)) return false;
+    for (size_t i = 1; i < elements.size(); ++i) {
+        if (elements[i].kind == 'M') return false;
+        if (elements[i].kind == 'Z') continue;
+        if (elements[i].kind == 'C') {
+            if (!isSide(at, elements[i].p) || !isSide(at, elements[i + 1].p)) return false;
+            i += 2;
+        }
+        const platform::Point next = elements[i].p;
+        if (!isCorner(next) || !isSide(at, next)) return false;
+        area += at.x * next.y - next.x * at.y;
+        at = next;
+    }
+    area += at.x * elements[0].p.y - elements[0].p.x * at.y;
+    return std::abs(std::abs(area) - 2 * box.w * box.h) < 1e-9 * box.w * box.h;
+}
+
+}  // namespace
+
+LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle) {
+    const MVRectangle box = boxOf(place, rectangle);
+    return {toPixel(std::floor(box.left)), toPixel(std::floor(box.top)), toPixel(std::ceil(box.right)),
+            toPixel(std::ceil(box.bottom))};
+}
+
+void MVDrawing::Add(Step step) {
+    step.bounds = step.bounds.Intersected(GetArea());
+    if (!step.bounds.IsEmpty()) steps_.push_back(std::move(step));
+}
+
+void MVDrawing::AddFill(const MVMatrix& place, Fill fill) {
+    const platform::Rect box = fill.path.box();
+    LRectangle hidden;
+    if (isOpaque(fill.brush) && isRectangle(fill.path, box)) hidden = coveredPixels(place, box);
+    Add({place, TouchedPixels(place, box), hidden, std::move(fill)});
+}
+
+void MVDrawing::AddPicture(const MVMatrix& place, Picture picture) {
+    if (!picture.image || !picture.image->HasPixels() || !(picture.opacity > 0)) return;
+    const platform::Rect box = {0, 0, static_cast<double>(picture.image->GetWidth()),
+                                static_cast<double>(picture.image->GetHeight())};
+    const LRectangle hidden = picture.isOpaque && picture.opacity >= 1 ? coveredPixels(place, box) : LRectangle();
+    Add({place, TouchedPixels(place, box), hidden, std::move(picture)});
+}
+
+void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
+    // These modes also change what lies beside the layer.
+    const bool isStencil = group.mode == LBlendMode::StencilAlpha || group.mode == LBlendMode::StencilLuma;
+    if (!isStencil && (group.content->IsEmpty() || !(group.opacity > 0))) return;
+    if (!group.inside.empty() && isRectangle(group.inside, group.inside.box())) {
+        const LRectangle seen = coveredPixels(place, group.inside.box());
+        if (seen.Intersected(group.content->GetBounds()) == group.content->GetBounds()) group.inside = {};
+    }
+    if (!group.isLayer && group.inside.empty() && group.outside.empty()) {
+        Append(std::move(*group.content));
+        return;
+    }
+    LRectangle bounds = isStencil ? GetArea() : group.content->GetBounds();
+    if (!group.inside.empty()) bounds = bounds.Intersected(TouchedPixels(place, group.inside.box()));
+    Add({place, bounds, {}, std::move(group)});
+}
+
+void MVDrawing::Append(MVDrawing&& other) {
+    std::ranges::move(other.steps_, std::back_inserter(steps_));
+    other.steps_.clear();
+}
+
+LRectangle MVDrawing::GetBounds() const {
+    if (steps_.empty()) return {};
+    LRectangle box = steps_[0].bounds;
+    for (const Step& step : steps_) {
+        box = {std::min(box.left, step.bounds.left), std::min(box.top, step.bounds.top),
+               std::max(box.right, step.bounds.right), std::max(box.bottom, step.bounds.bottom)};
+    }
+    return box;
+}
+
+bool MVDrawing::Hides(const LRectangle& area) const {
+    return std::ranges::any_of(steps_, [&](const Step& step) { return step.hidden.Intersected(area) == area; });
+}

@@ -1,0 +1,116 @@
+#include "render/manager_render.h"
+
+#include <algorithm>
+
+#include "corelib/os/memory.h"
+#include "corelib/settings/settings.h"
+#include "model/gradient_brush.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+#include "model/time_math.h"
+#include "paint/image_painter.h"
+
+namespace {
+
+size_t cacheLimit() {
+    const auto wanted = static_cast<uint64_t>(std::max(0, ReadSettingInt("Settings", "CacheRAMLimit", 1000))) << 20;
+    return std::min(wanted, GetPhysicalMemory() / 4);
+}
+
+}  // namespace
+
+MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter)
+    : painter_(std::move(painter)),
+      cache_(cacheLimit()),
+      smoothsPictures_(ReadSettingInt("Settings", "InterpolationModePreview", 0) != 0) {}
+
+MVManagerRender::~MVManagerRender() = default;
+
+bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
+                                  const MVMatrix& view, LSize size, LImageBuffer& frame) {
+    MVDrawing drawing(size);
+    cache_.BeginFrame();
+    DrawObjects(drawing, composition, static_cast<double>(time), {view});
+    if (!drawing.Hides(drawing.GetArea())) {
+        MVDrawing objects = std::move(drawing);
+        drawing = MVDrawing(size);
+        DrawBackground(drawing, composition);
+        drawing.Append(std::move(objects));
+    }
+    return !task.ShouldStop() && painter_->Paint(drawing, frame);
+}
+
+void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition) {
+    const LSize size = drawing.GetSize();
+    const platform::Rect area = {0, 0, static_cast<double>(size.width), static_cast<double>(size.height)};
+    const auto fill = [&](LGuiBrush brush) {
+        platform::Path path;
+        path.addRect(area);
+        drawing.AddFill({}, {std::move(path), std::move(brush)});
+    };
+    switch (composition.background) {
+        case MVSourceComposition::None: break;
+        case MVSourceComposition::Solid: fill(SolidBrush(composition.backgroundColor.ToGuiColor())); break;
+        case MVSourceComposition::Image:  // in its own size, side by side
+            if (!composition.backgroundImage) break;
+            if (backgroundImage_ != composition.backgroundImage) {
+                backgroundImage_ = composition.backgroundImage;
+                backgroundTile_ = MakeImage(backgroundImage_->GetPixels());
+            }
+            if (backgroundTile_) fill(PatternBrush(backgroundTile_));
+            break;
+        default:
+            fill(CreateGradientBrush(composition.backgroundGradient, {0, 0, area.w, area.h}, 255)
+                     .value_or(SolidBrush(LGuiColor())));
+    }
+}
+
+void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,
+                                  const View& view) {
+    const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(RoundToInteger(time));
+    const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
+    if (isBlended) {
+        // They are put together by themselves: what lies under the composition isn't blended.
+        MVDrawing::Group layer = {
+            .content = std::make_unique<MVDrawing>(drawing.GetSize()), .isLayer = true, .opacity = view.opacity};
+        for (const MVObject* object : objects) {
+            MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
+                                      .isLayer = object->blendMode != 0,
+                                      .mode = static_cast<LBlendMode>(object->blendMode)};
+            DrawObject(*group.content, *object, time - static_cast<double>(object->origin),
+                       {view.toPixels, 1, view.shownBy});
+            layer.content->AddGroup({}, std::move(group));
+        }
+        drawing.AddGroup({}, std::move(layer));
+        return;
+    }
+    // From the front to the back: nobody looks at what is hidden.
+    std::vector<MVDrawing> parts;
+    for (const MVObject* object : objects | std::views::reverse) {
+        MVDrawing& part = parts.emplace_back(drawing.GetSize());
+        DrawObject(part, *object, time - static_cast<double>(object->origin), view);
+        if (part.Hides(drawing.GetArea())) break;
+    }
+    for (MVDrawing& part : parts | std::views::reverse) drawing.Append(std::move(part));
+}
+
+void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
+    if (object.Type() == MVNodeType::NullObject || object.Type() == MVNodeType::SoundObject) return;
+    View seen = view;
+    seen.opacity *= std::clamp(object.GetTransform().GetOpacity().GetValueAtTime(time), 0.0, 1.0);
+    if (!(seen.opacity > 0)) return;
+    seen.toPixels = object.GetTransform().GetWorldMatrix(time) * view.toPixels;
+    switch (object.Type()) {
+        case MVNodeType::CompositionObject: DrawNestedComposition(drawing, object, time, seen); break;
+        case MVNodeType::ImageObject:
+        case MVNodeType::VideoObject: DrawImageObject(drawing, object, time, seen); break;
+        case MVNodeType::ShapeObject:
+            DrawShapeObject(drawing, static_cast<const MVObjectShape&>(object), time, seen);
+            break;
+        case MVNodeType::TextObject:
+            DrawTextObject(drawing, static_cast<const MVObjectText&>(object), time, seen);
+            break;
+        default: break;
+    }
+}

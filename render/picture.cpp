@@ -1,0 +1,53 @@
+#include "render/picture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "imaging/ops/premultiplied.h"
+#include "imaging/ops/scale.h"
+
+namespace {
+
+constexpr int kSmallest = 64;  // pixels a side: not worth halving
+
+}  // namespace
+
+MVPicture::MVPicture(LImageBuffer image) {
+    if (image.HasPixels() && image.GetType() != PixelBGRA32) {
+        LImageFormat format(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied);
+        format.SetBottomUp(image.GetFormat().IsBottomUp());
+        LImageBuffer converted(format);
+        if (!converted.HasPixels() || !converted.ConvertFrom(image)) converted.Clear();
+        image = std::move(converted);
+    }
+    image.Premultiply();
+    isOpaque_ = image.HasPixels() && IsOpaque(image);
+    sizes_[0] = std::make_shared<const LImageBuffer>(std::move(image));
+}
+
+size_t MVPicture::GetByteSize() const { return HasPixels() ? sizes_[0]->GetFormat().GetByteSize() * 4 / 3 : 0; }
+
+const std::shared_ptr<const LImageBuffer>& MVPicture::GetHalved(size_t times) const {
+    if (!sizes_[times]) {
+        const auto& larger = GetHalved(times - 1);
+        LImageBuffer half;
+        ScaleTo(*larger, half, {(larger->GetWidth() + 1) / 2, (larger->GetHeight() + 1) / 2}, false);
+        sizes_[times] = half.HasPixels() ? std::make_shared<const LImageBuffer>(std::move(half)) : larger;
+    }
+    return sizes_[times];
+}
+
+void MVPicture::AddTo(MVDrawing& drawing, const MVMatrix& place, double opacity, bool smooth) const {
+    if (!HasPixels()) return;
+    const LSize full = GetSize();
+    double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
+    size_t halvings = 0;
+    while (scale <= 0.5 && halvings + 1 < sizes_.size() && std::min(full.width, full.height) >> halvings > kSmallest) {
+        scale *= 2;
+        ++halvings;
+    }
+    const std::shared_ptr<const LImageBuffer>& image = GetHalved(halvings);
+    const MVMatrix toFull = {.m00 = static_cast<double>(full.width) / image->GetWidth(),
+                             .m11 = static_cast<double>(full.height) / image->GetHeight()};
+    drawing.AddPicture(toFull * place, {image, opacity, smooth, isOpaque_});
+}

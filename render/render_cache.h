@@ -1,0 +1,79 @@
+// What the renderer keeps because it was costly to make: decoded pictures, open films, objects with their effects.
+// When there is no more room, what has not been used for the longest time goes first.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <variant>
+
+#include "media/source.h"
+#include "model/node.h"
+#include "render/picture.h"
+
+// An object as it is seen through the objects that show its composition.
+struct MVObjectPlace {
+    MVSerial object = 0;
+    uint64_t shownBy = 0;  // 0: one is looking at the composition itself
+    auto operator<=>(const MVObjectPlace&) const = default;
+};
+
+// An object with its effects and masks.
+struct MVObjectRender {
+    std::shared_ptr<const LImageBuffer> image;  // premultiplied
+    MVMatrix matrix;                            // from the object to the pixels of the image
+    double time = 0;                            // of the object; 0 when it always looks the same
+    bool isValid = true;                        // false: the object has changed since
+};
+
+class MVManagerRenderCache {
+public:
+    explicit MVManagerRenderCache(size_t limit) : limit_(limit) {}  // in bytes
+
+    void BeginFrame();  // what is used from now on stays until the next one
+    void Clear() { *this = MVManagerRenderCache(limit_); }
+
+    // Null when the file can't be read; it is tried again a little later.
+    std::shared_ptr<const MVPicture> GetImageFrame(const std::string& path);
+    std::shared_ptr<const MVPicture> GetVideoFrame(const std::string& path, int64_t time);
+
+    const MVObjectRender* FindEffectRender(const MVObjectPlace& place);  // null: none; valid until the next call
+    void StoreEffectRender(const MVObjectPlace& place, MVObjectRender render);
+    void InvalidateEffectRenders(MVSerial object = 0);  // 0: of all objects
+
+    bool MakeRoom(size_t bytes);  // false: what this frame uses leaves none
+    size_t GetByteSize() const { return held_; }
+    size_t GetLimit() const { return limit_; }
+
+private:
+    struct Key {
+        std::string file;  // or
+        MVObjectPlace place;
+        bool isFilm = false;  // the decoder of the file, not its picture
+        auto operator<=>(const Key&) const = default;
+    };
+    struct FilePicture {
+        std::shared_ptr<const MVPicture> picture;  // null: it can't be read
+        int64_t time = 0;                          // in the film
+        int64_t triedAt = 0;                       // by the clock
+    };
+    struct Entry {
+        std::variant<FilePicture, LMediaSourceRef, MVObjectRender> content;
+        size_t bytes = 0;
+        uint64_t usedAt = 0;
+    };
+
+    template <class Content>
+    Content* Find(const Key& key);
+    template <class Read>
+    std::shared_ptr<const MVPicture> GetPicture(const std::string& path, int64_t time, Read read);
+    LImageBuffer ReadVideoFrame(const std::string& path, int64_t time);
+    void Use(Entry& entry);
+    void Store(Key key, Entry entry);
+    void Remove(std::map<Key, Entry>::iterator entry);
+
+    std::map<Key, Entry> entries_;
+    size_t limit_;
+    size_t held_ = 0, usedInFrame_ = 0;  // bytes
+    uint64_t uses_ = 1, frameStart_ = 1;
+};
