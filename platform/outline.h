@@ -31,12 +31,12 @@ struct Cell {
     bool checked = false, checkShown = true;
 };
 
+// Asked whenever the list draws: tell it at once of rows that are gone.
 class RowSource {
 public:
     virtual ~RowSource() = default;
     virtual int count(Row parent) = 0;
     virtual Row child(Row parent, int index) = 0;
-    virtual Row parent(Row) { return nullptr; }
     virtual bool canExpand(Row) { return false; }
     virtual Cell cell(Row row, int column) = 0;
     virtual std::optional<Colour> background(Row) { return {}; }

@@ -67,8 +67,10 @@ OutlineView::State::State(OutlineView& list, RowSource& from)
       source(from),
       area(new ScrollBars(*this)),
       rows(from),
-      scrollOn([this] { selectTo(owner.fromScreen(pointer())); }),
-      editSoon([this] { edit(rows.indexOf(toEdit.row), toEdit.column); }) {}
+      scrollOn([this] {
+          if (pressed.kind == Press::Range) selectTo(owner.fromScreen(pointer()));
+      }),
+      editSoon([this] { owner.edit(rows.indexOf(toEdit.row), toEdit.column); }) {}
 
 Rect OutlineView::State::headerArea() const {
     const Rect frame = drawnArea(owner);
@@ -85,11 +87,6 @@ Point OutlineView::State::origin() const {
             static_cast<double>(area->verticalScrollBar()->value())};
 }
 
-double OutlineView::State::rowHeight() const {
-    const Font font = owner.font();
-    return std::max(look::kHeight, std::ceil(font.ascent() + font.descent()) + kAroundText);
-}
-
 // Worked out here, since Qt lays out nothing that is hidden.
 void OutlineView::State::layOut() {
     const Rect frame = drawnArea(owner), above = headerArea();
@@ -97,12 +94,14 @@ void OutlineView::State::layOut() {
     native = {owner.insets.l + 1, above.bottom(), owner.insets.r + 1, owner.insets.b + 1};
     owner.impl().place();
 
+    const Font font = owner.font();
+    rowHeight = std::max(look::kHeight, std::ceil(font.ascent() + font.descent()) + kAroundText);
     const Size most{above.w, std::max(0.0, frame.bottom() - 1 - above.bottom())};
     const auto taken = [&](Qt::ScrollBarPolicy policy, bool needed) {
         const bool shows = policy == Qt::ScrollBarAlwaysOn || (policy == Qt::ScrollBarAsNeeded && needed);
         return shows ? ScrollView::scrollerWidth() : 0;
     };
-    const double height = rowHeight() * rows.count();
+    const double height = rowHeight * rows.count();
     double right = 0, below = 0;
     for (int round = 0; round < 2; ++round) {  // one scroll bar may take the room that makes the other one necessary
         right = taken(area->verticalScrollBarPolicy(), height > most.h - below);
@@ -123,7 +122,7 @@ void OutlineView::State::layOut() {
 int OutlineView::State::indexAt(Point p) const {
     const Rect area = rowsArea();
     if (!area.contains(p)) return -1;
-    const int index = static_cast<int>((p.y - area.y + origin().y) / rowHeight());
+    const int index = static_cast<int>((p.y - area.y + origin().y) / rowHeight);
     return rows.has(index) ? index : -1;
 }
 
@@ -135,7 +134,7 @@ Rect OutlineView::State::rowRect(int index) const {
     if (!rows.has(index)) return {};
     const Rect area = rowsArea();
     const Point from = origin();
-    return {area.x - from.x, area.y - from.y + index * rowHeight(), std::max(columns.width(), area.w), rowHeight()};
+    return {area.x - from.x, area.y - from.y + index * rowHeight, std::max(columns.width(), area.w), rowHeight};
 }
 
 Rect OutlineView::State::cellRect(int index, int column) const {
@@ -156,7 +155,7 @@ void OutlineView::State::reveal(int index, int column) {
         const double room = bar->pageStep();
         bar->setValue(static_cast<int>(std::min(from, std::max<double>(bar->value(), std::ceil(to - room)))));
     };
-    if (rows.has(index)) show(area->verticalScrollBar(), index * rowHeight(), (index + 1) * rowHeight());
+    if (rows.has(index)) show(area->verticalScrollBar(), index * rowHeight, (index + 1) * rowHeight);
     if (const auto* place = columns.find(column)) show(area->horizontalScrollBar(), place->x, place->right());
 }
 
@@ -182,7 +181,7 @@ OutlineView::OutlineView(RowSource& source, Rect frame)
 }
 
 OutlineView::~OutlineView() {
-    state_->takeEditor();
+    if (state_->editor) state_->editor->ended = nullptr;
     static_cast<ScrollBars*>(state_->area)->forget();
 }
 
@@ -194,7 +193,7 @@ void OutlineView::setColumns(std::vector<Column> columns) {
 Column OutlineView::column(int column) const {
     if (!state_->columns.has(column)) return {};
     Column settings = state_->columns[column];
-    if (const auto* place = state_->columns.find(column)) settings.width = place->width - kColumnGap;
+    settings.width = state_->columns.widthOf(column);
     return settings;
 }
 

@@ -81,7 +81,7 @@ void OutlineView::State::draw(Painter& painter, Rect dirty) {
     painter.save();
     painter.clip(area);
     owner.drawBehind(painter, area);
-    const double top = area.y - origin().y, height = rowHeight();
+    const double top = area.y - origin().y, height = rowHeight;
     const int first = std::max(0, static_cast<int>((std::max(dirty.y, area.y) - top) / height));
     for (int i = first; i < rows.count() && top + i * height < std::min(dirty.bottom(), area.bottom()); ++i)
         drawRow(painter, i);
@@ -214,7 +214,7 @@ std::string OutlineView::State::hiddenText(Point p, Rect& cell) const {
 
 std::string OutlineView::State::text() const {
     std::string all;
-    const int first = static_cast<int>(origin().y / rowHeight());
+    const int first = static_cast<int>(origin().y / rowHeight);
     for (int i = first; i < rows.count() && rowRect(i).y < rowsArea().bottom(); ++i) {
         all += i > first ? ", " : "";
         if (rows[i].selected) all += '*';

@@ -48,7 +48,6 @@ struct OutlineView::State {
     Rect headerArea() const;
     Rect rowsArea() const;  // without the scroll bars
     Point origin() const;   // the rows' point at its top left
-    double rowHeight() const;
     int indexAt(Point p) const;
     const OutlineColumns::Place* placeAt(Point p) const;  // null: right of all columns
     Rect rowRect(int index) const;
@@ -91,7 +90,7 @@ struct OutlineView::State {
     void pressHeader(Point at);
     void pressRow(int index, unsigned mods);
     void drag(Point at);
-    void dragRows();
+    void dragRows(Point at);
     void selectTo(Point at);
     void release(Point at);
     void hover(Point at);
@@ -127,6 +126,7 @@ struct OutlineView::State {
     int sortColumn = -1;
     bool ascending = true;
     Size visible;  // of the rows
+    double rowHeight = 0;
 
     Press pressed;
     Spot hovered, held;      // controls under the pointer and under a press

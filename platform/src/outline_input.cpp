@@ -177,7 +177,7 @@ void OutlineView::State::pressRow(int index, unsigned mods) {
 void OutlineView::State::drag(Point at) {
     switch (pressed.kind) {
         case Press::Rows:
-            if (std::hypot(at.x - pressed.at.x, at.y - pressed.at.y) > kDragDistance) dragRows();
+            if (std::hypot(at.x - pressed.at.x, at.y - pressed.at.y) > kDragDistance) dragRows(at);
             break;
         case Press::Range: selectTo(at); break;
         case Press::Control: {
@@ -199,14 +199,18 @@ void OutlineView::State::drag(Point at) {
     }
 }
 
-void OutlineView::State::dragRows() {
+void OutlineView::State::dragRows(Point at) {
     std::vector<Row> dragged;
     for (const int index : owner.selection()) dragged.push_back(rows[index].row);
     const bool isSelected = std::find(dragged.begin(), dragged.end(), pressed.cell.row) != dragged.end();
     std::vector<DragItem> items;
-    if (!isSelected || !owner.dragRows(dragged, items)) {
-        pressed.kind = isSelected ? Press::Range : Press::Done;
+    if (!isSelected) {
+        pressed.kind = Press::Done;
         return;
+    }
+    if (!owner.dragRows(dragged, items)) {
+        pressed.kind = Press::Range;
+        return selectTo(at);
     }
     if (items.empty()) items.emplace_back();  // only this list can do something with them
     pressed = {};
@@ -219,16 +223,18 @@ void OutlineView::State::dragRows() {
 }
 
 void OutlineView::State::selectTo(Point at) {
+    const Ref<OutlineView> alive(&owner);
     if (!rows.count()) return;
     const Rect area = rowsArea();
-    const double row = std::floor((at.y - area.y + origin().y) / rowHeight());
+    const double row = std::floor((at.y - area.y + origin().y) / rowHeight);
     const int index = static_cast<int>(std::clamp(row, 0.0, rows.count() - 1.0));
-    if (index != rows.current) choose(index, Shift);
-    reveal(index);
     if (at.y < area.y || at.y >= area.bottom()) scrollOn.start(kScrollPause);
+    reveal(index);
+    if (index != rows.current) choose(index, Shift);
 }
 
 void OutlineView::State::release(Point at) {
+    scrollOn.stop();
     const Press ended = std::exchange(pressed, {});
     const Spot control = std::exchange(held, {});
     const OutlineColumns::Place* const place = placeAt(at);
@@ -293,7 +299,7 @@ bool OutlineView::State::key(const KeyEvent& event) {
     if (mods & ~Shift) return false;
 
     const int at = rows.current, last = rows.count() - 1;
-    const int page = std::max(1, static_cast<int>(visible.h / rowHeight()) - 1);
+    const int page = std::max(1, static_cast<int>(visible.h / rowHeight) - 1);
     switch (event.code) {
         case input::Up: return move(at < 0 ? last : at - 1, mods);
         case input::Down: return move(at + 1, mods);

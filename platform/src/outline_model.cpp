@@ -83,16 +83,18 @@ void OutlineRows::reload() {
 
 void OutlineRows::removed(Row parent, int index) {
     const int above = parent ? indexOf(parent) : -1;
-    if (parent && (above < 0 || !expanded(parent))) return;
-    int at = above + 1;
-    while (index-- > 0 && at < count()) at = endOf(at);
-    if (at >= count()) return;
-    const int end = endOf(at);
-    for (int i = at; i < end; ++i) expanded_.erase((*this)[i].row);
-    replace(at, end, {});
-    if (!parent) return;
-    entries_[static_cast<size_t>(above)].canExpand = source_.canExpand(parent);
-    if (!source_.canExpand(parent)) expanded_.erase(parent);
+    if (parent && above < 0) return;
+    if (!parent || expanded(parent)) {
+        int at = above + 1;
+        while (index-- > 0 && at < count()) at = endOf(at);
+        if (at == count()) return;
+        const int end = endOf(at);
+        for (int i = at; i < end; ++i) expanded_.erase((*this)[i].row);
+        replace(at, end, {});
+    }
+    if (!parent || source_.canExpand(parent)) return;
+    entries_[static_cast<size_t>(above)].canExpand = false;
+    expanded_.erase(parent);
 }
 
 bool OutlineRows::expand(Row row, bool expand) {
@@ -152,10 +154,11 @@ void OutlineColumns::set(std::vector<Column> columns) {
 }
 
 void OutlineColumns::set(int column, const Column& settings) {
-    keepWidths();
     Column& now = columns_[static_cast<size_t>(column)];
-    if (settings.width != now.width || settings.hidden != now.hidden) meantFor_ = {};
+    const double own = now.width, shown = widthOf(column);
+    if (settings.width != shown || settings.hidden != now.hidden) meantFor_ = {};
     now = settings;
+    if (settings.width == shown) now.width = own;
     fit(room_);
 }
 
@@ -170,16 +173,17 @@ int OutlineColumns::placeOf(int column) const {
     return found == order_.end() ? -1 : static_cast<int>(found - order_.begin());
 }
 
+double OutlineColumns::widthOf(int column) const {
+    const Place* const place = find(column);
+    return place ? place->width - kColumnGap : (*this)[column].width;
+}
+
 void OutlineColumns::resize(int column, double width) {
-    keepWidths();
+    for (const Place& place : places_) columns_[static_cast<size_t>(place.column)].width = widthOf(place.column);
+    meantFor_ = room_;
     Column& now = columns_[static_cast<size_t>(column)];
     now.width = std::clamp(std::round(width), now.minWidth, std::max(now.minWidth, now.maxWidth));
     fit(room_);
-}
-
-void OutlineColumns::keepWidths() {
-    for (const Place& place : places_) columns_[static_cast<size_t>(place.column)].width = place.width - kColumnGap;
-    if (room_ > 0) meantFor_ = room_;
 }
 
 void OutlineColumns::fit(double room) {

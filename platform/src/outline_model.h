@@ -74,6 +74,7 @@ public:
     void set(int column, const Column& settings);
     void move(int column, int place);
     int placeOf(int column) const;
+    double widthOf(int column) const;       // as it is shown
     void resize(int column, double width);  // by the user: the others stay as they are
 
     // Columns that stretch share what the room has more, or less, than the widths were meant for.
@@ -84,8 +85,6 @@ public:
     double width() const { return places_.empty() ? 0 : places_.back().right(); }
 
 private:
-    void keepWidths();
-
     std::vector<Column> columns_;
     std::vector<int> order_;
     std::vector<Place> places_;

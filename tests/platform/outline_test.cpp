@@ -259,6 +259,28 @@ TEST_F(Lists, ColumnsKeepTheirNumbers) {
     EXPECT_EQ(list->column(0).width, 188);
 }
 
+TEST_F(Lists, ColumnsThatStretchShareTheRoom) {
+    list->setColumns(
+        {{.stretches = true}, {.width = 50}, {.width = 10, .maxWidth = 80, .stretches = true}, {.stretches = true}});
+    for (const int column : {0, 3}) {
+        Column settings = list->column(column);
+        settings.width = 40;
+        list->setColumn(column, settings);
+    }
+    const auto widths = [&] {
+        std::vector<double> all;
+        for (int i = 0; i < 4; ++i) all.push_back(list->column(i).width);
+        return all;
+    };
+    EXPECT_THAT(widths(), ElementsAre(78, 50, 47, 77));
+    list->setFrame({10, 10, 502, 200});
+    EXPECT_THAT(widths(), ElementsAre(161, 50, 80, 161));
+    list->setFrame({10, 10, 102, 200});
+    EXPECT_THAT(widths(), ElementsAre(10, 50, 10, 10));
+    list->setFrame({10, 10, 302, 200});
+    EXPECT_THAT(widths(), ElementsAre(78, 50, 47, 77)) << "as before";
+}
+
 TEST_F(Lists, TheHeaderSortsAndSizes) {
     fill({"а"});
     EXPECT_THAT(drive([&](Driver& user) { user.click(header(40)); }), IsEmpty());
@@ -452,6 +474,18 @@ TEST_F(Lists, RowsAreDraggedAway) {
 }
 
 // Scrolling
+
+TEST_F(Lists, ASelectionGoesOnBelowTheEdge) {
+    fill({"а", "б", "в", "г", "д", "е", "ё", "ж", "з", "и", "й", "к"});
+    list->setRules(true, true);
+    drive([&](Driver& user) {
+        user.press(row(1));
+        user.moveTo({.tag = 1, .at = Point{40, 215}});
+        EXPECT_TRUE(user.waitFor([&] { return list->selection().size() == 11; }));
+        user.releaseButton();
+    });
+    EXPECT_LT(list->rowRect(11).bottom(), 200);
+}
 
 TEST_F(Lists, OnlyRowsThatShowAreAsked) {
     struct Counting : NodeSource {
