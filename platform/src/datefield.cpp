@@ -1,12 +1,18 @@
 #include <QCalendarWidget>
 #include <QDateTimeEdit>
+#include <QLayout>
 #include <QLineEdit>
+#include <QPainter>
 #include <QSignalBlocker>
+#include <QTextCharFormat>
+#include <QToolButton>
 #include <QWheelEvent>
 
 #include "platform/controls.h"
 #include "platform/src/editing.h"
+#include "platform/src/image_impl.h"
 #include "platform/src/look.h"
+#include "platform/src/look_style.h"
 #include "platform/src/qt_types.h"
 #include "platform/src/view_impl.h"
 #include "platform/window.h"
@@ -14,6 +20,80 @@
 namespace platform {
 
 namespace {
+
+QIcon chevron(look::Direction direction) {
+    QIcon icon;
+    for (const int scale : {1, 2}) {
+        QImage picture(16 * scale, 16 * scale, QImage::Format_ARGB32_Premultiplied);
+        picture.fill(0);
+        {
+            Painter painter(viewOf(picture));
+            painter.setTransform({.a = double(scale), .d = double(scale)});
+            look::drawChevron(painter, {8, 8}, direction, look::kGlyph);
+        }
+        QPixmap pixels = QPixmap::fromImage(picture);
+        pixels.setDevicePixelRatio(scale);
+        icon.addPixmap(pixels);
+    }
+    return icon;
+}
+
+class Calendar : public QCalendarWidget {
+public:
+    Calendar() {
+        setVerticalHeaderFormat(NoVerticalHeader);
+        QTextCharFormat quiet;
+        quiet.setForeground(toQt(look::kQuietText));
+        quiet.setBackground(toQt(look::kControl));
+        setHeaderTextFormat(quiet);
+        for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday}) setWeekdayTextFormat(day, {});
+        layout()->setContentsMargins(kAround, kAround, kAround, kAround);
+
+        auto* const bar = findChild<QWidget*>("qt_calendar_navigationbar");
+        bar->setBackgroundRole(QPalette::Base);
+        for (auto* button : bar->findChildren<QToolButton*>()) {
+            button->setPalette(palette());  // Qt means it to stand on the colour of selections
+            button->setCursor(Qt::ArrowCursor);
+        }
+        findChild<QToolButton*>("qt_calendar_prevmonth")->setIcon(chevron(look::Direction::Left));
+        findChild<QToolButton*>("qt_calendar_nextmonth")->setIcon(chevron(look::Direction::Right));
+    }
+
+    QSize minimumSizeHint() const override {  // Qt forgets the margins
+        return QCalendarWidget::minimumSizeHint() + QSize(2 * kAround, 2 * kAround);
+    }
+    QSize sizeHint() const override { return minimumSizeHint(); }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter native(this);
+        OurPainter painter(&native);
+        const Rect all = fromQt(QRectF(rect()));
+        painter.fill(all, Brush::solid(look::kControl));
+        look::drawOutline(painter, all, look::kOutline, 1, 0);
+    }
+
+    void paintCell(QPainter* native, const QRect& area, QDate date) const override {
+        const Rect cell = fromQt(QRectF(area));
+        const bool chosen = date == selectedDate(), inMonth = date.month() == monthShown();
+        OurPainter painter(native);
+        painter.fill(cell, Brush::solid(look::kControl));
+        const Rect mark{cell.x + 2, cell.y + 1, cell.w - 4, cell.h - 2};
+        if (chosen) {
+            painter.fill(look::rounded(mark), true, Brush::solid(look::kAccent));
+        } else if (date == QDate::currentDate()) {
+            look::drawOutline(painter, mark, look::kAccentLight);
+        }
+        look::drawText(painter, std::to_string(date.day()), cell, {},
+                       chosen    ? look::kControl
+                       : inMonth ? look::kText
+                                 : look::kDisabledText,
+                       TextBox::Centre);
+    }
+
+private:
+    static constexpr int kAround = 8;
+};
 
 class DateWidget : public QDateTimeEdit {
 public:
@@ -27,6 +107,10 @@ public:
     }
 
 protected:
+    void mousePressEvent(QMouseEvent* event) override {
+        if (!std::exchange(hasCalendar_, true)) setCalendarWidget(new Calendar);  // costly, and mostly not looked at
+        QDateTimeEdit::mousePressEvent(event);
+    }
     void wheelEvent(QWheelEvent* event) override {  // else a dialog that scrolls under the pointer changes dates
         if (hasFocus()) {
             QDateTimeEdit::wheelEvent(event);
@@ -34,6 +118,9 @@ protected:
             event->ignore();
         }
     }
+
+private:
+    bool hasCalendar_ = false;
 };
 
 }  // namespace

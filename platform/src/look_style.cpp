@@ -218,6 +218,11 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
             look::drawPlate(painter, area, plateOf(option), stateOf(option));
             return;
         }
+        case PE_PanelButtonTool: {
+            OurPainter painter(native);
+            look::drawPlate(painter, area, look::Plate::Flat, stateOf(option));
+            return;
+        }
         case PE_PanelLineEdit: {
             const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
             if (!frame || frame->lineWidth <= 0) break;
@@ -276,6 +281,13 @@ void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
     if (control == CC_ScrollBar) {
         if (const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option))
             return drawScrollBar(*this, bar, native, widget);
+    }
+    if (control == CC_ToolButton) {  // Qt's calendar: an arrow would lie on the name of the month
+        if (const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option)) {
+            QStyleOptionToolButton plain = *button;
+            plain.features &= ~QStyleOptionToolButton::HasMenu;
+            return QProxyStyle::drawComplexControl(control, &plain, native, widget);
+        }
     }
     if (control == CC_ComboBox) {
         if (const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option)) return drawComboBox(box, native);

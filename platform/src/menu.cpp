@@ -3,7 +3,6 @@
 #include <QGuiApplication>
 #include <QMenu>
 #include <QMenuBar>
-#include <QMouseEvent>
 #include <QPointer>
 #include <QScreen>
 #include <algorithm>
@@ -57,6 +56,7 @@ public:
     NativeMenu(Ref<Menu> menu, const Chosen& chosen, QWidget* parent)
         : QMenu(parent), menu_(std::move(menu)), actions_(*this, chosen) {
         setToolTipsVisible(true);
+        setAttribute(Qt::WA_NoMouseReplay);  // a press beside it closes it and does no more
         actions_.follow(*menu_);
         edited_ = menu_->edited.Connect([this] { actions_.follow(*menu_); });
         connect(this, &QMenu::aboutToShow, [this] {
@@ -72,13 +72,6 @@ public:
         const QList<QAction*> all = actions();
         const auto marked = std::find_if(all.begin(), all.end(), [](const QAction* a) { return a->isChecked(); });
         if (marked != all.end()) setActiveAction(*marked);
-    }
-    QRect owner;  // on the screen: a press there only closes the menu
-
-protected:
-    void mousePressEvent(QMouseEvent* event) override {
-        setAttribute(Qt::WA_NoMouseReplay, owner.contains(event->globalPosition().toPoint()));
-        QMenu::mousePressEvent(event);
     }
 
 private:
@@ -184,14 +177,13 @@ Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView) {
 
 Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
     return choose(menu, view, [&](NativeMenu& native) {
-        const QPoint topLeft = toQtScreen(view.toScreen({part.x, part.y})).toPoint();
-        native.owner = QRect(topLeft, QSizeF(part.w, part.h).toSize());
-        native.setMinimumWidth(native.owner.width());
-        const QScreen* const screen = QGuiApplication::screenAt(topLeft);
-        const int below = native.owner.bottom() + 1, height = native.sizeHint().height();
+        const QPoint corner = toQtScreen(view.toScreen({part.x, part.y})).toPoint();
+        const QScreen* const screen = QGuiApplication::screenAt(corner);
         const QRect room = screen ? screen->availableGeometry() : QRect();
-        const bool fits = below + height <= room.bottom() || topLeft.y() - height < room.top();
-        native.popup({topLeft.x(), fits ? below : topLeft.y() - height});
+        native.setMinimumWidth(qRound(part.w));
+        const int below = corner.y() + qRound(part.h), height = native.sizeHint().height();
+        const bool fits = below + height <= room.bottom() || corner.y() - height < room.top();
+        native.popup({corner.x(), fits ? below : corner.y() - height});
         native.startAtMark();
     });
 }

@@ -9,7 +9,7 @@ namespace platform {
 Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView);
 
 // The same below a part of the view, or above it where there is no room, and at least as wide. The keys start at the
-// first item that is on. A press on that part closes the menu and does no more.
+// first item that is on.
 Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view);
 
 void callAction(const Ref<MenuItem>& item);

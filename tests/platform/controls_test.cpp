@@ -99,6 +99,18 @@ TEST_F(Controls, APressOnTheOpenListClosesIt) {
     EXPECT_THAT(log, ElementsAre("opens -", "closed -"));
 }
 
+TEST_F(Controls, ListsOpenOverModalWindows) {
+    add(makeRef<List>(log));
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  post([&] { runModal(*window); });
+                  user.settle();
+                  user.click({.tag = 1});
+                  user.pick("three");
+              }),
+              0);
+    EXPECT_THAT(log, ElementsAre("opens -", "closed three", "picked three"));
+}
+
 TEST_F(Controls, SlidersFollowThePointerAndTheKeys) {
     const Ref<TestSlider> slider = add(makeRef<TestSlider>(Rect{10, 10, 216, 17}));
     slider->max = 100;

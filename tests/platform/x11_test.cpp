@@ -1,4 +1,5 @@
 // A screen, a window manager, and a hand that isn't ours.
+#include <algorithm>
 #include <csignal>
 #include <cstdlib>
 #include <sstream>
@@ -7,6 +8,7 @@
 #include <unistd.h>
 
 #include "corelib/text/format.h"
+#include "platform/menu.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
@@ -51,7 +53,7 @@ TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
     const XScreen screen;
     RunTool(
         FormatString("/proc/%d/exe --gtest_filter=Events.*:Loop.*:View.*:ScrollView.*:Window.*:Modal.*:Driver.*:"
-                     "TextFields.*:TextViews.*:ComboBoxes.* 2>&1",
+                     "TextFields.*:TextViews.*:ComboBoxes.*:Menus.*:Buttons.*:Controls.* 2>&1",
                      getpid()));
 }
 
@@ -103,4 +105,54 @@ TEST_P(RealInput, MouseKeysResizeAndClose) {
               }),
               0);
     EXPECT_THAT(log, testing::Contains("may close?"));
+}
+
+TEST_P(RealInput, MenusOpenUnderTheHand) {
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>(Rect{200, 150, 400, 200});
+    const auto left = window->add(log, "left", {10, 10, 50, 50}, 1);
+    const auto right = window->add(log, "right", {300, 10, 50, 50}, 2);
+    const auto menu = makeRef<Menu>();
+    for (const char* title : {"first", "second"}) {
+        menu->items.push_back(makeRef<MenuItem>());
+        menu->items.back()->title = title;
+        menu->items.back()->action = [&log](MenuItem& item) { log.push_back(item.title); };
+    }
+    menu->willOpen = [&](Menu&) { log.push_back("opens"); };
+    left->pressed = [&] {
+        menu->popUp(left->toScreen({0, 50}), *left);
+        log.push_back("closed");
+    };
+    window->show();
+
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
+                  const auto place = [&](Point p) {
+                      user.onMain([&] { p = left->toScreen(p); });
+                      return FormatString(" mousemove %d %d ", p.x * window->scale(), p.y * window->scale());
+                  };
+                  const auto heard = [&](const char* what) {
+                      return user.waitFor([&] { return std::count(log.begin(), log.end(), what) > 0; });
+                  };
+                  // Drawn through the menu with the button held.
+                  RunTool("xdotool" + place({25, 25}) + "mousedown 1");
+                  EXPECT_TRUE(heard("opens"));
+                  user.settle();
+                  for (const double y : {60, 65, 75, 90}) RunTool("xdotool" + place({35, y}) + "sleep 0.02");
+                  RunTool("xdotool mouseup 1");
+                  EXPECT_TRUE(heard("closed"));
+                  EXPECT_TRUE(heard("second"));
+
+                  // A press beside it closes it, and does no more.
+                  log.clear();
+                  RunTool("xdotool" + place({25, 25}) + "click 1");
+                  EXPECT_TRUE(heard("opens"));
+                  user.settle();
+                  RunTool("xdotool" + place({315, 25}) + "click 1");
+                  EXPECT_TRUE(heard("closed"));
+                  user.settle();
+                  EXPECT_THAT(log, testing::Not(testing::Contains("right: down1")));
+              }),
+              0);
 }
