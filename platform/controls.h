@@ -34,7 +34,7 @@ private:
     Font font_;
 };
 
-// Push buttons and everything that is pressed. Radio buttons are exclusive among siblings.
+// Push buttons and everything that is pressed.
 class Button : public Control {
 public:
     enum Shape { Push, Toggle, CheckBox, Radio, Flat, Help, Disclosure };
@@ -53,6 +53,8 @@ public:
     bool on() const;
     void setOn(bool on);
     Key keyEquivalent = NoKey;
+    int group = 0;          // of siblings that are radio buttons, one in each group can be on
+    bool hasArrow = false;  // at the right end of a button with a frame: 20 points that are pressed on their own
 
     bool hovered() const;
     bool pressed() const;
@@ -64,6 +66,7 @@ protected:
     ~Button() override;
     virtual void clicked() {}        // released inside; the state has flipped already
     virtual void trackingEnded() {}  // after every press, released inside or not
+    virtual void arrowPressed() {}   // looks pressed until this returns
 
     void draw(Painter& painter, Rect dirty) override;
     bool mouse(const MouseEvent& event) override;
@@ -71,6 +74,8 @@ protected:
     bool acceptsFocus() const override;
 
 private:
+    void pressArrow();
+
     struct State;
     std::unique_ptr<State> state_;
 };

@@ -14,6 +14,7 @@ namespace {
 constexpr double kBesideTitle = 6;   // from a mark or an image to the title
 constexpr double kPushPadding = 12;  // push buttons are wider than others
 constexpr double kHelpSize = 20;
+constexpr double kArrowZone = 20;
 
 Insets insetsOf(Button::Shape shape) {
     switch (shape) {
@@ -45,7 +46,7 @@ struct Button::State {
     std::optional<Colour> titleColour;
     Image image;
     Place place = None;
-    bool on = false;
+    bool on = false, arrowDown = false;
     Press press;
 
     bool showsImage() const { return image && place != None; }
@@ -56,6 +57,7 @@ struct Button::State {
     }
     void drawContent(Painter& painter, Rect area, const Font& font, Colour colour, bool enabled) const;
     void drawBoxed(Painter& painter, const Button& button, const look::State& look) const;
+    void drawArrow(Painter& painter, Rect area, const look::State& look) const;
     void drawHelp(Painter& painter, const Button& button, const look::State& look) const;
     void drawMarked(Painter& painter, const Button& button, const look::State& look) const;
 };
@@ -145,7 +147,8 @@ void Button::setOn(bool on) {
     if (!on || state_->shape != Radio || !parent()) return;
     for (View* sibling : parent()->children()) {
         auto* const other = dynamic_cast<Button*>(sibling);
-        if (other && other != this && other->shape() == Radio && other->on()) other->setOn(false);
+        if (other && other != this && other->shape() == Radio && other->group == group && other->on())
+            other->setOn(false);
     }
 }
 
@@ -161,7 +164,8 @@ Size Button::naturalSize() const {
         return {look::kMarkSize + beside, std::max(look::kHeight, content.h)};
     }
     const double padding = shape == Push ? kPushPadding : state_->showsTitle() ? look::kPadding : look::kGrid;
-    return {content.w + 2 * padding, std::max(look::kHeight, content.h + 2 * look::kGrid)};
+    return {content.w + 2 * padding + (hasArrow ? kArrowZone : 0),
+            std::max(look::kHeight, content.h + 2 * look::kGrid)};
 }
 
 void Button::State::drawBoxed(Painter& painter, const Button& button, const look::State& look) const {
@@ -170,10 +174,19 @@ void Button::State::drawBoxed(Painter& painter, const Button& button, const look
                               : button.keyEquivalent == Key::Return ? look::Plate::Primary
                                                                     : look::Plate::Button;
     const Rect area = drawnArea(button);
-    const double side = showsTitle() ? look::kPadding : 0;
+    const double side = showsTitle() ? look::kPadding : 0, arrow = button.hasArrow ? kArrowZone : 0;
     look::drawPlate(painter, area, plate, look);
-    drawContent(painter, {area.x + side, area.y, area.w - 2 * side, area.h}, button.font(), textColour(plate, look),
-                look.enabled);
+    drawContent(painter, {area.x + side, area.y, area.w - 2 * side - arrow, area.h}, button.font(),
+                textColour(plate, look), look.enabled);
+    if (button.hasArrow) drawArrow(painter, {area.right() - arrow, area.y, arrow, area.h}, look);
+}
+
+void Button::State::drawArrow(Painter& painter, Rect area, const look::State& look) const {
+    if (arrowDown) look::drawPlate(painter, area, look::Plate::Flat, {.pressed = true});
+    const bool apart = shape != Flat || look.hovered || arrowDown;
+    if (apart) painter.fill({area.x, area.y + 4, 1, area.h - 8}, Brush::solid(look::kOutline));
+    look::drawChevron(painter, {area.x + area.w / 2, area.y + std::floor(area.h / 2)}, look::Direction::Down,
+                      look.enabled ? look::kGlyph : look::kDisabledText);
 }
 
 void Button::State::drawHelp(Painter& painter, const Button& button, const look::State& look) const {
@@ -222,7 +235,21 @@ void Button::press() {
     if (enabled()) trackingEnded();
 }
 
+void Button::pressArrow() {
+    const Ref<View> held(this);
+    state_->arrowDown = true;
+    displayNow();
+    arrowPressed();
+    state_->arrowDown = false;
+    update();
+}
+
 bool Button::mouse(const MouseEvent& event) {
+    const bool onArrow = hasArrow && fromWindow(event.window).x >= bounds().w - kArrowZone;
+    if (onArrow && event.kind == MouseEvent::Down && event.button == 0) {
+        pressArrow();
+        return true;
+    }
     const Press::Step step = state_->press.follow(*this, event);
     if (step != Press::Ended || !enabled()) return step != Press::Nothing;
     if (isClick(*this, event)) {
@@ -241,18 +268,22 @@ bool Button::key(const KeyEvent& event) {
         if (!event.repeat) press();
         return true;
     }
+    if (hasArrow && event.code == input::Down) {
+        pressArrow();
+        return true;
+    }
     const bool back = event.code == input::Left || event.code == input::Up;
     if (state_->shape != Radio || !parent() || !(back || event.code == input::Right || event.code == input::Down))
         return false;
 
-    std::vector<Button*> group;
+    std::vector<Button*> others;
     for (View* sibling : parent()->children()) {
         auto* const button = dynamic_cast<Button*>(sibling);
-        if (!button || button->shape() != Radio) continue;
-        if (button == this || (button->shown() && button->enabled())) group.push_back(button);
+        if (!button || button->shape() != Radio || button->group != group) continue;
+        if (button == this || (button->shown() && button->enabled())) others.push_back(button);
     }
-    const auto at = static_cast<size_t>(std::find(group.begin(), group.end(), this) - group.begin());
-    const Ref<Button> next(group[(at + (back ? group.size() - 1 : 1)) % group.size()]);
+    const auto at = static_cast<size_t>(std::find(others.begin(), others.end(), this) - others.begin());
+    const Ref<Button> next(others[(at + (back ? others.size() - 1 : 1)) % others.size()]);
     if (next != this && window()->setFocus(next.get())) next->press();
     return true;
 }

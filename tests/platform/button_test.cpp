@@ -18,6 +18,7 @@ struct Logged : Button {
         if (command) command();
     }
     void trackingEnded() override { note("ended"); }
+    void arrowPressed() override { note("arrow"); }
 
     Log& log;
     std::function<void()> command;
@@ -95,6 +96,31 @@ TEST_F(Buttons, OneRadioButtonOfItsSiblingsIsOn) {
     EXPECT_FALSE(c->on());
     EXPECT_THAT(log,
                 ElementsAre("c: clicked, on", "c: ended", "c: clicked, on", "c: ended", "a: clicked, on", "a: ended"));
+}
+
+TEST_F(Buttons, RadioButtonsOfTwoGroups) {
+    const Ref<Logged> a = add("a", Button::Radio), b = add("b", Button::Radio), c = add("c", Button::Radio);
+    c->group = 1;
+    a->setOn(true);
+    c->setOn(true);
+    drive([&](Driver& user) {
+        user.click({.tag = 2});
+        user.key("Down");
+    });
+    EXPECT_TRUE(a->on());
+    EXPECT_FALSE(b->on());
+    EXPECT_TRUE(c->on());
+}
+
+TEST_F(Buttons, AnArrowIsPressedOnItsOwn) {
+    const Ref<Logged> button = add("add", Button::Flat);
+    button->hasArrow = true;
+    drive([](Driver& user) {
+        user.click({.tag = 1, .at = Point{100, 12}});
+        user.click({.tag = 1, .at = Point{99, 12}});
+        user.key("Down");
+    });
+    EXPECT_THAT(log, ElementsAre("add: arrow", "add: clicked", "add: ended", "add: arrow"));
 }
 
 // Return belongs to the button that the user went to by keyboard; after a click it is the window's again.

@@ -35,7 +35,7 @@ std::string folder() {
     return wanted ? wanted : ScratchFolder();
 }
 
-Ref<Control> button(Button::Shape shape, const std::string& title, bool on = false, Button::Key key = Button::NoKey) {
+Ref<Button> button(Button::Shape shape, const std::string& title, bool on = false, Button::Key key = Button::NoKey) {
     const auto made = makeRef<Button>(Rect(), shape);
     made->setTitle(title);
     made->setOn(on);
@@ -51,7 +51,16 @@ std::vector<Sample> buttons() {
         return Sample{
             std::move(name), {130, 24}, [=](bool isLong) { return button(shape, isLong ? kLong : title, on, key); }};
     };
-    return {sample("Push", Button::Push, "Отмена"),
+    const auto split = [](std::string name, Button::Shape shape) {
+        return Sample{std::move(name), {130, 24}, [=](bool isLong) {
+                          const Ref<Button> made = button(shape, isLong ? kLong : "Добавить");
+                          made->hasArrow = true;
+                          return made;
+                      }};
+    };
+    return {split("Push, arrow", Button::Push),
+            split("Flat, arrow", Button::Flat),
+            sample("Push", Button::Push, "Отмена"),
             sample("Push, Return", Button::Push, "Применить", false, Button::Return),
             sample("Toggle", Button::Toggle, "Сетка"),
             sample("Toggle, on", Button::Toggle, "Сетка", true),
