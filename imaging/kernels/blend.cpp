@@ -10,6 +10,9 @@
 
 namespace {
 
+constexpr uint32_t kRowPlaces = 1 << 16;  // from a pixel's number to that of the one below
+constexpr int kPixelsAlone = 1 << 16;     // aren't worth several threads
+
 // Eight pixels, and every second channel of them: blue and red, or green and alpha. All channels are blended alike,
 // alpha as a colour that is as strong as can be.
 using Pixels = uint32_t __attribute__((vector_size(32)));
@@ -53,16 +56,16 @@ private:
 
 // An operator makes pixels of the target from those of the layer and those that are there.
 struct MVBlendNormal {
-    Pixels operator()(Pixels layer, Pixels target, int) const {
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
         const Channels rest = 255 - AlphaOf(layer);
         return ForChannels(layer, target, [&](Channels s, Channels d) { return s + DivideBy255(d * rest); });
     }
 };
 
 struct MVBlendDissolve {
-    Pixels operator()(Pixels layer, Pixels target, int place) const {
+    Pixels operator()(Pixels layer, Pixels target, uint32_t place) const {
         constexpr Pixels next = {0, 1, 2, 3, 4, 5, 6, 7};
-        Pixels grain = seed + static_cast<uint32_t>(place) + next;
+        Pixels grain = seed + place + next;
         grain = (grain ^ grain >> 16) * 0x7FEB352D;
         grain = (grain ^ grain >> 15) * 0x846CA68B;
         grain = (grain >> 16) * 255 >> 16;  // 0 to 254
@@ -75,7 +78,7 @@ struct MVBlendDissolve {
 };
 
 struct MVBlendDarken {
-    Pixels operator()(Pixels layer, Pixels target, int) const {
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
         const Channels alpha = AlphaOf(layer), unseen = 255 - AlphaOf(target);
         const Straightened straight(target);
         return ForChannels(layer, target, [&](Channels s, Channels d) {
@@ -86,7 +89,7 @@ struct MVBlendDarken {
 };
 
 struct MVBlendMultiply {
-    Pixels operator()(Pixels layer, Pixels target, int) const {
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
         const Channels rest = 255 - AlphaOf(layer), unseen = 255 - AlphaOf(target);
         return ForChannels(layer, target,
                            [&](Channels s, Channels d) { return DivideBy255(s * d + s * unseen + d * rest); });
@@ -94,7 +97,7 @@ struct MVBlendMultiply {
 };
 
 struct MVBlendLighten {
-    Pixels operator()(Pixels layer, Pixels target, int) const {
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
         const Channels alpha = AlphaOf(layer), unseen = 255 - AlphaOf(target);
         const Straightened straight(target);
         return ForChannels(layer, target, [&](Channels s, Channels d) {
@@ -105,13 +108,13 @@ struct MVBlendLighten {
 };
 
 struct MVBlendScreen {
-    Pixels operator()(Pixels layer, Pixels target, int) const {
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
         return ForChannels(layer, target, [](Channels s, Channels d) { return s + d - DivideBy255(s * d); });
     }
 };
 
 struct MVBlendOverlay {
-    Pixels operator()(Pixels layer, Pixels target, int) const {
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
         const Channels alpha = AlphaOf(layer), targetAlpha = AlphaOf(target);
         return ForChannels(layer, target, [&](Channels s, Channels d) {
             const Channels darkness = alpha - s, targetDarkness = targetAlpha - d;
@@ -131,21 +134,21 @@ Channels Luma(Pixels pixels) {  // BT.709
 }
 
 struct MVBlendStencilAlpha {
-    Pixels operator()(Pixels layer, Pixels target, int) const { return Scaled(target, AlphaOf(layer)); }
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const { return Scaled(target, AlphaOf(layer)); }
 };
 struct MVBlendStencilLuma {
-    Pixels operator()(Pixels layer, Pixels target, int) const { return Scaled(target, Luma(layer)); }
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const { return Scaled(target, Luma(layer)); }
 };
 struct MVBlendSilhouetteAlpha {
-    Pixels operator()(Pixels layer, Pixels target, int) const { return Scaled(target, 255 - AlphaOf(layer)); }
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const { return Scaled(target, 255 - AlphaOf(layer)); }
 };
 struct MVBlendSilhouetteLuma {
-    Pixels operator()(Pixels layer, Pixels target, int) const { return Scaled(target, 255 - Luma(layer)); }
+    Pixels operator()(Pixels layer, Pixels target, uint32_t) const { return Scaled(target, 255 - Luma(layer)); }
 };
 
-// `place` numbers the pixels of the picture. Flattened, as functions for narrow registers can't be called from here.
+// `place` numbers the pixels. Flattened, as functions for narrow registers can't be called from here.
 template <class Operator>
-[[gnu::flatten]] L_VECTORIZED void BlendRow(Operator blend, const uint8_t* layer, uint8_t* target, int place,
+[[gnu::flatten]] L_VECTORIZED void BlendRow(Operator blend, const uint8_t* layer, uint8_t* target, uint32_t place,
                                             int count) {
     const auto blendPixels = [&](size_t bytes) {
         Pixels s = {}, d = {};
@@ -161,19 +164,24 @@ template <class Operator>
 }
 
 template <class Operator>
-LResult BlendRows(Operator blend, LImageBuffer& target, const LImageBuffer& layer) {
+LResult BlendRows(Operator blend, LImageBuffer& target, const LImageBuffer& layer, LPoint origin) {
     const LPlane to(target), from(layer);
-    ParallelRows(to.height, [&](int first, int last) {
-        for (int y = first; y < last; ++y) {
-            BlendRow(blend, from.Row(y), to.Row(y), y * to.width, to.width);
-        }
-    });
+    ParallelRows(
+        to.height,
+        [&](int first, int last) {
+            for (int y = first; y < last; ++y) {
+                const uint32_t place =
+                    static_cast<uint32_t>(origin.y + y) * kRowPlaces + static_cast<uint32_t>(origin.x);
+                BlendRow(blend, from.Row(y), to.Row(y), place, to.width);
+            }
+        },
+        1 + kPixelsAlone / to.width);
     return LResult::Done;
 }
 
 }  // namespace
 
-LResult BlendImages(LBlendMode mode, LImageBuffer& target, const LImageBuffer& layer) {
+LResult BlendImages(LBlendMode mode, LImageBuffer& target, const LImageBuffer& layer, LPoint origin) {
     if (!layer.HasPixels() || layer.GetType() != PixelBGRA32 || target.GetType() != PixelBGRA32 ||
         layer.GetSize() != target.GetSize())
         return LResult::Failed;
@@ -183,18 +191,19 @@ LResult BlendImages(LBlendMode mode, LImageBuffer& target, const LImageBuffer& l
         target.Erase();
     }
     switch (mode) {
-        case LBlendMode::Normal: return BlendRows(MVBlendNormal(), target, layer);
-        case LBlendMode::Dissolve: return BlendRows(MVBlendDissolve{0}, target, layer);
-        case LBlendMode::DancingDissolve: return BlendRows(MVBlendDissolve{std::random_device()()}, target, layer);
-        case LBlendMode::Darken: return BlendRows(MVBlendDarken(), target, layer);
-        case LBlendMode::Multiply: return BlendRows(MVBlendMultiply(), target, layer);
-        case LBlendMode::Lighten: return BlendRows(MVBlendLighten(), target, layer);
-        case LBlendMode::Screen: return BlendRows(MVBlendScreen(), target, layer);
-        case LBlendMode::Overlay: return BlendRows(MVBlendOverlay(), target, layer);
-        case LBlendMode::StencilAlpha: return BlendRows(MVBlendStencilAlpha(), target, layer);
-        case LBlendMode::StencilLuma: return BlendRows(MVBlendStencilLuma(), target, layer);
-        case LBlendMode::SilhouetteAlpha: return BlendRows(MVBlendSilhouetteAlpha(), target, layer);
-        case LBlendMode::SilhouetteLuma: return BlendRows(MVBlendSilhouetteLuma(), target, layer);
+        case LBlendMode::Normal: return BlendRows(MVBlendNormal(), target, layer, origin);
+        case LBlendMode::Dissolve: return BlendRows(MVBlendDissolve{0}, target, layer, origin);
+        case LBlendMode::DancingDissolve:
+            return BlendRows(MVBlendDissolve{std::random_device()()}, target, layer, origin);
+        case LBlendMode::Darken: return BlendRows(MVBlendDarken(), target, layer, origin);
+        case LBlendMode::Multiply: return BlendRows(MVBlendMultiply(), target, layer, origin);
+        case LBlendMode::Lighten: return BlendRows(MVBlendLighten(), target, layer, origin);
+        case LBlendMode::Screen: return BlendRows(MVBlendScreen(), target, layer, origin);
+        case LBlendMode::Overlay: return BlendRows(MVBlendOverlay(), target, layer, origin);
+        case LBlendMode::StencilAlpha: return BlendRows(MVBlendStencilAlpha(), target, layer, origin);
+        case LBlendMode::StencilLuma: return BlendRows(MVBlendStencilLuma(), target, layer, origin);
+        case LBlendMode::SilhouetteAlpha: return BlendRows(MVBlendSilhouetteAlpha(), target, layer, origin);
+        case LBlendMode::SilhouetteLuma: return BlendRows(MVBlendSilhouetteLuma(), target, layer, origin);
     }
     return LResult::Failed;
 }
