@@ -110,6 +110,8 @@ void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
     Add({place, bounds, {}, std::move(group)});
 }
 
+void MVDrawing::AddLater(const LRectangle& bounds, Later later) { Add({{}, bounds, {}, std::move(later)}); }
+
 void MVDrawing::Append(MVDrawing&& other) {
     std::ranges::move(other.steps_, std::back_inserter(steps_));
     other.steps_.clear();
@@ -127,4 +129,17 @@ LRectangle MVDrawing::GetBounds() const {
 
 bool MVDrawing::Hides(const LRectangle& area) const {
     return std::ranges::any_of(steps_, [&](const Step& step) { return step.hidden.Intersected(area) == area; });
+}
+
+bool MVDrawing::Finish(LTaskContext& task) {
+    for (Step& step : steps_) {
+        if (const auto* const group = std::get_if<Group>(&step.what)) {
+            if (!group->content->Finish(task)) return false;
+        } else if (const auto* const later = std::get_if<Later>(&step.what)) {
+            Picture picture;
+            if (task.ShouldStop() || !later->make(task, step.place, picture)) return false;
+            step.what = std::move(picture);
+        }
+    }
+    return true;
 }

@@ -2,10 +2,12 @@
 // in bands, by many threads. Its steps follow each other from the back to the front.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <variant>
 #include <vector>
 
+#include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 #include "imaging/kernels/blend.h"
 #include "model/matrix.h"
@@ -32,11 +34,16 @@ public:
         double opacity = 1;
         LBlendMode mode = LBlendMode::Normal;  // others only within a layer
     };
+    // A picture that takes longer. It is made by Finish, which is called when nobody needs the model any more.
+    struct Later {
+        // False: it couldn't be made. `place` leads from the pixels of the picture.
+        std::function<bool(LTaskContext& task, MVMatrix& place, Picture& picture)> make;
+    };
     struct Step {
         MVMatrix place;     // of paths, brushes and pictures; not of a group's content
         LRectangle bounds;  // the pixels that it may touch
         LRectangle hidden;  // the pixels under it that nobody sees
-        std::variant<Fill, Picture, Group> what;
+        std::variant<Fill, Picture, Group, Later> what;
     };
 
     explicit MVDrawing(LSize pixels) : size_(pixels) {}
@@ -50,9 +57,11 @@ public:
     void AddFill(const MVMatrix& place, Fill fill);
     void AddPicture(const MVMatrix& place, Picture picture);
     void AddGroup(const MVMatrix& place, Group group);
+    void AddLater(const LRectangle& bounds, Later later);
     void Append(MVDrawing&& other);  // of the same size, in front
 
     bool Hides(const LRectangle& area) const;  // what is under it
+    bool Finish(LTaskContext& task);           // before it is painted. False: stopped, or no memory
 
 private:
     void Add(Step step);

@@ -13,24 +13,37 @@
 
 namespace {
 
-size_t cacheLimit() {
-    const auto wanted = static_cast<uint64_t>(std::max(0, ReadSettingInt("Settings", "CacheRAMLimit", 1000))) << 20;
-    return std::min(wanted, GetPhysicalMemory() / 4);
+size_t limitInSettings(std::string_view key) {
+    return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
 }
 
 }  // namespace
 
-MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter)
-    : painter_(std::move(painter)),
-      cache_(cacheLimit()),
-      smoothsPictures_(ReadSettingInt("Settings", "InterpolationModePreview", 0) != 0) {}
+MVRenderLimits MVRenderLimits::ForMemory(size_t frames, size_t others, uint64_t physical) {
+    if (physical == 0) return {frames, others};  // not known
+    frames = std::min<size_t>(frames, physical / 4);
+    return {frames, std::min<size_t>(others, physical / 2 - frames)};
+}
 
-MVManagerRender::~MVManagerRender() = default;
+MVRenderLimits MVRenderLimits::FromSettings() {
+    return ForMemory(limitInSettings("PreviewRAMLimit"), limitInSettings("CacheRAMLimit"), GetPhysicalMemory());
+}
+
+MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLimits limits)
+    : painter_(std::move(painter)),
+      cache_(limits.others),
+      frames_(limits.frames),
+      threads_([this](const MVObjectPlace& place, MVObjectRender render) {
+          cache_.StoreEffectRender(place, std::move(render));
+          if (threads_.IsIdle() && onRendersArrived) onRendersArrived();
+      }),
+      smoothsPictures_(ReadSettingInt("Settings", "InterpolationModePreview", 0) != 0) {}
 
 bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
                                   const MVMatrix& view, LSize size, LImageBuffer& frame) {
     MVDrawing drawing(size);
     cache_.BeginFrame();
+    missing_.clear();
     DrawObjects(drawing, composition, static_cast<double>(time), {view});
     if (!drawing.Hides(drawing.GetArea())) {
         MVDrawing objects = std::move(drawing);
@@ -38,7 +51,37 @@ bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition&
         DrawBackground(drawing, composition);
         drawing.Append(std::move(objects));
     }
-    return !task.ShouldStop() && painter_->Paint(drawing, frame);
+    return drawing.Finish(task) && !task.ShouldStop() && painter_->Paint(drawing, frame);
+}
+
+std::shared_ptr<const LImageBuffer> MVManagerRender::RenderPreview(LTaskContext& task,
+                                                                   const MVSourceComposition& composition, int64_t time,
+                                                                   const MVMatrix& view, LSize size) {
+    frames_.SetView(size, view);
+    if (auto frame = frames_.Find(composition.Serial(), time)) return frame;
+    std::swap(previews_[0], previews_[1]);  // the last one is still being shown
+    auto& preview = previews_[0];
+    if (!preview || preview.use_count() > 1) preview = std::make_shared<LImageBuffer>();
+    if (!RenderFrame(task, composition, time, view, size, *preview)) return nullptr;
+    if (!usesThreads_) frames_.Store(composition.Serial(), time, preview);
+    return preview;
+}
+
+void MVManagerRender::SetEffectThreads(bool on) {
+    usesThreads_ = on;
+    if (!on) threads_.Stop();
+}
+
+void MVManagerRender::MarkObjectChanged(MVSerial object) {
+    cache_.InvalidateEffectRenders(object);
+    threads_.MarkChanged(object);
+    frames_.Clear();
+}
+
+void MVManagerRender::Clear() {
+    threads_.Stop();
+    cache_.Clear();
+    frames_.Clear();
 }
 
 void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition) {
@@ -100,7 +143,15 @@ void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, dou
     View seen = view;
     seen.opacity *= std::clamp(object.GetTransform().GetOpacity().GetValueAtTime(time), 0.0, 1.0);
     if (!(seen.opacity > 0)) return;
-    seen.toPixels = object.GetTransform().GetWorldMatrix(time) * view.toPixels;
+    if (MVObjectEffects::AreOn(object)) {
+        RenderObjectEffects(drawing, object, time, seen);
+    } else {
+        DrawPlainObject(drawing, object, time, seen);
+    }
+}
+
+void MVManagerRender::DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
+    const View seen = {object.GetTransform().GetWorldMatrix(time) * view.toPixels, view.opacity, view.shownBy};
     switch (object.Type()) {
         case MVNodeType::CompositionObject: DrawNestedComposition(drawing, object, time, seen); break;
         case MVNodeType::ImageObject:

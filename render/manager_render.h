@@ -10,21 +10,50 @@
 // harm. On other threads than the main one give it a private copy (MVProject::MakePrivateCopy).
 #pragma once
 
+#include <array>
+
 #include "model/composition.h"
+#include "render/effect_threads.h"
+#include "render/frame_cache.h"
 #include "render/painter.h"
 #include "render/render_cache.h"
 
 class MVObjectShape;
 class MVObjectText;
 
+// What may be kept in memory, in bytes.
+struct MVRenderLimits {
+    size_t frames, others;
+
+    static MVRenderLimits FromSettings();
+    static MVRenderLimits ForMemory(size_t frames, size_t others, uint64_t physical);  // what such a machine can spare
+};
+
 class MVManagerRender {
 public:
-    explicit MVManagerRender(std::unique_ptr<MVPainter> painter = std::make_unique<MVPainterBitmap>());
-    ~MVManagerRender();
+    explicit MVManagerRender(std::unique_ptr<MVPainter> painter = std::make_unique<MVPainterBitmap>(),
+                             MVRenderLimits limits = MVRenderLimits::FromSettings());
 
     // The view leads from composition units to the pixels of the frame, which becomes BGRA32 and premultiplied.
     bool RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
                      LSize size, LImageBuffer& frame);
+
+    // For the canvas: the same, from memory where it can be. Null: stopped, or no memory.
+    std::shared_ptr<const LImageBuffer> RenderPreview(LTaskContext& task, const MVSourceComposition& composition,
+                                                      int64_t time, const MVMatrix& view, LSize size);
+
+    // With them, objects whose effects take long are shown as they were until the threads are done. Then
+    // `onRendersArrived` asks for the frame again. Without them every frame is final, and RenderPreview keeps it:
+    // for films, and for playing from memory.
+    void SetEffectThreads(bool on);
+    std::function<void()> onRendersArrived;
+    bool IsBusy() const { return !threads_.IsIdle(); }
+    const std::vector<MVSerial>& GetMissingObjects() const { return missing_; }  // for whose effects there was no room
+    MVFrameCache& Frames() { return frames_; }
+
+    // Whoever edits the scene tells. Frames are forgotten, too.
+    void MarkObjectChanged(MVSerial object);  // 0: all of them, as after undo
+    void Clear();                             // also files that may have changed
 
 private:
     // How what is being drawn is seen.
@@ -36,9 +65,23 @@ private:
 
     void DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition);
     void DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time, const View& view);
-    void DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);
+    void DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);  // its own time
 
-    // Times are the object's own; `view` leads from it to the pixels.
+    // An object with effects or masks, painted by itself first.
+    struct Unfinished {
+        MVObjectPlace place;
+        LRectangle area;  // of the frame
+        double opacity;
+        std::shared_ptr<MVDrawing> content;
+        std::shared_ptr<const MVObjectEffects> effects;
+        MVObjectRender older, render;  // the first without a picture: there is none
+    };
+    void RenderObjectEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view);
+    bool FinishObject(LTaskContext& task, const Unfinished& object, MVMatrix& place, MVDrawing::Picture& picture);
+
+    // Without its effects and masks, at the opacity of the view.
+    void DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);
+    // From here on the view leads from the object to the pixels.
     void DrawNestedComposition(MVDrawing& drawing, const MVObject& object, double time, const View& view);
     void DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);
     void DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view) const;
@@ -46,6 +89,12 @@ private:
 
     std::unique_ptr<MVPainter> painter_;
     MVManagerRenderCache cache_;
+    MVFrameCache frames_;
+    std::array<std::shared_ptr<LImageBuffer>, 2> previews_;  // the last ones: their memory is used again
+    MVEffectThreads threads_;
+    bool usesThreads_ = true;
+    int olderShown_ = 0;             // pictures of objects that are being rendered anew
+    std::vector<MVSerial> missing_;  // objects for which there was no room
     bool smoothsPictures_;
     std::shared_ptr<const MVEmbeddedImage> backgroundImage_;  // the last one, ready to be painted:
     platform::Image backgroundTile_;

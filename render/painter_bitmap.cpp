@@ -61,6 +61,8 @@ private:
         painter_.restore();
     }
 
+    void paint(const MVDrawing::Step&, const MVDrawing::Later&) {}
+
     void paintLayer(const LRectangle& area, const MVDrawing::Group& group) {
         LImageBuffer layer = makeLayer(area);
         if (!layer.HasPixels()) return;

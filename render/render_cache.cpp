@@ -135,6 +135,6 @@ void MVManagerRenderCache::StoreEffectRender(const MVObjectPlace& place, MVObjec
 void MVManagerRenderCache::InvalidateEffectRenders(MVSerial object) {
     for (auto& [key, entry] : entries_) {
         auto* const render = std::get_if<MVObjectRender>(&entry.content);
-        if (render && (object == 0 || key.place.object == object)) render->isValid = false;
+        if (render && (object == 0 || object == key.place.object || render->isComposition)) render->isValid = false;
     }
 }

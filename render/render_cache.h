@@ -8,23 +8,8 @@
 #include <variant>
 
 #include "media/source.h"
-#include "model/node.h"
+#include "render/object_render.h"
 #include "render/picture.h"
-
-// An object as it is seen through the objects that show its composition.
-struct MVObjectPlace {
-    MVSerial object = 0;
-    uint64_t shownBy = 0;  // 0: one is looking at the composition itself
-    auto operator<=>(const MVObjectPlace&) const = default;
-};
-
-// An object with its effects and masks.
-struct MVObjectRender {
-    std::shared_ptr<const LImageBuffer> image;  // premultiplied
-    MVMatrix matrix;                            // from the object to the pixels of the image
-    double time = 0;                            // of the object; 0 when it always looks the same
-    bool isValid = true;                        // false: the object has changed since
-};
 
 class MVManagerRenderCache {
 public:
@@ -39,7 +24,7 @@ public:
 
     const MVObjectRender* FindEffectRender(const MVObjectPlace& place);  // null: none; valid until the next call
     void StoreEffectRender(const MVObjectPlace& place, MVObjectRender render);
-    void InvalidateEffectRenders(MVSerial object = 0);  // 0: of all objects
+    void InvalidateEffectRenders(MVSerial object);  // also of what shows it; 0: of all objects
 
     bool MakeRoom(size_t bytes);  // false: what this frame uses leaves none
     size_t GetByteSize() const { return held_; }

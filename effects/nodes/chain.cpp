@@ -1,0 +1,3 @@
+#include "effects/nodes/chain.h"
+
+LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList&, double) { return source; }

@@ -1,0 +1,38 @@
+// Threads that apply effects and masks to objects, while the scene is still shown with what they looked like before.
+// Everything here belongs to the main thread.
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "corelib/threads/queued_notify.h"
+#include "corelib/threads/thread.h"
+#include "render/object_effects.h"
+#include "render/object_render.h"
+
+class MVEffectThreads {
+public:
+    using Deliver = std::function<void(const MVObjectPlace& place, MVObjectRender render)>;
+    explicit MVEffectThreads(Deliver deliver) : deliver_(std::move(deliver)) {}
+    ~MVEffectThreads() { Stop(); }
+
+    // One at a time for each object. What was made for an older state of it is delivered as invalid.
+    bool IsRendering(const MVObjectPlace& place) const { return jobs_.contains(place); }
+    bool Start(const MVObjectPlace& place, std::shared_ptr<const MVObjectEffects> effects, MVObjectRender raw);
+    void MarkChanged(MVSerial object);  // as MVManagerRenderCache::InvalidateEffectRenders
+
+    void Stop();  // waits for them; nothing more is delivered
+    bool IsIdle() const { return jobs_.empty(); }
+
+private:
+    struct Job {
+        uint64_t number;
+        bool isComposition, isValid = true;
+    };
+
+    Deliver deliver_;
+    std::map<MVObjectPlace, Job> jobs_;
+    uint64_t lastNumber_ = 0;
+    LQueuedNotifyDataHandler notify_;
+    LDetachedThreadsOwner threads_;
+};

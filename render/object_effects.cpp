@@ -1,0 +1,112 @@
+#include "render/object_effects.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/base/vectorized.h"
+#include "corelib/threads/parallel.h"
+#include "effects/nodes/chain.h"
+#include "imaging/kernels/blend.h"
+#include "model/time_math.h"
+
+namespace {
+
+constexpr int32_t kBlurEffect = 16;
+constexpr auto kBlurAmount = static_cast<MVPropertyId>(40);
+constexpr double kFullBlur = 2048;  // pixels at a pixel scale of 1
+
+const auto isOn = [](const auto& node) { return node.enabled; };
+
+double partOf(const MVNumberParameter& parameter, double time) {
+    return parameter.range.maximum > 0 ? parameter.GetValueAtTime(time) / parameter.range.maximum : 0;
+}
+
+// Capped at white.
+L_VECTORIZED void addRow(uint8_t* to, const uint8_t* from, int bytes) {
+    for (int i = 0; i < bytes; ++i) to[i] = static_cast<uint8_t>(std::min(to[i] + from[i], 255));
+}
+
+// By all threads. A feathered mask has to be painted as a whole: it does so itself.
+bool renderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, const MVMatrix& matrix, double time,
+                double pixelScale) {
+    if (mask.GetFeather().GetValueAtTime(time) > 0) return mask.Render(task, image, matrix, time, pixelScale);
+    std::atomic<bool> done = true;
+    ParallelRows(image.GetHeight(), [&](int first, int last) {
+        LPlainTaskContext band;
+        LImageBuffer rows = image.Part({0, first, image.GetWidth(), last});
+        if (!mask.Render(band, rows, matrix * MVMatrix{.m31 = -1.0 * first}, time, pixelScale)) done = false;
+    });
+    return done && !task.ShouldStop();
+}
+
+}  // namespace
+
+double GetPixelScale(const MVObject& object, double time, const MVMatrix& matrix) {
+    const MVRectangle bounds = object.GetBoundsAtTime(time);
+    const MVPoint across = matrix.MapOffset({bounds.Width(), 0}), down = matrix.MapOffset({0, bounds.Height()});
+    return (std::hypot(across.x, across.y) + std::hypot(down.x, down.y)) / 20000;
+}
+
+int GetEffectMargin(const MVObject& object, double time, double pixelScale) {
+    double blur = 0;
+    for (const MVEffect& effect : object.GetEffects().Effects()) {
+        const MVModelNode* const amount = effect.effectId == kBlurEffect ? effect.FindById(kBlurAmount) : nullptr;
+        if (!effect.enabled || !amount || amount->Type() != MVNodeType::Number) continue;
+        blur = std::max(blur, partOf(static_cast<const MVNumberParameter&>(*amount), time));
+    }
+    for (const MVMask& mask : object.GetMasks().Masks()) {
+        if (mask.enabled) blur = std::max(blur, partOf(mask.GetFeather(), time));
+    }
+    const double sigma = blur * pixelScale * kFullBlur;
+    return blur > 0 ? static_cast<int>(std::ceil(std::sqrt(4 * sigma * sigma + 1))) : 0;
+}
+
+bool MVObjectEffects::AreOn(const MVObject& object) {
+    return std::ranges::any_of(object.GetEffects().Effects(), isOn) ||
+           std::ranges::any_of(object.GetMasks().Masks(), isOn);
+}
+
+std::shared_ptr<const MVObjectEffects> MVObjectEffects::Copy(const MVObject& object, double time,
+                                                             const MVMatrix& matrix) {
+    auto copy = std::make_shared<MVObjectEffects>();
+    copy->effects_ = CloneNode(object.GetEffects(), MVCopy::Exact);
+    copy->masks_ = CloneNode(object.GetMasks(), MVCopy::Exact);
+    copy->matrix_ = matrix;
+    copy->time_ = time;
+    copy->pixelScale_ = GetPixelScale(object, time, matrix);
+    return copy;
+}
+
+bool MVObjectEffects::ApplyEffects(LTaskContext& task, LImageBuffer& picture) const {
+    picture.Unpremultiply();
+    const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(std::move(picture)), *effects_, pixelScale_);
+    LVideoFrame frame;
+    if (!chain->Seek(RoundToInteger(time_)) || !chain->ReadFrame(task, frame)) return false;
+    picture = std::move(frame.image);
+    picture.Premultiply();
+    return true;
+}
+
+bool MVObjectEffects::RenderMasks(LTaskContext& task, LImageBuffer& masks) const {
+    LImageBuffer next;
+    for (const MVMask& mask : masks_->Masks()) {
+        if (!mask.enabled) continue;
+        const bool isFirst = !masks.HasPixels();
+        LImageBuffer& image = isFirst ? masks : next;
+        if (!image.Create(masks.GetFormat()) || !renderMask(task, mask, image, matrix_, time_, pixelScale_))
+            return false;
+        if (isFirst) continue;
+        ParallelRows(masks.GetHeight(), [&](int first, int last) {
+            for (int y = first; y < last; ++y) addRow(masks.Row(y), next.Row(y), masks.GetWidth() * 4);
+        });
+    }
+    return true;
+}
+
+bool MVObjectEffects::Apply(LTaskContext& task, LImageBuffer& picture) const {
+    if (std::ranges::any_of(effects_->Effects(), isOn) && !ApplyEffects(task, picture)) return false;
+    if (std::ranges::none_of(masks_->Masks(), isOn)) return true;
+    LImageBuffer masks;
+    masks.Reformat(LImageFormat(PixelBGRA32, picture.GetWidth(), picture.GetHeight(), LAlpha::Premultiplied));
+    return RenderMasks(task, masks) && BlendImages(LBlendMode::StencilLuma, picture, masks) == LResult::Done;
+}
