@@ -1,7 +1,6 @@
 // Masks limit where an object is seen: to the areas inside their outlines.
 #pragma once
 
-#include <array>
 #include <ranges>
 #include <string>
 
@@ -60,6 +59,3 @@ public:
 // Multiplies the alpha of an image by the brightness of a mask. Both are 32-bit, straight, and of the same size. False
 // when stopped.
 bool ApplyMaskToAlpha(LTaskContext& task, LImageBuffer& image, const LImageBuffer& mask);
-
-// The widths of three boxes that, one after the other, blur like a Gauss curve. All are odd.
-std::array<int, 3> BoxSizesForGauss(double sigma);

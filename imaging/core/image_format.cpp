@@ -22,6 +22,14 @@ LImageFormat::LImageFormat(LPixelType type, int width, int height, LAlpha alpha)
     SetStrides(0);
 }
 
+LImageFormat LImageFormat::WithType(LPixelType type) const {
+    LImageFormat format = *this;
+    format.type_ = type;
+    format.alpha_ = LAlpha::Straight;
+    format.SetStrides(0);
+    return format;
+}
+
 void LImageFormat::SetSize(LSize size) {
     width_ = size.width;
     height_ = size.height;

@@ -40,6 +40,8 @@ public:
     LImageFormat() = default;  // empty
     LImageFormat(LPixelType type, int width, int height, LAlpha alpha = LAlpha::Straight);
 
+    LImageFormat WithType(LPixelType type) const;  // the same picture with usual strides; straight
+
     LPixelType GetType() const { return type_; }
     int GetWidth() const { return width_; }
     int GetHeight() const { return height_; }

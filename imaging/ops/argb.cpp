@@ -24,11 +24,7 @@ L_VECTORIZED void MakeOpaque(uint32_t* row, int count) {
 }  // namespace
 
 bool ToArgbWithColorKey(const LImageBuffer& source, LImageBuffer& target, int background) {
-    LImageFormat format(PixelBGRA32, source.GetWidth(), source.GetHeight());
-    format.SetBottomUp(source.GetFormat().IsBottomUp());
-    format.SetResolution(source.GetFormat().GetResolutionX(), source.GetFormat().GetResolutionY());
-    format.SetPixelAspect(source.GetFormat().GetPixelAspect());
-    LImageBuffer flat(format);  // the target may be the source
+    LImageBuffer flat(source.GetFormat().WithType(PixelBGRA32));  // the target may be the source
     if (!flat.HasPixels() || !flat.ConvertFrom(source)) return false;
     ParallelRows(flat.GetHeight(), [&](int first, int last) {
         for (int y = first; y < last; ++y) {

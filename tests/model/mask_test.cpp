@@ -43,9 +43,6 @@ TEST(Mask, Rendered) {
 }
 
 TEST(Mask, FeatherIsGaussian) {
-    EXPECT_EQ(BoxSizesForGauss(10), (std::array{19, 19, 21}));
-    EXPECT_EQ(BoxSizesForGauss(3), (std::array{5, 5, 7}));
-
     const auto mask = MVMask::CreateRectangular({-5, -5, 0.5, 9}, "x");
     mask->GetFeather().constant = 50;
     LImageBuffer image(PixelBGRA32, 100, 40);

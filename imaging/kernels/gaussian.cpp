@@ -1,0 +1,148 @@
+#include "imaging/kernels/gaussian.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <numeric>
+
+#include "corelib/base/vectorized.h"
+#include "imaging/kernels/lines.h"
+
+namespace {
+
+constexpr int kMostBoxes = 50;
+constexpr double kMostRadius = 32000;  // larger than pictures
+
+// Radii that grow by the same factor, up to the largest; as many as differ.
+std::vector<int> RadiiOf(double radius, int count) {
+    for (;; --count) {
+        std::vector<int> radii(static_cast<size_t>(count));
+        const double step = std::pow(radius, 1.0 / count);
+        double next = radius;
+        for (size_t i = radii.size(); i-- > 0; next /= step) radii[i] = static_cast<int>(std::ceil(next));
+        if (count == 1 || std::ranges::adjacent_find(radii) == radii.end()) return radii;
+    }
+}
+
+// How high each box is for the curve to lie on their steps.
+std::vector<double> HeightsOf(const std::vector<int>& radii, double sigma) {
+    const auto curve = [&](int x) { return std::exp(-x * x / (2 * sigma * sigma)); };
+    std::vector<double> heights;
+    double sum = curve(0) / 2, width = 0.5;
+    int x = 1;
+    for (const int radius : radii) {
+        for (; x <= radius; ++x, ++width) sum += curve(x);
+        heights.push_back(sum / width);
+        sum = width = 0;
+    }
+    for (size_t i = 0; i + 1 < heights.size(); ++i) heights[i] -= heights[i + 1];
+    return heights;
+}
+
+using Floats = float __attribute__((vector_size(32)));
+using Integers = int32_t __attribute__((vector_size(32)));
+constexpr int kParts = kLineBytes / 8;
+
+// A value for each of the lines that are filtered side by side.
+struct alignas(64) Step {
+    Floats parts[kParts];
+};
+
+enum class Use { Blur, Sharpen, Soften };  // Soften: never where there was nothing
+
+// What to make of the old and the filtered value. `amount`: up to 256.
+template <Use use>
+L_VECTORIZED void Apply(const int32_t* filtered, int amount, uint8_t* values) {
+    for (int i = 0; i < kLineBytes; ++i) {
+        const int old = values[i];
+        const int wanted = use == Use::Sharpen ? std::clamp(2 * old - filtered[i], 0, 255) : filtered[i];
+        values[i] = static_cast<uint8_t>(use == Use::Soften && old == 0 ? 0 : old + ((wanted - old) * amount >> 8));
+    }
+}
+
+template <Use use>
+class GaussianLines {
+public:
+    explicit GaussianLines(const LGaussianKernel& kernel) : boxes_(kernel.GetBoxes()) {
+        const double part = std::abs(kernel.GetRadius()) * 256 / 6;
+        if (use != Use::Soften && part < 256) amount_ = static_cast<int>(part + 0.5);
+        if (boxes_.empty()) return;
+        for (int width = 0; width <= 2 * boxes_.back().radius + 1; ++width)
+            shares_.push_back(1 / static_cast<float>(std::max(1, width)));
+    }
+
+    L_VECTORIZED void operator()(uint8_t* lines, int length) {
+        // sums_[i]: of all values before i. The sum of a box is the difference of two of them.
+        sums_.resize(static_cast<size_t>(length) + 1);
+        for (int i = 0; i < length; ++i) {
+            const auto* const last = reinterpret_cast<const float*>(&sums_[i]);
+            auto* const next = reinterpret_cast<float*>(&sums_[i + 1]);
+            for (int j = 0; j < kLineBytes; ++j) next[j] = last[j] + lines[i * kLineBytes + j];
+        }
+        for (int i = 0; i < length; ++i) {
+            Step sum = {};
+            for (const auto& box : boxes_) {
+                const int begin = std::max(0, i - box.radius), end = std::min(length, i + box.radius + 1);
+                const float weight = box.weight * shares_[end - begin];
+                for (int j = 0; j < kParts; ++j) sum.parts[j] += (sums_[end].parts[j] - sums_[begin].parts[j]) * weight;
+            }
+            Integers filtered[kParts];
+            for (int j = 0; j < kParts; ++j) filtered[j] = __builtin_convertvector(sum.parts[j], Integers);
+            Apply<use>(reinterpret_cast<const int32_t*>(filtered), amount_, lines + i * kLineBytes);
+        }
+    }
+
+private:
+    std::vector<LGaussianKernel::Box> boxes_;
+    std::vector<float> shares_;  // of each value, by the number of values in a box
+    std::vector<Step> sums_;
+    int amount_ = 256;
+};
+
+LResult FilterGaussian(const LGaussianKernel& kernel, LTaskContext& task, LPixelType type, LImageBuffer& target,
+                       const LImageBuffer& source) {
+    if (!source.HasPixels() || source.GetType() != type) return LResult::Failed;
+    if (!target.HasPixels()) target.Create(target.GetFormat().IsValid() ? target.GetFormat() : source.GetFormat());
+    if (!target.HasPixels() || target.GetType() != type || target.GetSize() != source.GetSize()) return LResult::Failed;
+    if (kernel.GetBoxes().empty()) return target.CopyPixels(source) ? LResult::Done : LResult::Failed;
+
+    return FilterLines(task, target, source,
+                       kernel.GetRadius() < 0 ? LLineFilter(GaussianLines<Use::Blur>(kernel))
+                                              : LLineFilter(GaussianLines<Use::Sharpen>(kernel)));
+}
+
+}  // namespace
+
+LGaussianKernel::LGaussianKernel(double radius, bool exact) : radius_(radius) {
+    const double size = std::min(std::abs(radius), kMostRadius);
+    if (!(size > 0)) return;
+    const int count = exact ? kMostBoxes : std::max(4, static_cast<int>(std::ceil(std::pow(size, 0.4))));
+    const std::vector<int> radii = RadiiOf(size, count);
+    const std::vector<double> heights = HeightsOf(radii, size / 3);
+    const double sum = std::accumulate(heights.begin(), heights.end(), 0.0);
+    double weight = 0;
+    for (size_t i = 0; i < radii.size(); ++i) {
+        weight += heights[i] / sum;
+        if (weight < 1.0 / 512) continue;  // can't be seen, but costs as much as any: joins the next one
+        boxes_.push_back({radii[i], static_cast<float>(weight * 65535 / 65536)});
+        weight = 0;
+    }
+}
+
+LResult FilterGaussian32(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
+                         const LImageBuffer& source) {
+    return FilterGaussian(kernel, task, PixelBGRA32, target, source);
+}
+
+LResult FilterGaussian24(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
+                         const LImageBuffer& source) {
+    return FilterGaussian(kernel, task, PixelBGR24, target, source);
+}
+
+LResult BlurAlphaChannel(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
+                         const LImageBuffer& source) {
+    assert(!source.IsPremultiplied() && !target.IsPremultiplied());
+    if (source.GetType() != PixelBGRA32 || !target.CopyPixels(source)) return LResult::Failed;
+    if (kernel.GetBoxes().empty()) return LResult::Done;
+    return FilterAlphaLines(task, target, GaussianLines<Use::Soften>(kernel));
+}

@@ -1,0 +1,88 @@
+#include "imaging/kernels/lines.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstring>
+#include <vector>
+
+#include "imaging/core/plane.h"
+#include "imaging/kernels/rows.h"
+#include "imaging/ops/premultiplied.h"
+
+namespace {
+
+// How to go through a plane: from one line to the next, and along them.
+struct Way {
+    uint8_t* start;
+    int lines, length;
+    ptrdiff_t toNextLine, along;
+};
+
+Way RowsOf(const LPlane& plane, int pixel, int firstByte) {
+    return {plane.top + firstByte, plane.height, plane.width, plane.stride, pixel};
+}
+
+Way ColumnsOf(const LPlane& plane, int pixel, int firstByte) {
+    return {plane.top + firstByte, plane.width, plane.height, pixel, plane.stride};
+}
+
+// Calls `copy(strip, plane)` for each pixel of the lines side by side. Where there aren't enough of them the last one
+// fills the strip, so that their number is known to the compiler.
+template <int bytes, class Copy>
+void ForStrip(const Way& way, int firstLine, uint8_t* strip, Copy copy) {
+    constexpr int kBeside = kLineBytes / bytes;
+    uint8_t* starts[kBeside];
+    for (int line = 0; line < kBeside; ++line)
+        starts[line] = way.start + std::min(firstLine + line, way.lines - 1) * way.toNextLine;
+    for (int i = 0; i < way.length; ++i, strip += kLineBytes)
+        for (int line = 0; line < kBeside; ++line) copy(strip + line * bytes, starts[line] + i * way.along);
+}
+
+template <int bytes>
+LResult FilterAlong(LTaskContext& task, const Way& to, const Way& from, const LLineFilter& filter) {
+    constexpr int kBeside = kLineBytes / bytes;
+    const auto work = [&](LRowBand& strips) {
+        std::vector<uint8_t> strip(static_cast<size_t>(from.length) * kLineBytes);
+        const LLineFilter own = filter;
+        for (int i; strips.Next(i);) {
+            ForStrip<bytes>(from, i * kBeside, strip.data(),
+                            [](uint8_t* values, const uint8_t* pixel) { std::memcpy(values, pixel, bytes); });
+            own(strip.data(), from.length);
+            ForStrip<bytes>(to, i * kBeside, strip.data(),
+                            [](const uint8_t* values, uint8_t* pixel) { std::memcpy(pixel, values, bytes); });
+        }
+    };
+    return ForRows(task, (from.lines + kBeside - 1) / kBeside, work, 1);
+}
+
+template <int bytes>
+LResult FilterBothWays(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, int firstByte,
+                       const LLineFilter& filter) {
+    const int pixel = BitsPerPixel(source.GetType()) / 8;
+    const LPlane to(target), from(source);
+    LRangeTaskContext first(task, 0, 0.5), second(task, 0.5, 0.5);
+    const LResult result =
+        FilterAlong<bytes>(first, RowsOf(to, pixel, firstByte), RowsOf(from, pixel, firstByte), filter);
+    if (result != LResult::Done) return result;
+    const Way columns = ColumnsOf(to, pixel, firstByte);
+    return FilterAlong<bytes>(second, columns, columns, filter);
+}
+
+}  // namespace
+
+LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter) {
+    assert(target.HasPixels() && target.GetSize() == source.GetSize() && target.GetType() == source.GetType());
+    LImageBuffer copy;
+    const LImageBuffer* const colors = IsOpaque(source) ? &source : WithPremultipliedColors(source, copy);
+    if (!colors) return LResult::NoMemory;
+    const int bytes = BitsPerPixel(source.GetType()) / 8;
+    const auto run = bytes == 4 ? FilterBothWays<4> : bytes == 3 ? FilterBothWays<3> : FilterBothWays<1>;
+    const LResult result = run(task, target, *colors, 0, filter);
+    AdoptAlpha(target, LAlpha::Premultiplied);
+    return result;
+}
+
+LResult FilterAlphaLines(LTaskContext& task, LImageBuffer& image, const LLineFilter& filter) {
+    assert(image.GetType() == PixelBGRA32 && !image.IsPremultiplied());
+    return FilterBothWays<1>(task, image, image, 3, filter);
+}

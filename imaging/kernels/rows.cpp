@@ -1,0 +1,70 @@
+#include "imaging/kernels/rows.h"
+
+#include <algorithm>
+
+#include "corelib/threads/parallel.h"
+#include "imaging/convert/rows.h"
+#include "imaging/core/plane.h"
+
+bool LRowBand::Loop::IsStopped() {
+    constexpr auto kPause = std::chrono::milliseconds(50);
+    if (stopped || std::this_thread::get_id() != caller || std::chrono::steady_clock::now() - asked < kPause)
+        return stopped;
+    task.SetProgress(static_cast<double>(begun) / rows);
+    if (task.ShouldStop()) stopped = true;
+    asked = std::chrono::steady_clock::now();  // asking may have taken long
+    return stopped;
+}
+
+bool LRowBand::Next(int& y) {
+    if (next_ == last_ || loop_.IsStopped()) return false;
+    ++loop_.begun;
+    y = next_++;
+    return true;
+}
+
+LResult ForRows(LTaskContext& task, int rows, const std::function<void(LRowBand&)>& work, int minRows) {
+    if (task.ShouldStop()) return LResult::Cancelled;
+    LRowBand::Loop loop = {task, rows};
+    ParallelRows(
+        rows,
+        [&](int first, int last) {
+            LRowBand band(loop, first, last);
+            work(band);
+        },
+        minRows);
+    if (loop.stopped) return LResult::Cancelled;
+    task.SetProgress(1);
+    return LResult::Done;
+}
+
+LResult ChangePixels(LTaskContext& task, LImageBuffer& image, const LChangePixels& change) {
+    if (!image.HasPixels()) return LResult::Failed;
+    if (!IsPackedRgb(image.GetType())) {
+        LImageBuffer colors(image.GetFormat().WithType(PixelBGRA32));
+        if (!colors.ConvertFrom(image)) return LResult::Failed;
+        const LResult result = ChangePixels(task, colors, change);
+        if (result == LResult::Done) image = std::move(colors);
+        return result;
+    }
+
+    constexpr int kPiece = 512;  // stays in the processor's nearest cache
+    const LPlane plane(image);
+    const LPixelType type = image.GetType();
+    return ForRows(task, plane.height, [&](LRowBand& rows) {
+        uint32_t words[kPiece];
+        for (int y; rows.Next(y);) {
+            if (type == PixelBGRA32) {
+                change(reinterpret_cast<uint32_t*>(plane.Row(y)), plane.width, 0, y);
+                continue;
+            }
+            for (int x = 0; x < plane.width; x += kPiece) {
+                const int count = std::min(kPiece, plane.width - x);
+                uint8_t* const at = plane.Row(y) + x * BitsPerPixel(type) / 8;
+                UnpackRow(type, at, words, count);
+                change(words, count, x, y);
+                PackRow(type, words, at, count);
+            }
+        }
+    });
+}

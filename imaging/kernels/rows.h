@@ -1,0 +1,43 @@
+// Loops over the rows of a picture on all cores, for kernels that a task may stop and wants to hear of.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <functional>
+#include <thread>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+#include "imaging/core/image_buffer.h"
+
+// The rows that one call has to do: for (int y; rows.Next(y);) ...
+class LRowBand {
+public:
+    bool Next(int& y);  // false at the end, and once the task was stopped
+
+private:
+    friend LResult ForRows(LTaskContext&, int, const std::function<void(LRowBand&)>&, int);
+
+    struct Loop {
+        bool IsStopped();  // asks the task, but now and then, and on the caller's thread alone
+
+        LTaskContext& task;
+        const int rows;
+        const std::thread::id caller = std::this_thread::get_id();
+        std::chrono::steady_clock::time_point asked = std::chrono::steady_clock::now();
+        std::atomic<int> begun = 0;
+        std::atomic<bool> stopped = false;
+    };
+    LRowBand(Loop& loop, int first, int last) : loop_(loop), next_(first), last_(last) {}
+
+    Loop& loop_;
+    int next_, last_;
+};
+
+// Calls `work` for bands of 0..rows, side by side. Done or Cancelled; then some rows are done and some aren't.
+LResult ForRows(LTaskContext& task, int rows, const std::function<void(LRowBand& rows)>& work, int minRows = 16);
+
+// Gives `change` all pixels in pieces of rows, as 0xAARRGGBB words that it may change. Pictures of other than packed
+// RGB types become BGRA32. Failed, and nothing changed: without pixels, or no way to such words.
+using LChangePixels = std::function<void(uint32_t* pixels, int count, int x, int y)>;
+LResult ChangePixels(LTaskContext& task, LImageBuffer& image, const LChangePixels& change);
