@@ -137,7 +137,8 @@ LPathBuilder MVVertexPath::BuildPathAtTime(double time) const {
     if (vertices.empty()) return path;
     path.MoveTo(toPathPoint(vertices[0].point));
     if (vertices.size() == 1) path.LineTo(toPathPoint(vertices[0].point));
-    ForEachSegment(vertices.size(), !IsFlat() && !openPath, [&](const Segment& segment) {
+    const bool isClosed = !IsFlat() && !openPath;
+    ForEachSegment(vertices.size(), isClosed, [&](const Segment& segment) {
         const auto [p0, p1, p2, p3] = segment.In(vertices);
         if (segment.kind == Segment::Straight) {
             path.LineTo(toPathPoint(p3));
@@ -145,6 +146,7 @@ LPathBuilder MVVertexPath::BuildPathAtTime(double time) const {
             path.CurveTo(toPathPoint(p1), toPathPoint(p2), toPathPoint(p3));
         }
     });
+    if (isClosed) path.Close();  // strokes join there
     return path;
 }
 

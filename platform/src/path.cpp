@@ -137,7 +137,12 @@ QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
         } else if (moved && closed) {
             result.closeSubpath();
         } else if (moved && last == start) {
-            result.setElementPositionAt(result.elementCount() - 1, last.x() + hair, last.y());
+            // A curve's last control comes along: the line still arrives from where it did.
+            const int end = result.elementCount() - 1;
+            const bool isCurve = result.elementAt(end).type == QPainterPath::CurveToDataElement;
+            for (int i = isCurve ? end - 1 : end; i <= end; ++i) {
+                result.setElementPositionAt(i, result.elementAt(i).x + hair, result.elementAt(i).y);
+            }
         }
         drawn = moved = false;
         last = start;

@@ -234,6 +234,11 @@ TEST(Painter, Strokes) {
     EXPECT_NEAR(ink(dot, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
     EXPECT_EQ(ink(line, {.width = 0}), 0);
     const double open = ink(angle, {.width = 4});
+    Path curved;
+    curved.moveTo({10, 10});
+    for (const Point p : {Point{30, 10}, Point{30, 30}}) curved.lineTo(p);
+    curved.curveTo({30, 30}, {10, 10}, {10, 10});
+    EXPECT_NEAR(ink(curved, {.width = 4}), open, 0.1) << "a line in the form of a curve";
     angle.close();
     EXPECT_GT(ink(angle, {.width = 4}), open + 3) << "only a closed corner is mitred";
 }
