@@ -38,6 +38,24 @@ MVPoint ReadPoint(const LChunk& chunk) {
     return point;
 }
 
+void WriteStroke(MVModelWriter& writer, uint16_t firstTag, const MVColorParameter& color,
+                 const MVNumberParameter& width) {
+    WriteParameterChunk(writer, firstTag + 1, color);
+    WriteParameterChunk(writer, firstTag + 2, width);
+}
+
+void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, MVColorParameter& color,
+                MVNumberParameter& width) {
+    for (const LChunk& field : chunk) {
+        if (field.tag == firstTag + 1) ReadParameter(reader, field, color);
+        if (field.tag == firstTag + 2) ReadParameter(reader, field, width);
+        if (field.tag == firstTag && !field.Integer()) {
+            width.RemoveKeys();
+            width.constant = 0;
+        }
+    }
+}
+
 void ReadSerial(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
     const auto serial = static_cast<int32_t>(chunk.Integer());
     if (serial <= 0) return;  // it keeps the one that it has

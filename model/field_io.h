@@ -15,4 +15,10 @@ double ReadWithin(const LChunk& chunk, double lowest, double highest, double usu
 void WritePoint(LChunkFile& file, uint16_t tag, MVPoint point);
 MVPoint ReadPoint(const LChunk& chunk);
 
+// Their tags follow each other: whether there is a stroke (in old files), its colour, its width.
+void WriteStroke(MVModelWriter& writer, uint16_t firstTag, const MVColorParameter& color,
+                 const MVNumberParameter& width);
+void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, MVColorParameter& color,
+                MVNumberParameter& width);
+
 void ReadSerial(MVModelReader& reader, const LChunk& chunk, MVModelNode& node);

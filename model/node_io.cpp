@@ -29,10 +29,6 @@ enum Tag : uint16_t {
     kEffectEnabled = 151,
 };
 
-void writeParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter) {
-    writer.file.WriteContainer(tag, [&] { WriteParameter(writer, parameter); });
-}
-
 void writeBody(MVModelWriter& writer, const MVModelNode& node) {
     if (IsParameter(node.Type())) WriteParameter(writer, static_cast<const MVAnimationBase&>(node));
     if (IsObject(node.Type())) WriteObjectFields(writer, static_cast<const MVObject&>(node));
@@ -128,10 +124,10 @@ void ReadEffect(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
 }
 
 void WriteMask(MVModelWriter& writer, const MVMask& mask) {
-    writeParameterChunk(writer, kMaskPath, mask.GetVertexPath());
-    writeParameterChunk(writer, kMaskFeather, mask.GetFeather());
-    writeParameterChunk(writer, kMaskOpacity, mask.GetOpacity());
-    writeParameterChunk(writer, kMaskExpansion, mask.GetExpansion());
+    WriteParameterChunk(writer, kMaskPath, mask.GetVertexPath());
+    WriteParameterChunk(writer, kMaskFeather, mask.GetFeather());
+    WriteParameterChunk(writer, kMaskOpacity, mask.GetOpacity());
+    WriteParameterChunk(writer, kMaskExpansion, mask.GetExpansion());
     writer.file.WriteByte(kMaskSelected, mask.selected);
     writer.file.WriteByte(kMaskEnabled, mask.enabled);
     writer.file.WriteString(kMaskName, CutText(mask.name, kStoredNameBytes));

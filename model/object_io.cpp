@@ -57,23 +57,17 @@ enum Tag : uint16_t {
     kGradientStops = 165,
     kVertexPath = 76,
     kStroke = 77,
-    kHasStroke = 78,  // in old files
-    kStrokeColor = 79,
-    kStrokeWidth = 80,
+    kStrokeFields = 78,  // and the next two
 };
-
-void writeParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter) {
-    writer.file.WriteContainer(tag, [&] { WriteParameter(writer, parameter); });
-}
 
 void writeTransform(MVModelWriter& writer, const MVTransform& transform) {
     writer.file.WriteInt64(kTransformIdentity, writer.identities.IdentityOf(&transform));
-    writeParameterChunk(writer, kAnchor, transform.GetAnchor());
-    writeParameterChunk(writer, kPosition, transform.GetPosition());
-    writeParameterChunk(writer, kScale, transform.GetScale());
+    WriteParameterChunk(writer, kAnchor, transform.GetAnchor());
+    WriteParameterChunk(writer, kPosition, transform.GetPosition());
+    WriteParameterChunk(writer, kScale, transform.GetScale());
     writer.file.WriteByte(kKeepsProportions, transform.keepsProportions);
-    writeParameterChunk(writer, kRotation, transform.GetRotation());
-    writeParameterChunk(writer, kOpacity, transform.GetOpacity());
+    WriteParameterChunk(writer, kRotation, transform.GetRotation());
+    WriteParameterChunk(writer, kOpacity, transform.GetOpacity());
     writer.file.WriteInt64(kParent, writer.identities.IdentityOf(transform.GetParentTransform()));
 }
 
@@ -107,26 +101,13 @@ void writeErasedDiscs(LChunkFile& file, const std::vector<MVObject::ErasedDisc>&
 
 void writeShape(MVModelWriter& writer, const MVObjectShape& shape) {
     writer.file.WriteInt32(kFillKind, shape.fillKind);
-    writeParameterChunk(writer, kFillColor, shape.GetFillColor());
-    writeParameterChunk(writer, kGradient, shape.GetGradient());
+    WriteParameterChunk(writer, kFillColor, shape.GetFillColor());
+    WriteParameterChunk(writer, kGradient, shape.GetGradient());
     writer.file.WriteContainer(kGradientStops,
                                [&] { WriteGradientStops(writer.file, shape.GetGradient().constant.stops); });
-    writeParameterChunk(writer, kVertexPath, shape.GetVertexPath());
-    writer.file.WriteContainer(kStroke, [&] {
-        writeParameterChunk(writer, kStrokeColor, shape.GetStrokeColor());
-        writeParameterChunk(writer, kStrokeWidth, shape.GetStrokeWidth());
-    });
-}
-
-void readStroke(MVModelReader& reader, const LChunk& chunk, MVObjectShape& shape) {
-    for (const LChunk& field : chunk) {
-        if (field.tag == kStrokeColor) ReadParameter(reader, field, shape.GetStrokeColor());
-        if (field.tag == kStrokeWidth) ReadParameter(reader, field, shape.GetStrokeWidth());
-        if (field.tag == kHasStroke && !field.Integer()) {
-            shape.GetStrokeWidth().RemoveKeys();
-            shape.GetStrokeWidth().constant = 0;
-        }
-    }
+    WriteParameterChunk(writer, kVertexPath, shape.GetVertexPath());
+    writer.file.WriteContainer(
+        kStroke, [&] { WriteStroke(writer, kStrokeFields, shape.GetStrokeColor(), shape.GetStrokeWidth()); });
 }
 
 void readShapeField(MVModelReader& reader, const LChunk& field, MVObjectShape& shape) {
@@ -140,7 +121,7 @@ void readShapeField(MVModelReader& reader, const LChunk& field, MVObjectShape& s
             }
             break;
         case kVertexPath: ReadParameter(reader, field, shape.GetVertexPath()); break;
-        case kStroke: readStroke(reader, field, shape); break;
+        case kStroke: ReadStroke(reader, field, kStrokeFields, shape.GetStrokeColor(), shape.GetStrokeWidth()); break;
     }
 }
 
@@ -194,7 +175,7 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     file.WriteContainer(kEffects, [&] { WriteEffectList(writer, object.GetEffects()); });
     WriteUnreadEffects(writer, object.GetEffects());
     file.WriteContainer(kMasks, [&] { WriteMaskList(writer, object.GetMasks()); });
-    writeParameterChunk(writer, kVolume, object.GetVolume());
+    WriteParameterChunk(writer, kVolume, object.GetVolume());
     file.WriteInt32(kBlendMode, object.blendMode);
     file.WriteDouble(kSpeed, object.speed);
     file.WriteByte(kSelected, object.selected);

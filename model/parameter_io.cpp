@@ -131,6 +131,10 @@ void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter) {
     writer.file.WriteByte(kSmoothedStroke, path.smoothedStroke);
 }
 
+void WriteParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter) {
+    writer.file.WriteContainer(tag, [&] { WriteParameter(writer, parameter); });
+}
+
 void WriteRichParameter(MVModelWriter& writer, const MVTextParameter& parameter) {
     writeFields(writer, parameter);
     WriteRichText(parameter, writer.text);

@@ -21,6 +21,7 @@ struct MVModelReader {
 };
 
 void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter);
+void WriteParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter);  // the chunk, too
 void WriteRichParameter(MVModelWriter& writer, const MVTextParameter& parameter);  // with the text's formatting
 
 // In old files a parameter may be a plain text instead of a record; this reads both.

@@ -21,9 +21,7 @@ enum Tag : uint16_t {
     kLayoutFlag = 93,
 
     kStroke = 94,
-    kHasStroke = 95,  // in old files
-    kStrokeColor = 96,
-    kStrokeWidth = 97,
+    kStrokeFields = 95,  // and the next two
 
     kAnimation = 190,
     kAnimationMode = 191,
@@ -45,10 +43,6 @@ constexpr struct {
     {MVTextAnimation::Wave, 196, MVPropertyId::TextAnimationParam127},
     {MVTextAnimation::Typewriter, 192, MVPropertyId::TextAnimation},
 };
-
-void writeParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter) {
-    writer.file.WriteContainer(tag, [&] { WriteParameter(writer, parameter); });
-}
 
 void readFont(const LChunk& chunk, LFontDescription& font) {
     for (const LChunk& field : chunk) {
@@ -73,17 +67,6 @@ void readLayout(const LChunk& chunk, MVObjectText& text) {
     }
 }
 
-void readStroke(MVModelReader& reader, const LChunk& chunk, MVObjectText& text) {
-    for (const LChunk& field : chunk) {
-        if (field.tag == kStrokeColor) ReadParameter(reader, field, text.GetStrokeColor());
-        if (field.tag == kStrokeWidth) ReadParameter(reader, field, text.GetStrokeWidth());
-        if (field.tag == kHasStroke && !field.Integer()) {
-            text.GetStrokeWidth().RemoveKeys();
-            text.GetStrokeWidth().constant = 0;
-        }
-    }
-}
-
 void readAnimation(MVModelReader& reader, const LChunk& chunk, MVObjectText& text) {
     for (const LChunk& field : chunk) {
         if (field.tag == kAnimationMode) text.animationMode = static_cast<MVTextAnimation::Mode>(field.Integer());
@@ -101,7 +84,7 @@ void WriteTextFields(MVModelWriter& writer, const MVObjectText& text) {
     LChunkFile& file = writer.file;
     file.WriteByte(kCustomName, text.customName);
     writer.file.WriteContainer(kText, [&] { WriteRichParameter(writer, text.GetText()); });
-    writeParameterChunk(writer, kFillColor, text.GetFillColor());
+    WriteParameterChunk(writer, kFillColor, text.GetFillColor());
     writer.file.WriteContainer(kFont, [&] {
         const LFontDescription& font = text.font;
         file.WriteString(kFontFace, CutText(font.face, kStoredNameBytes));
@@ -114,15 +97,13 @@ void WriteTextFields(MVModelWriter& writer, const MVObjectText& text) {
         for (uint16_t i = 0; i < 3; ++i) file.WriteInt32(kFurtherLayout + i, text.furtherLayout[i]);
         file.WriteByte(kLayoutFlag, text.layoutFlag);
     });
-    writer.file.WriteContainer(kStroke, [&] {
-        writeParameterChunk(writer, kStrokeColor, text.GetStrokeColor());
-        writeParameterChunk(writer, kStrokeWidth, text.GetStrokeWidth());
-    });
+    writer.file.WriteContainer(
+        kStroke, [&] { WriteStroke(writer, kStrokeFields, text.GetStrokeColor(), text.GetStrokeWidth()); });
     writer.file.WriteContainer(kAnimation, [&] {
         file.WriteInt32(kAnimationMode, text.animationMode);
         for (const auto& parameter : kAnimationParameters) {
             if (parameter.mode != text.animationMode) continue;
-            writeParameterChunk(writer, parameter.tag, text.GetTextAnimParam(parameter.id));
+            WriteParameterChunk(writer, parameter.tag, text.GetTextAnimParam(parameter.id));
         }
     });
 }
@@ -134,7 +115,9 @@ bool ReadTextField(MVModelReader& reader, const LChunk& field, MVObjectText& tex
         case kFillColor: ReadParameter(reader, field, text.GetFillColor()); return true;
         case kFont: readFont(field, text.font); return true;
         case kLayout: readLayout(field, text); return true;
-        case kStroke: readStroke(reader, field, text); return true;
+        case kStroke:
+            ReadStroke(reader, field, kStrokeFields, text.GetStrokeColor(), text.GetStrokeWidth());
+            return true;
         case kAnimation: readAnimation(reader, field, text); return true;
         default: return false;
     }
