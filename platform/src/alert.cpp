@@ -1,5 +1,3 @@
-#include <QCheckBox>
-#include <QPushButton>
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -9,7 +7,6 @@
 #include "platform/panels.h"
 #include "platform/src/look.h"
 #include "platform/src/panel_parts.h"
-#include "platform/src/qt_types.h"
 
 namespace platform {
 
@@ -65,7 +62,7 @@ public:
     AlertView(const Alert& alert, std::function<void(int)> answer);
 
     Size size() const { return {width_, height_}; }
-    bool checked() const { return check_ && check_->widget->isChecked(); }
+    bool checked() const { return check_ && check_->on(); }
 
 protected:
     void draw(Painter& painter, Rect) override {
@@ -75,24 +72,23 @@ protected:
     }
 
 private:
-    using Button = Ref<panel::Native<QPushButton>>;
     void addTexts(const Alert& alert);
     void addCheck(const Alert& alert);
-    void placeButtons(const std::vector<Button>& buttons, double rowWidth);
+    void placeButtons(const std::vector<Ref<Button>>& buttons, double rowWidth);
 
     const Alert::Style style_;
     std::optional<TextLayout> message_, detail_;
-    Ref<panel::Native<QCheckBox>> check_;
+    Ref<Button> check_;
     double detailTop_ = 0, width_ = 0, height_ = 0;  // the height so far
 };
 
 AlertView::AlertView(const Alert& alert, std::function<void(int)> answer) : style_(alert.style) {
-    std::vector<Button> buttons;
+    std::vector<Ref<Button>> buttons;
     double rowWidth = 2 * kMargin - kGap;
     for (int i = 0; i < 3; ++i) {
         const std::string& title = alert.buttons[i];
         if (title.empty() && i) continue;
-        const auto key = i == 0 ? panel::Answers::Return : panel::Answers::Nothing;
+        const auto key = i == 0 ? Button::Return : Button::NoKey;
         buttons.push_back(panel::button(title.empty() ? "OK" : title, key, [answer, i] { answer(i + 1); }));
         buttons.back()->tag = i + 1;
         rowWidth += kGap + panel::widthOf(*buttons.back());
@@ -123,22 +119,21 @@ void AlertView::addTexts(const Alert& alert) {
 }
 
 void AlertView::addCheck(const Alert& alert) {
-    auto* const box = new QCheckBox(toQt(alert.checkText).replace("&", "&&"));
-    box->setChecked(alert.checked);
-    check_ =
-        makeRef<panel::Native<QCheckBox>>(box, Rect{kTextLeft, height_, width_ - kTextLeft - kMargin, kCheckHeight});
+    check_ = makeRef<Button>(Rect{kTextLeft, height_, width_ - kTextLeft - kMargin, kCheckHeight}, Button::CheckBox);
+    check_->insets = {};
     check_->tag = kCheckTag;
-    check_->impl().text = [text = alert.checkText, box] { return text + (box->isChecked() ? " [x]" : " [ ]"); };
+    check_->setTitle(alert.checkText);
+    check_->setOn(alert.checked);
     insert(check_);
     height_ += kCheckHeight + 2 * kGap;
 }
 
 // The first one stands at the right, or on top when they are too wide for a row.
-void AlertView::placeButtons(const std::vector<Button>& buttons, double rowWidth) {
+void AlertView::placeButtons(const std::vector<Ref<Button>>& buttons, double rowWidth) {
     const bool stacked = rowWidth > width_;
     double widest = 0, right = width_ - kMargin;
-    for (const Button& button : buttons) widest = std::max(widest, panel::widthOf(*button));
-    for (const Button& button : buttons) {
+    for (const Ref<Button>& button : buttons) widest = std::max(widest, panel::widthOf(*button));
+    for (const Ref<Button>& button : buttons) {
         const double own = stacked ? widest : panel::widthOf(*button);
         button->setFrame({right - own, height_, own, panel::kButtonHeight});
         if (stacked) {

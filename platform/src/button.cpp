@@ -204,7 +204,7 @@ void Button::State::drawMarked(Painter& painter, const Button& button, const loo
     const double half = look::kMarkSize / 2, beside = look::kMarkSize + kBesideTitle;
     const Point mark{area.x + half, area.y + std::floor(area.h / 2)};
     if (shape == CheckBox) {
-        look::drawCheckBox(painter, mark, on ? look::Mark::On : look::Mark::Off, look);
+        look::drawCheckBox(painter, mark, on, look);
     } else if (shape == Radio) {
         look::drawRadio(painter, mark, on, look);
     } else {

@@ -1,5 +1,4 @@
 #include <QLineEdit>
-#include <QPushButton>
 #include <algorithm>
 #include <array>
 #include <charconv>
@@ -127,8 +126,8 @@ ColourView::ColourView(ColourWindow& window, Colour start) : start_(start), colo
     });
 
     double right = kSize.w - kMargin;
-    const auto accept = panel::button("Выбрать", panel::Answers::Return, [&window] { window.end(1); });
-    const auto cancel = panel::button("Отмена", panel::Answers::Nothing, [&window] { window.escape(); });
+    const auto accept = panel::button("Выбрать", Button::Return, [&window] { window.end(1); });
+    const auto cancel = panel::button("Отмена", Button::NoKey, [&window] { window.escape(); });
     for (const auto& button : {accept, cancel}) {
         const double width = panel::widthOf(*button);
         button->setFrame({right - width, kButtonsTop, width, panel::kButtonHeight});

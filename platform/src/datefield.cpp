@@ -22,20 +22,7 @@ namespace platform {
 namespace {
 
 QIcon chevron(look::Direction direction) {
-    QIcon icon;
-    for (const int scale : {1, 2}) {
-        QImage picture(16 * scale, 16 * scale, QImage::Format_ARGB32_Premultiplied);
-        picture.fill(0);
-        {
-            Painter painter(viewOf(picture));
-            painter.setTransform({.a = double(scale), .d = double(scale)});
-            look::drawChevron(painter, {8, 8}, direction, look::kGlyph);
-        }
-        QPixmap pixels = QPixmap::fromImage(picture);
-        pixels.setDevicePixelRatio(scale);
-        icon.addPixmap(pixels);
-    }
-    return icon;
+    return iconOf(look::icon([=](Painter& painter) { look::drawChevron(painter, {8, 8}, direction, look::kGlyph); }));
 }
 
 class Calendar : public QCalendarWidget {

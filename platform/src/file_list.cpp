@@ -1,41 +1,18 @@
 #include "platform/src/file_list.h"
 
 #include <QDateTime>
-#include <QIcon>
 #include <QLocale>
 #include <QStandardPaths>
 #include <QStorageInfo>
 #include <algorithm>
 #include <map>
 
-#include "platform/src/image_impl.h"
 #include "platform/src/look.h"
 #include "platform/src/qt_types.h"
 
 namespace platform {
 
 namespace {
-
-constexpr int kIconSize = 16;
-
-Image drawIcon(const std::function<void(Painter&)>& draw) {
-    Image icon;
-    for (const int scale : {1, 2}) {
-        const int side = kIconSize * scale;
-        std::vector<uint8_t> memory(static_cast<size_t>(side) * side * 4);
-        const PixelView pixels{memory.data(), side, side, ptrdiff_t{4} * side};
-        Painter painter(pixels);
-        painter.concat({.a = 1.0 * scale, .d = 1.0 * scale});
-        draw(painter);
-        const Image size(pixels, scale);
-        if (icon) {
-            icon.addSize(size);
-        } else {
-            icon = size;
-        }
-    }
-    return icon;
-}
 
 void drawFolder(Painter& painter) {
     for (const Rect edge : {Rect{0, 1, 9, 8}, Rect{0, 3, 16, 12}})  // seen on a selected row alone
@@ -58,7 +35,7 @@ void drawFile(Painter& painter) {
 }  // namespace
 
 FileRows::FileRows(std::function<void()> changed)
-    : changed_(std::move(changed)), folder_(drawIcon(drawFolder)), file_(drawIcon(drawFile)), refreshSoon_([this] {
+    : changed_(std::move(changed)), folder_(look::icon(drawFolder)), file_(look::icon(drawFile)), refreshSoon_([this] {
           refresh();
           changed_();
       }) {
@@ -135,7 +112,7 @@ Cell FileRows::cell(Row row, int column) {
     }
 }
 
-QIcon placeIcon(PlaceKind kind) { return iconOf(drawIcon(kind == PlaceKind::Folder ? drawFolder : drawDisk)); }
+Image placeIcon(PlaceKind kind) { return look::icon(kind == PlaceKind::Folder ? drawFolder : drawDisk); }
 
 QList<Place> places() {
     const struct {

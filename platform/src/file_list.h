@@ -60,6 +60,6 @@ struct Place {
 };
 QList<Place> places();  // the user's own folders, and what is plugged in
 
-QIcon placeIcon(PlaceKind kind);
+Image placeIcon(PlaceKind kind);
 
 }  // namespace platform

@@ -1,7 +1,5 @@
-#include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QPushButton>
 #include <algorithm>
 
 #include "corelib/files/path.h"
@@ -9,6 +7,7 @@
 #include "corelib/text/strings.h"
 #include "platform/panels.h"
 #include "platform/src/file_list.h"
+#include "platform/src/image_impl.h"
 #include "platform/src/input.h"
 #include "platform/src/look.h"
 #include "platform/src/panel_parts.h"
@@ -130,11 +129,11 @@ private:
     FileRows rows_{[this] { showRows(); }};
     QString toSelect_;  // once it is read
     const Ref<Native<QListWidget>> places_ = makeRef<Native<QListWidget>>(new QListWidget);
-    const Ref<Native<QComboBox>> location_ = makeRef<Native<QComboBox>>(new QComboBox);
+    const Ref<panel::Choice> location_ = makeRef<panel::Choice>();  // this folder, and those that it lies in
     const Ref<FileList> list_;
     const Ref<Native<QLineEdit>> name_ = makeRef<Native<QLineEdit>>(new QLineEdit);
-    const Ref<Native<QComboBox>> filter_ = makeRef<Native<QComboBox>>(new QComboBox);
-    Ref<Native<QPushButton>> newFolder_, accept_, cancel_;
+    const Ref<panel::Choice> filter_ = makeRef<panel::Choice>();
+    Ref<Button> newFolder_, accept_, cancel_;
     double nameLabel_ = 0, filterLabel_ = 0;  // where their lines are; 0: not shown
 };
 
@@ -164,19 +163,22 @@ FileView::FileView(FileWindow& window, const FilePanel& request)
     quiet.setColor(QPalette::Base, toQt(look::kWindow));
     places.setPalette(quiet);
     for (const Place& place : platform::places()) {
-        auto* const item = new QListWidgetItem(placeIcon(place.kind), place.name, &places);
+        auto* const item = new QListWidgetItem(iconOf(placeIcon(place.kind)), place.name, &places);
         item->setData(Qt::UserRole, place.path);
     }
     QObject::connect(&places, &QListWidget::itemClicked,
                      [this](QListWidgetItem* item) { enter(item->data(Qt::UserRole).toString()); });
-    QObject::connect(location_->widget, &QComboBox::activated,
-                     [this](int index) { enter(location_->widget->itemData(index).toString()); });
+    location_->chose = [this](int index) {
+        QDir above(rows_.folder());
+        while (index-- > 0) above.cdUp();
+        enter(above.path());
+    };
 
-    newFolder_ = panel::button("Новая папка", panel::Answers::Nothing, [this] { makeFolder(); });
+    newFolder_ = panel::button("Новая папка", Button::NoKey, [this] { makeFolder(); });
     newFolder_->setHidden(!(request.mayCreateFolder && (saving() || folders)));
     const std::string prompt = request.prompt.empty() ? kTexts[request.mode].prompt : request.prompt;
-    accept_ = panel::button(prompt, panel::Answers::Return, [this] { accept(); });
-    cancel_ = panel::button("Отмена", panel::Answers::Nothing, [this] { window_.escape(); });
+    accept_ = panel::button(prompt, Button::Return, [this] { accept(); });
+    cancel_ = panel::button("Отмена", Button::NoKey, [this] { window_.escape(); });
 
     name_->setHidden(!saving());
     name_->impl().text = [this] { return fromQt(name_->widget->text()); };
@@ -202,14 +204,14 @@ FileView::FileView(FileWindow& window, const FilePanel& request)
 // The types of files
 
 void FileView::makeFilter() {
-    QComboBox& box = *filter_->widget;
-    for (const FileFilter& filter : result.filters) box.addItem(toQt(filter.name));
     filter_->setHidden(result.filters.empty());
     if (result.filters.empty()) return;
-    result.filter = std::clamp(result.filter, 0, box.count() - 1);
-    box.setCurrentIndex(result.filter);
+    std::vector<panel::Choice::Item> items;
+    for (const FileFilter& filter : result.filters) items.push_back({filter.name});
+    result.filter = std::clamp(result.filter, 0, static_cast<int>(items.size()) - 1);
+    filter_->set(items, result.filter);
+    filter_->chose = [this](int index) { chooseFilter(index); };
     chooseFilter(result.filter);
-    QObject::connect(&box, &QComboBox::activated, [this](int index) { chooseFilter(index); });
 }
 
 void FileView::chooseFilter(int index) {
@@ -232,14 +234,14 @@ void FileView::enter(const QString& path) {
     rows_.enter(folder);
     showRows();
 
-    QComboBox& location = *location_->widget;
-    location.clear();
+    std::vector<panel::Choice::Item> way;
     QDir above(folder);
     do {
         const bool root = above.isRoot();
-        location.addItem(placeIcon(root ? PlaceKind::Disk : PlaceKind::Folder),
-                         root ? QStringLiteral("Компьютер") : above.dirName(), above.path());
+        way.push_back(
+            {root ? "Компьютер" : fromQt(above.dirName()), placeIcon(root ? PlaceKind::Disk : PlaceKind::Folder)});
     } while (above.cdUp());
+    location_->set(way, 0);
 
     for (int i = 0; i < places_->widget->count(); ++i) {
         QListWidgetItem* const place = places_->widget->item(i);
@@ -294,7 +296,7 @@ void FileView::selectionChanged() {
 void FileView::updateButton() {
     const bool ready = saving() ? !TrimWhitespace(fromQt(name_->widget->text())).empty()
                                 : result.mode == FilePanel::Folder || !selected().empty();
-    accept_->widget->setEnabled(ready);
+    accept_->setEnabled(ready);
 }
 
 // The answer

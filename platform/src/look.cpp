@@ -104,10 +104,9 @@ void drawCheckMark(Painter& painter, Point c, Colour colour) {
     painter.stroke(path, {.width = 2, .cap = Stroke::RoundCap, .join = Stroke::RoundJoin}, solid(colour));
 }
 
-void drawCheckBox(Painter& painter, Point centre, Mark mark, const State& state) {
-    const Colour sign = drawMarkPlate(painter, centre, mark != Mark::Off, state, 4);
-    if (mark == Mark::On) drawCheckMark(painter, centre, sign);
-    if (mark == Mark::Mixed) painter.fill({centre.x - 4, centre.y - 1, 8, 2}, solid(sign));
+void drawCheckBox(Painter& painter, Point centre, bool on, const State& state) {
+    const Colour sign = drawMarkPlate(painter, centre, on, state, 4);
+    if (on) drawCheckMark(painter, centre, sign);
 }
 
 void drawRadio(Painter& painter, Point centre, bool on, const State& state) {
@@ -122,6 +121,21 @@ void drawScroller(Painter& painter, Rect knob, bool upright, const State& state)
                                : Rect{knob.x + end, knob.y + side, knob.w - 2 * end, knob.h - 2 * side};
     const Colour colour = !state.enabled ? kLine : state.pressed ? kGlyph : state.hovered ? kOutlineHover : kPrompt;
     painter.fill(rounded(shown, 4), true, solid(colour));
+}
+
+Image icon(const std::function<void(Painter&)>& draw) {
+    constexpr int kSize = 16;
+    Image icon;
+    for (const int scale : {1, 2}) {
+        const int side = kSize * scale;
+        std::vector<uint8_t> memory(static_cast<size_t>(side) * side * 4);
+        const PixelView pixels{memory.data(), side, side, ptrdiff_t{4} * side};
+        Painter painter(pixels);
+        painter.setTransform({.a = 1.0 * scale, .d = 1.0 * scale});
+        draw(painter);
+        icon.addSize(Image(pixels, scale));
+    }
+    return icon;
 }
 
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour, int align) {

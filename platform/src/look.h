@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "platform/geometry.h"
@@ -68,12 +69,14 @@ enum class Direction { Up, Down, Left, Right };
 void drawChevron(Painter& painter, Point centre, Direction direction, Colour colour);
 void drawCheckMark(Painter& painter, Point centre, Colour colour);
 
-enum class Mark { Off, On, Mixed };
-void drawCheckBox(Painter& painter, Point centre, Mark mark, const State& state);
+void drawCheckBox(Painter& painter, Point centre, bool on, const State& state);
 void drawRadio(Painter& painter, Point centre, bool on, const State& state);
 
 // The knob, in an area as long as itself and as thick as the bar.
 void drawScroller(Painter& painter, Rect knob, bool upright, const State& state);
+
+// A picture of 16 x 16 points that lives on in lists and menus.
+Image icon(const std::function<void(Painter&)>& draw);
 
 // One line, in the middle of the area's height; what doesn't fit ends in dots.
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour,

@@ -16,8 +16,7 @@ namespace platform {
 namespace {
 
 constexpr int kScrollBar = 15;  // points across, as ScrollView has it
-constexpr int kIndicator = static_cast<int>(look::kMarkSize);
-constexpr int kArrowZone = 20;  // at the right end of a combo box
+constexpr int kArrowZone = 20;  // at the right end of a date
 constexpr int kRowHeight = 24;  // of lists, at least
 
 look::State stateOf(const QStyleOption* option) {
@@ -26,32 +25,6 @@ look::State stateOf(const QStyleOption* option) {
             .hovered = (state & QStyle::State_MouseOver) != 0,
             .pressed = (state & QStyle::State_Sunken) != 0,
             .focused = (state & QStyle::State_HasFocus) != 0};
-}
-
-look::Plate plateOf(const QStyleOption* option) {
-    const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
-    if (!button) return look::Plate::Button;
-    if (button->features & QStyleOptionButton::Flat) return look::Plate::Flat;
-    if (button->features & QStyleOptionButton::DefaultButton) return look::Plate::Primary;
-    return button->state & QStyle::State_On ? look::Plate::Chosen : look::Plate::Button;
-}
-
-void drawIndicator(const QStyleOption* option, QPainter* native, bool round) {
-    const QPointF middle = QRectF(option->rect).center();
-    const Point centre{std::floor(middle.x()), std::floor(middle.y())};
-    OurPainter painter(native);
-    if (round) return look::drawRadio(painter, centre, option->state & QStyle::State_On, stateOf(option));
-    const look::Mark mark = option->state & QStyle::State_On         ? look::Mark::On
-                            : option->state & QStyle::State_NoChange ? look::Mark::Mixed
-                                                                     : look::Mark::Off;
-    look::drawCheckBox(painter, centre, mark, stateOf(option));
-}
-
-void drawArrow(const QStyleOption* option, QPainter* native, look::Direction direction, Colour colour) {
-    OurPainter painter(native);
-    const QPointF middle = QRectF(option->rect).center();
-    const Colour visible = option->state & QStyle::State_Enabled ? colour : look::kDisabledText;
-    look::drawChevron(painter, {std::round(middle.x()), std::round(middle.y())}, direction, visible);
 }
 
 bool isSelected(const QStyleOption* option) { return option->state & QStyle::State_Selected; }
@@ -86,13 +59,12 @@ void drawScrollBar(const QStyle& style, const QStyleOptionSlider* bar, QPainter*
     look::drawScroller(painter, fromQt(QRectF(knob)), bar->orientation == Qt::Vertical, state);
 }
 
-void drawComboBox(const QStyleOptionComboBox* box, QPainter* native) {
+void drawDateField(const QStyleOptionComboBox* field, QPainter* native) {
     OurPainter painter(native);
-    const Rect area = fromQt(QRectF(box->rect));
-    look::State state = stateOf(box);
-    state.pressed = state.pressed || box->state & QStyle::State_On;
-    look::drawPlate(painter, area, box->editable ? look::Plate::Field : look::Plate::Button, state);
-    look::drawChevron(painter, {area.right() - kArrowZone / 2.0 - 2, std::round(area.y + area.h / 2)},
+    const Rect area = fromQt(QRectF(field->rect));
+    const look::State state = stateOf(field);
+    look::drawPlate(painter, area, look::Plate::Field, state);
+    look::drawChevron(painter, {area.right() - kArrowZone / 2.0 - 2, std::floor(area.y + area.h / 2)},
                       look::Direction::Down, state.enabled ? look::kGlyph : look::kDisabledText);
 }
 
@@ -118,14 +90,6 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const
     switch (metric) {
         case PM_ScrollBarExtent: return kScrollBar;
         case PM_ScrollBarSliderMin: return 32;
-        case PM_IndicatorWidth:
-        case PM_IndicatorHeight:
-        case PM_ExclusiveIndicatorWidth:
-        case PM_ExclusiveIndicatorHeight: return kIndicator;
-        case PM_CheckBoxLabelSpacing:
-        case PM_RadioButtonLabelSpacing: return 8;
-        case PM_ButtonShiftHorizontal:
-        case PM_ButtonShiftVertical: return 0;
         case PM_DefaultFrameWidth: return 1;
         case PM_MenuPanelWidth: return 1;
         case PM_MenuHMargin:
@@ -147,7 +111,6 @@ int LookStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
     switch (hint) {
         case SH_EtchDisabledText:
         case SH_UnderlineShortcut:
-        case SH_ComboBox_Popup:
         case SH_ItemView_ShowDecorationSelected: return hint == SH_ItemView_ShowDecorationSelected;
         case SH_Menu_Scrollable:
         case SH_Menu_KeyboardSearch: return true;
@@ -160,7 +123,7 @@ int LookStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
 QRect LookStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
     const auto* frame = element == SE_LineEditContents ? qstyleoption_cast<const QStyleOptionFrame*>(option) : nullptr;
-    return frame && frame->lineWidth > 0 ? rect.adjusted(4, 0, -4, 0) : rect;
+    return frame && frame->lineWidth > 0 ? rect.adjusted(5, 0, -5, 0) : rect;
 }
 
 QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
@@ -173,7 +136,7 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
     return type == CT_ItemViewItem ? size.expandedTo({0, kRowHeight}) : size;
 }
 
-// Scroll bars without buttons; the text of a combo box ends before the arrow.
+// Scroll bars without buttons.
 QRect LookStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                                 const QWidget* widget) const {
     if (control == CC_ScrollBar) {
@@ -200,10 +163,8 @@ QRect LookStyle::subControlRect(ComplexControl control, const QStyleOptionComple
             }
         }
     }
-    if (control == CC_ComboBox && part == SC_ComboBoxEditField) {
-        const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
-        return option->rect.adjusted(box && box->editable ? 6 : 7, 1, -kArrowZone - 4, -1);  // texts start at 8
-    }
+    if (control == CC_ComboBox && part == SC_ComboBoxEditField)  // of a date
+        return option->rect.adjusted(6, 1, -kArrowZone - 4, -1);
     if (control == CC_ComboBox && part == SC_ComboBoxArrow)
         return {option->rect.right() - kArrowZone, option->rect.top(), kArrowZone, option->rect.height()};
     return QProxyStyle::subControlRect(control, option, part, widget);
@@ -213,11 +174,6 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
                               const QWidget* widget) const {
     const Rect area = fromQt(QRectF(option->rect));
     switch (element) {
-        case PE_PanelButtonCommand: {
-            OurPainter painter(native);
-            look::drawPlate(painter, area, plateOf(option), stateOf(option));
-            return;
-        }
         case PE_PanelButtonTool: {
             OurPainter painter(native);
             look::drawPlate(painter, area, look::Plate::Flat, stateOf(option));
@@ -232,13 +188,6 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
             look::drawPlate(painter, area, look::Plate::Field, state);
             return;
         }
-        case PE_IndicatorCheckBox:
-        case PE_IndicatorItemViewItemCheck: return drawIndicator(option, native, false);
-        case PE_IndicatorRadioButton: return drawIndicator(option, native, true);
-        case PE_IndicatorArrowUp: return drawArrow(option, native, look::Direction::Up, look::kGlyph);
-        case PE_IndicatorArrowDown: return drawArrow(option, native, look::Direction::Down, look::kGlyph);
-        case PE_IndicatorArrowLeft: return drawArrow(option, native, look::Direction::Left, look::kGlyph);
-        case PE_IndicatorArrowRight: return drawArrow(option, native, look::Direction::Right, look::kGlyph);
         case PE_PanelItemViewItem:
         case PE_PanelItemViewRow:
             if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option))
@@ -260,13 +209,6 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
 void LookStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* native,
                             const QWidget* widget) const {
     if (drawMenuPart(element, *option, native)) return;
-    if (element == CE_PushButtonLabel) {
-        if (const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option)) {
-            const auto changed =
-                withText(*button, QPalette::ButtonText, look::textOn(plateOf(option), stateOf(option)));
-            return QProxyStyle::drawControl(element, &changed, native, widget);
-        }
-    }
     if (element == CE_ItemViewItem && isSelected(option)) {
         if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option)) {
             const auto changed = withText(*item, QPalette::HighlightedText, textInRow(option, widget));
@@ -290,7 +232,8 @@ void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
         }
     }
     if (control == CC_ComboBox) {
-        if (const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option)) return drawComboBox(box, native);
+        if (const auto* field = qstyleoption_cast<const QStyleOptionComboBox*>(option))
+            return drawDateField(field, native);
     }
     QProxyStyle::drawComplexControl(control, option, native, widget);
 }

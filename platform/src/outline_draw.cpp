@@ -148,8 +148,7 @@ void OutlineView::State::drawCell(Painter& painter, int index, int column, bool 
     painter.clip(cellRect(index, column));
     switch (columns[column].cell) {
         case Column::Check:
-            if (cell.checkShown)
-                look::drawCheckBox(painter, middle, cell.checked ? look::Mark::On : look::Mark::Off, state);
+            if (cell.checkShown) look::drawCheckBox(painter, middle, cell.checked, state);
             break;
         case Column::PullDown:
             look::drawPlate(painter, parts.control, look::Plate::Flat, state);

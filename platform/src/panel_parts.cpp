@@ -1,23 +1,26 @@
 #include "platform/src/panel_parts.h"
 
-#include <QPushButton>
 #include <algorithm>
 #include <cmath>
 
 #include "platform/src/look.h"
-#include "platform/src/qt_types.h"
 
 namespace platform::panel {
 
 namespace {
 
 constexpr double kNarrowestButton = 88;
-constexpr uint8_t kReturnKey = 36, kEnterKey = 76, kEscapeKey = 53;
 
-bool isKey(Answers answers, uint8_t code) {
-    return answers == Answers::Return ? code == kReturnKey || code == kEnterKey
-                                      : answers == Answers::Escape && code == kEscapeKey;
-}
+struct Push : Button {
+    Push(const std::string& title, Key key, std::function<void()> command)
+        : Button({}, Button::Push), command(std::move(command)) {
+        setTitle(title);
+        keyEquivalent = key;
+        insets = {};
+    }
+    void clicked() override { command(); }
+    const std::function<void()> command;
+};
 
 }  // namespace
 
@@ -43,23 +46,25 @@ int Dialog::run(Window* owner) {
     return result;
 }
 
-Ref<Native<QPushButton>> button(const std::string& title, Answers key, std::function<void()> clicked) {
-    auto* const native = new QPushButton(toQt(title).replace("&", "&&"));
-    native->setDefault(key == Answers::Return);
-    QObject::connect(native, &QPushButton::clicked, [clicked = std::move(clicked)] { clicked(); });
-    const auto view = makeRef<Native<QPushButton>>(native);
-    view->impl().text = [title] { return title; };
-    view->impl().unusedKey = [native, key](const KeyEvent& event) {
-        if (!native->isEnabled() || !isKey(key, event.code)) return false;
-        native->click();
-        return true;
-    };
-    return view;
+void Choice::set(const std::vector<Item>& items, int chosen) {
+    menu = makeRef<Menu>();
+    for (const Item& item : items) {
+        const auto made = makeRef<MenuItem>();
+        made->title = item.title;
+        made->image = item.image;
+        made->tag = static_cast<int64_t>(menu->items.size());
+        menu->items.push_back(made);
+    }
+    choose(menu->items[static_cast<size_t>(chosen)].get());
 }
 
-double widthOf(const Native<QPushButton>& button) {
-    const double text = button.widget->fontMetrics().horizontalAdvance(button.widget->text());
-    return std::max(kNarrowestButton, std::ceil(text / look::kGrid) * look::kGrid + 8 * look::kGrid);
+Ref<Button> button(const std::string& title, Button::Key key, std::function<void()> clicked) {
+    return makeRef<Push>(title, key, std::move(clicked));
+}
+
+double widthOf(const Button& button) {
+    const double own = button.naturalSize().w + 2 * look::kGrid;
+    return std::max(kNarrowestButton, std::ceil(own / look::kGrid) * look::kGrid);
 }
 
 }  // namespace platform::panel

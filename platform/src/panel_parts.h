@@ -4,12 +4,10 @@
 #include <functional>
 #include <string>
 
-#include "platform/events.h"
+#include "platform/controls.h"
 #include "platform/loop.h"
 #include "platform/src/view_impl.h"
 #include "platform/window.h"
-
-class QPushButton;
 
 namespace platform::panel {
 
@@ -39,10 +37,23 @@ protected:
     bool acceptsFocus() const override { return widget->isEnabled(); }
 };
 
-inline constexpr double kButtonHeight = 28;
+// A pull-down list of texts.
+class Choice : public PullDown {
+public:
+    struct Item {
+        std::string title;
+        Image image;
+    };
+    Choice() { insets = {}; }
+    void set(const std::vector<Item>& items, int chosen);
+    std::function<void(int)> chose;
 
-enum class Answers { Nothing, Return, Escape };  // the key that presses the button from everywhere
-Ref<Native<QPushButton>> button(const std::string& title, Answers key, std::function<void()> clicked);
-double widthOf(const Native<QPushButton>& button);
+protected:
+    void picked() override { chose(static_cast<int>(chosen()->tag)); }
+};
+
+inline constexpr double kButtonHeight = 28;
+Ref<Button> button(const std::string& title, Button::Key key, std::function<void()> clicked);
+double widthOf(const Button& button);
 
 }  // namespace platform::panel

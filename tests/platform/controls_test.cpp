@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/src/loop_impl.h"
 #include "tests/platform/recorder.h"
 
 using namespace platform;
@@ -217,14 +218,14 @@ TEST_F(Controls, DatesChangeByTheUserAlone) {
     EXPECT_EQ(date->changes, 2);
 }
 
-// A busy bar moves while it is seen.
-TEST_F(Controls, HiddenProgressCostsNothing) {
+TEST_F(Controls, ABusyBarMovesWhileItIsSeen) {
     const auto bar = add(makeRef<ProgressBar>(Rect{10, 10, 100, 6}));
     bar->setBusy(true);
-    window->show();
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(runOnce(5), Pass::Handled);
-    bar->setHidden(true);
-    while (runOnce(0) == Pass::Handled) {
-    }
-    EXPECT_EQ(runOnce(0.1), Pass::TimedOut);
+    drive([&](Driver& user) {
+        EXPECT_TRUE(user.waitFor([] { return loop::armedTimers() > 0; }));
+        user.onMain([&] {
+            bar->setHidden(true);
+            EXPECT_EQ(loop::armedTimers(), 0);
+        });
+    });
 }

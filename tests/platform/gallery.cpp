@@ -10,6 +10,7 @@
 #include "corelib/files/file.h"
 #include "platform/controls.h"
 #include "platform/paint.h"
+#include "platform/panels.h"
 #include "platform/textcontrols.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
@@ -242,6 +243,39 @@ void grabPopUp(Driver& user, const std::string& path) {
 TEST(Gallery, Buttons) { paintSheet("buttons", buttons()); }
 
 TEST(Gallery, Values) { paintSheet("values", values()); }
+
+TEST(Gallery, Panels) {
+    const std::pair<const char*, std::function<void()>> panels[] = {
+        {"alert",
+         [] {
+             Alert{.message = "Сохранить изменения в проекте «Отпуск»?",
+                   .detail = "Если их не сохранить, они будут потеряны.",
+                   .buttons = {"Сохранить", "Отмена", "Не сохранять"},
+                   .checkText = "Больше не спрашивать",
+                   .style = Alert::Warning}
+                 .run(nullptr);
+         }},
+        {"file_panel",
+         [] {
+             FilePanel{.mode = FilePanel::Save, .name = "Отпуск", .filters = {{"Проекты (*.mvp)", {"mvp"}}}}.run(
+                 nullptr);
+         }},
+        {"colour_panel",
+         [] {
+             runColourPanel({0.2F, 0.5F, 0.8F, 1}, nullptr);
+         }},
+    };
+    for (const auto& [name, run] : panels) {
+        const App app("gallery");
+        EXPECT_EQ(runDriven([&, name = name, run = run](Driver& user) {
+                      post(run);
+                      user.settle();
+                      EXPECT_TRUE(user.grab({}, folder() + "/" + name + ".png"));
+                      user.key("Escape");
+                  }),
+                  0);
+    }
+}
 
 TEST(Gallery, Calendar) {
     App app("gallery");
