@@ -41,6 +41,7 @@ void OutlineView::State::edit(int index, int column) {
     index = rows.indexOf(row);
     if (index < 0 || owner.window() != window) return;
 
+    keyColumn = -1;
     reveal(index, column);
     editor = makeRef<CellEditor>(row, column, source.cell(row, column).text);
     editor->setFont(owner.font());
