@@ -17,12 +17,6 @@ constexpr double kTextUnit = 0.01;     // outlines of texts are laid out in hund
 const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
 const LLineStyle kTextStroke;
 
-platform::Path rectanglePath(const MVRectangle& area) {
-    platform::Path path;
-    path.addRect({area.left, area.top, area.Width(), area.Height()});
-    return path;
-}
-
 // The stroke's own outline, as smooth as it will be seen.
 platform::Path strokeOf(const platform::Path& path, const LLineStyle& style, double width, const MVMatrix& place) {
     const double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
@@ -134,7 +128,7 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
     const double aspect = composition->GetAspect(), scale = aspect > 1 ? 1 / aspect : 1;
     const MVMatrix place = MVMatrix{.m00 = scale, .m11 = scale} * view.toPixels;
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
-                              .inside = rectanglePath({-aspect / 2, -0.5, aspect / 2, 0.5})};
+                              .inside = {-aspect / 2, -0.5, aspect, 1}};
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
     DrawObjects(*group.content, *composition, sourceTime(object, time), {place, view.opacity, shownBy});
     drawing.AddGroup(place, std::move(group));

@@ -67,6 +67,11 @@ bool isRectangle(const platform::Path& path, const platform::Rect& box) {
 
 }  // namespace
 
+LRectangle United(const LRectangle& a, const LRectangle& b) {
+    if (a.IsEmpty() || b.IsEmpty()) return a.IsEmpty() ? b : a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
 LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle) {
     const MVRectangle box = boxOf(place, rectangle);
     return {toPixel(std::floor(box.left)), toPixel(std::floor(box.top)), toPixel(std::ceil(box.right)),
@@ -97,16 +102,14 @@ void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
     // These modes also change what lies beside the layer.
     const bool isStencil = group.mode == LBlendMode::StencilAlpha || group.mode == LBlendMode::StencilLuma;
     if (!isStencil && (group.content->IsEmpty() || !(group.opacity > 0))) return;
-    if (!group.inside.empty() && isRectangle(group.inside, group.inside.box())) {
-        const LRectangle seen = coveredPixels(place, group.inside.box());
-        if (seen.Intersected(group.content->GetBounds()) == group.content->GetBounds()) group.inside = {};
-    }
+    const LRectangle content = group.content->GetBounds();
+    if (coveredPixels(place, group.inside).Intersected(content) == content) group.inside = {};
     if (!group.isLayer && group.inside.empty() && group.outside.empty()) {
         Append(std::move(*group.content));
         return;
     }
-    LRectangle bounds = isStencil ? GetArea() : group.content->GetBounds();
-    if (!group.inside.empty()) bounds = bounds.Intersected(TouchedPixels(place, group.inside.box()));
+    LRectangle bounds = isStencil ? GetArea() : content;
+    if (!group.inside.empty()) bounds = bounds.Intersected(TouchedPixels(place, group.inside));
     Add({place, bounds, {}, std::move(group)});
 }
 
@@ -118,17 +121,13 @@ void MVDrawing::Append(MVDrawing&& other) {
 }
 
 LRectangle MVDrawing::GetBounds() const {
-    if (steps_.empty()) return {};
-    LRectangle box = steps_[0].bounds;
-    for (const Step& step : steps_) {
-        box = {std::min(box.left, step.bounds.left), std::min(box.top, step.bounds.top),
-               std::max(box.right, step.bounds.right), std::max(box.bottom, step.bounds.bottom)};
-    }
+    LRectangle box;
+    for (const Step& step : steps_) box = United(box, step.bounds);
     return box;
 }
 
 bool MVDrawing::Hides(const LRectangle& area) const {
-    return std::ranges::any_of(steps_, [&](const Step& step) { return step.hidden.Intersected(area) == area; });
+    return std::ranges::any_of(steps_, [&](const Step& step) { return step.Hides(area); });
 }
 
 bool MVDrawing::Finish(LTaskContext& task) {

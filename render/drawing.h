@@ -29,8 +29,9 @@ public:
     // Steps that are seen together.
     struct Group {
         std::unique_ptr<MVDrawing> content;
-        platform::Path inside, outside;  // where they are seen, and where not; empty: everywhere
-        bool isLayer = false;            // painted for themselves first, then put over what is there:
+        platform::Rect inside;   // where they are seen; empty: everywhere
+        platform::Path outside;  // where not
+        bool isLayer = false;    // painted for themselves first, then put over what is there:
         double opacity = 1;
         LBlendMode mode = LBlendMode::Normal;  // others only within a layer
     };
@@ -44,6 +45,8 @@ public:
         LRectangle bounds;  // the pixels that it may touch
         LRectangle hidden;  // the pixels under it that nobody sees
         std::variant<Fill, Picture, Group, Later> what;
+
+        bool Hides(const LRectangle& area) const { return hidden.Intersected(area) == area; }
     };
 
     explicit MVDrawing(LSize pixels) : size_(pixels) {}
@@ -69,6 +72,8 @@ private:
     LSize size_;
     std::vector<Step> steps_;
 };
+
+LRectangle United(const LRectangle& a, const LRectangle& b);  // the box around both; empty ones don't count
 
 // The pixels that the rectangle touches once it is placed.
 LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle);

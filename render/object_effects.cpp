@@ -11,15 +11,9 @@
 
 namespace {
 
-constexpr int32_t kBlurEffect = 16;
-constexpr auto kBlurAmount = static_cast<MVPropertyId>(40);
-constexpr double kFullBlur = 2048;  // pixels at a pixel scale of 1
+constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
 
 const auto isOn = [](const auto& node) { return node.enabled; };
-
-double partOf(const MVNumberParameter& parameter, double time) {
-    return parameter.range.maximum > 0 ? parameter.GetValueAtTime(time) / parameter.range.maximum : 0;
-}
 
 // Capped at white.
 L_VECTORIZED void addRow(uint8_t* to, const uint8_t* from, int bytes) {
@@ -48,17 +42,13 @@ double GetPixelScale(const MVObject& object, double time, const MVMatrix& matrix
 }
 
 int GetEffectMargin(const MVObject& object, double time, double pixelScale) {
-    double blur = 0;
-    for (const MVEffect& effect : object.GetEffects().Effects()) {
-        const MVModelNode* const amount = effect.effectId == kBlurEffect ? effect.FindById(kBlurAmount) : nullptr;
-        if (!effect.enabled || !amount || amount->Type() != MVNodeType::Number) continue;
-        blur = std::max(blur, partOf(static_cast<const MVNumberParameter&>(*amount), time));
-    }
+    double sigma = GetLargestBlur(object.GetEffects(), time, pixelScale);
     for (const MVMask& mask : object.GetMasks().Masks()) {
-        if (mask.enabled) blur = std::max(blur, partOf(mask.GetFeather(), time));
+        const MVNumberParameter& feather = mask.GetFeather();
+        if (!mask.enabled || !(feather.range.maximum > 0)) continue;
+        sigma = std::max(sigma, feather.GetValueAtTime(time) / feather.range.maximum * pixelScale * kFullFeather);
     }
-    const double sigma = blur * pixelScale * kFullBlur;
-    return blur > 0 ? static_cast<int>(std::ceil(std::sqrt(4 * sigma * sigma + 1))) : 0;
+    return sigma > 0 ? static_cast<int>(std::ceil(std::sqrt(4 * sigma * sigma + 1))) : 0;
 }
 
 bool MVObjectEffects::AreOn(const MVObject& object) {

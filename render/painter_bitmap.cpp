@@ -1,3 +1,5 @@
+#include <atomic>
+
 #include "corelib/threads/parallel.h"
 #include "imaging/core/pixel_view.h"
 #include "render/painter.h"
@@ -18,24 +20,21 @@ LImageBuffer makeLayer(const LRectangle& area) {
 // Some of the drawing's pixels, painted by one thread.
 class Surface {
 public:
-    Surface(LImageBuffer& pixels, const LRectangle& area)
+    // `failed` is set when there is no memory for a layer.
+    Surface(LImageBuffer& pixels, const LRectangle& area, std::atomic<bool>& failed)
         : pixels_(pixels),
           area_(area),
+          failed_(failed),
           painter_(ViewPixels(pixels), {static_cast<double>(area.left), static_cast<double>(area.top)}) {}
 
-    void Paint(const MVDrawing& drawing) {
-        const auto& steps = drawing.Steps();
-        size_t first = steps.size();
-        while (first > 0 && !hides(steps[first - 1])) --first;
-        for (size_t i = first ? first - 1 : 0; i < steps.size(); ++i) {
-            if (steps[i].bounds.Intersected(area_).IsEmpty()) continue;
-            std::visit([&](const auto& what) { paint(steps[i], what); }, steps[i].what);
+    void Paint(std::span<const MVDrawing::Step> steps) {
+        for (const MVDrawing::Step& step : steps) {
+            if (step.bounds.Intersected(area_).IsEmpty()) continue;
+            std::visit([&](const auto& what) { paint(step, what); }, step.what);
         }
     }
 
 private:
-    bool hides(const MVDrawing::Step& step) const { return step.hidden.Intersected(area_) == area_; }
-
     void paint(const MVDrawing::Step& step, const MVDrawing::Fill& fill) {
         painter_.setTransform(step.place.ToAffine());
         painter_.fill(fill.path, fill.winding, fill.brush);
@@ -51,12 +50,12 @@ private:
     void paint(const MVDrawing::Step& step, const MVDrawing::Group& group) {
         painter_.save();
         painter_.setTransform(step.place.ToAffine());
-        if (!group.inside.empty()) painter_.clip(group.inside, true);
+        if (!group.inside.empty()) painter_.clip(group.inside);
         if (!group.outside.empty()) painter_.clipOut(group.outside);
         if (group.isLayer) {
             paintLayer(step.bounds.Intersected(area_), group);
         } else {
-            Paint(*group.content);
+            Paint(group.content->Steps());
         }
         painter_.restore();
     }
@@ -65,8 +64,11 @@ private:
 
     void paintLayer(const LRectangle& area, const MVDrawing::Group& group) {
         LImageBuffer layer = makeLayer(area);
-        if (!layer.HasPixels()) return;
-        Surface(layer, area).Paint(*group.content);
+        if (!layer.HasPixels()) {
+            failed_ = true;
+            return;
+        }
+        Surface(layer, area, failed_).Paint(group.content->Steps());
         if (group.mode == LBlendMode::Normal) {
             painter_.setTransform({});
             painter_.draw(ViewPixels(layer), rectOf(area), group.opacity);
@@ -78,19 +80,26 @@ private:
 
     LImageBuffer& pixels_;
     const LRectangle area_;
+    std::atomic<bool>& failed_;
     platform::Painter painter_;
 };
 
 }  // namespace
 
 bool MVPainterBitmap::Paint(const MVDrawing& drawing, LImageBuffer& target) {
-    const LSize size = drawing.GetSize();
-    if (!target.Create(LImageFormat(PixelBGRA32, size.width, size.height, LAlpha::Premultiplied))) return false;
-    ParallelRows(size.height, [&](int first, int last) {
-        const LRectangle band = {0, first, size.width, last};
-        LImageBuffer pixels = target.Part(band);
-        if (!drawing.Hides(band)) pixels.Erase();
-        Surface(pixels, band).Paint(drawing);
+    return PaintSteps(drawing.Steps(), drawing.GetArea(), target);
+}
+
+bool MVPainterBitmap::PaintSteps(std::span<const MVDrawing::Step> steps, const LRectangle& area, LImageBuffer& target) {
+    if (!target.Create(LImageFormat(PixelBGRA32, area.Width(), area.Height(), LAlpha::Premultiplied))) return false;
+    std::atomic<bool> failed = false;
+    ParallelRows(area.Height(), [&](int first, int last) {
+        LImageBuffer pixels = target.Part({0, first, area.Width(), last});
+        const LRectangle band = {area.left, area.top + first, area.right, area.top + last};
+        size_t lowest = steps.size();
+        while (lowest > 0 && !steps[lowest - 1].Hides(band)) --lowest;
+        if (lowest == 0) pixels.Erase();
+        Surface(pixels, band, failed).Paint(steps.subspan(lowest ? lowest - 1 : 0));
     });
-    return true;
+    return !failed;
 }

@@ -1,11 +1,20 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "model/node_io.h"
+#include "model/project_io.h"
 #include "model/shape_object.h"
+#include "model/source_object.h"
+#include "platform/loop.h"
 #include "render/manager_render.h"
+#include "tests/render/scene.h"
+
+using testing::ElementsAre;
 
 namespace {
 
 LPlainTaskContext task;
+
+constexpr MVColor kRed = {1, 0, 0}, kBlue = {0, 0, 1}, kWhite = {1, 1, 1}, kGrey = {0.5, 0.5, 0.5};
 
 // 160 x 90 pixels, 90 to a unit.
 class Render : public testing::Test {
@@ -13,18 +22,23 @@ public:
     Render() { scene.backgroundColor = {0, 0, 0}; }
 
     // In front of the others, around the centre.
-    MVObjectShape& AddRectangle(MVColor color, double width, double height, MVPoint centre = {}) {
+    static MVObjectShape& AddRectangle(MVSourceComposition& scene, MVColor color, double width, double height) {
         auto& shape = scene.InsertChild(0, std::make_unique<MVObjectShape>("Прямоугольник"));
         shape.GetVertexPath().SetRectangle(-width / 2, -height / 2, width, height);
         shape.GetFillColor().constant = color;
-        shape.GetTransform().GetPosition().constant = centre;
         return shape;
     }
+    MVObjectShape& AddRectangle(MVColor color, double width, double height) {
+        return AddRectangle(scene, color, width, height);
+    }
 
-    uint32_t Pixel(int x, int y, int64_t time = 0) {
+    void RenderAt(int64_t time) {
         MVMatrix view;
         view.SetUnitsToPixels({160, 90}, scene.GetAspect());
         EXPECT_TRUE(render.RenderFrame(task, scene, time, view, {160, 90}, frame));
+    }
+    uint32_t Pixel(int x, int y, int64_t time = 0) {
+        RenderAt(time);
         return frame.Row<uint32_t>(y)[x];
     }
 
@@ -33,11 +47,24 @@ public:
     LImageBuffer frame;
 };
 
+MVNumberParameter& addBlur(MVObject& object, double amount) {
+    auto& effect = object.GetEffects().AppendChild(std::make_unique<MVEffect>(16));
+    return effect.AppendChild(
+        std::make_unique<MVNumberParameter>(static_cast<MVPropertyId>(40), MVAnimationBase::Range{-100, 100}, amount));
+}
+
+std::string written(const MVProject& project) {
+    LChunkFile file(25, 4);
+    MVModelWriter writer{file, "/"};
+    EXPECT_TRUE(WriteProjectRecord(writer, project));
+    return file.Finish();
+}
+
 }  // namespace
 
 TEST_F(Render, ObjectsLieAboveEachOther) {
-    AddRectangle({1, 0, 0}, 1, 1);
-    MVObjectShape& front = AddRectangle({0, 0, 1}, 0.5, 0.5);
+    AddRectangle(kRed, 1, 1);
+    MVObjectShape& front = AddRectangle(kBlue, 0.5, 0.5);
     EXPECT_EQ(Pixel(80, 45), 0xFF0000FF);
     EXPECT_EQ(Pixel(80, 10), 0xFFFF0000);
     EXPECT_EQ(Pixel(10, 45), 0xFF000000);
@@ -50,4 +77,118 @@ TEST_F(Render, ObjectsLieAboveEachOther) {
     EXPECT_EQ(Pixel(80, 45, 1000), 0xFF7F0080);
     EXPECT_EQ(Pixel(80, 45, 1500), 0xFF7F0080);
     EXPECT_EQ(Pixel(80, 45, 1501), 0xFFFF0000);
+}
+
+TEST_F(Render, HalfTransparentStrokesShowNoFill) {
+    MVObjectShape& shape = AddRectangle(kRed, 0.5, 0.5);
+    shape.GetStrokeColor().constant = kBlue;
+    shape.GetStrokeWidth().constant = 0.2;
+    shape.GetTransform().GetOpacity().constant = 0.5;
+    EXPECT_EQ(Pixel(80, 45), 0xFF800000);
+    EXPECT_EQ(Pixel(80, 45 + 20), 0xFF000080) << "the inner half of the stroke";
+    EXPECT_EQ(Pixel(80, 45 + 26), 0xFF000080) << "the outer one";
+}
+
+TEST_F(Render, Backgrounds) {
+    scene.backgroundColor = kRed;
+    EXPECT_EQ(Pixel(0, 0), 0xFFFF0000);
+    scene.background = MVSourceComposition::None;
+    EXPECT_EQ(Pixel(0, 0), 0u);
+    scene.background = MVSourceComposition::Gradient;
+    EXPECT_LT(Pixel(1, 50) & 255, 5u);
+    EXPECT_GT(Pixel(158, 50) & 255, 250u);
+
+    // Small pictures are laid side by side, and stay where objects are blended.
+    LImageBuffer tile(PixelBGRA32, 3, 2);
+    tile.Fill(0xFF808080);
+    tile.Row<uint32_t>(1)[2] = 0xFF00FF00;
+    scene.SetBackgroundImage(tile);
+    scene.background = MVSourceComposition::Image;
+    AddRectangle(kGrey, 0.5, 0.5).blendMode = static_cast<int32_t>(LBlendMode::Multiply);
+    RenderAt(0);
+    for (int y = 0; y < 90; ++y) {
+        EXPECT_EQ(frame.Row<uint32_t>(y)[15], 0xFF808080) << y;
+        EXPECT_EQ(frame.Row<uint32_t>(y)[17], y % 2 ? 0xFF00FF00 : 0xFF808080) << y;
+    }
+}
+
+TEST_F(Render, BlendModesAreForObjectsAlone) {
+    scene.backgroundColor = kWhite;
+    AddRectangle(kGrey, 1, 1);
+    MVObjectShape& front = AddRectangle(kGrey, 0.5, 2);
+    front.blendMode = static_cast<int32_t>(LBlendMode::Multiply);
+    EXPECT_EQ(Pixel(80, 45), 0xFF404040);
+    front.GetTransform().GetPosition().constant = {0.7, 0};
+    EXPECT_EQ(Pixel(143, 45), 0xFF808080) << "over the white background it is as usual";
+
+    front.blendMode = static_cast<int32_t>(LBlendMode::StencilAlpha);
+    front.GetTransform().GetPosition().constant = {};
+    EXPECT_EQ(Pixel(80, 45), 0xFF808080);
+    EXPECT_EQ(Pixel(40, 45), 0xFFFFFFFF) << "cut off beside it";
+    front.blendMode = 7;
+    front.GetFillColor().constant = kRed;
+    EXPECT_EQ(Pixel(80, 45), 0xFF808080) << "a mode that is none hides the object";
+}
+
+// The edges of layers, masks and effects are multiplied by their alpha once, not twice.
+TEST_F(Render, WhiteStaysWhite) {
+    scene.backgroundColor = kWhite;
+    MVObjectShape& shape = AddRectangle(kWhite, 0.7, 0.5);
+    shape.GetTransform().GetRotation().constant = 30;
+    shape.GetTransform().GetOpacity().constant = 0.7;
+    addBlur(shape, 20);
+    MVMask& mask = shape.GetMasks().AppendChild(MVMask::CreateRectangular({-0.2, -0.2, 0.3, 0.1}, "Маска"));
+    mask.GetFeather().constant = 5;
+    AddRectangle(kWhite, 0.3, 0.3).blendMode = static_cast<int32_t>(LBlendMode::Lighten);
+    RenderAt(0);
+    for (int y = 0; y < 90; ++y) {
+        for (int x = 0; x < 160; ++x) ASSERT_GE(frame.Row<uint32_t>(y)[x] & 0xFFFFFF, 0xFDFDFDu) << x << ' ' << y;
+    }
+}
+
+TEST_F(Render, MasksAndErasers) {
+    MVObjectShape& shape = AddRectangle(kWhite, 1, 1);
+    MVMaskList& masks = shape.GetMasks();
+    masks.AppendChild(MVMask::CreateRectangular({-0.5, -0.5, 0, 0.5}, "Слева")).GetOpacity().constant = 0.5;
+    EXPECT_EQ(Pixel(60, 45), 0xFF808080);
+    EXPECT_EQ(Pixel(100, 45), 0xFF000000);
+    masks.AppendChild(MVMask::CreateRectangular({-0.5, -0.5, 0.5, 0}, "Сверху")).GetOpacity().constant = 0.75;
+    render.MarkObjectChanged(shape.Serial());
+    render.SetEffectThreads(false);
+    EXPECT_EQ(Pixel(60, 30), 0xFFFFFFFF) << "together they aren't more than white";
+    EXPECT_EQ(Pixel(100, 30), 0xFFBFBFBF);
+    for (MVMask& mask : masks.Masks()) mask.enabled = false;
+    shape.erasedDiscs = {{{0.2, 0}, 0.1}, {{0.25, 0}, 0.1}};
+    EXPECT_EQ(Pixel(100, 45), 0xFF000000) << "erased twice is erased, too";
+    EXPECT_EQ(Pixel(80, 45), 0xFFFFFFFF);
+}
+
+// A composition that is played by an object looks as if it had been made for that speed, and nothing of it changes.
+TEST_F(Render, NestedCompositionsAtAnySpeed) {
+    const platform::App app("render_tests");
+    for (const double speed : {2.0, 0.3, -1.0, -2.0}) {
+        const auto project = MakeReferenceProject();
+        MVSourceComposition& clock = *project->compositions.back();
+        MVSourceComposition outer("Снаружи", {16, 9}, 10000);
+        auto& shown = outer.AppendChild(std::make_unique<MVObjectComposition>(&clock));
+        shown.ChangeSpeed(speed);
+        MVSourceComposition retimed(clock, MVCopy::Exact);
+        retimed.ScaleSpeed(speed);
+        MVSourceComposition expected("Ожидаемое", {16, 9}, 10000);
+        expected.AppendChild(std::make_unique<MVObjectComposition>(&retimed)).duration = shown.duration;
+        const std::string before = written(*project);
+        for (const int64_t time : {0, 333, 700, 1000, 1500, 1900}) {
+            MVMatrix view;
+            view.SetUnitsToPixels({160, 90}, outer.GetAspect());
+            LImageBuffer frames[2];
+            ASSERT_TRUE(render.RenderFrame(task, outer, time, view, {160, 90}, frames[0]));
+            ASSERT_TRUE(render.RenderFrame(task, expected, time, view, {160, 90}, frames[1]));
+            int64_t sum = 0;
+            for (int y = 0; y < 90; ++y) {
+                for (int x = 0; x < 160 * 4; ++x) sum += std::abs(frames[0].Row(y)[x] - frames[1].Row(y)[x]);
+            }
+            EXPECT_LT(sum, 2000) << speed << " at " << time;
+        }
+        EXPECT_TRUE(written(*project) == before) << speed;
+    }
 }

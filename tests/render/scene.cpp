@@ -148,8 +148,7 @@ void fillSpeeds(MVProject& project, MVSourceComposition& scene) {
     hand.GetTransform().GetRotation().SetKeyAtTime(0, 0);
     hand.GetTransform().GetRotation().SetKeyAtTime(360, 4000);
     auto& late = putShape(clock, 4, 2, true);
-    late.origin = 500;
-    late.inPoint = 500;
+    late.origin = 1000;
     late.duration = 1500;
 
     int column = 0;

@@ -1,0 +1,111 @@
+#include "imaging/gl/functions.h"
+#include "render/painter.h"
+
+namespace {
+
+constexpr int kSamples = 4;  // a pixel, for the edges of photos
+
+LMatrix toMatrix(const MVMatrix& m) {
+    const auto part = [](double value) { return static_cast<float>(value); };
+    return {{{part(m.m00), part(m.m01), 0, 0},
+             {part(m.m10), part(m.m11), 0, 0},
+             {0, 0, 1, 0},
+             {part(m.m30), part(m.m31), 0, 1}}};
+}
+
+LGLArea areaOf(LSize size) { return {0, static_cast<double>(size.height), static_cast<double>(size.width), 0}; }
+
+void drawRectangle(const platform::Rect& area) {
+    const LGLFunctions& gl = GL();
+    gl.Begin(GL_TRIANGLE_STRIP);
+    gl.Vertex2d(area.x, area.y);
+    gl.Vertex2d(area.right(), area.y);
+    gl.Vertex2d(area.x, area.bottom());
+    gl.Vertex2d(area.right(), area.bottom());
+    gl.End();
+}
+
+}  // namespace
+
+bool MVPainterOpenGL::Paint(const MVDrawing& drawing, LImageBuffer& target) {
+    const LImageFormat format(PixelBGRA32, drawing.GetSize().width, drawing.GetSize().height, LAlpha::Premultiplied);
+    if (!gl_.Begin(format, kSamples)) return MVPainterBitmap().Paint(drawing, target);
+    size_ = drawing.GetSize();
+    clips_ = 0;
+    GL().ClearStencil(0);
+    GL().Clear(GL_STENCIL_BUFFER_BIT);
+    for (auto& [pixels, photo] : photos_) photo.isUsed = false;
+    const bool done = DrawSteps(drawing.Steps());
+    std::erase_if(photos_, [](const auto& entry) { return !entry.second.isUsed; });
+    target.Reformat(format);
+    return gl_.ReadBack(target) && done;
+}
+
+// From the pixels of the frame, downwards, to the space of OpenGL.
+void MVPainterOpenGL::SetPlace(const MVMatrix& place) {
+    gl_.SetProjection(toMatrix(place * MVMatrix{2.0 / size_.width, 0, 0, -2.0 / size_.height, -1, 1}));
+}
+
+// Everything between two photos is painted as one picture.
+bool MVPainterOpenGL::DrawSteps(Steps steps) {
+    size_t first = 0;
+    for (size_t i = 0; i <= steps.size(); ++i) {
+        const auto* const picture = i < steps.size() ? std::get_if<MVDrawing::Picture>(&steps[i].what) : nullptr;
+        const auto* const group = i < steps.size() ? std::get_if<MVDrawing::Group>(&steps[i].what) : nullptr;
+        const bool isClip = group && !group->isLayer && group->outside.empty();
+        if (i < steps.size() && !picture && !isClip) continue;
+        if (!DrawByBitmap(steps.subspan(first, i - first))) return false;
+        if (picture && !DrawPicture(steps[i], *picture)) return false;
+        if (isClip && !DrawClipped(steps[i], *group)) return false;
+        first = i + 1;
+    }
+    return true;
+}
+
+bool MVPainterOpenGL::DrawByBitmap(Steps steps) {
+    LRectangle area;
+    for (const MVDrawing::Step& step : steps) area = United(area, step.bounds);
+    if (area.IsEmpty()) return true;
+    LImageBuffer image;
+    if (!MVPainterBitmap::PaintSteps(steps, area, image)) return false;
+    LGLTexture texture(gl_);
+    if (!texture.Upload(image, LScaleMode::Nearest)) return false;
+    SetPlace({.m30 = 1.0 * area.left, .m31 = 1.0 * area.top});
+    texture.Draw({}, areaOf(image.GetSize()));
+    return true;
+}
+
+bool MVPainterOpenGL::DrawPicture(const MVDrawing::Step& step, const MVDrawing::Picture& picture) {
+    Photo& photo = photos_[picture.image.get()];
+    if (photo.image.lock() != picture.image || photo.isSmooth != picture.smooth) {
+        photo = {picture.image, std::make_unique<LGLTexture>(gl_), picture.smooth};
+        const LScaleMode mode = picture.smooth ? LScaleMode::Smooth : LScaleMode::Nearest;
+        if (!photo.texture->Upload(*picture.image, mode)) return false;
+    }
+    photo.isUsed = true;
+    SetPlace(step.place);
+    photo.texture->Draw({}, areaOf(picture.image->GetSize()), picture.opacity);
+    return true;
+}
+
+// The stencil counts the clips that a pixel lies in.
+bool MVPainterOpenGL::DrawClipped(const MVDrawing::Step& step, const MVDrawing::Group& group) {
+    const LGLFunctions& gl = GL();
+    const auto count = [&](int from, GLenum change) {
+        gl.StencilFunc(GL_EQUAL, from, 255);
+        gl.StencilOp(GL_KEEP, GL_KEEP, change);
+        gl.ColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        SetPlace(step.place);
+        drawRectangle(group.inside);
+        gl.ColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        gl.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    };
+    gl.Enable(GL_STENCIL_TEST);
+    count(clips_, GL_INCR);
+    gl.StencilFunc(GL_EQUAL, ++clips_, 255);
+    const bool done = DrawSteps(group.content->Steps());
+    count(clips_, GL_DECR);
+    gl.StencilFunc(GL_EQUAL, --clips_, 255);
+    if (clips_ == 0) gl.Disable(GL_STENCIL_TEST);
+    return done;
+}

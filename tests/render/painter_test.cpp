@@ -1,0 +1,86 @@
+#include "render/painter.h"
+
+#include <cstdlib>
+
+#include <gtest/gtest.h>
+
+#include "corelib/settings/settings.h"
+#include "platform/loop.h"
+#include "render/manager_render.h"
+#include "tests/render/scene.h"
+
+namespace {
+
+LPlainTaskContext task;
+
+// Of the channel that differs most.
+int difference(uint32_t a, uint32_t b) {
+    int most = 0;
+    for (int shift = 0; shift < 32; shift += 8) {
+        most = std::max(most, std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)));
+    }
+    return most;
+}
+
+}  // namespace
+
+TEST(Painters, Agree) {
+    if (!IsOpenGLAvailable()) GTEST_SKIP() << "no OpenGL here";
+    const platform::App app("render_tests");
+    WriteSetting("Settings", "InterpolationModePreview", "1");
+    const auto project = MakeReferenceProject();
+    MVManagerRender bitmap, openGL(std::make_unique<MVPainterOpenGL>());
+    constexpr LSize size = {640, 360};
+    MVMatrix view;
+    view.SetUnitsToPixels(size, 16.0 / 9);
+    for (const auto& scene : project->compositions) {
+        for (MVObject& object : scene->Objects()) {
+            if (object.blendMode == static_cast<int32_t>(LBlendMode::DancingDissolve)) object.blendMode = 0;
+        }
+    }
+    for (const auto& scene : project->compositions) {
+        LImageBuffer frames[2];
+        ASSERT_TRUE(bitmap.RenderFrame(task, *scene, 1000, view, size, frames[0]));
+        ASSERT_TRUE(openGL.RenderFrame(task, *scene, 1000, view, size, frames[1]));
+        int sum = 0, large = 0;
+        for (int y = 0; y < size.height; ++y) {
+            for (int x = 0; x < size.width; ++x) {
+                const int d = difference(frames[0].Row<uint32_t>(y)[x], frames[1].Row<uint32_t>(y)[x]);
+                sum += d;
+                large += d > 48;
+            }
+        }
+        EXPECT_LT(sum, size.width * size.height / 5) << scene->name;
+        EXPECT_LT(large, 30) << scene->name << ": edges of turned photos";
+    }
+}
+
+// What nobody sees is not painted, and costs nothing.
+TEST(Drawing, LeavesOutWhatIsHidden) {
+    MVDrawing drawing({100, 50});
+    const auto fill = [](const platform::Rect& area, float alpha = 1) {
+        platform::Path path;
+        path.addRect(area);
+        return MVDrawing::Fill{std::move(path), platform::Brush::solid({1, 0, 0, alpha})};
+    };
+    drawing.AddFill({}, fill({-30, 0, 20, 10}));
+    EXPECT_TRUE(drawing.IsEmpty()) << "outside";
+    drawing.AddFill({.m00 = 10, .m11 = 10}, fill({0, 0, 9.5, 5}));
+    drawing.AddFill({}, fill({0, 0, 100, 50}, 0.5f));
+    EXPECT_TRUE(drawing.Hides({10, 0, 95, 50}));
+    EXPECT_FALSE(drawing.Hides(drawing.GetArea()));
+    drawing.AddFill({.m00 = 0.9, .m01 = 0.1, .m10 = -0.1, .m11 = 0.9}, fill({-500, -500, 1000, 1000}));
+    EXPECT_FALSE(drawing.Hides(drawing.GetArea())) << "turned ones aren't looked at that closely";
+
+    const auto photo = std::make_shared<LImageBuffer>(PixelBGRA32, 10, 5, LAlpha::Premultiplied);
+    drawing.AddPicture({.m00 = 10, .m11 = -10, .m31 = 50}, {.image = photo, .isOpaque = true});
+    EXPECT_TRUE(drawing.Hides(drawing.GetArea()));
+
+    // A group without anything of its own dissolves; a clip that clips nothing goes.
+    MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()), .inside = {0, 0, 1, 1}};
+    group.content->AddFill({}, fill({10, 10, 10, 10}));
+    MVDrawing outer(drawing.GetSize());
+    outer.AddGroup({.m00 = 20, .m11 = 20}, std::move(group));
+    ASSERT_EQ(outer.Steps().size(), 1u);
+    EXPECT_TRUE(std::holds_alternative<MVDrawing::Fill>(outer.Steps()[0].what));
+}
