@@ -3,24 +3,15 @@
 #include <algorithm>
 
 #include "imaging/gl/functions.h"
+#include "imaging/ops/argb.h"
 #include "imaging/ops/premultiplied.h"
 
 namespace {
 
-bool Convert(const LImageBuffer& image, LPixelType type, LImageBuffer& to) {
-    if (image.GetType() == PixelNV12 && type != PixelYUV420P) {  // the only way there is
-        LImageBuffer planes;
-        return Convert(image, PixelYUV420P, planes) && Convert(planes, type, to);
-    }
-    LImageFormat format(type, image.GetWidth(), image.GetHeight());
-    format.SetBottomUp(image.GetFormat().IsBottomUp());
-    return to.Create(format) && to.ConvertFrom(image);
-}
-
 // The image itself when its pixels can go as they are, else a copy; null without memory or a way to convert it.
 const LImageBuffer* ForUpload(const LImageBuffer& image, LImageBuffer& converted, LImageBuffer& premultiplied) {
     const bool asItIs = image.GetType() == PixelBGRA32 && image.GetStride() % 4 == 0;
-    if (!asItIs && !Convert(image, PixelBGRA32, converted)) return nullptr;
+    if (!asItIs && !ConvertToPacked(image, PixelBGRA32, converted)) return nullptr;
     const LImageBuffer& source = asItIs ? image : converted;
     if (source.IsPremultiplied() || IsOpaque(source)) return &source;
     return WithPremultipliedColors(source, premultiplied);

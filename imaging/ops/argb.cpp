@@ -1,5 +1,7 @@
 #include "imaging/ops/argb.h"
 
+#include <bit>
+
 #include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
 
@@ -23,9 +25,22 @@ L_VECTORIZED void MakeOpaque(uint32_t* row, int count) {
 
 }  // namespace
 
+bool ConvertToPacked(const LImageBuffer& source, LPixelType type, LImageBuffer& target) {
+    LImageBuffer converted(source.GetFormat().WithType(type)), planes;  // the target may be the source
+    const LImageBuffer* from = &source;
+    if (source.GetType() == PixelNV12) {  // leads to the planar types alone
+        planes.Create(source.GetFormat().WithType(PixelYUV420P));
+        if (!planes.ConvertFrom(source)) return false;
+        from = &planes;
+    }
+    if (!converted.ConvertFrom(*from)) return false;
+    target = std::move(converted);
+    return true;
+}
+
 bool ToArgbWithColorKey(const LImageBuffer& source, LImageBuffer& target, int background) {
-    LImageBuffer flat(source.GetFormat().WithType(PixelBGRA32));  // the target may be the source
-    if (!flat.HasPixels() || !flat.ConvertFrom(source)) return false;
+    LImageBuffer flat;
+    if (!ConvertToPacked(source, PixelBGRA32, flat)) return false;
     ParallelRows(flat.GetHeight(), [&](int first, int last) {
         for (int y = first; y < last; ++y) {
             if (background == -1)
@@ -39,12 +54,16 @@ bool ToArgbWithColorKey(const LImageBuffer& source, LImageBuffer& target, int ba
 }
 
 uint8_t ExtractMaskedChannel(uint32_t mask, uint32_t value) {
-    uint64_t channel = 0, most = 0;
-    for (uint32_t bit = 1, next = 1; bit != 0; bit <<= 1) {
-        if (!(mask & bit)) continue;
-        if (value & bit) channel |= next;
-        most |= next;
-        next <<= 1;
+    if (mask == 0) return 0;
+    const int shift = std::countr_zero(mask);
+    uint64_t channel = (value & mask) >> shift, most = mask >> shift;
+    if ((most & (most + 1)) != 0) {  // the bits have gaps
+        channel = most = 0;
+        uint64_t next = 1;
+        for (uint32_t bits = mask; bits != 0; bits &= bits - 1, next <<= 1) {
+            if (value & bits & -bits) channel |= next;
+            most |= next;
+        }
     }
-    return most == 0 ? 0 : static_cast<uint8_t>((channel * 255 + most / 2) / most);
+    return static_cast<uint8_t>((channel * 255 + most / 2) / most);
 }

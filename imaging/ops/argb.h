@@ -5,6 +5,9 @@
 
 #include "imaging/core/image_buffer.h"
 
+// The picture in a packed RGB type, straight, whichever type it had. False without memory or a way to convert it.
+bool ConvertToPacked(const LImageBuffer& source, LPixelType type, LImageBuffer& target);
+
 // An opaque BGRA32 picture: over `background` (0xRRGGBB), or with -1 its colours as they are under any transparency.
 bool ToArgbWithColorKey(const LImageBuffer& source, LImageBuffer& target, int background = -1);
 

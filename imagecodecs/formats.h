@@ -1,0 +1,36 @@
+// The formats of picture files, and what their readers and writers share. Readers make BGRA32 pictures, straight, the
+// top row first.
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "imaging/files/image_file.h"
+
+LDecodeImage DecodeBmpImage, DecodePcxImage, DecodePnmImage, DecodePsdImage, DecodeRasImage, DecodeTgaImage,
+    DecodeWbmpImage;
+LDecodeImage DecodeWebpImage;                  // by the program dwebp
+LDecodeImage DecodeImageData, DecodeRawImage;  // by the system: any format that it knows; photos as cameras store them
+
+LEncodeImage EncodeBmp, EncodeGif, EncodePcx, EncodePnm, EncodePsd, EncodeRas, EncodeSvg, EncodeTga, EncodeWbmp;
+LEncodeImage EncodeWebp;                                         // by the program cwebp
+LEncodeImage EncodeJpeg, EncodeJpeg2000, EncodePng, EncodeTiff;  // by the system
+
+// Room for a picture whose size a file tells. False when it makes no sense: a byte of the file makes so many pixels at
+// most, and there are only so many left.
+bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, uint64_t bytesLeft,
+                        uint64_t pixelsPerByte = 1);
+
+// Both go through the picture row by row, from the top or upwards, show how far they are, and stop when asked to.
+// Colours are 0xAARRGGBB.
+LResult ReadRows(LTaskContext& task, LImageBuffer& image, const std::function<bool(uint32_t* row)>& read,
+                 bool upwards = false);  // fails when `read` does
+LResult WriteRows(LTaskContext& task, const LImageBuffer& image, const std::function<void(const uint32_t* row)>& write,
+                  bool upwards = false);
+
+// Pixels of less than a byte begin at the highest bit.
+void BitsToRow(const uint8_t* bits, uint32_t* row, int width, uint32_t clear, uint32_t set);
+void AppendBits(std::string& to, int width, const std::function<bool(int x)>& isSet);
+
+// False when one has no colour.
+bool IndicesToRow(const uint8_t* indices, uint32_t* row, int width, std::span<const uint32_t> palette);

@@ -1,0 +1,34 @@
+// Writes GIF pictures and films, each frame with the colours that suit it best.
+//
+//     LGifWriter writer({width, height}, 0);
+//     while (NextFrame(image)) writer.WriteFrame(task, image, 40, file);
+//     writer.Finish(file);
+#pragma once
+
+#include <string>
+
+#include "imaging/files/indexed.h"
+
+class LGifWriter {
+public:
+    // How a frame's colours are chosen and spread.
+    LPaletteMethod paletteMethod = LPaletteMethod::MedianCut;
+    LIndexing indexing = LIndexing::Diffused;
+    // Each frame goes before the next one comes: for films that one can see through.
+    bool clearsFrames = false;
+
+    // loops: how often a film starts again; 0: for ever, -1: never.
+    explicit LGifWriter(LSize size, int loops = -1) : size_(size), loops_(loops) {}
+
+    // Both append to the file, which the caller may write out and empty in between. A frame that fails adds nothing.
+    LResult WriteFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& file,
+                       LPoint at = {});
+    void Finish(std::string& file) const { file += ';'; }
+
+private:
+    void AppendHeader(std::string& file) const;
+
+    const LSize size_;
+    const int loops_;
+    bool started_ = false;
+};

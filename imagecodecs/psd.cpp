@@ -1,0 +1,127 @@
+// Layered documents of photo editors: the merged picture is read.
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "imagecodecs/bytes.h"
+#include "imagecodecs/formats.h"
+#include "imagecodecs/packets.h"
+#include "imaging/core/pixels.h"
+
+namespace {
+
+constexpr uint32_t kLongestSide = 30000, kPaletteBytes = 768;
+enum PsdMode : uint32_t { kGrey = 1, kIndexed = 2, kRgb = 3, kCmyk = 4 };
+
+struct PsdHeader {
+    uint32_t channels, height, width, depth, mode;
+};
+
+bool ReadPsdHeader(LByteReader& in, PsdHeader& header) {
+    const bool known = in.Big(4) == 0x38425053 && in.Big(2) == 1;  // "8BPS"
+    const bool reserved = in.Big(4) != 0 || in.Big(2) != 0;
+    header.channels = in.Big(2);
+    header.height = in.Big(4);
+    header.width = in.Big(4);
+    header.depth = in.Big(2);
+    header.mode = in.Big(2);
+    return known && !reserved && header.channels >= 1 && header.channels <= 24 && header.height <= kLongestSide &&
+           header.width <= kLongestSide && (header.depth == 8 || header.depth == 16);
+}
+
+// How many channels carry colour; 0: no such picture can be shown. The next one is alpha.
+uint32_t ColorChannels(const PsdHeader& header) {
+    uint32_t count = 0;
+    if (header.mode == kGrey || (header.mode == kIndexed && header.depth == 8 && header.channels == 1)) count = 1;
+    if (header.mode == kRgb) count = 3;
+    if (header.mode == kCmyk) count = 4;
+    return count <= header.channels ? count : 0;
+}
+
+LPacket ReadPackBits(LByteReader& in, size_t) {
+    const auto count = static_cast<int8_t>(in.Byte());
+    if (count >= 0) return {static_cast<size_t>(count) + 1};
+    if (count == -128) return {};
+    return {static_cast<size_t>(1 - count), in.Bytes(1)};
+}
+
+bool ReadPsdPalette(LByteReader& in, std::array<uint32_t, 256>& palette) {
+    if (in.Big(4) != kPaletteBytes) return false;
+    const uint8_t* reds = in.Bytes(kPaletteBytes);
+    for (size_t i = 0; reds && i < palette.size(); ++i)
+        palette[i] = MakeArgb(255, reds[i], reds[256 + i], reds[512 + i]);
+    return reds;
+}
+
+// How much of the paper the black ink leaves: 255 is all.
+uint32_t DarkenByInk(uint32_t color, uint32_t left) {
+    const auto channel = [&](int shift) { return ((color >> shift & 255) * left * 257 + 255) >> 16; };
+    return MakeArgb(255, channel(16), channel(8), channel(0));
+}
+
+// Photo editors put the merged picture on white and keep its alpha beside it; other programs leave the colours alone.
+// Where white is underneath, no channel can be darker than it.
+void TakeOffWhite(std::span<uint32_t> colors) {
+    const auto isOnWhite = [](uint32_t color) {
+        const uint32_t darkest = std::min({color >> 16 & 255, color >> 8 & 255, color & 255});
+        return darkest >= 255 - (color >> 24);
+    };
+    if (!std::all_of(colors.begin(), colors.end(), isOnWhite)) return;
+    for (uint32_t& color : colors) {
+        const uint32_t alpha = color >> 24;
+        if (alpha == 0 || alpha == 255) continue;
+        const auto channel = [&](int shift) { return ((color >> shift & 255) + alpha - 255) * 255 / alpha; };
+        color = MakeArgb(alpha, channel(16), channel(8), channel(0));
+    }
+}
+
+}  // namespace
+
+LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
+    LByteReader in(file);
+    PsdHeader header;
+    if (!ReadPsdHeader(in, header)) return LResult::Failed;
+    std::array<uint32_t, 256> palette;
+    if (header.mode != kIndexed)
+        in.Skip(in.Big(4));
+    else if (!ReadPsdPalette(in, palette))
+        return LResult::Failed;
+    in.Skip(in.Big(4));  // resources
+    in.Skip(in.Big(4));  // layers
+    const uint32_t packing = in.Big(2);
+    if (packing == 1) in.Skip(uint64_t{2} * header.channels * header.height);  // how long each packed row is
+
+    const uint32_t colors = ColorChannels(header), channels = std::min(header.channels, colors + 1);
+    if (in.HasFailed() || packing > 1 || colors == 0) return LResult::Failed;
+    if (!CreateDecodedImage(image, header.width, header.height, in.Left(), packing == 1 ? 64 : 1))
+        return LResult::Failed;
+    image.Fill(0xFF000000);
+
+    LPacketReader bytes(in, packing == 1 ? ReadPackBits : nullptr);
+    const size_t sampleBytes = header.depth / 8;  // of 16 bits the upper ones count
+    std::vector<uint8_t> line(header.width * sampleBytes);
+    for (uint32_t channel = 0; channel < channels; ++channel) {
+        LRangeTaskContext part(task, 1.0 * channel / channels, 1.0 / channels);
+        const LResult result = ReadRows(part, image, [&](uint32_t* row) {
+            if (!bytes.Read(line.data(), line.size())) return false;
+            for (size_t x = 0; x < header.width; ++x) {
+                const uint32_t sample = line[x * sampleBytes];
+                if (channel == colors)
+                    row[x] = (row[x] & 0xFFFFFF) | sample << 24;
+                else if (header.mode == kIndexed)
+                    row[x] = palette[sample];
+                else if (header.mode == kGrey)
+                    row[x] |= sample * 0x010101;
+                else if (channel < 3)
+                    row[x] |= sample << (16 - 8 * channel);
+                else
+                    row[x] = DarkenByInk(row[x], sample);
+            }
+            return true;
+        });
+        if (result != LResult::Done) return result;
+    }
+    if (header.mode == kRgb && channels > colors)
+        TakeOffWhite({image.Row<uint32_t>(0), size_t{header.width} * header.height});  // rows follow each other
+    return LResult::Done;
+}

@@ -1,0 +1,96 @@
+// The formats that the desktop reads and writes for us.
+#include <cmath>
+
+#include "corelib/threads/main_thread.h"
+#include "corelib/threads/queued_notify.h"
+#include "corelib/threads/thread.h"
+#include "imagecodecs/formats.h"
+#include "imaging/core/pixel_view.h"
+#include "imaging/ops/argb.h"
+#include "platform/image.h"
+
+namespace {
+
+class Source : public platform::ByteSource {
+public:
+    explicit Source(std::string_view file) : file_(file) {}
+    uint64_t size() override { return file_.size(); }
+    size_t readAt(uint64_t position, void* to, size_t count) override {
+        return position < file_.size() ? file_.copy(static_cast<char*>(to), count, position) : 0;
+    }
+
+private:
+    const std::string_view file_;
+};
+
+class Target : public platform::DecodeTarget {
+public:
+    Target(LTaskContext& task, LImageBuffer& image) : task_(task), image_(image) {}
+    bool stop() override { return task_.ShouldStop(); }
+    platform::PixelView allocate(int width, int height) override {
+        image_.Create(PixelBGRA32, width, height);
+        return ViewPixels(image_);
+    }
+    void info(int, double x, double y) override {
+        image_.SetResolution(static_cast<uint32_t>(std::lround(x)), static_cast<uint32_t>(std::lround(y)));
+    }
+
+private:
+    LTaskContext& task_;
+    LImageBuffer& image_;
+};
+
+LResult EncodeWithSystem(const LImageBuffer& image, platform::FileKind kind, int quality, std::string& file) {
+    LImageBuffer converted;
+    platform::PixelView pixels = ViewPixels(image);
+    if (!pixels.data && ConvertToPacked(image, HasAlpha(image.GetType()) ? PixelBGRA32 : PixelBGR24, converted))
+        pixels = ViewPixels(converted);
+    const double dots = image.GetFormat().GetResolutionX();
+    return platform::encodeImage(pixels, kind, quality, dots, file) ? LResult::Done : LResult::Failed;
+}
+
+}  // namespace
+
+LResult DecodeImageData(LTaskContext& task, std::string_view file, LImageBuffer& image) {
+    Source source(file);
+    Target target(task, image);
+    return platform::decodeImage(source, target);
+}
+
+// Developing a photo takes seconds. On the main thread the windows have to stay alive meanwhile: another one works.
+LResult DecodeRawImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
+    if (!IsMainThread()) return DecodeImageData(task, file, image);
+    LResult result = LResult::Failed;
+    LQueuedNotifyDataHandler notify;
+    LThread thread;
+    const auto decode = [&](LTaskContext& own) {
+        LPostingTaskContext posting(own, notify.Link(), task);
+        result = DecodeImageData(posting, file, image);
+    };
+    if (!thread.StartThread(decode, GetThreadPriority())) return result;
+    if (task.WaitSignal(thread.Finished()) == LWait::Stopped) {
+        thread.SignalStop();
+        task.SetStatusLine("Ожидание остановки процесса");
+        while (!thread.Finished().Wait(10)) task.ShouldStop();  // turns the loop
+        result = LResult::Cancelled;
+    }
+    return result;
+}
+
+LResult EncodeJpeg(LTaskContext&, const LImageBuffer& image, const LImageSaveSettings& settings, std::string& file) {
+    return EncodeWithSystem(image, platform::FileKind::Jpeg, settings.jpegQuality, file);
+}
+
+LResult EncodeJpeg2000(LTaskContext&, const LImageBuffer& image, const LImageSaveSettings& settings,
+                       std::string& file) {
+    const int quality = settings.jpeg2000Lossy ? settings.jpeg2000Quality : 100;
+    return EncodeWithSystem(image, platform::FileKind::Jpeg2000, quality, file);
+}
+
+LResult EncodePng(LTaskContext&, const LImageBuffer& image, const LImageSaveSettings&, std::string& file) {
+    return EncodeWithSystem(image, platform::FileKind::Png, -1, file);
+}
+
+LResult EncodeTiff(LTaskContext&, const LImageBuffer& image, const LImageSaveSettings&, std::string& file) {
+    return EncodeWithSystem(image, platform::FileKind::Tiff, -1, file);
+}

@@ -1,0 +1,149 @@
+#include "imaging/files/image_file.h"
+
+#include <algorithm>
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "imaging/ops/argb.h"
+
+namespace {
+
+constexpr size_t kShownName = 31;  // characters
+constexpr double kOpened = 0.1;    // of the progress of loading
+
+constexpr const char* kUnknownType = "Не удалось распознать тип файла.";
+
+std::span<const LImageCodec> codecs;
+
+const LImageCodec* FindCodec(std::string_view extension) {
+    if (extension.starts_with('.')) extension.remove_prefix(1);
+    for (const LImageCodec& codec : codecs)
+        for (std::string_view rest = codec.extensions; !rest.empty(); rest.remove_prefix(!rest.empty()))
+            if (EqualNoCase(TakeUntil(rest, " "), extension)) return &codec;
+    return nullptr;
+}
+
+LResult Fail(LTaskContext& task, const char* message) {
+    task.SetStatus(message);
+    return LResult::Failed;
+}
+
+LResult Decode(LTaskContext& task, const LImageCodec& codec, std::string_view file, LImageBuffer& image) {
+    if (!codec.name.empty()) task.SetStatusLine(FormatString("Декодирования образа %s", codec.name));
+    LImageBuffer decoded;
+    const LResult result = codec.decode ? codec.decode(task, file, decoded) : LResult::Failed;
+    if (result == LResult::Cancelled) return result;
+    if (result != LResult::Done || !decoded.HasPixels()) return Fail(task, "Не удалось загрузить изображение.");
+    image = std::move(decoded);
+    return result;
+}
+
+LResult Encode(LTaskContext& task, const LImageCodec& codec, const LImageBuffer& image,
+               const LImageSaveSettings& settings, std::string& file) {
+    if (!codec.name.empty()) task.SetStatusLine(FormatString("Кодирование образа %s", codec.name));
+    LImageBuffer converted;
+    const bool asItIs = IsPackedRgb(image.GetType()) && !image.IsPremultiplied();
+    const LPixelType type = HasAlpha(image.GetType()) ? PixelBGRA32 : PixelBGR24;
+    LResult result = LResult::Failed;
+    if (image.HasPixels() && (asItIs || ConvertToPacked(image, type, converted)))
+        result = codec.encode(task, asItIs ? image : converted, settings, file);
+    if (result == LResult::Done || result == LResult::Cancelled) return result;
+    return Fail(task, "Не удалось сохранить изображение");
+}
+
+}  // namespace
+
+void LImageSaveSettings::Read(std::string_view section) {
+    const auto read = [&](std::string_view key, int last, int standard) {
+        const int value = ReadSettingInt(section, key, standard);
+        return value >= 0 && value <= last ? value : standard;
+    };
+    *this = {
+        .jpegQuality = read("JPEGQuality", 100, 100),
+        .jpeg2000Quality = read("JPEG2000Quality", 100, 90),
+        .jpeg2000Lossy = read("JPEG2000Mode", 1, 1) != 0,
+        .webpQuality = read("WebPQuality", 100, 90),
+        .bmpHasAlpha = read("BMPPixelFormat", 1, 1) != 0,
+        .pnmType = read("PNMType", 5, 5),
+        .pnmThreshold = read("PNMBinThreshold", 255, 32),
+    };
+}
+
+void LImageSaveSettings::Write(std::string_view section) const {
+    LParamMap values;
+    values.SetInt("JPEGQuality", jpegQuality);
+    values.SetInt("JPEG2000Mode", jpeg2000Lossy);
+    values.SetInt("JPEG2000Quality", jpeg2000Quality);
+    values.SetInt("BMPPixelFormat", bmpHasAlpha);
+    values.SetInt("PNMType", pnmType);
+    values.SetInt("PNMBinThreshold", pnmThreshold);
+    values.SetInt("WebPQuality", webpQuality);
+    WriteSettings(section, values);
+}
+
+LResult LoadImageFileWithTask(LTaskContext& task, LImageBuffer& image, const std::string& path) {
+    image.Clear();
+    if (task.ShouldStop()) return LResult::Cancelled;
+    task.SetStatusLine(FormatString("Загрузка %s", EllipsizeMiddle(GetFileName(path), kShownName)));
+    if (!FileExists(path)) return Fail(task, "Файл не найден.");
+    const LImageCodec* codec = FindCodec(PathExtension(path));
+    if (!codec) return Fail(task, kUnknownType);
+    const std::optional<std::string> file = ReadWholeFile(path);
+    if (!file) return Fail(task, "Не удалось открыть файл.");
+    if (task.ShouldStop()) return LResult::Cancelled;
+    task.SetProgress(kOpened);
+    LRangeTaskContext decoding(task, kOpened, 1 - kOpened);
+    return Decode(decoding, *codec, *file, image);
+}
+
+bool LoadImageFile(LImageBuffer& image, const std::string& path) {
+    LPlainTaskContext task;
+    return LoadImageFileWithTask(task, image, path) == LResult::Done;
+}
+
+LResult SaveImageFileWithTask(LTaskContext& task, const LImageBuffer& image, const std::string& path,
+                              const LImageSaveSettings& settings) {
+    task.SetStatusLine(FormatString("Сохранение %s", GetFileName(path)));
+    const LImageCodec* codec = FindCodec(PathExtension(path));
+    if (!codec) return Fail(task, kUnknownType);
+    if (!codec->encode) return Fail(task, "Формат файла не поддерживается.");
+    LSaveFile file;
+    if (!file.Open(path)) return Fail(task, "Не удалось открыть файл.");
+
+    LRangeTaskContext encoding(task, 0, 1);
+    std::string bytes;
+    const LResult result = Encode(encoding, *codec, image, settings, bytes);
+    if (result != LResult::Done) return result;
+    return file.Write(bytes) && file.Commit() ? result : Fail(task, "Не удалось записать файл.");
+}
+
+bool SaveImageFile(const LImageBuffer& image, const std::string& path, const LImageSaveSettings& settings) {
+    LPlainTaskContext task;
+    return SaveImageFileWithTask(task, image, path, settings) == LResult::Done;
+}
+
+bool DecodeImageMemory(LImageBuffer& image, std::string_view file, std::string_view extension) {
+    image.Clear();
+    const LImageCodec* codec = FindCodec(extension);
+    LPlainTaskContext task;
+    return codec && Decode(task, *codec, file, image) == LResult::Done;
+}
+
+bool EncodeImageMemory(const LImageBuffer& image, std::string& file, std::string_view extension,
+                       const LImageSaveSettings& settings) {
+    file.clear();
+    const LImageCodec* codec = FindCodec(extension);
+    LPlainTaskContext task;
+    return codec && codec->encode && Encode(task, *codec, image, settings, file) == LResult::Done;
+}
+
+bool LoadResourceImage(LImageBuffer& image, int number, std::string_view extension) {
+    const std::string folder = JoinPath(GetResourcesFolder(), extension);
+    return LoadImageFile(image, JoinPath(folder, FormatString("%d.%s", number, extension)));
+}
+
+void SetImageCodecs(std::span<const LImageCodec> all) { codecs = all; }

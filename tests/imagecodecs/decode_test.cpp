@@ -1,0 +1,231 @@
+// Picture files that ImageMagick and netpbm wrote, in every variant of each format, against what ImageMagick reads.
+#include <fstream>
+
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include "corelib/files/file.h"
+#include "imagecodecs/bytes.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+#include "tests/imagecodecs/pictures.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+// No more than half a gigabyte beside what there is. The sanitizer has a limit of its own, and says where it was
+// passed.
+class LittleMemory {
+public:
+    LittleMemory() {
+#ifndef __SANITIZE_ADDRESS__
+        getrlimit(RLIMIT_AS, &before_);
+        long pages = 0;
+        std::ifstream("/proc/self/statm") >> pages;
+        const rlimit limit = {static_cast<rlim_t>(pages) * 4096 + (512 << 20), before_.rlim_max};
+        setrlimit(RLIMIT_AS, &limit);
+#endif
+    }
+    ~LittleMemory() {
+#ifndef __SANITIZE_ADDRESS__
+        setrlimit(RLIMIT_AS, &before_);
+#endif
+    }
+
+private:
+    [[maybe_unused]] rlimit before_;
+};
+
+class Decode : public testing::Test {
+protected:
+    static void SetUpTestSuite() { RegisterImageCodecs(); }
+
+    const std::string folder = ScratchFolder() + "/";
+};
+
+const std::string kPhoto = "-seed 1 -size 37x23 plasma:red-blue -depth 8 ";
+const std::string kAlpha = kPhoto + "'(' -size 37x23 gradient: ')' -alpha off -compose CopyOpacity -composite ";
+
+}  // namespace
+
+TEST_F(Decode, WhatOthersWrote) {
+    const struct {
+        std::string command, name;
+        int tolerance = 0;
+    } cases[] = {
+        {"convert " + kPhoto + "-type TrueColor", "color.pcx"},
+        {"convert " + kPhoto + "-colors 40 -type Palette", "palette.pcx"},
+        {"convert " + kPhoto + "-monochrome", "mono.pcx"},
+        {"convert " + kPhoto + "ppm:- | ppmtopcx -24bit >", "netpbm.pcx"},
+        {"convert " + kPhoto + "-monochrome -compress none", "text.pbm"},
+        {"convert " + kPhoto + "-colorspace gray -compress none", "text.pgm"},
+        {"convert " + kPhoto + "-compress none", "text.ppm"},
+        {"convert " + kPhoto + "-monochrome", "bytes.pbm"},
+        {"convert " + kPhoto + "-colorspace gray", "bytes.pgm"},
+        {"convert " + kPhoto, "bytes.ppm"},
+        {"convert " + kPhoto + "-depth 16 -blur 3 ", "deep.ppm", 1},
+        {"convert " + kPhoto + "-depth 16 -colorspace gray", "deep.pgm", 1},
+        {"convert " + kPhoto + "-depth 16 -compress none", "deeptext.pnm", 1},
+        {"convert " + kPhoto + "ppm:- | pamdepth 100 2>/dev/null >", "hundred.ppm", 1},
+        {"convert " + kPhoto + "-type TrueColor", "color.ras"},
+        {"convert " + kPhoto + "-colors 40 -type Palette", "palette.ras"},
+        {"convert " + kPhoto + "-monochrome", "mono.ras"},
+        {"convert " + kPhoto + "ppm:- | pnmtorast -rle 2>/dev/null >", "packed.ras"},
+        {"convert " + kPhoto + "-colorspace gray pgm:- | pnmtorast -rle 2>/dev/null >", "packedgrey.ras"},
+        {"convert " + kPhoto + "-monochrome pbm:- | pnmtorast -rle 2>/dev/null >", "packedmono.ras"},
+        {"convert " + kPhoto + "-type TrueColor -compress none", "color.tga"},
+        {"convert " + kPhoto + "-type TrueColor -compress RLE", "packed.tga"},
+        {"convert " + kAlpha, "alpha.tga"},
+        {"convert " + kPhoto + "-colors 40 -type Palette", "palette.tga"},
+        {"convert " + kPhoto + "-colorspace gray", "grey.tga"},
+        {"convert " + kPhoto + "ppm:- | ppmquant 40 2>/dev/null | pamtotga -cmap -name=x 2>/dev/null >", "netpbm.tga"},
+        {"convert " + kPhoto + "-colorspace gray pgm:- | pamtotga -mono 2>/dev/null >", "netpbmgrey.tga"},
+        {"convert " + kPhoto + "-type TrueColor", "color.psd"},
+        {"convert " + kPhoto + "-type TrueColor -compress none", "plain.psd"},
+        {"convert " + kAlpha, "alpha.psd"},
+        {"convert " + kPhoto + "-colorspace gray", "grey.psd"},
+        {"convert " + kPhoto + "-colorspace CMYK", "cmyk.psd", 2},
+        {"convert " + kPhoto + "-depth 16", "deep.psd", 1},
+        {"convert " + kPhoto + "-type TrueColor bmp2:", "core.bmp"},
+        {"convert " + kPhoto + "-type TrueColor bmp3:", "color.bmp"},
+        {"convert " + kAlpha, "alpha.bmp"},
+        {"convert " + kPhoto + "-colors 200 -type Palette bmp3:", "palette.bmp"},
+        {"convert " + kPhoto + "-colors 14 -type Palette bmp3:", "few.bmp"},
+        {"convert " + kPhoto + "-monochrome bmp3:", "mono.bmp"},
+        {"convert " + kPhoto + "-colors 40 -type Palette -compress RLE bmp3:", "packed.bmp"},
+        {"convert " + kPhoto + "-define bmp:subtype=RGB565", "565.bmp", 1},
+        {"convert " + kPhoto + "-define bmp:subtype=RGB555", "555.bmp", 1},
+        {"convert " + kPhoto + "ppm:- | ppmquant 14 2>/dev/null | ppmtobmp -os2 2>/dev/null >", "os2.bmp"},
+        {"convert " + kPhoto + "-monochrome", "mono.wbmp"},
+        {"convert " + kAlpha + "-define webp:lossless=true -define webp:exact=true", "alpha.webp"},
+    };
+    for (const auto& c : cases) {
+        const std::string file = folder + c.name;
+        const bool joined = c.command.ends_with(':') || c.command.ends_with('>');
+        RunTool(c.command + (joined ? "" : " ") + file);
+        // ImageMagick loses the end of packed raster files, and expects white below the merged picture that it wrote
+        // without: its layer has the true colours.
+        const std::string reader = file.ends_with(".ras")
+                                       ? "rasttopnm " + file + " 2>/dev/null | convert -"
+                                       : "convert " + file + (file.ends_with("alpha.psd") ? "[1]" : "[0]");
+        const std::string expected = RunTool(reader + " -auto-orient -colorspace sRGB -depth 8 bgra:-");
+        LImageBuffer image;
+        EXPECT_TRUE(LoadImageFile(image, file)) << c.name;
+        EXPECT_EQ(image.GetWidth(), 37) << c.name;
+        EXPECT_LE(LargestDifference(Pixels(image), expected), c.tolerance) << c.name;
+    }
+}
+
+// Small files by hand: what no program here writes, and what has to be refused.
+TEST_F(Decode, FilesByHand) {
+    const auto ras = [](int width, int depth, int type, const std::string& map, const std::string& pixels) {
+        std::string file;
+        for (const int number : {0x59A66A95, width, 1, depth, 0, type, map.empty() ? 0 : 1, int(map.size())})
+            AppendBig(file, static_cast<uint32_t>(number), 4);
+        return file + map + pixels;
+    };
+    const auto tga = [](int type, int mapFirst, int mapLength, int width, int bits, int descriptor,
+                        const std::string& rest) {
+        std::string file = {'\0', static_cast<char>(mapLength > 0), static_cast<char>(type)};
+        for (const int number : {mapFirst, mapLength}) AppendLittle(file, static_cast<uint32_t>(number), 2);
+        file += '\x18';
+        for (const int number : {0, 0, width, 1}) AppendLittle(file, static_cast<uint32_t>(number), 2);
+        return file + static_cast<char>(bits) + static_cast<char>(descriptor) + rest;
+    };
+    const auto bmp = [](int headerBytes, int width, int height, int bits, int packing, const std::string& rest) {
+        std::string file = "BM";
+        for (const int number : {0, 0, 0, headerBytes, width, height, 1 | bits << 16, packing, 0, 0, 0, 0, 0})
+            AppendLittle(file, static_cast<uint32_t>(number), 4);
+        return file + rest;
+    };
+    const auto masks = [](uint32_t red, uint32_t green, uint32_t blue) {
+        std::string text;
+        for (const uint32_t mask : {red, green, blue}) AppendLittle(text, mask, 4);
+        return text;
+    };
+    using Row = std::vector<uint32_t>;
+    constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF, kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
+    const struct {
+        const char* extension;
+        std::string file;
+        Row pixels;  // of the first row; none: refused
+    } cases[] = {
+        {"ppm", "P3 # colours\n2 1\n255\n255 0 0 0 0 255", {kRed, kBlue}},
+        {"pbm", "P1 3 1 010", {kWhite, kBlack, kWhite}},
+        {"pgm", "P2 3 1 100 0 50 250", {kBlack, 0xFF7F7F7F, kWhite}},
+        {"pgm", "P2 1 1 0 0", {}},
+        {"ppm", "P6 99999999999999999999 99999999999999999999 255\n", {}},
+        {"ppm", "P3 2 1 255 255 0 0 0 0", {}},
+        {"ras", ras(2, 24, 3, "", {"\xFF\0\0\0\0\xFF", 6}), {kRed, kBlue}},
+        {"ras", ras(2, 24, 1, "", {"\0\0\xFF\xFF\0\0", 6}), {kRed, kBlue}},
+        {"ras", ras(2, 32, 1, "", {"\7\0\0\xFF\7\xFF\0\0", 8}), {kRed, kBlue}},
+        {"ras", ras(2, 8, 1, {"\xFF\0\0\0\0\xFF", 6}, {"\0\1", 2}), {kRed, kBlue}},
+        {"ras", ras(2, 8, 1, {"\xFF\0\0\0\0\xFF", 6}, {"\0\2", 2}), {}},
+        {"ras", ras(4, 8, 2, "", {"\x80\0\x80\2\xFF", 5}), {0xFF808080, kWhite, kWhite, kWhite}},
+        {"ras", ras(0x7FFFFFFF, 32, 1, "", ""), {}},
+        {"tga", tga(2, 0, 0, 3, 16, 0, {"\xFF\x7F\x1F\0\0\x7C", 6}), {kWhite, kBlue, kRed}},
+        {"tga", tga(10, 0, 0, 3, 24, 0x10, {"\x81\0\0\xFF\0\xFF\0\0", 8}), {kBlue, kRed, kRed}},
+        {"tga", tga(3, 0, 0, 2, 16, 8, {"\0\x80\xFF\xFF", 4}), {0x80000000, kWhite}},
+        {"tga", tga(1, 1, 3, 2, 8, 0, {"\7\7\7\0\0\xFF\xFF\0\0\0\1", 11}), {kRed, kBlue}},
+        {"tga", tga(1, 1, 3, 2, 8, 0, {"\7\7\7\0\0\xFF\xFF\0\0\0\2", 11}), {}},
+        {"tga", tga(1, 9, 3, 2, 8, 0, std::string(99, '\0')), {}},
+        {"tga", tga(2, 0, 0, 1, 32, 1, "1234"), {}},
+        {"bmp", bmp(40, 2, 1, 16, 3, masks(0xF800, 0x07E0, 0x001F) + std::string("\0\xF8\x1F\0", 4)), {kRed, kBlue}},
+        {"bmp", bmp(40, 2, 1, 16, 3, masks(0xFF00, 0x0FF0, 0x000F) + "1234"), {}},
+        {"bmp", bmp(40, 2, 1, 32, 0, {"\0\0\xFF\0\xFF\0\0\0", 8}), {kRed, kBlue}},
+        {"bmp", bmp(40, 2, 1, 32, 0, {"\0\0\xFF\0\xFF\0\0\1", 8}), {0x00FF0000, 0x010000FF}},
+        {"bmp", bmp(40, 2, -2, 24, 0, {"\0\0\xFF\xFF\0\0\0\0", 8}), {kRed, kBlue}},
+        {"bmp", bmp(40, 1, 2, 24, 0, {"\0\0\xFF\0", 4}), {kBlack}},  // the top row is missing
+        {"bmp", bmp(40, 2, 1, 4, 2, std::string(64, '\0') + std::string("\2\0\0\1", 4)), {kBlack, kBlack}},
+        {"bmp", bmp(40, 2, 1, 4, 2, std::string(64, '\0') + std::string("\1\0\0\1", 4)), {}},
+        {"bmp", bmp(40, 2, -1, 4, 2, std::string(64, '\0') + std::string("\2\0\0\1", 4)), {}},
+        {"bmp", bmp(20, 2, 1, 24, 0, std::string(99, '\0')), {}},
+        {"bmp", bmp(40, 2, INT32_MIN, 24, 0, std::string(99, '\0')), {}},
+        {"wbmp", {"\0\0\2\1\x40", 5}, {kBlack, kWhite}},
+        {"wbmp", {"\0\0\xFF\xFF\xFF\xFF\xFF\xFF\x7F\1", 10}, {}},
+        {"png", "", {}},
+        {"xyz", "P1 1 1 0", {}},
+    };
+    for (const auto& c : cases) {
+        LImageBuffer image(PixelBGRA32, 1, 1);  // must not be taken for the result
+        const bool loaded = DecodeImageMemory(image, c.file, c.extension);
+        const auto* row = image.Row<uint32_t>(0);
+        EXPECT_EQ(loaded, !c.pixels.empty()) << c.extension << testing::PrintToString(c.file);
+        EXPECT_EQ(loaded ? Row(row, row + image.GetWidth()) : Row(), c.pixels) << testing::PrintToString(c.file);
+        EXPECT_EQ(image.HasPixels(), loaded);
+    }
+}
+
+// Every beginning of a file, and a thousand times with a few bytes changed. With little memory: an answer is what
+// counts.
+TEST_F(Decode, DamageIsSurvived) {
+    const std::string small = "-seed 1 -size 9x7 plasma:red-blue -depth 8 ";
+    const struct {
+        std::string arguments, name;
+    } files[] = {
+        {"-type TrueColor", "a.pcx"},  {"-colors 9 -type Palette", "b.pcx"},
+        {"-compress none", "a.ppm"},   {"", "b.ppm"},
+        {"-monochrome", "a.pbm"},      {"-type TrueColor", "a.ras"},
+        {"-colors 9", "b.ras"},        {"-compress RLE", "a.tga"},
+        {"-colors 9", "b.tga"},        {"", "a.psd"},
+        {"-colorspace CMYK", "b.psd"}, {"-compress RLE -colors 9 -type Palette bmp3:", "a.bmp"},
+        {"-monochrome", "b.bmp"},      {"", "c.bmp"},
+        {"-monochrome", "a.wbmp"},
+    };
+    const LittleMemory limit;
+    std::mt19937 random(1);
+    for (const auto& [arguments, name] : files) {
+        const std::string path = folder + name;
+        RunTool("convert " + small + arguments + (arguments.ends_with(':') ? "" : " ") + path);
+        const std::string whole = ReadWholeFile(path).value(), extension = name.substr(2);
+        LImageBuffer image;
+        ASSERT_TRUE(DecodeImageMemory(image, whole, extension)) << name;
+        for (size_t size = 0; size < whole.size(); ++size) DecodeImageMemory(image, whole.substr(0, size), extension);
+        for (int round = 0; round < 1000; ++round) {
+            std::string damaged = whole;
+            const size_t reach = round % 2 ? std::min<size_t>(whole.size(), 40) : whole.size();  // headers matter most
+            for (int i = 0; i < 3; ++i) damaged[random() % reach] = static_cast<char>(random() % 3 ? random() : 0xFF);
+            DecodeImageMemory(image, damaged, extension);
+        }
+    }
+}

@@ -1,0 +1,174 @@
+// Our picture files, as ImageMagick reads them.
+#include <gmock/gmock.h>
+
+#include "corelib/files/file.h"
+#include "imagecodecs/codecs.h"
+#include "imagecodecs/gif_writer.h"
+#include "imagecodecs/psd_writer.h"
+#include "imaging/files/image_file.h"
+#include "tests/imagecodecs/pictures.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+class Encode : public testing::Test {
+protected:
+    static void SetUpTestSuite() { RegisterImageCodecs(); }
+
+    const std::string folder = ScratchFolder() + "/";
+};
+
+std::string ReadByImageMagick(const std::string& file) {
+    return RunTool("convert " + file + " -auto-orient -colorspace sRGB -depth 8 bgra:-");
+}
+
+}  // namespace
+
+TEST_F(Encode, OthersReadEveryPixel) {
+    const struct {
+        std::string extension;
+        bool keepsAlpha;
+        int tolerance = 0;
+        LImageSaveSettings settings = {};
+    } formats[] = {
+        {"bmp", true},
+        {"bmp", false, 0, {.bmpHasAlpha = false}},
+        {"pcx", false},
+        {"ppm", false},
+        {"pnm", false, 0, {.pnmType = 2}},
+        {"ras", false},
+        {"tga", true},
+        {"psd", true, 1},
+    };
+    constexpr LSize sizes[] = {{1, 1}, {3, 2}, {129, 5}, {300, 1}, {40, 30}};
+    for (const auto& format : formats)
+        for (const LSize size : sizes)
+            for (const Content content : {Content::Flat, Content::Stripes, Content::Noise, Content::GreyNoise})
+                for (const bool alpha : {false, true}) {
+                    if (alpha && !format.keepsAlpha) continue;
+                    const LImageBuffer image = Picture(size.width, size.height, content, alpha);
+                    const std::string file = folder + "a." + format.extension;
+                    ASSERT_TRUE(SaveImageFile(image, file, format.settings));
+                    const std::string layer = format.extension == "psd" ? "[0]" : "";
+                    ASSERT_LE(LargestDifference(Pixels(image), ReadByImageMagick(file + layer)), format.tolerance)
+                        << format.extension << size.width << static_cast<int>(content) << alpha;
+                    LImageBuffer back;
+                    ASSERT_TRUE(LoadImageFile(back, file)) << format.extension;
+                    ASSERT_LE(LargestDifference(Pixels(image), Pixels(back)), format.tolerance) << format.extension;
+                }
+}
+
+TEST_F(Encode, SystemFormatsKeepTheirSettings) {
+    const LImageBuffer image = Picture(60, 40, Content::Stripes, true);
+    LImageBuffer opaque = Picture(60, 40, Content::Stripes, false);
+    opaque.SetResolution(2835, 2835);
+    const auto difference = [&](const LImageBuffer& from, const std::string& name, const LImageSaveSettings& settings) {
+        EXPECT_TRUE(SaveImageFile(from, folder + name, settings)) << name;
+        return LargestDifference(Pixels(from), ReadByImageMagick(folder + name));
+    };
+    EXPECT_EQ(difference(image, "a.png", {}), 0);
+    EXPECT_LE(difference(image, "a.tif", {}), 1);
+    EXPECT_EQ(difference(image, "a.jp2", {.jpeg2000Lossy = false}), 0);
+    EXPECT_GT(difference(image, "b.jp2", {.jpeg2000Quality = 20}), 0);
+    EXPECT_LE(difference(opaque, "a.jpg", {}), 60);
+    EXPECT_GT(difference(opaque, "b.jpeg", {.jpegQuality = 10}), 60);
+    EXPECT_EQ(RunTool("identify -units PixelsPerInch -format %x " + folder + "a.jpg"), "72");
+    EXPECT_LE(difference(image, "a.webp", {.webpQuality = 100}), 60);
+    EXPECT_GT(difference(image, "b.webp", {.webpQuality = -5}), 60);
+}
+
+TEST_F(Encode, BlackAndWhite) {
+    LImageBuffer image(PixelBGR24, 10, 3);
+    image.Fill(0xFFFFFFFF);
+    std::fill_n(image.Row(1) + 3 * 7, 6, 0);
+    for (const int type : {0, 3})
+        for (const std::string name : {"a.pbm", "a.wbmp"}) {
+            ASSERT_TRUE(SaveImageFile(image, folder + name, {.pnmType = type}));
+            EXPECT_EQ(RunTool("convert " + folder + name + " -compress none pbm:-"),
+                      "P1\n10 3\n0 0 0 0 0 0 0 0 0 0 \n0 0 0 0 0 0 0 1 1 0 \n0 0 0 0 0 0 0 0 0 0 \n")
+                << name;
+        }
+}
+
+// A half is a half, seen from afar.
+TEST_F(Encode, GreysBecomePatterns) {
+    for (const uint32_t grey : {64, 128, 192}) {
+        LImageBuffer image(PixelBGRA32, 300, 100), back;
+        image.Fill(0xFF000000 | grey * 0x010101);
+        std::string file;
+        ASSERT_TRUE(EncodeImageMemory(image, file, "wbmp"));
+        ASSERT_TRUE(DecodeImageMemory(back, file, "wbmp"));
+        const uint32_t* pixels = back.Row<uint32_t>(0);
+        EXPECT_NEAR(static_cast<double>(std::count(pixels, pixels + 30000, 0xFFFFFFFF)) / 30000, grey / 255.0, 0.13);
+    }
+}
+
+TEST_F(Encode, FilmsOfManyFrames) {
+    LGifWriter writer({120, 60}, 0);
+    writer.clearsFrames = true;
+    LPlainTaskContext task;
+    std::string file, whole;
+    const LImageBuffer noise = Picture(100, 50, Content::Noise, false);
+    LImageBuffer hole = Picture(100, 50, Content::Flat, false);
+    hole.Row<uint32_t>(0)[0] = 0;
+    ASSERT_EQ(writer.WriteFrame(task, noise, 40, file), LResult::Done);
+    whole.swap(file);  // as whoever writes it away
+    ASSERT_EQ(writer.WriteFrame(task, hole, 250, file, {20, 10}), LResult::Done);
+    EXPECT_EQ(writer.WriteFrame(task, noise, 40, file, {65500, 0}), LResult::Failed);
+    ASSERT_EQ(writer.WriteFrame(task, Picture(120, 60, Content::Stripes, false), 40, file), LResult::Done);
+    writer.Finish(file);
+    ASSERT_TRUE(WriteWholeFile(folder + "a.gif", whole + file));
+
+    EXPECT_EQ(
+        RunTool("identify -format '%W %H %w %h %X %Y %T %D\\n' " + folder + "a.gif"),
+        "120 60 100 50 +0 +0 4 Background\n120 60 100 50 +20 +10 25 Background\n120 60 120 60 +0 +0 4 Background\n");
+    EXPECT_THAT(RunTool("identify -verbose " + folder + "a.gif[0]"), testing::HasSubstr("Iterations: 0"));
+    EXPECT_EQ(ReadByImageMagick(folder + "a.gif[1]"), Pixels(hole));
+    EXPECT_EQ(ReadByImageMagick(folder + "a.gif[2]"), Pixels(Picture(120, 60, Content::Stripes, false)));
+}
+
+TEST_F(Encode, GifColors) {
+    for (const int colors : {1, 2, 3, 255, 256}) {
+        LImageBuffer image(PixelBGRA32, 256, 300), back;
+        for (int i = 0; i < 256 * 300; ++i)
+            image.Row<uint32_t>(0)[i] = 0xFF000000 | static_cast<uint32_t>(i * 7 % colors) * 0x01010A;
+        ASSERT_TRUE(SaveImageFile(image, folder + "a.gif"));
+        EXPECT_EQ(ReadByImageMagick(folder + "a.gif"), Pixels(image)) << colors;
+        ASSERT_TRUE(LoadImageFile(back, folder + "a.gif"));
+        EXPECT_EQ(Pixels(back), Pixels(image)) << colors;
+    }
+}
+
+TEST_F(Encode, DocumentsWithLayers) {
+    const LImageBuffer below = Picture(30, 20, Content::Noise, false), above = Picture(30, 20, Content::Stripes, true);
+    LPlainTaskContext task;
+    LPsdWriter writer;
+    std::string longName, file;
+    for (int i = 0; i < 130; ++i) longName += "ж";  // 260 bytes
+    ASSERT_EQ(writer.AddLayer(task, below), LResult::Done);
+    ASSERT_EQ(writer.AddLayer(task, above, longName), LResult::Done);
+    ASSERT_EQ(writer.Write(task, below, file), LResult::Done);
+    ASSERT_TRUE(WriteWholeFile(folder + "a.psd", file));
+    EXPECT_EQ(ReadByImageMagick(folder + "a.psd[0]"), Pixels(below));
+    EXPECT_EQ(ReadByImageMagick(folder + "a.psd[1]"), Pixels(below));
+    EXPECT_EQ(ReadByImageMagick(folder + "a.psd[2]"), Pixels(above));
+    EXPECT_EQ(RunTool("identify -format '%l\\n' " + folder + "a.psd"), "\nСлой 0\n" + longName.substr(0, 254) + "\n");
+}
+
+TEST_F(Encode, DrawingsHoldThePicture) {
+    const LImageBuffer image = Picture(64, 48, Content::Stripes, false);
+    ASSERT_TRUE(SaveImageFile(image, folder + "a.svg"));
+    RunTool("xmllint --noout " + folder + "a.svg");
+    RunTool("rsvg-convert -o " + folder + "a.png " + folder + "a.svg");
+    EXPECT_EQ(ReadByImageMagick(folder + "a.png"), Pixels(image));
+    LImageBuffer back;
+    EXPECT_FALSE(LoadImageFile(back, folder + "a.svg"));
+}
+
+TEST_F(Encode, PicturesTooLargeForTheirFormatAreRefused) {
+    std::string file;
+    for (const std::string extension : {"tga", "pcx", "psd", "gif"}) {
+        EXPECT_FALSE(EncodeImageMemory(LImageBuffer(PixelBGRA32, 65537, 1), file, extension)) << extension;
+        EXPECT_FALSE(EncodeImageMemory(LImageBuffer(PixelBGRA32, 1, 65537), file, extension)) << extension;
+    }
+}
