@@ -1,0 +1,137 @@
+#include <random>
+
+#include <gmock/gmock.h>
+
+#include "render/frame_cache.h"
+#include "render/manager_render.h"
+#include "render/media_backend.h"
+#include "render/render_cache.h"
+#include "tests/render/scene.h"
+#include "tests/support/scratch.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+std::shared_ptr<const LImageBuffer> picture(int width, int height) {
+    return std::make_shared<const LImageBuffer>(PixelBGRA32, width, height, LAlpha::Premultiplied);
+}
+
+constexpr LSize kSize = {10, 10};
+constexpr size_t kBytes = 400;  // of such a picture
+
+// Frames of 8 x 8 pixels whose blue is their number; 10 a second.
+class Film : public LMediaSource {
+public:
+    Film() { format_ = LMediaVideoFormat(LImageFormat(PixelBGR24, 8, 8), 10); }
+    bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
+        frame.image.Create(format_);
+        frame.image.Fill(0xFF000000 | static_cast<uint32_t>(next_++));
+        ++read;
+        return true;
+    }
+    bool Seek(int64_t milliseconds) override {
+        next_ = milliseconds / 100;
+        return true;
+    }
+    bool IsAtEnd() const override { return false; }
+
+    static inline int read = 0;
+
+private:
+    int64_t next_ = 0;
+};
+
+class Films : public MVMediaBackend {
+public:
+    Films() { SetMediaBackend(this); }
+    ~Films() override { SetMediaBackend(nullptr); }
+    LMediaSourceRef OpenVideo(const std::string& path) override {
+        ++opened;
+        return path == "film" ? LMediaSourceRef(MakeCounted<Film>()) : GetNullMediaSource();
+    }
+
+    int opened = 0;
+};
+
+}  // namespace
+
+// Whatever is asked for: never more than the limit, and nothing of the current frame goes.
+TEST(RenderCache, KeepsItsLimit) {
+    std::mt19937 random(7);
+    MVManagerRenderCache cache(20 * kBytes);
+    for (int frame = 0; frame < 300; ++frame) {
+        cache.BeginFrame();
+        std::vector<MVSerial> used;
+        size_t bytes = 0;
+        for (int i = 0; i < 8; ++i) {
+            const auto object = static_cast<MVSerial>(random() % 40 + 1);
+            const int height = static_cast<int>(random() % 40) + 1;
+            if (!cache.FindEffectRender({object})) cache.StoreEffectRender({object}, {.image = picture(10, height)});
+            const MVObjectRender* const render = cache.FindEffectRender({object});
+            if (render && std::ranges::find(used, object) == used.end()) {
+                used.push_back(object);
+                bytes += render->image->GetFormat().GetByteSize();
+            }
+            ASSERT_LE(cache.GetByteSize(), cache.GetLimit());
+            ASSERT_GE(cache.GetByteSize(), bytes);
+        }
+        for (const MVSerial object : used) ASSERT_TRUE(cache.FindEffectRender({object})) << frame;
+    }
+    EXPECT_FALSE(cache.MakeRoom(21 * kBytes));
+    cache.BeginFrame();
+    EXPECT_TRUE(cache.MakeRoom(20 * kBytes));
+    EXPECT_EQ(cache.GetByteSize(), 0u);
+}
+
+TEST(RenderCache, Files) {
+    Films films;
+    MVManagerRenderCache cache(1 << 20);
+    const std::string path = MakePhoto();
+    const auto photo = cache.GetImageFrame(path);
+    ASSERT_TRUE(photo);
+    EXPECT_EQ(photo->GetSize(), (LSize{320, 180}));
+    EXPECT_EQ(cache.GetImageFrame(path), photo);
+    EXPECT_FALSE(cache.GetImageFrame(ScratchFolder() + "/фото.png")) << "another name, another file";
+
+    const auto blueAt = [&](int64_t time) {
+        const auto frame = cache.GetVideoFrame("film", time);
+        MVDrawing drawing({8, 8});
+        frame->AddTo(drawing, {}, 1, true);
+        return std::get<MVDrawing::Picture>(drawing.Steps()[0].what).image->Row(0)[0];
+    };
+    EXPECT_EQ(blueAt(500), 5);
+    EXPECT_EQ(blueAt(500), 5);
+    EXPECT_EQ(Film::read, 1);
+    EXPECT_EQ(blueAt(100), 1);
+    EXPECT_EQ(films.opened, 1);
+    EXPECT_FALSE(cache.GetVideoFrame("none", 0) || cache.GetVideoFrame("none", 0));
+    EXPECT_EQ(films.opened, 2) << "not tried again at once";
+}
+
+TEST(FrameCache, PlaysFromMemory) {
+    MVFrameCache cache(10 * kBytes);
+    cache.SetView(kSize, {});
+    for (int64_t time = 0; time < 12; ++time) cache.Store(1, time, picture(10, 10));
+    cache.Store(1, 3, picture(10, 10));
+    EXPECT_THAT(cache.GetTimes(1), ElementsAre(2, 4, 5, 6, 7, 8, 9, 10, 11, 3)) << "the oldest made room";
+    EXPECT_EQ(cache.FramesForPreview(), 9);
+    EXPECT_TRUE(cache.Find(1, 3));
+    EXPECT_FALSE(cache.Find(2, 3));
+    cache.KeepFramesInRange(1, 4, 7);
+    EXPECT_THAT(cache.GetTimes(1), ElementsAre(4, 5, 6));
+    cache.SetView(kSize, {});
+    EXPECT_TRUE(cache.Find(1, 5));
+    cache.SetView(kSize, {.m30 = 1});
+    EXPECT_FALSE(cache.Find(1, 5)) << "another part of the scene";
+}
+
+TEST(RenderLimits, LeaveRoomForOthers) {
+    constexpr size_t mebi = 1 << 20, gibi = 1 << 30;
+    const auto limits = MVRenderLimits::ForMemory(8000 * mebi, 8000 * mebi, 16 * gibi);
+    EXPECT_EQ(limits.frames, 4 * gibi);
+    EXPECT_EQ(limits.others, 4 * gibi);
+    const auto small = MVRenderLimits::ForMemory(1000 * mebi, 1000 * mebi, 2 * gibi);
+    EXPECT_EQ(small.frames, 512 * mebi);
+    EXPECT_EQ(small.others, 512 * mebi);
+}

@@ -1,0 +1,108 @@
+#include <random>
+
+#include <gtest/gtest.h>
+
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "platform/loop.h"
+#include "render/manager_render.h"
+
+namespace {
+
+LPlainTaskContext task;
+constexpr LSize kSize = {320, 180};
+
+MVObjectShape& addBlurred(MVSourceComposition& scene, MVPoint position) {
+    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Пятно"));
+    shape.GetVertexPath().SetEllipse({}, 0.2, 0.2);
+    shape.GetTransform().GetPosition().constant = position;
+    auto& blur = shape.GetEffects().AppendChild(std::make_unique<MVEffect>(16));
+    blur.AppendChild(
+        std::make_unique<MVNumberParameter>(static_cast<MVPropertyId>(40), MVAnimationBase::Range{-100, 100}, 30));
+    shape.GetMasks().AppendChild(MVMask::CreateRectangular({-0.2, -0.1, 0.2, 0.2}, "Маска")).GetFeather().constant = 2;
+    return shape;
+}
+
+class EffectThreads : public testing::Test {
+public:
+    EffectThreads() { view.SetUnitsToPixels(kSize, scene.GetAspect()); }
+
+    std::string Frame(MVManagerRender& render) {
+        LImageBuffer frame;
+        EXPECT_TRUE(render.RenderFrame(task, scene, 0, view, kSize, frame));
+        return {reinterpret_cast<const char*>(frame.Row(0)), frame.GetFormat().GetByteSize()};
+    }
+    std::string FinalFrame() {
+        MVManagerRender render;
+        render.SetEffectThreads(false);
+        return Frame(render);
+    }
+
+    const platform::App app{"render_tests"};
+    MVSourceComposition scene{"Сцена", {16, 9}};
+    MVMatrix view;
+};
+
+}  // namespace
+
+TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
+    MVObjectShape& shape = addBlurred(scene, {});
+    MVManagerRender render;
+    int arrived = 0;
+    render.onRendersArrived = [&] { ++arrived; };
+    const std::string first = Frame(render);
+    EXPECT_TRUE(first == FinalFrame()) << "there is no older one";
+    EXPECT_FALSE(render.IsBusy());
+
+    shape.GetFillColor().constant = {1, 0, 0};
+    render.MarkObjectChanged(shape.Serial());
+    EXPECT_TRUE(Frame(render) == first);
+    EXPECT_TRUE(render.IsBusy());
+    while (render.IsBusy()) platform::runOnce(1);
+    EXPECT_EQ(arrived, 1);
+    EXPECT_TRUE(Frame(render) == FinalFrame());
+    EXPECT_FALSE(render.IsBusy()) << "nothing is left to do";
+
+    // What was made for an older state is shown, and made again.
+    render.MarkObjectChanged(shape.Serial());
+    Frame(render);
+    shape.GetFillColor().constant = {0, 0, 1};
+    render.MarkObjectChanged(shape.Serial());
+    while (render.IsBusy()) platform::runOnce(1);
+    Frame(render);
+    EXPECT_TRUE(render.IsBusy());
+    while (render.IsBusy()) platform::runOnce(1);
+    EXPECT_TRUE(Frame(render) == FinalFrame());
+
+    // One that would lack a part isn't shown.
+    shape.GetVertexPath().SetEllipse({}, 0.3, 0.2);
+    render.MarkObjectChanged(shape.Serial());
+    EXPECT_TRUE(Frame(render) == FinalFrame());
+}
+
+TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
+    std::mt19937 random(5);
+    for (int round = 0; round < 5; ++round) {
+        MVManagerRender render;
+        for (int edit = 0; edit < 60; ++edit) {
+            const std::vector<MVObject*> objects = scene.ListObjects();
+            MVObject* const object = objects.empty() ? nullptr : objects[random() % objects.size()];
+            switch (random() % 6) {
+                case 0: addBlurred(scene, {random() % 100 * 0.01 - 0.5, 0}); break;
+                case 1:
+                    if (object) scene.DeleteObject(*object);
+                    break;
+                case 2:
+                    if (object) object->GetMasks().RemoveChildren();
+                    break;
+                case 3: render.SetEffectThreads(random() % 4); break;
+                default:
+                    if (!object) break;
+                    object->GetTransform().GetPosition().constant.x += 0.01;
+                    render.MarkObjectChanged(object->Serial());
+            }
+            Frame(render);
+            platform::runOnce(0);
+        }
+    }
+}
