@@ -3,43 +3,13 @@
 #include <algorithm>
 #include <chrono>
 
-#include "corelib/files/file.h"
-#include "imaging/core/pixel_view.h"
+#include "imaging/files/image_file.h"
 #include "media/nodes.h"
 #include "render/media_backend.h"
 
 namespace {
 
 constexpr int64_t kRetryAfter = 1000;  // milliseconds, for files that couldn't be read
-
-class FileBytes : public platform::ByteSource {
-public:
-    explicit FileBytes(LFile& file) : file_(file) {}
-    uint64_t size() override { return file_.Size(); }
-    size_t readAt(uint64_t position, void* to, size_t count) override {
-        return file_.Seek(position) ? file_.ReadBytes(to, count) : 0;
-    }
-
-private:
-    LFile& file_;
-};
-
-class Target : public platform::DecodeTarget {
-public:
-    platform::PixelView allocate(int width, int height) override {
-        image.Create(PixelBGRA32, width, height);
-        return ViewPixels(image);
-    }
-    LImageBuffer image;
-};
-
-LImageBuffer ReadImageFile(const std::string& path) {
-    LFile file;
-    if (!file.Open(path, LFile::Read)) return {};
-    FileBytes source(file);
-    Target target;
-    return platform::decodeImage(source, target) == LResult::Done ? std::move(target.image) : LImageBuffer();
-}
 
 int64_t now() {
     using namespace std::chrono;
@@ -101,7 +71,11 @@ std::shared_ptr<const MVPicture> MVManagerRenderCache::GetPicture(const std::str
 }
 
 std::shared_ptr<const MVPicture> MVManagerRenderCache::GetImageFrame(const std::string& path) {
-    return GetPicture(path, 0, [&] { return ReadImageFile(path); });
+    return GetPicture(path, 0, [&] {
+        LImageBuffer image;
+        LoadImageFile(image, path);
+        return image;
+    });
 }
 
 std::shared_ptr<const MVPicture> MVManagerRenderCache::GetVideoFrame(const std::string& path, int64_t time) {

@@ -3,8 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "corelib/files/file.h"
-#include "imaging/core/pixel_view.h"
+#include "imaging/files/image_file.h"
 #include "platform/loop.h"
 #include "render/manager_render.h"
 #include "tests/render/scene.h"
@@ -24,9 +23,6 @@ TEST(Gallery, ReferenceScenes) {
         view.SetUnitsToPixels(size, scene.GetAspect());
         LImageBuffer frame;
         ASSERT_TRUE(render.RenderFrame(task, scene, 1000, view, size, frame));
-        std::string png;
-        ASSERT_TRUE(platform::encodeImage(ViewPixels(frame), platform::FileKind::Png, -1, 0, png));
-        LFile file;
-        ASSERT_TRUE(file.Open(folder + "/" + scene.name + ".png", LFile::Write) && file.WriteText(png));
+        EXPECT_TRUE(SaveImageFile(frame, folder + "/" + scene.name + ".png"));
     }
 }

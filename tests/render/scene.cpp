@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "corelib/files/file.h"
-#include "imaging/core/pixel_view.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -173,13 +173,9 @@ std::string MakePhoto() {
                                                  : 0xFF4080C0 + shade / 2 * 0x010100;
         }
     }
-    std::string png;
-    platform::encodeImage(ViewPixels(image), platform::FileKind::Png, -1, 0, png);
+    RegisterImageCodecs();
     const std::string path = ScratchFolder() + "/Фото.png";
-    LSaveFile file;
-    file.Open(path);
-    file.Write(png);
-    file.Commit(false);
+    SaveImageFile(image, path);
     return path;
 }
 
