@@ -32,5 +32,11 @@ public:
 
 private:
     class Panel;
-    std::unique_ptr<Panel> panel_;
+    Panel& GetPanel();
+
+    const Shape shape_;
+    std::unique_ptr<Panel> panel_;  // made when it is first needed
 };
+
+// The one with which every window tells what is wrong with a control's value. Null: the view lies in no window.
+LToolTip* GetBubbleTip(const platform::View& view);

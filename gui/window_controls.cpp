@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "corelib/text/format.h"
 #include "platform/controls.h"
 
 using platform::Rect;
@@ -25,11 +26,6 @@ Rect frameFor(const View& view, Rect seen) {
 View* FindControlById(const View& view, int id) {
     for (View* child : view.children()) {
         if (child->tag == id) return child;
-        const std::vector<View*> parts = child->children();
-        if (parts.empty() || !dynamic_cast<LControlGroup*>(child)) continue;
-        for (View* part : parts) {
-            if (part->tag == id) return part;
-        }
     }
     if (!view.parent()) return nullptr;
     for (View* sibling : view.parent()->children()) {
@@ -83,4 +79,29 @@ Rect LWindowControls::GetControlRect(int id) const {
 double LWindowControls::GetButtonWidth(int id) const {
     const auto* button = FindControl<platform::Button>(id);
     return button ? button->naturalSize().w : 0;
+}
+
+void LWindowControls::ShowBubbleTip(int id, const std::string& text, const std::string& title) {
+    HideBubbleTip();
+    const View* const control = FindControl(id);
+    if (control) view_->bubbleTip.ShowAtControl(*control, title.empty() ? text : title + '\n' + text);
+}
+
+void LWindowControls::ShowWindowBubbleTip(const std::string& text, platform::Point onScreen) {
+    if (view_) view_->bubbleTip.ShowAtPoint(*view_, text, onScreen);
+}
+
+void LWindowControls::HideBubbleTip() {
+    if (view_) view_->bubbleTip.Hide();
+}
+
+void LWindowControls::SetToolTip(int id, const std::string& text, LShortcuts shortcuts) {
+    View* const control = FindControl(id);
+    if (!control) return;
+    const LKey key = FindKeyOfCommand(shortcuts, id);
+    control->setToolTip(key == LKey() ? text : FormatString("%s (%s)", text, key.GetName()));
+}
+
+void LWindowControls::SetToolTips(std::initializer_list<ToolTip> toolTips, LShortcuts shortcuts) {
+    for (const ToolTip& row : toolTips) SetToolTip(row.id, row.text, shortcuts);
 }

@@ -102,7 +102,7 @@ public:
     double MeasureTextHeight(int id, const std::string& text, double width) const;  // in lines of that width
     double GetControlTextWidth(int id) const;
     double GetControlTextHeight(int id, double width) const;
-    std::string FitTextWithEllipsis(int id, const std::string& text, double width) const;
+    std::string FitTextWithEllipsis(int id, const std::string& text, platform::Size room, bool wrap = false) const;
     void SetControlFont(int id, const LGuiFont& font);
 
     // With the key of the command that has the control's id.
@@ -160,7 +160,7 @@ public:
     void CreateGroupBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);  // below the others
     void CreateSeparator(int id, platform::Rect at = kUnplacedControl);
 
-    // Fields. All of these read and write text views, too.
+    // Fields. What these do to them, they do to combo boxes, numbers with arrows and text views, too.
 
     void CreateEdit(int id, const LInputFlags& flags = {}, platform::Rect at = kUnplacedControl);
     void SetControlText(int id, const std::string& text);
@@ -170,6 +170,8 @@ public:
     void SetMaxTextLength(int id, int characters);
     void SetEditFilter(int id, std::function<bool(const std::string& text)> accepts);  // asked for every change
     void SelectAllText(int id);
+    void SelectEditText(int id, int first, int last);     // both included
+    void PasteEditText(int id, const std::string& text);  // over the selection, and selects it
 
     void CreateEditView(int id, const LEditFlags& flags = {}, platform::Rect at = kUnplacedControl);
     LEditView* GetEditView(int id) const;  // what can be done to its text is its own; null: none
@@ -215,19 +217,13 @@ public:
     int GetComboItemCount(int id) const;
     void SetComboSelection(int id, int index);
     int GetComboSelection(int id) const;
-    void SetComboText(int id, const std::string& text);
-    std::string GetComboText(int id) const;
-    void SetComboNumber(int id, int number);
-    int GetComboNumber(int id) const;
     int64_t GetComboItemData(int id, int index) const;
     int FindComboItem(int id, const std::string& text) const;
-    void PasteComboText(int id, const std::string& text);  // over the selection
-    void SelectComboText(int id, int first, int last);
 
     // Sliders and bars
 
     void CreateTrackBar(int id, bool showsValue = false, platform::Rect at = kUnplacedControl);
-    void CreateVolumeSlider(int id, platform::Rect at = kUnplacedControl);  // 0 to 100
+    void CreateVolumeSlider(int id, int quietPicture, int loudPicture, platform::Rect at = kUnplacedControl);
     void SetTrackBarRange(int id, int minimum, int maximum);
     void SetTrackBarPos(int id, int position);
     int GetTrackBarPos(int id) const;
@@ -264,17 +260,10 @@ protected:
     ~LWindowControls() = default;
 
     platform::Ref<LWindowView> view_;  // the content; null while the window doesn't exist
+
+private:
+    int radioGroup_ = 0;  // of the next radio button
 };
 
-// The first control with that id: among the view's children, then among its siblings. Of what lies deeper only the
-// children of an LControlGroup are seen.
+// The first control with that id: among the view's children, then among its siblings.
 platform::View* FindControlById(const platform::View& view, int id);
-
-// A control of several controls that have ids of their own, such as a field with its arrows.
-class LControlGroup : public platform::View {
-public:
-    using View::View;
-
-protected:
-    ~LControlGroup() override = default;
-};

@@ -6,8 +6,18 @@
 #include "gui/window.h"
 #include "platform/paint.h"
 #include "platform/panels.h"
+#include "platform/textcontrols.h"
+#include "platform/window.h"
 
 using platform::View;
+
+namespace {
+
+bool IsTyping(const View* view) {
+    return dynamic_cast<const platform::TextField*>(view) || dynamic_cast<const platform::TextView*>(view);
+}
+
+}  // namespace
 
 LWindowView::LWindowView(LWindow& window, platform::Rect frame) : LViewBase(frame), window_(&window) {
     setOpaque(true);
@@ -42,6 +52,19 @@ void LWindowView::draw(platform::Painter& painter, platform::Rect dirty) {
 
 void LWindowView::frameChanged() {
     if (window_) window_->ViewResized();
+}
+
+// A press beside the controls ends what is being typed.
+bool LWindowView::mouse(const platform::MouseEvent& event) {
+    platform::Window* const native = window();
+    if (event.kind == platform::MouseEvent::Down && native && IsTyping(native->focus())) native->setFocus(nullptr);
+    return LViewBase::mouse(event);
+}
+
+LToolTip* GetBubbleTip(const View& view) {
+    const LWindow* const window = GetWindowOfView(&view);
+    auto* const content = window ? dynamic_cast<LWindowView*>(window->GetView()) : nullptr;
+    return content ? &content->bubbleTip : nullptr;
 }
 
 LWindow* GetWindowOfView(const View* view) {

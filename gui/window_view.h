@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "gui/tool_tip.h"
 #include "gui/view_base.h"
 
 class LOffscreenPaintBuffer;
@@ -18,6 +19,8 @@ public:
     void SetBackground(LOffscreenPaintBuffer* background);  // null: the system's colour
     LOffscreenPaintBuffer* GetBackground() const { return background_; }
 
+    LToolTip bubbleTip{LToolTip::Bubble};
+
     // Disabled, all controls are; enabled again, only those that were before.
     bool enabled() const override { return enabled_; }
     void setEnabled(bool enabled) override;
@@ -26,6 +29,7 @@ protected:
     ~LWindowView() override = default;
     void draw(platform::Painter& painter, platform::Rect dirty) override;
     void frameChanged() override;
+    bool mouse(const platform::MouseEvent& event) override;
 
 private:
     LWindow* window_;

@@ -17,6 +17,7 @@ class View;
 
 struct MenuItem : Object {
     std::string title, toolTip;
+    std::string family;  // of the title's letters; none: as all menus have them
     int64_t tag = -1;
     Image image;
     bool enabled = true, hidden = false, on = false;

@@ -157,6 +157,7 @@ public:
 
     void undo();
     void redo();
+    void forgetUndo();
     void cut();
     void copy();
     void paste();

@@ -71,6 +71,11 @@ int64_t ParseInt64(std::string_view text) {
     return negative ? -static_cast<int64_t>(value) : static_cast<int64_t>(value);
 }
 
+int ParseInt(std::string_view text) {
+    using Limits = std::numeric_limits<int>;
+    return static_cast<int>(std::clamp<int64_t>(ParseInt64(text), Limits::min(), Limits::max()));
+}
+
 double ParseDecimal(std::string_view text) {
     if (text == kZero) return 0;
     constexpr double kScales[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6};

@@ -10,7 +10,8 @@ std::string FormatDecimal6(double value);  // six decimals: "0.500000"
 void AppendDecimal6(std::string& to, double value);
 std::string FormatShortest(double value);  // the shortest text that reads back as the same value: "0.5"
 
-int64_t ParseInt64(std::string_view text);   // reads up to the first other character; saturates; "" is 0
+int ParseInt(std::string_view text);
+int64_t ParseInt64(std::string_view text);   // both read up to the first other character; they saturate; "" is 0
 double ParseDecimal(std::string_view text);  // of the program's own files: at most six decimals, no exponent
 
 int HexDigitValue(char c);  // -1 when it isn't one

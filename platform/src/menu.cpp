@@ -89,6 +89,7 @@ void Actions::follow(const Menu& menu) {
     for (const Row& row : rows_) {
         const MenuItem& item = *row.item;
         row.action->setText(textOf(item));
+        if (!item.family.empty()) row.action->setFont(QFont(toQt(item.family)));
         row.action->setToolTip(toolTipText(item.toolTip));
         row.action->setIcon(iconOf(item.image));
         row.action->setCheckable(item.on);

@@ -1,4 +1,5 @@
 // How menus and menu bars look.
+#include <QApplication>
 #include <QIcon>
 #include <QPainter>
 #include <QStyleOption>
@@ -28,6 +29,13 @@ std::pair<QString, QString> textsOf(const QStyleOptionMenuItem& item) {
     return {title.replace("&&", "&"), item.text.section('\t', 1)};
 }
 
+// The style measures and draws with fonts of ours; only an item with a family of its own brings one of Qt's.
+bool hasOwnFont(const QStyleOptionMenuItem& item) { return item.font.family() != QApplication::font("QMenu").family(); }
+
+Font fontOf(const QStyleOptionMenuItem& item) {
+    return hasOwnFont(item) ? Font::make({.family = fromQt(item.font.family())}) : Font();
+}
+
 int textStart(const QStyleOptionMenuItem& item) {
     return kSide + kMark + kGap + (item.maxIconWidth > 0 ? kIcon + kGap : 0);
 }
@@ -51,7 +59,7 @@ void drawRow(const QStyleOptionMenuItem& item, QPainter* native) {
         const Colour sign = chosen ? look::kControl : enabled ? look::kGlyph : look::kDisabledText;
         const double from = row.x + textStart(item), to = row.right() - kSide;
         if (item.checked) look::drawCheckMark(painter, {row.x + kSide + kMark / 2.0, middle}, sign);
-        look::drawText(painter, fromQt(title), {from, row.y, to - from, row.h}, {}, text);
+        look::drawText(painter, fromQt(title), {from, row.y, to - from, row.h}, fontOf(item), text);
         if (item.menuItemType == QStyleOptionMenuItem::SubMenu) {
             look::drawChevron(painter, {to - 4, middle}, look::Direction::Right, sign);
         } else if (!shortcut.isEmpty()) {
@@ -81,7 +89,9 @@ void drawTitle(const QStyleOptionMenuItem& item, QPainter* native) {
 QSize menuItemSize(const QStyleOptionMenuItem& item) {
     if (item.menuItemType == QStyleOptionMenuItem::Separator) return {1, kSeparatorHeight};
     const bool more = item.reservedShortcutWidth > 0 || item.menuItemType == QStyleOptionMenuItem::SubMenu;
-    return {textStart(item) + widthOf(textsOf(item).first) + (more ? kBeforeShortcut : kSide) + kSide, kRowHeight};
+    int title = widthOf(textsOf(item).first);
+    if (hasOwnFont(item)) title += title / 4;  // to load hundreds of fonts would take too long
+    return {textStart(item) + title + (more ? kBeforeShortcut : kSide) + kSide, kRowHeight};
 }
 
 QSize menuTitleSize(const QStyleOptionMenuItem& item) {

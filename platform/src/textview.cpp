@@ -530,6 +530,8 @@ void TextView::redo() {
     changed();
 }
 
+void TextView::forgetUndo() { state_->document().clearUndoRedoStacks(); }
+
 void TextView::copy() {
     if (state_->can(editing::Command::Copy)) setClipboardText(plain(state_->widget->textCursor().selectedText()));
 }

@@ -1,0 +1,42 @@
+// Texts that nobody types: labels and links.
+#pragma once
+
+#include <string>
+
+#include "controls/command_control.h"
+#include "gui/window_controls.h"
+#include "platform/controls.h"
+
+class LStaticText : public LCommandControl<platform::Label> {
+public:
+    static constexpr double kLineGap = 2;  // between the lines of a longer text
+
+    explicit LStaticText(const std::string& text, const LStaticTextFormat& format = {});
+
+protected:
+    ~LStaticText() override;
+    void frameChanged() override;
+
+private:
+    const LStaticTextFormat::VAlign valign_;
+};
+
+// Opens its address, or sends its id when it has none.
+class LHyperLink : public LStaticText {
+public:
+    LHyperLink(const std::string& text, std::string url);
+
+    std::string url;
+
+protected:
+    ~LHyperLink() override;
+    bool mouse(const platform::MouseEvent& event) override;
+    bool key(const platform::KeyEvent& event) override;
+    bool acceptsFocus() const override;
+    void draw(platform::Painter& painter, platform::Rect dirty) override;
+
+private:
+    void Follow();
+
+    bool pressed_ = false;
+};

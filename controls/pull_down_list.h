@@ -1,0 +1,42 @@
+// A list to choose one item from, which shows the chosen one. Items are counted from 0 in the order in which they show;
+// separators don't count.
+#pragma once
+
+#include <string>
+
+#include "controls/command_control.h"
+#include "platform/controls.h"
+#include "platform/image.h"
+
+class LPullDownList : public LCommandControl<platform::PullDown> {
+public:
+    LPullDownList();
+
+    int AddItem(const std::string& title, int64_t data = -1, const platform::Image& image = {});  // the item's index
+    int InsertItem(int index, const std::string& title, int64_t data = -1);  // at the end when nothing is there
+    void AddSeparator();
+    void DeleteItem(int index);  // the one before it is chosen in its place
+    void Clear();
+
+    int GetCount() const;
+    platform::MenuItem* GetItem(int index) const;  // null: none. Its tag is the item's data; call menu->changed()
+    int FindItem(const std::string& title) const;
+    int FindData(int64_t data) const;
+
+    void Select(int index);  // -1: none
+    int GetSelection() const;
+    bool IsMenuOpen() const { return isOpen_; }
+
+protected:
+    ~LPullDownList() override;
+    void willOpen() override;
+    void didClose() override;
+    void picked() override { Send(LControlEvent::Action); }
+    void focusLost() override;
+
+private:
+    int IndexOf(const platform::MenuItem* item) const;
+    size_t PlaceOf(int index) const;  // in the menu; behind its end when there is no such item
+
+    bool isOpen_ = false;
+};

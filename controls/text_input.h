@@ -1,0 +1,61 @@
+// Fields for a line of text, and what they let the user type.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "controls/command_control.h"
+#include "gui/tool_tip.h"
+#include "platform/textcontrols.h"
+
+class LWindowControls;
+
+// Asked about the whole new text, for every change that the user makes. What the program sets is always shown.
+struct LInputRules {
+    enum Kind { AnyText, Digits, WholeNumber, Decimal };
+
+    Kind kind = AnyText;
+    size_t maximumLength = 0;  // in characters; 0: any
+    std::function<bool(const std::string& text)> filter;
+
+    bool Accept(const std::string& text, std::string& error) const;  // error: what the user is told, if anything
+};
+
+// Every field sends its id for each change and at the end of typing, and tells in a tip why it has refused something.
+template <class Native>
+class LInputControl : public LCommandControl<Native> {
+public:
+    using LCommandControl<Native>::LCommandControl;
+
+    LInputRules rules;
+
+protected:
+    ~LInputControl() override = default;
+
+    bool accepts(platform::TextField::Change& change) override { return rules.Accept(change.after, change.error); }
+    void refused(const std::string& error) override {
+        LToolTip* const tip = GetBubbleTip(*this);
+        if (tip && !error.empty()) tip->ShowAtControl(*this, error);
+    }
+    void changed() override {
+        LToolTip* const tip = GetBubbleTip(*this);
+        if (tip && !tip->IsFor(*this)) tip->Hide();
+        this->Send(LControlEvent::Action);
+    }
+    void editEnded(platform::EditEnd how) override {
+        if (how == platform::EditEnd::Return) this->SendIfBound(LControlEvent::Commit);
+        const int id = static_cast<int>(this->tag);
+        SendCommandToWindow(*this, this->GetCommand(LControlEvent::FocusLost, id));
+    }
+};
+
+class LTextInput : public LInputControl<platform::TextField> {
+public:
+    using LInputControl::LInputControl;
+
+protected:
+    ~LTextInput() override;
+};
+
+// The field with this id, also a combo box and that of a number with arrows. Null: none.
+platform::TextField* FindTextField(const LWindowControls& window, int id);

@@ -1,0 +1,122 @@
+// Every plain control of the program in a dialog, as people see it: GALLERY=folder controls_tests
+// --gtest_filter='Gallery*' writes the pictures there, with QT_SCALE_FACTOR=2 those of a fine screen.
+#include <cstdlib>
+
+#include <gtest/gtest.h>
+
+#include "controls/edit_view.h"
+#include "controls/tab_view.h"
+#include "gui/dialog.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+#include "tests/support/scratch.h"
+
+using platform::Driver;
+
+namespace {
+
+enum Id {
+    kNameLabel = 101,
+    kName,
+    kPassword,
+    kSpeedLabel,
+    kSpeed,
+    kSizeLabel,
+    kSize,
+    kFormatLabel,
+    kFormat,
+    kDateLabel,
+    kDate,
+    kVolumeLabel,
+    kVolume,
+    kGrid,
+    kSnap,
+    kGroup,
+    kLeft,
+    kCentre,
+    kRight,
+    kNotes,
+    kLink,
+    kBrowse,
+    kAdd,
+    kProgress,
+    kHint,
+    kLine,
+};
+
+struct ExportDialog : LDialog {
+    void Build() override {
+        const LStaticTextFormat right{.align = LStaticTextFormat::Right};
+        CreateStaticText(kNameLabel, "Название:", right, {20, 20, 110, 24});
+        CreateEdit(kName, {}, {138, 20, 230, 24});
+        SetControlText(kName, "Летний отпуск");
+        CreateButton(kBrowse, "Обзор...", {}, {376, 20, 104, 24});
+        CreateStaticText(kSpeedLabel, "Скорость:", right, {20, 52, 110, 24});
+        CreateUpDownInput(kSpeed, {}, {138, 52, 90, 24});
+        SetSpinRange(kSpeed, 0.25, 4, 0.25, 2);
+        SetSpinValue(kSpeed, 1.5);
+        CreateStaticText(kSizeLabel, "Битрейт:", right, {236, 52, 70, 24});
+        CreateComboBox(kSize, {314, 52, 166, 24});
+        AddComboItems(kSize, {"2000", "4000", "8000"});
+        SetComboSelection(kSize, 1);
+        CreateStaticText(kFormatLabel, "Формат:", right, {20, 84, 110, 24});
+        CreatePullDownList(kFormat, {138, 84, 168, 24});
+        AddPullDownItems(kFormat, {"MP4 (H.264)", "WebM", "Последовательность изображений"});
+        SetPullDownSelection(kFormat, 0);
+        CreateDateTime(kDate, {314, 84, 166, 24});
+        SetDateTime(kDate, 1700000000);
+        CreateStaticText(kVolumeLabel, "Громкость:", right, {20, 116, 110, 24});
+        CreateTrackBar(kVolume, true, {138, 116, 342, 24});
+        SetTrackBarPos(kVolume, 70);
+
+        CreateGroupBox(kGroup, "Выравнивание", {20, 152, 220, 110});
+        CreateRadioButton(kLeft, "По левому краю", {34, 178, 190, 22});
+        CreateRadioButton(kCentre, "По центру", {34, 204, 190, 22});
+        CreateRadioButton(kRight, "По правому краю", {34, 230, 190, 22});
+        SetCheck(kCentre, true);
+        CreateCheckBox(kGrid, "Показывать сетку", {256, 152, 224, 22});
+        SetCheck(kGrid, true);
+        CreateCheckBox(kSnap, "Привязка к направляющим", {256, 178, 224, 22});
+        CreateDropDownButton(kAdd, 7, "Добавить дорожку", {}, {256, 206, 180, 24});
+        CreateHyperLink(kLink, "Подробнее о форматах", "", {256, 238, 170, 20});
+
+        CreateStaticText(
+            kHint,
+            "Видео сохраняется со звуком всех дорожек. Чтобы сохранить только выделенный участок, отметьте "
+            "его на шкале времени.",
+            {}, {20, 272, 460, GetControlTextHeight(kHint, 460)});
+        SetControlRect(kHint, {20, 272, 460, GetControlTextHeight(kHint, 460)});
+        CreateEditView(kNotes, {}, {20, 316, 460, 70});
+        SetInputPrompt(kNotes, "Заметки");
+        CreateProgressBar(kProgress, {20, 396, 460, 12});
+        SetProgressPos(kProgress, 0.4);
+        CreateSeparator(kButtonRowLine);
+        CreateOkCancelButtons();
+        CreateEdit(kPassword, {.password = true}, {600, 20, 230, 24});
+    }
+    void OnSize(platform::Size size) override { PlaceDialogButtons({0, 0, size.w, size.h}); }
+};
+
+std::string Folder() {
+    const char* const wanted = std::getenv("GALLERY");
+    return wanted ? wanted : ScratchFolder();
+}
+
+}  // namespace
+
+TEST(Gallery, Dialog) {
+    const platform::App app("gallery");
+    ExportDialog dialog;
+    bool over = false;
+    EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                  platform::post([&] {
+                      dialog.RunModal(nullptr, {.width = 500, .height = 480, .title = "Экспорт"});
+                      over = true;
+                  });
+                  user.waitFor([&] { return dialog.IsVisible(); });
+                  user.grab({}, Folder() + "/dialog.png");
+                  user.key("Escape");
+                  user.waitFor([&] { return over; });
+              }),
+              0);
+}
