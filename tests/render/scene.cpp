@@ -65,6 +65,7 @@ void fillObjects(MVSourceComposition& scene, const std::string& photo) {
     auto& line = putShape(scene, 4, 0);
     line.GetVertexPath().constant = {{{-0.14, 0.1}, {-0.14, 0.1}, {-0.05, -0.3}},
                                      {{0.05, 0.3}, {0.14, -0.1}, {0.14, -0.1}}};
+    line.GetVertexPath().SetSelection({});
     line.GetVertexPath().openPath = true;
     line.fillKind = MVObjectShape::None;
     line.GetStrokeWidth().constant = 0.03;

@@ -1,0 +1,56 @@
+// Project files (".apj"): the document, together with how the panes show it.
+//
+//   if (!SaveProject(path, project, {.ui = &panes, .relativePaths = true})) ...    the old file is still there
+//   if (LoadProject(task, path, project, {.ui = &panes}) != LResult::Done) ...     so is the open project
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "corelib/base/result.h"
+#include "corelib/files/chunk_file.h"
+#include "corelib/threads/task_context.h"
+#include "model/project.h"
+
+// The panes, as far as project files know of them. Before another project takes the place of theirs, which undo does,
+// too, they hear MVProject::willBeReplaced and let go of the old one; then all of this is called, in this order.
+class MVProjectUi {
+public:
+    virtual ~MVProjectUi() = default;
+
+    virtual void ShowComposition(MVSourceComposition* active) = 0;  // in the timeline; null: none
+    virtual void ReadTimelineField(const LChunk& field) = 0;        // as WriteTimeline wrote them, one by one
+    virtual void ReadMediaBinField(const LChunk& field) = 0;
+    virtual void Refresh(MVSourceComposition* active) = 0;  // all panes
+
+    // Both write into a chunk that the caller has opened.
+    virtual void WriteTimeline(LChunkFile& file) const = 0;
+    virtual void WriteMediaBin(LChunkFile& file) const = 0;
+};
+
+// Makes a media file ready for use: decodes its sound, draws its thumbnail.
+class MVMediaPreload {
+public:
+    virtual ~MVMediaPreload() = default;
+    virtual void Load(LTaskContext& task, const std::string& path) = 0;  // also says what is wrong with the file
+};
+
+struct MVSaveOptions {
+    const MVProjectUi* ui = nullptr;
+    std::string_view uiBlock;    // without panes: their state, as a load kept it
+    bool relativePaths = false;  // media files are found again when they are moved together with the project
+    bool flush = true;           // false: doesn't wait for the disk
+};
+struct MVLoadOptions {
+    MVProjectUi* ui = nullptr;
+    std::string* uiBlock = nullptr;  // gets the state of the panes
+    MVMediaPreload* media = nullptr;
+    bool translateNames = false;    // of a sample project
+    bool* isOlderLayout = nullptr;  // gets whether older versions of the program can read the file, but no longer
+};                                  // once it was saved again
+
+// False: the file is as it was, or still isn't there.
+bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options = {});
+
+// Unless it is done, the project is as it was. Says nothing about failures.
+LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options = {});

@@ -1,0 +1,19 @@
+// What commands do with the items of a whole project: its compositions, and the files that their objects show.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "model/project.h"
+
+std::string MakeDefaultCompositionName(const MVProject& project);  // "Композиция 3"
+
+// Of every object that shows or plays a file, composition by composition.
+std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project);
+
+int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item);
+// With all objects that show it. A composition is deleted, too.
+void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
+
+// No object in it lasts longer, nor do those that show it.
+void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration);
