@@ -64,6 +64,11 @@ int64_t ReadSettingNumber(std::string_view section, std::string_view key, int64_
     return value && !value->empty() ? ParseInt64(*value) : defaultValue;
 }
 
+double ReadSettingDouble(std::string_view section, std::string_view key, double defaultValue) {
+    const std::optional<std::string> value = file().Read(fullKey(section, key));
+    return value && !value->empty() ? ParseNumber(*value).value_or(0) : defaultValue;
+}
+
 bool ReadSettingBool(std::string_view section, std::string_view key, bool defaultValue) {
     return ReadSettingNumber(section, key, defaultValue) != 0;
 }

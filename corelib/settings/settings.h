@@ -15,6 +15,7 @@
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue = {});
 int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue);
 int64_t ReadSettingNumber(std::string_view section, std::string_view key, int64_t defaultValue);
+double ReadSettingDouble(std::string_view section, std::string_view key, double defaultValue);
 bool ReadSettingBool(std::string_view section, std::string_view key, bool defaultValue);
 bool SettingExists(std::string_view section, std::string_view key);
 

@@ -9,6 +9,29 @@ bool isBlank(char c) { return c >= 1 && c <= 32; }
 
 char lowered(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 
+char raised(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 'A')) : c; }
+
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+
+std::string_view takeDigits(std::string_view& text) {
+    const auto end = std::find_if_not(text.begin(), text.end(), isDigit);
+    const std::string_view taken = text.substr(0, static_cast<size_t>(end - text.begin()));
+    text.remove_prefix(taken.size());
+    return taken;
+}
+
+int compare(size_t a, size_t b) { return a < b ? -1 : a > b; }
+
+// Of any length.
+int compareNumbers(std::string_view a, std::string_view b) {
+    const auto withoutZeros = [](std::string_view digits) {
+        return digits.substr(std::min(digits.find_first_not_of('0'), digits.size()));
+    };
+    a = withoutZeros(a);
+    b = withoutZeros(b);
+    return a.size() == b.size() ? a.compare(b) : compare(a.size(), b.size());
+}
+
 // A stray continuation byte counts as a character of its own.
 size_t characterLength(char lead) {
     const auto byte = static_cast<unsigned char>(lead);
@@ -60,6 +83,23 @@ size_t FindNoCase(std::string_view text, std::string_view pattern) {
     const auto same = [](char a, char b) { return lowered(a) == lowered(b); };
     const auto found = std::search(text.begin(), text.end(), pattern.begin(), pattern.end(), same);
     return found == text.end() ? std::string_view::npos : static_cast<size_t>(found - text.begin());
+}
+
+int NaturalCompare(std::string_view a, std::string_view b) {
+    while (!a.empty() && !b.empty()) {
+        if (isDigit(a.front()) && isDigit(b.front())) {
+            const std::string_view first = takeDigits(a), second = takeDigits(b);
+            if (const int order = compareNumbers(first, second)) return order;
+            if (a.empty() && b.empty()) return compare(first.size(), second.size());  // "x1" before "x01"
+            continue;
+        }
+        const auto first = static_cast<signed char>(raised(a.front()));
+        const auto second = static_cast<signed char>(raised(b.front()));
+        if (first != second) return first < second ? -1 : 1;
+        a.remove_prefix(1);
+        b.remove_prefix(1);
+    }
+    return compare(a.size(), b.size());
 }
 
 std::string_view TakeUntil(std::string_view& text, std::string_view delimiters) {

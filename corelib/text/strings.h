@@ -16,6 +16,10 @@ bool EqualNoCase(std::string_view a, std::string_view b);
 int CompareNoCase(std::string_view a, std::string_view b);
 size_t FindNoCase(std::string_view text, std::string_view pattern);  // npos also for an empty pattern
 
+// Numbers within the texts count by their value: "a2" comes before "A10". Letters beyond A to Z go by their codes and
+// before all others: what people read is better sorted with platform::collate.
+int NaturalCompare(std::string_view a, std::string_view b);
+
 // Cuts the text up to the first of the delimiters off its front and gives it back; the delimiter stays.
 std::string_view TakeUntil(std::string_view& text, std::string_view delimiters);
 std::string_view FirstLine(std::string_view text);

@@ -49,11 +49,18 @@ TEST(Settings, TypedValuesAndDefaults) {
         const char* stored;
         int64_t number;
         int integer;
-    } cases[] = {{"12abc", 12, 12}, {"abc", 0, 0}, {"", 5, 5}, {" -3", -3, -3}, {"4294967295", 4294967295, -1}};
+        double real;
+    } cases[] = {{"12abc", 12, 12, 0},
+                 {"abc", 0, 0, 0},
+                 {"", 5, 5, 5},
+                 {" -3", -3, -3, -3},
+                 {"4294967295", 4294967295, -1, 4294967295},
+                 {"12,5000000000000000", 12, 12, 12.5}};
     for (const auto& c : cases) {
         WriteSetting("Types", "Number", c.stored);
         EXPECT_EQ(ReadSettingNumber("Types", "Number", 5), c.number) << c.stored;
         EXPECT_EQ(ReadSettingInt("Types", "Number", 5), c.integer) << c.stored;
+        EXPECT_EQ(ReadSettingDouble("Types", "Number", 5), c.real) << c.stored;
     }
     EXPECT_TRUE(ReadSettingBool("Types", "None", true));
 

@@ -1,5 +1,7 @@
 #include "corelib/text/strings.h"
 
+#include <random>
+
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -11,6 +13,53 @@ TEST(Strings, TrimAndSearch) {
     EXPECT_EQ(FindNoCase("abc", ""), std::string::npos);
     EXPECT_LT(CompareNoCase("ABC", "abd"), 0);
     EXPECT_GT(CompareNoCase("ё", "z"), 0) << "bytes are unsigned";
+}
+
+TEST(Strings, NaturalCompare) {
+    const struct {
+        const char *a, *b;
+        int order;
+    } cases[] = {
+        {"", "", 0},
+        {"", "a", -1},
+        {"a2", "a10", -1},
+        {"File9", "file9", 0},
+        {"file_1", "fileA", 1},
+        {"x1", "x01", -1},
+        {"a1b", "a01b", 0},
+        {"000", "0", 1},
+        {"ё", "A", -1},
+        {"а2.mp4", "а10.mp4", -1},
+        {"1500000000", "3000000000", -1},
+        {"18446744073709551617", "2", 1},
+    };
+    const auto sign = [](int n) { return n < 0 ? -1 : n > 0; };
+    for (const auto& c : cases) {
+        EXPECT_EQ(sign(NaturalCompare(c.a, c.b)), c.order) << c.a << " and " << c.b;
+        EXPECT_EQ(sign(NaturalCompare(c.b, c.a)), -c.order) << c.b << " and " << c.a;
+    }
+}
+
+// Anything less, and std::sort may run out of the array.
+TEST(Strings, NaturalOrderIsStrict) {
+    std::mt19937 random(7);
+    std::vector<std::string> names;
+    for (int i = 0; i < 60; ++i) {
+        std::string name;
+        for (uint32_t length = random() % 6; length; --length) name += "0019aA_"[random() % 7];
+        names.push_back(name + (i % 3 ? "" : "4000000000"));
+    }
+    for (const std::string& a : names) {
+        for (const std::string& b : names) {
+            const int order = NaturalCompare(a, b);
+            EXPECT_EQ(order<0, NaturalCompare(b, a)> 0) << a << " and " << b;
+            for (const std::string& c : names) {
+                if (order <= 0 && NaturalCompare(b, c) <= 0) {
+                    ASSERT_LE(NaturalCompare(a, c), 0) << a << ", " << b << ", " << c;
+                }
+            }
+        }
+    }
 }
 
 TEST(Strings, CharactersAreNeverCut) {
