@@ -10,8 +10,8 @@ void Gaussian(benchmark::State& state) {
     LPlainTaskContext task;
     const LGaussianKernel kernel(-static_cast<double>(state.range(0))), yardstick(-10);
     Compare(
-        state, [&] { FilterGaussian32(kernel, task, target, image); },
-        [&] { FilterGaussian32(yardstick, task, other, image); });
+        state, [&] { FilterGaussian32(task, target, image, kernel); },
+        [&] { FilterGaussian32(task, other, image, yardstick); });
 }
 void Box(benchmark::State& state) {
     LImageBuffer image(PixelBGRA32, 1920, 1080), other(image.GetFormat());

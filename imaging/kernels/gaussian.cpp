@@ -99,8 +99,8 @@ private:
     int amount_ = 256;
 };
 
-LResult FilterGaussian(const LGaussianKernel& kernel, LTaskContext& task, LPixelType type, LImageBuffer& target,
-                       const LImageBuffer& source) {
+LResult FilterGaussian(LTaskContext& task, LPixelType type, LImageBuffer& target, const LImageBuffer& source,
+                       const LGaussianKernel& kernel) {
     if (!source.HasPixels() || source.GetType() != type) return LResult::Failed;
     if (!target.HasPixels()) target.Create(target.GetFormat().IsValid() ? target.GetFormat() : source.GetFormat());
     if (!target.HasPixels() || target.GetType() != type || target.GetSize() != source.GetSize()) return LResult::Failed;
@@ -129,18 +129,18 @@ LGaussianKernel::LGaussianKernel(double radius, bool exact) : radius_(radius) {
     }
 }
 
-LResult FilterGaussian32(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
-                         const LImageBuffer& source) {
-    return FilterGaussian(kernel, task, PixelBGRA32, target, source);
+LResult FilterGaussian32(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
+                         const LGaussianKernel& kernel) {
+    return FilterGaussian(task, PixelBGRA32, target, source, kernel);
 }
 
-LResult FilterGaussian24(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
-                         const LImageBuffer& source) {
-    return FilterGaussian(kernel, task, PixelBGR24, target, source);
+LResult FilterGaussian24(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
+                         const LGaussianKernel& kernel) {
+    return FilterGaussian(task, PixelBGR24, target, source, kernel);
 }
 
-LResult BlurAlphaChannel(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
-                         const LImageBuffer& source) {
+LResult BlurAlphaChannel(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
+                         const LGaussianKernel& kernel) {
     assert(!source.IsPremultiplied() && !target.IsPremultiplied());
     if (source.GetType() != PixelBGRA32 || !target.CopyPixels(source)) return LResult::Failed;
     if (kernel.GetBoxes().empty()) return LResult::Done;

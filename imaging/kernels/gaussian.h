@@ -29,11 +29,11 @@ private:
 // Pictures of BGRA32 or BGR24, the same for both; a target without pixels is given them. Colours are mixed by their
 // alpha, whatever form they have. What was white comes out a little darker: the kernel cuts off fractions.
 // Failed: other types, different sizes, no source or no memory.
-LResult FilterGaussian32(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
-                         const LImageBuffer& source);
-LResult FilterGaussian24(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
-                         const LImageBuffer& source);
+LResult FilterGaussian32(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
+                         const LGaussianKernel& kernel);
+LResult FilterGaussian24(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
+                         const LGaussianKernel& kernel);
 
 // Softens the edges of what is seen, inwards alone: transparent pixels stay so. BGRA32, straight; colours are copied.
-LResult BlurAlphaChannel(const LGaussianKernel& kernel, LTaskContext& task, LImageBuffer& target,
-                         const LImageBuffer& source);
+LResult BlurAlphaChannel(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
+                         const LGaussianKernel& kernel);

@@ -73,7 +73,7 @@ LResult FilterBothWays(LTaskContext& task, LImageBuffer& target, const LImageBuf
 LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter) {
     assert(target.HasPixels() && target.GetSize() == source.GetSize() && target.GetType() == source.GetType());
     LImageBuffer copy;
-    const LImageBuffer* const colors = IsOpaque(source) ? &source : WithPremultipliedColors(source, copy);
+    const LImageBuffer* const colors = WithPremultipliedColors(source, copy);
     if (!colors) return LResult::NoMemory;
     const int bytes = BitsPerPixel(source.GetType()) / 8;
     const auto run = bytes == 4 ? FilterBothWays<4> : bytes == 3 ? FilterBothWays<3> : FilterBothWays<1>;

@@ -1,6 +1,7 @@
 #include "imaging/kernels/rows.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "corelib/threads/parallel.h"
 #include "imaging/convert/rows.h"
@@ -38,15 +39,17 @@ LResult ForRows(LTaskContext& task, int rows, const std::function<void(LRowBand&
     return LResult::Done;
 }
 
+bool ToColors(LImageBuffer& image) {
+    if (!image.HasPixels() || image.GetType() == PixelBGRA32) return image.HasPixels();
+    LImageBuffer colors(image.GetFormat().WithType(PixelBGRA32));
+    if (!colors.ConvertFrom(image)) return false;
+    image = std::move(colors);
+    return true;
+}
+
 LResult ChangePixels(LTaskContext& task, LImageBuffer& image, const LChangePixels& change) {
-    if (!image.HasPixels()) return LResult::Failed;
-    if (!IsPackedRgb(image.GetType())) {
-        LImageBuffer colors(image.GetFormat().WithType(PixelBGRA32));
-        if (!colors.ConvertFrom(image)) return LResult::Failed;
-        const LResult result = ChangePixels(task, colors, change);
-        if (result == LResult::Done) image = std::move(colors);
-        return result;
-    }
+    if (!image.HasPixels() || (!IsPackedRgb(image.GetType()) && !ToColors(image))) return LResult::Failed;
+    assert(!image.IsPremultiplied());
 
     constexpr int kPiece = 512;  // stays in the processor's nearest cache
     const LPlane plane(image);

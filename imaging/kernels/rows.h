@@ -37,7 +37,11 @@ private:
 // Calls `work` for bands of 0..rows, side by side. Done or Cancelled; then some rows are done and some aren't.
 LResult ForRows(LTaskContext& task, int rows, const std::function<void(LRowBand& rows)>& work, int minRows = 16);
 
-// Gives `change` all pixels in pieces of rows, as 0xAARRGGBB words that it may change. Pictures of other than packed
-// RGB types become BGRA32. Failed, and nothing changed: without pixels, or no way to such words.
+// Makes any picture a BGRA32 one. False, and nothing changed: without pixels, memory, or a way there.
+bool ToColors(LImageBuffer& image);
+
+// Gives `change` all pixels of a straight picture in pieces of rows, as 0xAARRGGBB words that it may change. Pictures
+// of packed RGB types keep their type, others become BGRA32. Failed, and nothing changed: without pixels, or no way
+// there.
 using LChangePixels = std::function<void(uint32_t* pixels, int count, int x, int y)>;
 LResult ChangePixels(LTaskContext& task, LImageBuffer& image, const LChangePixels& change);

@@ -16,7 +16,7 @@ bool IsOpaque(const LImageBuffer& image) {
 }
 
 const LImageBuffer* WithPremultipliedColors(const LImageBuffer& image, LImageBuffer& copy) {
-    if (image.IsPremultiplied() || !HasAlpha(image.GetType())) return &image;
+    if (image.IsPremultiplied() || IsOpaque(image)) return &image;
     if (!copy.CopyFrom(image)) return nullptr;
     copy.Premultiply();
     return &copy;

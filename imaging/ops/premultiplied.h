@@ -6,8 +6,7 @@
 
 bool IsOpaque(const LImageBuffer& image);  // of BGRA32 and RGBA32 by their pixels
 
-// The image itself when it is premultiplied, else a copy in `copy` that is; null without memory. Opaque images don't
-// need it.
+// The image itself when it is premultiplied or opaque, else a premultiplied copy in `copy`; null without memory.
 const LImageBuffer* WithPremultipliedColors(const LImageBuffer& image, LImageBuffer& copy);
 
 // Pixels of this form were written into the image: brings them into its own.

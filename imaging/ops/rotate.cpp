@@ -49,7 +49,7 @@ bool RotateImage(const LImageBuffer& source, LImageBuffer& target, double turns)
     }
     if (source.GetType() != PixelBGRA32) return false;
     LImageBuffer copy;
-    const LImageBuffer* const from = IsOpaque(source) ? &source : WithPremultipliedColors(source, copy);
+    const LImageBuffer* const from = WithPremultipliedColors(source, copy);
     if (!from) return false;
 
     const double angle = fraction * 360 * 0.01745329251, cosine = std::cos(angle), sine = std::sin(angle);

@@ -73,7 +73,7 @@ TEST(Gaussian, AsBoxByBox) {
             const LGaussianKernel kernel(c.radius);
             LImageBuffer target;
             const auto filter = type == PixelBGRA32 ? FilterGaussian32 : FilterGaussian24;
-            ASSERT_EQ(filter(kernel, task, target, image), LResult::Done);
+            ASSERT_EQ(filter(task, target, image, kernel), LResult::Done);
             target.Premultiply();  // alpha lost a little, too
 
             const int bytes = BitsPerPixel(type) / 8, width = c.size.width, height = c.size.height;
@@ -98,7 +98,7 @@ TEST(Gaussian, TransparentPixelsKeepTheirColorToThemselves) {
     for (int y = 0; y < 10; ++y)
         for (int x = 0; x < 40; ++x) image.Row<uint32_t>(y)[x] = x < 20 ? 0xFF00FF00 : 0x00FF0000;
     LPlainTaskContext task;
-    ASSERT_EQ(FilterGaussian32(LGaussianKernel(-6), task, target, image), LResult::Done);
+    ASSERT_EQ(FilterGaussian32(task, target, image, LGaussianKernel(-6)), LResult::Done);
     EXPECT_NEAR(target.Row<uint32_t>(5)[19] >> 24, 148, 3);
     EXPECT_NEAR(target.Row<uint32_t>(5)[20] >> 24, 104, 3);
     for (int x = 0; x < 24; ++x) EXPECT_EQ(target.Row<uint32_t>(5)[x] & 0xFFFFFF, 0x00FF00u) << x;
@@ -109,12 +109,12 @@ TEST(Gaussian, AlphaSoftensInwards) {
     for (int y = 0; y < 60; ++y)
         for (int x = 0; x < 60; ++x) image.Row<uint32_t>(y)[x] = x < 30 ? 0xFF102030 : 0x00445566;
     LPlainTaskContext task;
-    ASSERT_EQ(BlurAlphaChannel(LGaussianKernel(-8, false), task, target, image), LResult::Done);
+    ASSERT_EQ(BlurAlphaChannel(task, target, image, LGaussianKernel(-8, false)), LResult::Done);
     const auto* row = target.Row<uint32_t>(30);
     EXPECT_EQ(row[30], 0x00445566u);
     EXPECT_EQ(row[29] & 0xFFFFFF, 0x102030u);
     EXPECT_NEAR(row[29] >> 24, 145, 3);
     EXPECT_EQ(row[5] >> 24, 253u);
-    ASSERT_EQ(BlurAlphaChannel(LGaussianKernel(0), task, target, image), LResult::Done);
+    ASSERT_EQ(BlurAlphaChannel(task, target, image, LGaussianKernel(0)), LResult::Done);
     EXPECT_EQ(target.Row<uint32_t>(30)[29], 0xFF102030u);
 }

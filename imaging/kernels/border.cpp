@@ -1,0 +1,80 @@
+#include "imaging/kernels/border.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "corelib/base/vectorized.h"
+#include "imaging/core/pixels.h"
+#include "imaging/kernels/rows.h"
+
+namespace {
+
+constexpr int64_t Square(int64_t value) { return value * value; }
+
+// What a border leaves free. All shapes are convex.
+struct Inside {
+    Inside(LBorderShape kind, int width, int height, int border)
+        : shape(kind), x0(border), y0(border), x1(width - border - 1), y1(height - border - 1) {
+        size = std::max(x1 - x0, y1 - y0);
+        corner = std::max(0, std::min({border, (x1 - x0) / 2, (y1 - y0) / 2}));
+    }
+
+    bool Contains(int x, int y) const {
+        const int dx = std::abs(x - (x0 + x1) / 2), dy = std::abs(y - (y0 + y1) / 2);
+        if (shape == LBorderShape::Circle) return Square(size / 2) >= Square(dx) + Square(dy);
+        if (x < x0 || x > x1 || y < y0 || y > y1) return false;
+        if (shape == LBorderShape::Diamond)
+            return x0 == x1 || y0 == y1 || size * dx / (x1 - x0) + size * dy / (y1 - y0) <= size / 2;
+        if (shape != LBorderShape::RoundedRectangle) return true;
+        const int toX = std::max(x0 + corner - x, x - (x1 - corner)),
+                  toY = std::max(y0 + corner - y, y - (y1 - corner));
+        return toX <= 0 || toY <= 0 || Square(toX) + Square(toY) < Square(corner);
+    }
+
+    LBorderShape shape;
+    int x0, y0, x1, y1;  // its first and last pixels
+    int size, corner;    // the longer side; the radius of round corners
+};
+
+// The distance from the middle decides: from 0 to 1 the colour gets denser.
+L_VECTORIZED void DarkenRow(uint32_t* pixels, int count, float x, float aspect, float fromSquare, float part,
+                            float density, uint32_t color) {
+    for (int i = 0; i < count; ++i) {
+        const auto dx = static_cast<float>(static_cast<int>((x + static_cast<float>(i)) / aspect));
+        const float distance = (fromSquare + dx * dx) * part;
+        const auto over = static_cast<uint32_t>(static_cast<int>(std::clamp(distance * density, 0.0f, 255.0f)));
+        const uint32_t pixel = pixels[i], share = distance >= 1 ? 255 : over;
+        uint32_t mixed = 0;
+        for (int shift = 0; shift < 32; shift += 8)
+            mixed |= ((color >> shift & 255) * share + (pixel >> shift & 255) * (255 - share)) / 255 << shift;
+        pixels[i] = mixed;
+    }
+}
+
+}  // namespace
+
+LResult LBorderMask::Apply(LTaskContext& task, LImageBuffer& image) const {
+    const double part = std::clamp(width, 0.0, 0.5);
+    const int border = std::min(static_cast<int>(image.GetHeight() * part), static_cast<int>(image.GetWidth() * part));
+    const Inside inside(shape, image.GetWidth(), image.GetHeight(), border);
+    const uint32_t paint = MakeArgb(255, color.red, color.green, color.blue);
+    return ChangePixels(task, image, [&](uint32_t* pixels, int count, int x, int y) {
+        int first = 0, last = count;
+        while (first < last && !inside.Contains(x + first, y)) pixels[first++] = paint;
+        while (first < last && !inside.Contains(x + last - 1, y)) pixels[--last] = paint;
+    });
+}
+
+LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSettings& settings) {
+    const int width = image.GetWidth(), height = image.GetHeight();
+    const int inner = static_cast<int>((0.5 - std::clamp(settings.size, 0.0, 0.5)) * height);
+    const int outer = std::max(static_cast<int>(0.8 * height), inner + 1);  // of a flat picture the edge is hard
+    const auto part = 1 / static_cast<float>(Square(outer) - Square(inner));
+    const auto aspect = static_cast<float>(width) / static_cast<float>(height);
+    const uint32_t color = MakeArgb(255, settings.color.red, settings.color.green, settings.color.blue);
+    return ChangePixels(task, image, [&](uint32_t* pixels, int count, int x, int y) {
+        const auto fromSquare = static_cast<float>(Square(y - height / 2) - Square(inner));
+        DarkenRow(pixels, count, static_cast<float>(x - width / 2), aspect, fromSquare, part,
+                  static_cast<float>(255 * settings.strength), color);
+    });
+}

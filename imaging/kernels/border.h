@@ -1,0 +1,25 @@
+// Effects that cover the edges of a picture. Pictures are straight; those of packed RGB types keep their type, others
+// become BGRA32.
+#pragma once
+
+#include "corelib/base/color.h"
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+#include "imaging/core/image_buffer.h"
+
+enum class LBorderShape { Rectangle = 1, RoundedRectangle = 2, Circle = 3, Diamond = 4 };
+
+struct LBorderMask {
+    LGuiColor color;
+    LBorderShape shape = LBorderShape::Rectangle;
+    double width = 0;  // to the shorter side of the picture, up to a half
+
+    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // paints all that lies outside the shape
+};
+
+struct LVignetteSettings {
+    LGuiColor color;
+    double size = 0;  // how far it reaches in: 0 to a half
+    double strength = 1;
+};
+LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSettings& settings);

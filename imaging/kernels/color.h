@@ -1,0 +1,25 @@
+// Effects that mix the channels of each pixel. Pictures are straight; those of packed RGB types keep their type, others
+// become BGRA32. Alpha stays.
+#pragma once
+
+#include <cstdint>
+
+#include "corelib/base/color.h"
+#include "imaging/kernels/tables.h"
+
+struct LColorMatrix {
+    uint8_t weights[3][3] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}};  // of an old channel in the new ones, in 1/256
+
+    static LColorMatrix ForHue(int degrees);  // 120: red becomes green, green blue
+    LResult Apply(LTaskContext& task, LImageBuffer& image) const;
+};
+
+// `amount`: 0 to 1.
+LResult FilterGrayscaleMix(LTaskContext& task, LImageBuffer& image, double amount);
+LResult SepiaImage(LTaskContext& task, LImageBuffer& image, double amount);
+
+// Each pixel becomes `light` when it is brighter than the threshold, else `dark`.
+LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light);
+
+// Old film. `monochrome`: the table is applied to the brightness, else to each channel.
+LResult ApplyToneTable(LTaskContext& task, LImageBuffer& image, const LColorTable& table, bool monochrome);

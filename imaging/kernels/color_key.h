@@ -1,0 +1,33 @@
+// Makes what has the colour of a screen behind the actors transparent.
+#pragma once
+
+#include <cstdint>
+
+#include "corelib/base/color.h"
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+#include "imaging/core/image_buffer.h"
+
+enum class LKeyDistance { Color = 0, Chroma = 1, Automatic = 2 };  // Automatic: chroma, unless the key is a grey
+
+class LColorKey {
+public:
+    // Colours up to one tolerance vanish, from the other on they stay, between them they get translucent. Bytes, in
+    // any order.
+    LColorKey(LGuiColor key, int tolerance, int otherTolerance, LKeyDistance distance = LKeyDistance::Automatic);
+
+    uint32_t ApplyPixel(uint32_t pixel) const;
+    void ApplyRow(uint32_t* pixels, int count) const;
+
+private:
+    template <bool byChroma>
+    uint32_t Apply(uint32_t pixel) const;
+
+    int red_, green_, blue_;
+    int cb_, cr_;
+    bool byChroma_;
+    int lower_, upper_;  // squared distances
+};
+
+// The picture becomes BGRA32 and straight. `softness`: 0 to 1, how far the edges fade inwards.
+LResult ChromaKeyImage(LTaskContext& task, LImageBuffer& image, const LColorKey& key, double softness = 0);

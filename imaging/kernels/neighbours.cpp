@@ -1,0 +1,117 @@
+#include "imaging/kernels/neighbours.h"
+
+#include <algorithm>
+#include <array>
+#include <cassert>
+#include <cstdlib>
+#include <cstring>
+
+#include "corelib/base/vectorized.h"
+#include "corelib/threads/parallel.h"
+#include "imaging/core/plane.h"
+#include "imaging/kernels/rows.h"
+
+namespace {
+
+// `step`: from a value to that of the next pixel.
+L_VECTORIZED void DetectRow(const uint8_t* above, const uint8_t* row, const uint8_t* below, uint8_t* to, int count,
+                            int step) {
+    for (int i = step; i < count - step; ++i) {
+        const int left = above[i - step] + 2 * row[i - step] + below[i - step];
+        const int right = above[i + step] + 2 * row[i + step] + below[i + step];
+        const int top = above[i - step] + 2 * above[i] + above[i + step];
+        const int bottom = below[i - step] + 2 * below[i] + below[i + step];
+        to[i] = static_cast<uint8_t>(std::min(std::abs(right - left) + std::abs(bottom - top), 255));
+    }
+}
+
+void CopyAlpha(const uint8_t* from, uint8_t* to, int width) {
+    for (int x = 0; x < width; ++x) to[4 * x + 3] = from[4 * x + 3];
+}
+
+// The colours of the pixels around one, by their brightness.
+class Window {
+public:
+    Window() {
+        for (uint32_t i = 0; i < 256; ++i) counts_[i] = 255 - i;
+    }
+
+    void Add(uint32_t pixel) { Change(pixel, 1); }
+    void Remove(uint32_t pixel) { Change(pixel, static_cast<uint32_t>(-1)); }
+
+    uint32_t MostFrequent() const {
+        uint32_t most = 0;
+        for (const uint32_t count : counts_) most = std::max(most, count);
+        const auto& sums = colors_[255 - (most & 255)];
+        const uint32_t count = most >> 8;
+        return sums[2] / count << 16 | sums[1] / count << 8 | sums[0] / count;
+    }
+
+private:
+    void Change(uint32_t pixel, uint32_t times) {
+        const uint32_t brightness = pixel >> 24;
+        counts_[brightness] += times << 8;
+        for (int i = 0; i < 3; ++i) colors_[brightness][i] += (pixel >> 8 * i & 255) * times;
+    }
+
+    std::array<uint32_t, 256> counts_;  // times 256, and 255 less the brightness: the darkest of equal ones wins
+    std::array<std::array<uint32_t, 4>, 256> colors_ = {};
+};
+
+}  // namespace
+
+bool DetectEdges(LImageBuffer& target, const LImageBuffer& source) {
+    const int width = source.GetWidth(), height = source.GetHeight(), step = BitsPerPixel(source.GetType()) / 8;
+    LImageBuffer edges;  // the target may be the source
+    if (!source.HasPixels() || (source.GetType() != PixelBGRA32 && source.GetType() != PixelBGR24) || width < 3 ||
+        height < 3 || !edges.Create(source.GetFormat()))
+        return false;
+    ParallelRows(height - 2, [&](int first, int last) {
+        for (int y = first + 1; y < last + 1; ++y) {
+            uint8_t* const row = edges.Row(y);
+            DetectRow(source.Row(y - 1), source.Row(y), source.Row(y + 1), row, width * step, step);
+            if (step == 4) CopyAlpha(source.Row(y), row, width);
+            std::memcpy(row, row + step, static_cast<size_t>(step));
+            std::memcpy(row + (width - 1) * step, row + (width - 2) * step, static_cast<size_t>(step));
+        }
+    });
+    const size_t bytes = source.GetFormat().PlaneRowBytes(0);
+    std::memcpy(edges.Row(0), edges.Row(1), bytes);
+    std::memcpy(edges.Row(height - 1), edges.Row(height - 2), bytes);
+    target = std::move(edges);
+    return true;
+}
+
+LResult OilPaintImage(LTaskContext& task, LImageBuffer& image, int radius) {
+    LImageBuffer source;
+    if (!ToColors(image) || !source.CopyFrom(image)) return LResult::Failed;
+    assert(!image.IsPremultiplied());
+    const int width = image.GetWidth(), height = image.GetHeight(), reach = std::clamp(radius, 3, 21);
+
+    // The brightness takes the place of alpha.
+    ParallelRows(height, [&](int first, int last) {
+        for (int y = first; y < last; ++y)
+            for (uint32_t* pixel = source.Row<uint32_t>(y); pixel < source.Row<uint32_t>(y) + width; ++pixel) {
+                const uint32_t red = *pixel >> 16 & 255, green = *pixel >> 8 & 255, blue = *pixel & 255;
+                *pixel = (red * 76 + green * 155 + blue * 25) >> 8 << 24 | (*pixel & 0xFFFFFF);
+            }
+    });
+    return ForRows(task, height, [&](LRowBand& rows) {
+        for (int y; rows.Next(y);) {
+            const int top = std::max(0, y - reach), bottom = std::min(height - 1, y + reach);
+            Window window;
+            const auto forColumn = [&](int x, auto change) {
+                for (int i = top; i <= bottom; ++i) change(source.Row<uint32_t>(i)[x]);
+            };
+            const auto add = [&](uint32_t pixel) { window.Add(pixel); };
+            const auto remove = [&](uint32_t pixel) { window.Remove(pixel); };
+            for (int x = 0; x < std::min(reach, width); ++x) forColumn(x, add);
+            uint32_t* const row = image.Row<uint32_t>(y);
+            for (int x = 0; x < width; ++x) {
+                if (x + reach < width) forColumn(x + reach, add);
+                row[x] = (row[x] & 0xFF000000) | window.MostFrequent();
+                if (x >= reach) forColumn(x - reach, remove);
+            }
+        }
+    });
+}

@@ -1,0 +1,166 @@
+#include "imaging/kernels/remap.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+#include <vector>
+
+#include "corelib/base/vectorized.h"
+#include "corelib/threads/parallel.h"
+#include "imaging/core/plane.h"
+#include "imaging/ops/premultiplied.h"
+
+namespace {
+
+constexpr float kPi = std::numbers::pi_v<float>;
+
+// From one colour to the other by `part` / 256, two channels at a time.
+uint32_t Between(uint32_t from, uint32_t to, uint32_t part) {
+    constexpr uint32_t kPair = 0x00FF00FF, kHalf = 0x00800080;
+    const uint32_t even = (from & kPair) * (256 - part) + (to & kPair) * part + kHalf;
+    const uint32_t odd = (from >> 8 & kPair) * (256 - part) + (to >> 8 & kPair) * part + kHalf;
+    return (even >> 8 & kPair) | (odd & ~kPair);
+}
+
+uint32_t FetchNearest(const LPlane& from, float x, float y) {
+    x += 0.5f, y += 0.5f;
+    if (!(x >= 0 && y >= 0 && x < static_cast<float>(from.width) && y < static_cast<float>(from.height))) return 0;
+    return reinterpret_cast<const uint32_t*>(from.Row(static_cast<int>(y)))[static_cast<int>(x)];
+}
+
+uint32_t FetchBetween(const LPlane& from, float x, float y) {
+    if (!(x >= 0 && y >= 0 && x <= static_cast<float>(from.width - 1) && y <= static_cast<float>(from.height - 1)))
+        return 0;
+    const int left = static_cast<int>(x), top = static_cast<int>(y);
+    const int right = std::min(left + 1, from.width - 1), bottom = std::min(top + 1, from.height - 1);
+    const auto across = static_cast<uint32_t>((x - static_cast<float>(left)) * 256 + 0.5f);
+    const auto down = static_cast<uint32_t>((y - static_cast<float>(top)) * 256 + 0.5f);
+    const auto* const upper = reinterpret_cast<const uint32_t*>(from.Row(top));
+    const auto* const lower = reinterpret_cast<const uint32_t*>(from.Row(bottom));
+    return Between(Between(upper[left], upper[right], across), Between(lower[left], lower[right], across), down);
+}
+
+// Within 0.00001, and in a form that the processor's vectors can do.
+float ArcTangent(float y, float x) {
+    const float a = std::abs(x), b = std::abs(y), most = std::max(a, b);
+    const float t = std::min(a, b) / (most > 0 ? most : 1), s = t * t;
+    float angle = t * (0.9998660f + s * (-0.3302995f + s * (0.1801410f + s * (-0.0851330f + s * 0.0208351f))));
+    angle = b > a ? kPi / 2 - angle : angle;
+    angle = x < 0 ? kPi - angle : angle;
+    return y < 0 ? -angle : angle;
+}
+
+struct Camera {
+    Camera(const LPanoramaView& view, LSize picture, LSize panorama)
+        : width(picture.width),
+          stepX(2 * static_cast<float>(panorama.width) / static_cast<float>(panorama.height) /
+                static_cast<float>(picture.width)),
+          stepY(2 / static_cast<float>(picture.height)),
+          columns(static_cast<float>(panorama.width)),
+          rows(static_cast<float>(panorama.height)) {
+        const float a = static_cast<float>(view.horizontal) * kPi / 180,
+                    b = static_cast<float>(view.vertical) * kPi / 180;
+        sinA = std::sin(a), cosA = std::cos(a), sinB = std::sin(b), cosB = std::cos(b);
+    }
+
+    // Where the rays through the pixels of a row meet the panorama around the camera.
+    L_VECTORIZED void PlaceRow(int y, float* toX, float* toY) const {
+        const float v = stepY * static_cast<float>(y) - 1;
+        for (int i = 0; i < width; ++i) {
+            const float u = stepX * (static_cast<float>(i) - static_cast<float>(width) / 2);
+            const float ahead = sinB * v + cosB;  // turned up or down, then sideways
+            const float x = cosA * u + sinA * ahead, up = cosB * v - sinB, z = cosA * ahead - sinA * u;
+            const float longitude = ArcTangent(x, z) / (2 * kPi) + 0.5f;
+            const float latitude = ArcTangent(up, std::sqrt(x * x + z * z)) / kPi + 0.5f;
+            const float column = std::floor(longitude * columns);
+            toX[i] = column < columns ? column : 0;  // all around
+            toY[i] = std::clamp(std::floor(latitude * rows), 0.0f, rows - 1);
+        }
+    }
+
+    int width;
+    float stepX, stepY, columns, rows;
+    float sinA, cosA, sinB, cosB;
+};
+
+}  // namespace
+
+bool RemapImage(LImageBuffer& target, const LImageBuffer& source, LSampling sampling, const LPlaceRow& place) {
+    LImageBuffer colors, premultiplied;
+    if (!source.HasPixels()) return false;
+    if (source.GetType() != PixelBGRA32 &&
+        !(colors.Create(source.GetFormat().WithType(PixelBGRA32)) && colors.ConvertFrom(source)))
+        return false;
+    const LImageBuffer* const pixels = WithPremultipliedColors(colors.HasPixels() ? colors : source, premultiplied);
+    if (!pixels) return false;
+
+    LImageFormat format = target.GetFormat();
+    if (format.GetType() != PixelBGRA32) format = format.WithType(PixelBGRA32);
+    LImageBuffer result(format);  // the target may be the source
+    if (!result.HasPixels()) return false;
+    const LPlane to(result), from(*pixels);
+    ParallelRows(to.height, [&](int first, int last) {
+        std::vector<float> x(static_cast<size_t>(to.width)), y(x.size());
+        for (int row = first; row < last; ++row) {
+            place(row, x.data(), y.data());
+            auto* const out = reinterpret_cast<uint32_t*>(to.Row(row));
+            if (sampling == LSampling::Nearest) {
+                for (int i = 0; i < to.width; ++i) out[i] = FetchNearest(from, x[i], y[i]);
+            } else {
+                for (int i = 0; i < to.width; ++i) out[i] = FetchBetween(from, x[i], y[i]);
+            }
+        }
+    });
+    AdoptAlpha(result, LAlpha::Premultiplied);
+    target = std::move(result);
+    return true;
+}
+
+bool LLensDistortion::Apply(LImageBuffer& target, const LImageBuffer& source) const {
+    const auto isNothing = [](double value) { return std::abs(value) <= std::numeric_limits<float>::epsilon(); };
+    LImageBuffer result;
+    result.Reformat(source.GetFormat().WithType(PixelBGRA32));
+    if (isNothing(strength)) {
+        const bool copied = source.HasPixels() && result.Create(result.GetFormat()) && result.ConvertFrom(source);
+        if (copied) target = std::move(result);
+        return copied;
+    }
+    const int width = source.GetWidth(), height = source.GetHeight(), middleX = width / 2, middleY = height / 2;
+    const double size = std::hypot(width, height) / strength;
+    if (isNothing(size)) return false;
+
+    // How much nearer to the middle a pixel comes from, by its squared distance: an even step apart.
+    constexpr int kSteps = 4096;
+    const double most = static_cast<double>(middleX) * middleX + static_cast<double>(middleY) * middleY;
+    std::vector<float> nearer(kSteps + 2, 1);
+    for (int i = 0; i < kSteps + 2; ++i) {
+        const double corner = std::sqrt(most) / size;
+        double radius = std::sqrt(most * i / kSteps * 0.5) / size;
+        if (strength < 0) radius = (corner - std::sqrt(corner * corner - radius * radius)) * 0.5 + std::abs(radius);
+        if (radius != 0) nearer[i] = static_cast<float>(std::atan(radius) / radius);
+    }
+    const float toStep = most > 0 ? static_cast<float>(kSteps / most) : 0;
+
+    const auto place = [&](int y, float* toX, float* toY) {
+        const auto dy = static_cast<float>(y - middleY);
+        for (int x = 0; x < width; ++x) {
+            const auto dx = static_cast<float>(x - middleX);
+            const float at = (dx * dx + dy * dy) * toStep;
+            const int step = static_cast<int>(at);
+            const float part = nearer[step] + (nearer[step + 1] - nearer[step]) * (at - static_cast<float>(step));
+            toX[x] = dx * part * scale + static_cast<float>(middleX);
+            toY[x] = dy * part * scale + static_cast<float>(middleY);
+        }
+    };
+    if (!RemapImage(result, source, sampling, place)) return false;
+    target = std::move(result);
+    return true;
+}
+
+bool MapPanoramaView(LImageBuffer& target, const LImageBuffer& source, const LPanoramaView& view) {
+    if (!source.HasPixels() || target.GetWidth() <= 0 || target.GetHeight() <= 0) return false;
+    const Camera camera(view, target.GetSize(), source.GetSize());
+    return RemapImage(target, source, LSampling::Nearest,
+                      [&](int y, float* toX, float* toY) { camera.PlaceRow(y, toX, toY); });
+}

@@ -1,0 +1,204 @@
+#include "imaging/kernels/tile_relief.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "corelib/base/geometry.h"
+#include "corelib/threads/parallel.h"
+#include "imaging/core/pixels.h"
+#include "imaging/kernels/rows.h"
+#include "imaging/ops/premultiplied.h"
+
+namespace {
+
+constexpr int kMostSide = 8192;  // of a tile
+
+struct Point {
+    double x, y;
+};
+
+// Corners in order.
+using Outline = std::vector<Point>;
+
+double DistanceTo(const Outline& outline, Point p) {
+    double nearest = HUGE_VAL;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Point a = outline[i], b = outline[(i + 1) % outline.size()];
+        const double dx = b.x - a.x, dy = b.y - a.y, square = dx * dx + dy * dy;
+        const double at = square > 0 ? std::clamp(((p.x - a.x) * dx + (p.y - a.y) * dy) / square, 0.0, 1.0) : 0;
+        nearest = std::min(nearest, std::hypot(a.x + at * dx - p.x, a.y + at * dy - p.y));
+    }
+    return nearest;
+}
+
+bool IsInside(const Outline& outline, Point p) {  // on the same side of all edges
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Point a = outline[i], b = outline[(i + 1) % outline.size()];
+        if ((b.x - a.x) * (p.y - a.y) - (b.y - a.y) * (p.x - a.x) < 0) return false;
+    }
+    return true;
+}
+
+// How light a pixel of a tile is, and whether the picture shows there.
+struct Relief {
+    enum Part : uint8_t { None, Edge, Face };
+    uint8_t light;
+    Part part;
+};
+
+class Tile {
+public:
+    Tile(const LTileRelief& tiles, int frameHeight) {
+        const double size = std::round(frameHeight / tiles.count);
+        if (!(size <= kMostSide)) return;
+        const int unit = static_cast<int>(size);
+        const bool hexagons = tiles.layout == LTileLayout::Hexagons;
+        width = std::max(hexagons ? static_cast<int>(std::lround(unit * std::numbers::sqrt3)) : 2 * unit, 6);
+        height = std::max(hexagons ? 2 * unit : unit, 3);
+        edge = static_cast<int>(std::lround(std::clamp(tiles.relief, 0.0, 0.5) * height));
+        step = hexagons ? height - static_cast<int>(std::lround((height / 2.0 - edge) * 0.5)) : height;
+        Shade(hexagons ? Hexagon() : Brick());
+    }
+
+    const Relief& At(int x, int y) const { return pixels_[static_cast<size_t>(y) * width + x]; }
+
+    int width = 0, height = 0, edge = 0;
+    int step = 0;  // down to the next row of tiles
+
+private:
+    Outline Hexagon() const {
+        const double radius = std::round(height / 2.0 - edge);
+        Outline outline;
+        for (int i = 0; i < 6; ++i) {
+            const double angle = std::numbers::pi * (30 + 60 * i) / 180;
+            outline.push_back({width / 2.0 + radius * std::cos(angle), height / 2.0 + radius * std::sin(angle)});
+        }
+        return outline;
+    }
+    Outline Brick() const {
+        const double left = edge, right = width - edge - 1, bottom = std::max(edge, height - edge - 1);
+        return {{left, left}, {right, left}, {right, bottom}, {left, bottom}};
+    }
+
+    void Shade(const Outline& outline);
+
+    std::vector<Relief> pixels_;
+};
+
+// The tile is a flat face with a round slope around it, lit from the upper left.
+void Tile::Shade(const Outline& outline) {
+    std::vector<uint8_t> heights(static_cast<size_t>(width) * height);
+    pixels_.resize(heights.size());
+    ParallelRows(height, [&](int first, int last) {
+        for (int y = first; y < last; ++y)
+            for (int x = 0; x < width; ++x) {
+                const size_t at = static_cast<size_t>(y) * width + x;
+                const Point p = {x + 0.0, y + 0.0};
+                const bool isFace = IsInside(outline, p);
+                const double down = isFace ? 0 : std::min(1.0, DistanceTo(outline, p) / std::max(edge, 1));
+                heights[at] = static_cast<uint8_t>(255 - std::sqrt(1 - (1 - down) * (1 - down)) * 255);
+                pixels_[at].part = isFace ? Relief::Face : heights[at] > 0 ? Relief::Edge : Relief::None;
+            }
+    });
+    constexpr double kLight[3][3] = {{-2, -1, 0.5}, {-1, 0, 1}, {-0.5, 1, 2}};
+    std::vector<int> slopes;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            double sum = 0;
+            for (int dy = -1; dy <= 1; ++dy)
+                for (int dx = -1; dx <= 1; ++dx) {
+                    const int row = std::clamp(y + dy, 0, height - 1), column = std::clamp(x + dx, 0, width - 1);
+                    sum += kLight[dy + 1][dx + 1] * heights[static_cast<size_t>(row) * width + column];
+                }
+            slopes.push_back(static_cast<int>(std::lround(sum)));
+        }
+    const auto [least, most] = std::ranges::minmax(slopes);
+    for (size_t i = 0; i < slopes.size(); ++i)
+        pixels_[i].light = static_cast<uint8_t>(255 * (slopes[i] - least) / std::max(1, most - least));
+}
+
+// Rows of tiles from above the picture to its end, less than two tiles apart; every second one is moved by half a tile.
+struct Grid {
+    Grid(const Tile& oneTile, LSize frame)
+        : tile(oneTile), rows((frame.height - 1) / tile.step + 2), columns(frame.width / tile.width + 2) {}
+
+    LPoint PlaceOf(int row, int column) const {
+        return {column * tile.width - (row % 2 == 0 ? tile.width / 2 : 0), (row - 1) * tile.step};
+    }
+    int FirstRowAt(int y) const { return (y - tile.height + 2 * tile.step) / tile.step; }
+    int LastRowAt(int y) const { return y / tile.step + 1; }
+
+    const Tile& tile;
+    int rows, columns;
+};
+
+// Of the pixels in a rectangle, by their alpha. Black where there is nothing.
+uint32_t MeanColor(const LImageBuffer& premultiplied, const LRectangle& area) {
+    uint64_t sums[4] = {};
+    for (int y = area.top; y < area.bottom; ++y) {
+        uint32_t row[4] = {};
+        const auto* const pixels = premultiplied.Row<uint32_t>(y);
+        for (int x = area.left; x < area.right; ++x)
+            for (int i = 0; i < 4; ++i) row[i] += pixels[x] >> 8 * i & 255;
+        for (int i = 0; i < 4; ++i) sums[i] += row[i];
+    }
+    const auto mean = [&](int i) { return static_cast<uint32_t>(sums[i] * 255 / std::max<uint64_t>(1, sums[3])); };
+    return MakeArgb(0, mean(2), mean(1), mean(0));
+}
+
+uint32_t Lit(const Relief& relief, uint32_t color) {
+    const uint32_t light = relief.light;
+    if (relief.part == Relief::Edge) return (255 - ((255 - light) * 127 >> 7)) * 0x010101;
+    uint32_t lit = 0;
+    for (int shift = 0; shift < 24; shift += 8) {
+        const uint32_t c = color >> shift & 255;
+        lit |= (c < 128 ? light * c >> 7 : 255 - ((255 - light) * (255 - c) >> 7)) << shift;
+    }
+    return lit;
+}
+
+}  // namespace
+
+LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRelief& tiles) {
+    if (!ToColors(image) || !(tiles.count > 0)) return LResult::Failed;
+    assert(!image.IsPremultiplied());
+    const Tile tile(tiles, image.GetHeight());
+    if (tile.width == 0) return LResult::Failed;
+
+    const Grid grid(tile, image.GetSize());
+    const LRectangle frame = {0, 0, image.GetWidth(), image.GetHeight()};
+    std::vector<uint32_t> means(static_cast<size_t>(grid.rows) * grid.columns);
+    LImageBuffer copy;
+    const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
+    if (!colors) return LResult::NoMemory;
+    ParallelRows(
+        grid.rows,
+        [&](int first, int last) {
+            for (int i = first * grid.columns; i < last * grid.columns; ++i) {
+                const LPoint place = grid.PlaceOf(i / grid.columns, i % grid.columns);
+                const LRectangle area = LRectangle{0, 0, tile.width, tile.height}.Moved(place.x, place.y);
+                means[i] = MeanColor(*colors, area.Intersected(frame));
+            }
+        },
+        1);
+
+    constexpr uint32_t kJoint = 0x808080;
+    return ForRows(task, frame.bottom, [&](LRowBand& rows) {
+        for (int y; rows.Next(y);) {
+            uint32_t* const pixels = image.Row<uint32_t>(y);
+            for (int x = 0; x < frame.right; ++x) pixels[x] = (pixels[x] & 0xFF000000) | kJoint;
+            for (int row = grid.FirstRowAt(y); row <= grid.LastRowAt(y); ++row)
+                for (int column = 0; column < grid.columns; ++column) {
+                    const LPoint place = grid.PlaceOf(row, column);
+                    const uint32_t color = means[static_cast<size_t>(row) * grid.columns + column];
+                    for (int x = std::max(0, place.x); x < std::min(frame.right, place.x + tile.width); ++x) {
+                        const Relief& relief = tile.At(x - place.x, y - place.y);
+                        if (relief.part != Relief::None) pixels[x] = (pixels[x] & 0xFF000000) | Lit(relief, color);
+                    }
+                }
+        }
+    });
+}
