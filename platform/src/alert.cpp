@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
+#include "platform/look.h"
 #include "platform/panels.h"
-#include "platform/src/look.h"
 #include "platform/src/panel_parts.h"
 
 namespace platform {

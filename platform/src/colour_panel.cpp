@@ -7,8 +7,8 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
+#include "platform/look.h"
 #include "platform/panels.h"
-#include "platform/src/look.h"
 #include "platform/src/panel_parts.h"
 #include "platform/src/qt_types.h"
 

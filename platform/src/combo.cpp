@@ -10,8 +10,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/look.h"
 #include "platform/src/app_impl.h"
-#include "platform/src/look.h"
 #include "platform/src/look_style.h"
 #include "platform/src/qt_types.h"
 #include "platform/src/textfield_impl.h"

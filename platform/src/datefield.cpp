@@ -9,9 +9,9 @@
 #include <QWheelEvent>
 
 #include "platform/controls.h"
+#include "platform/look.h"
 #include "platform/src/editing.h"
 #include "platform/src/image_impl.h"
-#include "platform/src/look.h"
 #include "platform/src/look_style.h"
 #include "platform/src/qt_types.h"
 #include "platform/src/view_impl.h"

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/look.h"
 #include "platform/loop.h"
 #include "platform/menu.h"
-#include "platform/src/look.h"
 #include "platform/src/text_impl.h"
 #include "platform/view.h"
 #include "platform/window.h"

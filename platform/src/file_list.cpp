@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <map>
 
-#include "platform/src/look.h"
+#include "platform/look.h"
 #include "platform/src/qt_types.h"
 
 namespace platform {

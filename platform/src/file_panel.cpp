@@ -5,11 +5,11 @@
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "platform/look.h"
 #include "platform/panels.h"
 #include "platform/src/file_list.h"
 #include "platform/src/image_impl.h"
 #include "platform/src/input.h"
-#include "platform/src/look.h"
 #include "platform/src/panel_parts.h"
 #include "platform/src/qt_types.h"
 

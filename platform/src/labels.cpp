@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "platform/controls.h"
-#include "platform/src/look.h"
+#include "platform/look.h"
 #include "platform/src/press.h"
 #include "platform/src/view_impl.h"
 

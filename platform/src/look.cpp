@@ -1,4 +1,4 @@
-#include "platform/src/look.h"
+#include "platform/look.h"
 
 #include <algorithm>
 #include <cmath>

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/src/look.h"
+#include "platform/look.h"
 #include "platform/src/qt_types.h"
 #include "platform/src/view_impl.h"
 

@@ -5,7 +5,7 @@
 #include <QStyleOption>
 #include <cmath>
 
-#include "platform/src/look.h"
+#include "platform/look.h"
 #include "platform/src/look_style.h"
 #include "platform/src/qt_types.h"
 

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/look.h"
 #include "platform/loop.h"
-#include "platform/src/look.h"
 #include "platform/src/outline_model.h"
 #include "platform/textcontrols.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/src/look.h"
+#include "platform/look.h"
 
 namespace platform::panel {
 

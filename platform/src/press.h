@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/controls.h"
-#include "platform/src/look.h"
+#include "platform/look.h"
 
 namespace platform {
 

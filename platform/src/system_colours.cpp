@@ -1,5 +1,5 @@
+#include "platform/look.h"
 #include "platform/panels.h"
-#include "platform/src/look.h"
 
 namespace platform {
 

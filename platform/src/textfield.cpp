@@ -6,10 +6,10 @@
 #include <limits>
 
 #include "platform/clipboard.h"
+#include "platform/look.h"
 #include "platform/loop.h"
 #include "platform/paint.h"
 #include "platform/src/editing.h"
-#include "platform/src/look.h"
 #include "platform/src/qt_types.h"
 #include "platform/src/textfield_impl.h"
 #include "platform/src/view_impl.h"

@@ -10,9 +10,9 @@
 #include <algorithm>
 
 #include "platform/clipboard.h"
+#include "platform/look.h"
 #include "platform/paint.h"
 #include "platform/src/editing.h"
-#include "platform/src/look.h"
 #include "platform/src/qt_types.h"
 #include "platform/src/text_impl.h"
 #include "platform/src/view_impl.h"

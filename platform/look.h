@@ -1,5 +1,5 @@
 // How everything of ours looks: one palette, a grid of 4 points, and the few shapes that all controls are drawn from.
-// Edges lie on whole points, so they are sharp on every screen.
+// Edges lie on whole points, so they are sharp on every screen. Painted controls above platform/ use it, too.
 #pragma once
 
 #include <cstdint>
