@@ -44,7 +44,7 @@ private:
             BoxBlur(task, frame.image, radius);
         } else if (radius < 0) {
             LImageBuffer sharp;
-            if (FilterGaussian32(LGaussianKernel(-radius), task, sharp, frame.image) == LResult::Done) {
+            if (FilterGaussian32(task, sharp, frame.image, LGaussianKernel(-radius)) == LResult::Done) {
                 frame.image = std::move(sharp);
             }
         }
