@@ -20,6 +20,7 @@
 #include <functional>
 #include <initializer_list>
 #include <string>
+#include <vector>
 
 #include "corelib/base/color.h"
 #include "gui/commands.h"
@@ -30,9 +31,12 @@
 
 class LEditView;
 class LGuiFont;
+class LListView;
 class LMenu;
 class LPaintContext;
 class LTabView;
+class LTreeView;
+struct LListItem;
 
 // The frame of a new control: out of sight until the layout gives it a place. Dialogs without a layout name the place
 // when they create the control; like SetControlRect they mean the rectangle that the eye sees.
@@ -68,6 +72,28 @@ struct LEditFlags {
     bool readOnly = false, upperCase = false, lowerCase = false, digitsOnly = false;
     bool border = true, wrap = true;
     LStaticTextFormat::Align align = LStaticTextFormat::Left;
+};
+
+struct LListColumn {
+    enum Cell { Text, PullDown, Button };
+
+    std::string title;
+    int width = 10;  // in characters, and hardly less when the user makes it smaller
+    LStaticTextFormat::Align align = LStaticTextFormat::Left;
+    bool stretches = false;  // shares what room is left over
+    bool editable = false;
+    Cell cell = Text;
+};
+
+struct LListFlags {
+    bool checkBoxes = false;       // before the first column
+    bool sortable = false;         // by a click on the header
+    bool singleSelection = false;  // one row at most ...
+    bool keepsSelection = false;   // ... and one at least, as far as the user goes
+};
+
+struct LTreeFlags {
+    bool checkBoxes = false, editable = false;
 };
 
 class LWindowControls {
@@ -245,6 +271,44 @@ public:
     void CreateDateTime(int id, platform::Rect at = kUnplacedControl);      // now
     void SetDateTime(int id, int64_t unixSeconds);
     int64_t GetDateTime(int id) const;
+
+    // Lists. Rows are counted from 0 as they show, columns from 0 as they are given here, wherever the user moves them.
+    // SelectionChange is sent for what the program selects, too.
+
+    void CreateListView(int id, std::vector<LListColumn> columns, const LListFlags& flags = {},
+                        platform::Rect at = kUnplacedControl);
+    LListView* GetListView(int id) const;                          // what else it can do is its own; null: none
+    void SetListViewDefaultText(int id, const std::string& text);  // shows while there are no rows
+    void SetListViewImages(int id, const std::vector<int>& pictures);
+    int AddListViewRow(int id, std::vector<std::string> texts, int64_t data = 0, int image = -1);
+    void SetListItemText(int id, int row, int column, const std::string& text);
+    std::string GetListItemText(int id, int row, int column = 0) const;
+    int64_t GetListViewItemData(int id, int row) const;
+    int GetListViewRowCount(int id) const;
+    void DeleteListViewRow(int id, int row);
+    void DeleteAllListViewRows(int id);
+
+    void SelectListRow(int id, int row);  // alone, and scrolls to it; -1: none
+    void SetListViewRowSelected(int id, int row, bool select);
+    void SelectAllListViewRows(int id);
+    int GetListViewSelection(int id) const;  // the first selected row
+    std::vector<int> GetSelectedListRows(int id) const;
+    bool IsListViewRowSelected(int id, int row) const;
+
+    // Trees. An item is there until it is deleted; null stands for what is above the first ones.
+
+    void CreateTreeView(int id, const LTreeFlags& flags = {}, platform::Rect at = kUnplacedControl);
+    LTreeView* GetTreeView(int id) const;
+    void SetTreeViewImages(int id, const std::vector<int>& pictures);
+    LListItem* AddTreeItem(int id, LListItem* parent, const std::string& text, int64_t data = 0,
+                           int image = -1);  // in its place by name
+    bool DeleteTreeItem(int id, LListItem* item);
+    void DeleteAllTreeItems(int id);
+    int GetTreeItemCount(int id) const;        // those in closed items, too
+    LListItem* GetTreeViewRoot(int id) const;  // the first item
+    LListItem* GetSelectedTreeItem(int id) const;
+    void SelectTreeItem(int id, LListItem* item);  // opens what it lies in, and scrolls to it
+    void ExpandTreeItem(int id, LListItem* item);
 
     // A field that shows only while something is renamed in place. Meanwhile the rest of the window and the menu take
     // no input. Return and a click elsewhere send its Commit command, Escape its Cancel command; both are yours to

@@ -68,9 +68,11 @@ public:
     int indexAt(Point p) const;
     Rect rowRect(int index) const;
     Rect cellRect(int index, int column) const;
+    Rect rowsRect() const;  // where rows show: below the header, beside the scroll bars
     void scrollToRow(int index);
 
     std::vector<int> selection() const;
+    bool selected(int row) const;
     void select(const std::vector<int>& rows, bool extend);
     void deselect(int row);
 
@@ -96,6 +98,7 @@ protected:
     virtual void drawBehind(Painter&, Rect /*visible*/) {}
     virtual void drawAbove(Painter&, Rect /*visible*/) {}
 
+    // False: the press selects what it passes. True and nothing in `out`: they have been dragged, by a startDrag in it.
     virtual bool dragRows(const std::vector<Row>&, std::vector<DragItem>& /*out*/) { return false; }
     virtual void dragRowsMoved(Point /*screen*/) {}
     virtual void dragRowsEnded(Point /*screen*/, int /*operation*/) {}

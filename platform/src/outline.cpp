@@ -261,6 +261,7 @@ int OutlineView::indexOf(Row row) const { return state_->rows.indexOf(row); }
 int OutlineView::indexAt(Point p) const { return state_->indexAt(p); }
 Rect OutlineView::rowRect(int index) const { return state_->rowRect(index); }
 Rect OutlineView::cellRect(int index, int column) const { return state_->cellRect(index, column); }
+Rect OutlineView::rowsRect() const { return state_->rowsArea(); }
 void OutlineView::scrollToRow(int index) { state_->reveal(index); }
 
 std::vector<int> OutlineView::selection() const {
@@ -270,6 +271,8 @@ std::vector<int> OutlineView::selection() const {
     }
     return selected;
 }
+
+bool OutlineView::selected(int row) const { return state_->rows.has(row) && state_->rows[row].selected; }
 
 void OutlineView::select(const std::vector<int>& wanted, bool extend) {
     const Ref<OutlineView> held(this);

@@ -212,8 +212,8 @@ void OutlineView::State::dragRows(Point at) {
         pressed.kind = Press::Range;
         return selectTo(at);
     }
-    if (items.empty()) items.emplace_back();  // only this list can do something with them
     pressed = {};
+    if (items.empty()) return;
     Point last = currentMouse()->screen;
     const int operation = startDrag(owner, std::move(items), picture(dragged), {-12, -12}, [&](Point screen) {
         last = screen;

@@ -81,7 +81,10 @@ TEST(Gallery, Lists) {
 
     struct List : OutlineView {
         using OutlineView::OutlineView;
-        bool dragRows(const std::vector<Row>&, std::vector<DragItem>&) override { return true; }
+        bool dragRows(const std::vector<Row>&, std::vector<DragItem>& out) override {
+            out.emplace_back();
+            return true;
+        }
     };
     Files files;
     const auto list = makeRef<List>(files, Rect{16, 16, 828, 180}), off = makeRef<List>(files, Rect{16, 388, 828, 76});
