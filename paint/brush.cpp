@@ -69,3 +69,15 @@ LGuiBrush HatchBrush(LGuiColorAlpha color) {
     }
     return PatternBrush(platform::Image({cell, side, side, side * 4, platform::PixelView::BgraPremultiplied}, 2));
 }
+
+LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second) {
+    const int side = 2 * cell;
+    std::vector<uint32_t> pixels(static_cast<size_t>(side) * static_cast<size_t>(side));
+    for (int y = 0; y < side; ++y) {
+        for (int x = 0; x < side; ++x) {
+            const LGuiColorAlpha color = (x < cell) == (y < cell) ? first : second;
+            pixels[static_cast<size_t>(y * side + x)] = color.ToArgb();
+        }
+    }
+    return PatternBrush(platform::Image({reinterpret_cast<uint8_t*>(pixels.data()), side, side, side * 4}));
+}

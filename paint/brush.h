@@ -21,5 +21,6 @@ LGuiBrush SolidBrush(LGuiColorAlpha color);
 LGuiBrush LinearGradientBrush(platform::Point from, platform::Point to, const std::vector<LGradientStop>& stops);
 // Position 0 lies on the rim, 1 in the centre.
 LGuiBrush RadialGradientBrush(platform::Point centre, double rx, double ry, const std::vector<LGradientStop>& stops);
-LGuiBrush PatternBrush(const platform::Image& image, double angle = 0);  // radians
-LGuiBrush HatchBrush(LGuiColorAlpha color);                              // a raster of dots
+LGuiBrush PatternBrush(const platform::Image& image, double angle = 0);    // radians
+LGuiBrush HatchBrush(LGuiColorAlpha color);                                // a raster of dots
+LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second);  // behind what is transparent

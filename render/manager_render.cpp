@@ -1,6 +1,7 @@
 #include "render/manager_render.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "corelib/os/memory.h"
 #include "corelib/settings/settings.h"
@@ -17,7 +18,17 @@ size_t limitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
 }
 
+platform::Path rectanglePath(const LRectangle& area) {
+    platform::Path path;
+    path.addRect({1.0 * area.left, 1.0 * area.top, 1.0 * area.Width(), 1.0 * area.Height()});
+    return path;
+}
+
 }  // namespace
+
+LGuiBrush TransparencyGrid(LSize size) {
+    return CheckerboardBrush(std::max({2, size.width / 50, size.height / 50}), {220, 220, 220}, {175, 175, 175});
+}
 
 MVRenderLimits MVRenderLimits::ForMemory(size_t frames, size_t others, uint64_t physical) {
     if (physical == 0) return {frames, others};  // not known
@@ -41,6 +52,12 @@ MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLim
 
 bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
                                   const MVMatrix& view, LSize size, LImageBuffer& frame) {
+    return Render(task, composition, time, view, size, frame, std::nullopt);
+}
+
+bool MVManagerRender::Render(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
+                             const MVMatrix& view, LSize size, LImageBuffer& frame,
+                             const std::optional<LGuiBrush>& behind) {
     MVDrawing drawing(size);
     cache_.BeginFrame();
     missing_.clear();
@@ -48,7 +65,8 @@ bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition&
     if (!drawing.Hides(drawing.GetArea())) {
         MVDrawing objects = std::move(drawing);
         drawing = MVDrawing(size);
-        DrawBackground(drawing, composition);
+        if (behind) drawing.AddFill({}, {rectanglePath(drawing.GetArea()), *behind});
+        DrawBackground(drawing, composition, view);
         drawing.Append(std::move(objects));
     }
     return drawing.Finish(task) && !task.ShouldStop() && painter_->Paint(drawing, frame);
@@ -62,7 +80,9 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::RenderPreview(LTaskContext&
     std::swap(previews_[0], previews_[1]);  // the last one is still being shown
     auto& preview = previews_[0];
     if (!preview || preview.use_count() > 1) preview = std::make_shared<LImageBuffer>();
-    if (!RenderFrame(task, composition, time, view, size, *preview)) return nullptr;
+    const bool isTransparent = composition.background == MVSourceComposition::None;
+    const auto grid = isTransparent ? std::optional(TransparencyGrid(size)) : std::nullopt;
+    if (!Render(task, composition, time, view, size, *preview, grid)) return nullptr;
     if (!usesThreads_) frames_.Store(composition.Serial(), time, preview);
     return preview;
 }
@@ -84,28 +104,27 @@ void MVManagerRender::Clear() {
     frames_.Clear();
 }
 
-void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition) {
-    const LSize size = drawing.GetSize();
-    const platform::Rect area = {0, 0, static_cast<double>(size.width), static_cast<double>(size.height)};
+void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view) {
     const auto fill = [&](LGuiBrush brush) {
-        platform::Path path;
-        path.addRect(area);
-        drawing.AddFill({}, {std::move(path), std::move(brush)});
+        drawing.AddFill({}, {rectanglePath(drawing.GetArea()), std::move(brush)});
     };
+    const double aspect = composition.GetAspect();
+    const MVRectangle area = view.TransformLine({-aspect / 2, -0.5, aspect / 2, 0.5});
     switch (composition.background) {
         case MVSourceComposition::None: break;
         case MVSourceComposition::Solid: fill(SolidBrush(composition.backgroundColor.ToGuiColor())); break;
-        case MVSourceComposition::Image:  // in its own size, side by side
+        case MVSourceComposition::Image: {  // in its own size, side by side
             if (!composition.backgroundImage) break;
             if (backgroundImage_ != composition.backgroundImage) {
                 backgroundImage_ = composition.backgroundImage;
                 backgroundTile_ = MakeImage(backgroundImage_->GetPixels());
             }
-            if (backgroundTile_) fill(PatternBrush(backgroundTile_));
+            LGuiBrush tiles = PatternBrush(backgroundTile_);
+            tiles.place = {.tx = std::round(area.left), .ty = std::round(area.top)};
+            fill(std::move(tiles));
             break;
-        default:
-            fill(CreateGradientBrush(composition.backgroundGradient, {0, 0, area.w, area.h}, 255)
-                     .value_or(SolidBrush(LGuiColor())));
+        }
+        default: fill(CreateGradientBrush(composition.backgroundGradient, area, 255).value_or(SolidBrush(LGuiColor())));
     }
 }
 

@@ -11,8 +11,10 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "model/composition.h"
+#include "paint/brush.h"
 #include "render/effect_threads.h"
 #include "render/frame_cache.h"
 #include "render/painter.h"
@@ -20,6 +22,9 @@
 
 class MVObjectShape;
 class MVObjectText;
+
+// What is shown behind transparent pictures of that size.
+LGuiBrush TransparencyGrid(LSize size);
 
 // What may be kept in memory, in bytes.
 struct MVRenderLimits {
@@ -38,7 +43,8 @@ public:
     bool RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
                      LSize size, LImageBuffer& frame);
 
-    // For the canvas: the same, from memory where it can be. Null: stopped, or no memory.
+    // For the canvas: the same, from memory where it can be; a scene without background lies on the grid. Null:
+    // stopped, or no memory.
     std::shared_ptr<const LImageBuffer> RenderPreview(LTaskContext& task, const MVSourceComposition& composition,
                                                       int64_t time, const MVMatrix& view, LSize size);
 
@@ -63,7 +69,10 @@ private:
         uint64_t shownBy = 0;  // as in MVObjectPlace
     };
 
-    void DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition);
+    // `behind`: what is seen through the composition.
+    bool Render(LTaskContext& task, const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
+                LSize size, LImageBuffer& frame, const std::optional<LGuiBrush>& behind);
+    void DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view);
     void DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time, const View& view);
     void DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);  // its own time
 

@@ -1,13 +1,30 @@
 // Frames of 1920 x 1080. Run it with QT_QPA_PLATFORM=offscreen.
+#include <filesystem>
+
 #include <benchmark/benchmark.h>
 
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
 #include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+#include "platform/loop.h"
 #include "render/manager_render.h"
 
 namespace {
 
 LPlainTaskContext task;
 constexpr LSize kSize = {1920, 1080};
+
+std::string makePhoto() {
+    RegisterImageCodecs();
+    LImageBuffer image(PixelBGR24, 1920, 1080);
+    for (int y = 0; y < 1080; ++y)
+        for (int x = 0; x < 1920 * 3; ++x) image.Row(y)[x] = static_cast<uint8_t>(x / 8 + y / 4);
+    const std::string path = std::filesystem::temp_directory_path() / "render_bench.bmp";
+    SaveImageFile(image, path);
+    return path;
+}
 
 void renderFrames(benchmark::State& state, const MVSourceComposition& scene) {
     MVManagerRender render;
@@ -41,6 +58,69 @@ void gradients(benchmark::State& state) {
     renderFrames(state, scene);
 }
 
+// 20 objects that move: texts, photos, masks, two of them blended.
+void mixed(benchmark::State& state) {
+    const platform::App app("render_bench");
+    const std::string photo = makePhoto();
+    MVSourceComposition scene("Сцена", {16, 9});
+    for (int i = 0; i < 20; ++i) {
+        MVObject* object;
+        if (i % 4 == 0) {
+            auto text = std::make_unique<MVObjectText>("Текст");
+            text->GetText().constant.SetText("Двадцать предметов\nв одной сцене");
+            text->font.size = 12;
+            object = &scene.InsertChild(0, std::move(text));
+        } else if (i % 4 == 1) {
+            object = &scene.InsertChild(
+                0, std::make_unique<MVObjectImage>(MVImageSource(photo, LImageFormat(PixelBGRA32, 1920, 1080))));
+            object->GetTransform().GetScale().constant = {0.7, 0.7};
+        } else {
+            auto shape = std::make_unique<MVObjectShape>("Фигура");
+            shape->GetVertexPath().SetEllipse({}, 0.3, 0.25);
+            object = &scene.InsertChild(0, std::move(shape));
+        }
+        if (i % 5 == 3)
+            object->GetMasks()
+                .AppendChild(MVMask::CreateRectangular({-0.2, -0.2, 0.2, 0.2}, "Маска"))
+                .GetFeather()
+                .constant = i % 2;
+        if (i == 9) object->blendMode = static_cast<int32_t>(LBlendMode::Multiply);
+        if (i == 14) object->blendMode = static_cast<int32_t>(LBlendMode::Screen);
+        MVTransform& transform = object->GetTransform();
+        transform.GetOpacity().constant = 0.8;
+        transform.GetPosition().SetKeyAtTime({i * 0.07 - 0.7, -0.3}, 0);
+        transform.GetPosition().SetKeyAtTime({0.7 - i * 0.07, 0.3}, 5000);
+        transform.GetRotation().constant = i * 3;
+    }
+    renderFrames(state, scene);
+}
+
+// As many objects as the argument says, of which ten are seen.
+void hidden(benchmark::State& state) {
+    MVSourceComposition scene("Сцена", {16, 9});
+    for (int i = 0; i < state.range(0); ++i) {
+        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        shape.GetVertexPath().SetRectangle(-1, -0.5, 2, 1);
+        if (i < 9) shape.GetVertexPath().SetEllipse({}, 0.1 * i, 0.1);
+        shape.GetTransform().GetPosition().SetKeyAtTime({}, 0);
+    }
+    renderFrames(state, scene);
+}
+
+void fromMemory(benchmark::State& state) {
+    MVSourceComposition scene("Сцена", {16, 9});
+    MVManagerRender render;
+    render.SetEffectThreads(false);
+    MVMatrix view;
+    view.SetUnitsToPixels(kSize, scene.GetAspect());
+    for (int64_t time = 0; time < 100; ++time) render.RenderPreview(task, scene, time, view, kSize);
+    int64_t time = 0;
+    for (auto _ : state) benchmark::DoNotOptimize(render.RenderPreview(task, scene, ++time % 100, view, kSize));
+}
+
 BENCHMARK(gradients)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(mixed)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(hidden)->Arg(10)->Arg(1000)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(fromMemory)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -130,6 +130,26 @@ TEST_F(Render, BlendModesAreForObjectsAlone) {
     EXPECT_EQ(Pixel(80, 45), 0xFF808080) << "a mode that is none hides the object";
 }
 
+TEST_F(Render, PreviewsShowWhatIsTransparent) {
+    scene.background = MVSourceComposition::None;
+    AddRectangle(kRed, 1, 1);
+    MVMatrix view;
+    view.SetUnitsToPixels({160, 90}, scene.GetAspect());
+    const auto preview = render.RenderPreview(task, scene, 0, view, {160, 90});
+    ASSERT_TRUE(preview);
+    const auto* const row = preview->Row<uint32_t>(0);
+    EXPECT_THAT(std::vector(row, row + 7),
+                ElementsAre(0xFFDCDCDC, 0xFFDCDCDC, 0xFFDCDCDC, 0xFFAFAFAF, 0xFFAFAFAF, 0xFFAFAFAF, 0xFFDCDCDC));
+    EXPECT_EQ(row[80], 0xFFFF0000);
+
+    // Played from memory: the second time nothing is rendered.
+    render.SetEffectThreads(false);
+    const auto kept = render.RenderPreview(task, scene, 0, view, {160, 90});
+    EXPECT_EQ(render.RenderPreview(task, scene, 0, view, {160, 90}), kept);
+    render.MarkObjectChanged(0);
+    EXPECT_NE(render.RenderPreview(task, scene, 0, view, {160, 90}), kept);
+}
+
 // The edges of layers, masks and effects are multiplied by their alpha once, not twice.
 TEST_F(Render, WhiteStaysWhite) {
     scene.backgroundColor = kWhite;
