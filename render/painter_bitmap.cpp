@@ -42,8 +42,7 @@ private:
 
     void paint(const MVDrawing::Step& step, const MVDrawing::Picture& picture) {
         painter_.setTransform(step.place.ToAffine());
-        platform::PixelView view = ViewPixels(*picture.image);
-        if (picture.isOpaque) view.layout = platform::PixelView::Bgrx;
+        const platform::PixelView view = ViewPixels(*picture.image);
         painter_.draw(view, {0, 0, static_cast<double>(view.width), static_cast<double>(view.height)}, picture.opacity);
     }
 

@@ -26,16 +26,25 @@ std::string makePhoto() {
     return path;
 }
 
+double threadTime() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
 void renderFrames(benchmark::State& state, const MVSourceComposition& scene) {
     MVManagerRender render;
     MVMatrix view;
     view.SetUnitsToPixels(kSize, scene.GetAspect());
     LImageBuffer frame;
     int64_t time = 0;
+    const auto start = threadTime();
     for (auto _ : state) {
         if (!render.RenderFrame(task, scene, time, view, kSize, frame)) state.SkipWithError("no frame");
         time = (time + 33) % scene.duration;
     }
+    // What one thread does alone sets the limit for any number of cores.
+    state.counters["main_ms"] = (threadTime() - start) * 1e3 / static_cast<double>(state.iterations());
     state.counters["fps"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
 }
 

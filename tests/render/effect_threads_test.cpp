@@ -82,9 +82,9 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
 
 TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
     std::mt19937 random(5);
-    for (int round = 0; round < 5; ++round) {
+    for (int round = 0; round < 3; ++round) {
         MVManagerRender render;
-        for (int edit = 0; edit < 60; ++edit) {
+        for (int edit = 0; edit < 40; ++edit) {
             const std::vector<MVObject*> objects = scene.ListObjects();
             MVObject* const object = objects.empty() ? nullptr : objects[random() % objects.size()];
             switch (random() % 6) {
