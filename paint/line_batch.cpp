@@ -1,0 +1,17 @@
+#include "paint/line_batch.h"
+
+#include <utility>
+
+void LLineBatch::Add(int x1, int y1, int x2, int y2) {
+    path_.moveTo({x1 + 0.5, y1 + 0.5});
+    path_.lineTo({x2 + 0.5, y2 + 0.5});
+}
+
+void LLineBatch::Flush(LPaintContext& context) {
+    if (path_.empty()) return;
+    const LLineStyle style = {
+        .cap = LLineStyle::Square, .dash = isDashed_ ? LLineStyle::Custom : LLineStyle::Solid, .customDash = {3, 2}};
+    context.SetAntialias(false);
+    context.Native().stroke(std::exchange(path_, {}), style.ToStroke(width_), SolidBrush(color_));
+    context.SetAntialias(true);
+}
