@@ -16,6 +16,7 @@ namespace {
 constexpr uint32_t kMagic = 0x4D42;  // "BM"
 constexpr uint32_t kCoreHeaderBytes = 12, kHeaderBytes = 40, kMaskedHeaderBytes = 52, kAlphaHeaderBytes = 56;
 constexpr uint32_t kFullHeaderBytes = 124, kSrgb = 0x73524742;
+constexpr std::array<uint32_t, 4> kUsualMasks = {0x00FF0000, 0x0000FF00, 0x000000FF, 0xFF000000};  // of BGRA32
 enum BmpPacking : uint32_t { kPlain, kRuns8, kRuns4, kMasks };
 
 struct BmpHeader {
@@ -52,6 +53,7 @@ bool ReadBmpInfoHeader(LByteReader& in, BmpHeader& header) {
         }
         if (!behind) in.Skip(header.bytes - read);
     }
+    if (header.packing == kMasks && header.bits == 32 && header.masks == kUsualMasks) header.packing = kPlain;
     if (header.packing == kPlain) header.masks = {0x7C00, 0x03E0, 0x001F};  // of 16 bits
     if (header.colors == 0 && header.bits <= 8) header.colors = 1u << header.bits;
     return !in.HasFailed();
@@ -127,12 +129,9 @@ void UnpackBmpColors(const BmpHeader& header, const uint8_t* bytes, uint32_t* ro
 // Many programs leave the fourth byte empty.
 void MakeOpaqueUnlessAlpha(LImageBuffer& image) {
     uint32_t all = 0;
-    const auto width = static_cast<size_t>(image.GetWidth());
-    for (int y = 0; y < image.GetHeight(); ++y)
-        for (const uint32_t color : std::span(image.Row<uint32_t>(y), width)) all |= color;
+    for (const uint32_t color : DecodedPixels(image)) all |= color;
     if (all >> 24 != 0) return;
-    for (int y = 0; y < image.GetHeight(); ++y)
-        for (uint32_t& color : std::span(image.Row<uint32_t>(y), width)) color |= 0xFF000000;
+    for (uint32_t& color : DecodedPixels(image)) color |= 0xFF000000;
 }
 
 uint32_t Flatten(uint32_t color, LGuiColor background) {
@@ -215,7 +214,7 @@ LResult EncodeBmp(LTaskContext& task, const LImageBuffer& image, const LImageSav
     number(0);
     number(0);
     if (alpha) {
-        for (const uint32_t mask : {0x00FF0000u, 0x0000FF00u, 0x000000FFu, 0xFF000000u}) number(mask);
+        for (const uint32_t mask : kUsualMasks) number(mask);
         number(kSrgb);
         file.append(64, '\0');  // for other colour spaces
     }

@@ -36,6 +36,10 @@ bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, ui
            image.Create(PixelBGRA32, static_cast<int>(width), static_cast<int>(height));
 }
 
+std::span<uint32_t> DecodedPixels(LImageBuffer& image) {
+    return {image.Row<uint32_t>(0), static_cast<size_t>(image.GetWidth()) * static_cast<size_t>(image.GetHeight())};
+}
+
 LResult ReadRows(LTaskContext& task, LImageBuffer& image, const std::function<bool(uint32_t* row)>& read,
                  bool upwards) {
     Progress progress(task, image.GetHeight());

@@ -21,6 +21,8 @@ LEncodeImage EncodeJpeg, EncodeJpeg2000, EncodePng, EncodeTiff;  // by the syste
 bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, uint64_t bytesLeft,
                         uint64_t pixelsPerByte = 1);
 
+std::span<uint32_t> DecodedPixels(LImageBuffer& image);  // all of them, row after row
+
 // Both go through the picture row by row, from the top or upwards, show how far they are, and stop when asked to.
 // Colours are 0xAARRGGBB.
 LResult ReadRows(LTaskContext& task, LImageBuffer& image, const std::function<bool(uint32_t* row)>& read,

@@ -52,12 +52,12 @@ LResult LGifWriter::WriteFrame(LTaskContext& task, const LImageBuffer& image, in
     const auto fits = [](int start, int length) { return start >= 0 && length <= kLongestSide - start; };
     if (!fits(at.x, width) || !fits(at.y, height)) return LResult::Failed;
 
-    LRangeTaskContext choosing(task, 0, 0.5), indexing_(task, 0.5, 0.25), packing(task, 0.75, 0.25);
+    LRangeTaskContext choosing(task, 0, 0.5), applying(task, 0.5, 0.25), packing(task, 0.75, 0.25);
     LImagePalette palette;
     LResult result = GeneratePalette(choosing, image, 256, palette, paletteMethod, IsOpaque(image));
     if (result != LResult::Done) return result;
     LImageBuffer indexed;
-    result = ConvertToIndexedImage(indexing_, image, palette, indexing, indexed);
+    result = ConvertToIndexedImage(applying, image, palette, indexing, indexed);
     if (result != LResult::Done) return result;
     std::string indices, packed;
     for (int y = 0; y < height; ++y) indices.append(indexed.Row<char>(y), static_cast<size_t>(width));

@@ -51,9 +51,7 @@ bool ApplyPcxPalette(LByteReader& in, LImageBuffer& image) {
     if (in.Byte() != kPaletteMark) return false;
     std::array<uint32_t, 256> palette;
     for (uint32_t& color : palette) color = 0xFF000000 | in.Big(3);
-    for (int y = 0; y < image.GetHeight(); ++y)
-        for (uint32_t& pixel : std::span(image.Row<uint32_t>(y), static_cast<size_t>(image.GetWidth())))
-            pixel = palette[pixel & 255];
+    for (uint32_t& pixel : DecodedPixels(image)) pixel = palette[pixel & 255];
     return true;
 }
 

@@ -54,18 +54,15 @@ int64_t ReadPnmSample(LByteReader& in, const PnmHeader& header) {
 }
 
 bool ReadPnmPixel(LByteReader& in, const PnmHeader& header, uint32_t& color) {
-    int64_t red, green, blue;
     if (header.bitmap) {  // text; the digits need no space between them
         SkipPnmWhitespace(in);
         const uint8_t digit = in.Byte();
         color = digit == '0' ? kWhite : kBlack;
         return digit == '0' || digit == '1';
     }
-    red = green = blue = ReadPnmSample(in, header);
-    if (header.color) {
-        green = ReadPnmSample(in, header);
-        blue = ReadPnmSample(in, header);
-    }
+    const int64_t red = ReadPnmSample(in, header);
+    const int64_t green = header.color ? ReadPnmSample(in, header) : red;
+    const int64_t blue = header.color ? ReadPnmSample(in, header) : red;
     color = kBlack | static_cast<uint32_t>(red << 16 | green << 8 | blue);
     return red >= 0 && green >= 0 && blue >= 0;
 }
@@ -114,11 +111,8 @@ LResult EncodePnm(LTaskContext& task, const LImageBuffer& image, const LImageSav
         const auto isBlack = [&](int x) { return GreyOf(row[x]) < settings.pnmThreshold; };
         if (bitmap && !text) return AppendBits(file, width, isBlack);
         for (int x = 0; x < width; ++x) {
-            if (!color) {
-                put(static_cast<uint32_t>(bitmap ? isBlack(x) : GreyOf(row[x])));
-                continue;
-            }
-            for (int shift = 16; shift >= 0; shift -= 8) put(row[x] >> shift & 255);
+            if (!color) put(static_cast<uint32_t>(bitmap ? isBlack(x) : GreyOf(row[x])));
+            for (int shift = 16; color && shift >= 0; shift -= 8) put(row[x] >> shift & 255);
         }
         if (text) file.back() = '\n';  // in place of the last blank
     });

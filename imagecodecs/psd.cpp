@@ -121,7 +121,6 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         });
         if (result != LResult::Done) return result;
     }
-    if (header.mode == kRgb && channels > colors)
-        TakeOffWhite({image.Row<uint32_t>(0), size_t{header.width} * header.height});  // rows follow each other
+    if (header.mode == kRgb && channels > colors) TakeOffWhite(DecodedPixels(image));
     return LResult::Done;
 }

@@ -105,23 +105,25 @@ LResult LPsdWriter::AddLayer(LTaskContext& task, const LImageBuffer& image, std:
     const LResult result = SplitPsdChannels(task, image, false, planes);
     if (result != LResult::Done) return result;
 
+    std::string record, channels;
     for (const int side : {0, 0, image.GetHeight(), image.GetWidth()})
-        AppendBig(records_, static_cast<uint32_t>(side), 4);
-    AppendBig(records_, kChannels, 2);
+        AppendBig(record, static_cast<uint32_t>(side), 4);
+    AppendBig(record, kChannels, 2);
     const size_t plane = planes.size() / kChannels;
     for (int channel = 0; channel < kChannels; ++channel) {
         const std::string_view rows = std::string_view(planes).substr(plane * static_cast<size_t>(channel), plane);
         const std::string packed = PackBitsRows(rows, static_cast<size_t>(image.GetWidth()));
-        AppendBig(records_, channel < 3 ? static_cast<uint32_t>(channel) : 0xFFFF, 2);
-        AppendBig(records_, static_cast<uint32_t>(packed.size()), 4);
-        channels_ += packed;
+        AppendBig(record, channel < 3 ? static_cast<uint32_t>(channel) : 0xFFFF, 2);
+        AppendBig(record, static_cast<uint32_t>(packed.size()), 4);
+        channels += packed;
         if (task.ShouldStop()) return LResult::Cancelled;
     }
-    records_ += "8BIMnorm\xFF";  // opaque
-    records_.append(3, '\0');
+    record += "8BIMnorm\xFF";  // opaque
+    record.append(3, '\0');
     const std::string names = LayerNames(name.empty() ? FormatString("Слой %d", count_) : std::string(name));
-    AppendBig(records_, static_cast<uint32_t>(names.size()), 4);
-    records_ += names;
+    AppendBig(record, static_cast<uint32_t>(names.size()), 4);
+    records_ += record + names;
+    channels_ += channels;
     ++count_;
     return result;
 }

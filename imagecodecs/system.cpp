@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "corelib/threads/main_thread.h"
-#include "corelib/threads/queued_notify.h"
 #include "corelib/threads/thread.h"
 #include "imagecodecs/formats.h"
 #include "imaging/core/pixel_view.h"
@@ -61,12 +60,8 @@ LResult DecodeImageData(LTaskContext& task, std::string_view file, LImageBuffer&
 LResult DecodeRawImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     if (!IsMainThread()) return DecodeImageData(task, file, image);
     LResult result = LResult::Failed;
-    LQueuedNotifyDataHandler notify;
     LThread thread;
-    const auto decode = [&](LTaskContext& own) {
-        LPostingTaskContext posting(own, notify.Link(), task);
-        result = DecodeImageData(posting, file, image);
-    };
+    const auto decode = [&](LTaskContext& own) { result = DecodeImageData(own, file, image); };
     if (!thread.StartThread(decode, GetThreadPriority())) return result;
     if (task.WaitSignal(thread.Finished()) == LWait::Stopped) {
         thread.SignalStop();

@@ -19,7 +19,7 @@ uint64_t ReadWbmpInteger(LByteReader& in) {
     return value;
 }
 
-void AppendWbmpInteger(std::string& to, uint32_t value) {
+void AppendWbmpInteger(std::string& to, uint64_t value) {
     int groups = 1;
     while (value >> 7 * groups != 0) ++groups;
     while (groups-- > 0) to += static_cast<char>((value >> 7 * groups & 0x7F) | (groups > 0 ? 0x80 : 0));
@@ -53,8 +53,8 @@ LResult DecodeWbmpImage(LTaskContext& task, std::string_view file, LImageBuffer&
 LResult EncodeWbmp(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings&, std::string& file) {
     file += '\0';  // the type, and its fixed header
     file += '\0';
-    AppendWbmpInteger(file, static_cast<uint32_t>(image.GetWidth()));
-    AppendWbmpInteger(file, static_cast<uint32_t>(image.GetHeight()));
+    AppendWbmpInteger(file, static_cast<uint64_t>(image.GetWidth()));
+    AppendWbmpInteger(file, static_cast<uint64_t>(image.GetHeight()));
     int64_t done = 0;
     std::minstd_rand random;  // the same picture always makes the same file
     return WriteRows(task, image, [&](const uint32_t* row) {

@@ -23,17 +23,17 @@ struct Workplace {
 };
 
 // Hands a file to one of the programs and gives back what it makes of it.
-LResult Convert(LTaskContext& task, std::string_view program, std::string_view from, LCommand options,
+LResult Convert(LTaskContext& task, std::string_view program, const LCommand& options, std::string_view from,
                 std::string& to) {
     const std::string found = FindComponent("webp");
+    if (found.empty()) return LResult::Failed;
     const Workplace place;
-    if (found.empty() || place.folder.empty()) return LResult::Failed;
     const std::string input = JoinPath(place.folder, "in"), output = JoinPath(place.folder, "out");
-    if (!WriteWholeFile(input, from, 0600, false)) return LResult::Failed;
+    if (place.folder.empty() || !WriteWholeFile(input, from, 0600, false)) return LResult::Failed;
 
-    options.insert(options.begin(), JoinPath(GetParentFolder(found), program));
-    options.insert(options.end(), {"-quiet", input, "-o", output});
-    const LRunResult run = RunProgram(task, options, kLongestRunMs);
+    LCommand command = {JoinPath(GetParentFolder(found), program), "-quiet", input, "-o", output};
+    command.insert(command.end(), options.begin(), options.end());
+    const LRunResult run = RunProgram(task, command, kLongestRunMs);
     if (run.result == LResult::Cancelled) return run.result;
     std::optional<std::string> made = run.Succeeded() ? ReadWholeFile(output) : std::nullopt;
     if (!made || made->empty()) return LResult::Failed;
@@ -46,7 +46,7 @@ LResult Convert(LTaskContext& task, std::string_view program, std::string_view f
 LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     task.SetStatusLine("Декодирования изображения WebP");
     std::string png;
-    const LResult result = Convert(task, "dwebp", file, {"-mt"}, png);
+    const LResult result = Convert(task, "dwebp", {"-mt"}, file, png);
     return result == LResult::Done ? DecodeImageData(task, png, image) : result;
 }
 
@@ -58,5 +58,5 @@ LResult EncodeWebp(LTaskContext& task, const LImageBuffer& image, const LImageSa
     if (result != LResult::Done) return result;
     LCommand options = {"-q", FormatString("%d", std::clamp(settings.webpQuality, 1, 100))};
     if (png.size() > kLargePicture) options.insert(options.end(), {"-segments", "1"});
-    return Convert(task, "cwebp", png, options, file);
+    return Convert(task, "cwebp", options, png, file);
 }

@@ -1,7 +1,5 @@
 #include "imaging/files/image_file.h"
 
-#include <algorithm>
-
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
@@ -14,7 +12,6 @@ namespace {
 
 constexpr size_t kShownName = 31;  // characters
 constexpr double kOpened = 0.1;    // of the progress of loading
-
 constexpr const char* kUnknownType = "Не удалось распознать тип файла.";
 
 std::span<const LImageCodec> codecs;

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
-#include <memory>
+#include <climits>
+#include <vector>
 
-#include "corelib/base/vectorized.h"
 #include "imaging/core/pixel_iterator.h"
 #include "imaging/ops/argb.h"
 
@@ -13,47 +12,57 @@ namespace {
 
 constexpr size_t kMostEntries = 256;
 
-// Finds the nearest entry, for every colour once.
+// Finds the nearest entry. Colours are sorted into small cubes; which entries can be the nearest one anywhere in a cube
+// is found out once, and there are few of them.
 class LPaletteIndexCache {
 public:
-    explicit LPaletteIndexCache(const LImagePalette& palette)
-        : answers_(static_cast<uint16_t*>(std::calloc(1 << 24, sizeof(uint16_t)))) {
-        // Unused entries and the transparent one are farther away than any colour.
-        for (auto& channel : channels_) channel.fill(1000);
-        for (size_t i = 0; i < palette.entries.size(); ++i) {
-            if (static_cast<int>(i) == palette.transparentIndex) continue;
-            const LGuiColor color = palette.entries[i];
-            channels_[0][i] = color.red;
-            channels_[1][i] = color.green;
-            channels_[2][i] = color.blue;
-        }
-    }
+    explicit LPaletteIndexCache(const LImagePalette& palette) : palette_(palette) {}
 
+    // The first one of equally near ones.
     uint8_t Lookup(int red, int green, int blue) {
-        if (!answers_) return static_cast<uint8_t>(FindNearest(red, green, blue));
-        uint16_t& answer = answers_[static_cast<size_t>(red << 16 | green << 8 | blue)];
-        if (answer == 0) answer = static_cast<uint16_t>(FindNearest(red, green, blue) + 1);
-        return static_cast<uint8_t>(answer - 1);
+        std::vector<Candidate>& cube =
+            cubes_[static_cast<size_t>(red / kSide << 8 | green / kSide << 4 | blue / kSide)];
+        if (cube.empty()) FillCube(cube, {red / kSide * kSide, green / kSide * kSide, blue / kSide * kSide});
+        int best = INT_MAX;  // the distance, and the index below it
+        for (const Candidate& c : cube)
+            best =
+                std::min(best, (Square(c.red - red) + Square(c.green - green) + Square(c.blue - blue)) << 8 | c.index);
+        return static_cast<uint8_t>(best);
     }
 
 private:
-    struct Free {
-        void operator()(void* memory) const { std::free(memory); }
+    static constexpr int kSide = 16;
+    struct Candidate {
+        uint8_t red, green, blue, index;
     };
 
-    // The first one of equally near ones.
-    L_VECTORIZED int FindNearest(int red, int green, int blue) const {
-        int best = INT32_MAX;
-        for (int i = 0; i < static_cast<int>(kMostEntries); ++i) {
-            const int r = channels_[0][i] - red, g = channels_[1][i] - green, b = channels_[2][i] - blue;
-            best = std::min(best, (r * r + g * g + b * b) << 8 | i);
+    static int Square(int value) { return value * value; }
+
+    // An entry is out when another one is nearer to the whole cube than this one is to any part of it.
+    void FillCube(std::vector<Candidate>& cube, const std::array<int, 3>& corner) const {
+        std::array<int, kMostEntries> nearest;
+        int limit = INT_MAX;
+        for (size_t i = 0; i < palette_.entries.size(); ++i) {
+            if (static_cast<int>(i) == palette_.transparentIndex) continue;
+            const LGuiColor color = palette_.entries[i];
+            const int channels[] = {color.red, color.green, color.blue};
+            int farthest = nearest[i] = 0;
+            for (size_t channel = 0; channel < 3; ++channel) {
+                const int low = corner[channel] - channels[channel], high = low + kSide - 1;
+                nearest[i] += Square(std::max({low, -high, 0}));
+                farthest += Square(std::max(-low, high));
+            }
+            limit = std::min(limit, farthest);
         }
-        return best & 255;
+        for (size_t i = 0; i < palette_.entries.size(); ++i) {
+            if (static_cast<int>(i) == palette_.transparentIndex || nearest[i] > limit) continue;
+            const LGuiColor color = palette_.entries[i];
+            cube.push_back({color.red, color.green, color.blue, static_cast<uint8_t>(i)});
+        }
     }
 
-    std::array<std::array<int, kMostEntries>, 3> channels_;
-    // By colour, with 1 added. The system gives memory only to those parts that are written.
-    const std::unique_ptr<uint16_t[], Free> answers_;
+    const LImagePalette& palette_;
+    std::vector<std::vector<Candidate>> cubes_{1 << 12};
 };
 
 struct Error {

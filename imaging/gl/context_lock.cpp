@@ -94,6 +94,8 @@ bool LGLContextLock::Begin(const LImageFormat& format, int samples) {
     const LGLFunctions& gl = GL();
     gl.BindFramebuffer(GL_FRAMEBUFFER, drawn_.frameBuffer);
     gl.Viewport(0, 0, size_.width, size_.height);
+    gl.Disable(GL_STENCIL_TEST);
+    gl.ColorMask(true, true, true, true);
     gl.Enable(GL_DEPTH_TEST);
     gl.DepthFunc(GL_LEQUAL);
     gl.Enable(GL_BLEND);

@@ -47,11 +47,12 @@ public:
     LGLContextLock(const LGLContextLock&) = delete;
     LGLContextLock& operator=(const LGLContextLock&) = delete;
 
-    // A transparent frame of the format, which has to be BGRA32. With 4 samples a pixel edges are smooth. Waits while
-    // another thread draws. False: nothing was begun.
+    // A transparent frame of the format, which has to be BGRA32; no state of an earlier one stays. With 4 samples a
+    // pixel edges are smooth. Waits while another thread draws. False: nothing was begun.
     bool Begin(const LImageFormat& format, int samples = 0);
 
-    // What leads from the coordinates of drawing to the frame, which reaches from -1 to 1, upwards. Begin: nothing.
+    // From the coordinates that are drawn with to those of the frame, which reaches from -1 to 1, upwards. A new frame
+    // has the identity.
     void SetProjection(const LMatrix& projection);
     void Clear(LGuiColorAlpha color);
 

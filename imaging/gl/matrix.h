@@ -3,10 +3,9 @@
 
 #include <cmath>
 
-// A product a * b maps with a first, then with b. The default changes nothing.
+// A point is a row: x' = x m[0][0] + y m[1][0] + z m[2][0] + m[3][0]. A product a * b maps with a first, then with b.
 struct LMatrix {
-    float m[4][4] = {
-        {1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};  // a point is a row: x' = x m00 + y m10 ...
+    float m[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
 
     LMatrix operator*(const LMatrix& next) const {
         LMatrix product;

@@ -13,27 +13,20 @@
 
 namespace {
 
-// No more than half a gigabyte beside what there is. The sanitizer has a limit of its own, and says where it was
-// passed.
+// No more than half a gigabyte beside what there is.
 class LittleMemory {
 public:
     LittleMemory() {
-#ifndef __SANITIZE_ADDRESS__
         getrlimit(RLIMIT_AS, &before_);
-        long pages = 0;
+        rlim_t pages = 0;
         std::ifstream("/proc/self/statm") >> pages;
-        const rlimit limit = {static_cast<rlim_t>(pages) * 4096 + (512 << 20), before_.rlim_max};
+        const rlimit limit = {pages * 4096 + (512 << 20), before_.rlim_max};
         setrlimit(RLIMIT_AS, &limit);
-#endif
     }
-    ~LittleMemory() {
-#ifndef __SANITIZE_ADDRESS__
-        setrlimit(RLIMIT_AS, &before_);
-#endif
-    }
+    ~LittleMemory() { setrlimit(RLIMIT_AS, &before_); }
 
 private:
-    [[maybe_unused]] rlimit before_;
+    rlimit before_;
 };
 
 class Decode : public testing::Test {
