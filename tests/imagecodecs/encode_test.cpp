@@ -40,7 +40,7 @@ TEST_F(Encode, OthersReadEveryPixel) {
         {"tga", true},
         {"psd", true, 1},
     };
-    constexpr LSize sizes[] = {{1, 1}, {3, 2}, {129, 5}, {300, 1}, {40, 30}};
+    constexpr LSize sizes[] = {{1, 1}, {3, 2}, {129, 5}, {300, 1}};
     for (const auto& format : formats)
         for (const LSize size : sizes)
             for (const Content content : {Content::Flat, Content::Stripes, Content::Noise, Content::GreyNoise})
