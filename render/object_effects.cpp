@@ -6,6 +6,7 @@
 #include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
 #include "effects/nodes/chain.h"
+#include "effects/nodes/scaled.h"
 #include "imaging/kernels/blend.h"
 #include "model/time_math.h"
 

@@ -7,6 +7,3 @@
 // Those that are on. `pixelScale`: how large the object is seen, in 20,000 pixels of width and height together; blurs
 // and blocks grow with it. What gives no node is left out.
 LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, double pixelScale);
-
-// How far they spread the pixels of the object, as the sigma of a Gauss curve in pixels.
-double GetLargestBlur(const MVEffectList& effects, double time, double pixelScale);

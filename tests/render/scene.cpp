@@ -125,6 +125,31 @@ void fillMasks(MVSourceComposition& scene, const std::string& photo) {
     }
 }
 
+void addEffect(MVObject& object, int32_t id, std::initializer_list<std::pair<int32_t, double>> parameters) {
+    MVEffect& effect = object.GetEffects().AppendChild(std::make_unique<MVEffect>(id));
+    for (const auto& [parameter, value] : parameters) {
+        effect.AppendChild(std::make_unique<MVNumberParameter>(static_cast<MVPropertyId>(parameter),
+                                                               MVAnimationBase::Range{-100, 100}, value));
+    }
+}
+
+void fillEffects(MVSourceComposition& scene, const std::string& photo) {
+    for (int column = 0; column < 5; ++column) {
+        for (int row = 0; row < 3; ++row) {
+            MVObject& object = row == 0 ? static_cast<MVObject&>(putPhoto(scene, photo, column, row))
+                                        : putShape(scene, column, row, true);
+            if (row == 1) object.GetTransform().GetRotation().constant = 30;
+            if (row == 2) fillWithGradient(static_cast<MVObjectShape&>(object), 1);
+            if (row == 2) object.GetTransform().GetOpacity().constant = 0.6;
+            if (column == 0 || column == 4) addEffect(object, 16, {{40, 30}});
+            if (column == 1) addEffect(object, 16, {{40, -100}});
+            if (column == 2 || column == 4) addEffect(object, 15, {{38, 10}});
+            if (column == 3) addEffect(object, 40, {{54, 10}, {55, 0.2}});
+            if (column == 4) addMask(object, {-0.1, -0.1, 0.1, 0.1}, 10);
+        }
+    }
+}
+
 void fillBlended(MVProject& project, MVSourceComposition& scene, const std::string& photo) {
     int place = 0;
     for (const int32_t mode : {0, 1, 2, 3, 4, 8, 9, 11, 16, 17, 18, 19}) {
@@ -183,10 +208,11 @@ std::string MakePhoto() {
 std::unique_ptr<MVProject> MakeReferenceProject() {
     auto project = std::make_unique<MVProject>();
     const std::string photo = MakePhoto();
-    for (const char* name : {"Объекты", "Маски", "Смешивание", "Скорости"}) addComposition(*project, name);
+    for (const char* name : {"Объекты", "Маски", "Смешивание", "Скорости", "Эффекты"}) addComposition(*project, name);
     fillObjects(*project->compositions[0], photo);
     fillMasks(*project->compositions[1], photo);
     fillBlended(*project, *project->compositions[2], photo);
+    fillEffects(*project->compositions[4], photo);
     fillSpeeds(*project, *project->compositions[3]);
     return project;
 }

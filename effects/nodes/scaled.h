@@ -1,0 +1,11 @@
+// Effects that are as large as the object is seen: blur, blocks, tiles.
+#pragma once
+
+#include "media/source.h"
+#include "model/effect_list.h"
+
+// `pixelScale` as in MakeEffectChain. Null when it is none of these, or lacks its parameter.
+LMediaSourceRef MakeScaledEffect(const MVEffect& effect, const LMediaSourceRef& upstream, double pixelScale);
+
+// How far the effects spread the pixels of the object, as the sigma of a Gauss curve in pixels.
+double GetLargestBlur(const MVEffectList& effects, double time, double pixelScale);
