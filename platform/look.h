@@ -72,6 +72,9 @@ void drawCheckMark(Painter& painter, Point centre, Colour colour);
 void drawCheckBox(Painter& painter, Point centre, bool on, const State& state);
 void drawRadio(Painter& painter, Point centre, bool on, const State& state);
 
+// One of a row of tabs; a line of kOutline runs below the row.
+void drawTab(Painter& painter, Rect area, bool chosen, const State& state);
+
 // The knob, in an area as long as itself and as thick as the bar.
 void drawScroller(Painter& painter, Rect knob, bool upright, const State& state);
 

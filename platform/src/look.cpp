@@ -114,6 +114,17 @@ void drawRadio(Painter& painter, Point centre, bool on, const State& state) {
     if (on) painter.fill(rounded({centre.x - 3, centre.y - 3, 6, 6}, 3), true, solid(sign));
 }
 
+void drawTab(Painter& painter, Rect area, bool chosen, const State& state) {
+    constexpr double line = 2, beside = 8;
+    State plate = state;
+    plate.hovered &= !chosen;
+    plate.focused &= chosen;
+    drawPlate(painter, {area.x, area.y + 1, area.w, area.h - 6}, Plate::Flat, plate);
+    if (!chosen) return;
+    const Rect under{area.x + beside, area.bottom() - line, area.w - 2 * beside, line};
+    painter.fill(rounded(under, 1), true, solid(state.enabled ? kAccent : kDisabledText));
+}
+
 void drawScroller(Painter& painter, Rect knob, bool upright, const State& state) {
     const double side = std::min(4.0, std::floor((upright ? knob.w : knob.h) / 4));
     constexpr double end = 2;

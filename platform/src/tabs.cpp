@@ -13,7 +13,6 @@ namespace {
 
 constexpr double kTabs = 30;  // the row's height
 constexpr double kTabPadding = 12;
-constexpr double kUnderline = 2;
 
 }  // namespace
 
@@ -85,17 +84,9 @@ void TabView::State::drawTab(Painter& painter, int index) const {
     const Rect area = tabRect(index);
     const bool chosen = index == selected, over = press.over && index == hovered;
     look::State look = press.state(owner);
-    look.hovered = over && !chosen;
+    look.hovered = over;
     look.pressed = false;
-    look.focused &= chosen;
-    look::drawPlate(painter, {area.x, area.y + 1, area.w, area.h - 6}, look::Plate::Flat, look);
-    if (chosen) {
-        const Colour line = look.enabled ? look::kAccent : look::kDisabledText;
-        painter.fill(
-            look::rounded(
-                {area.x + kTabPadding - 4, area.bottom() - kUnderline, area.w - 2 * kTabPadding + 8, kUnderline}, 1),
-            true, Brush::solid(line));
-    }
+    look::drawTab(painter, area, chosen, look);
     const Colour text = !look.enabled ? look::kDisabledText : chosen || over ? look::kText : look::kQuietText;
     const double side = std::min(kTabPadding, std::floor(area.w / 4));
     look::drawText(painter, tabs[index].label, {area.x + side, area.y + 1, area.w - 2 * side + 1, area.h - 6},

@@ -1,0 +1,31 @@
+// One line of text in a painted control. It is laid out when it changes, not whenever it is painted.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "paint/font.h"
+#include "platform/text.h"
+
+class LPaintContext;
+
+class LTextLine {
+public:
+    LTextLine() = default;  // empty, in the system font
+    explicit LTextLine(std::string text, const LGuiFont& font = {}) : text_(std::move(text)), font_(font) {}
+
+    const std::string& GetText() const { return text_; }
+    double GetWidth() const;  // whole points
+
+    // In the middle of the area's height; what doesn't fit ends in dots.
+    void Draw(LPaintContext& context, platform::Rect area, const platform::Colour& colour,
+              int align = platform::TextBox::Left) const;
+
+private:
+    std::string text_;
+    LGuiFont font_;
+    mutable std::optional<double> width_;
+    mutable std::optional<platform::TextLayout> layout_;  // as it was drawn last
+    mutable platform::Colour colour_;
+    mutable platform::TextBox box_;
+};

@@ -1,0 +1,22 @@
+// Sharing the program: the icons on the toolbar's tab strip, their menu, and what their commands do.
+#pragma once
+
+#include <array>
+#include <string>
+
+class LMenu;
+class LTabbedToolBar;
+
+struct LShareIcon {
+    int command, picture;
+    const char* title;
+};
+inline constexpr std::array<LShareIcon, 4> kShareIcons{{
+    // the first one stands at the right
+    {9316, 552, "Поделиться Morvane на LinkedIn"},
+    {9311, 551, "Поделиться Morvane на Twitter"},
+    {9310, 549, "Поделиться Morvane на Facebook"},
+    {9320, 550, "Поставить лайк Tessaly Software в Facebook"},
+}};
+
+LMenu MakeShareMenu(bool iconsShown);

@@ -1,0 +1,39 @@
+// Where everything on a toolbar stands. Painting, the mouse and the menu of what doesn't fit all ask this one function,
+// so that they can't disagree.
+#pragma once
+
+#include <vector>
+
+#include "platform/geometry.h"
+
+inline constexpr double kToolBarTabStripHeight = 26;
+inline constexpr double kToolBarRowHeight = 59;
+inline constexpr double kToolBarArrowWidth = 16;  // at the right end of buttons that open menus
+
+struct LToolBarContents {
+    struct Tab {
+        double titleWidth = 0;
+        bool hidden = false;
+    };
+    struct Item {
+        enum Kind { Button, Separator, Space };  // Space: what follows stands at the right end
+        Kind kind = Button;
+        double width = 0;  // of a button
+        bool hidden = false;
+    };
+
+    bool hasTabStrip = true;
+    std::vector<Tab> tabs;
+    std::vector<Item> items;  // of the chosen tab
+    int shareIcons = 0;
+};
+
+// An empty rectangle: it doesn't show.
+struct LToolBarLayout {
+    std::vector<platform::Rect> tabs, items;
+    std::vector<platform::Rect> shareIcons;  // from the right to the left; all of them or none
+    platform::Rect help;
+    platform::Rect menuButton;  // opens the menu of the buttons that find no room
+};
+
+LToolBarLayout LayOutToolBar(const LToolBarContents& contents, double width);

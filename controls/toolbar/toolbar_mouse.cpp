@@ -1,0 +1,186 @@
+// What a press on the toolbar does, and the menu of the buttons that found no room.
+#include <algorithm>
+
+#include "controls/toolbar/sharing.h"
+#include "controls/toolbar/tabbed_toolbar.h"
+#include "corelib/text/format.h"
+#include "gui/window.h"
+
+using platform::Point;
+using platform::Rect;
+
+namespace {
+
+constexpr double kPressedFor = 0.3;  // seconds, of a button that opens a menu
+constexpr double kTabSlop = 8;       // a release so near still counts
+
+std::string WithKey(const std::string& text, LKey key) {
+    return text.empty() || key == LKey() ? text : FormatString("%s (%s)", text, key.GetName());
+}
+
+}  // namespace
+
+Rect LTabbedToolBar::GetSpotRect(const LToolBarLayout& layout, Spot spot) {
+    switch (spot.part) {
+        case Spot::OnTab: return layout.tabs[spot.index];
+        case Spot::OnItem:
+        case Spot::OnArrow: return layout.items[spot.index];
+        case Spot::OnMenuButton: return layout.menuButton;
+        case Spot::OnShareIcon: return layout.shareIcons[spot.index];
+        case Spot::OnHelp: return layout.help;
+        case Spot::Nothing: break;
+    }
+    return {};
+}
+
+LTabbedToolBar::Spot LTabbedToolBar::HitTest(Point at) const {
+    const LToolBarLayout layout = GetLayout();
+    const auto find = [&](Spot::Part part, const std::vector<Rect>& areas) -> Spot {
+        const auto found =
+            std::find_if(areas.begin(), areas.end(), [&](const Rect& area) { return area.contains(at); });
+        return found == areas.end() ? Spot() : Spot{part, static_cast<size_t>(found - areas.begin())};
+    };
+    if (layout.help.contains(at)) return {Spot::OnHelp};
+    if (layout.menuButton.contains(at)) return {Spot::OnMenuButton};
+    if (const Spot tab = find(Spot::OnTab, layout.tabs); tab.part) return tab;
+    if (const Spot icon = find(Spot::OnShareIcon, layout.shareIcons); icon.part) return icon;
+    Spot spot = find(Spot::OnItem, layout.items);
+    if (!spot.part) return {};
+    const Item& item = GetItems()[spot.index];
+    if (item.kind == LToolBar::Separator) return {};
+    const bool isOnArrow = at.x >= layout.items[spot.index].right() - kToolBarArrowWidth;
+    if (item.kind == LToolBar::SplitButton && isOnArrow) spot.part = Spot::OnArrow;
+    return spot;
+}
+
+std::string LTabbedToolBar::GetToolTip(Spot spot) const {
+    switch (spot.part) {
+        case Spot::OnItem:
+        case Spot::OnArrow: {
+            const Item& item = GetItems()[spot.index];
+            return WithKey(item.toolTip, FindKeyOfCommand(shortcuts_, item.command));
+        }
+        case Spot::OnMenuButton: return "Показать скрытые опции";
+        case Spot::OnShareIcon: return kShareIcons[spot.index].title;
+        case Spot::OnHelp: return WithKey("Показать справочную документацию", LKey::Command | LKey::Shift | '/');
+        default: return {};
+    }
+}
+
+void LTabbedToolBar::SetHovered(Spot spot) {
+    const Spot before = std::exchange(hovered_, spot);
+    if (before == spot) return;
+    const LToolBarLayout layout = GetLayout();
+    Invalidate(GetSpotRect(layout, before));
+    Invalidate(GetSpotRect(layout, spot));
+    if (GetView()) GetView()->setToolTip(GetToolTip(spot));
+}
+
+void LTabbedToolBar::OnMouseMove(Point at) { SetHovered(HitTest(at)); }
+void LTabbedToolBar::OnMouseLeave() { SetHovered({}); }
+void LTabbedToolBar::OnLButtonDown(Point at) {
+    SetHovered(HitTest(at));
+    Press(hovered_);
+}
+
+void LTabbedToolBar::Press(Spot spot) {
+    if (!spot.part) return;
+    if (spot.part == Spot::OnMenuButton) return ShowHiddenItems();
+    if (spot.part == Spot::OnItem || spot.part == Spot::OnArrow) {
+        const Item& item = GetItems()[spot.index];
+        if (item.disabled) return;
+        if (spot.part == Spot::OnArrow || item.kind == LToolBar::DropDownButton) return AskForMenu(spot);
+    }
+    pressed_ = spot;
+    SetCapture();
+    Invalidate(GetSpotRect(GetLayout(), spot));
+}
+
+// The window opens the menu when it gets the command.
+void LTabbedToolBar::AskForMenu(Spot spot) {
+    const Item& item = GetItems()[spot.index];
+    const int command = spot.part == Spot::OnArrow ? item.dropDownCommand : item.command;
+    opened_ = spot;
+    openedEnds_.start(kPressedFor);
+    Invalidate(GetSpotRect(GetLayout(), spot));
+    if (command > 0) PostCommand(command);
+}
+
+void LTabbedToolBar::OnLButtonUp(Point at) {
+    const Spot pressed = std::exchange(pressed_, {});
+    ReleaseMouseCapture();
+    if (!pressed.part) return;
+    const Rect area = GetSpotRect(GetLayout(), pressed);
+    Invalidate(area);
+    const Rect around{area.x - kTabSlop, area.y - kTabSlop, area.w + 2 * kTabSlop, area.h + 2 * kTabSlop};
+    if (pressed.part == Spot::OnTab && around.contains(at)) return ChooseTab(pressed.index);
+    if (HitTest(at) != pressed) return;
+    if (pressed.part == Spot::OnItem) ChooseItem(GetItems()[pressed.index]);
+    if (pressed.part == Spot::OnShareIcon) PostCommand(kShareIcons[pressed.index].command);
+    if (pressed.part == Spot::OnHelp) GetWindow()->ShowHelp();
+}
+
+void LTabbedToolBar::OnCaptureLost() {
+    pressed_ = {};
+    Invalidate();
+}
+
+void LTabbedToolBar::ChooseTab(size_t index) {
+    if (std::exchange(current_, index) == index) return;
+    Invalidate();
+    GetWindow()->SendCommand(tabs_[index].id);
+}
+
+void LTabbedToolBar::ChooseItem(Item& item) {
+    if (item.kind == LToolBar::ToggleButton) SetChecked(tabs_[current_], item, !item.checked);
+    if (item.kind == LToolBar::RadioButton) SetChecked(tabs_[current_], item, true);
+    if (item.command > 0) PostCommand(item.command);
+}
+
+// Menus
+
+void LTabbedToolBar::ShowHiddenItems() {
+    const LToolBarLayout layout = GetLayout();
+    const std::span<const Item> items = GetItems();
+    LMenu menu;
+    bool isEmpty = true, isSeparated = false;
+    for (size_t i = 0; i < items.size(); ++i) {
+        const Item& item = items[i];
+        if (!layout.items[i].empty() || item.hidden) continue;
+        if (item.kind == LToolBar::Separator || item.kind == LToolBar::Space) {
+            isSeparated = !isEmpty;
+            continue;
+        }
+        if (std::exchange(isSeparated, false)) menu.AddSeparator();
+        const bool opensMenu = item.kind == LToolBar::SplitButton;
+        const int command = opensMenu ? item.dropDownCommand : item.command;
+        menu.AddItemWithShortcut(command, item.label.GetText() + (opensMenu ? "..." : ""),
+                                 FindKeyOfCommand(shortcuts_, item.command));
+        menu.CheckItem(command, item.checked);
+        menu.EnableItem(command, !item.disabled);
+        isEmpty = false;
+    }
+
+    opened_ = {Spot::OnMenuButton};
+    openedEnds_.stop();
+    Invalidate(layout.menuButton);
+    const platform::Weak<platform::View> view = GetView();
+    const Point corner = view->toScreen({layout.menuButton.right(), layout.menuButton.bottom()});
+    menu.TrackPopup(*this, {corner.x - menu.Native()->size().w, corner.y});
+    if (!GetPaintControlOfView(view.get())) return;  // the bar went meanwhile
+    opened_ = {};
+    Invalidate();
+}
+
+void LTabbedToolBar::OnRButtonDown(Point at) {
+    if (!hasTabStrip_ || at.y >= kToolBarTabStripHeight || HitTest(at).part == Spot::OnTab) return;
+    GetView()->setToolTip({});
+    MakeShareMenu(wantsShareIcons_).ShowPopupMenuAtMouse(*this);
+}
+
+void LTabbedToolBar::OnCommand(int command) {
+    for (Item& item : GetItems()) {
+        if (item.command == command) return ChooseItem(item);
+    }
+    PostCommand(command);
+}

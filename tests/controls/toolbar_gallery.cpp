@@ -1,0 +1,79 @@
+// Toolbars as people see them: GALLERY=folder controls_tests --gtest_filter='Gallery*'.
+#include <cstdlib>
+
+#include <gtest/gtest.h>
+
+#include "controls/toolbar/tabbed_toolbar.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+#include "platform/window.h"
+#include "tests/support/scratch.h"
+
+using platform::Driver;
+using platform::Point;
+
+namespace {
+
+constexpr int kBar = 2000;
+
+constexpr LToolBar::ToolBarItem kHome[] = {
+    {LToolBar::Button, 2051, 312, "Новый проект", "Создать новый проект"},
+    {LToolBar::SplitButton, 2113, 313, "Открыть проект", "Открыть существующий проект"},
+    {LToolBar::Button, 2002, 314, "Загрузить медиа", "Добавить источники медиафайлов"},
+    {LToolBar::Separator},
+    {LToolBar::ToggleButton, 2025, 316, "Новый объект", "Добавить новый объект в композицию"},
+    {LToolBar::ToggleButton, 2008, 319, "Добавить текст", "Добавить в композицию новый текстовый объект"},
+    {LToolBar::Separator},
+    {LToolBar::Button, 2055, 320, "Фон", "Установить фон"},
+    {LToolBar::DropDownButton, 2030, 322, "Эффект", "Добавить новый эффект к выбранному объекту"},
+    {LToolBar::Separator},
+    {LToolBar::Button, 2013, 324, "Отменить", "Отменить последнее действие"},
+    {LToolBar::Button, 2014, 325, "Повторить", "Вернуть последнее действие"},
+};
+constexpr LToolBar::ToolBarItem kDraw[] = {
+    {LToolBar::RadioButton, 2072, 468, "Карандаш", "Нарисовать карандашом произвольную фигуру"},
+    {LToolBar::RadioButton, 2073, 466, "Линия", "Нарисовать линию"},
+};
+constexpr LToolBar::Tab kTabs[] = {
+    {2350, "Главная", kHome},
+    {2352, "Объект", kDraw},
+    {2357, "Рисовать", kDraw},
+    {2355, "Справка", {}},
+};
+constexpr LKeyToCommandMap kKeys[] = {{LKey::Command | 'Z', 2013}, {LKey::Command | LKey::Shift | 'Z', 2014}};
+
+struct BarWindow : LTabbedToolBarDialog {
+    void Build() override {
+        toolBar_.InitTabs(*this, kBar, kTabs, kKeys);
+        toolBar_.CheckCommand(2025, true);
+        toolBar_.EnableCommand(2014, false);
+        toolBar_.EnableCommand(2030, false);
+    }
+    using LTabbedToolBarDialog::toolBar_;
+};
+
+std::string Folder() {
+    const char* const wanted = std::getenv("GALLERY");
+    return wanted ? wanted : ScratchFolder();
+}
+
+}  // namespace
+
+TEST(Gallery, ToolBar) {
+    const platform::App app("gallery");
+    BarWindow window;
+    window.CreateNativeWindow({1200, 120}, platform::Window::Titled);
+    window.ShowModeless(nullptr, LPlacement::OnScreen);
+    EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                  user.grab({}, Folder() + "/toolbar-wide.png");
+                  user.moveTo({.tag = kBar, .at = Point{30, 50}});
+                  user.grab({}, Folder() + "/toolbar-hover.png");
+                  user.press({.tag = kBar, .at = Point{30, 50}});
+                  user.grab({}, Folder() + "/toolbar-pressed.png");
+                  user.releaseButton();
+                  user.onMain([&] { window.SetClientSize({620, 120}); });
+                  user.grab({}, Folder() + "/toolbar-narrow.png");
+                  user.onMain([&] { window.DestroyWindow(); });
+              }),
+              0);
+}
