@@ -66,10 +66,13 @@ bool LEditView::accepts(Range replaced, std::string& replacement) {
     return false;
 }
 
+// Shift+Tab leads out of every text, Tab only out of a line: elsewhere it is a part of the text.
 bool LEditView::command(CommandKey key) {
-    if (!flags_.singleLine) return false;
-    if (key == Tab) window()->moveFocus(true);
-    return key != BackTab;
+    if (key == BackTab || (key == Tab && flags_.singleLine)) {
+        window()->moveFocus(key == Tab);
+        return true;
+    }
+    return flags_.singleLine;
 }
 
 // Rich text
@@ -211,6 +214,7 @@ Range LEditView::selecting(Range from, Range to) {
 
 void LEditView::focusGained() {
     LCommandControl::focusGained();
+    comesBack_ = platform::currentMouse();
     Send(LControlEvent::FocusGained);
 }
 
@@ -227,7 +231,7 @@ bool LEditView::key(const platform::KeyEvent& event) {
 
 bool LEditView::mouse(const platform::MouseEvent& event) {
     using Event = platform::MouseEvent;
-    if (event.kind == Event::Up) keptSelection_.reset();
+    if (event.kind == Event::Down && !std::exchange(comesBack_, false)) keptSelection_.reset();
     if (event.kind == Event::Down && event.button == 0) TellClick(event.clicks);
     return LCommandControl::mouse(event);
 }

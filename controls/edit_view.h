@@ -53,7 +53,7 @@ private:
     void TellClick(int clicks);
 
     const LEditFlags flags_;
-    std::optional<platform::Range>
-        keptSelection_;  // while the keyboard is elsewhere, and during the press that returns
+    std::optional<platform::Range> keptSelection_;  // while the keyboard is elsewhere, until a click after the way back
+    bool comesBack_ = false;
     platform::Timer click_;
 };

@@ -32,13 +32,14 @@ bool IsNumber(std::string_view text, LInputRules::Kind kind) {
 
 }  // namespace
 
-bool LInputRules::Accept(const std::string& text, std::string& error) const {
-    if (maximumLength && UTF8CharacterCount(text) > maximumLength) return false;
-    if (kind != AnyText && !IsNumber(text, kind)) {
-        error = kOnlyNumbers;
+bool LInputRules::Accept(platform::TextField::Change& change) const {
+    const bool inserts = change.selectionAfter.end() > change.selectionBefore.start;
+    if (inserts && maximumLength && UTF8CharacterCount(change.after) > maximumLength) return false;
+    if (inserts && kind != AnyText && !IsNumber(change.after, kind)) {
+        change.error = kOnlyNumbers;
         return false;
     }
-    return !filter || filter(text);
+    return !filter || filter(change.after);
 }
 
 LTextInput::~LTextInput() = default;

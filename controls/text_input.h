@@ -10,7 +10,8 @@
 
 class LWindowControls;
 
-// Asked about the whole new text, for every change that the user makes. What the program sets is always shown.
+// Asked about the whole new text, for every change that the user makes. What the program sets is always shown, and may
+// always be deleted.
 struct LInputRules {
     enum Kind { AnyText, Digits, WholeNumber, Decimal };
 
@@ -18,7 +19,7 @@ struct LInputRules {
     size_t maximumLength = 0;  // in characters; 0: any
     std::function<bool(const std::string& text)> filter;
 
-    bool Accept(const std::string& text, std::string& error) const;  // error: what the user is told, if anything
+    bool Accept(platform::TextField::Change& change) const;
 };
 
 // Every field sends its id for each change and at the end of typing, and tells in a tip why it has refused something.
@@ -32,7 +33,7 @@ public:
 protected:
     ~LInputControl() override = default;
 
-    bool accepts(platform::TextField::Change& change) override { return rules.Accept(change.after, change.error); }
+    bool accepts(platform::TextField::Change& change) override { return rules.Accept(change); }
     void refused(const std::string& error) override {
         LToolTip* const tip = GetBubbleTip(*this);
         if (tip && !error.empty()) tip->ShowAtControl(*this, error);

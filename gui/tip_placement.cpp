@@ -1,5 +1,7 @@
 #include "gui/tip_placement.h"
 
+#include <cmath>
+
 using platform::Point;
 using platform::Rect;
 using platform::Size;
@@ -15,7 +17,7 @@ constexpr Side kSides[] = {{0, 0}, {0.5, 0}, {1, 0}, {0, 1}, {0.5, 1}, {1, 1}};
 LTipPlace Placed(Point point, Size box, double arrow, Side side) {
     const auto edge = [=](double part) { return part == 0.5 ? 0 : arrow; };
     const Size frame{box.w + edge(side.across), box.h + edge(side.down)};
-    const Point at{point.x - side.across * frame.w, point.y - side.down * frame.h};
+    const Point at{std::round(point.x - side.across * frame.w), std::round(point.y - side.down * frame.h)};
     return {{at.x, at.y, frame.w, frame.h},
             {at.x + (side.across == 0 ? arrow : 0), at.y + (side.down == 0 ? arrow : 0), box.w, box.h},
             side.across,

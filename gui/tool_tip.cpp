@@ -113,7 +113,7 @@ public:
 
     void Hide() {
         hide_.stop();
-        keyLost_ = {};
+        over_.clear();
         if (parent_) parent_->removeChild(*window_);
         parent_ = {};
         window_->orderOut();
@@ -126,6 +126,7 @@ public:
         if (!parent || text.empty() || !MayShowOver(*parent)) return Hide();
         const TipLook& look = view_->look;
         view_->text = text;
+        window_->setTitle(text);  // for those who can't see it
         const Size used = LayOut(text, maximumWidth - 2 * look.marginX).used();
         view_->textWidth = std::ceil(used.w);
         view_->place = place(Size{view_->textWidth + 2 * look.marginX, std::ceil(used.h) + 2 * look.marginY});
@@ -136,7 +137,8 @@ public:
             Hide();
             parent_ = parent;
             parent->addChild(*window_);
-            keyLost_ = parent->lostKey.Connect([this] { Hide(); });
+            for (platform::Signal<>* end : {&parent->lostKey, &parent->willClose})
+                over_.push_back(end->Connect([this] { Hide(); }));
         }
         window_->show(false);
         hide_.start(kShownFor);
@@ -157,7 +159,7 @@ private:
     const platform::Ref<Window> window_ = platform::makeRef<Window>(Rect{0, 0, 1, 1}, Window::Plain, Window::Kind::Tip);
     platform::Weak<Window> parent_;
     platform::Weak<View> for_;
-    platform::Connection keyLost_;
+    std::vector<platform::Connection> over_;  // what ends it
     platform::Timer hide_;
     platform::EventFilter presses_;
 };

@@ -146,10 +146,11 @@ Qt::WindowFlags Window::Impl::flags() const {
 }
 
 QMargins Window::Impl::margins() const {
+    if (kind == Kind::Tip) return {};  // some desktops claim a frame around it
     const QRect inner = widget->geometry(), outer = widget->frameGeometry();
     const QMargins known(inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
                          outer.bottom() - inner.bottom());
-    if (!(style & Titled) || kind == Kind::Tip || fullScreen) return known;
+    if (!(style & Titled) || fullScreen) return known;
     if (!known.isNull()) titledMargins = known;
     return titledMargins;
 }

@@ -7,6 +7,7 @@
 #include "controls/edit_view.h"
 #include "controls/tab_view.h"
 #include "gui/dialog.h"
+#include "gui/tool_tip.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "tests/support/scratch.h"
@@ -119,4 +120,36 @@ TEST(Gallery, Dialog) {
                   user.waitFor([&] { return over; });
               }),
               0);
+}
+
+// Around a button, and at the pointer.
+TEST(Gallery, Tips) {
+    const platform::App app("gallery");
+    LWindow window;
+    EXPECT_EQ(
+        platform::runDriven([&](Driver& user) {
+            user.onMain([&] {
+                window.CreateNativeWindow({300, 200}, platform::Window::Titled);
+                window.ShowModeless(nullptr, LPlacement::OnScreen);
+            });
+            const char* const texts[] = {
+                "Здесь можно указать только число.", "Пожалуйста, введите номер между 1 и 10", "00:12.5",
+                "Пропорции\nУдерживайте Shift, чтобы стороны объекта менялись вместе, а его центр оставался на "
+                "месте."};
+            const platform::Screen screen = platform::mainScreen();
+            for (int i = 0; i < 4; ++i) {
+                std::unique_ptr<LToolTip> tip;
+                user.onMain([&] {
+                    tip = std::make_unique<LToolTip>(i == 2 ? LToolTip::Plain : LToolTip::Bubble);
+                    const platform::Point places[] = {
+                        {100, 100}, {screen.visible.right() - 5, 100}, {100, 100}, {400, screen.visible.bottom()}};
+                    tip->ShowAtPoint(*window.GetView(), texts[i], places[i]);
+                    if (i == 0) tip->ShowAtControl(*window.GetView(), texts[i]);
+                });
+                user.grab({.window = texts[i]}, Folder() + "/tip" + std::to_string(i) + ".png");
+                user.onMain([&] { tip = nullptr; });
+            }
+            user.onMain([&] { window.DestroyWindow(); });
+        }),
+        0);
 }

@@ -1,0 +1,49 @@
+// A window for tests of controls: what it holds is made by the test, and every command that reaches it is noted.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include <gmock/gmock.h>
+
+#include "gui/dialog.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+
+class ControlsWindow : public LDialog {
+public:
+    void Build() override {
+        if (build) build();
+    }
+    void OnCommand(int id, int notifyCode) override {
+        if (id != kCommandReady) commands.push_back(id);
+        if (command) command(id);
+        LDialog::OnCommand(id, notifyCode);
+    }
+    std::vector<int> TakeCommands() { return std::exchange(commands, {}); }
+
+    std::function<void()> build;
+    std::function<void(int id)> command;
+    std::vector<int> commands;
+};
+
+class ControlsTest : public testing::Test {
+protected:
+    // Shows the window and runs the script beside it.
+    void Drive(const std::function<void(platform::Driver&)>& script) {
+        EXPECT_EQ(platform::runDriven([&](platform::Driver& user) {
+                      user.onMain([&] {
+                          window.CreateNativeWindow({500, 400}, platform::Window::Titled);
+                          window.ShowModeless(nullptr, LPlacement::OnScreen);
+                      });
+                      user.settle();
+                      window.commands.clear();
+                      script(user);
+                      user.onMain([&] { window.DestroyWindow(); });
+                  }),
+                  0);
+    }
+
+    platform::App app{"test"};
+    ControlsWindow window;
+};

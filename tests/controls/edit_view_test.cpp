@@ -1,0 +1,190 @@
+#include "controls/edit_view.h"
+
+#include "corelib/text/formatted_text.h"
+#include "platform/clipboard.h"
+#include "tests/controls/controls_window.h"
+
+using platform::Driver;
+using platform::Range;
+using platform::TextBox;
+using platform::TextStyle;
+using platform::TextView;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr int kText = 1, kOther = 2;
+
+class EditViewTest : public ControlsTest {
+protected:
+    // The window has the view beside a field.
+    void DriveView(const LEditFlags& flags, const std::function<void(Driver&, LEditView&)>& script) {
+        window.build = [=, this] {
+            window.CreateEditView(kText, flags, {10, 10, 300, 100});
+            window.CreateUpDownInput(kOther, {}, {10, 150, 100, 24});
+        };
+        Drive([&](Driver& user) {
+            user.click({.tag = kText});
+            script(user, *window.GetEditView(kText));
+        });
+    }
+};
+
+// The runs of a text, as "text|family size bold".
+std::vector<std::string> Runs(const LEditView& view) {
+    std::vector<std::string> runs;
+    for (Range run; run.end() < view.length();) {
+        const TextStyle style = view.styleAt(run.end(), &run);
+        runs.push_back(std::to_string(run.length) + (style.bold ? "b" : "") + (style.italic ? "i" : "") +
+                       (style.underline ? "u" : "") + std::to_string(static_cast<int>(style.size)));
+    }
+    return runs;
+}
+
+}  // namespace
+
+// What is typed and pasted is filtered; each step is undone to exactly what was there before.
+TEST_F(EditViewTest, FiltersAndUndo) {
+    const struct {
+        LEditFlags flags;
+        const char *typed, *pasted, *expected;
+    } rows[] = {
+        {{}, "аб1", "в\nг", "аб1в\nг"},
+        {{.upperCase = true}, "аб1", "вг", "АБ1ВГ"},
+        {{.lowerCase = true}, "АБ1", "ВГ", "аб1вг"},
+        {{.digitsOnly = true}, "а1", "ab12cd", "112"},
+        {{.singleLine = true}, "аб", "в\r\nг", "абв г"},
+        {{.readOnly = true}, "аб", "в", "text"},
+    };
+    for (const auto& row : rows) {
+        DriveView(row.flags, [&](Driver& user, LEditView& view) {
+            user.onMain([&] {
+                view.SetText("text");
+                view.select({0, 4});
+            });
+            user.type(row.typed);
+            user.onMain([&] {
+                platform::setClipboardText(row.pasted);
+                view.paste();
+            });
+            EXPECT_EQ(window.GetEditText(kText), row.expected);
+            for (int i = 0; i < 5; ++i) user.key("Ctrl+Z");
+            EXPECT_EQ(window.GetEditText(kText), "text") << row.expected;
+        });
+    }
+}
+
+TEST_F(EditViewTest, ALengthIsNeverReached) {
+    constexpr int kTooLong = 7;
+    DriveView({.singleLine = true}, [&](Driver& user, LEditView& view) {
+        user.onMain([&] {
+            window.SetMaxTextLength(kText, 5);
+            window.SetControlCommandId(kText, kTooLong, LControlEvent::TextTooLong);
+        });
+        user.type("абвгд");
+        EXPECT_EQ(view.text(), "абвг");
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kText, kText, kText, kText, kTooLong));
+        user.onMain([&] {
+            platform::setClipboardText(std::string(10'000, 'x'));
+            view.paste();
+        });
+        EXPECT_EQ(view.text(), "абвг");
+        user.key("Return");
+        EXPECT_EQ(view.text(), "абвг");
+    });
+}
+
+TEST_F(EditViewTest, StylesOfTheSelection) {
+    DriveView({}, [&](Driver& user, LEditView& view) {
+        user.onMain([&] {
+            view.SetText("жирный и тонкий");
+            view.select({0, 6});
+            view.SetSelectionStyle(TextView::Bold | TextView::FontSize, {.size = 20, .bold = true});
+            view.select({0, 9});
+            EXPECT_FALSE(view.GetSelectionStyle().bold);
+            EXPECT_EQ(view.GetSelectionStyle().size, 0) << "there are two";
+            view.SetSelectionStyle(TextView::Bold, {.bold = true});
+            EXPECT_TRUE(view.GetSelectionStyle().bold);
+            EXPECT_THAT(Runs(view), ElementsAre("6b20", "3b13", "613"));
+        });
+        user.key("Ctrl+Z");
+        EXPECT_THAT(Runs(view), ElementsAre("6b20", "913")) << "bold stays where it was before";
+
+        user.onMain([&] {
+            view.select({15, 0});
+            view.SetSelectionStyle(TextView::Italic, {.italic = true});
+            view.SetAlignment(TextBox::Centre);
+        });
+        user.type("!");
+        EXPECT_THAT(Runs(view), ElementsAre("6b20", "913", "1i13"));
+        EXPECT_EQ(view.GetAlignment(), TextBox::Centre);
+    });
+}
+
+TEST_F(EditViewTest, RtfKeepsTextAndStyles) {
+    std::vector<std::string> runs;
+    DriveView({}, [&](Driver& user, LEditView& view) {
+        user.onMain([&] {
+            view.SetText("Привет?\n{мир} 😀 12");
+            view.select({2, 6});
+            view.SetSelectionStyle(TextView::Bold | TextView::Underline, {.bold = true, .underline = true});
+            view.select({14, 2});
+            view.SetSelectionStyle(TextView::FontSize | TextView::Fore, {.size = 24, .colour = {1, 0, 0, 1}});
+            const std::string text = view.text(), rtf = view.GetRtfText();
+            runs = Runs(view);
+            view.SetText("");
+            EXPECT_TRUE(view.SetRtfText(rtf));
+            EXPECT_EQ(view.text(), text);
+            EXPECT_EQ(Runs(view), runs);
+            EXPECT_EQ(view.styleAt(14).colour, (platform::Colour{1, 0, 0, 1}));
+            EXPECT_EQ(view.GetRtfText(), rtf);
+        });
+        user.key("Ctrl+Z");
+        EXPECT_EQ(Runs(view), runs) << "there is nothing to take back";
+    });
+}
+
+TEST_F(EditViewTest, Lines) {
+    DriveView({}, [&](Driver& user, LEditView& text) {
+        user.onMain([&] {
+            EXPECT_EQ(text.GetLineCount(), 1);
+            text.SetText("раз\nдва\n");
+            EXPECT_EQ(text.GetLineCount(), 2);
+            EXPECT_EQ(text.lineStart(1), 4);
+            EXPECT_EQ(text.GetLineLength(5), 4) << "with its break";
+        });
+    });
+}
+
+// Who comes back into what was selected finds it selected.
+TEST_F(EditViewTest, TheSelectionOutlivesAWayOut) {
+    DriveView({}, [&](Driver& user, LEditView& view) {
+        user.onMain([&] { view.SetText("одно длинное слово"); });
+        const platform::Target inside{.tag = kText, .at = platform::Point{50, 12}};
+        user.onMain([&] { view.select({0, 12}); });
+        user.click({.tag = kOther});
+        user.click(inside);
+        EXPECT_EQ(view.selection(), (Range{0, 12}));
+        user.click(inside);
+        EXPECT_EQ(view.selection().length, 0);
+    });
+}
+
+TEST_F(EditViewTest, ClicksAndDoubleClicks) {
+    constexpr int kClick = 7, kDouble = 8;
+    DriveView({}, [&](Driver& user, LEditView&) {
+        user.onMain([&] {
+            window.SetControlCommandId(kText, kClick, LControlEvent::Click);
+            window.SetControlCommandId(kText, kDouble, LControlEvent::DoubleClick);
+        });
+        user.click({.tag = kText}, 0, 0, 2);
+        user.waitFor([&] { return !window.commands.empty(); });
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kDouble));
+        user.settle();
+        EXPECT_THAT(window.TakeCommands(), IsEmpty());
+        user.click({.tag = kText, .at = platform::Point{20, 50}});
+        user.waitFor([&] { return !window.commands.empty(); });
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kClick));
+    });
+}

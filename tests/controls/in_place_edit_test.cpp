@@ -1,0 +1,106 @@
+#include "gui/menu_lock.h"
+#include "tests/controls/controls_window.h"
+
+using platform::Driver;
+using platform::makeRef;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr int kField = 1, kButton = 2, kCommit = 10, kCancel = 11;
+
+class InPlaceEditTest : public ControlsTest {
+protected:
+    InPlaceEditTest() {
+        menu->items = {makeRef<platform::MenuItem>()};
+        SetMainMenu(menu);
+        window.build = [this] {
+            window.CreateEdit(kField, {}, {10, 10, 100, 24});
+            window.SetControlCommandId(kField, kCommit, LControlEvent::Commit);
+            window.SetControlCommandId(kField, kCancel, LControlEvent::Cancel);
+            window.SetControlCommandId(kField, kNoCommand, LControlEvent::FocusLost);
+            window.CreateButton(kButton, "Кнопка", {}, {10, 50, 100, 24});
+            window.PrepareInPlaceEdit(kField);
+        };
+        window.command = [this](int id) {
+            if (id == kCommit) text = window.GetEditText(kField);
+            if (id == kCommit || id == kCancel) window.EndInPlaceEdit(kField);
+        };
+    }
+    ~InPlaceEditTest() override { SetMainMenu(nullptr); }
+
+    void Begin(Driver& user) {
+        user.onMain([&] {
+            window.SetControlText(kField, "было");
+            window.BeginInPlaceEdit(kField);
+            window.BeginInPlaceEdit(kField);
+            window.SelectAllText(kField);
+        });
+        EXPECT_FALSE(MenuIsAwake());
+        EXPECT_TRUE(IsShown());
+    }
+    bool MenuIsAwake() const { return menu->items[0]->enabled; }
+    bool IsShown() const { return !window.FindControl(kField)->hidden(); }
+
+    const platform::Ref<platform::Menu> menu = makeRef<platform::Menu>();
+    std::string text;
+};
+
+}  // namespace
+
+TEST_F(InPlaceEditTest, ReturnCommitsAndEscapeCancels) {
+    Drive([&](Driver& user) {
+        EXPECT_FALSE(IsShown());
+        Begin(user);
+        user.type("стало");
+        user.key("Return");
+        EXPECT_EQ(text, "стало");
+        EXPECT_FALSE(IsShown());
+        EXPECT_TRUE(MenuIsAwake());
+        EXPECT_EQ(window.TakeCommands().back(), kCommit);
+
+        Begin(user);
+        user.key("Escape");
+        EXPECT_EQ(window.TakeCommands().back(), kCancel);
+        EXPECT_TRUE(MenuIsAwake());
+    });
+}
+
+TEST_F(InPlaceEditTest, AClickElsewhereCommitsAndDoesNoMore) {
+    Drive([&](Driver& user) {
+        Begin(user);
+        user.click({.tag = kField});  // inside: the caret
+        EXPECT_TRUE(IsShown());
+        user.press({.tag = kButton});
+        EXPECT_THAT(window.TakeCommands(), IsEmpty());
+        user.releaseButton();
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kCommit));
+        user.click({.tag = kButton});
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kButton));
+    });
+}
+
+// The menu may be asleep for somebody else's dialog.
+TEST_F(InPlaceEditTest, OnlyItsOwnEndWakesTheMenu) {
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            const LModalMenuLock dialog;
+            window.EndInPlaceEdit(kField);
+            window.DisableInPlaceEdit(kField);
+            EXPECT_FALSE(MenuIsAwake());
+        });
+        EXPECT_TRUE(MenuIsAwake());
+        user.onMain([&] { window.BeginInPlaceEdit(kField); });
+        EXPECT_FALSE(IsShown()) << "until it is prepared again";
+        EXPECT_TRUE(MenuIsAwake());
+    });
+}
+
+TEST_F(InPlaceEditTest, EndsWithItsWindow) {
+    Drive([&](Driver& user) {
+        Begin(user);
+        user.onMain([&] { window.DestroyWindow(); });
+        EXPECT_TRUE(MenuIsAwake());
+    });
+}
