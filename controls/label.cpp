@@ -16,6 +16,7 @@ using platform::TextBox;
 namespace {
 
 constexpr double kOneRow = UnitY(1.5);  // frames up to this height hold a single line beside a field
+constexpr double kRingGap = 4;          // from a link's text to the ring around it
 constexpr LGuiColor kLinkColor{0x1F, 0x5F, 0xD6};
 
 }  // namespace
@@ -28,6 +29,7 @@ LStaticText::LStaticText(const std::string& text, const LStaticTextFormat& forma
     box.wrap = format.cut == LStaticTextFormat::Wrap;
     box.trim = format.cut == LStaticTextFormat::CutMiddle ? TextBox::MiddleDots : TextBox::Tail;
     box.lineSpacing = kLineGap;
+    bezel = format.bezel;
 }
 
 LStaticText::~LStaticText() = default;
@@ -44,6 +46,7 @@ void LStaticText::frameChanged() {
 LHyperLink::LHyperLink(const std::string& text, std::string address) : LStaticText(text), url(std::move(address)) {
     colour = ToNativeColor(kLinkColor);
     underline = true;
+    insets = {kRingGap, 0, kRingGap, 0};
     static const platform::Cursor hand(platform::Cursor::Hand);
     setCursor(&hand);
 }
@@ -79,8 +82,16 @@ bool LHyperLink::key(const platform::KeyEvent& event) {
 
 bool LHyperLink::acceptsFocus() const { return enabled() && !platform::currentMouse(); }  // by Tab alone
 
+void LHyperLink::frameChanged() {
+    box.width = std::max(1.0, bounds().w - 2 * kRingGap);
+    LStaticText::frameChanged();
+}
+
 void LHyperLink::draw(platform::Painter& painter, Rect dirty) {
+    painter.save();
+    painter.concat({.tx = kRingGap});
     LStaticText::draw(painter, dirty);
+    painter.restore();
     if (!window() || window()->focus() != this || !window()->isKey()) return;
     LPaintContext context(painter, bounds());
     LPathBuilder ring;

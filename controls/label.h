@@ -33,6 +33,7 @@ protected:
     bool mouse(const platform::MouseEvent& event) override;
     bool key(const platform::KeyEvent& event) override;
     bool acceptsFocus() const override;
+    void frameChanged() override;
     void draw(platform::Painter& painter, platform::Rect dirty) override;
 
 private:

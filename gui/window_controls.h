@@ -58,7 +58,8 @@ struct LStaticTextFormat {
 
     Align align = Left;
     VAlign valign = Top;
-    Cut cut = Wrap;  // what doesn't fit goes to the next line, or gives way to dots
+    Cut cut = Wrap;      // what doesn't fit goes to the next line, or gives way to dots
+    bool bezel = false;  // looks like a field
 };
 
 struct LInputFlags {
@@ -254,6 +255,10 @@ public:
     void SetTrackBarPos(int id, int position);
     int GetTrackBarPos(int id) const;
     void SetTrackBarKnobThickness(int id, double points);
+
+    void CreateDBEdit(int id, platform::Rect at = kUnplacedControl);  // a gain, from -36 to 12 decibels
+    void SetDBEditValue(int id, int decibels);
+    int GetDBEditValue(int id) const;
 
     void CreateScrollBar(int id, platform::Rect at = kUnplacedControl);
     void SetScrollBarRange(int id, int minimum, int maximum);

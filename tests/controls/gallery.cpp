@@ -98,6 +98,45 @@ struct ExportDialog : LDialog {
     void OnSize(platform::Size size) override { PlaceDialogButtons({0, 0, size.w, size.h}); }
 };
 
+// The rarer ones, some of them disabled.
+struct MixerDialog : LDialog {
+    void Build() override {
+        double top = 20;
+        for (const int value : {-36, -12, 0, 6, 12}) {
+            const int id = 100 + value;
+            CreateDBEdit(id, {20, top, 200, 22});
+            SetDBEditValue(id, value);
+            top += 30;
+        }
+        CreateDBEdit(200, {20, 170, 200, 22});
+        SetDBEditValue(200, -6);
+        EnableControl(200, false);
+
+        CreateStaticText(201, "01:25.400", {.align = LStaticTextFormat::Centre, .bezel = true}, {240, 20, 100, 24});
+        CreateButton(202, "", {.image = 517}, {350, 20, 24, 24});
+        CreateButton(203, "", {.image = 514, .toggle = true}, {378, 20, 24, 24});
+        SetCheck(203, true);
+        CreateButton(204, "Рисовать", {.image = 517}, {240, 52, 130, 24});
+        CreateButton(205, "Рисовать", {.image = 517, .flat = true, .text = LButtonFlags::BelowImage},
+                     {380, 52, 80, 50});
+        CreateVolumeSlider(206, 517, 514, {240, 110, 220, 24});
+        CreateTrackBar(207, false, {470, 20, 24, 170});
+        SetTrackBarPos(207, 30);
+        CreateStaticText(208, "Очень длинное имя файла из отпуска.mp4", {.cut = LStaticTextFormat::CutMiddle},
+                         {240, 140, 220, 24});
+        CreateEditView(209, {}, {240, 170, 220, 60});
+        LEditView& text = *GetEditView(209);
+        text.SetText("Заголовок\nи текст под ним");
+        text.select({0, 9});
+        text.SetSelectionStyle(platform::TextView::Bold | platform::TextView::FontSize, {.size = 18, .bold = true});
+        text.select({});
+        CreateUpDownInput(210, {.readOnly = true}, {20, 206, 90, 24});
+        EnableControl(210, false);
+        CreateHyperLink(211, "Подробнее", {}, {130, 208, 80, 20});
+        SetDefaultControl(211);
+    }
+};
+
 std::string Folder() {
     const char* const wanted = std::getenv("GALLERY");
     return wanted ? wanted : ScratchFolder();
@@ -105,21 +144,26 @@ std::string Folder() {
 
 }  // namespace
 
-TEST(Gallery, Dialog) {
+TEST(Gallery, Dialogs) {
     const platform::App app("gallery");
     ExportDialog dialog;
-    bool over = false;
-    EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                  platform::post([&] {
-                      dialog.RunModal(nullptr, {.width = 500, .height = 480, .title = "Экспорт"});
-                      over = true;
-                  });
-                  user.waitFor([&] { return dialog.IsVisible(); });
-                  user.grab({}, Folder() + "/dialog.png");
-                  user.key("Escape");
-                  user.waitFor([&] { return over; });
-              }),
-              0);
+    MixerDialog mixer;
+    const auto show = [](LDialog& shown, LDialogData data, const char* file) {
+        bool over = false;
+        EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                      platform::post([&] {
+                          shown.RunModal(nullptr, data);
+                          over = true;
+                      });
+                      user.waitFor([&] { return shown.IsVisible(); });
+                      user.grab({}, Folder() + "/" + file);
+                      user.key("Escape");
+                      user.waitFor([&] { return over; });
+                  }),
+                  0);
+    };
+    show(dialog, {.width = 500, .height = 480, .title = "Экспорт"}, "dialog.png");
+    show(mixer, {.width = 510, .height = 250, .title = "Микшер"}, "mixer.png");
 }
 
 // Around a button, and at the pointer.

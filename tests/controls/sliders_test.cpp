@@ -1,4 +1,5 @@
 // Sliders and scroll bars.
+#include "controls/db_edit.h"
 #include "controls/track_bar.h"
 #include "tests/controls/controls_window.h"
 
@@ -8,7 +9,7 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr int kBar = 1, kUpright = 2, kScroll = 3, kVolume = 4;
+constexpr int kBar = 1, kUpright = 2, kScroll = 3, kVolume = 4, kGain = 5;
 
 class SlidersTest : public ControlsTest {
 protected:
@@ -20,6 +21,7 @@ protected:
             window.SetControlRect(kUpright, {10, 50, 24, 200});
             window.CreateScrollBar(kScroll, {50, 50, 200, 15});
             window.CreateVolumeSlider(kVolume, 0, 0, {50, 100, 200, 24});
+            window.CreateDBEdit(kGain, {50, 140, 200, 22});
         };
     }
 };
@@ -61,6 +63,29 @@ TEST_F(SlidersTest, Volume) {
         user.click({.tag = kVolume, .at = Point{180, 12}});
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kVolume));
         EXPECT_EQ(window.GetTrackBarPos(kVolume), 100);
+    });
+}
+
+TEST_F(SlidersTest, Decibels) {
+    Drive([&](Driver& user) {
+        EXPECT_EQ(window.GetDBEditValue(kGain), 0);
+        user.click({.tag = kGain, .at = Point{0, 11}});
+        EXPECT_EQ(window.GetDBEditValue(kGain), -36);
+        user.wheel({.tag = kGain}, 0, 1);
+        EXPECT_EQ(window.GetDBEditValue(kGain), -34);
+        user.key("Right");
+        EXPECT_EQ(window.GetDBEditValue(kGain), -33);
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kGain, kGain, kGain));
+        user.drag({.tag = kGain}, {.at = Point{490, 150}});
+        EXPECT_EQ(window.GetDBEditValue(kGain), 12);
+        user.onMain([&] {
+            window.SetDBEditValue(kGain, -128);
+            EXPECT_EQ(window.GetDBEditValue(kGain), -36);
+            window.FindControl<LDBEdit>(kGain)->SetRange(3, 3);
+        });
+        EXPECT_EQ(window.GetDBEditValue(kGain), 3);
+        user.wheel({.tag = kGain}, 0, 1);
+        EXPECT_EQ(window.GetDBEditValue(kGain), 3);
     });
 }
 

@@ -1,0 +1,23 @@
+// A slider for a gain in whole decibels, which shows the value inside: green up to 0 dB, red above.
+#pragma once
+
+#include "controls/command_control.h"
+#include "platform/controls.h"
+
+class LDBEdit : public LCommandControl<platform::Slider> {
+public:
+    LDBEdit();
+
+    void SetRange(int minimum, int maximum);  // -36 to 12 at first
+    void SetValue(int decibels);
+    int GetValue() const;
+
+protected:
+    ~LDBEdit() override;
+    void draw(platform::Painter& painter, platform::Rect dirty) override;
+    bool mouse(const platform::MouseEvent& event) override;
+    void changed() override;
+
+private:
+    int told_ = 0;  // the value that the window knows of
+};
