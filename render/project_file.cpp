@@ -63,13 +63,16 @@ LResult preloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreloa
 }  // namespace
 
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {
+    static size_t lastSize = 0;  // the next one is hardly larger
     LChunkFile file(kDocumentKind, kFormat);
+    file.Reserve(lastSize + lastSize / 8);
     file.WriteString(kVersionText, kVersion);
     MVModelWriter writer{file, options.relativePaths ? GetParentFolder(path) : std::string()};
     bool written = false;
     file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
     if (options.ui) file.WriteContainer(kUiState, [&] { writeUiState(file, *options.ui); });
     if (!options.uiBlock.empty()) file.WriteBytes(kUiState, options.uiBlock, LChunkKind::Container);
+    lastSize = file.Finish().size();
     return written && !isBeingWritten(path) && file.Save(path, options.flush);
 }
 
