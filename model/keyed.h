@@ -82,6 +82,16 @@ public:
     void ReplaceKeys(std::vector<Key> keys);         // for readers: in their order, whatever their times
     void DropKeys(double time);                      // the constant becomes the value at that time
     void MapKeyTimes(double origin, double factor);  // t becomes (t - origin) * factor; the handles stay
+    // Each value becomes what `value` makes of it. The ends of handles are offsets: those go through `offset`.
+    template <class Value, class Offset>
+    void MapValues(Value value, Offset offset) {
+        if (!HasKeys()) constant = value(constant);
+        for (Key& key : keys_) {
+            key.value = value(key.value);
+            key.previous.value = offset(key.previous.value);
+            key.next.value = offset(key.next.value);
+        }
+    }
 
     // After a key was added or changed: makes its automatic handles and those of its neighbours anew and clamps its
     // own.

@@ -15,17 +15,6 @@ MVMatrix scaleAndTurn(MVPoint scale, double degrees) {
 
 bool isFlat(MVPoint scale) { return IsNearZero(scale.x) || IsNearZero(scale.y); }
 
-// Changes the constant, or every key; handles are offsets, for which only the linear part counts.
-template <class T, class Value, class Offset>
-void mapValues(MVKeyedValue<T>& keyed, Value value, Offset offset) {
-    if (!keyed.HasKeys()) keyed.constant = value(keyed.constant);
-    for (auto& key : keyed.Keys()) {
-        key.value = value(key.value);
-        key.previous.value = offset(key.previous.value);
-        key.next.value = offset(key.next.value);
-    }
-}
-
 }  // namespace
 
 MVTransform::MVTransform() : MVModelNode(MVNodeType::Transform, MVPropertyId::Transform) {
@@ -117,9 +106,8 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
     const MVPoint scale = GetScale().GetValueAtTime(time);
     const double rotation = GetRotation().GetValueAtTime(time);
 
-    mapValues(
-        GetPosition(), [&](MVPoint point) { return matrix.Map(point); },
-        [&](MVPoint offset) { return matrix.MapOffset(offset); });
+    GetPosition().MapValues([&](MVPoint point) { return matrix.Map(point); },
+                            [&](MVPoint offset) { return matrix.MapOffset(offset); });
 
     const MVMatrix shape = scaleAndTurn(scale, rotation) * matrix;
     const double angle = std::atan2(shape.m01, shape.m00);
@@ -131,10 +119,9 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
     const double degrees = angle / kRadians;
     double turn = 360 * std::round((rotation - degrees) / 360) + degrees - rotation;
     turn -= 360 * std::round(turn / 360);
-    mapValues(
-        GetRotation(), [&](double value) { return value + turn; }, [](double offset) { return offset; });
+    GetRotation().MapValues([&](double value) { return value + turn; }, [](double offset) { return offset; });
 
     const MVPoint growth = {newScale.x / scale.x, newScale.y / scale.y};
     const auto grow = [&](MVPoint value) { return MVPoint{value.x * growth.x, value.y * growth.y}; };
-    mapValues(GetScale(), grow, grow);
+    GetScale().MapValues(grow, grow);
 }

@@ -1,19 +1,20 @@
 #include "render/project_file.h"
 
-#include <cerrno>
+#include <algorithm>
 #include <set>
 
-#include "corelib/files/file.h"
+#include "corelib/files/lock.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/variants.h"
 #include "model/project_io.h"
+#include "render/old_layouts.h"
 #include "render/project_items.h"
 #include "render/sample_names.h"
 
 namespace {
 
 constexpr uint32_t kDocumentKind = 25;
-constexpr uint16_t kFormat = 4;
+constexpr uint16_t kFormat = 4, kLastOldLayout = 2;
 constexpr std::string_view kVersion = "7.55";
 
 enum Tag : uint16_t {
@@ -24,12 +25,6 @@ enum Tag : uint16_t {
     kTimeline = 145,
     kMediaBin = 180,
 };
-
-// Where there are no locks, nobody writes.
-bool isBeingWritten(const std::string& path) {
-    LFile file;
-    return file.Open(path, LFile::Read) && !file.Lock(false, 0) && errno == EWOULDBLOCK;
-}
 
 bool hasMediaBin() { return IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"); }
 
@@ -50,6 +45,55 @@ void readUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* acti
     ui.Refresh(active);
 }
 
+// `writeUi` puts the state of the panes into the file.
+template <class WriteUi>
+bool saveProject(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
+    static size_t lastSize = 0;  // the next one is hardly larger
+    LChunkFile file(kDocumentKind, kFormat);
+    file.Reserve(lastSize + lastSize / 8);
+    file.WriteString(kVersionText, kVersion);
+    MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
+    bool written = false;
+    file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
+    writeUi(file);
+    lastSize = file.Finish().size();
+    return written && !IsFileBeingWritten(path) && file.Save(path, flush);
+}
+
+struct ProjectFile {
+    LChunkReader chunks;
+    MVProject project;
+    LChunk uiState;
+    bool isOldLayout = false;
+};
+
+// Nothing happens meanwhile but a question to the task at the start.
+LResult readProject(LTaskContext& task, const std::string& path, ProjectFile& file) {
+    task.SetStatusLine("Загрузка проекта...");
+    if (task.ShouldStop()) return LResult::Cancelled;
+    if (IsFileBeingWritten(path) || !file.chunks.Load(path, kDocumentKind)) return LResult::Failed;
+    if (file.chunks.FormatWord() > kFormat) return LResult::Failed;
+
+    task.SetStatusLine("Версия для чтения", 1);
+    LChunk project;
+    for (const LChunk& record : file.chunks.Root()) {
+        if (record.tag == kProject) project = record;
+        if (record.tag == kUiState) file.uiState = record;
+        if (record.tag == kVersionText && record.data.empty()) return LResult::Failed;
+    }
+    if (!project.tag) return LResult::Failed;
+
+    task.SetStatusLine("Чтение проекта", 1);
+    const int32_t lastSerial = LastObjectSerial();
+    MVModelReader reader{.folder = GetParentFolder(path)};
+    ReadProjectRecord(reader, project, file.project);
+    SetLastObjectSerial(lastSerial);                     // reading has used some up
+    if (!file.chunks.IsWhole()) return LResult::Failed;  // the next save would destroy what wasn't read
+    file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
+    if (file.isOldLayout) ConvertOldLayout(file.project);
+    return LResult::Done;
+}
+
 LResult preloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {
     std::set<std::string> loaded;
     for (const MVMediaSource* item : CollectMediaItems(project)) {
@@ -63,47 +107,41 @@ LResult preloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreloa
 }  // namespace
 
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {
-    static size_t lastSize = 0;  // the next one is hardly larger
-    LChunkFile file(kDocumentKind, kFormat);
-    file.Reserve(lastSize + lastSize / 8);
-    file.WriteString(kVersionText, kVersion);
-    MVModelWriter writer{file, options.relativePaths ? GetParentFolder(path) : std::string()};
-    bool written = false;
-    file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
-    if (options.ui) file.WriteContainer(kUiState, [&] { writeUiState(file, *options.ui); });
-    if (!options.uiBlock.empty()) file.WriteBytes(kUiState, options.uiBlock, LChunkKind::Container);
-    lastSize = file.Finish().size();
-    return written && !isBeingWritten(path) && file.Save(path, options.flush);
+    return saveProject(path, project, options.relativePaths, options.flush, [&](LChunkFile& file) {
+        if (options.ui) file.WriteContainer(kUiState, [&] { writeUiState(file, *options.ui); });
+    });
+}
+
+bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,
+                            bool relativePaths) {
+    return saveProject(path, project, relativePaths, true, [&](LChunkFile& file) {
+        if (!uiBlock.empty()) file.WriteBytes(kUiState, uiBlock, LChunkKind::Container);
+    });
 }
 
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options) {
-    task.SetStatusLine("Загрузка проекта...");
-    LChunkReader file;
-    if (isBeingWritten(path) || !file.Load(path, kDocumentKind) || file.FormatWord() > kFormat) return LResult::Failed;
-
-    LChunk projectRecord, uiState;
-    for (const LChunk& record : file.Root()) {
-        if (record.tag == kProject) projectRecord = record;
-        if (record.tag == kUiState) uiState = record;
-        if (record.tag == kVersionText && record.data.empty()) return LResult::Failed;
-    }
-    if (!projectRecord.tag) return LResult::Failed;
-    if (task.ShouldStop()) return LResult::Cancelled;
-
-    task.SetStatusLine("Чтение проекта", 1);
-    MVModelReader reader{.folder = GetParentFolder(path)};
-    MVProject read;
-    ReadProjectRecord(reader, projectRecord, read);
-    if (!file.IsWhole()) return LResult::Failed;  // the next save would destroy what wasn't read
-    if (options.translateNames) TranslateSampleNames(read);
+    ProjectFile file;
+    if (const LResult result = readProject(task, path, file); result != LResult::Done) return result;
+    if (options.translateNames) TranslateSampleNames(file.project);
     if (options.media) {
-        if (const LResult result = preloadMedia(task, read, *options.media); result != LResult::Done) return result;
+        const LResult result = preloadMedia(task, file.project, *options.media);
+        if (result != LResult::Done) return result;
     }
-
     task.SetStatusLine("Чтение состояния UI", 1);
-    project.ReplaceWith(read);
-    if (options.uiBlock) *options.uiBlock = uiState.data;
-    if (options.ui) readUiState(uiState, *options.ui, project.GetActiveComposition());
+    project.ReplaceWith(file.project);
+    if (options.isOldLayout) *options.isOldLayout = file.isOldLayout;
+    if (options.ui) readUiState(file.uiState, *options.ui, project.GetActiveComposition());
     task.SetStatusLine("Проект загружен");
+    return LResult::Done;
+}
+
+LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, MVProject& project,
+                                  std::string& uiBlock) {
+    ProjectFile file;
+    if (const LResult result = readProject(task, path, file); result != LResult::Done) return result;
+    const int32_t lastSerial = LastObjectSerial();
+    project.ReplaceWith(file.project);
+    SetLastObjectSerial(std::max(lastSerial, LastObjectSerial()));  // what is made in the open project stays unique
+    uiBlock = file.uiState.data;
     return LResult::Done;
 }

@@ -37,20 +37,23 @@ public:
 
 struct MVSaveOptions {
     const MVProjectUi* ui = nullptr;
-    std::string_view uiBlock;    // without panes: their state, as a load kept it
     bool relativePaths = false;  // media files are found again when they are moved together with the project
     bool flush = true;           // false: doesn't wait for the disk
 };
 struct MVLoadOptions {
     MVProjectUi* ui = nullptr;
-    std::string* uiBlock = nullptr;  // gets the state of the panes
     MVMediaPreload* media = nullptr;
-    bool translateNames = false;    // of a sample project
-    bool* isOlderLayout = nullptr;  // gets whether older versions of the program can read the file, but no longer
-};                                  // once it was saved again
+    bool translateNames = false;  // of a sample project
+    bool* isOldLayout = nullptr;  // gets whether it was converted: once it is saved, older versions can't read it
+};
 
 // False: the file is as it was, or still isn't there.
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options = {});
-
-// Unless it is done, the project is as it was. Says nothing about failures.
+// Unless it is done, the project is as it was. Nobody is told why.
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options = {});
+
+// For a project that is changed beside the open one: the state of its panes is kept as it was stored.
+LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, MVProject& project,
+                                  std::string& uiBlock);
+bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,
+                            bool relativePaths = false);

@@ -12,7 +12,10 @@
 
 namespace {
 
-bool isLockedElsewhere(LFile& file) { return file.IsOpen() && !file.Lock(true, 0) && errno == EWOULDBLOCK; }
+// Where there are no locks, nobody has one.
+bool isLockedElsewhere(LFile& file, bool wantsToWrite) {
+    return file.IsOpen() && !file.Lock(wantsToWrite, 0) && errno == EWOULDBLOCK;
+}
 
 // False when the last holder has deleted the file since it was opened.
 bool isStillAt(const std::string& path, const LFile& file) {
@@ -25,7 +28,13 @@ bool isStillAt(const std::string& path, const LFile& file) {
 bool IsFileLocked(const std::string& path) {
     LFile file;
     file.Open(path, LFile::Read);
-    return isLockedElsewhere(file);
+    return isLockedElsewhere(file, true);
+}
+
+bool IsFileBeingWritten(const std::string& path) {
+    LFile file;
+    file.Open(path, LFile::Read);
+    return isLockedElsewhere(file, false);
 }
 
 bool IsFolderWritable(const std::string& folder) {
@@ -38,7 +47,7 @@ bool LLockFile::Acquire(const std::string& path) {
     const std::string lockPath = ChangeFileExtension(path, ".lck");
     do {
         if (!file_.Open(lockPath, LFile::Update)) return true;
-        if (isLockedElsewhere(file_)) {
+        if (isLockedElsewhere(file_, true)) {
             file_.Close();
             return false;
         }

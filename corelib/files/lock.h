@@ -5,7 +5,8 @@
 
 #include "corelib/files/file.h"
 
-bool IsFileLocked(const std::string& path);        // somebody writes it
+bool IsFileLocked(const std::string& path);        // somebody uses it
+bool IsFileBeingWritten(const std::string& path);  // so that nobody else may use it
 bool IsFolderWritable(const std::string& folder);  // tried with a real file
 
 // Held by one process at a time, for as long as it lives: reserves a name such as "Temp1" for one of them.
