@@ -21,9 +21,10 @@ public:
     void setEnabled(bool enabled) override;
     Font font() const;
     virtual void setFont(const Font& font);
-    virtual Size naturalSize() const;
+    virtual Size naturalSize() const;  // of what it draws, without the insets
 
-    // How far inside its frame the control draws, so that neighbours on the layout's grid keep even gaps.
+    // How far inside its frame the control draws, so that neighbours on the layout's grid keep even gaps. Each kind
+    // brings its own.
     Insets insets;
 
 protected:
@@ -34,7 +35,8 @@ private:
     Font font_;
 };
 
-// Push buttons and everything that is pressed.
+// Push buttons and everything that is pressed. Space presses the one that has the focus; so does Return when it is a
+// push button that the user has gone to with the keyboard.
 class Button : public Control {
 public:
     enum Shape { Push, Toggle, CheckBox, Radio, Flat, Help, Disclosure };

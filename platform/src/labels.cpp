@@ -11,7 +11,7 @@ namespace platform {
 
 namespace {
 
-constexpr double kBezel = 6;  // from a label's frame to its text
+constexpr double kBezel = look::kPadding;  // from the frame of a label to its text
 
 Font labelFont(const Label& label) {
     FontSpec spec = label.font().spec();

@@ -125,6 +125,38 @@ std::vector<Sample> values() {
              }}};
 }
 
+Image picture() {
+    std::vector<uint8_t> memory(size_t{48} * 32 * 4);
+    const PixelView pixels{memory.data(), 48, 32, 48 * 4};
+    Painter(pixels).fill(
+        {0, 0, 48, 32},
+        {.kind = Brush::Linear, .stops = {{0, {0.2F, 0.5F, 0.9F, 1}}, {1, {0.9F, 0.6F, 0.3F, 1}}}, .to = {48, 32}});
+    return Image(pixels);
+}
+
+std::vector<Sample> labels() {
+    const auto text = [](const std::function<void(Label&)>& more) {
+        return [more](Label& label, bool isLong) {
+            label.setText(isLong ? kLong : "Положение");
+            label.box = {.valign = TextBox::Middle, .trim = TextBox::Tail};
+            if (more) more(label);
+        };
+    };
+    return {sampleOf<Label>("Label", {130, 24}, text({})),
+            sampleOf<Label>("Label, bezel", {130, 24}, text([](Label& label) { label.bezel = true; })),
+            sampleOf<Label>("Label, link", {130, 24}, text([](Label& label) {
+                                label.underline = true;
+                                label.colour = systemColour(SystemColour::Accent);
+                            })),
+            sampleOf<Label>("Label, wrapped", {130, 36}, text([](Label& label) {
+                                label.box = {.wrap = true, .trim = TextBox::Tail};
+                                label.background = systemColour(SystemColour::SelectedTextBack);
+                            })),
+            sampleOf<ImageView>("ImageView", {48, 32}, [](ImageView& view, bool) { view.setImage(picture()); }),
+            sampleOf<Box>("Box", {130, 32}, [](Box& box, bool isLong) { box.title = isLong ? kLong : "Размер"; }),
+            sampleOf<Line>("Line", {130, 24})};
+}
+
 // The controls of a row stand side by side, each state in a cell of its own.
 class Sheet {
 public:
@@ -228,6 +260,7 @@ Ref<Menu> sampleMenu() {
     menu->items[1]->enabled = false;
     menu->items[3]->submenu = more;
     menu->items[4]->on = true;
+    menu->items[5]->image = picture();
     menu->changed();
     return menu;
 }
@@ -243,6 +276,68 @@ void grabPopUp(Driver& user, const std::string& path) {
 TEST(Gallery, Buttons) { paintSheet("buttons", buttons()); }
 
 TEST(Gallery, Values) { paintSheet("values", values()); }
+
+TEST(Gallery, Labels) { paintSheet("labels", labels()); }
+
+// How it all goes together, at the heights that dialogs lay out.
+TEST(Gallery, Dialog) {
+    const App app("gallery");
+    const auto window = makeRef<TestWindow>(Rect{0, 0, 420, 330});
+    const auto add = [&](View& into, Ref<Control> control, Rect r) {
+        const Insets in = control->insets;
+        control->setFrame({r.x - in.l, r.y - in.t, r.w + in.l + in.r, r.h + in.t + in.b});
+        into.insert(control);
+    };
+    const auto label = [&](View& into, const char* text, double y) {
+        const auto made = makeRef<Label>(Rect(), text);
+        made->box.valign = TextBox::Middle;
+        add(into, made, {16, y, 110, 22});
+    };
+    const auto field = [](const char* text) {
+        const auto made = makeRef<TextField>();
+        made->setText(text);
+        return made;
+    };
+    const auto list = [](const char* text) {
+        const auto made = makeRef<PullDown>();
+        made->menu = makeRef<Menu>();
+        made->menu->items = {item(text)};
+        made->choose(made->menu->items[0].get());
+        return made;
+    };
+
+    View& content = *window->content();
+    const auto tabs = makeRef<TabView>(TabView::Tabs);
+    const auto page = makeRef<View>();
+    tabs->insert(0, "Видео", page);
+    tabs->insert(1, "Звук", makeRef<View>());
+    tabs->insert(2, "Фон", makeRef<View>());
+    add(content, tabs, {16, 8, 388, 270});
+    double y = 16;
+    const auto row = [&](const char* name, const Ref<Control>& control, double width) {
+        label(*page, name, y);
+        add(*page, control, {130, y, width, 22});
+        y += 30;
+    };
+    row("Название:", field("Отпуск в горах"), 242);
+    row("Кадр:", list("1920 × 1080 (Full HD)"), 242);
+    add(*page, makeRef<Stepper>(), {193, y, 16, 22});
+    row("Частота кадров:", field("25"), 60);
+    const auto volume = makeRef<Slider>();
+    volume->setValue(0.7);
+    row("Качество:", volume, 242);
+    add(*page, button(Button::CheckBox, "Сглаживать движение", true), {130, y, 200, 21});
+    y += 28;
+    add(*page, makeRef<Line>(), {0, y, 388, 1});
+    y += 10;
+    add(*page, button(Button::Radio, "Весь фильм", true), {130, y, 100, 21});
+    add(*page, button(Button::Radio, "Выделенная часть"), {236, y, 150, 21});
+    add(content, button(Button::Help, ""), {16, 292, 21, 21});
+    add(content, button(Button::Push, "Отмена"), {204, 292, 96, 21});
+    add(content, button(Button::Push, "OK", false, Button::Return), {308, 292, 96, 21});
+    window->show();
+    EXPECT_EQ(runDriven([](Driver& user) { EXPECT_TRUE(user.grab({}, folder() + "/dialog.png")); }), 0);
+}
 
 TEST(Gallery, Panels) {
     const std::pair<const char*, std::function<void()>> panels[] = {
