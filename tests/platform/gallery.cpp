@@ -1,8 +1,7 @@
-// Every control in every state, as a picture: GALLERY=folder platform_tests --gtest_filter='Gallery*' writes the sheets
-// there, with QT_SCALE_FACTOR=2 those of a fine screen.
+// Every control in every state, as a picture: GALLERY=folder ./test -R Gallery writes the sheets there, with
+// QT_SCALE_FACTOR=2 those of a fine screen.
 #include <QApplication>
 #include <QWidget>
-#include <cstdlib>
 #include <functional>
 
 #include <gtest/gtest.h>
@@ -30,11 +29,6 @@ struct Sample {
 enum State { Normal, Hovered, Pressed, Focused, Disabled, LongText, kStates };
 constexpr const char* kStateNames[] = {"обычное",      "под указателем", "нажато",
                                        "с клавиатуры", "недоступно",     "длинный текст"};
-
-std::string folder() {
-    const char* const wanted = std::getenv("GALLERY");
-    return wanted ? wanted : ScratchFolder();
-}
 
 Ref<Button> button(Button::Shape shape, const std::string& title, bool on = false, Button::Key key = Button::NoKey) {
     const auto made = makeRef<Button>(Rect(), shape);
@@ -245,7 +239,7 @@ void Sheet::paint(Driver& user, const std::string& path) {
 void paintSheet(const std::string& name, const std::vector<Sample>& samples) {
     const App app("gallery");
     Sheet sheet(samples);
-    ASSERT_EQ(runDriven([&](Driver& user) { sheet.paint(user, folder() + "/" + name + ".png"); }), 0);
+    ASSERT_EQ(runDriven([&](Driver& user) { sheet.paint(user, GalleryPath(name)); }), 0);
 }
 
 Ref<Menu> sampleMenu() {
@@ -336,7 +330,7 @@ TEST(Gallery, Dialog) {
     add(content, button(Button::Push, "Отмена"), {204, 292, 96, 21});
     add(content, button(Button::Push, "OK", false, Button::Return), {308, 292, 96, 21});
     window->show();
-    EXPECT_EQ(runDriven([](Driver& user) { EXPECT_TRUE(user.grab({}, folder() + "/dialog.png")); }), 0);
+    EXPECT_EQ(runDriven([](Driver& user) { EXPECT_TRUE(user.grab({}, GalleryPath("form"))); }), 0);
 }
 
 TEST(Gallery, Panels) {
@@ -365,7 +359,7 @@ TEST(Gallery, Panels) {
         EXPECT_EQ(runDriven([&, name = name, run = run](Driver& user) {
                       post(run);
                       user.settle();
-                      EXPECT_TRUE(user.grab({}, folder() + "/" + name + ".png"));
+                      EXPECT_TRUE(user.grab({}, GalleryPath(name)));
                       user.key("Escape");
                   }),
                   0);
@@ -382,7 +376,7 @@ TEST(Gallery, Calendar) {
     window->show();
     EXPECT_EQ(runDriven([](Driver& user) {
                   user.click({.tag = 1, .at = Point{142, 12}});
-                  grabPopUp(user, folder() + "/calendar.png");
+                  grabPopUp(user, GalleryPath("calendar"));
                   user.key("Escape");
               }),
               0);
@@ -402,8 +396,8 @@ TEST(Gallery, Menus) {
     EXPECT_EQ(runDriven([&](Driver& user) {
                   user.pick("Правка");
                   user.key("Down");
-                  grabPopUp(user, folder() + "/menu.png");
-                  user.grab({}, folder() + "/menu_bar.png");
+                  grabPopUp(user, GalleryPath("menu"));
+                  user.grab({}, GalleryPath("menu_bar"));
                   user.key("Escape");
               }),
               0);

@@ -1,7 +1,6 @@
 // Lists and trees in all their states, as pictures like those of gallery.cpp.
 #include <QApplication>
 #include <QWidget>
-#include <cstdlib>
 
 #include <gtest/gtest.h>
 
@@ -15,11 +14,6 @@ using namespace platform;
 namespace {
 
 constexpr Colour kViolet{0.55f, 0.36f, 0.8f}, kGreen{0.2f, 0.6f, 0.35f}, kYellow{0.95f, 0.7f, 0.2f};
-
-std::string pathOf(const std::string& name) {
-    const char* const wanted = std::getenv("GALLERY");
-    return (wanted ? wanted : ScratchFolder()) + "/" + name + ".png";
-}
 
 Image icon(Colour colour) {
     Image image;
@@ -129,14 +123,14 @@ TEST(Gallery, Lists) {
                   user.click(row(1));
                   user.click(row(3), 0, Shift);
                   user.moveTo(row(4, 780));
-                  user.grab({}, pathOf("lists"));
+                  user.grab({}, GalleryPath("lists"));
                   user.key("Down");
                   for (const char* name : {"lists_check", "lists_menu", "lists_push"}) {
                       user.key("Right");
-                      user.grab({}, pathOf(name));
+                      user.grab({}, GalleryPath(name));
                   }
                   user.key("F2");
-                  user.grab({}, pathOf("lists_edit"));
+                  user.grab({}, GalleryPath("lists_edit"));
                   user.key("Escape");
 
                   user.click(row(0));
@@ -146,13 +140,13 @@ TEST(Gallery, Lists) {
                   user.onMain([&] {
                       for (QWidget* shown : QApplication::topLevelWidgets()) {
                           if (shown->isVisible() && shown->height() < 60)
-                              shown->grab().save(pathOf("lists_drag").c_str());
+                              shown->grab().save(GalleryPath("lists_drag").c_str());
                       }
                   });
                   user.releaseButton();
                   user.onMain([&] { other->show(); });
                   user.waitFor([&] { return other->isKey(); });
-                  user.grab({.window = "Lists"}, pathOf("lists_inactive"));
+                  user.grab({.window = "Lists"}, GalleryPath("lists_inactive"));
               }),
               0);
 }

@@ -1,5 +1,4 @@
 // Everything that can be drawn, as pictures: GALLERY=folder render_tests --gtest_filter='Gallery*' writes them there.
-#include <cstdlib>
 
 #include <gtest/gtest.h>
 
@@ -10,8 +9,6 @@
 #include "tests/support/scratch.h"
 
 TEST(Gallery, ReferenceScenes) {
-    const char* const wanted = std::getenv("GALLERY");
-    const std::string folder = wanted ? wanted : ScratchFolder();
     const platform::App app("render_tests");
     const auto project = MakeReferenceProject();
     LPlainTaskContext task;
@@ -23,6 +20,6 @@ TEST(Gallery, ReferenceScenes) {
         view.SetUnitsToPixels(size, scene.GetAspect());
         LImageBuffer frame;
         ASSERT_TRUE(render.RenderFrame(task, scene, 1000, view, size, frame));
-        EXPECT_TRUE(SaveImageFile(frame, folder + "/" + scene.name + ".png"));
+        EXPECT_TRUE(SaveImageFile(frame, GalleryPath(scene.name)));
     }
 }

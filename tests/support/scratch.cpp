@@ -32,6 +32,11 @@ void setUpHome() {
 // The leak checker asks this: the bus library keeps its buffers until the process ends.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1"; }
 
+std::string GalleryPath(const std::string& name) {
+    const char* const wanted = std::getenv("GALLERY");
+    return (wanted ? wanted : ScratchFolder()) + "/" + name + ".png";
+}
+
 std::string ScratchFolder() {
     static int count = 0;
     const std::string folder = scratchRoot + "/" + std::to_string(++count);

@@ -6,6 +6,9 @@
 // A fresh, empty folder for this test; removed at the end of the program.
 std::string ScratchFolder();
 
+// Where a picture for people goes: into the folder that GALLERY names, else into a scratch one.
+std::string GalleryPath(const std::string& name);
+
 // Runs a program with its arguments and gives back its standard output; fails the test when it can't run or
 // its exit code isn't 0. For judging our files with independent readers.
 std::string RunTool(const std::string& commandLine);
