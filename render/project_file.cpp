@@ -24,6 +24,8 @@ enum Tag : uint16_t {
     // In the state of the panes.
     kTimeline = 145,
     kMediaBin = 180,
+
+    kElement = 4,  // of lists
 };
 
 bool hasMediaBin() { return IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"); }
@@ -105,6 +107,18 @@ LResult preloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreloa
 }
 
 }  // namespace
+
+void WriteStringList(LChunkFile& file, const std::vector<std::string>& texts) {
+    for (const std::string& text : texts) file.WriteString(kElement, text);
+}
+
+std::vector<std::string> ReadStringList(const LChunk& chunk) {
+    std::vector<std::string> texts;
+    for (const LChunk& field : chunk) {
+        if (field.tag == kElement) texts.push_back(field.Text());
+    }
+    return texts;
+}
 
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {
     return saveProject(path, project, options.relativePaths, options.flush, [&](LChunkFile& file) {

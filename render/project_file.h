@@ -6,6 +6,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "corelib/base/result.h"
 #include "corelib/files/chunk_file.h"
@@ -27,6 +28,10 @@ public:
     virtual void WriteTimeline(LChunkFile& file) const = 0;
     virtual void WriteMediaBin(LChunkFile& file) const = 0;
 };
+
+// For lists of texts in there, the contents of a chunk.
+void WriteStringList(LChunkFile& file, const std::vector<std::string>& texts);
+std::vector<std::string> ReadStringList(const LChunk& chunk);
 
 // Makes a media file ready for use: decodes its sound, draws its thumbnail.
 class MVMediaPreload {

@@ -43,10 +43,12 @@ public:
 
     void ShowComposition(MVSourceComposition* active) override { calls.push_back("show " + active->name); }
     void ReadTimelineField(const LChunk& field) override { calls.push_back("timeline " + field.Text()); }
-    void ReadMediaBinField(const LChunk& field) override { calls.push_back("media " + field.Text()); }
+    void ReadMediaBinField(const LChunk& field) override { calls.push_back("media " + ReadStringList(field).back()); }
     void Refresh(MVSourceComposition* active) override { calls.push_back("refresh " + active->name); }
     void WriteTimeline(LChunkFile& file) const override { file.WriteString(7, "масштаб"); }
-    void WriteMediaBin(LChunkFile& file) const override { file.WriteString(8, "море.mp4"); }
+    void WriteMediaBin(LChunkFile& file) const override {
+        file.WriteContainer(8, [&] { WriteStringList(file, {"небо.png", "море.mp4"}); });
+    }
 };
 
 void showMediaBin(bool on) { SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", on); }
