@@ -1,0 +1,145 @@
+// The commands of the editor, as its menus, toolbar, keys and panes send them to the main window. Some stand twice: the
+// menu bar and the toolbar each have their own.
+#pragma once
+
+enum LEditorCommand {
+    // Project
+    kCmdNewProject = 2018,
+    kCmdNewProjectButton = 2051,
+    kCmdOpenProject = 2012,
+    kCmdOpenProjectButton = 2052,
+    kCmdOpenProjectSplitButton = 2113,
+    kCmdOpenProjectMenu = 2114,  // its arrow
+    kCmdSaveProject = 2019,
+    kCmdSaveProjectAs = 2011,
+    kCmdSampleProjects = 2108,
+    kCmdBackupProject = 2110,
+    kCmdOpenFromDropbox = 2056,
+    kCmdOpenFromGoogleDrive,
+    kCmdOpenFromOneDrive,
+    kCmdSaveToDropbox = 2059,
+    kCmdSaveToGoogleDrive = 2062,
+    kCmdSaveToOneDrive,
+    kCmdVideoTutorials = 2109,
+    kCmdOptions = 2001,
+    kCmdRecentProjects = 9049,  // the menu of ...
+    kCmdFirstRecentProject,     // ... these
+    kCmdLastRecentProject = 9059,
+    kCmdNoRecentProjects,
+
+    // Films
+    kCmdSaveVideoMenu = 2060,
+    kCmdSaveVideo,
+    kCmdSaveHtml5 = 2035,
+    kCmdExportToClipvane = 2040,
+    kCmdFirstExportKind = 8050,  // and what else MVExportKind has
+    kCmdLastExportKind = 8072,
+
+    // Compositions and files
+    kCmdNewComposition = 2009,
+    kCmdBackground = 2055,
+    kCmdLoadMedia = 2002,
+    kCmdAddMediaObject,
+    kCmdClipArt = 2033,
+    kCmdSoundLibrary,
+    kCmdRecordSound = 2064,
+    kCmdImportDrawing = 2068,
+    kCmdCharacter = 2343,
+    kCmdSketch = 2347,
+    kCmdNestedCompositionMenu = 2028,
+    kCmdChooseComposition = 3500,
+    kCmdFirstComposition = 1'000'000,  // and its place in the project; far from all others
+
+    // Editing
+    kCmdUndo = 2013,
+    kCmdRedo,
+    kCmdCut,
+    kCmdCopy,
+    kCmdPaste,
+    kCmdSelectAll = 2020,
+    kCmdDelete = 2032,
+    kCmdRename = 2054,
+    kCmdRotateLeft = 2092,
+    kCmdRotateRight,
+
+    // Tools
+    kCmdSelectTool = 2071,
+    kCmdStop = 10002,  // Escape
+    kCmdPencil = 2072,
+    kCmdLine,
+    kCmdFill,
+    kCmdEraser,
+    kCmdPolyline,
+    kCmdBezier,
+    kCmdThinnerBrush,
+    kCmdThickerBrush,
+    kCmdDrawingToolsMenu = 2087,
+    kCmdRectangle = 2005,
+    kCmdEllipse,
+    kCmdFreeform,
+    kCmdAddText,
+    kCmdText = 2010,
+    kCmdTextOnCanvas = 2346,
+    kCmdTextOfMenu = 2370,
+    kCmdAnimatedText = 2345,
+    kCmdAnimatedTextOfMenu = 2369,
+    kCmdParentObject = 2024,
+    kCmdAddObjectMenu,
+    kCmdBalloons = 2065,
+    kCmdSnowflakes,
+    kCmdSnow,
+    kCmdFinishShape = 10001,  // Return
+
+    // Masks, effects, blending
+    kCmdNewMask = 2022,
+    kCmdRemoveMasks,
+    kCmdMaskButton = 2027,
+    kCmdEffectMenu = 2030,
+    kCmdVideoEffectMenu = 2348,
+    kCmdSoundEffectMenu,
+    kCmdRemoveAllEffects = 2021,
+    kCmdRemoveVideoEffects = 2026,
+    kCmdRemoveSoundEffects = 2031,
+    kCmdVideoEffectBase = 2500,  // and the effect's number, from 1 to 123
+    kCmdSoundEffectBase = 1624,  // and the effect's number, from 1001 to 1014
+    kCmdBlendingMenu = 2053,
+    kCmdFirstBlending = 3200,  // and the mode
+    kCmdLastBlending = 3219,
+
+    // Time
+    kCmdZoomTimelineIn = 2048,
+    kCmdZoomTimelineOut,
+    kCmdShowWholeTimeline,
+    kCmdPlay = 2094,
+    kCmdRewind,
+    kCmdForward,
+    kCmdPreviousKey,
+    kCmdNextKey,
+    kCmdLoop,
+    kCmdPlayNormal,
+    kCmdPlaySlow,
+    kCmdPlayFast,
+    kCmdStepBack,
+    kCmdStepForward,
+    kCmdGoToStart,
+    kCmdGoToEnd,
+    kCmdTimelineMode = 2344,
+
+    // Canvas and panes
+    kCmdOnionSkin = 2340,
+    kCmdGrid,
+    kCmdSnapToGrid,
+    kCmdLeftPaneTab = 2112,
+
+    // Help and other programs
+    kCmdHelp = 2336,
+    kCmdForum,
+    kCmdQuestions,
+    kCmdLessons,
+    kCmdFirstProgram = 2041,  // of the tab "Программы"
+    kCmdLastProgram = 2047,
+
+    // What happens to the window
+    kCmdMenuOpens = 10003,
+    kCmdWindowActivated,
+};

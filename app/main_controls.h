@@ -1,0 +1,35 @@
+// The panes of the main window: where they lie, and how they follow the project.
+//
+//   objects panel | canvas
+//   -------------------------
+//   timeline
+#pragma once
+
+#include "gui/move_bar.h"
+#include "render/manager_render.h"
+#include "render/project_file.h"
+
+class MVMainControls : public MVProjectUi {
+public:
+    MVMainControls(MVProject& project, MVManagerRender& render);
+    ~MVMainControls() override;
+
+    void BuildViews(LWindow& window);
+    void DestroyViews();
+    void Layout(platform::Rect area);
+
+    void RefreshAll();  // another project, or another composition of it
+
+    void ShowComposition(MVSourceComposition* active) override;
+    void ReadTimelineField(const LChunk&) override {}
+    void ReadMediaBinField(const LChunk&) override {}
+    void Refresh(MVSourceComposition* active) override;
+    void WriteTimeline(LChunkFile&) const override {}
+    void WriteMediaBin(LChunkFile&) const override {}
+
+private:
+    class Preview;
+
+    std::unique_ptr<Preview> canvas_;
+    LMoveBar objectsSplitter_{LMoveBar::BetweenLeftAndRight}, timelineSplitter_{LMoveBar::BetweenTopAndBottom};
+};
