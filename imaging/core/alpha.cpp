@@ -7,6 +7,7 @@ L_VECTORIZED void PremultiplyRow(uint32_t* pixels, int count) {
 }
 
 L_VECTORIZED void UnpremultiplyRow(uint32_t* pixels, int count) {
+    if (IsOpaqueRow(pixels, count)) return;  // most are
     for (int i = 0; i < count; ++i) pixels[i] = UnpremultiplyColor(pixels[i]);
 }
 

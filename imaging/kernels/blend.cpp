@@ -15,8 +15,8 @@ constexpr int kPixelsAlone = 1 << 16;     // aren't worth several threads
 
 // Eight pixels, and every second channel of them: blue and red, or green and alpha. All channels are blended alike,
 // alpha as a colour that is as strong as can be.
-using Pixels = uint32_t __attribute__((vector_size(32)));
-using Channels = uint16_t __attribute__((vector_size(32)));
+using Pixels = uint32_t __attribute__((vector_size(32), aligned(32)));
+using Channels = uint16_t __attribute__((vector_size(32), aligned(32)));
 
 template <class Blend>
 Pixels ForChannels(Pixels layer, Pixels target, Blend blend) {
@@ -40,8 +40,8 @@ Channels DivideBy255(Channels sum) {
 class Straightened {
 public:
     explicit Straightened(Pixels pixels) {
-        using Integers = int32_t __attribute__((vector_size(32)));
-        using Floats = float __attribute__((vector_size(32)));
+        using Integers = int32_t __attribute__((vector_size(32), aligned(32)));
+        using Floats = float __attribute__((vector_size(32), aligned(32)));
         const Pixels alpha = pixels >> 24;
         const auto divisor = __builtin_convertvector(reinterpret_cast<Integers>(alpha | ((alpha == 0) & 1)), Floats);
         factor_ = ForBoth(reinterpret_cast<Pixels>(__builtin_convertvector(255 * 256 / divisor + 0.5f, Integers)));

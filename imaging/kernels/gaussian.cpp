@@ -39,23 +39,20 @@ std::vector<double> HeightsOf(const std::vector<int>& radii, double sigma) {
     return heights;
 }
 
-using Floats = float __attribute__((vector_size(32)));
-using Integers = int32_t __attribute__((vector_size(32)));
-constexpr int kParts = kLineBytes / 8;
-
-// A value for each of the lines that are filtered side by side.
-struct alignas(64) Step {
-    Floats parts[kParts];
+// A value for each of the lines that are filtered side by side. Wide registers need the alignment.
+using Floats = float __attribute__((vector_size(32), aligned(32)));
+struct Step {
+    Floats parts[kLineBytes / 8];
 };
 
 enum class Use { Blur, Sharpen, Soften };  // Soften: never where there was nothing
 
 // What to make of the old and the filtered value. `amount`: up to 256.
 template <Use use>
-L_VECTORIZED void Apply(const int32_t* filtered, int amount, uint8_t* values) {
+L_VECTORIZED void Apply(const float* filtered, int amount, uint8_t* values) {
     for (int i = 0; i < kLineBytes; ++i) {
-        const int old = values[i];
-        const int wanted = use == Use::Sharpen ? std::clamp(2 * old - filtered[i], 0, 255) : filtered[i];
+        const int old = values[i], mean = static_cast<int>(filtered[i]);
+        const int wanted = use == Use::Sharpen ? std::clamp(2 * old - mean, 0, 255) : mean;
         values[i] = static_cast<uint8_t>(use == Use::Soften && old == 0 ? 0 : old + ((wanted - old) * amount >> 8));
     }
 }
@@ -84,11 +81,10 @@ public:
             for (const auto& box : boxes_) {
                 const int begin = std::max(0, i - box.radius), end = std::min(length, i + box.radius + 1);
                 const float weight = box.weight * shares_[end - begin];
-                for (int j = 0; j < kParts; ++j) sum.parts[j] += (sums_[end].parts[j] - sums_[begin].parts[j]) * weight;
+                for (size_t j = 0; j < std::size(sum.parts); ++j)
+                    sum.parts[j] += (sums_[end].parts[j] - sums_[begin].parts[j]) * weight;
             }
-            Integers filtered[kParts];
-            for (int j = 0; j < kParts; ++j) filtered[j] = __builtin_convertvector(sum.parts[j], Integers);
-            Apply<use>(reinterpret_cast<const int32_t*>(filtered), amount_, lines + i * kLineBytes);
+            Apply<use>(reinterpret_cast<const float*>(&sum), amount_, lines + i * kLineBytes);
         }
     }
 

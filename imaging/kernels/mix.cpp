@@ -76,11 +76,12 @@ bool Pixelate(LImageBuffer& target, const LImageBuffer& source, int blockSize) {
     if (!source.HasPixels() || !target.HasPixels() || bytes < 3 || target.GetType() != source.GetType() ||
         target.GetSize() != source.GetSize())
         return false;
+    if (blockSize <= 1) return target.CopyPixels(source);
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(source, copy);
     if (!colors) return false;
     const LPlane from(*colors), to(target);
-    const int size = std::clamp(blockSize, 1, std::max(from.width, from.height));
+    const int size = std::min(blockSize, std::max(from.width, from.height));
     const size_t rowBytes = source.GetFormat().PlaneRowBytes(0);
     const auto work = [&](int first, int last) {
         std::vector<uint32_t> sums(rowBytes);

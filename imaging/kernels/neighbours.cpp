@@ -29,34 +29,53 @@ void CopyAlpha(const uint8_t* from, uint8_t* to, int width) {
     for (int x = 0; x < width; ++x) to[4 * x + 3] = from[4 * x + 3];
 }
 
-// The colours of the pixels around one, by their brightness.
+// The colours of the pixels around one, by their brightness, which has the place of alpha.
 class Window {
 public:
     Window() {
         for (uint32_t i = 0; i < 256; ++i) counts_[i] = 255 - i;
     }
 
-    void Add(uint32_t pixel) { Change(pixel, 1); }
-    void Remove(uint32_t pixel) { Change(pixel, static_cast<uint32_t>(-1)); }
+    void Add(uint32_t pixel) {
+        counts_[pixel >> 24] += 256;
+        colors_[pixel >> 24] += Unpack(pixel);
+    }
+    void Remove(uint32_t pixel) {
+        counts_[pixel >> 24] -= 256;
+        colors_[pixel >> 24] -= Unpack(pixel);
+    }
 
     uint32_t MostFrequent() const {
         uint32_t most = 0;
         for (const uint32_t count : counts_) most = std::max(most, count);
-        const auto& sums = colors_[255 - (most & 255)];
+        const Sums& sums = colors_[255 - (most & 255)];
         const uint32_t count = most >> 8;
         return sums[2] / count << 16 | sums[1] / count << 8 | sums[0] / count;
     }
 
 private:
-    void Change(uint32_t pixel, uint32_t times) {
-        const uint32_t brightness = pixel >> 24;
-        counts_[brightness] += times << 8;
-        for (int i = 0; i < 3; ++i) colors_[brightness][i] += (pixel >> 8 * i & 255) * times;
-    }
+    using Sums = uint32_t __attribute__((vector_size(16)));
+    static Sums Unpack(uint32_t pixel) { return Sums{pixel, pixel >> 8, pixel >> 16, 0} & 255; }
 
     std::array<uint32_t, 256> counts_;  // times 256, and 255 less the brightness: the darkest of equal ones wins
-    std::array<std::array<uint32_t, 4>, 256> colors_ = {};
+    std::array<Sums, 256> colors_ = {};
 };
+
+// From the source's rows `top` to `bottom`.
+[[gnu::flatten]] L_VECTORIZED void PaintRow(const LPlane& source, int top, int bottom, int reach, uint32_t* row) {
+    Window window;
+    const auto forColumn = [&](int x, auto change) {
+        for (int y = top; y <= bottom; ++y) change(reinterpret_cast<const uint32_t*>(source.Row(y))[x]);
+    };
+    const auto add = [&](uint32_t pixel) { window.Add(pixel); };
+    const auto remove = [&](uint32_t pixel) { window.Remove(pixel); };
+    for (int x = 0; x < std::min(reach, source.width); ++x) forColumn(x, add);
+    for (int x = 0; x < source.width; ++x) {
+        if (x + reach < source.width) forColumn(x + reach, add);
+        row[x] = (row[x] & 0xFF000000) | window.MostFrequent();
+        if (x >= reach) forColumn(x - reach, remove);
+    }
+}
 
 }  // namespace
 
@@ -96,22 +115,11 @@ LResult OilPaintImage(LTaskContext& task, LImageBuffer& image, int radius) {
                 *pixel = (red * 76 + green * 155 + blue * 25) >> 8 << 24 | (*pixel & 0xFFFFFF);
             }
     });
+    const LPlane from(source), to(image);
     return ForRows(task, height, [&](LRowBand& rows) {
         for (int y; rows.Next(y);) {
-            const int top = std::max(0, y - reach), bottom = std::min(height - 1, y + reach);
-            Window window;
-            const auto forColumn = [&](int x, auto change) {
-                for (int i = top; i <= bottom; ++i) change(source.Row<uint32_t>(i)[x]);
-            };
-            const auto add = [&](uint32_t pixel) { window.Add(pixel); };
-            const auto remove = [&](uint32_t pixel) { window.Remove(pixel); };
-            for (int x = 0; x < std::min(reach, width); ++x) forColumn(x, add);
-            uint32_t* const row = image.Row<uint32_t>(y);
-            for (int x = 0; x < width; ++x) {
-                if (x + reach < width) forColumn(x + reach, add);
-                row[x] = (row[x] & 0xFF000000) | window.MostFrequent();
-                if (x >= reach) forColumn(x - reach, remove);
-            }
+            PaintRow(from, std::max(0, y - reach), std::min(height - 1, y + reach), reach,
+                     reinterpret_cast<uint32_t*>(to.Row(y)));
         }
     });
 }

@@ -29,17 +29,41 @@ uint32_t FetchNearest(const LPlane& from, float x, float y) {
     return reinterpret_cast<const uint32_t*>(from.Row(static_cast<int>(y)))[static_cast<int>(x)];
 }
 
-uint32_t FetchBetween(const LPlane& from, float x, float y) {
-    if (!(x >= 0 && y >= 0 && x <= static_cast<float>(from.width - 1) && y <= static_cast<float>(from.height - 1)))
-        return 0;
-    const int left = static_cast<int>(x), top = static_cast<int>(y);
-    const int right = std::min(left + 1, from.width - 1), bottom = std::min(top + 1, from.height - 1);
-    const auto across = static_cast<uint32_t>((x - static_cast<float>(left)) * 256 + 0.5f);
-    const auto down = static_cast<uint32_t>((y - static_cast<float>(top)) * 256 + 0.5f);
-    const auto* const upper = reinterpret_cast<const uint32_t*>(from.Row(top));
-    const auto* const lower = reinterpret_cast<const uint32_t*>(from.Row(bottom));
-    return Between(Between(upper[left], upper[right], across), Between(lower[left], lower[right], across), down);
-}
+// Pixels that lie between four of the source: these are fetched one by one, and mixed side by side.
+struct Corners {
+    static constexpr int kCount = 256;
+
+    void Fetch(const LPlane& from, const float* xs, const float* ys, int count) {
+        const auto lastX = static_cast<float>(from.width - 1), lastY = static_cast<float>(from.height - 1);
+        for (int i = 0; i < count; ++i) {
+            if (!(xs[i] >= 0 && ys[i] >= 0 && xs[i] <= lastX && ys[i] <= lastY)) {
+                topLeft[i] = topRight[i] = bottomLeft[i] = bottomRight[i] = 0;
+                right[i] = down[i] = 0;
+                continue;
+            }
+            const int x = static_cast<int>(xs[i]), y = static_cast<int>(ys[i]);
+            const int nextX = x + (x + 1 < from.width);
+            const auto* const upper = reinterpret_cast<const uint32_t*>(from.Row(y));
+            const auto* const lower = reinterpret_cast<const uint32_t*>(from.Row(y + (y + 1 < from.height)));
+            topLeft[i] = upper[x], topRight[i] = upper[nextX];
+            bottomLeft[i] = lower[x], bottomRight[i] = lower[nextX];
+            right[i] = xs[i] - static_cast<float>(x);
+            down[i] = ys[i] - static_cast<float>(y);
+        }
+    }
+
+    L_VECTORIZED void Mix(uint32_t* to, int count) const {
+        const auto inParts = [](float part) { return static_cast<uint32_t>(static_cast<int>(part * 256 + 0.5f)); };
+        for (int i = 0; i < count; ++i) {
+            const uint32_t across = inParts(right[i]);
+            to[i] = Between(Between(topLeft[i], topRight[i], across), Between(bottomLeft[i], bottomRight[i], across),
+                            inParts(down[i]));
+        }
+    }
+
+    uint32_t topLeft[kCount], topRight[kCount], bottomLeft[kCount], bottomRight[kCount];
+    float right[kCount], down[kCount];
+};
 
 // Within 0.00001, and in a form that the processor's vectors can do.
 float ArcTangent(float y, float x) {
@@ -102,13 +126,18 @@ bool RemapImage(LImageBuffer& target, const LImageBuffer& source, LSampling samp
     const LPlane to(result), from(*pixels);
     ParallelRows(to.height, [&](int first, int last) {
         std::vector<float> x(static_cast<size_t>(to.width)), y(x.size());
+        Corners corners;
         for (int row = first; row < last; ++row) {
             place(row, x.data(), y.data());
             auto* const out = reinterpret_cast<uint32_t*>(to.Row(row));
             if (sampling == LSampling::Nearest) {
                 for (int i = 0; i < to.width; ++i) out[i] = FetchNearest(from, x[i], y[i]);
             } else {
-                for (int i = 0; i < to.width; ++i) out[i] = FetchBetween(from, x[i], y[i]);
+                for (int i = 0; i < to.width; i += Corners::kCount) {
+                    const int count = std::min(Corners::kCount, to.width - i);
+                    corners.Fetch(from, &x[i], &y[i], count);
+                    corners.Mix(out + i, count);
+                }
             }
         }
     });
