@@ -21,6 +21,7 @@ enum LEditorCommand {
     kCmdSaveToGoogleDrive = 2062,
     kCmdSaveToOneDrive,
     kCmdVideoTutorials = 2109,
+    kCmdFreeDiskSpace = 9089,
     kCmdOptions = 2001,
     kCmdRecentProjects = 9049,  // the menu of ...
     kCmdFirstRecentProject,     // ... these

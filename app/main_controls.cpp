@@ -76,6 +76,7 @@ void MVMainControls::Layout(Rect area) {
     if (platform::View* view = canvas_->GetView()) view->setFrame({area.x + left, area.y, area.w - left, upper});
 }
 
-void MVMainControls::RefreshAll() { canvas_->Invalidate(); }
-void MVMainControls::ShowComposition(MVSourceComposition*) { RefreshAll(); }
-void MVMainControls::Refresh(MVSourceComposition*) { RefreshAll(); }
+void MVMainControls::RefreshCanvas() { canvas_->Invalidate(); }
+void MVMainControls::ShowActiveComposition() { RefreshCanvas(); }
+void MVMainControls::ShowComposition(MVSourceComposition*) {}
+void MVMainControls::Refresh(MVSourceComposition*) { ShowActiveComposition(); }

@@ -18,7 +18,8 @@ public:
     void DestroyViews();
     void Layout(platform::Rect area);
 
-    void RefreshAll();  // another project, or another composition of it
+    void ShowActiveComposition();  // all panes
+    void RefreshCanvas();
 
     void ShowComposition(MVSourceComposition* active) override;
     void ReadTimelineField(const LChunk&) override {}

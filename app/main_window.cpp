@@ -1,25 +1,31 @@
 #include "app/main_window.h"
 
+MainDialog::MainDialog() {
+    recentFiles_.onChange = [this] { BuildRecentMenu(); };
+    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddFiles(paths); });
+}
+
+MainDialog::~MainDialog() { DestroyWindow(); }
+
 void MainDialog::Build() {
     BuildMenus();
     BuildToolbars();
+    infoBar_.SetUp(*this);
     controls_.BuildViews(*this);
+    drops_.AttachToWindow(*this);
     SetModified(false);
+    UpdateUndoCaptions();
 }
 
-void MainDialog::TearDown() { controls_.DestroyViews(); }
-void MainDialog::Layout(platform::Rect area) { controls_.Layout(area); }
-
-void MainDialog::OpenDocuments(const std::vector<std::string>& paths) { OpenProjectFile(paths.front()); }
-
-void MainDialog::OpenProjectFile(const std::string& path) {
-    LPlainTaskContext task;
-    if (LoadProject(task, path, project_, {.ui = &controls_}) != LResult::Done) return;
-    projectPath_ = path;
-    SetModified(false);
+void MainDialog::TearDown() {
+    KillAllTimers();
+    drops_.DetachAll();
+    controls_.DestroyViews();
 }
 
-void MainDialog::SetModified(bool modified) {
-    modified_ = modified;
-    SetDocument(projectPath_, modified);
+void MainDialog::Layout(platform::Rect area) {
+    infoBar_.Layout(area);
+    controls_.Layout(area);
 }
+
+bool MainDialog::CanCancel() { return AskToSave(); }

@@ -1,26 +1,154 @@
 // The editor's main window: the open project, the panes that show it, and the commands that change it.
+//
+// An edit goes like this, whoever makes it: RecordUndoStep with its name, the change itself, then one of the refreshes
+// that tell the panes what has changed. Panes ask for these by the messages of gui/editor_commands.h.
 #pragma once
 
+#include <array>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "app/info_bar.h"
 #include "app/main_controls.h"
 #include "app/program_window.h"
+#include "app/recent_files.h"
+#include "gui/timer_owner.h"
+#include "model/clipboard.h"
+#include "render/file_cache.h"
+#include "render/undo.h"
 
-class MainDialog : public LMainWindow {
+class MainDialog : public LMainWindow, private MVEditEvents, private LTimerOwner {
 public:
-    void OpenDocuments(const std::vector<std::string>& paths) override;
-    void OpenProjectFile(const std::string& path);
+    MainDialog();
+    ~MainDialog() override;
+
+    // What the program was started with, without its own name; also from later starts. Nothing: it was only started.
+    void OpenDocuments(const std::vector<std::string>& arguments) override;
+
+    // Recovery of what a crash left behind (app/recovery.cpp).
+    void RecoverAutosavedProject();
+    static void StashLastAutosave();  // before something empties the folder of the snapshots ...
+    static void RestoreStashedAutosave();
 
     void Build() override;
     void TearDown() override;
     void Layout(platform::Rect area) override;
+    bool CanCancel() override;
+    void OnActivate() override;
+
+    // Commands (app/command_dispatch.cpp)
+    void OnCommand(int id, int notifyCode) override;
+    void UpdateControls() override;
+    bool OnKeyDown(LKey key) override;
+    bool OnKeyRepeat(LKey key) override;
+
+    bool OnMessage(const LWindowMessage& message) override;  // of the panes (app/pane_messages.cpp)
 
 private:
+    // A command that the editor knows: when it can be given, and what it does.
+    enum class Need {
+        Nothing,
+        FileCommands,
+        Composition,
+        Objects,
+        Selection,
+        UnselectedItem,
+        CopiedItem,
+        UndoStep,
+        RedoStep,
+        Changes,  // since the last save
+    };
+    struct Command;
+    static std::span<const Command> GetCommands();
+    bool IsMet(Need need) const;
+
+    // Menu bar and toolbar (app/command_surfaces.cpp)
     void BuildMenus();
     void BuildToolbars();
+    void BuildRecentMenu();
+    void EnableCommand(int command, bool enable);
+    void ShowToolbarPopup(int command, const LMenu& menu);
+
+    // The project (app/project_life.cpp)
+    void StartNewProject();
+    void ChooseProject();
+    void ShowOpenProjectMenu();
+    void SaveChanges();
+    bool Save();
+    bool SaveAs();
+    bool SaveTo(const std::string& path);
+    enum class SaveLocation { Good, Refused, ChooseOther };
+    SaveLocation CheckSaveLocation(const std::string& folder);
+    bool CheckLowDiskSpace(const std::string& folder);
+    void FreeDiskSpace();
+    void OpenRecentEntry(size_t index);
+    void AddFiles(const std::vector<std::string>& paths);
+    bool OpenProjectFile(const std::string& path, bool addToRecent);
+    void NewProject();
+    bool CloseProject();   // false: the user wants to keep it open
+    bool AskToSave();      // likewise
+    void ForgetProject();  // what belongs to the project that was open
+    void FailHandOver(const std::string& text);
     void SetModified(bool modified);
 
+    // Editing (app/edit_commands.cpp)
+    void RecordUndoStep(const std::string& name);
+    void Undo();
+    void Redo();
+    void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*));
+    void UpdateUndoCaptions();
+    void UpdateClipboardCaptions();
+    void Cut();
+    void Copy();
+    void Paste();
+    bool CanSelectMore() const;
+    void SelectAll();
+    void Delete();
+    void Rename();
+    void RemoveSelected();
+    void EndEditMode();
+    bool RemoveSelectedKeys();
+    bool RemoveMasks();
+    bool RemoveEffects();
+    bool RemoveSelectedObjects();
+    void MoveObjectInStack(MVSerial object, bool up, bool withinSiblings);
+    void ChangeCompositionDuration(MVSerial composition, int64_t duration);
+    void RemoveObject(MVSerial object);
+    void TextTyped(MVSerial object, const std::string& text);
+    void TogglePreviousKeyOverlay();
+    bool ShowNextComposition();
+    void ShowToolNeedsProject(const std::string& tool);
+    void ShowHint(int command, const std::string& text) { toolBar_.ShowCommandHint(command, text); }
+
+    // How panes follow an edit, from everything to a single object (app/pane_messages.cpp)
+    void ProjectChanged(bool keepFrames = false, MVSerial lastChanged = 0);
+    void ObjectsAdded(MVSerial first, int count);
+    void ObjectChanged(MVSerial object);
+    void RefreshAfterEdit(bool keepFrames);
+    void SetCurrentTime(int64_t time);
+
+    // What the clipboard does, as edits.
+    void BeforeEdit(const std::string& name) override { RecordUndoStep(name); }
+    void ObjectChanged(const MVObject& object) override { ObjectChanged(object.Serial()); }
+    void ObjectsAdded(const MVObject& first, int count) override { ObjectsAdded(first.Serial(), count); }
+    void EditDone() override { ProjectChanged(); }
+
+    void OnTimer(int id) override;
+
     MVProject project_;
+    MVManagerFileCache fileCache_;
     MVManagerRender render_;
     MVMainControls controls_{project_, render_};
+    MVManagerUndo undo_;
+    MVClipboard clipboard_{*this};
+    LRecentFileList recentFiles_;
+    LInfoBar infoBar_;
+    LDropTarget drops_;
+
     std::string projectPath_;  // "": never saved
     bool modified_ = false;
+    bool fileCommandsEnabled_ = true;  // false while it works for another program of ours
+    bool recoveryPending_ = true;      // until a document was opened by the start
+    int64_t lastTextInputTime_ = 0;    // milliseconds
 };

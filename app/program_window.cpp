@@ -49,6 +49,7 @@ void LMainWindow::OnCommand(int id, int notifyCode) {
 void LMainWindow::BuildMenuBar(std::span<const MenuTableRow> rows, LShortcuts shortcuts) {
     menu_ = LMenu(shortcuts);
     menu_.FillFromTable(rows);
+    SetMenuWindow(menu_, *this, kNoCommand);  // an opening menu is up to date
     GetNativeWindow()->setMenuBar(menu_.Native());
     SetMainMenu(menu_.Native());
 }

@@ -73,13 +73,18 @@ bool ForEachItem(Menu& menu, int command, Found found) {
     return true;
 }
 
+// `edit` answers whether it changed anything.
 template <class Edit>
 void EditItems(Menu& menu, int command, Edit edit) {
     ForEachItem(menu, command, [&](Menu& holder, size_t at) {
-        edit(*holder.items[at]);
-        holder.changed();
+        if (edit(*holder.items[at])) holder.changed();
         return true;
     });
+}
+
+template <class Value>
+void SetOfItems(Menu& menu, int command, Value MenuItem::*member, const Value& value) {
+    EditItems(menu, command, [&](MenuItem& item) { return std::exchange(item.*member, value) != value; });
 }
 
 void InsertBeside(Menu& menu, int command, size_t offset, const Ref<MenuItem>& added) {
@@ -217,36 +222,30 @@ void LMenu::Clear() {
 
 // Items by their command
 
-void LMenu::EnableItem(int command, bool enable) {
-    EditItems(*menu_, command, [=](MenuItem& item) { item.enabled = enable; });
-}
+void LMenu::EnableItem(int command, bool enable) { SetOfItems(*menu_, command, &MenuItem::enabled, enable); }
 
-void LMenu::ShowItem(int command, bool show) {
-    EditItems(*menu_, command, [=](MenuItem& item) { item.hidden = !show; });
-}
+void LMenu::ShowItem(int command, bool show) { SetOfItems(*menu_, command, &MenuItem::hidden, !show); }
 
-void LMenu::CheckItem(int command, bool check) {
-    EditItems(*menu_, command, [=](MenuItem& item) { item.on = check; });
-}
+void LMenu::CheckItem(int command, bool check) { SetOfItems(*menu_, command, &MenuItem::on, check); }
 
 void LMenu::CheckRadioItem(int first, int last, int chosen) {
     for (int command = first; command <= last; ++command) CheckItem(command, command == chosen);
 }
 
 void LMenu::SetItemTitle(int command, std::string_view title) {
-    EditItems(*menu_, command, [&](MenuItem& item) { item.title = StripMenuAccelerators(title); });
+    SetOfItems(*menu_, command, &MenuItem::title, StripMenuAccelerators(title));
 }
 
 void LMenu::SetItemShortcut(int command, LKey key) {
-    EditItems(*menu_, command, [=](MenuItem& item) { SetShortcut(item, key); });
+    EditItems(*menu_, command, [=](MenuItem& item) { return SetShortcut(item, key), true; });
 }
 
 void LMenu::SetItemImage(int command, const platform::Image& image) {
-    EditItems(*menu_, command, [&](MenuItem& item) { item.image = image; });
+    EditItems(*menu_, command, [&](MenuItem& item) { return item.image = image, true; });
 }
 
 void LMenu::SetItemToolTip(int command, std::string_view text) {
-    EditItems(*menu_, command, [&](MenuItem& item) { item.toolTip = text; });
+    SetOfItems(*menu_, command, &MenuItem::toolTip, std::string(text));
 }
 
 MenuItem* LMenu::FindItem(int command) const {

@@ -1,0 +1,60 @@
+#include "app/missing_media.h"
+
+#include <algorithm>
+
+#include "app/boxes.h"
+#include "corelib/files/path.h"
+#include "render/project_items.h"
+
+namespace {
+
+constexpr size_t kMostShown = 8;
+
+std::string Describe(const std::vector<std::string>& paths) {
+    std::string text = "Не найдены медиафайлы проекта:\n";
+    for (size_t i = 0; i < std::min(paths.size(), kMostShown); ++i) text += "\n" + paths[i];
+    return text + (paths.size() > kMostShown ? "\n..." : "");
+}
+
+}  // namespace
+
+std::vector<std::string> ListMissingMedia(const MVProject& project) {
+    std::vector<std::string> missing;
+    for (const MVMediaSource* item : CollectMediaItems(project)) {
+        if (std::ranges::find(missing, item->path) == missing.end() && !FileExists(item->path)) {
+            missing.push_back(item->path);
+        }
+    }
+    return missing;
+}
+
+void RelinkMedia(MVProject& project, const std::map<std::string, std::string>& newPaths) {
+    const auto relink = [&](MVMediaSource& item) {
+        if (const auto found = newPaths.find(item.path); found != newPaths.end()) item.path = found->second;
+    };
+    for (MVMediaSource* item : CollectMediaItems(project)) {
+        relink(*item);
+        if (item->Type() != MVNodeType::VideoItem) continue;
+        if (MVAudioSource* sound = static_cast<MVVideoSource*>(item)->sound.get()) relink(*sound);
+    }
+}
+
+bool FindMissingMedia(LWindow& window, MVProject& project) {
+    bool changed = false;
+    for (;;) {
+        const std::vector<std::string> missing = ListMissingMedia(project);
+        if (missing.empty()) return changed;
+        if (AskUser(window, {"Файлы с ошибками", Describe(missing), {"Указать папку...", "Пропустить"}}) != 1) {
+            return changed;
+        }
+        const std::string folder = ChooseFolder(window, GetParentFolder(missing.front()));
+        if (folder.empty()) continue;
+        std::map<std::string, std::string> found;
+        for (const std::string& path : missing) {
+            const std::string moved = JoinPath(folder, GetFileName(path));
+            if (FileExists(moved)) found[path] = moved;
+        }
+        RelinkMedia(project, found);
+        changed |= !found.empty();
+    }
+}

@@ -1,0 +1,255 @@
+// How projects come and go: new, opened, saved, closed, and handed over by other programs of ours.
+#include <algorithm>
+#include <filesystem>
+
+#include "app/boxes.h"
+#include "app/commands.h"
+#include "app/main_window.h"
+#include "app/missing_media.h"
+#include "corelib/files/copy.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/lock.h"
+#include "corelib/files/path.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/dates.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "render/app_settings.h"
+#include "render/project_items.h"
+
+namespace {
+
+constexpr char kExtension[] = ".apj";
+constexpr char kUntitled[] = "Без имени";
+constexpr int64_t kNewDuration = 30'000;  // milliseconds
+constexpr int64_t kLeastFreeMegabytes = 500, kUsualFreeMegabytes = 1024;
+
+std::string WhyNotRead(const std::string& path) {
+    if (!FileExists(path)) return "Файл не найден:";
+    if (!LFile().Open(path, LFile::Read)) return "Нет прав на чтение файла:";
+    if (IsFileBeingWritten(path)) return "Файл занят другой программой:";
+    return "Файл поврежден или не является проектом:";
+}
+
+std::string WhyNotWritten(const std::string& path) {
+    const std::string folder = GetParentFolder(path);
+    if (!IsFolder(folder)) return "Папка не найдена:\n" + folder;
+    if (!IsFolderWritable(folder)) return "Нет прав на запись в папку:\n" + folder;
+    if (FileExists(path) && IsFileBeingWritten(path)) return "Файл занят другой программой:\n" + path;
+    return path;
+}
+
+// A project of an older version as it was, before a save makes it unreadable for that version.
+void KeepOldVersion(const std::string& path) {
+    const std::string title =
+        FormatString("%s_backup_%s", FileTitle(path), FormatDateTime(std::time(nullptr))) + kExtension;
+    const std::string backup = JoinPath(GetParentFolder(path), SanitizeFileName(title));
+    if (!FileExists(backup)) ReplaceFileSafely(path, backup);
+}
+
+int64_t GetFreeMegabytes(const std::string& folder) {
+    std::error_code error;
+    const auto space = std::filesystem::space(folder, error);
+    return error ? 0 : static_cast<int64_t>(space.available >> 20);
+}
+
+}  // namespace
+
+// New, open, save
+
+void MainDialog::StartNewProject() {
+    if (fileCommandsEnabled_ && CloseProject()) NewProject();
+}
+
+void MainDialog::NewProject() {
+    auto scene =
+        std::make_unique<MVSourceComposition>(MakeDefaultCompositionName(project_), LAspectRatio{16, 9}, kNewDuration);
+    project_.activeComposition = scene->Serial();
+    project_.compositions.push_back(std::move(scene));
+    ProjectChanged();
+}
+
+void MainDialog::ChooseProject() {
+    if (!fileCommandsEnabled_) return;
+    const std::string folder = projectPath_.empty() ? GetProjectsFolder() : GetParentFolder(projectPath_);
+    const std::string path = ChooseProjectToOpen(*this, folder, GetFileName(projectPath_));
+    if (path.empty()) return;
+    if (FileExists(path)) WriteSetting("Settings", "ProjectsFolder", GetParentFolder(path));
+    OpenProjectFile(path, true);
+}
+
+void MainDialog::OpenRecentEntry(size_t index) {
+    const std::vector<std::string> files = recentFiles_.GetFiles();
+    if (!fileCommandsEnabled_ || index >= files.size()) return;
+    if (FileExists(files[index])) {
+        OpenProjectFile(files[index], true);
+    } else {
+        recentFiles_.RemoveRecentFile(index);
+        ShowError(*this, "Файл проекта не найден:\n" + files[index]);
+    }
+}
+
+// Until the new one has been read, the open project stays.
+bool MainDialog::OpenProjectFile(const std::string& path, bool addToRecent) {
+    if (!AskToSave()) return false;
+    bool isOldLayout = false;
+    const LResult result = RunWaitJob(*this, "Загрузка проекта...", [&](LTaskContext& task) {
+        return LoadProject(task, path, project_, {.ui = &controls_, .isOldLayout = &isOldLayout});
+    });
+    if (result == LResult::Failed) {
+        ShowError(*this, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
+    }
+    if (result != LResult::Done) return false;
+
+    ForgetProject();
+    projectPath_ = path;
+    SetModified(isOldLayout);
+    if (isOldLayout) KeepOldVersion(path);
+    if (addToRecent) recentFiles_.AddRecentFile(path);
+    if (MVSourceComposition* scene = project_.GetActiveComposition()) scene->previousKeyOverlay = false;
+    if (FindMissingMedia(*this, project_)) {
+        render_.Clear();
+        SetModified(true);
+    }
+    ProjectChanged();
+    return true;
+}
+
+bool MainDialog::Save() { return FileExists(projectPath_) ? SaveTo(projectPath_) : SaveAs(); }
+
+bool MainDialog::SaveAs() {
+    const bool isNew = projectPath_.empty();
+    const std::string path = ChooseProjectToSave(*this, isNew ? GetProjectsFolder() : GetParentFolder(projectPath_),
+                                                 isNew ? kUntitled : GetFileName(projectPath_));
+    return !path.empty() && SaveTo(path);
+}
+
+bool MainDialog::SaveTo(const std::string& path) {
+    switch (CheckSaveLocation(GetParentFolder(path))) {
+        case SaveLocation::Good: break;
+        case SaveLocation::Refused: return false;
+        case SaveLocation::ChooseOther: return SaveAs();
+    }
+    if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) {
+        ShowError(*this, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
+        return false;
+    }
+    projectPath_ = path;
+    SetModified(false);
+    recentFiles_.AddRecentFile(path);
+    return true;
+}
+
+MainDialog::SaveLocation MainDialog::CheckSaveLocation(const std::string& folder) {
+    if (CheckLowDiskSpace(folder)) return SaveLocation::Good;
+    switch (HandleLowDiskSpace(*this)) {
+        case LLowDiskAnswer::GiveUp: return SaveLocation::Refused;
+        case LLowDiskAnswer::ChooseOtherPlace: return SaveLocation::ChooseOther;
+        case LLowDiskAnswer::TryAgain: break;
+    }
+    if (CheckLowDiskSpace(folder)) return SaveLocation::Good;
+    ShowWarning(*this, "Не удается сохранить файл", "Оставшееся место на диске недостаточно");
+    return SaveLocation::Refused;
+}
+
+// Warns once for each halving of what is left; below the least it always does.
+bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
+    constexpr char kSection[] = "Settings", kThreshold[] = "SpaceWarningThreshold";
+    const std::string place = FileExists(folder) ? folder : "/";
+    const int64_t free = GetFreeMegabytes(place);
+    if (free >= std::max(ReadSettingNumber(kSection, kThreshold, kUsualFreeMegabytes), kLeastFreeMegabytes))
+        return true;
+
+    infoBar_.Show(FormatString("На диске '%s' осталось всего %d мб свободного места. Хотите очистить корзину и "
+                               "освободить больше места?",
+                               place.substr(0, 1), free),
+                  {{"Освободить место", kCmdFreeDiskSpace}});
+    int64_t threshold = kUsualFreeMegabytes;
+    while (threshold >= free && threshold > 0) threshold /= 2;
+    WriteSettingNumber(kSection, kThreshold, threshold);
+    return false;
+}
+
+void MainDialog::SaveChanges() {
+    if (modified_) Save();
+}
+
+void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this); }
+
+// Close
+
+bool MainDialog::AskToSave() {
+    if (!modified_) return true;
+    switch (AskUser(
+        *this, {"Несохраненный проект", "Вы хотите сохранить текущий проект?", {"Сохранить", "Отмена", "Отменить"}})) {
+        case 1: return Save();
+        case 3: return true;
+        default: return false;
+    }
+}
+
+bool MainDialog::CloseProject() {
+    if (!AskToSave()) return false;
+    MVProject empty;
+    project_.ReplaceWith(empty);
+    ForgetProject();
+    projectPath_.clear();
+    SetModified(false);
+    ProjectChanged();
+    return true;
+}
+
+void MainDialog::ForgetProject() {
+    undo_.Reset();
+    clipboard_.Clear();
+    render_.Clear();
+    UpdateUndoCaptions();
+}
+
+void MainDialog::SetModified(bool modified) {
+    modified_ = modified;
+    SetDocument(projectPath_.empty() ? kUntitled : projectPath_, modified);
+}
+
+// From the command line
+
+void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
+    if (arguments.empty() || !fileCommandsEnabled_) return;
+    if (std::exchange(recoveryPending_, false)) StashLastAutosave();
+    if (!arguments[0].starts_with('-')) return AddFiles(arguments);
+
+    // Another program of ours edits a scene here, and gets it back as a film.
+    const bool create = EqualNoCase(arguments[0], "-create");
+    if (!create && !EqualNoCase(arguments[0], "-open")) {
+        return FailHandOver(FormatString("Использована недопустимая команда: %s", arguments[0]));
+    }
+    fileCommandsEnabled_ = false;
+    if (arguments.size() < 2) return FailHandOver("Не указан путь к проекту");
+    const bool isProject = EqualNoCase(PathExtension(arguments[1]), kExtension);
+    const std::string path = arguments[1] + (isProject ? "" : kExtension);
+    if (create && FileExists(path)) return FailHandOver(FormatString("Файл проекта уже существует: %s", path));
+    if (create) {
+        NewProject();
+        if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) {
+            return FailHandOver(FormatString("Не удалось сохранить файл проекта: %s", path));
+        }
+        SetModified(false);
+    }
+    if (!FileExists(path)) return FailHandOver(FormatString("Не удалось открыть файл проекта: %s", path));
+    OpenProjectFile(path, false);
+}
+
+void MainDialog::AddFiles(const std::vector<std::string>& paths) {
+    const auto isProject = [](const std::string& path) { return EqualNoCase(PathExtension(path), kExtension); };
+    const auto project = std::ranges::find_if(paths, isProject);
+    if (project != paths.end()) {
+        OpenProjectFile(*project, true);
+    } else {
+        ShowError(*this, "Файл не является проектом Morvane:\n" + paths.front());
+    }
+}
+
+void MainDialog::FailHandOver(const std::string& text) {
+    ShowError(*this, text);
+    QuitRequested();
+}

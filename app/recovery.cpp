@@ -1,0 +1,71 @@
+// What a crash left behind: the snapshots of the undo manager are the user's last states.
+#include <filesystem>
+
+#include "app/boxes.h"
+#include "app/main_window.h"
+#include "corelib/files/copy.h"
+#include "corelib/files/path.h"
+#include "corelib/files/temporary.h"
+#include "corelib/text/dates.h"
+#include "corelib/text/format.h"
+
+namespace {
+
+enum Timer { kRecoveryTimer = 5 };
+
+std::string stashedAutosave;
+
+std::string TimeOfChange(const std::string& path) {
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path, error);
+    if (error) return "";
+    const auto seconds = std::chrono::file_clock::to_sys(time).time_since_epoch();
+    return FormatDateTime(std::chrono::duration_cast<std::chrono::seconds>(seconds).count());
+}
+
+}  // namespace
+
+// Asks once the user looks at the window.
+void MainDialog::OnActivate() {
+    if (recoveryPending_) SetTimer(kRecoveryTimer, 0);
+}
+
+void MainDialog::OnTimer(int id) {
+    if (id == kRecoveryTimer) RecoverAutosavedProject();
+}
+
+void MainDialog::RecoverAutosavedProject() {
+    if (!recoveryPending_ || !IsActive()) return;
+    recoveryPending_ = false;
+    const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
+    if (snapshot.empty()) return;
+    const int answer = AskUser(*this, {"Morvane Редактор анимации",
+                                       FormatString("Найден автоматически сохраненный проект.\nПоследнее изменение "
+                                                    "проекта: %s\nЗагрузить его сейчас?",
+                                                    TimeOfChange(snapshot)),
+                                       {"Загрузить", "Отменить"}});
+    if (answer != 1) return;
+    const LResult result = RunWaitJob(*this, "Загрузка проекта...", [&](LTaskContext& task) {
+        return LoadProject(task, snapshot, project_, {.ui = &controls_});
+    });
+    if (result == LResult::Failed) ShowError(*this, "Не удалось загрузить файл проекта");
+    if (result != LResult::Done) return;
+    SetModified(true);
+    ProjectChanged();
+}
+
+void MainDialog::StashLastAutosave() {
+    const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
+    if (snapshot.empty()) return;
+    const std::string folder = MakeTemporaryFolder();
+    const std::string copy = JoinPath(folder, GetFileName(snapshot));
+    if (!folder.empty() && ReplaceFileSafely(snapshot, copy)) stashedAutosave = copy;
+}
+
+void MainDialog::RestoreStashedAutosave() {
+    const std::string stashed = std::exchange(stashedAutosave, {});
+    if (!FileExists(stashed)) return;
+    ReplaceFileSafely(stashed, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"));
+    std::error_code error;
+    std::filesystem::remove_all(GetParentFolder(stashed), error);
+}
