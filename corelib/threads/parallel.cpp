@@ -21,15 +21,17 @@ int UsableCores() {
 
 struct Job {
     const std::function<void(int, int)>* band;
-    int rows, bandRows, bands;
+    int rows, bands;
     std::atomic<int> next = 0;
     std::atomic<int> done = 0;
+
+    int Begin(int index) const { return static_cast<int>(int64_t{rows} * index / bands); }
 
     // Takes bands until none is left; true when this call finished the last one.
     bool Work() {
         bool last = false;
         for (int i; (i = next.fetch_add(1)) < bands;) {
-            (*band)(i * bandRows, std::min(rows, (i + 1) * bandRows));
+            (*band)(Begin(i), Begin(i + 1));
             last = done.fetch_add(1) + 1 == bands;
         }
         return last;
@@ -107,7 +109,6 @@ void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRo
     const auto job = std::make_shared<Job>();
     job->band = &band;
     job->rows = rows;
-    job->bandRows = (rows + wanted - 1) / wanted;
-    job->bands = (rows + job->bandRows - 1) / job->bandRows;
+    job->bands = wanted;
     pool().Run(job);
 }
