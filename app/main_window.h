@@ -26,6 +26,8 @@ public:
     // What the program was started with, without its own name; also from later starts. Nothing: it was only started.
     void OpenDocuments(const std::vector<std::string>& arguments) override;
 
+    const MVProject& GetProject() const { return project_; }
+
     // Recovery of what a crash left behind (app/recovery.cpp).
     void RecoverAutosavedProject();
     static void StashLastAutosave();  // before something empties the folder of the snapshots ...

@@ -125,15 +125,17 @@ bool MainDialog::SaveAs() {
 }
 
 bool MainDialog::SaveTo(const std::string& path) {
+    const auto fail = [&] {
+        ShowError(*this, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
+        return false;
+    };
+    if (!IsFolderWritable(GetParentFolder(path))) return fail();
     switch (CheckSaveLocation(GetParentFolder(path))) {
         case SaveLocation::Good: break;
         case SaveLocation::Refused: return false;
         case SaveLocation::ChooseOther: return SaveAs();
     }
-    if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) {
-        ShowError(*this, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
-        return false;
-    }
+    if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) return fail();
     projectPath_ = path;
     SetModified(false);
     recentFiles_.AddRecentFile(path);

@@ -1,0 +1,84 @@
+#include "tests/app/editor.h"
+
+#include "app/command_tables.h"
+#include "corelib/files/path.h"
+#include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
+#include "imagecodecs/codecs.h"
+#include "model/shape_object.h"
+#include "tests/support/scratch.h"
+
+using platform::Driver;
+
+EditorTest::EditorTest() : folder_(ScratchFolder()) {
+    RegisterImageCodecs();
+    DeleteSettingSection("RecentFileList");
+    DeleteSettingSection("Settings");
+    DeleteSetting("Software", "SVar");
+    for (const std::string name :
+         {"Recentfilesbottom", "Characteranimate", "Stockart", "Savevideohtml5", "Edittab", "Drawtab", "Helptab",
+          "Separateefxtb", "Openprojpdl", "Tbblendingmode", "Sketchobjtab", "Mediabin", "Addobjectstext"}) {
+        SetSplitVariant("MORVANE" + name + "on", "MORVANE" + name + "off", false);
+    }
+}
+
+void EditorTest::Run(const std::vector<std::string>& arguments, const std::function<void(Driver&)>& script) {
+    Editor editor;
+    editor_ = &editor;
+    EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                  user.onMain([&] { platform::post([&] { editor.Start(arguments); }); });
+                  user.settle();
+                  script(user);
+                  user.onMain([&] { editor.DestroyWindow(); });
+              }),
+              0);
+    editor_ = nullptr;
+}
+
+std::string EditorTest::Title() {
+    std::string title;
+    platform::postWait([&] { title = editor_->GetNativeWindow() ? editor_->GetNativeWindow()->title() : "closed"; });
+    return title;
+}
+
+std::string EditorTest::ObjectNames() {
+    std::string names = "-";
+    platform::postWait([&] {
+        const MVSourceComposition* const scene = editor_->GetProject().GetActiveComposition();
+        if (!scene) return;
+        names.clear();
+        for (const MVObject& object : scene->Objects()) names += (names.empty() ? "" : ", ") + object.GetName();
+    });
+    return names;
+}
+
+std::set<int> EditorTest::EnabledCommands() {
+    std::set<int> enabled;
+    platform::postWait([&] {
+        for (const MenuTableRow& row : MenuBarTable) {
+            const platform::MenuItem* const item = row.command > 0 ? editor_->menu_.FindItem(row.command) : nullptr;
+            if (item && item->enabled) enabled.insert(row.command);
+        }
+        for (const LToolBar::ToolBarItem& button : ToolBarButtons) {
+            if (editor_->toolBar_.IsCommandEnabled(button.command)) enabled.insert(button.command);
+        }
+    });
+    return enabled;
+}
+
+void EditorTest::ChooseFile(Driver& user, const std::string& path) {
+    user.key("Ctrl+A");
+    user.type(path);
+    user.key("Return");
+}
+
+std::string EditorTest::MakeProject(const std::string& name) {
+    MVProject project;
+    auto scene = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 5000);
+    for (const char* shape : {"круг", "квадрат"}) scene->InsertChild(0, std::make_unique<MVObjectShape>(shape));
+    project.activeComposition = scene->Serial();
+    project.compositions.push_back(std::move(scene));
+    const std::string path = JoinPath(folder_, name);
+    EXPECT_TRUE(SaveProject(path, project));
+    return path;
+}

@@ -1,0 +1,132 @@
+// Projects from the user's side: new, opened, edited, saved, closed.
+#include <filesystem>
+#include <fstream>
+
+#include "app/commands.h"
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/settings/settings.h"
+#include "tests/app/editor.h"
+
+using platform::Driver;
+using testing::HasSubstr;
+
+using ProjectTest = EditorTest;
+
+TEST_F(ProjectTest, IsOpenedEditedAndSaved) {
+    const std::string path = MakeProject();
+    Run({path}, [&](Driver& user) {
+        EXPECT_THAT(Title(), HasSubstr("Сцена.apj"));
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        user.key("Ctrl+A");
+        user.key("Ctrl+Backspace");
+        EXPECT_EQ(ObjectNames(), "");
+        user.pick("Редактировать/Отменить: Удалить объекты");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        user.key("Ctrl+Shift+Z");
+        EXPECT_EQ(ObjectNames(), "");
+        user.key("Ctrl+S");
+        user.key("Ctrl+Z");
+    });
+    Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), "") << "what was saved, and not what was undone later"; });
+}
+
+TEST_F(ProjectTest, ANewOneIsSavedWhereTheUserWants) {
+    const std::string path = JoinPath(folder_, "Новый.apj");
+    Run({}, [&](Driver& user) {
+        EXPECT_EQ(ObjectNames(), "-");
+        user.pick("Файл/Новый проект");
+        EXPECT_EQ(ObjectNames(), "");
+        EXPECT_THAT(Title(), HasSubstr("Без имени"));
+        user.pick("Файл/Сохранить файл проекта как...");
+        ChooseFile(user, JoinPath(folder_, "Новый"));
+        EXPECT_THAT(Title(), HasSubstr("Новый.apj"));
+    });
+    EXPECT_TRUE(FileExists(path));
+    EXPECT_EQ(ReadSetting("RecentFileList", "File0"), path);
+}
+
+// Save, stay, or go without saving.
+TEST_F(ProjectTest, AsksBeforeChangesAreLost) {
+    const std::string path = MakeProject();
+    Run({path}, [&](Driver& user) {
+        user.key("Ctrl+A");
+        user.key("Ctrl+Backspace");
+        user.key("Ctrl+Q");
+        EXPECT_THAT(user.tree({}), HasSubstr("Вы хотите сохранить текущий проект?"));
+        user.key("Escape");
+        EXPECT_EQ(ObjectNames(), "") << "it stays open";
+
+        user.pick("Файл/Новый проект");
+        user.click({.tag = 3});
+        EXPECT_THAT(Title(), HasSubstr("Без имени"));
+    });
+    Run({path}, [&](Driver& user) {
+        EXPECT_EQ(ObjectNames(), "квадрат, круг") << "nothing was saved";
+        user.key("Ctrl+A");
+        user.key("Ctrl+X");
+        user.key("Ctrl+Q");
+        user.key("Return");
+        EXPECT_EQ(Title(), "closed");
+    });
+    Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), ""); });
+}
+
+TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
+    const std::string good = MakeProject(), cut = JoinPath(folder_, "Обрезан.apj");
+    const std::string bytes = *ReadWholeFile(good);
+    ASSERT_TRUE(WriteWholeFile(cut, std::string_view(bytes).substr(0, bytes.size() / 2)));
+    const std::string text = JoinPath(folder_, "Письмо.apj");
+    ASSERT_TRUE(WriteWholeFile(text, "Дорогая бабушка!"));
+    const struct {
+        std::string path, told;
+    } cases[] = {{cut, "Файл поврежден или не является проектом"},
+                 {text, "Файл поврежден или не является проектом"},
+                 {JoinPath(folder_, "Нет.apj"), "Файл не найден"},
+                 {JoinPath(folder_, "Музыка.mp3"), "Файл не является проектом"}};
+    Run({good}, [&](Driver& user) {
+        user.key("Ctrl+A");
+        user.key("Ctrl+Backspace");
+        for (const auto& c : cases) {
+            user.dropFiles({}, {c.path});
+            if (c.path.ends_with(".apj")) user.click({.tag = 3});  // without saving
+            EXPECT_THAT(user.tree({}), HasSubstr(c.told)) << c.path;
+            user.key("Return");
+            EXPECT_THAT(Title(), HasSubstr("Сцена.apj"));
+        }
+        user.key("Ctrl+Z");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+    });
+}
+
+TEST_F(ProjectTest, TellsWhyItIsNotSaved) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.key("Ctrl+A");
+        user.key("Ctrl+Backspace");
+        user.key("Ctrl+Shift+S");
+        ChooseFile(user, "/proc/Сцена.apj");
+        EXPECT_THAT(user.tree({}), HasSubstr("Нет прав на запись"));
+        user.key("Return");
+        user.key("Ctrl+Q");
+        EXPECT_THAT(user.tree({}), HasSubstr("Вы хотите сохранить")) << "it counts as changed";
+        user.key("Escape");
+    });
+}
+
+TEST_F(ProjectTest, RecentOnesStandInTheMenu) {
+    const std::string first = MakeProject("Первый.apj"), second = MakeProject("Второй.apj");
+    Run({first}, [&](Driver& user) {
+        user.dropFiles({}, {second});
+        const auto chooseSecondEntry = [&] { user.onMain([&] { editor_->QueueCommand(kCmdFirstRecentProject + 1); }); };
+        chooseSecondEntry();
+        user.settle();
+        EXPECT_THAT(Title(), HasSubstr("Первый"));
+        std::filesystem::remove(second);
+        chooseSecondEntry();
+        user.settle();
+        EXPECT_THAT(user.tree({}), HasSubstr("Файл проекта не найден"));
+        user.key("Return");
+    });
+    EXPECT_EQ(ReadSetting("RecentFileList", "File0"), first);
+    EXPECT_EQ(ReadSetting("RecentFileList", "File1"), "");
+}
