@@ -70,6 +70,7 @@ public:
         enum Kind : uint8_t { Move, Line, Curve, Close } kind;
         LPathPoint control1, control2;  // of a curve
         LPathPoint end;                 // none for Close
+        bool operator==(const Element&) const = default;
     };
     const std::vector<Element>& Elements() const { return elements_; }
     const platform::Path& GetPath() const;  // built once a change

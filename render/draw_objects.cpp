@@ -17,83 +17,75 @@ constexpr double kTextUnit = 0.01;     // outlines of texts are laid out in hund
 const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
 const LLineStyle kTextStroke;
 
-// The stroke's own outline, as smooth as it will be seen.
-platform::Path strokeOf(const platform::Path& path, const LLineStyle& style, double width, const MVMatrix& place) {
-    const double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
-    platform::Path pixels, outline;
-    pixels.add(path, {scale, 0, 0, scale, 0, 0});
-    const auto elements = pixels.elements();
-    if (!elements.empty() && elements.front().p == elements.back().p) pixels.close();  // else both ends would be seen
-    outline.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
-    return outline;
-}
-
 // Where its film or composition stands, played at the object's speed. Backwards it starts from the end.
 double sourceTime(const MVObject& object, double time) {
     return object.speed < 0 ? static_cast<double>(object.GetSourceDuration()) + object.speed * time
                             : object.speed * time;
 }
 
-struct Stroke {
-    const LLineStyle& style;
-    double width;
-    MVColor color;
+}  // namespace
+
+struct MVManagerRender::Outline {
+    const LPathBuilder& path;
+    const LLineStyle& strokeStyle;
+    double strokeWidth;
+    MVColor strokeColor;
 };
 
-// `makeFill` gives the brush for an alpha, or nothing. What is half transparent shows no stroke through its fill.
+// `makeFill` gives the brush for an alpha, or nothing. Fill and stroke are seen through as one.
 template <class MakeFill>
-void drawOutline(MVDrawing& drawing, const MVObject& object, const LPathBuilder& outline, const Stroke& stroke,
-                 MakeFill makeFill, const MVMatrix& place, double opacity) {
-    if (outline.IsEmpty() || IsNearZero(place.m00 * place.m11 - place.m01 * place.m10)) return;
-    const bool isErased = !object.erasedDiscs.empty(), hasStroke = stroke.width > 0;
-    const bool hasBoth = hasStroke && makeFill(uint8_t{255});
-    const auto alpha = static_cast<uint8_t>(RoundToInteger(hasBoth ? 255 : opacity * 255));
+void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, const Outline& outline, MakeFill makeFill,
+                                  const View& view) {
+    const MVMatrix& place = view.toPixels;
+    const double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
+    if (outline.path.IsEmpty() || !(scale > 0)) return;
+    const bool hasStroke = outline.strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && makeFill(uint8_t{255});
+    const auto alpha = static_cast<uint8_t>(isLayer ? 255 : RoundToInteger(view.opacity * 255));
 
-    auto look = std::make_unique<MVDrawing>(drawing.GetSize());
-    if (std::optional<LGuiBrush> fill = makeFill(alpha)) {
-        look->AddFill(place, {outline.GetPath(), std::move(*fill), outline.winding});
+    MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
+                              .isLayer = isLayer,
+                              .opacity = isLayer ? view.opacity : 1};
+    if (const std::optional<LGuiBrush> fill = makeFill(alpha)) {
+        group.content->AddFill(place, outline.path.GetPath(), *fill, outline.path.winding);
     }
     if (hasStroke) {
-        look->AddFill(place, {strokeOf(outline.GetPath(), stroke.style, stroke.width, place),
-                              SolidBrush(LGuiColorAlpha(stroke.color.ToGuiColor(), alpha)), true});
+        const platform::Path& stroke = strokes_.GetStroke({object.Serial(), view.shownBy}, outline.path,
+                                                          outline.strokeStyle, outline.strokeWidth, scale);
+        group.content->AddFill(place, stroke, SolidBrush({outline.strokeColor.ToGuiColor(), alpha}), true);
     }
-    MVDrawing::Group group = {
-        .content = std::move(look), .isLayer = hasBoth && opacity < 1, .opacity = hasBoth ? opacity : 1};
-    if (isErased) group.outside = object.BuildErasedPath().GetPath();
+    if (!object.erasedDiscs.empty()) group.outside = object.BuildErasedPath().GetPath();
     drawing.AddGroup(place, std::move(group));
 }
 
-}  // namespace
-
-void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time,
-                                      const View& view) const {
-    const Stroke stroke = {kShapeStroke, shape.GetStrokeWidth().GetValueAtTime(time),
-                           shape.GetStrokeColor().GetValueAtTime(time)};
+void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view) {
     const auto makeFill = [&](uint8_t alpha) -> std::optional<LGuiBrush> {
         switch (shape.fillKind) {
             case MVObjectShape::Solid:
-                return SolidBrush(LGuiColorAlpha(shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha));
-            case MVObjectShape::Gradient: {
-                const MVGradient gradient = shape.GetGradient().GetValueAtTime(time);
-                return CreateGradientBrush(gradient, shape.GetBoundsAtTime(time), alpha)
-                    .value_or(SolidBrush(LGuiColorAlpha(0, 0, 0, alpha)));
-            }
+                return SolidBrush({shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha});
+            case MVObjectShape::Gradient:
+                return CreateGradientBrush(shape.GetGradient().GetValueAtTime(time), shape.GetBoundsAtTime(time), alpha)
+                    .value_or(SolidBrush({0, 0, 0, alpha}));
             default: return std::nullopt;
         }
     };
-    drawOutline(drawing, shape, shape.GetVertexPath().BuildPathAtTime(time), stroke, makeFill, view.toPixels,
-                view.opacity);
+    DrawOutline(drawing, shape,
+                {.path = shape.GetVertexPath().BuildPathAtTime(time),
+                 .strokeStyle = kShapeStroke,
+                 .strokeWidth = shape.GetStrokeWidth().GetValueAtTime(time),
+                 .strokeColor = shape.GetStrokeColor().GetValueAtTime(time)},
+                makeFill, view);
 }
 
-void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time,
-                                     const View& view) const {
-    const Stroke stroke = {kTextStroke, text.GetStrokeWidth().GetValueAtTime(time),
-                           text.GetStrokeColor().GetValueAtTime(time)};
-    const auto makeFill = [&](uint8_t alpha) -> std::optional<LGuiBrush> {
-        return SolidBrush(LGuiColorAlpha(text.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha));
+void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view) {
+    const auto makeFill = [&](uint8_t alpha) {
+        return std::optional(SolidBrush({text.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha}));
     };
-    drawOutline(drawing, text, text.LayoutAtTime(time), stroke, makeFill,
-                MVMatrix{.m00 = kTextUnit, .m11 = kTextUnit} * view.toPixels, view.opacity);
+    DrawOutline(drawing, text,
+                {.path = text.LayoutAtTime(time),
+                 .strokeStyle = kTextStroke,
+                 .strokeWidth = text.GetStrokeWidth().GetValueAtTime(time),
+                 .strokeColor = text.GetStrokeColor().GetValueAtTime(time)},
+                makeFill, {MVMatrix{.m00 = kTextUnit, .m11 = kTextUnit} * view.toPixels, view.opacity, view.shownBy});
 }
 
 void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {

@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <span>
 
 namespace {
 
+constexpr size_t kLongPath = 500;  // elements
 constexpr double kFarthestPixel = 1e6;
 constexpr double kSharp = 1.0 / 256;  // of a pixel: finer edges than the painters know
 
-int toPixel(double value) { return static_cast<int>(std::clamp(value, -kFarthestPixel, kFarthestPixel)); }
+int toPixel(double value) {  // also of what is no number
+    return static_cast<int>(value > -kFarthestPixel ? std::min(value, kFarthestPixel) : -kFarthestPixel);
+}
 
 MVRectangle boxOf(const MVMatrix& place, const platform::Rect& r) {
     const MVQuad quad = place.TransformQuad(MVQuad({r.x, r.y, r.right(), r.bottom()}));
@@ -35,9 +39,8 @@ bool isOpaque(const platform::Brush& brush) {
 }
 
 // Whether the path is one upright rectangle, whichever way round. Its sides may be curves that are straight.
-bool isRectangle(const platform::Path& path, const platform::Rect& box) {
+bool isRectangle(std::span<const platform::Path::Element> elements, const platform::Rect& box) {
     if (box.empty()) return false;
-    const auto elements = path.elements();
     if (elements.size() < 4 || elements.size() > 15) return false;
     const auto isSide = [&](const platform::Point& a, const platform::Point& b) {
         return (a.x == b.x && (a.x == box.x || a.x == box.right())) ||
@@ -65,6 +68,51 @@ bool isRectangle(const platform::Path& path, const platform::Rect& box) {
     return std::abs(std::abs(area) - 2 * box.w * box.h) < 1e-9 * box.w * box.h;
 }
 
+void append(platform::Path& path, std::span<const platform::Path::Element> elements) {
+    for (size_t i = 0; i < elements.size(); ++i) {
+        switch (elements[i].kind) {
+            case 'M': path.moveTo(elements[i].p); break;
+            case 'L': path.lineTo(elements[i].p); break;
+            case 'C':
+                path.curveTo(elements[i].p, elements[i + 1].p, elements[i + 2].p);
+                i += 2;
+                break;
+            default: path.close();
+        }
+    }
+}
+
+struct Figure {
+    size_t first, end;  // elements
+    double top, bottom;
+};
+
+// Figures that lie below each other, as lines of text do, can be painted one after the other: then bands needn't look
+// at all of them.
+std::vector<platform::Path> splitIntoRows(std::span<const platform::Path::Element> elements, const MVMatrix& place) {
+    std::vector<Figure> figures;
+    for (size_t i = 0; i < elements.size(); ++i) {
+        if (elements[i].kind == 'Z') continue;
+        const double y = place.Map({elements[i].p.x, elements[i].p.y}).y;
+        if (elements[i].kind == 'M') figures.push_back({i, i, y, y});
+        figures.back().top = std::min(figures.back().top, y);
+        figures.back().bottom = std::max(figures.back().bottom, y);
+    }
+    for (size_t i = 0; i < figures.size(); ++i) {
+        figures[i].end = i + 1 < figures.size() ? figures[i + 1].first : elements.size();
+    }
+    std::ranges::sort(figures, {}, &Figure::top);
+
+    std::vector<platform::Path> rows;
+    double bottom = -HUGE_VAL;
+    for (const Figure& figure : figures) {
+        if (std::floor(figure.top) >= std::ceil(bottom)) rows.emplace_back();
+        bottom = std::max(bottom, figure.bottom);
+        append(rows.back(), elements.subspan(figure.first, figure.end - figure.first));
+    }
+    return rows;
+}
+
 }  // namespace
 
 LRectangle United(const LRectangle& a, const LRectangle& b) {
@@ -83,11 +131,18 @@ void MVDrawing::Add(Step step) {
     if (!step.bounds.IsEmpty()) steps_.push_back(std::move(step));
 }
 
-void MVDrawing::AddFill(const MVMatrix& place, Fill fill) {
-    const platform::Rect box = fill.path.box();
-    LRectangle hidden;
-    if (isOpaque(fill.brush) && isRectangle(fill.path, box)) hidden = coveredPixels(place, box);
-    Add({place, TouchedPixels(place, box), hidden, std::move(fill)});
+void MVDrawing::AddFill(const MVMatrix& place, const platform::Path& path, const platform::Brush& brush, bool winding) {
+    const auto elements = path.elements();
+    if (elements.size() > kLongPath) {
+        for (platform::Path& row : splitIntoRows(elements, place)) {
+            const LRectangle bounds = TouchedPixels(place, row.box());
+            Add({place, bounds, {}, Fill{std::move(row), brush, winding}});
+        }
+        return;
+    }
+    const platform::Rect box = path.box();
+    const LRectangle hidden = isOpaque(brush) && isRectangle(elements, box) ? coveredPixels(place, box) : LRectangle();
+    Add({place, TouchedPixels(place, box), hidden, Fill{path, brush, winding}});
 }
 
 void MVDrawing::AddPicture(const MVMatrix& place, Picture picture) {

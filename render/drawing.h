@@ -57,7 +57,7 @@ public:
     LRectangle GetBounds() const;
 
     // What can't be seen is left out.
-    void AddFill(const MVMatrix& place, Fill fill);
+    void AddFill(const MVMatrix& place, const platform::Path& path, const platform::Brush& brush, bool winding);
     void AddPicture(const MVMatrix& place, Picture picture);
     void AddGroup(const MVMatrix& place, Group group);
     void AddLater(const LRectangle& bounds, Later later);

@@ -60,12 +60,13 @@ bool MVManagerRender::Render(LTaskContext& task, const MVSourceComposition& comp
                              const std::optional<LGuiBrush>& behind) {
     MVDrawing drawing(size);
     cache_.BeginFrame();
+    strokes_.BeginFrame();
     missing_.clear();
     DrawObjects(drawing, composition, static_cast<double>(time), {view});
     if (!drawing.Hides(drawing.GetArea())) {
         MVDrawing objects = std::move(drawing);
         drawing = MVDrawing(size);
-        if (behind) drawing.AddFill({}, {rectanglePath(drawing.GetArea()), *behind});
+        if (behind) drawing.AddFill({}, rectanglePath(drawing.GetArea()), *behind, true);
         DrawBackground(drawing, composition, view);
         drawing.Append(std::move(objects));
     }
@@ -105,8 +106,8 @@ void MVManagerRender::Clear() {
 }
 
 void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view) {
-    const auto fill = [&](LGuiBrush brush) {
-        drawing.AddFill({}, {rectanglePath(drawing.GetArea()), std::move(brush)});
+    const auto fill = [&](const LGuiBrush& brush) {
+        drawing.AddFill({}, rectanglePath(drawing.GetArea()), brush, true);
     };
     const double aspect = composition.GetAspect();
     const MVRectangle area = view.TransformLine({-aspect / 2, -0.5, aspect / 2, 0.5});
@@ -121,7 +122,7 @@ void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceCompositi
             }
             LGuiBrush tiles = PatternBrush(backgroundTile_);
             tiles.place = {.tx = std::round(area.left), .ty = std::round(area.top)};
-            fill(std::move(tiles));
+            fill(tiles);
             break;
         }
         default: fill(CreateGradientBrush(composition.backgroundGradient, area, 255).value_or(SolidBrush(LGuiColor())));

@@ -19,6 +19,7 @@
 #include "render/frame_cache.h"
 #include "render/painter.h"
 #include "render/render_cache.h"
+#include "render/stroke_cache.h"
 
 class MVObjectShape;
 class MVObjectText;
@@ -93,11 +94,16 @@ private:
     // From here on the view leads from the object to the pixels.
     void DrawNestedComposition(MVDrawing& drawing, const MVObject& object, double time, const View& view);
     void DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);
-    void DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view) const;
-    void DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view) const;
+    void DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view);
+    void DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view);
+    struct Outline;
+    template <class MakeFill>
+    void DrawOutline(MVDrawing& drawing, const MVObject& object, const Outline& outline, MakeFill makeFill,
+                     const View& view);
 
     std::unique_ptr<MVPainter> painter_;
     MVManagerRenderCache cache_;
+    MVStrokeCache strokes_;
     MVFrameCache frames_;
     std::array<std::shared_ptr<LImageBuffer>, 2> previews_;  // the last ones: their memory is used again
     MVEffectThreads threads_;

@@ -36,8 +36,7 @@ bool renderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, con
 
 }  // namespace
 
-double GetPixelScale(const MVObject& object, double time, const MVMatrix& matrix) {
-    const MVRectangle bounds = object.GetBoundsAtTime(time);
+double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix) {
     const MVPoint across = matrix.MapOffset({bounds.Width(), 0}), down = matrix.MapOffset({0, bounds.Height()});
     return (std::hypot(across.x, across.y) + std::hypot(down.x, down.y)) / 20000;
 }
@@ -58,13 +57,13 @@ bool MVObjectEffects::AreOn(const MVObject& object) {
 }
 
 std::shared_ptr<const MVObjectEffects> MVObjectEffects::Copy(const MVObject& object, double time,
-                                                             const MVMatrix& matrix) {
+                                                             const MVMatrix& matrix, double pixelScale) {
     auto copy = std::make_shared<MVObjectEffects>();
     copy->effects_ = CloneNode(object.GetEffects(), MVCopy::Exact);
     copy->masks_ = CloneNode(object.GetMasks(), MVCopy::Exact);
     copy->matrix_ = matrix;
     copy->time_ = time;
-    copy->pixelScale_ = GetPixelScale(object, time, matrix);
+    copy->pixelScale_ = pixelScale;
     return copy;
 }
 

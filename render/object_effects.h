@@ -10,7 +10,8 @@ public:
     static bool AreOn(const MVObject& object);  // any of them
 
     // `matrix` leads from the object to the pixels of its picture.
-    static std::shared_ptr<const MVObjectEffects> Copy(const MVObject& object, double time, const MVMatrix& matrix);
+    static std::shared_ptr<const MVObjectEffects> Copy(const MVObject& object, double time, const MVMatrix& matrix,
+                                                       double pixelScale);
 
     // Changes the picture, which is BGRA32 and premultiplied. False, with an undefined picture, when stopped or without
     // memory.
@@ -28,7 +29,7 @@ private:
 };
 
 // How large an object is seen: the pixels of both its sides, in 20,000.
-double GetPixelScale(const MVObject& object, double time, const MVMatrix& matrix);
+double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix);
 
 // How far effects and masks reach beyond what they are applied to, in pixels.
 int GetEffectMargin(const MVObject& object, double time, double pixelScale);

@@ -40,7 +40,8 @@ void MVManagerRender::RenderObjectEffects(MVDrawing& drawing, const MVObject& ob
     LRectangle area = TouchedPixels(toPixels, {bounds.left, bounds.top, bounds.Width(), bounds.Height()})
                           .Intersected(drawing.GetArea());
     if (area.IsEmpty()) return;
-    const int margin = std::min(GetEffectMargin(object, time, GetPixelScale(object, time, toPixels)),
+    const double pixelScale = GetPixelScale(bounds, toPixels);
+    const int margin = std::min(GetEffectMargin(object, time, pixelScale),
                                 std::max(drawing.GetSize().width, drawing.GetSize().height));
     area = {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
 
@@ -61,7 +62,7 @@ void MVManagerRender::RenderObjectEffects(MVDrawing& drawing, const MVObject& ob
         .area = area,
         .opacity = view.opacity,
         .content = std::make_shared<MVDrawing>(size),
-        .effects = MVObjectEffects::Copy(object, shownTime, matrix),
+        .effects = MVObjectEffects::Copy(object, shownTime, matrix, pixelScale),
         .older = older,
         .render = {.matrix = matrix,
                    .time = shownTime,

@@ -104,6 +104,21 @@ void mixed(benchmark::State& state) {
     renderFrames(state, scene);
 }
 
+// A page of text that moves, with a stroke or without.
+void text(benchmark::State& state) {
+    const platform::App app("render_bench");
+    MVSourceComposition scene("Сцена", {16, 9});
+    auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Текст"));
+    std::string lines;
+    for (int i = 0; i < 20; ++i) lines += "Съешь же ещё этих мягких французских булок, да выпей чаю\n";
+    text.GetText().constant.SetText(lines);
+    text.font.size = 4;
+    text.GetStrokeWidth().constant = state.range(0) * 0.1;
+    text.GetTransform().GetPosition().SetKeyAtTime({-0.8, 0}, 0);
+    text.GetTransform().GetPosition().SetKeyAtTime({-0.8, -0.5}, 5000);
+    renderFrames(state, scene);
+}
+
 // As many objects as the argument says, of which ten are seen.
 void hidden(benchmark::State& state) {
     MVSourceComposition scene("Сцена", {16, 9});
@@ -129,6 +144,7 @@ void fromMemory(benchmark::State& state) {
 
 BENCHMARK(gradients)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(mixed)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(text)->Arg(0)->Arg(1)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(hidden)->Arg(10)->Arg(1000)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(fromMemory)->Unit(benchmark::kMicrosecond);
 

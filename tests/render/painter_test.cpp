@@ -58,18 +58,18 @@ TEST(Painters, Agree) {
 // What nobody sees is not painted, and costs nothing.
 TEST(Drawing, LeavesOutWhatIsHidden) {
     MVDrawing drawing({100, 50});
-    const auto fill = [](const platform::Rect& area, float alpha = 1) {
+    const auto fill = [](MVDrawing& target, const MVMatrix& place, const platform::Rect& area, float alpha = 1) {
         platform::Path path;
         path.addRect(area);
-        return MVDrawing::Fill{std::move(path), platform::Brush::solid({1, 0, 0, alpha})};
+        target.AddFill(place, path, platform::Brush::solid({1, 0, 0, alpha}), true);
     };
-    drawing.AddFill({}, fill({-30, 0, 20, 10}));
+    fill(drawing, {}, {-30, 0, 20, 10});
     EXPECT_TRUE(drawing.IsEmpty()) << "outside";
-    drawing.AddFill({.m00 = 10, .m11 = 10}, fill({0, 0, 9.5, 5}));
-    drawing.AddFill({}, fill({0, 0, 100, 50}, 0.5f));
+    fill(drawing, {.m00 = 10, .m11 = 10}, {0, 0, 9.5, 5});
+    fill(drawing, {}, {0, 0, 100, 50}, 0.5f);
     EXPECT_TRUE(drawing.Hides({10, 0, 95, 50}));
     EXPECT_FALSE(drawing.Hides(drawing.GetArea()));
-    drawing.AddFill({.m00 = 0.9, .m01 = 0.1, .m10 = -0.1, .m11 = 0.9}, fill({-500, -500, 1000, 1000}));
+    fill(drawing, {.m00 = 0.9, .m01 = 0.1, .m10 = -0.1, .m11 = 0.9}, {-500, -500, 1000, 1000});
     EXPECT_FALSE(drawing.Hides(drawing.GetArea())) << "turned ones aren't looked at that closely";
 
     const auto photo = std::make_shared<LImageBuffer>(PixelBGRA32, 10, 5, LAlpha::Premultiplied);
@@ -78,7 +78,7 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
 
     // A group without anything of its own dissolves; a clip that clips nothing goes.
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()), .inside = {0, 0, 1, 1}};
-    group.content->AddFill({}, fill({10, 10, 10, 10}));
+    fill(*group.content, {}, {10, 10, 10, 10});
     MVDrawing outer(drawing.GetSize());
     outer.AddGroup({.m00 = 20, .m11 = 20}, std::move(group));
     ASSERT_EQ(outer.Steps().size(), 1u);
