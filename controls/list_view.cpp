@@ -87,7 +87,11 @@ int LListView::FindRow(const std::function<bool(const LListItem&)>& wanted, int 
 }
 
 void LListView::DeleteRow(int row) {
-    if (GetRow(row)) Delete(nullptr, static_cast<size_t>(row));
+    if (!GetRow(row)) return;
+    ShowAdded();
+    const std::unique_ptr<LListItem> deleted = std::move(items_[static_cast<size_t>(row)]);
+    items_.erase(items_.begin() + row);
+    removed(nullptr, row);
 }
 
 void LListView::DeleteRows(const std::vector<int>& rows) {

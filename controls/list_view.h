@@ -1,8 +1,8 @@
 // Rows in columns: files, media, tracks. CreateListView makes one, GetListView gives it back.
 //
-//   CreateListView(kFiles, {{.title = "Имя", .width = 20, .stretches = true}, {.title = "Размер"}}, {.sortable =
-//   true}); for (const File& file : files) AddListViewRow(kFiles, {file.name, file.size}, file.serial);
-//   GetListView(kFiles)->SortRows(0);
+//   CreateListView(kFiles, {{.title = "Имя", .width = 20, .stretches = true}, {.title = "Размер"}});
+//   for (const File& file : files) AddListViewRow(kFiles, {file.name, file.size}, file.serial);
+//   GetListView(kFiles)->SortRows();
 #pragma once
 
 #include <functional>

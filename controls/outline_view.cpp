@@ -23,9 +23,10 @@ const platform::Image& EmptyImage() {
 
 }  // namespace
 
-std::string LListItem::Text(int column) const {
+const std::string& LListItem::Text(int column) const {
+    static const std::string none;
     const auto place = static_cast<size_t>(column);
-    return place < texts.size() ? texts[place] : std::string();
+    return place < texts.size() ? texts[place] : none;
 }
 
 LOutlineView::LOutlineView() : LCommandControl(static_cast<platform::RowSource&>(*this), kUnplacedControl) {}
@@ -51,15 +52,6 @@ void LOutlineView::Insert(LListItem* parent, size_t index, std::unique_ptr<LList
     Items& items = ItemsOf(parent);
     items.insert(items.begin() + static_cast<ptrdiff_t>(index), std::move(item));
     ShowSoon();
-}
-
-void LOutlineView::Delete(LListItem* parent, size_t index) {
-    ShowAdded();
-    Items& items = ItemsOf(parent);
-    const auto at = items.begin() + static_cast<ptrdiff_t>(index);
-    const std::unique_ptr<LListItem> deleted = std::move(*at);
-    items.erase(at);
-    removed(parent, static_cast<int>(index));
 }
 
 void LOutlineView::DeleteAllItems() {

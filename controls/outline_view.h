@@ -1,5 +1,5 @@
-// What lists and trees have in common: they own their items and tell their window what happens to them. Items that were
-// added show together, in the next pass of the event loop. What platform::OutlineView can do, they can.
+// What lists and trees have in common: they own their items and tell their window what happens to them. What
+// platform::OutlineView can do, they can, too.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +26,7 @@ struct LListItem {
     LListItem* parent = nullptr;  // null on the top level
     std::vector<std::unique_ptr<LListItem>> items;
 
-    std::string Text(int column = 0) const;
+    const std::string& Text(int column = 0) const;  // empty: it has none there
 };
 
 class LOutlineView : private platform::RowSource, public LCommandControl<LDropView<platform::OutlineView>> {
@@ -35,8 +35,10 @@ public:
     void SetImages(const std::vector<int>& pictures);
     int AddImage(const platform::Image& image);  // its index
 
-    // In between nothing of what is added shows, whatever turns the event loop. May be nested.
-    void BeginUpdate() { ++updates_; }
+    // Items that are added show together, in the next pass of the event loop, and not before the end of an update.
+    // Everything below this class shows them first; platform::OutlineView doesn't know of them until then.
+    void ShowAdded();
+    void BeginUpdate() { ++updates_; }  // may be nested
     void EndUpdate();
 
     void DeleteAllItems();
@@ -49,9 +51,7 @@ protected:
 
     Items& ItemsOf(LListItem* parent) { return parent ? parent->items : items_; }
     void Insert(LListItem* parent, size_t index, std::unique_ptr<LListItem> item);
-    void Delete(LListItem* parent, size_t index);
     void ShowItems();  // after any other change
-    void ShowAdded();  // before anything that concerns the rows that show
 
     int count(platform::Row parent) override;
     platform::Row child(platform::Row parent, int index) override;

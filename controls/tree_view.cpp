@@ -57,9 +57,11 @@ LListItem* LTreeView::InsertItem(LListItem* parent, size_t index, const std::str
 }
 
 void LTreeView::DeleteItem(LListItem& item) {
-    const Items& siblings = ItemsOf(item.parent);
+    Items& siblings = ItemsOf(item.parent);
     const auto at = std::find_if(siblings.begin(), siblings.end(), [&](const auto& one) { return one.get() == &item; });
-    Delete(item.parent, static_cast<size_t>(at - siblings.begin()));
+    const std::unique_ptr<LListItem> deleted = std::move(*at);
+    siblings.erase(at);
+    ShowItems();
 }
 
 int LTreeView::GetItemCount() const { return CountItems(items_); }

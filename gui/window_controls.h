@@ -79,7 +79,7 @@ struct LListColumn {
     enum Cell { Text, PullDown, Button };
 
     std::string title;
-    int width = 10;  // in characters, and hardly less when the user makes it smaller
+    int width = 10;  // in characters
     LStaticTextFormat::Align align = LStaticTextFormat::Left;
     bool stretches = false;  // shares what room is left over
     bool editable = false;
