@@ -294,7 +294,8 @@ void LListView::drawAbove(platform::Painter& painter, Rect visible) {
 
 // By id
 
-void LWindowControls::CreateListView(int id, std::vector<LListColumn> columns, const LListFlags& flags, Rect at) {
+void LWindowControls::CreateListView(int id, const std::vector<LListColumn>& columns, const LListFlags& flags,
+                                     Rect at) {
     AddControl(id, platform::makeRef<LListView>(columns, flags), at);
 }
 

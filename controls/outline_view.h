@@ -36,8 +36,7 @@ public:
     int AddImage(const platform::Image& image);  // its index
 
     // Items that are added show together, in the next pass of the event loop, and not before the end of an update.
-    // Everything below this class shows them first; platform::OutlineView doesn't know of them until then.
-    void ShowAdded();
+    void ShowAdded();                   // now: call it before asking platform::OutlineView about them
     void BeginUpdate() { ++updates_; }  // may be nested
     void EndUpdate();
 

@@ -278,9 +278,9 @@ public:
     int64_t GetDateTime(int id) const;
 
     // Lists. Rows are counted from 0 as they show, columns from 0 as they are given here, wherever the user moves them.
-    // SelectionChange is sent for what the program selects, too.
+    // Here and in trees SelectionChange is sent for what the program selects, too.
 
-    void CreateListView(int id, std::vector<LListColumn> columns, const LListFlags& flags = {},
+    void CreateListView(int id, const std::vector<LListColumn>& columns, const LListFlags& flags = {},
                         platform::Rect at = kUnplacedControl);
     LListView* GetListView(int id) const;                          // what else it can do is its own; null: none
     void SetListViewDefaultText(int id, const std::string& text);  // shows while there are no rows
@@ -300,13 +300,12 @@ public:
     std::vector<int> GetSelectedListRows(int id) const;
     bool IsListViewRowSelected(int id, int row) const;
 
-    // Trees. An item is there until it is deleted; null stands for what is above the first ones.
+    // Trees. Items stand in the order of their names, each in its parent or, without one, on the top level.
 
     void CreateTreeView(int id, const LTreeFlags& flags = {}, platform::Rect at = kUnplacedControl);
     LTreeView* GetTreeView(int id) const;
     void SetTreeViewImages(int id, const std::vector<int>& pictures);
-    LListItem* AddTreeItem(int id, LListItem* parent, const std::string& text, int64_t data = 0,
-                           int image = -1);  // in its place by name
+    LListItem* AddTreeItem(int id, LListItem* parent, const std::string& text, int64_t data = 0, int image = -1);
     bool DeleteTreeItem(int id, LListItem* item);
     void DeleteAllTreeItems(int id);
     int GetTreeItemCount(int id) const;        // those in closed items, too

@@ -2,7 +2,6 @@
 
 #include "controls/list_layout_item.h"
 #include "corelib/settings/settings.h"
-#include "gui/pictures.h"
 #include "tests/controls/controls_window.h"
 
 using platform::Driver;
@@ -190,9 +189,11 @@ TEST_F(ListViewTest, AMissingPictureKeepsItsPlace) {
     const auto list = platform::makeRef<Probe>(std::vector<LListColumn>{{.title = "Имя"}, {.title = "Тип"}});
     list->AddRow({"а", "б"}, 0, 1);
     EXPECT_FALSE(list->cell(list->GetRow(0), 0).image);
-    list->SetImages({99999, kCursorMove});
+    list->SetImages({99999});
+    uint8_t pixels[4 * 4 * 4] = {};
+    list->AddImage(platform::Image({pixels, 4, 4, 16}));
     list->AddRow({"в"});
-    EXPECT_EQ(list->cell(list->GetRow(0), 0).image.size(), (platform::Size{24, 24}));
+    EXPECT_EQ(list->cell(list->GetRow(0), 0).image.size(), (platform::Size{4, 4}));
     EXPECT_FALSE(list->cell(list->GetRow(0), 1).image);
     EXPECT_TRUE(list->cell(list->GetRow(1), 0).image) << "its text stands below the others";
 }

@@ -1,7 +1,5 @@
-// A dialog with a tree and a list, as people use it: with the keyboard alone, or with the mouse alone. GALLERY=folder
-// keeps pictures of it.
-#include <cstdlib>
-
+// A dialog with a tree and a list, as people use it: with the keyboard alone, or with the mouse alone. Its pictures are
+// kept like those of gallery.cpp.
 #include "controls/list_view.h"
 #include "controls/tree_view.h"
 #include "gui/dialog.h"
@@ -60,7 +58,7 @@ struct LibraryDialog : LDialog {
     void OnSize(platform::Size size) override {
         SetControlRect(kFolders, {20, 20, 180, size.h - 80});
         SetControlRect(kFiles, {208, 20, size.w - 228, size.h - 80});
-        SetControlRect(kCount, {20, size.h - 40, 150, 20});
+        SetControlRect(kCount, {20, size.h - 37, 150, kButtonHeight});
         PlaceDialogButtons({0, 0, size.w, size.h});
     }
     void OnCommand(int id, int notifyCode) override {
@@ -90,11 +88,6 @@ struct LibraryDialog : LDialog {
     std::string opened;
 };
 
-std::string Folder() {
-    const char* const wanted = std::getenv("GALLERY");
-    return wanted ? wanted : ScratchFolder();
-}
-
 std::string Open(const std::function<void(Driver&, LibraryDialog&)>& script) {
     const platform::App app("test");
     LibraryDialog dialog;
@@ -114,21 +107,21 @@ std::string Open(const std::function<void(Driver&, LibraryDialog&)>& script) {
 
 }  // namespace
 
-TEST(LibraryDialog, WithTheKeyboardAlone) {
+TEST(Gallery, LibraryWithTheKeyboardAlone) {
     EXPECT_EQ(Open([](Driver& user, LibraryDialog& dialog) {
-                  user.grab({}, Folder() + "/library-empty.png");
+                  user.grab({}, GalleryPath("library_empty"));
                   for (const char* key : {"Down", "Down", "Right"}) user.key(key);
                   user.type("мо");
                   for (const char* key : {"Tab", "Down", "Space", "Down", "Down", "Space"}) user.key(key);
                   EXPECT_EQ(dialog.GetLabelText(kCount), "Отмечено: 2");
-                  user.grab({}, Folder() + "/library-keyboard.png");
+                  user.grab({}, GalleryPath("library_keyboard"));
                   user.key("Up");
                   user.key("Return");
               }),
               "Волна 10.mp4");
 }
 
-TEST(LibraryDialog, WithTheMouseAlone) {
+TEST(Gallery, LibraryWithTheMouseAlone) {
     const auto row = [](int id, double x, int index) {
         return platform::Target{.tag = id, .at = Point{x, (index + (id == kFiles ? 1.5 : 0.5)) * 24}};
     };
@@ -137,7 +130,7 @@ TEST(LibraryDialog, WithTheMouseAlone) {
                   user.click(row(kFolders, 90, 3));
                   user.click(row(kFiles, 17, 2));
                   user.click(row(kFiles, 90, -1));
-                  user.grab({}, Folder() + "/library-mouse.png");
+                  user.grab({}, GalleryPath("library_mouse"));
                   user.click(row(kFiles, 90, 0));
                   user.click(row(kFiles, 90, 0), 0, 0, 2);
               }),
