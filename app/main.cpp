@@ -1,4 +1,8 @@
+#include <optional>
+
+#include "app/hand_over.h"
 #include "app/main_window.h"
+#include "app/program_start.h"
 #include "corelib/os/program.h"
 #include "imagecodecs/codecs.h"
 #include "platform/loop.h"
@@ -6,14 +10,23 @@
 
 int main(int argc, char** argv) {
     InitProgram(argc, argv);
-    RegisterImageCodecs();
-    platform::App app("morvane");
+    if (const std::optional<int> exitCode = RunSpecialMode()) return *exitCode;
 
-    MainDialog window;
-    app.mayQuit = [&](platform::QuitCause) { return window.QuitRequested(); };
-    window.Start({GetArguments().begin() + 1, GetArguments().end()});
+    const LArguments arguments = GetStartArguments();
+    LRunMarker marker;
+    const LStart start = FindInstance(marker, arguments);
+    if (start == LStart::HandedOver) return 0;
+    platform::App app("morvane");
 #ifdef PLATFORM_DRIVER
     platform::startShellDriver();
 #endif
+    if (start == LStart::NoAnswer) return TellThatItHangs();
+
+    PrepareProgram();
+    RegisterImageCodecs();
+    MainDialog window;
+    app.mayQuit = [&](platform::QuitCause) { return window.QuitRequested(); };
+    const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
+    window.Start(arguments);
     return app.run();
 }

@@ -3,7 +3,8 @@
 #include "corelib/files/path.h"
 #include "gui/menu_lock.h"
 #include "gui/placement.h"
-#include "platform/loop.h"
+#include "gui/system_services.h"
+#include "platform/events.h"
 
 using platform::Size;
 
@@ -11,17 +12,39 @@ namespace {
 
 constexpr char kPlacement[] = "MainWindow";
 constexpr Size kMinimumSize{UnitX(150), UnitY(37)};
+constexpr double kArgumentsPause = 0.2;  // seconds between two looks whether the user is free
 
 }  // namespace
 
-void LMainWindow::Start(const std::vector<std::string>& documents) {
+void LMainWindow::Start(const LArguments& arguments) {
     using platform::Window;
     const platform::Rect screen = GetScreenWorkArea(nullptr);
     CreateNativeWindow({screen.w, screen.h},
                        Window::Titled | Window::Closable | Window::Minimisable | Window::Resizable);
     SetMinimumSize(kMinimumSize);
     RestorePlacement(kPlacement, {screen.w, screen.h}, kMinimumSize);
-    if (FinishCreate(LPlacement::AsItIs, true) && !documents.empty()) OpenDocuments(documents);
+    if (FinishCreate(LPlacement::AsItIs, true) && !arguments.empty()) HandOverArguments(arguments);
+}
+
+bool LMainWindow::HandOverArguments(const LArguments& arguments) {
+    if (!IsCreated()) return false;
+    handedOver_.push_back(arguments);
+    nextArguments_.start(0);
+    return true;
+}
+
+void LMainWindow::OpenNextArguments() {
+    if (handedOver_.empty() || !IsCreated()) return;
+    const bool isBusy = platform::modalWindow() || platform::capture::holder();
+    if (!isBusy) {
+        const LArguments arguments = std::move(handedOver_.front());
+        handedOver_.pop_front();
+        ShowWindow(true);
+        BringApplicationToFront();
+        const bool isSignIn = arguments.size() == 1 && arguments[0].starts_with(kSignInScheme);
+        if (!isSignIn) OpenDocuments(arguments);
+    }
+    if (!handedOver_.empty()) nextArguments_.start(kArgumentsPause);
 }
 
 void LMainWindow::DestroyWindow() {

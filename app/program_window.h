@@ -2,16 +2,22 @@
 // document may go, and answers the commands that have to do with the program as a whole.
 #pragma once
 
+#include <deque>
 #include <string>
 #include <vector>
 
+#include "app/hand_over.h"
 #include "controls/toolbar/tabbed_toolbar.h"
 #include "gui/menu.h"
+#include "platform/loop.h"
 
 class LMainWindow : public LTabbedToolBarDialog {
 public:
-    // Builds and shows it. Then it opens the documents, which are paths.
-    void Start(const std::vector<std::string>& documents);
+    // Builds and shows it. Then it opens what the program was started with.
+    void Start(const LArguments& arguments);
+
+    // What a later start was to open; it waits until the user is free. False: the window has gone.
+    bool HandOverArguments(const LArguments& arguments);
 
     bool QuitRequested();  // false: the user wants to go on
 
@@ -27,4 +33,10 @@ protected:
     void SetDocument(const std::string& path, bool modified);  // in the title
 
     LMenu menu_;
+
+private:
+    void OpenNextArguments();
+
+    std::deque<LArguments> handedOver_;
+    platform::Timer nextArguments_{[this] { OpenNextArguments(); }};
 };

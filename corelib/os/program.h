@@ -4,6 +4,9 @@
 #include <string>
 #include <vector>
 
+inline constexpr char kProgramName[] = "Morvane";
+inline constexpr char kProgramVersion[] = "7.55";
+
 // First in main: keeps the arguments, takes over the user's locale but for its numbers, and ignores broken pipes.
 void InitProgram(int argumentCount, const char* const* arguments);
 

@@ -1,0 +1,57 @@
+#include "app/program_start.h"
+
+#include <algorithm>
+
+#include <sys/resource.h>
+
+#include "corelib/os/components.h"
+#include "corelib/os/program.h"
+#include "corelib/os/worker.h"
+#include "corelib/settings/settings.h"
+#include "dialogs/message_box.h"
+
+namespace {
+
+constexpr rlim_t kOpenFiles = 4096;  // projects have many, and the system's usual 1024 count threads' signals, too
+
+void AllowManyFiles() {
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
+    limit.rlim_cur = std::max(limit.rlim_cur, std::min(kOpenFiles, limit.rlim_max));
+    setrlimit(RLIMIT_NOFILE, &limit);
+}
+
+// Who installed the program is known of the version that they installed, not of later ones.
+void UpdateInstallRecord() {
+    constexpr char kSection[] = "Software", kInstalledBy[] = "InstalledBy", kVersion[] = "InstalledByVersion";
+    const std::string version = ReadSetting(kSection, kVersion);
+    if (version.empty()) {
+        if (!ReadSetting(kSection, kInstalledBy).empty()) WriteSetting(kSection, kVersion, kProgramVersion);
+    } else if (version != kProgramVersion) {
+        DeleteSecureSetting(kSection, kInstalledBy);
+        DeleteSecureSetting(kSection, kVersion);
+    }
+}
+
+}  // namespace
+
+std::optional<int> RunSpecialMode() {
+    const std::vector<std::string>& arguments = GetArguments();
+    if (arguments.size() >= 3 && arguments[1] == "-exe") return RunExeSubprogram(arguments[2]) == LResult::Done ? 0 : 1;
+    return std::nullopt;
+}
+
+void PrepareProgram() {
+    AllowManyFiles();
+    UpdateInstallRecord();
+    LPlainTaskContext task;
+    InstallBundledComponents(task);
+}
+
+int TellThatItHangs() {
+    LMessageBox message{.message = "Morvane уже запущена, но не отвечает",
+                        .detail = "Завершите ее или подождите, пока она освободится, и попробуйте снова.",
+                        .style = LMessageBox::Warning};
+    message.DoModal(nullptr);
+    return 1;
+}
