@@ -157,6 +157,9 @@ public:
     void CreateOkButton(const std::string& title = "OK", platform::Rect at = kUnplacedControl);
     void CreateCancelButton(const std::string& title = "Отмена", platform::Rect at = kUnplacedControl);
     void CreateHelpButton(platform::Rect at = kUnplacedControl);
+    void CreateCommandLinkButton(int id, const std::string& title, const std::string& note,
+                                 platform::Rect at = kUnplacedControl);  // a choice that explains itself
+    platform::Size GetCommandLinkButtonSize(int id) const;
     void CreateCheckBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);
     void BeginRadioGroup();  // those that follow exclude one another; a group box begins one, too
     void CreateRadioButton(int id, const std::string& title, platform::Rect at = kUnplacedControl);

@@ -1,0 +1,46 @@
+// Every dialog as people see it: GALLERY=folder dialogs_tests --gtest_filter='*Gallery*' writes the pictures there,
+// with QT_SCALE_FACTOR=2 those of a fine screen.
+#include "dialogs/command_link_dialog.h"
+#include "dialogs/message_box.h"
+#include "dialogs/text_input_dialog.h"
+#include "tests/dialogs/dialogs_test.h"
+
+namespace {
+
+class Gallery : public DialogsTest {
+protected:
+    void Show(const char* file, const std::function<void()>& dialog) {
+        Drive(dialog, [&](platform::Driver& user) {
+            user.grab({}, GalleryPath(file));
+            user.key("Escape");
+        });
+    }
+};
+
+}  // namespace
+
+TEST_F(Gallery, Prompts) {
+    Show("message", [&] {
+        ShowError(&owner, "Не удалось сохранить файл проекта\n\nНа диске не осталось места.\n/home/anna/Отпуск.apj");
+    });
+    Show("confirm", [&] {
+        ConfirmBox(&owner, "Отменить это действие будет нельзя.", "Удалить все файлы кэша?", "Удалить файлы");
+    });
+    Show("choices", [&] {
+        LCommandLinkDialog{
+            .title = "Мало места на диске",
+            .message = "Не удалось сохранить",
+            .detail = "Сохранение не сработало из-за недостатка свободного места",
+            .choices = {{300, "Очистите корзину и попробуйте снова",
+                         "Освободите место, очистив корзину, и попробуйте снова"},
+                        {301, "Выберите другое место",
+                         "Выберите другой диск, например, USB устройство, на котором достаточно свободного места."},
+                        {303, "Попробовать снова", "Освободить место вручную и попробовать снова"}},
+            .checkText = kShowAgainText}
+            .DoModal(&owner);
+    });
+    Show("text", [&] {
+        std::string name = "Летний отпуск";
+        RenameObjectDialog(&owner, name);
+    });
+}
