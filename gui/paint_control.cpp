@@ -45,7 +45,12 @@ protected:
         if (control_) control_->OnCaptureLost();
         LViewBase::captureLost();
     }
-    bool acceptsFocus() const override { return platform::currentMouse(); }  // by a click; Tab passes it by
+    // Not when a window opens, which gives the keyboard to its first field.
+    bool acceptsFocus() const override {
+        const platform::KeyEvent* const key = platform::currentKey();
+        const bool isTab = key && key->code == LKey(LKey::Tab).SpecialKey();
+        return platform::currentMouse() || (isTab && control_ && control_->isTabStop_);
+    }
 
 private:
     LPaintControl* control_;
@@ -129,6 +134,8 @@ void LPaintControl::Enable(bool enable) {
 }
 
 bool LPaintControl::IsEnabled() const { return view_ && view_->enabled(); }
+
+bool LPaintControl::ShowsFocus() const { return view_ && platform::showsFocus(*view_.get()); }
 
 void LPaintControl::SetCursor(const platform::Cursor& cursor) {
     if (view_) view_->setCursor(&cursor);

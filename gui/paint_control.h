@@ -87,12 +87,14 @@ protected:
     virtual bool OnMouseHWheel(platform::Point, int /*delta*/) { return false; }
     virtual void OnCaptureLost() {}  // by a dialog, another window or a drag: the gesture ends without a release
 
-    // It has the keyboard after a click: override what LKeyHandler offers.
+    // It has the keyboard after a click: override what LKeyHandler offers. Tab passes it by unless it is a tab stop.
+    bool ShowsFocus() const;  // the keyboard came by Tab: paint the ring
 
     // What the window places: the painted view itself, or another one around it.
     virtual platform::Ref<platform::View> MakeOuterView(platform::Ref<platform::View> painted) { return painted; }
     void UpdateSize(double width, double height);  // of what shows
 
+    bool isTabStop_ = false;
     bool dimWhenDisabled_ = true;
     double cornerRadius_ = 0;  // of the area that is painted, inset by a point
     LPathBuilder clipShape_;   // paints inside this only; empty: everywhere

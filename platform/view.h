@@ -99,6 +99,9 @@ private:
     std::unique_ptr<Impl> impl_;
 };
 
+// Whether the focus is to be seen on the view: the window has the keys, and no click has brought the focus here.
+bool showsFocus(const View& view);
+
 // Shows a part of a larger view. Its scrollers take room, always the same.
 class ScrollView : public View {
 public:

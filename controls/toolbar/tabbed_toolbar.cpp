@@ -36,7 +36,9 @@ LTabbedToolBar::LTabbedToolBar()
     : openedEnds_([this] {
           opened_ = {};
           Invalidate();
-      }) {}
+      }) {
+    isTabStop_ = true;
+}
 LTabbedToolBar::~LTabbedToolBar() = default;
 
 void LTabbedToolBar::InitTabs(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts) {

@@ -27,6 +27,7 @@
 #include "gui/menu.h"
 #include "gui/paint_control.h"
 #include "gui/window_dialog.h"
+#include "platform/look.h"
 
 struct LToolBar {
     enum Kind {
@@ -91,6 +92,7 @@ protected:
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override;
+    bool OnKeyDown(LKey key) override;
     void OnCommand(int command) override;  // chosen in a menu of the bar
 
 private:
@@ -141,11 +143,16 @@ private:
     void PaintStripIcon(LPaintContext& context, platform::Rect area, Spot spot, int picture) const;
     void PaintItem(LPaintContext& context, platform::Rect area, size_t index);
     void PaintMenuButton(LPaintContext& context, platform::Rect area) const;
-    bool LooksPressed(Spot spot) const { return spot == opened_ || (spot == pressed_ && spot == hovered_); }
+    platform::look::State GetState(Spot spot) const;
 
     void SetHovered(Spot spot);
     void Press(Spot spot);
-    void AskForMenu(Spot spot);
+    void Choose(Spot spot);
+    std::vector<Spot> GetKeySpots() const;
+    Spot GetFocus() const;
+    bool IsDisabled(Spot spot) const;
+    bool OpensMenu(Spot spot) const;  // as soon as it is pressed
+    void OpenMenu(Spot spot);
     void ShowHiddenItems();
     void ChooseItem(Item& item);
     void ChooseTab(size_t index);
@@ -156,6 +163,7 @@ private:
     LShortcuts shortcuts_;
 
     Spot hovered_, pressed_;
+    Spot focus_;   // what the keys press
     Spot opened_;  // looks pressed for a moment after its menu was asked for
     platform::Timer openedEnds_;
 };

@@ -5,6 +5,7 @@
 #include <QPaintEvent>
 #include <QPainter>
 #include <QTextDocument>
+#include <QToolTip>
 #include <algorithm>
 #include <cmath>
 
@@ -313,7 +314,12 @@ QString toolTipText(const std::string& text) {
     return Qt::mightBeRichText(plain) ? plain.toHtmlEscaped() : plain;
 }
 
-void View::setToolTip(std::string text) { impl_->widget->setToolTip(toolTipText(text)); }
+void View::setToolTip(std::string text) {
+    const QString now = toolTipText(text), before = impl_->widget->toolTip();
+    if (now == before) return;
+    if (!before.isEmpty() && QToolTip::text() == before) QToolTip::hideText();  // the pointer is on another part
+    impl_->widget->setToolTip(now);
+}
 
 void View::setCursor(const Cursor* cursor) {
     if (cursor) {

@@ -79,9 +79,6 @@ struct View::Impl {
     void dragEnded() { Ref<View>(&owner)->dragEnded(); }
 };
 
-// Whether the focus is to be seen on the view: the window has the keys, and no click has brought the focus here.
-bool showsFocus(const View& view);
-
 View* viewOf(const QWidget* widget);           // the view that the widget is, or belongs to; null: none
 View* viewAt(View& view, Point p);             // the topmost one that is shown there
 QString toolTipText(const std::string& text);  // where Qt would take it for HTML

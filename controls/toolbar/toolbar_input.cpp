@@ -84,26 +84,30 @@ void LTabbedToolBar::OnLButtonDown(Point at) {
 }
 
 void LTabbedToolBar::Press(Spot spot) {
-    if (!spot.part) return;
-    if (spot.part == Spot::OnMenuButton) return ShowHiddenItems();
-    if (spot.part == Spot::OnItem || spot.part == Spot::OnArrow) {
-        const Item& item = GetItems()[spot.index];
-        if (item.disabled) return;
-        if (spot.part == Spot::OnArrow || item.kind == LToolBar::DropDownButton) return AskForMenu(spot);
-    }
+    if (!spot.part || IsDisabled(spot)) return;
+    if (OpensMenu(spot)) return OpenMenu(spot);
     pressed_ = spot;
     SetCapture();
     Invalidate(GetSpotRect(GetLayout(), spot));
 }
 
-// The window opens the menu when it gets the command.
-void LTabbedToolBar::AskForMenu(Spot spot) {
+bool LTabbedToolBar::IsDisabled(Spot spot) const {
+    return (spot.part == Spot::OnItem || spot.part == Spot::OnArrow) && GetItems()[spot.index].disabled;
+}
+
+bool LTabbedToolBar::OpensMenu(Spot spot) const {
+    const bool isDropDown = spot.part == Spot::OnItem && GetItems()[spot.index].kind == LToolBar::DropDownButton;
+    return isDropDown || spot.part == Spot::OnArrow || spot.part == Spot::OnMenuButton;
+}
+
+void LTabbedToolBar::OpenMenu(Spot spot) {
+    if (spot.part == Spot::OnMenuButton) return ShowHiddenItems();
     const Item& item = GetItems()[spot.index];
     const int command = spot.part == Spot::OnArrow ? item.dropDownCommand : item.command;
     opened_ = spot;
     openedEnds_.start(kPressedFor);
     Invalidate(GetSpotRect(GetLayout(), spot));
-    if (command > 0) PostCommand(command);
+    if (command > 0) PostCommand(command);  // the window opens the menu
 }
 
 void LTabbedToolBar::OnLButtonUp(Point at) {
@@ -114,10 +118,17 @@ void LTabbedToolBar::OnLButtonUp(Point at) {
     Invalidate(area);
     const Rect around{area.x - kTabSlop, area.y - kTabSlop, area.w + 2 * kTabSlop, area.h + 2 * kTabSlop};
     if (pressed.part == Spot::OnTab && around.contains(at)) return ChooseTab(pressed.index);
-    if (HitTest(at) != pressed) return;
-    if (pressed.part == Spot::OnItem) ChooseItem(GetItems()[pressed.index]);
-    if (pressed.part == Spot::OnShareIcon) PostCommand(kShareIcons[pressed.index].command);
-    if (pressed.part == Spot::OnHelp) GetWindow()->ShowHelp();
+    if (HitTest(at) == pressed) Choose(pressed);
+}
+
+void LTabbedToolBar::Choose(Spot spot) {
+    switch (spot.part) {
+        case Spot::OnTab: return ChooseTab(spot.index);
+        case Spot::OnItem: return ChooseItem(GetItems()[spot.index]);
+        case Spot::OnShareIcon: return PostCommand(kShareIcons[spot.index].command);
+        case Spot::OnHelp: return GetWindow()->ShowHelp();
+        default: return;
+    }
 }
 
 void LTabbedToolBar::OnCaptureLost() {
@@ -135,6 +146,62 @@ void LTabbedToolBar::ChooseItem(Item& item) {
     if (item.kind == LToolBar::ToggleButton) SetChecked(tabs_[current_], item, !item.checked);
     if (item.kind == LToolBar::RadioButton) SetChecked(tabs_[current_], item, true);
     if (item.command > 0) PostCommand(item.command);
+}
+
+// The keyboard: Tab brings it, the arrows move it, Space and Return press.
+
+std::vector<LTabbedToolBar::Spot> LTabbedToolBar::GetKeySpots() const {
+    const LToolBarLayout layout = GetLayout();
+    std::vector<Spot> spots;
+    const auto add = [&](Spot::Part part, const std::vector<Rect>& areas) {
+        for (size_t i = 0; i < areas.size(); ++i) {
+            if (!areas[i].empty()) spots.push_back({part, i});
+        }
+    };
+    add(Spot::OnTab, layout.tabs);
+    add(Spot::OnItem, layout.items);
+    std::erase_if(spots, [&](Spot spot) {
+        return spot.part == Spot::OnItem &&
+               (GetItems()[spot.index].kind == LToolBar::Separator || GetItems()[spot.index].disabled);
+    });
+    if (!layout.menuButton.empty()) spots.push_back({Spot::OnMenuButton});
+    add(Spot::OnShareIcon, layout.shareIcons);
+    spots.push_back({Spot::OnHelp});
+    return spots;
+}
+
+LTabbedToolBar::Spot LTabbedToolBar::GetFocus() const {
+    const std::vector<Spot> spots = GetKeySpots();
+    return std::find(spots.begin(), spots.end(), focus_) == spots.end() ? spots.front() : focus_;
+}
+
+bool LTabbedToolBar::OnKeyDown(LKey key) {
+    if (!ShowsFocus()) return false;  // after a click the keys are the window's
+    focus_ = GetFocus();
+    const std::vector<Spot> spots = GetKeySpots();
+    const ptrdiff_t last = std::ssize(spots) - 1, at = std::find(spots.begin(), spots.end(), focus_) - spots.begin();
+    const auto go = [&](ptrdiff_t to) {
+        focus_ = spots[static_cast<size_t>(std::clamp<ptrdiff_t>(to, 0, last))];
+        Invalidate();
+        return true;
+    };
+    switch (key.code) {
+        case LKey::Left: return go(at - 1);
+        case LKey::Right: return go(at + 1);
+        case LKey::Home: return go(0);
+        case LKey::End: return go(last);
+        case LKey::Down:
+            if (focus_.part == Spot::OnItem && GetItems()[focus_.index].kind == LToolBar::SplitButton) {
+                OpenMenu({Spot::OnArrow, focus_.index});
+            } else if (OpensMenu(focus_)) {
+                OpenMenu(focus_);
+            }
+            return true;
+        case LKey::Return:
+        case LKey::Enter:
+        case ' ': OpensMenu(focus_) ? OpenMenu(focus_) : Choose(focus_); return true;
+        default: return false;
+    }
 }
 
 // Menus
