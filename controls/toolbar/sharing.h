@@ -20,3 +20,7 @@ inline constexpr std::array<LShareIcon, 4> kShareIcons{{
 }};
 
 LMenu MakeShareMenu(bool iconsShown);
+
+// For the main window's OnCommand: opens the page for it, or shows and hides the icons. False: another command. The
+// page is the program's own, without "http://". Where the networks are, the settings may say ("ServiceHosts").
+bool HandleShareCommand(int command, LTabbedToolBar& toolBar, const std::string& page);

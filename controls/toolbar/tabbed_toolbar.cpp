@@ -168,6 +168,12 @@ void LTabbedToolBar::HideCommand(int command, bool hide, int tabId) {
     Invalidate();
 }
 
+void LTabbedToolBar::ShowTab(size_t index) {
+    current_ = index;
+    hovered_ = pressed_ = opened_ = {};
+    Invalidate();
+}
+
 void LTabbedToolBar::HideTab(int tabId) {
     for (Tab& tab : tabs_) tab.hidden |= tab.id == tabId;
     const auto isShown = [](const Tab& tab) { return !tab.hidden; };
@@ -176,9 +182,9 @@ void LTabbedToolBar::HideTab(int tabId) {
         const auto next = std::find_if(at, tabs_.end(), isShown);
         const auto before = std::find_if(std::make_reverse_iterator(at), tabs_.rend(), isShown);
         if (next != tabs_.end()) {
-            current_ = static_cast<size_t>(next - tabs_.begin());
+            ShowTab(static_cast<size_t>(next - tabs_.begin()));
         } else if (before != tabs_.rend()) {
-            current_ = static_cast<size_t>(tabs_.rend() - before) - 1;
+            ShowTab(static_cast<size_t>(tabs_.rend() - before) - 1);
         }
     }
     Invalidate();

@@ -85,6 +85,7 @@ public:
 protected:
     void Paint(LPaintContext& context) override;
     void OnSize(platform::Size) override { Invalidate(); }
+    void OnShow(bool visible) override;
     void OnMouseMove(platform::Point at) override;
     void OnMouseLeave() override;
     void OnLButtonDown(platform::Point at) override;
@@ -133,6 +134,8 @@ private:
     void ChangeItems(int command, Change change);
     void SetChecked(Tab& tab, Item& item, bool checked);
     void InvalidateItem(const Item& item);
+
+    void ShowTab(size_t index);
 
     LToolBarLayout GetLayout() const;
     static platform::Rect GetSpotRect(const LToolBarLayout& layout, Spot spot);

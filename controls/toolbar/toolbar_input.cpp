@@ -20,13 +20,17 @@ std::string WithKey(const std::string& text, LKey key) {
 
 }  // namespace
 
+// Icons and tabs may have gone since the pointer was there.
 Rect LTabbedToolBar::GetSpotRect(const LToolBarLayout& layout, Spot spot) {
+    const auto at = [&](const std::vector<Rect>& areas) {
+        return spot.index < areas.size() ? areas[spot.index] : Rect();
+    };
     switch (spot.part) {
-        case Spot::OnTab: return layout.tabs[spot.index];
+        case Spot::OnTab: return at(layout.tabs);
         case Spot::OnItem:
-        case Spot::OnArrow: return layout.items[spot.index];
+        case Spot::OnArrow: return at(layout.items);
         case Spot::OnMenuButton: return layout.menuButton;
-        case Spot::OnShareIcon: return layout.shareIcons[spot.index];
+        case Spot::OnShareIcon: return at(layout.shareIcons);
         case Spot::OnHelp: return layout.help;
         case Spot::Nothing: break;
     }
@@ -110,6 +114,12 @@ void LTabbedToolBar::OpenMenu(Spot spot) {
     if (command > 0) PostCommand(command);  // the window opens the menu
 }
 
+void LTabbedToolBar::OnShow(bool visible) {
+    if (visible) return;
+    openedEnds_.stop();
+    opened_ = {};
+}
+
 void LTabbedToolBar::OnLButtonUp(Point at) {
     const Spot pressed = std::exchange(pressed_, {});
     ReleaseMouseCapture();
@@ -137,8 +147,8 @@ void LTabbedToolBar::OnCaptureLost() {
 }
 
 void LTabbedToolBar::ChooseTab(size_t index) {
-    if (std::exchange(current_, index) == index) return;
-    Invalidate();
+    if (index == current_) return;
+    ShowTab(index);
     GetWindow()->SendCommand(tabs_[index].id);
 }
 

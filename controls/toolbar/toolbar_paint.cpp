@@ -13,8 +13,8 @@ namespace look = platform::look;
 namespace {
 
 constexpr double kPictureSize = 32;
-constexpr double kPictureTop = 7;
-constexpr double kLabelTop = 39, kLabelHeight = 16;
+constexpr double kPictureTop = 6;
+constexpr double kLabelTop = 37, kLabelHeight = 16;
 constexpr double kTabPadding = 6;
 constexpr int kHelpPicture = 548;
 

@@ -65,14 +65,20 @@ TEST(Gallery, ToolBar) {
     window.CreateNativeWindow({1200, 120}, platform::Window::Titled);
     window.ShowModeless(nullptr, LPlacement::OnScreen);
     EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                  user.grab({}, Folder() + "/toolbar-wide.png");
-                  user.moveTo({.tag = kBar, .at = Point{30, 50}});
-                  user.grab({}, Folder() + "/toolbar-hover.png");
+                  const auto grab = [&](const char* name) { user.grab({}, Folder() + "/toolbar-" + name + ".png"); };
+                  user.key("Tab");
+                  grab("keyboard");
+                  for (int i = 0; i < 5; ++i) user.key("Right");
+                  grab("keyboard2");
                   user.press({.tag = kBar, .at = Point{30, 50}});
-                  user.grab({}, Folder() + "/toolbar-pressed.png");
+                  grab("pressed");
                   user.releaseButton();
-                  user.onMain([&] { window.SetClientSize({620, 120}); });
-                  user.grab({}, Folder() + "/toolbar-narrow.png");
+                  user.moveTo({.tag = kBar, .at = Point{200, 50}});
+                  grab("split");
+                  user.onMain([&] { window.SetClientSize({420, 300}); });
+                  user.press({.tag = kBar, .at = Point{405, 50}});
+                  grab("menu");
+                  user.key("Escape");
                   user.onMain([&] { window.DestroyWindow(); });
               }),
               0);
