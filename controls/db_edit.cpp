@@ -5,20 +5,16 @@
 
 #include "corelib/text/format.h"
 #include "gui/window_controls.h"
-#include "paint/paint_context.h"
-#include "platform/panels.h"
-#include "platform/window.h"
+#include "platform/look.h"
 
 using platform::Rect;
-using platform::SystemColour;
+namespace look = platform::look;
 
 namespace {
 
-constexpr double kKnob = 8, kRadius = 5, kTextAt = 14, kFontSize = 11;
-constexpr LGuiColor kQuiet{0xBF, 0xE3, 0xC0}, kLoud{0xF3, 0xB9, 0xB4};
+constexpr double kKnob = 8, kKnobRadius = 3, kTextAt = 14, kFontSize = 11;
+constexpr platform::Colour kQuiet = look::rgb(0xBFE3C0), kLoud = look::rgb(0xF3B9B4);
 constexpr double kWheelShare = 0.05;  // of the range, for a notch
-
-LGuiBrush Ink(SystemColour colour) { return platform::Brush::solid(platform::systemColour(colour)); }
 
 }  // namespace
 
@@ -57,33 +53,23 @@ bool LDBEdit::mouse(const platform::MouseEvent& event) {
 }
 
 void LDBEdit::draw(platform::Painter& painter, Rect) {
+    const look::State state{.enabled = enabled(), .focused = platform::showsFocus(*this)};
     const Rect all = bounds();
-    LPaintContext context(painter, all);
-    LPathBuilder body;
-    body.AddRoundRect(0, 0, all.w, all.h, kRadius);
-    context.FillPath(Ink(SystemColour::Control), body);
-
-    const double middle = knob().x + kKnob / 2, way = all.w - kKnob;
-    const double zero = max > min ? std::clamp(-min / (max - min), 0.0, 1.0) * way + kKnob / 2 : 0;
+    const double middle = knob().x + kKnob / 2;
+    const double zero = max > min ? std::clamp(-min / (max - min), 0.0, 1.0) * (all.w - kKnob) + kKnob / 2 : 0;
+    look::drawPlate(painter, all, look::Plate::Field, {.enabled = enabled()});
     if (enabled()) {
-        context.ClipToPath(body);
-        context.FillRect(kQuiet, 0, 0, std::min(middle, zero), all.h);
-        if (middle > zero) context.FillRect(kLoud, zero, 0, middle - zero, all.h);
-        context.ResetClip();
+        painter.save();
+        painter.clip(look::rounded({1, 1, all.w - 2, all.h - 2}, look::kRadius - 1), true);
+        painter.fill({0, 0, std::min(middle, zero), all.h}, platform::Brush::solid(kQuiet));
+        if (middle > zero) painter.fill({zero, 0, middle - zero, all.h}, platform::Brush::solid(kLoud));
+        painter.restore();
     }
-    const bool focused = window() && window()->focus() == this && window()->isKey();
-    LPathBuilder outline;
-    const double width = focused ? 2 : 1;
-    outline.AddRoundRect(width / 2, width / 2, all.w - width, all.h - width, kRadius - width / 2);
-    context.StrokePath(Ink(focused ? SystemColour::FocusRing : SystemColour::Shadow), nullptr, outline, width);
-
-    context.SetFont(LGuiFont::System(kFontSize));
-    context.SetTextColor(
-        FromNativeColor(platform::systemColour(enabled() ? SystemColour::Text : SystemColour::DisabledText)));
-    context.DrawTextFormatted(FormatString("%ddB", GetValue()), {.valign = LDrawTextFormat::Middle}, kTextAt, 0,
-                              all.w - kTextAt, all.h);
-    context.FillRoundRect(Ink(enabled() ? SystemColour::Accent : SystemColour::LightGrey), middle - kKnob / 2, 0, kKnob,
-                          all.h, 3);
+    look::drawText(painter, FormatString("%ddB", GetValue()), {kTextAt, 0, all.w - kTextAt, all.h},
+                   platform::Font::system(kFontSize), look::textOn(look::Plate::Field, state));
+    painter.fill(look::rounded({middle - kKnob / 2, 0, kKnob, all.h}, kKnobRadius), true,
+                 platform::Brush::solid(enabled() ? look::kAccent : look::kDisabledText));
+    if (state.focused) look::drawOutline(painter, all, look::kAccentLight, 2);
 }
 
 // By id

@@ -5,19 +5,19 @@
 #include "gui/keys.h"
 #include "gui/pictures.h"
 #include "gui/units.h"
-#include "paint/paint_context.h"
+#include "paint/brush.h"
 #include "platform/desktop.h"
-#include "platform/panels.h"
+#include "platform/look.h"
 #include "platform/window.h"
 
 using platform::Rect;
 using platform::TextBox;
+namespace look = platform::look;
 
 namespace {
 
 constexpr double kOneRow = UnitY(1.5);  // frames up to this height hold a single line beside a field
 constexpr double kRingGap = 4;          // from a link's text to the ring around it
-constexpr LGuiColor kLinkColor{0x1F, 0x5F, 0xD6};
 
 }  // namespace
 
@@ -44,7 +44,7 @@ void LStaticText::frameChanged() {
 // Links
 
 LHyperLink::LHyperLink(const std::string& text, std::string address) : LStaticText(text), url(std::move(address)) {
-    colour = ToNativeColor(kLinkColor);
+    colour = look::kAccentHover;
     underline = true;
     insets = {kRingGap, 0, kRingGap, 0};
     static const platform::Cursor hand(platform::Cursor::Hand);
@@ -92,12 +92,7 @@ void LHyperLink::draw(platform::Painter& painter, Rect dirty) {
     painter.concat({.tx = kRingGap});
     LStaticText::draw(painter, dirty);
     painter.restore();
-    if (!window() || window()->focus() != this || !window()->isKey()) return;
-    LPaintContext context(painter, bounds());
-    LPathBuilder ring;
-    ring.AddRoundRect(1, 1, bounds().w - 2, bounds().h - 2, 4);
-    const platform::Colour colour = platform::systemColour(platform::SystemColour::FocusRing);
-    context.StrokePath(platform::Brush::solid(colour), nullptr, ring, 2);
+    if (platform::showsFocus(*this)) look::drawOutline(painter, bounds(), look::kAccentLight, 2);
 }
 
 // By id

@@ -4,8 +4,7 @@
 
 #include "gui/pictures.h"
 #include "gui/window_controls.h"
-#include "paint/paint_context.h"
-#include "platform/panels.h"
+#include "platform/look.h"
 
 using platform::Point;
 using platform::Rect;
@@ -68,18 +67,14 @@ void LTrackBar::trackingEnded() {
 }
 
 void LTrackBar::draw(platform::Painter& painter, Rect dirty) {
-    LPaintContext context(painter, bounds());
-    const LGuiBrush ink = platform::Brush::solid(platform::systemColour(platform::SystemColour::Shadow));
     const Rect along = bar(), handle = knob();
     const double ends = (upright_ ? handle.h : handle.w) / 2;
     const double way = (upright_ ? along.h : along.w) - 2 * ends;
-    for (int i = 0; ticks_ > 1 && i < ticks_; ++i) {
+    for (int i = 0; i < ticks_; ++i) {
         const double at = std::floor(ends + way * i / (ticks_ - 1));
-        if (upright_) {
-            context.FillRect(ink, along.right() + kTickGap, at, kTickLength, 1);
-        } else {
-            context.FillRect(ink, at, along.bottom() + kTickGap, 1, kTickLength);
-        }
+        const Rect tick = upright_ ? Rect{along.right() + kTickGap, at, kTickLength, 1}
+                                   : Rect{at, along.bottom() + kTickGap, 1, kTickLength};
+        painter.fill(tick, platform::Brush::solid(platform::look::kOutline));
     }
     LCommandControl::draw(painter, dirty);
 }

@@ -7,16 +7,16 @@
 #include "gui/tip_placement.h"
 #include "paint/paint_context.h"
 #include "platform/events.h"
+#include "platform/look.h"
 #include "platform/loop.h"
-#include "platform/panels.h"
 #include "platform/window.h"
 
 using platform::Point;
 using platform::Rect;
 using platform::Size;
-using platform::SystemColour;
 using platform::View;
 using platform::Window;
+namespace look = platform::look;
 
 namespace {
 
@@ -25,20 +25,19 @@ constexpr double kFontSize = 11.5;
 constexpr double kArrow = 7;  // from the box to its tip; half as wide as its base
 constexpr double kMaximumWidth = 300;
 
-struct TipLook {
+struct TipForm {
     double arrow, marginX, marginY, radius;
 };
-constexpr TipLook kLooks[] = {{0, 6, 3, 3}, {kArrow, 9, 6, 5}};  // plain, bubble
+constexpr TipForm kForms[] = {{0, 6, 3, 3}, {kArrow, 9, 6, 5}};  // plain, bubble
 
 platform::TextLayout LayOut(const std::string& text, double width) {
     return platform::TextLayout(text, platform::Font::system(kFontSize),
-                                {.width = width, .wrap = true, .lineSpacing = 2},
-                                platform::systemColour(SystemColour::Text));
+                                {.width = width, .wrap = true, .lineSpacing = 2}, look::kText);
 }
 
 class TipView : public View {
 public:
-    TipLook look;
+    TipForm form;
     std::string text;
     double textWidth = 0;
     LTipPlace place;
@@ -50,9 +49,9 @@ protected:
         LPaintContext context(painter, bounds());
         const Rect box{place.box.x - place.frame.x, place.box.y - place.frame.y, place.box.w, place.box.h};
         const LPathBuilder body = Body(box);
-        context.StrokePath(platform::Brush::solid(platform::systemColour(SystemColour::Frame)), nullptr, body, 2);
-        context.FillPath(platform::Brush::solid(platform::systemColour(SystemColour::Control)), body);
-        painter.draw(LayOut(text, textWidth), {box.x + look.marginX, box.y + look.marginY});
+        context.StrokePath(platform::Brush::solid(look::kOutlineHover), nullptr, body, 2);
+        context.FillPath(platform::Brush::solid(look::kControl), body);
+        painter.draw(LayOut(text, textWidth), {box.x + form.marginX, box.y + form.marginY});
     }
 
 private:
@@ -60,8 +59,8 @@ private:
     LPathBuilder Body(Rect box) const {
         LPathBuilder body;
         body.winding = true;
-        body.AddRoundRect(box.x + 1, box.y + 1, box.w - 2, box.h - 2, look.radius);
-        if (look.arrow > 0) AddArrow(body, box);
+        body.AddRoundRect(box.x + 1, box.y + 1, box.w - 2, box.h - 2, form.radius);
+        if (form.arrow > 0) AddArrow(body, box);
         return body;
     }
 
@@ -69,7 +68,7 @@ private:
     void AddArrow(LPathBuilder& body, Rect box) const {
         const Point tip{place.across * bounds().w, place.down * bounds().h};
         const auto inward = [](double part) { return part == 0 ? 1.0 : part == 1 ? -1.0 : 0.0; };
-        const double dx = inward(place.across), dy = inward(place.down), half = look.arrow;
+        const double dx = inward(place.across), dy = inward(place.down), half = form.arrow;
         const Point base{box.x + place.across * box.w + dx, box.y + place.down * box.h + dy};
         Point left{base.x - half * dy, base.y + half * dx}, right{base.x + half * dy, base.y - half * dx};
         if (dx != 0 && dy != 0) {
@@ -89,7 +88,7 @@ private:
 
 class LToolTip::Panel {
 public:
-    explicit Panel(const TipLook& look)
+    explicit Panel(const TipForm& form)
         : hide_([this] { Hide(); }),
           presses_(
               [this](const platform::MouseEvent& event) {
@@ -97,7 +96,7 @@ public:
                   return false;
               },
               {}) {
-        view_->look = look;
+        view_->form = form;
         window_->setTransparent(true);
         window_->setContent(view_);
     }
@@ -124,12 +123,12 @@ public:
     void Show(const View& owner, const std::string& text, const Place& place) {
         Window* const parent = owner.window();
         if (!parent || text.empty() || !MayShowOver(*parent)) return Hide();
-        const TipLook& look = view_->look;
+        const TipForm& form = view_->form;
         view_->text = text;
         window_->setTitle(text);  // for those who can't see it
-        const Size used = LayOut(text, maximumWidth - 2 * look.marginX).used();
+        const Size used = LayOut(text, maximumWidth - 2 * form.marginX).used();
         view_->textWidth = std::ceil(used.w);
-        view_->place = place(Size{view_->textWidth + 2 * look.marginX, std::ceil(used.h) + 2 * look.marginY});
+        view_->place = place(Size{view_->textWidth + 2 * form.marginX, std::ceil(used.h) + 2 * form.marginY});
         window_->setFrame(view_->place.frame);
         view_->update();
         for_ = const_cast<View*>(&owner);
@@ -145,7 +144,7 @@ public:
     }
 
     const LTipPlace* Before() const { return IsShown() ? &view_->place : nullptr; }
-    double Arrow() const { return view_->look.arrow; }
+    double Arrow() const { return view_->form.arrow; }
 
     double maximumWidth = kMaximumWidth;
 
@@ -168,7 +167,7 @@ LToolTip::LToolTip(Shape shape) : shape_(shape) {}
 LToolTip::~LToolTip() = default;
 
 LToolTip::Panel& LToolTip::GetPanel() {
-    if (!panel_) panel_ = std::make_unique<Panel>(kLooks[shape_]);
+    if (!panel_) panel_ = std::make_unique<Panel>(kForms[shape_]);
     return *panel_;
 }
 
