@@ -118,8 +118,8 @@ int LWindowControls::AddComboItem(int id, const std::string& text, int64_t data)
     return combo ? combo->AddItem(text, data) : -1;
 }
 
-void LWindowControls::AddComboItems(int id, std::initializer_list<const char*> texts) {
-    for (const char* text : texts) AddComboItem(id, text);
+void LWindowControls::AddComboItems(int id, const std::vector<std::string>& texts) {
+    for (const std::string& text : texts) AddComboItem(id, text);
 }
 
 int LWindowControls::InsertComboItem(int id, int index, const std::string& text) {

@@ -129,8 +129,8 @@ int LWindowControls::AddPullDownListItem(int id, const std::string& title, int64
     return list ? list->AddItem(title, data) : -1;
 }
 
-void LWindowControls::AddPullDownItems(int id, std::initializer_list<const char*> titles) {
-    for (const char* title : titles) AddPullDownListItem(id, title);
+void LWindowControls::AddPullDownItems(int id, const std::vector<std::string>& titles) {
+    for (const std::string& title : titles) AddPullDownListItem(id, title);
 }
 
 void LWindowControls::AddPullDownSeparator(int id) {

@@ -102,6 +102,6 @@ void LWindowControls::SetToolTip(int id, const std::string& text, LShortcuts sho
     control->setToolTip(key == LKey() ? text : FormatString("%s (%s)", text, key.GetName()));
 }
 
-void LWindowControls::SetToolTips(std::initializer_list<ToolTip> toolTips, LShortcuts shortcuts) {
+void LWindowControls::SetToolTips(std::span<const ToolTip> toolTips, LShortcuts shortcuts) {
     for (const ToolTip& row : toolTips) SetToolTip(row.id, row.text, shortcuts);
 }

@@ -18,7 +18,7 @@
 
 #include <cstdint>
 #include <functional>
-#include <initializer_list>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -68,7 +68,6 @@ struct LInputFlags {
 };
 
 struct LEditFlags {
-    bool rich = false;        // with fonts, colours and paragraphs
     bool singleLine = false;  // line breaks become spaces
     bool readOnly = false, upperCase = false, lowerCase = false, digitsOnly = false;
     bool border = true, wrap = true;
@@ -138,7 +137,7 @@ public:
         int id;
         const char* text;
     };
-    void SetToolTips(std::initializer_list<ToolTip> toolTips, LShortcuts shortcuts = {});
+    void SetToolTips(std::span<const ToolTip> toolTips, LShortcuts shortcuts = {});
 
     // A tip that points at the control or the place, until the user presses or types something. One a window.
     void ShowBubbleTip(int id, const std::string& text, const std::string& title = {});
@@ -219,7 +218,7 @@ public:
 
     void CreatePullDownList(int id, platform::Rect at = kUnplacedControl);
     int AddPullDownListItem(int id, const std::string& title, int64_t data = -1);
-    void AddPullDownItems(int id, std::initializer_list<const char*> titles);
+    void AddPullDownItems(int id, const std::vector<std::string>& titles);
     void AddPullDownSeparator(int id);
     void DeletePullDownItem(int id, int index);
     void ClearPullDownList(int id);
@@ -241,7 +240,7 @@ public:
     void CreateComboBox(int id, platform::Rect at = kUnplacedControl);
     void SetComboNumeric(int id);
     int AddComboItem(int id, const std::string& text, int64_t data = 0);  // one that is there already stays
-    void AddComboItems(int id, std::initializer_list<const char*> texts);
+    void AddComboItems(int id, const std::vector<std::string>& texts);
     int InsertComboItem(int id, int index, const std::string& text);
     void DeleteComboItem(int id, int index);
     int GetComboItemCount(int id) const;

@@ -74,6 +74,7 @@ TEST(Numbers, Parse) {
     EXPECT_EQ(ParseInt64("-" + std::string(30, '9')), -INT64_MAX);
     EXPECT_EQ(ParseInt64(" +12x"), 12);
     EXPECT_EQ(ParseInt64(""), 0);
+    EXPECT_EQ(ParseInt("-3000000000"), INT_MIN);
 
     EXPECT_EQ(ParseNumber(" 12,5 "), 12.5);
     EXPECT_EQ(ParseNumber("-1e3"), -1000);

@@ -1,0 +1,55 @@
+#include <benchmark/benchmark.h>
+
+#include "controls/edit_view.h"
+#include "gui/window.h"
+#include "platform/loop.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kText = 1;
+
+// 100 KB of text, a bold word in every line.
+struct Window : LWindow {
+    Window() {
+        CreateNativeWindow({600, 400}, platform::Window::Titled);
+        ShowModeless(nullptr, LPlacement::AsItIs);
+        CreateEditView(kText, {}, {0, 0, 600, 400});
+        LEditView& view = *GetEditView(kText);
+        std::string text;
+        while (text.size() < 100'000) text += "Строка с одним жирным словом и несколькими другими\n";
+        view.SetText(text);
+        for (int line = 0; line < view.GetLineCount(); ++line)
+            view.setStyle({view.lineStart(line) + 14, 6}, platform::TextView::Bold, {.bold = true});
+        while (platform::runOnce(0.05) == platform::Pass::Handled) {
+        }
+    }
+};
+
+}  // namespace
+
+static void BM_ReadRtf(benchmark::State& state) {
+    const platform::App app("bench");
+    Window window;
+    LEditView& view = *window.GetEditView(kText);
+    const std::string rtf = view.GetRtfText();
+    for (auto _ : state) view.SetRtfText(rtf);
+}
+BENCHMARK(BM_ReadRtf)->Unit(benchmark::kMillisecond);
+
+static void BM_WriteRtf(benchmark::State& state) {
+    const platform::App app("bench");
+    Window window;
+    for (auto _ : state) benchmark::DoNotOptimize(window.GetEditView(kText)->GetRtfText());
+}
+BENCHMARK(BM_WriteRtf)->Unit(benchmark::kMillisecond);
+
+// What a window with buttons for bold and italic asks after every key.
+static void BM_SelectionStyle(benchmark::State& state) {
+    const platform::App app("bench");
+    Window window;
+    LEditView& view = *window.GetEditView(kText);
+    view.select({0, view.length()});
+    for (auto _ : state) benchmark::DoNotOptimize(view.GetSelectionStyle());
+}
+BENCHMARK(BM_SelectionStyle)->Unit(benchmark::kMillisecond);
