@@ -5,14 +5,13 @@
 //   timeline
 #pragma once
 
+#include "canvas/canvas_window.h"
 #include "gui/move_bar.h"
-#include "render/manager_render.h"
 #include "render/project_file.h"
 
 class MVMainControls : public MVProjectUi {
 public:
     MVMainControls(MVProject& project, MVManagerRender& render);
-    ~MVMainControls() override;
 
     void BuildViews(LWindow& window);
     void DestroyViews();
@@ -29,8 +28,6 @@ public:
     void WriteMediaBin(LChunkFile&) const override {}
 
 private:
-    class Preview;
-
-    std::unique_ptr<Preview> canvas_;
+    MVCanvas canvas_;
     LMoveBar objectsSplitter_{LMoveBar::BetweenLeftAndRight}, timelineSplitter_{LMoveBar::BetweenTopAndBottom};
 };

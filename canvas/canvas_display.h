@@ -1,0 +1,32 @@
+// The active composition as the user sees and edits it: its picture at the zoom, offset and quality that it is shown
+// with, and the marks over it.
+#pragma once
+
+#include "canvas/canvas_layout.h"
+#include "gui/paint_control.h"
+#include "model/project.h"
+#include "render/manager_render.h"
+
+class MVCanvasDisplay : public LPaintControl {
+public:
+    MVCanvasDisplay(MVProject& project, MVManagerRender& render);
+    ~MVCanvasDisplay() override;
+
+    void Rerender();  // something that it shows has changed
+
+    // Between points of the canvas and composition units. Marks lie on whole points.
+    MVMatrix GetViewMatrix() const;
+    MVPoint ViewToComposition(platform::Point point) const;
+    platform::Point CompositionToView(MVPoint point) const;
+
+    // What lies under the point stays there. A notch of the wheel is 8 steps. False without a composition.
+    bool ZoomAt(platform::Point at, double steps);
+
+protected:
+    void Paint(LPaintContext& context) override;
+    bool OnMouseWheel(platform::Point at, int delta) override { return ZoomAt(at, delta); }
+
+private:
+    MVProject& project_;
+    MVManagerRender& render_;
+};
