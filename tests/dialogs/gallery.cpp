@@ -3,6 +3,7 @@
 #include "dialogs/command_link_dialog.h"
 #include "dialogs/message_box.h"
 #include "dialogs/text_input_dialog.h"
+#include "dialogs/wait_dialog.h"
 #include "tests/dialogs/dialogs_test.h"
 
 namespace {
@@ -43,4 +44,24 @@ TEST_F(Gallery, Prompts) {
         std::string name = "Летний отпуск";
         RenameObjectDialog(&owner, name);
     });
+}
+
+TEST_F(Gallery, Jobs) {
+    for (const bool showsTimeLeft : {false, true}) {
+        const auto job = [&](LTaskContext& task) {
+            task.SetStatusLine("Сохранение видео");
+            task.SetStatusLine("/home/anna/Видео/Отпуск на море летом две тысячи двадцать третьего года.mp4", 1);
+            if (!showsTimeLeft) task.BeginIndeterminateProgress();
+            task.Sleep(showsTimeLeft ? 1100 : 0);
+            task.SetProgress(0.42);
+            task.Sleep(10'000);
+            return LResult::Cancelled;
+        };
+        Drive([&] { RunTask(&owner, {.title = "Экспорт видео", .showsTimeLeft = showsTimeLeft}, job); },
+              [&](platform::Driver& user) {
+                  user.waitFor([] { return false; }, 1500);
+                  user.grab({}, GalleryPath(showsTimeLeft ? "time_left" : "wait"));
+                  user.key("Escape");
+              });
+    }
 }
