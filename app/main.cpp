@@ -4,6 +4,7 @@
 #include "app/main_window.h"
 #include "app/program_start.h"
 #include "corelib/os/program.h"
+#include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
@@ -24,6 +25,7 @@ int main(int argc, char** argv) {
 
     PrepareProgram();
     RegisterImageCodecs();
+    RegisterEffects();
     MainDialog window;
     app.mayQuit = [&](platform::QuitCause) { return window.QuitRequested(); };
     const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });

@@ -2,9 +2,10 @@
 #pragma once
 
 #include <ranges>
-#include <string>
 
 #include "model/parameter.h"
+
+constexpr bool IsAudioEffectId(int32_t effectId) { return effectId >= 1000 && effectId <= 1015; }
 
 // Its children are the parameters that the timeline shows. What the effect does with them is known to its record in
 // effects/.
@@ -28,13 +29,8 @@ public:
 
 class MVEffectList : public MVModelNode {
 public:
-    struct {
-        uint16_t tag = 0;  // 0: none
-        std::string bytes;
-    } unread;  // a record of an old file (older_effects_io.h)
-
     MVEffectList() : MVModelNode(MVNodeType::EffectList, MVPropertyId::EffectList) {}
-    MVEffectList(const MVEffectList& other, MVCopy copy) : MVModelNode(other, copy), unread(other.unread) {}
+    MVEffectList(const MVEffectList& other, MVCopy copy) : MVModelNode(other, copy) {}
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override {
         return std::make_unique<MVEffectList>(*this, copy);
     }
@@ -42,5 +38,14 @@ public:
     auto Effects() const {  // for (MVEffect& effect : list.Effects()) ...
         return std::views::transform(GetChildren(),
                                      [](const auto& child) -> MVEffect& { return static_cast<MVEffect&>(*child); });
+    }
+    void RemoveVideoEffects() { RemoveEffects(false); }
+    void RemoveAudioEffects() { RemoveEffects(true); }
+
+private:
+    void RemoveEffects(bool audio) {
+        for (size_t i = GetChildren().size(); i-- > 0;) {
+            if (IsAudioEffectId(Effects()[i].effectId) == audio) TakeChild(Effects()[i]);
+        }
     }
 };

@@ -418,9 +418,41 @@ void SplitColorChannels(const MVKeyedValue<MVColor>& color, MVKeyedValue<double>
             keys.push_back(key);
         }
         channel.constant = color.constant.*part * 255;
+        channel.userData = color.userData;
         channel.ReplaceKeys(std::move(keys));
     };
     split(red, &MVColor::red);
     split(green, &MVColor::green);
     split(blue, &MVColor::blue);
+}
+
+void JoinColorChannels(const MVKeyedValue<double>& red, const MVKeyedValue<double>& green,
+                       const MVKeyedValue<double>& blue, MVKeyedValue<MVColor>& color) {
+    std::vector<MVAnimationKey<MVColor>> all, joined;
+    const auto add = [&](const MVKeyedValue<double>& channel, double MVColor::*part) {
+        for (const auto& from : channel.Keys()) {
+            const double time = from.time;
+            auto& key = all.emplace_back(MVAnimationKey<MVColor>{from});
+            key.value = MVColor{red.GetValueAtTime(time), green.GetValueAtTime(time), blue.GetValueAtTime(time)} / 255;
+            key.previous.time = from.previous.time;
+            key.previous.value.*part = from.previous.value / 255;
+            key.next.time = from.next.time;
+            key.next.value.*part = from.next.value / 255;
+        }
+    };
+    add(red, &MVColor::red);
+    add(green, &MVColor::green);
+    add(blue, &MVColor::blue);
+    std::ranges::stable_sort(all, {}, &MVKey::time);
+    for (const auto& key : all) {
+        if (joined.empty() || !IsSame(joined.back().time, key.time)) {
+            joined.push_back(key);
+        } else {
+            joined.back().previous.value = joined.back().previous.value + key.previous.value;
+            joined.back().next.value = joined.back().next.value + key.next.value;
+        }
+    }
+    color.constant = MVColor{red.constant, green.constant, blue.constant} / 255;
+    color.userData = red.userData;
+    color.ReplaceKeys(std::move(joined));
 }

@@ -173,7 +173,6 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     WriteTime(file, kDuration, object.duration);
     file.WriteContainer(kTransform, [&] { writeTransform(writer, object.GetTransform()); });
     file.WriteContainer(kEffects, [&] { WriteEffectList(writer, object.GetEffects()); });
-    WriteUnreadEffects(writer, object.GetEffects());
     file.WriteContainer(kMasks, [&] { WriteMaskList(writer, object.GetMasks()); });
     WriteParameterChunk(writer, kVolume, object.GetVolume());
     file.WriteInt32(kBlendMode, object.blendMode);

@@ -33,16 +33,6 @@ void readScalar(MVModelReader& reader, const LChunk& chunk, MVNumberParameter& n
     }
 }
 
-// The channels run from 0 to 255, each with keys of its own.
-void setChannels(const MVKeyedValue<double> (&channels)[3], MVColorParameter& color) {
-    for (const auto& channel : channels) {
-        for (const MVKey& key : channel.Keys()) {
-            const auto valueOf = [&](int i) { return channels[i].GetValueAtTime(key.time) / 255; };
-            color.SetKeyAtTime({valueOf(0), valueOf(1), valueOf(2)}, key.time);
-        }
-    }
-}
-
 // One value for each number, three for each colour, none for whole numbers.
 void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
     auto at = chunk.begin();
@@ -55,8 +45,10 @@ void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
     for (const auto& parameter : effect.GetChildren()) {
         MVNumberParameter unused, channels[3];
         if (parameter->Type() == MVNodeType::Color) {
+            auto& color = static_cast<MVColorParameter&>(*parameter);
+            SplitColorChannels(color, channels[0], channels[1], channels[2]);
             for (MVNumberParameter& channel : channels) readNext(channel);
-            setChannels({channels[0], channels[1], channels[2]}, static_cast<MVColorParameter&>(*parameter));
+            JoinColorChannels(channels[0], channels[1], channels[2], color);
         } else if (parameter->Type() == MVNodeType::Number) {
             readNext(static_cast<MVNumberParameter&>(*parameter));
         } else {
@@ -82,16 +74,10 @@ void readEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effec
 void ReadOlderEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects) {
     effects.RemoveChildren();
     const MVEffectCatalogue* catalogue = GetEffectCatalogue();
-    if (!catalogue) {
-        effects.unread = {chunk.tag, std::string(chunk.data)};
-    } else if (chunk.tag == kOlderClipTexts) {
+    if (!catalogue) return;
+    if (chunk.tag == kOlderClipTexts) {
         readClipTexts(chunk, effects, *catalogue);
     } else {
         readEffects(reader, chunk, effects, *catalogue);
     }
-}
-
-void WriteUnreadEffects(MVModelWriter& writer, const MVEffectList& effects) {
-    const auto& [tag, bytes] = effects.unread;
-    if (tag) writer.file.WriteBytes(tag, bytes, LChunkKind::Container);
 }

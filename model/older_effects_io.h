@@ -6,7 +6,5 @@
 
 enum : uint16_t { kOlderClipTexts = 48, kOlderEffects = 133 };
 
-// Replaces all effects of the list. Without a catalogue of effects nobody can read them: they are written back as they
-// were.
+// Replaces all effects of the list.
 void ReadOlderEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects);
-void WriteUnreadEffects(MVModelWriter& writer, const MVEffectList& effects);

@@ -68,6 +68,10 @@ bool LParamMap::GetBool(std::string_view key, bool defaultValue) const {
     return value && !value->empty() ? value->front() == '1' : defaultValue;
 }
 
+int LParamMap::GetCount(std::string_view key) const {
+    return static_cast<int>(std::clamp<int64_t>(GetInt(key), 0, std::ssize(pairs_)));
+}
+
 std::string ReadUrlEncodedKey(std::string_view& text) {
     std::string key;
     UrlDecodeAppend(key, TakeUntil(text, "=&"));

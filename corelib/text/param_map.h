@@ -35,6 +35,7 @@ public:
     int GetInt(std::string_view key, int defaultValue = 0) const;
     double GetNumber(std::string_view key, double defaultValue = 0) const;
     bool GetBool(std::string_view key, bool defaultValue = false) const;  // true is "1"
+    int GetCount(std::string_view key) const;  // of a numbered list; a text can't claim more than it has pairs
 
     // In the order of the keys' bytes: for (const auto& [key, value] : map)
     Pairs::const_iterator begin() const { return pairs_.begin(); }

@@ -355,20 +355,16 @@ TEST(ProjectIo, EffectsOfOldFiles) {
             });
         });
     };
-    const std::string unread = written(*readCompositions(write));
-    EXPECT_EQ(written(*read(unread)), unread) << "they wait for somebody who can read them";
-
     SetEffectCatalogue(&catalogue);
-    for (const auto& project : {readCompositions(write), read(unread)}) {
-        const auto objects = project->compositions[0]->Objects();
-        const auto clips = objects[0].GetEffects().Effects(), effects = objects[1].GetEffects().Effects();
-        ASSERT_TRUE(clips.size() == 2 && effects.size() == 1);
-        EXPECT_TRUE(clips[1].effectId == 6 && clips[1].selected && !clips[0].selected);
-        const auto& children = effects[0].GetChildren();
-        const auto& color = static_cast<MVColorParameter&>(*children[1]);
-        ASSERT_EQ(color.Keys().size(), 1u);
-        EXPECT_EQ(color.GetValueAtTime(40), (MVColor{0.2, 1, 0}));
-        EXPECT_EQ(static_cast<MVNumberParameter&>(*children[2]).constant, 0.25);
-    }
+    const auto project = readCompositions(write);
     SetEffectCatalogue(nullptr);
+    const auto objects = project->compositions[0]->Objects();
+    const auto clips = objects[0].GetEffects().Effects(), effects = objects[1].GetEffects().Effects();
+    ASSERT_TRUE(clips.size() == 2 && effects.size() == 1);
+    EXPECT_TRUE(clips[1].effectId == 6 && clips[1].selected && !clips[0].selected);
+    const auto& children = effects[0].GetChildren();
+    const auto& color = static_cast<MVColorParameter&>(*children[1]);
+    ASSERT_EQ(color.Keys().size(), 1u);
+    EXPECT_EQ(color.GetValueAtTime(40), (MVColor{0.2, 1, 0}));
+    EXPECT_EQ(static_cast<MVNumberParameter&>(*children[2]).constant, 0.25);
 }

@@ -1,0 +1,67 @@
+#include "effects/records/clip_properties.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/text/format.h"
+#include "corelib/text/param_map.h"
+
+namespace {
+
+constexpr int kCrop = 17, kZoom = 46;
+
+constexpr double kSilence = -48, kLoudest = 12;  // dB
+
+double fadeValue(double volume) {
+    if (volume <= kSilence) return -1;
+    return std::min(volume / (volume < 0 ? -kSilence : kLoudest), 1.0);
+}
+
+bool isSupported(int effectId) { return effectId < 124 || effectId == 400 || (effectId >= 500 && effectId <= 1014); }
+
+double fadeValue(const LParamMap& map, int i) {
+    const std::string left = FormatString("volleft%d", i);
+    if (!map.Has(left)) return map.GetNumber(FormatString("volume%d", i));
+    const auto level = [&](const std::string& key) { return static_cast<int8_t>(map.GetInt(key)); };
+    return (level(left) + level(FormatString("volright%d", i))) * 0.5 / 127;
+}
+
+}  // namespace
+
+void MVClipProperties::BuildVolumeEnvelope(const MVKeyedValue<double>& volume) {
+    fadePoints.clear();
+    leftVolume = rightVolume = volume.HasKeys() ? 0 : static_cast<float>(volume.constant);
+    if (!volume.HasKeys()) return;
+    fadePoints.push_back({.time = 0, .value = fadeValue(volume.GetValueAtTime(0))});
+    for (const auto& key : volume.Keys()) {
+        if (key.time > 0) fadePoints.push_back({.time = static_cast<int64_t>(key.time), .value = fadeValue(key.value)});
+    }
+}
+
+MVClipProperties ReadClipProperties(std::string_view text, bool* skipped) {
+    MVClipProperties clip;
+    const LParamMap map(text);
+    if (skipped) *skipped = false;
+    for (int i = 0; i < map.GetCount("size"); ++i) {
+        int id = map.GetInt(FormatString("type%d", i));
+        const std::string data = map.GetString(FormatString("data%d", i));
+        if (skipped && !isSupported(id)) *skipped = true;
+        if (id == kCrop && LParamMap(data).GetBool("zoom")) id = kZoom;
+        if (auto effect = CreateEffectParams(id)) {
+            effect->ParseText(data);
+            clip.effects.push_back(std::move(effect));
+        }
+    }
+    for (int i = 0; i < map.GetCount("fadepoints"); ++i) {
+        clip.fadePoints.push_back(
+            {map.GetInt(FormatString("fadetype%d", i)), map.GetInt(FormatString("pos%d", i)), fadeValue(map, i)});
+    }
+    std::ranges::stable_sort(clip.fadePoints, {}, &MVClipFadePoint::time);
+
+    clip.speed = map.GetNumber("speedchangef", map.GetInt("speedchange", 100) / 100.0);
+    clip.changesPitch = map.GetBool("audiopitchchange");
+    clip.leftVolume = static_cast<float>(map.GetInt("voll") / 1000.0);
+    clip.rightVolume = static_cast<float>(map.GetInt("volr") / 1000.0);
+    clip.isMuted = map.GetBool("mute");
+    return clip;
+}

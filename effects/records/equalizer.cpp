@@ -1,0 +1,67 @@
+#include "effects/records/equalizer.h"
+
+#include <cmath>
+
+#include "corelib/text/format.h"
+#include "corelib/text/param_map.h"
+
+namespace {
+
+constexpr int kMostPoints = 64, kMostBands = 20;
+constexpr int kUsualQuality = 5;
+
+// A list that is too long is no list.
+int limitedCount(int count, int most) { return count >= 0 && count <= most ? count : 0; }
+
+}  // namespace
+
+void MVEffectParamsEqualizer::WriteText(std::string& text) const {
+    text = FormatString("iPresetIndex=%d&iDisplayIndex=%d", preset, display);
+    if (display == 0) {
+        AppendFormat(text, "&nPoints=%d", points.size());
+        for (size_t i = 0; i < points.size(); ++i) {
+            const auto thousandths = [](float value) { return std::lround(1000 * value); };
+            AppendFormat(text, "&Point%dX=%d&Point%dY=%d", i, thousandths(points[i].frequency), i,
+                         thousandths(points[i].gain));
+        }
+        return;
+    }
+    AppendFormat(text, "&nSliders=%d", bands.size());
+    const std::vector<int> centres = GetDefaultEqualizerBands(static_cast<int>(bands.size()));
+    for (size_t i = 0; i < bands.size(); ++i) {
+        const auto write = [&](const char* format, int value, int usual) {
+            if (value != usual) AppendFormat(text, format, i, value);
+        };
+        write("&Depth%d=%d", bands[i].gain, 0);
+        write("&fQ%d=%d", static_cast<int>(bands[i].quality), kUsualQuality);
+        write("&Feq%d=%d", bands[i].frequency, centres[i]);
+    }
+}
+
+void MVEffectParamsEqualizer::ParseText(std::string_view text) {
+    const LParamMap map(text);
+    const auto read = [&](const char* key, size_t i, int usual = 0) { return map.GetInt(FormatString(key, i), usual); };
+    preset = map.GetInt("iPresetIndex");
+    display = map.GetInt("iDisplayIndex");
+    if (display == 0) {
+        points.resize(limitedCount(map.GetInt("nPoints"), kMostPoints));
+        for (size_t i = 0; i < points.size(); ++i) {
+            points[i] = {read("Point%dX", i) / 1000.0f, read("Point%dY", i) / 1000.0f};
+        }
+        return;
+    }
+    bands.resize(limitedCount(map.GetInt("nSliders", kMostBands), kMostBands));
+    const std::vector<int> centres = GetDefaultEqualizerBands(static_cast<int>(bands.size()));
+    for (size_t i = 0; i < bands.size(); ++i) {
+        bands[i] = {read("Feq%d", i, centres[i]), read("Depth%d", i), read("fQ%d", i, kUsualQuality) + 0.0f};
+    }
+}
+
+std::vector<int> GetDefaultEqualizerBands(int count) {
+    std::vector<int> centres;
+    const float step = std::pow(2.0f, 10.0f / static_cast<float>(count));
+    for (float edge = 20; std::ssize(centres) < count; edge *= step) {
+        centres.push_back(static_cast<int>((edge + edge * step) / 2));
+    }
+    return centres;
+}

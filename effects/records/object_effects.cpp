@@ -1,0 +1,132 @@
+#include "effects/records/object_effects.h"
+
+#include <algorithm>
+
+#include "effects/records/clip_properties.h"
+#include "model/effect_catalogue.h"
+
+namespace {
+
+constexpr int kGreenScreen = 31;
+
+// The fields behind one parameter: one, or the three channels of a colour.
+using Channels = std::span<MVEffectParamNumber>;
+
+MVNodeType typeOf(Channels channels) {
+    if (channels.size() == 3) return MVNodeType::Color;
+    return channels[0].Type().kind == MVEffectField::Integer ? MVNodeType::Integer : MVNodeType::Number;
+}
+
+// In the order of the timeline, by which old files tell them apart, too: whole numbers first, then by their ids.
+std::vector<Channels> groupByParameter(MVEffectParams& params) {
+    std::vector<Channels> groups;
+    const auto property = [](const MVEffectParamNumber& field) { return field.Type().parameter.property; };
+    for (auto first = params.fields.begin(), last = first; first != params.fields.end(); first = last) {
+        last = std::find_if(first, params.fields.end(),
+                            [&](const auto& field) { return property(field) != property(*first); });
+        if (property(*first)) groups.emplace_back(first, last);
+    }
+    std::ranges::sort(groups, {}, [](Channels channels) {
+        return std::pair(typeOf(channels) != MVNodeType::Integer, channels[0].Type().parameter.property);
+    });
+    return groups;
+}
+
+std::unique_ptr<MVAnimationBase> makeParameter(Channels channels) {
+    const MVEffectField& field = channels[0].Type();
+    const MVEffectField::Range range = field.parameter.own.value_or(field.range);
+    const auto make = [&]<class Parameter>(std::type_identity<Parameter>) {
+        return std::make_unique<Parameter>(MVPropertyId{field.parameter.property},
+                                           MVAnimationBase::Range{range.minimum, range.maximum});
+    };
+    switch (typeOf(channels)) {
+        case MVNodeType::Integer: {
+            auto number = make(std::type_identity<MVIntegerParameter>());
+            number->constant = static_cast<int32_t>(channels[0].constant);
+            number->allowsKeys = false;
+            return number;
+        }
+        case MVNodeType::Color: {
+            auto color = make(std::type_identity<MVColorParameter>());
+            JoinColorChannels(channels[0], channels[1], channels[2], *color);
+            return color;
+        }
+        default: {
+            auto number = make(std::type_identity<MVNumberParameter>());
+            static_cast<MVKeyedValue<double>&>(*number) = channels[0];
+            return number;
+        }
+    }
+}
+
+void readParameter(const MVAnimationBase& parameter, Channels channels) {
+    switch (parameter.Type()) {
+        case MVNodeType::Integer:
+            channels[0].constant = static_cast<const MVIntegerParameter&>(parameter).constant;
+            break;
+        case MVNodeType::Color:
+            SplitColorChannels(static_cast<const MVColorParameter&>(parameter), channels[0], channels[1], channels[2]);
+            break;
+        default: channels[0] = static_cast<const MVNumberParameter&>(parameter);
+    }
+}
+
+class Catalogue : public MVEffectCatalogue {
+public:
+    std::unique_ptr<MVEffect> CreateEffect(int32_t effectId) const override { return CloneEffectParams(effectId); }
+    std::vector<std::unique_ptr<MVEffect>> ReadClipEffects(std::string_view text) const override {
+        std::vector<std::unique_ptr<MVEffect>> effects;
+        for (const auto& params : ReadClipProperties(text).effects) {
+            if (auto effect = CloneEffectParams(params->EffectId(), params.get())) effects.push_back(std::move(effect));
+        }
+        return effects;
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<MVEffect> CloneEffectParams(int effectId, const MVEffectParams* source) {
+    if (!IsKnownEffectId(effectId)) return nullptr;
+    std::unique_ptr<MVEffectParams> params;
+    if (source && source->EffectId() == effectId) {
+        params = source->Clone();
+    } else {
+        params = CreateEffectParams(effectId);
+        for (MVEffectParamNumber& field : params->fields) {
+            if (const auto& own = field.Type().parameter.own) field.constant = own->initial;
+        }
+    }
+    auto effect = std::make_unique<MVEffect>(effectId, MVPropertyId{FindEffectType(effectId)->property});
+    for (const Channels channels : groupByParameter(*params)) effect->AppendChild(makeParameter(channels));
+    return effect;
+}
+
+std::unique_ptr<MVEffectParams> CreateEffectParameterSet(const MVEffect& effect) {
+    if (!IsKnownEffectId(effect.effectId) || effect.GetChildren().empty()) return nullptr;
+    auto params = CreateEffectParams(effect.effectId);
+    for (const Channels channels : groupByParameter(*params)) {
+        const MVModelNode* const node = effect.FindById(MVPropertyId{channels[0].Type().parameter.property});
+        if (!node || node->Type() != typeOf(channels)) return nullptr;
+        readParameter(static_cast<const MVAnimationBase&>(*node), channels);
+    }
+    if (effect.effectId == kGreenScreen) {
+        double& background = params->GetField("bg").constant;
+        const double foreground = params->GetField("fg").constant;
+        if (foreground < background) background = 0.9 * foreground;
+    }
+    return params;
+}
+
+std::vector<std::unique_ptr<MVEffectParams>> BuildAudioChain(const MVEffectList& effects) {
+    std::vector<std::unique_ptr<MVEffectParams>> chain;
+    for (const MVEffect& effect : effects.Effects()) {
+        if (!effect.enabled || !IsAudioEffectId(effect.effectId)) continue;
+        if (auto params = CreateEffectParameterSet(effect)) chain.push_back(std::move(params));
+    }
+    return chain;
+}
+
+void RegisterEffects() {
+    static const Catalogue catalogue;
+    SetEffectCatalogue(&catalogue);
+}
