@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 
+#include "corelib/text/format.h"
 #include "platform/look.h"
 #include "platform/src/qt_types.h"
 
@@ -43,6 +44,8 @@ FileRows::FileRows(std::function<void()> changed)
     model_.setNameFilterDisables(false);
     model_.setOption(QFileSystemModel::DontUseCustomDirectoryIcons);
     model_.setReadOnly(false);
+    names_.setNumericMode(true);
+    names_.setCaseSensitivity(Qt::CaseInsensitive);
     showFilesToo(true);
     const auto soon = [this] { refreshSoon_.start(0); };
     QObject::connect(&model_, &QAbstractItemModel::rowsInserted, &model_, soon);
@@ -59,10 +62,25 @@ void FileRows::refresh() {
     for (int i = 0; i < model_.rowCount(root); ++i) {
         const QFileInfo info = model_.fileInfo(model_.index(i, 0, root));
         std::unique_ptr<File> file = std::move(known[info.filePath()]);
-        if (!file) file = std::make_unique<File>();
+        if (!file) file = std::make_unique<File>(info, names_.sortKey(info.fileName()));
         file->info = info;
         files_.push_back(std::move(file));
     }
+    sortFiles();
+}
+
+// The model sorts some time after it has told of a file.
+void FileRows::sortFiles() {
+    const auto before = [this](const File& a, const File& b) {
+        if (sortColumn_ == Size && a.info.size() != b.info.size()) return a.info.size() < b.info.size();
+        if (sortColumn_ == Changed && a.info.lastModified() != b.info.lastModified())
+            return a.info.lastModified() < b.info.lastModified();
+        return a.byName < b.byName;
+    };
+    std::ranges::sort(files_, [&](const std::unique_ptr<File>& a, const std::unique_ptr<File>& b) {
+        if (a->info.isDir() != b->info.isDir()) return a->info.isDir();
+        return ascending_ ? before(*a, *b) : before(*b, *a);
+    });
 }
 
 void FileRows::enter(const QString& folder) {
@@ -78,8 +96,9 @@ void FileRows::showFilesToo(bool shown) {
 void FileRows::setFilter(const QStringList& patterns) { model_.setNameFilters(patterns); }
 
 void FileRows::sort(int column, bool ascending) {
-    constexpr int kColumns[] = {0, 1, 3};  // of the model
-    model_.sort(kColumns[column], ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
+    sortColumn_ = column;
+    ascending_ = ascending;
+    sortFiles();
 }
 
 QString FileRows::makeFolder(const QString& name) {
@@ -107,6 +126,7 @@ Cell FileRows::cell(Row row, int column) {
         case Name: return {.text = fromQt(info.fileName()), .image = info.isDir() ? folder_ : file_};
         case Size:
             if (info.isDir()) return {};
+            if (info.size() < 1024) return {.text = FormatString("%d Б", static_cast<int>(info.size()))};
             return {.text = fromQt(locale.formattedDataSize(info.size(), 1, QLocale::DataSizeTraditionalFormat))};
         default: return {.text = fromQt(locale.toString(info.lastModified(), QStringLiteral("d MMM yyyy, HH:mm")))};
     }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QAbstractFileIconProvider>
+#include <QCollator>
 #include <QFileSystemModel>
 #include <functional>
 #include <memory>
@@ -37,18 +38,23 @@ public:
 private:
     struct File {
         QFileInfo info;
+        QCollatorSortKey byName;
     };
     class NoIcons : public QAbstractFileIconProvider {  // they take long, and look like another program's
         QIcon icon(const QFileInfo&) const override { return {}; }
         QIcon icon(IconType) const override { return {}; }
     };
     void refresh();
+    void sortFiles();
 
     const std::function<void()> changed_;
     const Image folder_, file_;
     NoIcons icons_;
     QFileSystemModel model_;
+    QCollator names_;
     std::vector<std::unique_ptr<File>> files_;  // as long as a file is there, so is its row
+    int sortColumn_ = Name;
+    bool ascending_ = true;
     Timer refreshSoon_;
 };
 

@@ -85,7 +85,10 @@ protected:
         return taken;
     }
     void selectionChanged() override { selected(); }
-    void sortChanged(int column, bool ascending) override { rows_.sort(column, ascending); }
+    void sortChanged(int column, bool ascending) override {
+        rows_.sort(column, ascending);
+        reload();
+    }
     void editEnded(Row row, int, const std::string& text) override { named(row, text); }
 
 private:
