@@ -1,6 +1,9 @@
 // Every dialog as people see it: GALLERY=folder dialogs_tests --gtest_filter='*Gallery*' writes the pictures there,
 // with QT_SCALE_FACTOR=2 those of a fine screen.
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
 #include "dialogs/command_link_dialog.h"
+#include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
 #include "dialogs/text_input_dialog.h"
 #include "dialogs/wait_dialog.h"
@@ -12,6 +15,7 @@ class Gallery : public DialogsTest {
 protected:
     void Show(const char* file, const std::function<void()>& dialog) {
         Drive(dialog, [&](platform::Driver& user) {
+            user.waitFor([] { return false; }, 100);  // a thread reads what is in a folder
             user.grab({}, GalleryPath(file));
             user.key("Escape");
         });
@@ -64,4 +68,21 @@ TEST_F(Gallery, Jobs) {
                   user.key("Escape");
               });
     }
+}
+
+TEST_F(Gallery, FilePanels) {
+    const std::string folder = ScratchFolder() + "/Фильмы";
+    CreateFolderTree(folder + "/Черновики");
+    for (const char* name : {"Отпуск 10.mp4", "Отпуск 2.mp4", "Титры.mov"})
+        WriteWholeFile(folder + "/" + name, std::string(1'500'000, ' '));
+    LFilePanel panel{.title = "Экспорт видео", .folder = folder, .types = {{"Видео (*.mp4;*.mov)", "*.mp4;*.mov"}}};
+    panel.extension = "mp4";
+    Show("save", [&] {
+        std::string path = "Летний отпуск.apj";
+        ShowSavePanel(&owner, panel, path);
+    });
+    Show("open", [&] {
+        std::vector<std::string> paths;
+        ShowOpenPanel(&owner, panel, paths);
+    });
 }
