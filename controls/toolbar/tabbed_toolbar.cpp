@@ -65,6 +65,11 @@ void LTabbedToolBar::Init(LWindow& window, int id, std::span<const LToolBar::Tab
     Attach(window, id);
 }
 
+void LTabbedToolBar::AddCaptionButton(int image, int command, const std::string& toolTip) {
+    caption_.items.emplace_back(LToolBar::ToolBarItem{.command = command, .image = image, .toolTip = toolTip.c_str()});
+    Invalidate();
+}
+
 double LTabbedToolBar::GetNaturalHeight() const {
     if (!GetView()) return 0;
     return kToolBarRowHeight + (hasTabStrip_ ? kToolBarTabStripHeight : 0);
@@ -74,8 +79,13 @@ std::span<LTabbedToolBar::Item> LTabbedToolBar::GetItems() {
     return current_ < tabs_.size() ? std::span(tabs_[current_].items) : std::span<Item>();
 }
 
+LTabbedToolBar::Item* LTabbedToolBar::GetItem(Spot spot) {
+    if (spot.part == Spot::OnCaptionButton) return &caption_.items[spot.index];
+    return spot.part == Spot::OnItem || spot.part == Spot::OnArrow ? &GetItems()[spot.index] : nullptr;
+}
+
 LToolBarLayout LTabbedToolBar::GetLayout() const {
-    LToolBarContents contents{.hasTabStrip = hasTabStrip_};
+    LToolBarContents contents{.hasTabStrip = hasTabStrip_, .captionButtons = static_cast<int>(caption_.items.size())};
     for (const Tab& tab : tabs_) contents.tabs.push_back({tab.title.GetWidth(), tab.hidden});
     for (const Item& item : GetItems()) {
         const double width = std::max(kItemMinimum, item.label.GetWidth() + 2 * kItemPadding);
@@ -99,17 +109,22 @@ const LTabbedToolBar::Item* LTabbedToolBar::FindItem(int command) const {
 
 template <class Change>
 void LTabbedToolBar::ChangeItems(int command, Change change) {
-    for (Tab& tab : tabs_) {
+    const auto changeOn = [&](Tab& tab) {
         for (Item& item : tab.items) {
             if (command && item.command == command) change(tab, item);
         }
-    }
+    };
+    changeOn(caption_);
+    for (Tab& tab : tabs_) changeOn(tab);
 }
 
 void LTabbedToolBar::InvalidateItem(const Item& item) {
-    const std::span<const Item> shown = GetItems();
-    const auto index = static_cast<size_t>(&item - shown.data());
-    if (&item >= shown.data() && index < shown.size()) Invalidate(GetLayout().items[index]);
+    const auto invalidateIn = [&](Spot::Part part, std::span<const Item> items) {
+        const auto index = static_cast<size_t>(&item - items.data());
+        if (&item >= items.data() && index < items.size()) Invalidate(GetSpotRect(GetLayout(), {part, index}));
+    };
+    invalidateIn(Spot::OnCaptionButton, caption_.items);
+    invalidateIn(Spot::OnItem, GetItems());
 }
 
 void LTabbedToolBar::EnableCommand(int command, bool enable) {
@@ -162,8 +177,8 @@ void LTabbedToolBar::SetDropDownCommand(int command, int dropDownCommand) {
 }
 
 void LTabbedToolBar::HideCommand(int command, bool hide, int tabId) {
-    ChangeItems(command, [=](Tab& tab, Item& item) {
-        if (!tabId || tab.id == tabId) item.hidden = hide;
+    ChangeItems(command, [=, this](Tab& tab, Item& item) {
+        if (&tab != &caption_ && (!tabId || tab.id == tabId)) item.hidden = hide;
     });
     Invalidate();
 }

@@ -63,6 +63,10 @@ public:
     void InitSingle(LWindow& window, int id, std::span<const LToolBar::ToolBarItem> items, LShortcuts shortcuts = {});
     double GetNaturalHeight() const;  // 0 before
 
+    // A small one with a picture, before the tabs: for what is always at hand. What follows reaches it, too, but for
+    // HideCommand.
+    void AddCaptionButton(int image, int command, const std::string& toolTip);
+
     void EnableCommand(int command, bool enable);
     bool IsCommandEnabled(int command) const;
     void CheckCommand(int command, bool checked);  // radio buttons go up when another one goes down, and only then
@@ -105,6 +109,8 @@ private:
         LTextLine label;
         std::string toolTip;
         bool hidden = false, disabled = false, checked = false;
+        const platform::Image& GetPicture();  // greyed while it is disabled
+
         std::optional<platform::Image> picture, greyed;  // loaded when they are first painted
     };
     struct Tab {
@@ -117,7 +123,7 @@ private:
     };
     // Something on the bar that can be pressed.
     struct Spot {
-        enum Part { Nothing, OnTab, OnItem, OnArrow, OnMenuButton, OnShareIcon, OnHelp };
+        enum Part { Nothing, OnCaptionButton, OnTab, OnItem, OnArrow, OnMenuButton, OnShareIcon, OnHelp };
         Part part = Nothing;
         size_t index = 0;
         bool operator==(const Spot&) const = default;
@@ -129,6 +135,8 @@ private:
     void Init(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts);
     std::span<Item> GetItems();  // of the chosen tab
     std::span<const Item> GetItems() const { return const_cast<LTabbedToolBar*>(this)->GetItems(); }
+    Item* GetItem(Spot spot);  // null: it stands for something else
+    const Item* GetItem(Spot spot) const { return const_cast<LTabbedToolBar*>(this)->GetItem(spot); }
     const Item* FindItem(int command) const;  // on any tab
     template <class Change>
     void ChangeItems(int command, Change change);
@@ -142,8 +150,8 @@ private:
     Spot HitTest(platform::Point at) const;
     std::string GetToolTip(Spot spot) const;
 
-    void PaintTabStrip(LPaintContext& context, const LToolBarLayout& layout) const;
-    void PaintStripIcon(LPaintContext& context, platform::Rect area, Spot spot, int picture) const;
+    void PaintTabStrip(LPaintContext& context, const LToolBarLayout& layout);
+    void PaintStripIcon(LPaintContext& context, platform::Rect area, Spot spot, const platform::Image& picture) const;
     void PaintItem(LPaintContext& context, platform::Rect area, size_t index);
     void PaintMenuButton(LPaintContext& context, platform::Rect area) const;
     platform::look::State GetState(Spot spot) const;
@@ -160,6 +168,7 @@ private:
     void ChooseItem(Item& item);
     void ChooseTab(size_t index);
 
+    Tab caption_{0, ""};  // the buttons before the tabs
     std::vector<Tab> tabs_;
     size_t current_ = 0;
     bool hasTabStrip_ = true, wantsShareIcons_ = true;

@@ -26,6 +26,7 @@ Rect LTabbedToolBar::GetSpotRect(const LToolBarLayout& layout, Spot spot) {
         return spot.index < areas.size() ? areas[spot.index] : Rect();
     };
     switch (spot.part) {
+        case Spot::OnCaptionButton: return at(layout.captionButtons);
         case Spot::OnTab: return at(layout.tabs);
         case Spot::OnItem:
         case Spot::OnArrow: return at(layout.items);
@@ -46,8 +47,10 @@ LTabbedToolBar::Spot LTabbedToolBar::HitTest(Point at) const {
     };
     if (layout.help.contains(at)) return {Spot::OnHelp};
     if (layout.menuButton.contains(at)) return {Spot::OnMenuButton};
-    if (const Spot tab = find(Spot::OnTab, layout.tabs); tab.part) return tab;
-    if (const Spot icon = find(Spot::OnShareIcon, layout.shareIcons); icon.part) return icon;
+    for (const Spot spot : {find(Spot::OnCaptionButton, layout.captionButtons), find(Spot::OnTab, layout.tabs),
+                            find(Spot::OnShareIcon, layout.shareIcons)}) {
+        if (spot.part) return spot;
+    }
     Spot spot = find(Spot::OnItem, layout.items);
     if (!spot.part) return {};
     const Item& item = GetItems()[spot.index];
@@ -58,12 +61,8 @@ LTabbedToolBar::Spot LTabbedToolBar::HitTest(Point at) const {
 }
 
 std::string LTabbedToolBar::GetToolTip(Spot spot) const {
+    if (const Item* item = GetItem(spot)) return WithKey(item->toolTip, FindKeyOfCommand(shortcuts_, item->command));
     switch (spot.part) {
-        case Spot::OnItem:
-        case Spot::OnArrow: {
-            const Item& item = GetItems()[spot.index];
-            return WithKey(item.toolTip, FindKeyOfCommand(shortcuts_, item.command));
-        }
         case Spot::OnMenuButton: return "Показать скрытые опции";
         case Spot::OnShareIcon: return kShareIcons[spot.index].title;
         case Spot::OnHelp: return WithKey("Показать справочную документацию", LKey::Command | LKey::Shift | '/');
@@ -96,7 +95,8 @@ void LTabbedToolBar::Press(Spot spot) {
 }
 
 bool LTabbedToolBar::IsDisabled(Spot spot) const {
-    return (spot.part == Spot::OnItem || spot.part == Spot::OnArrow) && GetItems()[spot.index].disabled;
+    const Item* const item = GetItem(spot);
+    return item && item->disabled;
 }
 
 bool LTabbedToolBar::OpensMenu(Spot spot) const {
@@ -134,7 +134,8 @@ void LTabbedToolBar::OnLButtonUp(Point at) {
 void LTabbedToolBar::Choose(Spot spot) {
     switch (spot.part) {
         case Spot::OnTab: return ChooseTab(spot.index);
-        case Spot::OnItem: return ChooseItem(GetItems()[spot.index]);
+        case Spot::OnCaptionButton:
+        case Spot::OnItem: return ChooseItem(*GetItem(spot));
         case Spot::OnShareIcon: return PostCommand(kShareIcons[spot.index].command);
         case Spot::OnHelp: return GetWindow()->ShowHelp();
         default: return;
@@ -168,11 +169,12 @@ std::vector<LTabbedToolBar::Spot> LTabbedToolBar::GetKeySpots() const {
             if (!areas[i].empty()) spots.push_back({part, i});
         }
     };
+    add(Spot::OnCaptionButton, layout.captionButtons);
     add(Spot::OnTab, layout.tabs);
     add(Spot::OnItem, layout.items);
     std::erase_if(spots, [&](Spot spot) {
-        return spot.part == Spot::OnItem &&
-               (GetItems()[spot.index].kind == LToolBar::Separator || GetItems()[spot.index].disabled);
+        const Item* const item = GetItem(spot);
+        return item && (item->kind == LToolBar::Separator || item->disabled);
     });
     if (!layout.menuButton.empty()) spots.push_back({Spot::OnMenuButton});
     add(Spot::OnShareIcon, layout.shareIcons);

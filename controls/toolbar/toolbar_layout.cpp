@@ -16,6 +16,8 @@ constexpr double kTabLeast = 28;        // the title's first letter and dots
 constexpr double kStripIcon = 16;       // help and sharing
 constexpr double kStripIconMargin = 4;  // at each side
 constexpr double kStripIconStep = kStripIcon + kStripIconMargin;
+constexpr double kStripIconTop = (kToolBarTabStripHeight - kStripIcon) / 2;
+constexpr double kCaptionStart = 8, kCaptionStep = 24;
 constexpr double kRowMargin = 4;  // at both ends of the buttons
 constexpr double kSeparatorWidth = 10;
 constexpr double kMenuButtonWidth = 22;
@@ -31,7 +33,7 @@ void Shrink(std::vector<double>& widths, double excess, const std::function<doub
     }
 }
 
-std::vector<Rect> PlaceTabs(const std::vector<LToolBarContents::Tab>& tabs, double room) {
+std::vector<Rect> PlaceTabs(const std::vector<LToolBarContents::Tab>& tabs, double left, double right) {
     const auto withGaps = [](const std::vector<double>& widths) {
         double sum = kTabGap;
         for (const double width : widths) sum += width > 0 ? width + kTabGap : 0;
@@ -41,12 +43,12 @@ std::vector<Rect> PlaceTabs(const std::vector<LToolBarContents::Tab>& tabs, doub
     for (const auto& tab : tabs) {
         widths.push_back(tab.hidden ? 0 : std::max(kTabMinimum, tab.titleWidth + 2 * kTabPadding));
     }
-    Shrink(widths, withGaps(widths) - room,
+    Shrink(widths, withGaps(widths) - (right - left),
            [&](size_t i) { return tabs[i].hidden ? 0 : tabs[i].titleWidth + 2 * kTabPadding; });
-    Shrink(widths, withGaps(widths) - room, [&](size_t i) { return tabs[i].hidden ? 0 : kTabLeast; });
+    Shrink(widths, withGaps(widths) - (right - left), [&](size_t i) { return tabs[i].hidden ? 0 : kTabLeast; });
 
     std::vector<Rect> places;
-    double x = kTabGap;
+    double x = left + kTabGap;
     for (const double width : widths) {
         places.push_back(width > 0 ? Rect{x, kTabTop, width, kToolBarTabStripHeight - kTabTop} : Rect());
         if (width > 0) x += width + kTabGap;
@@ -107,19 +109,23 @@ void PlaceStripIcons(int shareIcons, LToolBarLayout& layout) {
     if (x - shareIcons * kStripIconStep - kTabGap < tabsEnd) return;
     for (int i = 0; i < shareIcons; ++i) {
         x -= kStripIconStep;
-        layout.shareIcons.push_back({x, layout.help.y, kStripIcon, kStripIcon});
+        layout.shareIcons.push_back({x, kStripIconTop, kStripIcon, kStripIcon});
     }
 }
 
 }  // namespace
 
 LToolBarLayout LayOutToolBar(const LToolBarContents& contents, double width) {
-    constexpr double iconTop = (kToolBarTabStripHeight - kStripIcon) / 2;
     const double beforeHelp = width - kStripIconStep - kStripIconMargin;
     LToolBarLayout layout;
-    layout.help = {width - kStripIconStep, iconTop, kStripIcon, kStripIcon};
+    layout.help = {width - kStripIconStep, kStripIconTop, kStripIcon, kStripIcon};
     if (contents.hasTabStrip) {
-        layout.tabs = PlaceTabs(contents.tabs, beforeHelp);
+        double left = 0;
+        for (int i = 0; i < contents.captionButtons; ++i) {
+            layout.captionButtons.push_back({kCaptionStart + i * kCaptionStep, kStripIconTop, kStripIcon, kStripIcon});
+            left = layout.captionButtons.back().right() + kCaptionStart;
+        }
+        layout.tabs = PlaceTabs(contents.tabs, left, beforeHelp);
         PlaceStripIcons(contents.shareIcons, layout);
         PlaceItems(contents.items, kToolBarTabStripHeight, width, layout);
     } else {

@@ -23,6 +23,7 @@ struct LToolBarContents {
     };
 
     bool hasTabStrip = true;
+    int captionButtons = 0;
     std::vector<Tab> tabs;
     std::vector<Item> items;  // of the chosen tab
     int shareIcons = 0;
@@ -30,6 +31,7 @@ struct LToolBarContents {
 
 // An empty rectangle: it doesn't show.
 struct LToolBarLayout {
+    std::vector<platform::Rect> captionButtons;  // the icons before the tabs
     std::vector<platform::Rect> tabs, items;
     std::vector<platform::Rect> shareIcons;  // from the right to the left; all of them or none
     platform::Rect help;

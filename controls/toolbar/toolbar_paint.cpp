@@ -27,6 +27,12 @@ void Fill(LPaintContext& context, Rect area, const platform::Colour& colour) {
 
 }  // namespace
 
+const platform::Image& LTabbedToolBar::Item::GetPicture() {
+    if (!picture) picture = LoadResourceImage(image);
+    if (disabled && !greyed) greyed = MakeGreyedImage(*picture);
+    return disabled ? *greyed : *picture;
+}
+
 look::State LTabbedToolBar::GetState(Spot spot) const {
     return {.enabled = !IsDisabled(spot),
             .hovered = hovered_ == spot,
@@ -41,14 +47,14 @@ void LTabbedToolBar::Paint(LPaintContext& context) {
     Fill(context, {0, top, GetWidth(), kToolBarRowHeight}, look::kControl);
     Fill(context, {0, top + kToolBarRowHeight - 1, GetWidth(), 1}, look::kOutline);
     if (hasTabStrip_) PaintTabStrip(context, layout);
-    PaintStripIcon(context, layout.help, {Spot::OnHelp}, kHelpPicture);
+    PaintStripIcon(context, layout.help, {Spot::OnHelp}, LoadResourceImage(kHelpPicture));
     for (size_t i = 0; i < layout.items.size(); ++i) {
         if (!layout.items[i].empty()) PaintItem(context, layout.items[i], i);
     }
     if (!layout.menuButton.empty()) PaintMenuButton(context, layout.menuButton);
 }
 
-void LTabbedToolBar::PaintTabStrip(LPaintContext& context, const LToolBarLayout& layout) const {
+void LTabbedToolBar::PaintTabStrip(LPaintContext& context, const LToolBarLayout& layout) {
     Fill(context, {0, 0, GetWidth(), kToolBarTabStripHeight}, look::kWindow);
     Fill(context, {0, kToolBarTabStripHeight - 1, GetWidth(), 1}, look::kOutline);
     for (size_t i = 0; i < tabs_.size(); ++i) {
@@ -59,15 +65,20 @@ void LTabbedToolBar::PaintTabStrip(LPaintContext& context, const LToolBarLayout&
         tabs_[i].title.Draw(context, {area.x + kTabPadding, area.y, area.w - 2 * kTabPadding, area.h - 4},
                             i == current_ || state.hovered ? look::kText : look::kQuietText, TextBox::Centre);
     }
+    for (size_t i = 0; i < layout.captionButtons.size(); ++i) {
+        PaintStripIcon(context, layout.captionButtons[i], {Spot::OnCaptionButton, i}, caption_.items[i].GetPicture());
+    }
     for (size_t i = 0; i < layout.shareIcons.size(); ++i) {
-        PaintStripIcon(context, layout.shareIcons[i], {Spot::OnShareIcon, i}, kShareIcons[i].picture);
+        PaintStripIcon(context, layout.shareIcons[i], {Spot::OnShareIcon, i},
+                       LoadResourceImage(kShareIcons[i].picture));
     }
 }
 
-void LTabbedToolBar::PaintStripIcon(LPaintContext& context, Rect area, Spot spot, int number) const {
+void LTabbedToolBar::PaintStripIcon(LPaintContext& context, Rect area, Spot spot,
+                                    const platform::Image& picture) const {
     const look::State state = GetState(spot);
     look::drawPlate(context.Native(), {area.x - 2, area.y - 2, area.w + 4, area.h + 4}, look::Plate::Flat, state, 4);
-    context.DrawImageScaled(LoadResourceImage(number), area.x, area.y, area.w, area.h);
+    context.DrawImageScaled(picture, area.x, area.y, area.w, area.h);
 }
 
 void LTabbedToolBar::PaintItem(LPaintContext& context, Rect area, size_t index) {
@@ -88,11 +99,9 @@ void LTabbedToolBar::PaintItem(LPaintContext& context, Rect area, size_t index) 
     const look::Plate kind = item.checked ? look::Plate::Chosen : look::Plate::Flat;
     look::drawPlate(context.Native(), plate, kind, state);
 
-    if (!item.picture) item.picture = LoadResourceImage(item.image);
-    if (item.disabled && !item.greyed) item.greyed = MakeGreyedImage(*item.picture);
     const double middle = whole.x + (whole.w - arrowWidth) / 2;
-    context.DrawImageScaled(item.disabled ? *item.greyed : *item.picture, std::floor(middle - kPictureSize / 2),
-                            area.y + kPictureTop, kPictureSize, kPictureSize);
+    context.DrawImageScaled(item.GetPicture(), std::floor(middle - kPictureSize / 2), area.y + kPictureTop,
+                            kPictureSize, kPictureSize);
     item.label.Draw(context, {whole.x, area.y + kLabelTop, whole.w - arrowWidth, kLabelHeight},
                     look::textOn(kind, state), TextBox::Centre);
     if (arrowWidth > 0) {

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "controls/toolbar/status_bar.h"
 #include "controls/toolbar/tabbed_toolbar.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
@@ -45,11 +46,25 @@ constexpr LKeyToCommandMap kKeys[] = {{LKey::Command | 'Z', 2013}, {LKey::Comman
 struct BarWindow : LTabbedToolBarDialog {
     void Build() override {
         toolBar_.InitTabs(*this, kBar, kTabs, kKeys);
+        toolBar_.AddCaptionButton(535, 2018, "Запустить новый проект");
+        toolBar_.AddCaptionButton(534, 2052, "Открыть существующий проект");
+        toolBar_.AddCaptionButton(533, 2019, "Сохранить файл проекта");
+        toolBar_.AddCaptionButton(531, 2013, "Отменить");
+        toolBar_.AddCaptionButton(532, 2014, "Повторить");
         toolBar_.CheckCommand(2025, true);
+        statusBar.Create(*this);
+        statusBar.SetParts({300, 460, -1});
+        statusBar.SetPartText(0, "Morvane v 7.55");
+        statusBar.SetPartPicture(1, 533);
+        statusBar.SetPartText(1, "Сохранено в 12:40");
+        statusBar.SetPartCommand(1, 2019);
+        statusBar.SetPartText(2, "Композиция 1");
         toolBar_.EnableCommand(2014, false);
         toolBar_.EnableCommand(2030, false);
     }
     using LTabbedToolBarDialog::toolBar_;
+
+    LStatusBar statusBar;
 };
 
 std::string Folder() {
@@ -62,7 +77,7 @@ std::string Folder() {
 TEST(Gallery, ToolBar) {
     const platform::App app("gallery");
     BarWindow window;
-    window.CreateNativeWindow({1200, 120}, platform::Window::Titled);
+    window.CreateNativeWindow({1200, 150}, platform::Window::Titled);
     window.ShowModeless(nullptr, LPlacement::OnScreen);
     EXPECT_EQ(platform::runDriven([&](Driver& user) {
                   const auto grab = [&](const char* name) { user.grab({}, Folder() + "/toolbar-" + name + ".png"); };
@@ -75,6 +90,8 @@ TEST(Gallery, ToolBar) {
                   user.releaseButton();
                   user.moveTo({.tag = kBar, .at = Point{200, 50}});
                   grab("split");
+                  user.moveTo({.tag = kBottomBar, .at = Point{380, 12}});
+                  grab("status");
                   user.onMain([&] { window.SetClientSize({420, 300}); });
                   user.press({.tag = kBar, .at = Point{405, 50}});
                   grab("menu");

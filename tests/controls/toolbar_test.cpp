@@ -106,6 +106,22 @@ TEST_F(ToolBarTest, TabsAndTheirRadioButtons) {
     });
 }
 
+TEST_F(ToolBarTest, CaptionButtonsStandBeforeTheTabs) {
+    Drive([&](Driver& user) {
+        const platform::Target undo{.tag = kBar, .at = Point{16, 12}};
+        user.onMain([&] {
+            bar.AddCaptionButton(531, kUndo, "Отменить");
+            bar.HideCommand(kUndo);
+        });
+        user.click(undo);
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kUndo)) << "hidden in the row alone";
+        user.onMain([&] { bar.EnableCommand(kUndo, false); });
+        user.click(undo);
+        user.click({.tag = kBar, .at = Point{162, 10}});
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kDrawTab)) << "the tabs make room";
+    });
+}
+
 TEST_F(ToolBarTest, MenuOfWhatDoesNotFit) {
     width = 160;
     Drive([&](Driver& user) {
