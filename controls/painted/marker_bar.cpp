@@ -1,0 +1,186 @@
+#include "controls/painted/marker_bar.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/look.h"
+
+using platform::Point;
+using platform::Rect;
+namespace look = platform::look;
+
+namespace {
+
+constexpr double kMarkerWidth = 13, kMarkerHeight = 12;
+constexpr double kMargin = kMarkerHeight / 2 + 2;  // above the first marker's place and below the last one's
+constexpr double kKeyStep = 0.02;
+constexpr int kChecker = 5;
+
+void Tell(const std::function<void()>& listener) {
+    if (listener) listener();
+}
+
+}  // namespace
+
+void LMarkerBarControl::SetMarkers(std::vector<LMarkerBarMarker> markers) {
+    markers_ = std::move(markers);
+    std::ranges::stable_sort(markers_, {}, &LMarkerBarMarker::position);
+    selected_ = markers_.empty() ? -1 : 0;
+    hovered_ = -1;
+    dragging_ = false;
+    Invalidate();
+}
+
+void LMarkerBarControl::SetMarkerColor(LGuiColorAlpha color) {
+    if (selected_ >= 0) markers_[static_cast<size_t>(selected_)].color = color;
+    Invalidate();
+}
+
+void LMarkerBarControl::RemoveMarker() {
+    if (selected_ < 0) return;
+    markers_.erase(markers_.begin() + selected_);
+    selected_ = std::min(selected_, static_cast<int>(markers_.size()) - 1);
+    hovered_ = -1;
+    Invalidate();
+}
+
+Rect LMarkerBarControl::GetBar() const {
+    return {1, kMargin, std::max(0.0, GetWidth() - kMarkerWidth - 2), std::max(0.0, GetHeight() - 2 * kMargin)};
+}
+
+double LMarkerBarControl::PlaceOf(const LMarkerBarMarker& marker) const {
+    return GetBar().y + marker.position * GetBar().h;
+}
+
+int LMarkerBarControl::HitTest(Point at) const {
+    if (at.x < GetBar().right()) return -1;
+    const auto found = std::ranges::find_if(markers_, [&](const LMarkerBarMarker& marker) {
+        return std::abs(at.y - PlaceOf(marker)) <= kMarkerHeight / 2;
+    });
+    return found == markers_.end() ? -1 : static_cast<int>(found - markers_.begin());
+}
+
+void LMarkerBarControl::SetHovered(int marker) {
+    if (std::exchange(hovered_, marker) != marker) Invalidate();
+}
+
+void LMarkerBarControl::Select(int marker) {
+    selected_ = marker;
+    Invalidate();
+    Tell(onSelect);
+}
+
+// The markers stay in order: the selected one changes places with those that it passes.
+void LMarkerBarControl::MoveSelected(double position) {
+    auto at = static_cast<size_t>(selected_);
+    markers_[at].position = std::clamp(position, 0.0, 1.0);
+    for (; at > 0 && markers_[at].position < markers_[at - 1].position; --at) std::swap(markers_[at], markers_[at - 1]);
+    for (; at + 1 < markers_.size() && markers_[at].position > markers_[at + 1].position; ++at) {
+        std::swap(markers_[at], markers_[at + 1]);
+    }
+    selected_ = static_cast<int>(at);
+    Invalidate();
+    Tell(onChange);
+}
+
+void LMarkerBarControl::OnLButtonDown(Point at) {
+    const int marker = HitTest(at);
+    const Rect bar = GetBar();
+    const bool isNew = marker < 0;
+    if (isNew) {
+        if (markers_.size() >= kMaximumMarkers || at.y < bar.y || at.y > bar.bottom() || bar.h <= 0) return;
+        const LMarkerBarMarker made{(at.y - bar.y) / bar.h, newColor};
+        const auto place = std::ranges::upper_bound(markers_, made.position, {}, &LMarkerBarMarker::position);
+        selected_ = static_cast<int>(place - markers_.begin());
+        markers_.insert(place, made);
+    }
+    dragging_ = true;
+    SetCapture();
+    Select(isNew ? selected_ : marker);
+    if (isNew) Tell(onChange);
+}
+
+void LMarkerBarControl::OnMouseMove(Point at) {
+    if (!dragging_) return SetHovered(HitTest(at));
+    if (GetBar().h > 0) MoveSelected((at.y - GetBar().y) / GetBar().h);
+}
+
+void LMarkerBarControl::OnLButtonUp(Point) {
+    ReleaseMouseCapture();
+    if (std::exchange(dragging_, false)) Tell(onDragEnd);
+}
+
+void LMarkerBarControl::OnCaptureLost() {
+    if (std::exchange(dragging_, false)) Tell(onDragEnd);
+}
+
+void LMarkerBarControl::OnRButtonUp(Point at) {
+    const int marker = HitTest(at);
+    if (dragging_ || marker < 0) return;
+    selected_ = marker;
+    RemoveByUser();
+}
+
+void LMarkerBarControl::RemoveByUser() {
+    if (markers_.size() < 2) return;  // a gradient has a colour at least
+    RemoveMarker();
+    Tell(onRemove);
+}
+
+// Left and right go from marker to marker, up and down move it.
+bool LMarkerBarControl::OnKeyDown(LKey key) {
+    if (selected_ < 0) return false;
+    const int last = static_cast<int>(markers_.size()) - 1;
+    const auto move = [this](double by) {
+        MoveSelected(markers_[static_cast<size_t>(selected_)].position + by);
+        Tell(onDragEnd);
+        return true;
+    };
+    switch (key.code) {
+        case LKey::Left: Select(std::max(0, selected_ - 1)); return true;
+        case LKey::Right: Select(std::min(last, selected_ + 1)); return true;
+        case LKey::Up: return move(-kKeyStep);
+        case LKey::Down: return move(kKeyStep);
+        case LKey::Delete:
+        case LKey::Backspace: RemoveByUser(); return true;
+        default: return false;
+    }
+}
+
+void LMarkerBarControl::Paint(LPaintContext& context) {
+    const Rect bar = GetBar();
+    if (bar.empty()) return;
+    std::vector<LGradientStop> stops;
+    bool isOpaque = true;
+    for (const LMarkerBarMarker& marker : markers_) {
+        stops.push_back({marker.color, marker.position});
+        isOpaque &= marker.color.alpha == 255;
+    }
+    if (!isOpaque) {
+        context.FillRect(CheckerboardBrush(kChecker, {255, 255, 255}, {215, 215, 215}), bar.x, bar.y, bar.w, bar.h);
+    }
+    if (!stops.empty()) {
+        context.FillRect(LinearGradientBrush({0, bar.y}, {0, bar.bottom()}, stops), bar.x, bar.y, bar.w, bar.h);
+    }
+    look::drawOutline(context.Native(), bar, look::kOutlineHover, 1, 0);
+    for (int i = 0; i < std::ssize(markers_); ++i) {
+        if (i != selected_) PaintMarker(context, i);
+    }
+    if (selected_ >= 0) PaintMarker(context, selected_);
+}
+
+void LMarkerBarControl::PaintMarker(LPaintContext& context, int index) const {
+    const double y = PlaceOf(markers_[static_cast<size_t>(index)]), left = GetBar().right() + 1;
+    const double right = left + kMarkerWidth - 2, half = kMarkerHeight / 2 - 1;
+    platform::Path shape;
+    shape.moveTo({left, y});
+    shape.lineTo({right, y - half});
+    shape.lineTo({right, y + half});
+    shape.close();
+    const bool isSelected = index == selected_;
+    platform::Painter& painter = context.Native();
+    painter.fill(shape, true, platform::Brush::solid(isSelected ? look::kAccent : look::kGlyph));
+    if (index == hovered_ || (isSelected && ShowsFocus())) {
+        painter.stroke(shape, {.width = 2}, platform::Brush::solid(look::kAccentLight));
+    }
+}

@@ -1,0 +1,130 @@
+#include "controls/painted/icon_list.h"
+
+#include "tests/controls/controls_window.h"
+
+using platform::Driver;
+using platform::Point;
+using platform::Rect;
+using testing::ElementsAre;
+
+TEST(IconGrid, ArrowKeysGoToTheNeighbourThatIsSeen) {
+    // Three columns: a group of four with a title, an empty one, a group of two.
+    const LIconGrid grid({{4, true}, {0, true}, {2, false}}, {100, 50}, 350);
+    ASSERT_EQ(grid.GetColumnCount(), 3);
+    const struct {
+        int from, right, down, to;
+    } kCases[] = {
+        {0, 1, 0, 1}, {0, -1, 0, 0}, {2, 1, 0, 2}, {3, 1, 0, 3},  // a short row ends with its last item
+        {0, 0, 1, 3}, {2, 0, 1, 3},  {3, 0, 1, 4}, {5, 0, -1, 3}, {4, 0, -1, 3}, {1, 0, -1, 1}, {5, 0, 1, 5},
+    };
+    for (const auto& [from, right, down, to] : kCases) {
+        EXPECT_EQ(grid.GetNeighbour(from, right, down), to) << from << ' ' << right << ' ' << down;
+    }
+    for (int i = 0; i < 6; ++i) {
+        const Rect cell = grid.GetCell(i);
+        EXPECT_EQ(grid.ItemAt({cell.x + 1, cell.bottom() - 1}), i);
+        EXPECT_LE(cell.right(), 350);
+        EXPECT_LE(cell.bottom(), grid.GetHeight());
+    }
+    EXPECT_EQ(grid.ItemAt({grid.GetCell(3).right() + 5, grid.GetCell(3).y + 5}), -1);
+    EXPECT_THAT(grid.GetItemsIn({0, grid.GetCell(0).y, 150, 60}), ElementsAre(0, 1, 3));
+}
+
+TEST(IconGrid, HasOneColumnWithoutRoom) {
+    for (const platform::Size cell : {platform::Size{0, 0}, platform::Size{500, 10}}) {
+        for (const double width : {0.0, 40.0}) {
+            const LIconGrid grid({{3, false}}, cell, width);
+            EXPECT_EQ(grid.GetColumnCount(), 1);
+            grid.GetItemsIn({0, 0, 1000, 1000});
+        }
+    }
+}
+
+namespace {
+
+enum Id { kList = 5, kSelected = 10, kClicked, kDragged };
+
+class IconListTest : public ControlsTest {
+protected:
+    IconListTest() {
+        window.build = [this] {
+            list.selectionCommand = kSelected;
+            list.Attach(window, kList);
+            window.SetControlRect(kList, {0, 0, 340, 200});
+            list.AddGroup(7, "Примеры");
+            int icon = 0;
+            for (const char* name : {"Снег", "Полёт", "Лес", "Поляна", "Луг"}) list.AddItem(name, icon++, 0, 7);
+        };
+    }
+
+    static platform::Target At(int item) {  // three in a row
+        return {.tag = kList, .at = Point{60 + item % 3 * 108.0, 80 + item / 3 * 102.0}};
+    }
+    std::vector<int> Selected() const {
+        std::vector<int> selected;
+        for (int i = 0; i < list.GetItemCount(); ++i) {
+            if (list.GetItem(i).selected) selected.push_back(i);
+        }
+        return selected;
+    }
+
+    LPaintListControl list{LPaintListControl::Several};
+};
+
+}  // namespace
+
+TEST_F(IconListTest, SelectsByMouse) {
+    Drive([&](Driver& user) {
+        user.click(At(1));
+        user.click(At(2), 0, platform::Command);
+        EXPECT_THAT(Selected(), ElementsAre(1, 2));
+        user.click(At(1));
+        EXPECT_THAT(Selected(), ElementsAre(1, 2)) << "they might have been dragged";
+        user.click(At(1), 0, platform::Shift);
+        EXPECT_THAT(Selected(), ElementsAre(2));
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kSelected, kSelected, kSelected));
+
+        user.onMain([&] {
+            list.dragCommand = kDragged;
+            list.clickCommand = kClicked;
+        });
+        user.drag(At(2), At(0));
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kClicked, kDragged));
+
+        user.press({.tag = kList, .at = Point{320, 190}});
+        user.moveTo(At(1));
+        user.releaseButton();
+        EXPECT_THAT(Selected(), ElementsAre(1, 2, 4)) << "drawn around";
+    });
+}
+
+TEST_F(IconListTest, SelectsByKeyboard) {
+    Drive([&](Driver& user) {
+        user.key("Tab");
+        for (const char* key : {"Down", "Right", "Down"}) user.key(key);
+        EXPECT_THAT(Selected(), ElementsAre(4));
+        EXPECT_GT(list.GetVisibleArea().y, 0) << "it scrolls there";
+        user.type("пол");
+        EXPECT_EQ(list.GetSelectedItem(), 1);
+        user.type("я");
+        EXPECT_EQ(list.GetSelectedItem(), 3);
+        user.onMain([&] { list.clickCommand = kClicked; });
+        window.commands.clear();
+        user.key("Return");
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kClicked));
+    });
+}
+
+TEST_F(IconListTest, ItemsGoToTheirGroups) {
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            list.SelectItem(1);
+            EXPECT_EQ(list.AddItem("Ничей", 0, 0, 8), -1);
+            EXPECT_EQ(list.GetItemCount(), 5);
+            EXPECT_EQ(list.AddItem("Без группы", 0), 0) << "that comes first";
+            EXPECT_EQ(list.GetSelectedItem(), 2);
+            list.LoadIcons({-1, 312});
+            EXPECT_EQ(list.AddImage({}), 2) << "a missing picture keeps its number";
+        });
+    });
+}
