@@ -49,6 +49,17 @@ function(add_layers)
   target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR})
   target_link_libraries(test_support PUBLIC GTest::gtest GTest::gmock)
 
+  # For tests under a locale that writes numbers with commas, whatever this machine has installed.
+  set(locales ${PROJECT_BINARY_DIR}/locales)
+  file(MAKE_DIRECTORY ${locales})
+  add_custom_command(
+    OUTPUT ${locales}/ru_RU.UTF-8/LC_NUMERIC
+    COMMAND localedef -i ru_RU -f UTF-8 ${locales}/ru_RU.UTF-8
+    VERBATIM)
+  add_custom_target(test_locales DEPENDS ${locales}/ru_RU.UTF-8/LC_NUMERIC)
+  add_dependencies(test_support test_locales)
+  target_compile_definitions(test_support PRIVATE TEST_LOCALES="${locales}")
+
   add_test(NAME check_layers COMMAND tools/check_layers WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
 
   file(STRINGS cmake/layers.txt layers REGEX "^[a-z]")

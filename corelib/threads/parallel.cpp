@@ -44,15 +44,6 @@ public:
         for (int i = 1, cores = UsableCores(); i < cores; ++i) threads_.emplace_back([this] { Serve(); });
     }
 
-    ~Pool() {
-        {
-            std::lock_guard guard(lock_);
-            ending_ = true;
-        }
-        changed_.notify_all();
-        for (auto& thread : threads_) thread.join();
-    }
-
     int Threads() const { return static_cast<int>(threads_.size()) + 1; }
 
     void Run(const std::shared_ptr<Job>& job) {
@@ -71,8 +62,7 @@ private:
     void Serve() {
         std::unique_lock guard(lock_);
         while (true) {
-            changed_.wait(guard, [&] { return ending_ || !jobs_.empty(); });
-            if (ending_) return;
+            changed_.wait(guard, [&] { return !jobs_.empty(); });
             const auto job = jobs_.front();
             guard.unlock();
             const bool last = job->Work();
@@ -86,11 +76,12 @@ private:
     std::condition_variable changed_, finished_;
     std::deque<std::shared_ptr<Job>> jobs_;
     std::vector<std::thread> threads_;
-    bool ending_ = false;
 };
 
+// Never ends: libraries that the bands have called tidy up when a thread ends, and at the end of the program they may
+// be gone before it.
 Pool& pool() {
-    static Pool instance;
+    static Pool& instance = *new Pool;
     return instance;
 }
 

@@ -5,6 +5,7 @@
 #include <sys/resource.h>
 
 #include "corelib/files/file.h"
+#include "corelib/threads/parallel.h"
 #include "imagecodecs/bytes.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
@@ -92,7 +93,7 @@ TEST_F(Decode, WhatOthersWrote) {
         {"convert " + kPhoto + "-monochrome", "mono.wbmp"},
         {"convert " + kAlpha + "-define webp:lossless=true -define webp:exact=true", "alpha.webp"},
     };
-    for (const auto& c : cases) {
+    const auto check = [&](const auto& c) {
         const std::string file = folder + c.name;
         const bool joined = c.command.ends_with(':') || c.command.ends_with('>');
         RunTool(c.command + (joined ? "" : " ") + file);
@@ -106,7 +107,10 @@ TEST_F(Decode, WhatOthersWrote) {
         EXPECT_TRUE(LoadImageFile(image, file)) << c.name;
         EXPECT_EQ(image.GetWidth(), 37) << c.name;
         EXPECT_LE(LargestDifference(Pixels(image), expected), c.tolerance) << c.name;
-    }
+    };
+    ParallelRows(
+        static_cast<int>(std::size(cases)),
+        [&](int first, int last) { std::for_each(cases + first, cases + last, check); }, 1);
 }
 
 // Small files by hand: what no program here writes, and what has to be refused.

@@ -215,6 +215,8 @@ TEST(UndoFolder, SurvivesEveryDeath) {
         auto& findable = *new (memory) Findables;
         const pid_t worker = fork();
         if (worker == 0) work(folder, path, round, findable);
+        if (round % 2)  // the others may be killed before they have done anything
+            while (findable.snapshot.older < 0) std::this_thread::yield();
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 20'000));
         kill(worker, SIGKILL);
         waitpid(worker, nullptr, 0);

@@ -58,12 +58,7 @@ std::string RunTool(const std::string& commandLine) {
 }
 
 RussianLocale::RussianLocale() {
-    const std::string folder = scratchRoot + "/locale";
-    if (!std::filesystem::exists(folder)) {
-        std::filesystem::create_directories(folder);
-        RunTool("localedef -i ru_RU -f UTF-8 " + folder + "/ru_RU.UTF-8 2>&1");
-    }
-    setenv("LOCPATH", folder.c_str(), 1);
+    setenv("LOCPATH", TEST_LOCALES, 1);
     EXPECT_STREQ(setlocale(LC_ALL, "ru_RU.UTF-8"), "ru_RU.UTF-8");
     EXPECT_STREQ(localeconv()->decimal_point, ",");
 }
