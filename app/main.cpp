@@ -1,34 +1,57 @@
-#include <optional>
-
+#include "app/crash_log.h"
+#include "app/crash_report.h"
 #include "app/hand_over.h"
 #include "app/main_window.h"
 #include "app/program_start.h"
+#include "app/web_links.h"
 #include "corelib/os/program.h"
+#include "corelib/os/worker.h"
 #include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 
-int main(int argc, char** argv) {
-    InitProgram(argc, argv);
-    if (const std::optional<int> exitCode = RunSpecialMode()) return *exitCode;
+namespace {
 
+struct Desktop : platform::App {
+    Desktop() : App("morvane") {
+#ifdef PLATFORM_DRIVER
+        platform::startShellDriver();
+#endif
+    }
+};
+
+int RunEditor() {
     const LArguments arguments = GetStartArguments();
     LRunMarker marker;
     const LStart start = FindInstance(marker, arguments);
     if (start == LStart::HandedOver) return 0;
-    platform::App app("morvane");
-#ifdef PLATFORM_DRIVER
-    platform::startShellDriver();
-#endif
+    Desktop desktop;
     if (start == LStart::NoAnswer) return TellThatItHangs();
 
     PrepareProgram();
     RegisterImageCodecs();
     RegisterEffects();
+    ConnectHelp();
     MainDialog window;
-    app.mayQuit = [&](platform::QuitCause) { return window.QuitRequested(); };
+    desktop.mayQuit = [&](platform::QuitCause) { return window.QuitRequested(); };
     const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
     window.Start(arguments);
-    return app.run();
+    if (marker.CutOffRunStart()) AskAboutLastRun(marker.CutOffRunStart());
+    return desktop.run();
+}
+
+}  // namespace
+
+// The same program also does other jobs than being the editor.
+int main(int argc, char** argv) {
+    InitProgram(argc, argv);
+    const std::vector<std::string>& given = GetArguments();
+    if (given.size() == 2 && given[1] == kCrashHandlerOption) {
+        const Desktop desktop;
+        return RunCrashHandler();
+    }
+    InstallCrashCatcher();
+    if (given.size() >= 3 && given[1] == "-exe") return RunExeSubprogram(given[2]) == LResult::Done ? 0 : 1;
+    return RunEditor();
 }

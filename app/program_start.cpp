@@ -6,7 +6,6 @@
 
 #include "corelib/os/components.h"
 #include "corelib/os/program.h"
-#include "corelib/os/worker.h"
 #include "corelib/settings/settings.h"
 #include "dialogs/message_box.h"
 
@@ -34,12 +33,6 @@ void UpdateInstallRecord() {
 }
 
 }  // namespace
-
-std::optional<int> RunSpecialMode() {
-    const std::vector<std::string>& arguments = GetArguments();
-    if (arguments.size() >= 3 && arguments[1] == "-exe") return RunExeSubprogram(arguments[2]) == LResult::Done ? 0 : 1;
-    return std::nullopt;
-}
 
 void PrepareProgram() {
     AllowManyFiles();

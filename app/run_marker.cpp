@@ -40,7 +40,8 @@ bool LRunMarker::Acquire() {
     }
     Record last;
     const Record now = Now();
-    lastRunWasCutOff_ = file_.ReadBytes(&last, sizeof last) == sizeof last && IsRecent(last, now);
+    const bool wasCutOff = file_.ReadBytes(&last, sizeof last) == sizeof last && IsRecent(last, now);
+    cutOffRunStart_ = wasCutOff ? last.seconds : 0;
     file_.Seek(0);
     file_.WriteBytes(&now, sizeof now);
     return true;

@@ -11,11 +11,11 @@ public:
     LRunMarker(const LRunMarker&) = delete;
     LRunMarker& operator=(const LRunMarker&) = delete;
 
-    bool Acquire();  // false: another instance runs
-    bool LastRunWasCutOff() const { return lastRunWasCutOff_; }
-    void Clear();  // the run ends as it should
+    bool Acquire();                                             // false: another instance runs
+    int64_t CutOffRunStart() const { return cutOffRunStart_; }  // seconds since 1970; 0: the last run ended well
+    void Clear();                                               // the run ends as it should
 
 private:
     LFile file_;
-    bool lastRunWasCutOff_ = false;
+    int64_t cutOffRunStart_ = 0;
 };

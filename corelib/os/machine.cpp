@@ -7,6 +7,9 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 
 namespace {
@@ -35,6 +38,20 @@ int GetProcessorCount() { return static_cast<int>(sysconf(_SC_NPROCESSORS_CONF))
 std::string GetProcessorName() {
     const std::string name = readField("/proc/cpuinfo", "model name", ':');
     return name.empty() ? systemNames().machine : name;
+}
+
+std::vector<std::string> GetGpuNames() {
+    constexpr std::string_view kDisplays = "0x03";  // the class of such devices
+    std::vector<std::string> names;
+    for (LDirectoryIterator device("/sys/bus/pci/devices"); device.Next();) {
+        const auto read = [&](const char* name) {
+            return std::string(TrimWhitespace(ReadWholeFile(JoinPath(device.Path(), name)).value_or("")));
+        };
+        if (!read("class").starts_with(kDisplays)) continue;
+        const std::string maker = read("vendor"), model = read("device");  // "0x10de"
+        if (maker.size() > 2 && model.size() > 2) names.push_back(maker.substr(2) + ":" + model.substr(2));
+    }
+    return names;
 }
 
 std::string GetSystemName() {

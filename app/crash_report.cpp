@@ -1,0 +1,98 @@
+#include "app/crash_report.h"
+
+#include <ctime>
+#include <random>
+
+#include <unistd.h>
+
+#include "app/crash_log.h"
+#include "app/page_queries.h"
+#include "app/web_links.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
+#include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
+#include "gui/system_services.h"
+#include "platform/desktop.h"
+
+namespace {
+
+constexpr char kTitle[] = "Было обнаружено неправильное выключение";
+
+LCrashLogSender sendLog;
+
+std::string MakeCrashName() {
+    const time_t now = time(nullptr);
+    tm utc;
+    gmtime_r(&now, &utc);
+    return FormatString("Mac_Morvane_%.4d-%.2d-%.2d_%.2d-%.2d-%.2d-%04d.crash", utc.tm_year + 1900, utc.tm_mon + 1,
+                        utc.tm_mday, utc.tm_hour, utc.tm_min, utc.tm_sec, std::random_device()() % 10'000);
+}
+
+void OpenProblemPage(const std::string& crashName) {
+    const std::string url = BuildMakerUrl(
+        LMakerHost::Site,
+        FormatString("/software/bug.html?software=Morvane&version=7.55&lang=ru&xi=AbTermOrHang-Mac1300"
+                     "&iid=%s&data=%s&rdf=%s",
+                     ReadSetting("Software", "IID"), BuildCrashDataQuery(crashName), BuildReferralQuery()));
+    if (!url.empty()) platform::openUrl(url);
+}
+
+void ShowLog(const std::string& log) {
+    LMessageBox box{.message = "Отчет об ошибке сохранен на вашем компьютере",
+                    .detail =
+                        "Отправить его разработчикам пока нельзя: сервер не настроен. Вы можете посмотреть "
+                        "отчет и передать его сами:\n" +
+                        log,
+                    .buttons = {"Открыть отчет", "Закрыть", "Показать в папке"}};
+    switch (box.DoModal(nullptr)) {
+        case 1: platform::openUrl(log); break;
+        case 3: RevealInFinder(log); break;
+        default: break;
+    }
+}
+
+void ReportProblem(LDateTime since) {
+    const std::string log = FindNewestOwnCrashLog(since);
+    const std::string name = log.empty() ? std::string() : MakeCrashName();
+    OpenProblemPage(name);
+    if (log.empty()) return;
+    DemangleCrashLog(log);
+    if (!sendLog) return ShowLog(log);
+    const LResult result = RunTask(nullptr, {.title = "Загрузка файла аварийного дампа"}, [&](LTaskContext& task) {
+        task.SetStatusLine("Загрузка файла аварийного дампа");
+        return sendLog(task, log, name);
+    });
+    if (result == LResult::Done) unlink(log.c_str());
+}
+
+void OfferReport(LDateTime since) {
+    LMessageBox box{.message = kTitle,
+                    .detail =
+                        "Ой! Morvane была закрыта по непонятным причинам. Помогите исправить эту проблему, нажав "
+                        "ниже 'Сообщить об ошибке' и составив отчет об ошибки для наших разработчиков.\r\n\r\nМы "
+                        "ценим вашу помощь!",
+                    .buttons = {"Заявить об ошибке", "Нет"}};
+    if (box.DoModal(nullptr) == 1) ReportProblem(since);
+}
+
+}  // namespace
+
+void SetCrashLogSender(LCrashLogSender sender) { sendLog = std::move(sender); }
+
+void AskAboutLastRun(LDateTime start) {
+    LMessageBox box{.message = kTitle,
+                    .detail =
+                        "Программа Morvane зависла или закрылась при последнем запуске?\r\n\r\nВыберите "
+                        "'Закрылась', если Morvane перестала работать. Выберите 'Другое' если произошло что-то "
+                        "еще (например, компьютер завис или сам перезагрузился) или вы не заметили ничего "
+                        "необычного или не помните.",
+                    .buttons = {"Закрылась", "Что-то другое"}};
+    if (box.DoModal(nullptr) == 1) OfferReport(start);
+}
+
+int RunCrashHandler() {
+    constexpr int kLongestStart = 60;  // seconds since the crash
+    OfferReport(time(nullptr) - kLongestStart);
+    return 0;
+}

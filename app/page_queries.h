@@ -1,0 +1,16 @@
+// What addresses of the maker's pages tell about this installation: query texts that grow at their end.
+#pragma once
+
+#include <string>
+
+void AppendReferralQuery(std::string& url);  // opens the query: "?software=..."
+void AppendUsageQuery(std::string& url);     // samples of how often what was used
+void AppendInstallerSVar(std::string& url);
+void AppendRefData(std::string& url);
+
+// For reports of problems; escaped as a value of their query.
+std::string BuildSystemInfoQuery();                             // the machine
+std::string BuildCrashDataQuery(const std::string& crashName);  // and its memory now; "": there is no log of a crash
+std::string BuildReferralQuery();
+
+int DaysSinceInstall();  // 0: not known
