@@ -69,7 +69,7 @@ void LCommandLinkButton::draw(platform::Painter& painter, Rect) {
 
     const Texts texts = LayOut(bounds().w);
     const double top = std::floor((bounds().h - texts.Height()) / 2);
-    const Rect mark{kPadding, top + std::floor((std::min(texts.titleHeight, kMark) - kMark) / 2), kMark, kMark};
+    const Rect mark{kPadding, top - 1, kMark, kMark};  // in line with the letters of the title
     const platform::Colour colour = !state.enabled  ? look::kDisabledText
                                     : state.hovered ? look::kAccentHover
                                                     : look::kAccent;

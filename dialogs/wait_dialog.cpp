@@ -8,6 +8,7 @@
 #include "dialogs/message_box.h"
 #include "dialogs/panel_owner.h"
 #include "gui/dialog.h"
+#include "paint/brush.h"
 #include "platform/look.h"
 #include "platform/loop.h"
 
@@ -89,7 +90,7 @@ void LModalWaitDialog::Window::Build() {
     PlaceDialogButtons({0, 0, kWidth, height});
     CreateStaticText(kCaption, kProductCaption, {},
                      {kTextLeft, height - kTop - kLineHeight, MeasureLabelText(kProductCaption), kLineHeight});
-    SetStaticTextColor(kCaption, LGuiColor{0x63, 0x6B, 0x78});
+    SetStaticTextColor(kCaption, FromNativeColor(platform::look::kQuietText));
 }
 
 // The dialog

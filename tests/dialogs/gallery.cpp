@@ -7,6 +7,7 @@
 #include "dialogs/message_box.h"
 #include "dialogs/text_input_dialog.h"
 #include "dialogs/wait_dialog.h"
+#include "dialogs/wizard.h"
 #include "tests/dialogs/dialogs_test.h"
 
 namespace {
@@ -85,4 +86,48 @@ TEST_F(Gallery, FilePanels) {
         std::vector<std::string> paths;
         ShowOpenPanel(&owner, panel, paths);
     });
+}
+
+namespace {
+
+struct GeneralPage : LDialogPage {
+    void Build() override {
+        CreateGroupBox(1, "Память для кэша и предварительного просмотра", {18, 14, 616, 94});
+        CreateStaticText(2, "Максимальный объем ОЗУ для предварительного просмотра (МБ):", {}, {30, 40, 488, 21});
+        CreateUpDownInput(3, {}, {524, 40, 96, 21});
+        CreateStaticText(4, "Максимальный объем ОЗУ для кэша (МБ):", {}, {30, 72, 488, 21});
+        CreateUpDownInput(5, {}, {524, 72, 96, 21});
+        CreateGroupBox(6, "Плавное масштабирование растрового изображения", {18, 118, 616, 56});
+        CreateCheckBox(7, "Предварительный просмотр", {30, 144, 292, 21});
+        CreateCheckBox(8, "Экспорт видео", {328, 144, 292, 21});
+    }
+};
+
+struct TypePage : LPagedDialog {
+    void Build() override {
+        const char* const choices[][2] = {{"Файл", "Экспортировать в файл на компьютер"},
+                                          {"Диск", "Экспорт на DVD"},
+                                          {"Загрузить", "Загрузка на YouTube, Flickr, Google Диск, Dropbox"}};
+        double y = 0;
+        for (const auto& [title, note] : choices) {
+            CreateCommandLinkButton(100 + static_cast<int>(y), title, note, {0, y, 600, 60});
+            y += 70;
+        }
+    }
+};
+
+}  // namespace
+
+TEST_F(Gallery, Pages) {
+    GeneralPage general, disk;
+    LPropertySheet sheet;
+    sheet.AddPage(general, {.width = 652, .height = 190, .title = "Общие"});
+    sheet.AddPage(disk, {.width = 652, .height = 190, .title = "Экспорт"});
+    Show("sheet", [&] { sheet.DoModal(&owner, "Morvane Настройки"); });
+
+    TypePage type, settings;
+    LWizard wizard;
+    wizard.AddPage(type, {600, 220}, "Выберите тип экспорта", "Настройки можно будет изменить на следующем шаге");
+    wizard.AddPage(settings, {600, 220}, "Настройки экспорта", "", true);
+    Show("wizard", [&] { wizard.DoModal(&owner, "Экспортировать видео"); });
 }

@@ -1,0 +1,243 @@
+#include "dialogs/wizard.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "paint/brush.h"
+#include "paint/font.h"
+#include "platform/look.h"
+
+using platform::Rect;
+using platform::Size;
+
+namespace {
+
+enum Id { kHeader = 74, kHeaderLine = 76, kTitle = 78, kSubtitle, kAdvance };
+
+constexpr double kMargin = UnitY(0.94), kHeaderHeight = UnitY(3.13) + kMargin, kPageTop = kHeaderHeight + kMargin;
+constexpr double kTextHeight = UnitY(1.17);
+constexpr double kTitleSize = 14;
+
+// Whether a window is still there after something that may have ended it.
+class Life {
+public:
+    explicit Life(const LWindow& window) : id_(window.Id()) {}
+    explicit operator bool() const {
+        const LWindow* const window = FindWindow(id_);
+        return window && window->IsCreated();
+    }
+
+private:
+    const LWindowId id_;
+};
+
+}  // namespace
+
+// Pages
+
+LWizard* LPagedDialog::GetWizard() const {
+    auto* const wizard = dynamic_cast<LWizard*>(GetOwnerWindow());
+    return wizard && wizard->IsCreated() ? wizard : nullptr;
+}
+
+void LPagedDialog::Cancel() { PostCommandToOwner(kCommandCancel); }
+
+void LPagedDialog::SetTitle(const std::string& title) {
+    LWizard* const wizard = GetWizard();
+    if (!wizard) return;
+    for (LWizard::Page& page : wizard->pages_) {
+        if (page.window == this) page.title = title;
+    }
+    if (wizard->GetCurrentPage()->window == this) wizard->SetStaticText(kTitle, title);
+}
+
+void LPagedDialog::ShowNext(bool show) {
+    if (LWizard* const wizard = GetWizard()) wizard->ShowControl(kCommandOK, show);
+}
+
+void LPagedDialog::EnableFinish(bool enable) {
+    LWizard* const wizard = GetWizard();
+    if (!wizard) return;
+    wizard->EnableControl(LWizard::kBack, true);
+    wizard->EnableControl(LWizard::kFinish, enable);
+}
+
+// The wizard
+
+void LWizard::AddPage(LPagedDialog& page, Size size, const std::string& title, const std::string& subtitle,
+                      bool hasHelp) {
+    pages_.push_back({&page, size, title, subtitle, hasHelp});
+}
+
+bool LWizard::DoModal(LWindow* owner, const std::string& title) {
+    Size largest;
+    for (const Page& page : pages_) largest = {std::max(largest.w, page.size.w), std::max(largest.h, page.size.h)};
+    CreateNativeWindow({largest.w + 2 * kDialogMargin, kPageTop + largest.h + 3 * kMargin + GetButtonRowHeight()},
+                       platform::Window::Titled, false, owner);
+    SetTitle(title);
+    current_ = -1;
+    return DoModal(owner, LPlacement::OnScreen);
+}
+
+void LWizard::Build() {
+    const Size size = GetSize();
+    CreateStaticText(kHeader, "", {}, {0, 0, size.w, kHeaderHeight});
+    SetStaticTextBackground(kHeader, FromNativeColor(platform::look::kControl));
+    CreateSeparator(kHeaderLine, {0, kHeaderHeight, size.w, 1});
+    const double textWidth = size.w - 2 * kDialogMargin;
+    CreateStaticText(kTitle, "", {.cut = LStaticTextFormat::CutEnd});
+    SetControlFont(kTitle, LGuiFont::System(kTitleSize, true));
+    SetControlRect(kTitle, {kDialogMargin, kMargin, textWidth, kTextHeight});
+    CreateStaticText(kSubtitle, "", {.cut = LStaticTextFormat::CutEnd});
+    SetStaticTextColor(kSubtitle, FromNativeColor(platform::look::kQuietText));
+    SetControlRect(kSubtitle, {kDialogMargin, kMargin + kTextHeight, textWidth, kTextHeight});
+
+    CreateSeparator(kButtonRowLine);
+    CreateHelpButton();
+    CreateCancelButton();
+    CreateButton(kBack, "Назад");
+    CreateOkButton("Далее");
+    CreateButton(kFinish, "Готово");
+    SetDefaultButton(kFinish);
+    PlaceButtons();
+    ShowNeighbour(1);
+}
+
+// "Далее" and "Готово" share a place, and the others keep theirs: whoever clicks "Назад" again and again never finds
+// another button under the pointer.
+void LWizard::PlaceButtons() {
+    const Size size = GetSize();
+    const double top = size.h - GetButtonRowHeight();
+    double right = size.w - kDialogMargin;
+    const auto place = [&](std::initializer_list<int> ids) {
+        double width = kButtonMinWidth;
+        for (const int id : ids) width = std::max(width, GetButtonWidth(id));
+        for (const int id : ids) SetControlRect(id, {right - width, top, width, kButtonHeight});
+        right -= width + kButtonGap;
+    };
+    place({kCommandOK, kFinish});
+    place({kBack});
+    place({kCommandCancel});
+    SetControlRect(kCommandHelp, {kDialogMargin, top, kButtonHeight, kButtonHeight});
+    SetControlRect(kButtonRowLine, {0, top - kMargin, size.w, 1});
+}
+
+void LWizard::SetNextText(const std::string& text) {
+    SetButtonText(kCommandOK, text);
+    PlaceButtons();
+}
+
+void LWizard::ShowFinishOnly() {
+    ShowButton(kFinish, true);
+    ShowButton(kBack, false);
+    ShowButton(kCommandOK, false);
+}
+
+void LWizard::ShowButton(int id, bool show) {
+    ShowControl(id, show);
+    EnableControl(id, show);
+}
+
+// Going through the pages
+
+bool LWizard::ShowNeighbour(int step) {
+    const Life life(*this);
+    const int count = static_cast<int>(pages_.size());
+    for (int i = current_ + step; i >= 0 && i < count; i += step) {
+        const bool enabled = pages_[static_cast<size_t>(i)].window->IsPageEnabled();
+        if (enabled && life) ShowPage(i);
+        if (enabled || !life) return true;
+    }
+    return false;
+}
+
+void LWizard::ShowPage(int index) {
+    const Life life(*this);
+    if (const Page* before = GetCurrentPage()) before->window->ShowWindow(false);
+    current_ = index;
+    const Page page = *GetCurrentPage();
+    if (!page.window->GetView()) {
+        page.window->Create(*this, page.size);
+        if (!life) return;
+        page.window->MoveWindow({kDialogMargin, kPageTop, page.size.w, page.size.h});
+        platform::View* const scroller = page.window->GetScrollView();
+        GetView()->insert(scroller ? scroller : page.window->GetView(), 0);  // Tab comes to the page first
+    }
+    page.window->ShowWindow(true);
+
+    const int last = static_cast<int>(pages_.size()) - 1;
+    SetStaticText(kTitle, page.title);
+    SetStaticText(kSubtitle, page.subtitle);
+    ShowButton(kBack, index > 0);
+    ShowButton(kCommandOK, index < last);
+    ShowButton(kFinish, index == last);
+    ShowControl(kCommandHelp, page.hasHelp);
+
+    page.window->OnPageEntered();
+    if (!life) return;
+    page.window->UpdateControls();
+    page.window->Relayout();
+    FocusPage();
+    if (std::exchange(page.window->advancesWhenShown, false)) QueueCommand(kAdvance);
+}
+
+void LWizard::FocusPage() {
+    platform::Window& window = *GetNativeWindow();
+    const auto isOnPage = [&] { return window.focus() && GetWindowOfView(window.focus()) != this; };
+    if (isOnPage()) return;
+    window.setFocus(nullptr);
+    window.moveFocus(true);
+    if (!isOnPage()) window.setFocus(nullptr);
+}
+
+// True when the page has accepted what was entered, and the wizard is still there.
+bool LWizard::ConfirmPage() {
+    const Life life(*this);
+    const Page* const page = GetCurrentPage();
+    if (!life || !page) return false;
+    GetNativeWindow()->setFocus(nullptr);  // what is being typed counts
+    if (!life || !page->window->OnOK() || !life) return false;
+    page->window->OnPageLeft();
+    return static_cast<bool>(life);
+}
+
+void LWizard::NextPage() {
+    if (ConfirmPage() && !ShowNeighbour(1)) EndDialog(kCommandOK);
+}
+
+void LWizard::Finish() {
+    if (ConfirmPage()) EndDialog(kCommandOK);
+}
+
+void LWizard::PreviousPage() {
+    const Life life(*this);
+    const Page* const page = GetCurrentPage();
+    if (!life || !page) return;
+    page->window->OnPageLeft();
+    if (life) ShowNeighbour(-1);
+}
+
+// What the page answers for
+
+void LWizard::OnCommand(int id, int notifyCode) {
+    switch (id) {
+        case kBack: return PreviousPage();
+        case kAdvance:
+        case kCommandOK: return NextPage();
+        case kFinish: return Finish();
+        default: return LDialog::OnCommand(id, notifyCode);
+    }
+}
+
+void LWizard::UpdateControls() {
+    if (const Page* page = GetCurrentPage()) page->window->UpdateControls();
+}
+
+bool LWizard::CanCancel() {
+    const Page* const page = GetCurrentPage();
+    return !page || page->window->CanCancel();
+}
+
+void LWizard::ShowHelp() {
+    if (const Page* page = GetCurrentPage()) page->window->ShowHelp();
+}

@@ -1,0 +1,156 @@
+// Property sheets and wizards: who is asked, who is shown, and how they end.
+#include "dialogs/message_box.h"
+#include "dialogs/wizard.h"
+#include "tests/dialogs/dialogs_test.h"
+
+using platform::Driver;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr int kTabs = 1, kField = 10;
+
+struct TestPage : LPagedDialog {
+    TestPage(std::string name, std::vector<std::string>& log) : name(std::move(name)), log(log) {}
+
+    void Build() override {
+        CreateEdit(kField, {}, {20, 20, 200, 24});
+        SetControlText(kField, text);
+    }
+    bool OnOK() override {
+        text = GetEditText(kField);
+        Say("ok");
+        return !ok || ok();
+    }
+    void OnPageEntered() override { Say("entered"); }
+    void OnPageLeft() override { Say("left"); }
+    bool CanCancel() override { return mayCancel; }
+    bool IsPageEnabled() override { return enabled; }
+    void ShowHelp() override { Say("help"); }
+    void Say(const char* what) { log.push_back(name + " " + what); }
+
+    const std::string name;
+    std::vector<std::string>& log;
+    std::string text;
+    bool mayCancel = true, enabled = true;
+    std::function<bool()> ok;
+};
+
+class PagesTest : public DialogsTest {
+protected:
+    std::vector<std::string> TakeLog() { return std::exchange(log, {}); }
+
+    bool RunWizard(const std::function<void(Driver&)>& script) {
+        LWizard wizard;
+        for (TestPage* page : {&first, &second, &third})
+            wizard.AddPage(*page, {400, 200}, page->name, "Подробности", page == &second);
+        bool finished = false;
+        Drive([&] { finished = wizard.DoModal(&owner, "Экспорт"); }, script);
+        return finished;
+    }
+
+    std::vector<std::string> log;
+    TestPage first{"1", log}, second{"2", log}, third{"3", log};
+};
+
+}  // namespace
+
+TEST_F(PagesTest, WizardForwardAndBack) {
+    bool refuses = true;
+    second.ok = [&] { return !std::exchange(refuses, false); };
+    EXPECT_TRUE(RunWizard([&](Driver& user) {
+        user.type("раз");  // the page has the keyboard
+        user.key("Return");
+        EXPECT_THAT(TakeLog(), ElementsAre("1 entered", "1 ok", "1 left", "2 entered"));
+        user.key("Return");
+        EXPECT_THAT(TakeLog(), ElementsAre("2 ok")) << "it refuses";
+        user.click({.tag = kCommandHelp});
+        user.click({.tag = LWizard::kBack});
+        EXPECT_THAT(TakeLog(), ElementsAre("2 help", "2 left", "1 entered"));
+        user.click({.tag = kCommandOK});
+        user.click({.tag = kCommandOK});
+        EXPECT_THAT(user.tree({}), HasSubstr("\"3\""));
+        user.key("Return");
+    }));
+    EXPECT_EQ(first.text, "раз");
+    EXPECT_EQ(log.back(), "3 left");
+    EXPECT_EQ(first.GetView(), nullptr);
+}
+
+TEST_F(PagesTest, WizardPassesOverPages) {
+    second.enabled = false;
+    EXPECT_TRUE(RunWizard([&](Driver& user) {
+        user.key("Return");
+        user.click({.tag = LWizard::kBack});
+        user.onMain([&] { third.enabled = false; });
+        user.key("Return");  // there is none left
+    }));
+    EXPECT_THAT(log, ElementsAre("1 entered", "1 ok", "1 left", "3 entered", "3 left", "1 entered", "1 ok", "1 left"));
+
+    first.advancesWhenShown = third.enabled = true;
+    log.clear();
+    EXPECT_FALSE(RunWizard([&](Driver& user) {
+        user.settle();
+        EXPECT_EQ(log.back(), "3 entered");
+        user.click({.tag = LWizard::kBack});
+        EXPECT_EQ(log.back(), "1 entered") << "only once";
+        user.key("Escape");
+    }));
+}
+
+// A page may keep it open; and it may end while a page still asks something.
+TEST_F(PagesTest, WizardIsClosed) {
+    first.mayCancel = false;
+    first.ok = [&] {
+        LMessageBox{.message = "Правда?"}.DoModal(&first);
+        return true;
+    };
+    EXPECT_FALSE(RunWizard([&](Driver& user) {
+        user.key("Escape");
+        EXPECT_TRUE(platform::modalWindow());
+        user.key("Return");
+        EXPECT_THAT(user.tree({}), HasSubstr("Правда?"));
+        user.onMain([&] { first.GetWizard()->EndDialog(kCommandCancel); });
+        user.key("Return");
+    }));
+    EXPECT_THAT(log, ElementsAre("1 entered", "1 ok"));
+}
+
+TEST_F(PagesTest, SheetAsksAllPages) {
+    bool refuses = true;
+    second.ok = [&] { return !std::exchange(refuses, false); };
+    LPropertySheet sheet;
+    sheet.AddPage(first, {.width = 300, .height = 100, .title = "Видео"});
+    sheet.AddPage(second, {.width = 500, .height = 200, .title = "Фон"});
+    bool accepted = false;
+    Drive([&] { accepted = sheet.DoModal(&owner, "Свойства композиции"); },
+          [&](Driver& user) {
+              platform::Size before;
+              user.onMain([&] { before = sheet.GetSize(); });
+              user.type("раз");
+              user.key("Return");
+              EXPECT_THAT(TakeLog(), ElementsAre("1 entered", "1 ok", "2 ok", "1 left", "2 entered"));
+              user.onMain([&] {
+                  EXPECT_EQ(sheet.GetSize(), (platform::Size{before.w + 200, before.h + 100}));
+                  EXPECT_FALSE(first.IsVisible());
+              });
+              user.click({.tag = kCommandHelp});
+              EXPECT_THAT(TakeLog(), ElementsAre("2 help"));
+              user.click({.tag = kTabs, .at = platform::Point{20, 20}});
+              user.click({.tag = kCommandOK});
+          });
+    EXPECT_TRUE(accepted);
+    EXPECT_EQ(first.text, "раз");
+    EXPECT_THAT(log, ElementsAre("2 left", "1 entered", "1 ok", "2 ok"));
+
+    // Again, from another page; and one without pages.
+    Drive([&] { accepted = sheet.DoModal(&owner, "Свойства", 1); },
+          [&](Driver& user) {
+              EXPECT_EQ(log.back(), "2 entered");
+              user.key("Escape");
+          });
+    EXPECT_FALSE(accepted);
+    LPropertySheet empty;
+    Drive([&] { EXPECT_TRUE(empty.DoModal(nullptr, "Пусто")); }, [](Driver& user) { user.key("Return"); });
+}
