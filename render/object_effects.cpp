@@ -34,6 +34,27 @@ bool renderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, con
     return done && !task.ShouldStop();
 }
 
+// Gives its picture away, at any time, but once.
+class OnePicture : public LMediaSource {
+public:
+    explicit OnePicture(LImageBuffer image) : image_(std::move(image)) {
+        format_ = LMediaVideoFormat(image_.GetFormat());
+    }
+    bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
+        frame = {std::move(image_), time_};
+        return frame.image.HasPixels();
+    }
+    bool Seek(int64_t milliseconds) override {
+        time_ = milliseconds;
+        return true;
+    }
+    bool IsAtEnd() const override { return !image_.HasPixels(); }
+
+private:
+    LImageBuffer image_;
+    int64_t time_ = 0;
+};
+
 }  // namespace
 
 double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix) {
@@ -68,8 +89,7 @@ std::shared_ptr<const MVObjectEffects> MVObjectEffects::Copy(const MVObject& obj
 }
 
 bool MVObjectEffects::ApplyEffects(LTaskContext& task, LImageBuffer& picture) const {
-    picture.Unpremultiply();
-    const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(std::move(picture)), *effects_, pixelScale_);
+    const LMediaSourceRef chain = MakeEffectChain(MakeCounted<OnePicture>(std::move(picture)), *effects_, pixelScale_);
     LVideoFrame frame;
     if (!chain->Seek(RoundToInteger(time_)) || !chain->ReadFrame(task, frame)) return false;
     picture = std::move(frame.image);

@@ -6,10 +6,15 @@
 
 class LVideoEffectFilter32 : public LMediaFilter {
 public:
-    explicit LVideoEffectFilter32(LMediaSourceRef upstream);
+    // `form`: of the colours that the effect works on. Where it doesn't matter, premultiplied ones save the renderer
+    // two conversions.
+    explicit LVideoEffectFilter32(LMediaSourceRef upstream, LAlpha form = LAlpha::Straight);
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) final;
 
 protected:
-    // The picture is BGRA32 and straight. One that can't be changed stays as it was.
+    // The picture is BGRA32. One that can't be changed stays as it was.
     virtual void ChangeFrame(LTaskContext& task, LVideoFrame& frame) = 0;
+
+private:
+    const LAlpha form_;
 };

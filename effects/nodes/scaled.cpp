@@ -47,7 +47,7 @@ private:
 class MVPixelateFilter : public LVideoEffectFilter32 {
 public:
     MVPixelateFilter(LMediaSourceRef upstream, Amount size)
-        : LVideoEffectFilter32(std::move(upstream)), size_(std::move(size)) {}
+        : LVideoEffectFilter32(std::move(upstream), LAlpha::Premultiplied), size_(std::move(size)) {}
 
 private:
     void ChangeFrame(LTaskContext&, LVideoFrame& frame) override {
@@ -62,7 +62,7 @@ private:
 class MVBlurSharpenFilter : public LVideoEffectFilter32 {
 public:
     MVBlurSharpenFilter(LMediaSourceRef upstream, Amount radius)
-        : LVideoEffectFilter32(std::move(upstream)), radius_(std::move(radius)) {}
+        : LVideoEffectFilter32(std::move(upstream), LAlpha::Premultiplied), radius_(std::move(radius)) {}
 
 private:
     void ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
@@ -73,6 +73,7 @@ private:
             LImageBuffer sharp;
             if (FilterGaussian32(task, sharp, frame.image, LGaussianKernel(-radius)) == LResult::Done) {
                 frame.image = std::move(sharp);
+                frame.image.Unpremultiply();  // cuts colours that are brighter than their alpha allows
             }
         }
     }
