@@ -1,0 +1,2 @@
+set_source_files_properties(tests/render/samples_test.cpp PROPERTIES COMPILE_DEFINITIONS
+                            "SAMPLES=\"${PROJECT_SOURCE_DIR}/samples\"")
