@@ -2,10 +2,11 @@
 // with, and the marks over it.
 #pragma once
 
-#include "canvas/canvas_layout.h"
+#include <optional>
+
+#include "canvas/canvas_frame.h"
 #include "gui/paint_control.h"
 #include "model/project.h"
-#include "render/manager_render.h"
 
 class MVCanvasDisplay : public LPaintControl {
 public:
@@ -25,8 +26,23 @@ public:
 protected:
     void Paint(LPaintContext& context) override;
     bool OnMouseWheel(platform::Point at, int delta) override { return ZoomAt(at, delta); }
+    void OnMouseEnter() override { ShowCursor(); }
+    void OnMouseMove(platform::Point at) override;
+    void OnLButtonDown(platform::Point at) override;
+    void OnLButtonUp(platform::Point) override { EndPanning(); }
+    void OnMButtonDown(platform::Point at) override { StartPanning(at); }
+    void OnMButtonUp(platform::Point) override { EndPanning(); }
+    void OnCaptureLost() override { pannedFrom_ = {}; }
 
 private:
+    void PaintComposition(LPaintContext& context, const MVSourceComposition& scene);
+
+    void StartPanning(platform::Point at);
+    void EndPanning();
+    void ShowCursor();
+
     MVProject& project_;
     MVManagerRender& render_;
+    MVCanvasFrame frame_;
+    std::optional<platform::Point> pannedFrom_;  // while the composition is dragged along
 };

@@ -90,20 +90,35 @@ void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& tex
 
 void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
     const auto& source = static_cast<const MVMediaSource&>(*object.GetSource());
-    const auto picture = source.Type() == MVNodeType::VideoItem
-                             ? cache_.GetVideoFrame(source.path, RoundToInteger(sourceTime(object, time)))
-                             : cache_.GetImageFrame(source.path);
-    if (!picture) return;
     MVMatrix toUnits;
     toUnits.SetImageSourceMatrix(source.format.GetSize());
     const MVMatrix place = toUnits * view.toPixels;
 
-    // A file that has changed its size since it was added still takes the same place.
-    const LSize size = source.format.GetSize(), pixels = picture->GetSize();
-    const MVMatrix toSize = {.m00 = static_cast<double>(size.width) / pixels.width,
-                             .m11 = static_cast<double>(size.height) / pixels.height};
+    const auto draw = [=, size = source.format.GetSize(), opacity = view.opacity,
+                       smooth = object.smoothsPixels || smoothsPictures_](const MVPicture& picture, MVMatrix& where) {
+        // A file that has changed its size since it was added still takes the same place.
+        where = MVMatrix{.m00 = static_cast<double>(size.width) / picture.GetSize().width,
+                         .m11 = static_cast<double>(size.height) / picture.GetSize().height} *
+                place;
+        return picture.GetFor(where, opacity, smooth);
+    };
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
-    picture->AddTo(*group.content, toSize * place, view.opacity, object.smoothsPixels || smoothsPictures_);
+    MVFrameJob* const job = jobs_.back().get();
+    const bool isFilm = source.Type() == MVNodeType::VideoItem;
+    const MVFilePicture file = {source.path, isFilm, isFilm ? RoundToInteger(sourceTime(object, time)) : 0};
+    std::shared_ptr<const MVPicture> picture;
+    if (!job->files_.Find(file, picture)) {
+        group.content->AddLater(
+            TouchedPixels(place, {0, 0, 1.0 * source.format.GetWidth(), 1.0 * source.format.GetHeight()}),
+            {[=](LTaskContext&, MVMatrix& where, MVDrawing::Picture& seen) {
+                if (const auto read = job->files_.Read(file)) seen = draw(*read, where);
+                return true;
+            }});
+    } else if (picture) {
+        MVMatrix where;
+        const MVDrawing::Picture seen = draw(*picture, where);
+        group.content->AddPicture(where, seen);
+    }
     for (const MVObject::ErasedDisc& disc : object.erasedDiscs) {
         MVMatrix toPicture = toUnits;
         toPicture.Invert();

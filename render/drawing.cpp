@@ -192,7 +192,7 @@ bool MVDrawing::Finish(LTaskContext& task) {
         } else if (const auto* const later = std::get_if<Later>(&step.what)) {
             Picture picture;
             if (task.ShouldStop() || !later->make(task, step.place, picture)) return false;
-            step.what = std::move(picture);
+            if (picture.image) step.what = std::move(picture);
         }
     }
     return true;

@@ -37,7 +37,7 @@ public:
     };
     // A picture that takes longer. It is made by Finish, which is called when nobody needs the model any more.
     struct Later {
-        // False: it couldn't be made. `place` leads from the pixels of the picture.
+        // False: stopped, or no memory. `place` leads from the pixels of the picture; one without shows nothing.
         std::function<bool(LTaskContext& task, MVMatrix& place, Picture& picture)> make;
     };
     struct Step {

@@ -52,16 +52,52 @@ MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLim
 
 bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
                                   const MVMatrix& view, LSize size, LImageBuffer& frame) {
-    return Render(task, composition, time, view, size, frame, std::nullopt);
+    const std::shared_ptr<LImageBuffer> target(std::shared_ptr<void>(), &frame);
+    const auto job = Begin(composition, time, view, size, target, std::nullopt);
+    job->Run(task);
+    return End(*job);
 }
 
-bool MVManagerRender::Render(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
-                             const MVMatrix& view, LSize size, LImageBuffer& frame,
-                             const std::optional<LGuiBrush>& behind) {
-    MVDrawing drawing(size);
+std::shared_ptr<const LImageBuffer> MVManagerRender::RenderPreview(LTaskContext& task,
+                                                                   const MVSourceComposition& composition, int64_t time,
+                                                                   const MVMatrix& view, LSize size) {
+    if (auto frame = FindPreview(composition, time, view, size)) return frame;
+    const auto job = BeginPreview(composition, time, view, size);
+    job->Run(task);
+    auto frame = EndPreview(*job);
+    if (frame && !usesThreads_) frames_.Store(composition.Serial(), time, frame);
+    return frame;
+}
+
+std::shared_ptr<const LImageBuffer> MVManagerRender::FindPreview(const MVSourceComposition& composition, int64_t time,
+                                                                 const MVMatrix& view, LSize size) {
+    frames_.SetView(size, view);
+    return frames_.Find(composition.Serial(), time);
+}
+
+std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposition& composition, int64_t time,
+                                                          const MVMatrix& view, LSize size) {
+    std::swap(previews_[0], previews_[1]);  // the last one is still being shown
+    auto& preview = previews_[0];
+    if (!preview || preview.use_count() > 1) preview = std::make_shared<LImageBuffer>();
+    const bool isTransparent = composition.background == MVSourceComposition::None;
+    return Begin(composition, time, view, size, preview,
+                 isTransparent ? std::optional(TransparencyGrid(size)) : std::nullopt);
+}
+
+std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job) {
+    return End(job) ? job.frame_ : nullptr;
+}
+
+std::shared_ptr<MVFrameJob> MVManagerRender::Begin(const MVSourceComposition& composition, int64_t time,
+                                                   const MVMatrix& view, LSize size,
+                                                   std::shared_ptr<LImageBuffer> frame,
+                                                   const std::optional<LGuiBrush>& behind) {
+    const std::shared_ptr<MVFrameJob> job(new MVFrameJob(*painter_, cache_, size, std::move(frame)));
+    jobs_.push_back(job);
     cache_.BeginFrame();
     strokes_.BeginFrame();
-    missing_.clear();
+    MVDrawing& drawing = job->drawing_;
     DrawObjects(drawing, composition, static_cast<double>(time), {view});
     if (!drawing.Hides(drawing.GetArea())) {
         MVDrawing objects = std::move(drawing);
@@ -70,22 +106,26 @@ bool MVManagerRender::Render(LTaskContext& task, const MVSourceComposition& comp
         DrawBackground(drawing, composition, view);
         drawing.Append(std::move(objects));
     }
-    return drawing.Finish(task) && !task.ShouldStop() && painter_->Paint(drawing, frame);
+    return job;
 }
 
-std::shared_ptr<const LImageBuffer> MVManagerRender::RenderPreview(LTaskContext& task,
-                                                                   const MVSourceComposition& composition, int64_t time,
-                                                                   const MVMatrix& view, LSize size) {
-    frames_.SetView(size, view);
-    if (auto frame = frames_.Find(composition.Serial(), time)) return frame;
-    std::swap(previews_[0], previews_[1]);  // the last one is still being shown
-    auto& preview = previews_[0];
-    if (!preview || preview.use_count() > 1) preview = std::make_shared<LImageBuffer>();
-    const bool isTransparent = composition.background == MVSourceComposition::None;
-    const auto grid = isTransparent ? std::optional(TransparencyGrid(size)) : std::nullopt;
-    if (!Render(task, composition, time, view, size, *preview, grid)) return nullptr;
-    if (!usesThreads_) frames_.Store(composition.Serial(), time, preview);
-    return preview;
+bool MVManagerRender::End(MVFrameJob& job) {
+    missing_.clear();
+    // What was cleared meanwhile stays so.
+    if (!std::erase_if(jobs_, [&](const auto& open) { return open.get() == &job; })) return job.isDone_;
+    job.files_.Keep();
+    for (MVFrameJob::Result& result : job.results_) {
+        result.render.isValid = std::ranges::none_of(job.changed_, [&](MVSerial object) {
+            return object == 0 || object == result.place.object || result.render.isComposition;
+        });
+        if (!result.effects) {
+            cache_.StoreEffectRender(result.place, std::move(result.render));
+        } else if (result.render.isValid && !(cache_.MakeRoom(result.render.image->GetFormat().GetByteSize()) &&
+                                              threads_.Start(result.place, result.effects, std::move(result.render)))) {
+            missing_.push_back(result.place.object);
+        }
+    }
+    return job.isDone_;
 }
 
 void MVManagerRender::SetEffectThreads(bool on) {
@@ -97,12 +137,14 @@ void MVManagerRender::MarkObjectChanged(MVSerial object) {
     cache_.InvalidateEffectRenders(object);
     threads_.MarkChanged(object);
     frames_.Clear();
+    for (const auto& job : jobs_) job->changed_.push_back(object);
 }
 
 void MVManagerRender::Clear() {
     threads_.Stop();
     cache_.Clear();
     frames_.Clear();
+    jobs_.clear();
 }
 
 void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view) {

@@ -7,7 +7,13 @@
 //   if (!render.RenderFrame(task, composition, time, view, size, frame)) ...   stopped, or no memory
 //
 // It reads the composition at once, before it asks the task for the first time: what events change meanwhile does no
-// harm. On other threads than the main one give it a private copy (MVProject::MakePrivateCopy).
+// harm. On other threads than the main one give it a private copy (MVProject::MakePrivateCopy), or leave only the
+// second half of the work to them:
+//
+//   job = render.BeginPreview(composition, time, view, size);
+//   thread.StartThread([job](LTaskContext& task) { job->Run(task); });
+//   ...
+//   if (auto frame = render.EndPreview(*job)) ...
 #pragma once
 
 #include <array>
@@ -17,8 +23,7 @@
 #include "paint/brush.h"
 #include "render/effect_threads.h"
 #include "render/frame_cache.h"
-#include "render/painter.h"
-#include "render/render_cache.h"
+#include "render/frame_job.h"
 #include "render/stroke_cache.h"
 
 class MVObjectShape;
@@ -48,6 +53,11 @@ public:
     // stopped, or no memory.
     std::shared_ptr<const LImageBuffer> RenderPreview(LTaskContext& task, const MVSourceComposition& composition,
                                                       int64_t time, const MVMatrix& view, LSize size);
+    std::shared_ptr<const LImageBuffer> FindPreview(const MVSourceComposition& composition, int64_t time,
+                                                    const MVMatrix& view, LSize size);  // null: not in memory
+    std::shared_ptr<MVFrameJob> BeginPreview(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
+                                             LSize size);
+    std::shared_ptr<const LImageBuffer> EndPreview(MVFrameJob& job);  // keeps what was learnt, also by a stopped one
 
     // With them, objects whose effects take long are shown as they were until the threads are done. Then
     // `onRendersArrived` asks for the frame again. Without them every frame is final, and RenderPreview keeps it:
@@ -71,23 +81,15 @@ private:
     };
 
     // `behind`: what is seen through the composition.
-    bool Render(LTaskContext& task, const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
-                LSize size, LImageBuffer& frame, const std::optional<LGuiBrush>& behind);
+    std::shared_ptr<MVFrameJob> Begin(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
+                                      LSize size, std::shared_ptr<LImageBuffer> frame,
+                                      const std::optional<LGuiBrush>& behind);
+    bool End(MVFrameJob& job);
     void DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view);
     void DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time, const View& view);
     void DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);  // its own time
 
-    // An object with effects or masks, painted by itself first.
-    struct Unfinished {
-        MVObjectPlace place;
-        LRectangle area;  // of the frame
-        double opacity;
-        std::shared_ptr<MVDrawing> content;
-        std::shared_ptr<const MVObjectEffects> effects;
-        MVObjectRender older, render;  // the first without a picture: there is none
-    };
     void RenderObjectEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view);
-    bool FinishObject(LTaskContext& task, const Unfinished& object, MVMatrix& place, MVDrawing::Picture& picture);
 
     // Without its effects and masks, at the opacity of the view.
     void DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);
@@ -106,9 +108,9 @@ private:
     MVStrokeCache strokes_;
     MVFrameCache frames_;
     std::array<std::shared_ptr<LImageBuffer>, 2> previews_;  // the last ones: their memory is used again
+    std::vector<std::shared_ptr<MVFrameJob>> jobs_;          // begun and not ended; the last one is being read
     MVEffectThreads threads_;
     bool usesThreads_ = true;
-    int olderShown_ = 0;             // pictures of objects that are being rendered anew
     std::vector<MVSerial> missing_;  // objects for which there was no room
     bool smoothsPictures_;
     std::shared_ptr<const MVEmbeddedImage> backgroundImage_;  // the last one, ready to be painted:

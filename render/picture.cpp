@@ -37,8 +37,7 @@ const std::shared_ptr<const LImageBuffer>& MVPicture::GetHalved(size_t times) co
     return sizes_[times];
 }
 
-void MVPicture::AddTo(MVDrawing& drawing, const MVMatrix& place, double opacity, bool smooth) const {
-    if (!HasPixels()) return;
+MVDrawing::Picture MVPicture::GetFor(MVMatrix& place, double opacity, bool smooth) const {
     const LSize full = GetSize();
     double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
     size_t halvings = 0;
@@ -49,5 +48,6 @@ void MVPicture::AddTo(MVDrawing& drawing, const MVMatrix& place, double opacity,
     const std::shared_ptr<const LImageBuffer>& image = GetHalved(halvings);
     const MVMatrix toFull = {.m00 = static_cast<double>(full.width) / image->GetWidth(),
                              .m11 = static_cast<double>(full.height) / image->GetHeight()};
-    drawing.AddPicture(toFull * place, {image, opacity, smooth, isOpaque_});
+    place = toFull * place;
+    return {image, opacity, smooth, isOpaque_};
 }

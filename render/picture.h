@@ -15,8 +15,8 @@ public:
     LSize GetSize() const { return sizes_[0]->GetSize(); }
     size_t GetByteSize() const;  // with all that it may come to hold
 
-    // `place` leads from the pixels of its full size.
-    void AddTo(MVDrawing& drawing, const MVMatrix& place, double opacity, bool smooth) const;
+    // `place` leads from the pixels of its full size, and then from those of the picture that is given back.
+    MVDrawing::Picture GetFor(MVMatrix& place, double opacity, bool smooth) const;
 
 private:
     const std::shared_ptr<const LImageBuffer>& GetHalved(size_t times) const;

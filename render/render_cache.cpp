@@ -3,10 +3,6 @@
 #include <algorithm>
 #include <chrono>
 
-#include "imaging/files/image_file.h"
-#include "media/nodes.h"
-#include "render/media_backend.h"
-
 namespace {
 
 constexpr int64_t kRetryAfter = 1000;  // milliseconds, for files that couldn't be read
@@ -58,43 +54,29 @@ void MVManagerRenderCache::Store(Key key, Entry entry) {
     Use(entries_.emplace(std::move(key), std::move(entry)).first->second);
 }
 
-template <class Read>
-std::shared_ptr<const MVPicture> MVManagerRenderCache::GetPicture(const std::string& path, int64_t time, Read read) {
-    const Key key = {.file = path};
-    const auto* const known = Find<FilePicture>(key);
-    if (known && known->time == time && (known->picture || now() - known->triedAt < kRetryAfter)) return known->picture;
-
-    auto picture = std::make_shared<const MVPicture>(read());
-    if (!picture->HasPixels()) picture = nullptr;
-    Store(key, {.content = FilePicture{picture, time, now()}, .bytes = picture ? picture->GetByteSize() : 0});
-    return picture;
+const std::shared_ptr<const MVPicture>* MVManagerRenderCache::FindPicture(const std::string& path, int64_t time) {
+    const auto* const known = Find<FilePicture>({.file = path});
+    if (!known || known->time != time) return nullptr;
+    return known->picture || now() - known->triedAt < kRetryAfter ? &known->picture : nullptr;
 }
 
-std::shared_ptr<const MVPicture> MVManagerRenderCache::GetImageFrame(const std::string& path) {
-    return GetPicture(path, 0, [&] {
-        LImageBuffer image;
-        LoadImageFile(image, path);
-        return image;
-    });
+void MVManagerRenderCache::StorePicture(const std::string& path, int64_t time,
+                                        std::shared_ptr<const MVPicture> picture) {
+    const size_t bytes = picture ? picture->GetByteSize() : 0;
+    Store({.file = path}, {.content = FilePicture{std::move(picture), time, now()}, .bytes = bytes});
 }
 
-std::shared_ptr<const MVPicture> MVManagerRenderCache::GetVideoFrame(const std::string& path, int64_t time) {
-    return GetPicture(path, time, [&] { return ReadVideoFrame(path, time); });
+LMediaSourceRef MVManagerRenderCache::TakeFilm(const std::string& path) {
+    const auto entry = entries_.find({.file = path, .isFilm = true});
+    if (entry == entries_.end()) return nullptr;
+    const LMediaSourceRef film = std::get<LMediaSourceRef>(entry->second.content);
+    Remove(entry);
+    return film;
 }
 
-LImageBuffer MVManagerRenderCache::ReadVideoFrame(const std::string& path, int64_t time) {
-    const Key key = {.file = path, .isFilm = true};
-    LMediaSourceRef film;
-    if (const auto* const open = Find<LMediaSourceRef>(key)) film = *open;
-    if (!film || film->IsFailed()) {
-        film = MakePixelFormatNode(GetMediaBackend().OpenVideo(path), PixelBGRA32);
-        if (film->IsFailed()) return {};
-        Store(key, {.content = film, .bytes = 3 * film->GetFormat().GetByteSize()});
-    }
-    LPlainTaskContext task;  // one that turns the event loop could change the scene that is being drawn
-    LVideoFrame frame;
-    if (!film->Seek(time) || !film->ReadFrame(task, frame)) return {};
-    return std::move(frame.image);
+void MVManagerRenderCache::StoreFilm(const std::string& path, LMediaSourceRef film) {
+    const size_t bytes = 3 * film->GetFormat().GetByteSize();
+    Store({.file = path, .isFilm = true}, {.content = std::move(film), .bytes = bytes});
 }
 
 const MVObjectRender* MVManagerRenderCache::FindEffectRender(const MVObjectPlace& place) {

@@ -18,9 +18,11 @@ public:
     void BeginFrame();  // what is used from now on stays until the next one
     void Clear() { *this = MVManagerRenderCache(limit_); }
 
-    // Null when the file can't be read; it is tried again a little later.
-    std::shared_ptr<const MVPicture> GetImageFrame(const std::string& path);
-    std::shared_ptr<const MVPicture> GetVideoFrame(const std::string& path, int64_t time);
+    // Pictures of files. Null: it must be read. It points to null where that failed, a little while ago.
+    const std::shared_ptr<const MVPicture>* FindPicture(const std::string& path, int64_t time);
+    void StorePicture(const std::string& path, int64_t time, std::shared_ptr<const MVPicture> picture);
+    LMediaSourceRef TakeFilm(const std::string& path);  // null: it isn't open
+    void StoreFilm(const std::string& path, LMediaSourceRef film);
 
     const MVObjectRender* FindEffectRender(const MVObjectPlace& place);  // null: none; valid until the next call
     void StoreEffectRender(const MVObjectPlace& place, MVObjectRender render);
@@ -50,9 +52,6 @@ private:
 
     template <class Content>
     Content* Find(const Key& key);
-    template <class Read>
-    std::shared_ptr<const MVPicture> GetPicture(const std::string& path, int64_t time, Read read);
-    LImageBuffer ReadVideoFrame(const std::string& path, int64_t time);
     void Use(Entry& entry);
     void Store(Key key, Entry entry);
     void Remove(std::map<Key, Entry>::iterator entry);

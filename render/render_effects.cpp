@@ -57,55 +57,21 @@ void MVManagerRender::RenderObjectEffects(MVDrawing& drawing, const MVObject& ob
         return;
     }
 
-    Unfinished unfinished = {
+    const MVObjectRender render = {
+        .matrix = matrix, .time = shownTime, .isComposition = object.Type() == MVNodeType::CompositionObject};
+    MVFrameJob::ObjectWithEffects made = {
         .place = place,
         .area = area,
         .opacity = view.opacity,
         .content = std::make_shared<MVDrawing>(size),
         .effects = MVObjectEffects::Copy(object, shownTime, matrix, pixelScale),
         .older = older,
-        .render = {.matrix = matrix,
-                   .time = shownTime,
-                   .isComposition = object.Type() == MVNodeType::CompositionObject},
+        .render = render,
+        .showsOlder = usesThreads_ && older.image && showsAll(older, matrix, size),
+        .isRendering = threads_.IsRendering(place),
     };
-    DrawPlainObject(*unfinished.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy});
-    drawing.AddLater(area, {[this, unfinished = std::move(unfinished)](auto& task, auto& where, auto& picture) {
-                         return FinishObject(task, unfinished, where, picture);
+    DrawPlainObject(*made.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy});
+    drawing.AddLater(area, {[job = jobs_.back().get(), made = std::move(made)](auto& task, auto& where, auto& picture) {
+                         return job->FinishObject(task, made, where, picture);
                      }});
-}
-
-bool MVManagerRender::FinishObject(LTaskContext& task, const Unfinished& object, MVMatrix& place,
-                                   MVDrawing::Picture& picture) {
-    const MVObjectRender& older = object.older;
-    const LSize size = object.content->GetSize();
-    const bool showsOlder = usesThreads_ && older.image && showsAll(older, object.render.matrix, size);
-    const int olderShown = olderShown_;
-    if (showsOlder) {
-        picture = {older.image, object.opacity};
-        place = inverse(older.matrix) * object.render.matrix * moved(object.area);
-        ++olderShown_;
-        if (threads_.IsRendering(object.place)) return true;
-    }
-
-    MVObjectRender render = object.render;
-    auto image = std::make_shared<LImageBuffer>();
-    if (!object.content->Finish(task) || !MVPainterBitmap().Paint(*object.content, *image)) return false;
-    render.image = image;
-    const bool isFinal = olderShown_ == olderShown + showsOlder;  // nothing in it is an older picture
-    if (showsOlder) {
-        if (isFinal && !(cache_.MakeRoom(image->GetFormat().GetByteSize()) &&
-                         threads_.Start(object.place, object.effects, std::move(render)))) {
-            missing_.push_back(object.place.object);
-        }
-        return true;
-    }
-
-    if (!object.effects->Apply(task, *image)) {
-        // What can't be changed is shown as it is.
-        if (task.ShouldStop() || !MVPainterBitmap().Paint(*object.content, *image)) return false;
-    }
-    picture = {image, object.opacity};
-    place = moved(object.area);
-    if (isFinal) cache_.StoreEffectRender(object.place, std::move(render));
-    return true;
 }

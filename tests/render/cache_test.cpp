@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "render/frame_cache.h"
+#include "render/frame_files.h"
 #include "render/manager_render.h"
 #include "render/media_backend.h"
-#include "render/render_cache.h"
 #include "tests/render/scene.h"
 #include "tests/support/scratch.h"
 
@@ -88,24 +88,29 @@ TEST(RenderCache, Files) {
     Films films;
     MVManagerRenderCache cache(1 << 20);
     const std::string path = MakePhoto();
-    const auto photo = cache.GetImageFrame(path);
+    const auto get = [&](const MVFilePicture& file) {
+        std::shared_ptr<const MVPicture> picture;
+        MVFrameFiles files(cache);
+        if (!files.Find(file, picture)) picture = files.Read(file);
+        files.Keep();
+        return picture;
+    };
+    const auto photo = get({path});
     ASSERT_TRUE(photo);
     EXPECT_EQ(photo->GetSize(), (LSize{320, 180}));
-    EXPECT_EQ(cache.GetImageFrame(path), photo);
-    EXPECT_FALSE(cache.GetImageFrame(ScratchFolder() + "/фото.png")) << "another name, another file";
+    EXPECT_EQ(get({path}), photo);
+    EXPECT_FALSE(get({ScratchFolder() + "/фото.png"})) << "another name, another file";
 
     const auto blueAt = [&](int64_t time) {
-        const auto frame = cache.GetVideoFrame("film", time);
-        MVDrawing drawing({8, 8});
-        frame->AddTo(drawing, {}, 1, true);
-        return std::get<MVDrawing::Picture>(drawing.Steps()[0].what).image->Row(0)[0];
+        MVMatrix place;
+        return get({"film", true, time})->GetFor(place, 1, true).image->Row(0)[0];
     };
     EXPECT_EQ(blueAt(500), 5);
     EXPECT_EQ(blueAt(500), 5);
     EXPECT_EQ(Film::read, 1);
     EXPECT_EQ(blueAt(100), 1);
     EXPECT_EQ(films.opened, 1);
-    EXPECT_FALSE(cache.GetVideoFrame("none", 0) || cache.GetVideoFrame("none", 0));
+    EXPECT_FALSE(get({"none", true}) || get({"none", true}));
     EXPECT_EQ(films.opened, 2) << "not tried again at once";
 }
 

@@ -1,0 +1,160 @@
+#include "canvas/canvas_display.h"
+
+#include <gmock/gmock.h>
+
+#include "gui/editor_commands.h"
+#include "gui/window.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "paint/image_painter.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+#include "render/media_backend.h"
+
+using platform::Driver;
+using platform::Point;
+
+namespace {
+
+enum ControlId { kDisplay = 1 };
+
+struct Display : MVCanvasDisplay {
+    using MVCanvasDisplay::MVCanvasDisplay;
+    void Paint(LPaintContext& context) override {
+        ++paints;
+        MVCanvasDisplay::Paint(context);
+    }
+    int paints = 0;
+};
+
+// A film whose frames take their time, each of one colour.
+class SlowFilm : public LMediaSource, public MVMediaBackend {
+public:
+    SlowFilm() {
+        format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9), 25);
+        SetMediaBackend(this);
+    }
+    ~SlowFilm() override { SetMediaBackend(nullptr); }
+    LMediaSourceRef OpenVideo(const std::string&) override { return this; }
+    bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
+        task.Sleep(200);
+        frame.image.Create(format_);
+        frame.image.Fill(color);
+        return true;
+    }
+    bool Seek(int64_t) override { return true; }
+    bool IsAtEnd() const override { return false; }
+
+    std::atomic<uint32_t> color = 0xFF0000FF;
+};
+
+class CanvasDisplay : public testing::Test, public LWindow {
+protected:
+    CanvasDisplay() {
+        project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}));
+        project.activeComposition = Scene().Serial();
+        Scene().backgroundColor = {1, 0, 0};
+        CreateNativeWindow({320, 200}, platform::Window::Titled);
+        display.Attach(*this, kDisplay);
+        SetControlRect(kDisplay, {0, 0, 320, 200});
+        ShowModeless(nullptr, LPlacement::OnScreen);
+    }
+    ~CanvasDisplay() override { DestroyWindow(); }
+
+    bool OnMessage(const LWindowMessage& message) override {
+        return message.Handle([&](const editor::EditStepDone&) { display.Rerender(); });
+    }
+
+    MVSourceComposition& Scene() { return *project.compositions.front(); }
+
+    uint32_t Pixel(int x, int y) {
+        LImageBuffer image(PixelBGRA32, 320, 200);
+        display.Paint(LImagePainter(image).Context());
+        return image.Row<uint32_t>(y)[x];
+    }
+
+    void Drive(const std::function<void(Driver&)>& script) {
+        EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                      script(user);
+                      user.onMain([&] { DestroyWindow(); });
+                  }),
+                  0);
+    }
+
+    const platform::App app{"canvas_tests"};
+    MVProject project;
+    MVManagerRender render;
+    Display display{project, render};
+};
+
+}  // namespace
+
+TEST_F(CanvasDisplay, IsPaintedOnceForEachChange) {
+    Drive([&](Driver& user) {
+        user.settle();
+        display.paints = 0;
+        user.onMain([&] {
+            for (int i = 0; i < 5; ++i) display.Rerender();
+        });
+        user.settle();
+        EXPECT_EQ(display.paints, 1);
+    });
+}
+
+TEST_F(CanvasDisplay, TheWheelZoomsAroundThePointer) {
+    Drive([&](Driver& user) {
+        for (const double notches : {1.0, 1.0, -1.0, 30.0, 200.0, -500.0}) {
+            const Point at = {70, 150};
+            const MVPoint before = display.ViewToComposition(at);
+            user.wheel({.tag = kDisplay, .at = at}, 0, notches);
+            const MVPoint after = display.ViewToComposition(at);
+            EXPECT_NEAR(before.x, after.x, 1e-9);
+            EXPECT_NEAR(before.y, after.y, 1e-9);
+            EXPECT_TRUE(Scene().viewZoom >= 0.015 && Scene().viewZoom <= 100) << Scene().viewZoom;
+        }
+        EXPECT_EQ(Scene().viewZoom, 0.015);
+    });
+}
+
+TEST_F(CanvasDisplay, TheMiddleButtonMovesTheView) {
+    Drive([&](Driver& user) {
+        user.press({.tag = kDisplay, .at = Point{50, 50}}, 2);
+        user.moveTo({.tag = kDisplay, .at = Point{60, 55}});
+        user.moveTo({.tag = kDisplay, .at = Point{20, -70}});
+        user.releaseButton();
+        user.moveTo({.tag = kDisplay, .at = Point{90, 90}});
+        EXPECT_EQ(Scene().viewOffset, (MVPoint{-30, -120}));
+    });
+}
+
+TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
+    constexpr uint32_t red = 0xFFFF0000, blue = 0xFF0000FF, green = 0xFF00FF00;
+    const auto film = MakeCounted<SlowFilm>();
+    MVVideoSource source("film", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9), 25), 1000);
+    EXPECT_EQ(Pixel(160, 100), red);
+    auto& object = Scene().AppendChild(std::make_unique<MVObjectVideo>(source));
+    object.GetTransform().GetScale().constant = {100, 100};
+    Drive([&](Driver& user) {
+        const auto pixel = [&] {
+            uint32_t color = 0;
+            user.onMain([&] {
+                const auto start = std::chrono::steady_clock::now();
+                color = Pixel(160, 100);
+                EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(100));
+            });
+            return color;
+        };
+        user.onMain([&] { display.Rerender(); });
+        EXPECT_EQ(pixel(), red) << "the frame before";
+        EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == blue; }));
+
+        // What changes meanwhile is shown as soon as it can be.
+        film->color = green;
+        user.onMain([&] { Scene().currentTime = 100; });
+        EXPECT_EQ(pixel(), blue);
+        user.onMain([&] { Scene().viewOffset.x = 200; });
+        EXPECT_EQ(pixel(), 0xFF969696) << "it has moved at once";
+        user.onMain([&] { Scene().viewOffset.x = 0; });
+        EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == green; }));
+    });
+}
