@@ -1,0 +1,18 @@
+// Property lists: the XML files in which programs of other systems keep their settings.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "corelib/parsers/xml.h"
+
+class LPropertyList {
+public:
+    bool Load(const std::string& path);  // false: it isn't one, and what was loaded before stays
+    bool Has(const std::string& key) const { return values_.contains(key); }
+    std::optional<std::string> GetText(const std::string& key) const;  // nothing: absent, or of another kind
+
+private:
+    std::map<std::string, LXmlNode> values_;
+};
