@@ -117,6 +117,32 @@ TEST_F(PagesTest, WizardIsClosed) {
     EXPECT_THAT(log, ElementsAre("1 entered", "1 ok"));
 }
 
+// A page that goes on by other means hides "Далее" until then; what can't be taken back leaves "Готово" alone.
+TEST_F(PagesTest, WizardFollowsItsPage) {
+    EXPECT_TRUE(RunWizard([&](Driver& user) {
+        user.onMain([&] {
+            first.ShowNext(false);
+            first.SetTitle("Новый заголовок");
+        });
+        EXPECT_THAT(user.tree({}), HasSubstr("Новый заголовок"));
+        user.key("Return");
+        EXPECT_THAT(TakeLog(), ElementsAre("1 entered"));
+        user.onMain([&] { first.GetWizard()->ShowFinishOnly(); });
+        user.key("Return");
+    }));
+    EXPECT_THAT(log, ElementsAre("1 ok", "1 left"));
+
+    EXPECT_TRUE(RunWizard([&](Driver& user) {
+        user.key("Return");
+        user.key("Return");
+        user.onMain([&] { third.EnableFinish(false); });
+        user.key("Return");
+        EXPECT_EQ(log.back(), "3 entered");
+        user.onMain([&] { third.EnableFinish(true); });
+        user.key("Return");
+    }));
+}
+
 TEST_F(PagesTest, SheetAsksAllPages) {
     bool refuses = true;
     second.ok = [&] { return !std::exchange(refuses, false); };
