@@ -10,8 +10,8 @@
 #include "effects/records/object_effects.h"
 #include "effects/records/params.h"
 #include "effects/records/surround.h"
-#include "model/project_io.h"
-#include "model/source_object.h"
+#include "model/effect_catalogue.h"
+#include "model/node_io.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -142,4 +142,153 @@ TEST(EffectRecords, HostileTexts) {
         for (const MVEffectParamNumber& field : fresh->fields) EXPECT_TRUE(std::isfinite(field.GetValueAtTime(5)));
     }
     EXPECT_LT(ReadClipProperties("size=2000000000&fadepoints=2000000000").fadePoints.size(), 3u);
+}
+
+TEST(EffectRecords, ActiveAndKeyframed) {
+    const struct {
+        int id;
+        const char* text;
+        bool isActive, isKeyframed;
+    } cases[] = {
+        {1, "", true, false},
+        {1, "value=0.005", false, false},
+        {1, "value=0&keys=1&value0=3", true, true},
+        {2, "value=0", true, false},
+        {28, "value=100", false, false},
+        {5, "intensity=value%3D0", false, true},
+        {31, "enabled=value%3D0", false, false},
+        {1002, "delay=keys%3D2%26position1%3D9", true, false},
+        {1001, "amplify=keys%3D2%26position1%3D9", true, true},
+    };
+    for (const auto& c : cases) {
+        const auto params = parsed(c.id, c.text);
+        EXPECT_EQ(params->IsActive(), c.isActive) << c.id << ' ' << c.text;
+        EXPECT_EQ(params->IsKeyframed(), c.isKeyframed) << c.id << ' ' << c.text;
+    }
+
+    // 6: the first field reaches from 5 to 20 and the second one from 10 to 90, but has no effect.
+    const auto params = parsed(6,
+                               "brightness=keys%3D2%26value0%3D1%26position0%3D5%26position1%3D20"
+                               "&contrast=keys%3D2%26position0%3D10%26position1%3D90");
+    ASSERT_TRUE(params->GetKeyRange());
+    EXPECT_EQ(params->GetKeyRange()->last, 20);
+    EXPECT_FALSE(parsed(6, "")->GetKeyRange());
+    EXPECT_EQ(parsed(5, "")->GetKeyRange()->last, 1);
+}
+
+TEST(ObjectEffects, ParametersOfAnObject) {
+    EXPECT_FALSE(CloneEffectParams(4) || CloneEffectParams(9) || CloneEffectParams(20) || CloneEffectParams(1000));
+    const auto balloons = CloneEffectParams(82);
+    std::vector<int> ids;
+    for (const auto& parameter : balloons->GetChildren()) ids.push_back(static_cast<int>(parameter->Id()));
+    EXPECT_EQ(ids, (std::vector{111, 112, 90, 91, 92, 93, 94}));
+    EXPECT_EQ(balloons->GetChildren()[0]->Type(), MVNodeType::Integer);
+    EXPECT_EQ(static_cast<MVColorParameter&>(*balloons->GetChildren()[4]).constant, (MVColor{1, 0, 0}));
+
+    const auto valueOf = [](const MVEffect& effect) {
+        return static_cast<const MVNumberParameter&>(*effect.GetChildren()[0]).constant;
+    };
+    const auto blur = parsed(16, "value=30");
+    EXPECT_EQ(valueOf(*CloneEffectParams(16)), 10);
+    EXPECT_EQ(valueOf(*CloneEffectParams(16, blur.get())), 30);
+    EXPECT_EQ(valueOf(*CloneEffectParams(15, blur.get())), 5) << "those of another effect";
+
+    const auto screen = CloneEffectParams(31);
+    static_cast<MVNumberParameter&>(*screen->FindById(MVPropertyId{107})).constant = 50;
+    EXPECT_EQ(CreateEffectParameterSet(*screen)->GetField("bg").constant, 9) << "the foreground is at 10";
+    screen->TakeChild(*screen->FindById(MVPropertyId{109}));
+    EXPECT_FALSE(CreateEffectParameterSet(*screen));
+
+    MVEffectList effects;
+    for (const int id : {1001, 1005, 6, 1010}) effects.AppendChild(CloneEffectParams(id));
+    effects.Effects()[1].enabled = false;
+    const auto chain = BuildAudioChain(effects);
+    ASSERT_EQ(chain.size(), 1u);
+    EXPECT_EQ(chain[0]->EffectId(), 1001);
+    effects.RemoveAudioEffects();
+    ASSERT_EQ(effects.Effects().size(), 1u);
+    EXPECT_EQ(effects.Effects()[0].effectId, 6);
+}
+
+TEST(ObjectEffects, ProjectsKeepThem) {
+    std::mt19937 random(2);
+    MVEffectList effects, opened;
+    for (int id = 0; id <= kHighestId; ++id) {
+        if (!IsKnownEffectId(id)) continue;
+        const auto params = CreateEffectParams(id);
+        change(*params, random);
+        effects.AppendChild(CloneEffectParams(id, params.get()));
+    }
+    const auto written = [](const MVEffectList& list) {
+        LChunkFile file(1, 1);
+        MVModelWriter writer{file};
+        WriteEffectList(writer, list);
+        return file.Finish();
+    };
+    const std::string bytes = written(effects);
+    LChunkReader file;
+    ASSERT_TRUE(file.Open(bytes, 1));
+    MVModelReader reader;
+    ReadEffectList(reader, file.Root(), opened);
+    EXPECT_TRUE(written(opened) == bytes);
+    for (const MVEffect& effect : opened.Effects()) {
+        EXPECT_EQ(CreateEffectParameterSet(effect) != nullptr, !effect.GetChildren().empty()) << effect.effectId;
+    }
+}
+
+TEST(ClipProperties, TextsOfOldProjects) {
+    const auto empty = ReadClipProperties("");
+    EXPECT_TRUE(empty.effects.empty() && empty.fadePoints.empty() && !empty.isMuted && !empty.changesPitch);
+    EXPECT_EQ(empty.speed, 1);
+
+    bool skipped = false;
+    const auto clip = ReadClipProperties(
+        "size=5&type0=17&data0=zoom%3D1&type1=17&data1=zoom%3D0&type2=200&type3=20&type4=6"
+        "&data4=gamma%3Dvalue%253D2&speedchangef=&speedchange=50&voll=-1500&mute=1"
+        "&fadepoints=4&pos0=500&volume0=0.25&pos1=100&volleft1=127&volright1=127&pos2=500&volume2=-1"
+        "&pos3=900&volleft3=255&volright3=1&fadetype3=2",
+        &skipped);
+    ASSERT_EQ(clip.effects.size(), 3u);
+    EXPECT_TRUE(skipped);
+    EXPECT_EQ(clip.effects[0]->EffectId(), 46);
+    EXPECT_EQ(clip.effects[1]->EffectId(), 17);
+    EXPECT_EQ(clip.effects[2]->GetField("gamma").constant, 2);
+    EXPECT_EQ(clip.speed, 0.5);
+    EXPECT_EQ(clip.leftVolume, -1.5);
+    EXPECT_TRUE(clip.isMuted);
+    const std::pair<int64_t, double> points[] = {{100, 1}, {500, 0.25}, {500, -1}, {900, 0}};
+    ASSERT_EQ(clip.fadePoints.size(), 4u);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(std::pair(clip.fadePoints[i].time, clip.fadePoints[i].value), points[i]) << i;
+    }
+    EXPECT_EQ(ReadClipProperties("speedchangef=-1.5").speed, -1.5);
+}
+
+TEST(ClipProperties, VolumeOfAnObject) {
+    MVClipProperties clip;
+    MVKeyedValue<double> volume(-24);
+    clip.BuildVolumeEnvelope(volume);
+    EXPECT_TRUE(clip.leftVolume == -24 && clip.rightVolume == -24 && clip.fadePoints.empty());
+
+    for (const auto& [time, value] : {std::pair(0, -24), {1000, 6}, {2000, -60}, {3000, 20}}) {
+        volume.SetKeyAtTime(value, time);
+    }
+    clip.BuildVolumeEnvelope(volume);
+    EXPECT_EQ(clip.leftVolume, 0);
+    std::vector<double> levels;
+    for (const MVClipFadePoint& point : clip.fadePoints) levels.push_back(point.value);
+    EXPECT_EQ(levels, (std::vector<double>{-0.5, 0.5, -1, 1}));
+}
+
+TEST(ClipProperties, OldEffectsReachTheObject) {
+    RegisterEffects();
+    const auto effects = GetEffectCatalogue()->ReadClipEffects(
+        "size=3&type0=32&data0=red%3Dvalue%253D51%2526keys%253D0%26intensity%3Dkeys%253D1%2526value0%253D7"
+        "&type1=4&type2=40&data2=c%3Dvalue%253D30");
+    SetEffectCatalogue(nullptr);
+    ASSERT_EQ(effects.size(), 2u) << "objects have no old film";
+    const auto& tint = effects[0]->GetChildren();
+    EXPECT_EQ(static_cast<MVColorParameter&>(*tint[0]).constant.red, 0.2);
+    EXPECT_EQ(static_cast<MVNumberParameter&>(*tint[1]).GetValueAtTime(0), 7);
+    EXPECT_EQ(static_cast<MVNumberParameter&>(*effects[1]->GetChildren()[0]).constant, 30);
 }
