@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "effects/nodes/scaled.h"
+#include "effects/records/object_effects.h"
 
 namespace {
 
@@ -70,4 +71,46 @@ TEST(EffectChain, LeavesOutWhatIsOffOrUnknown) {
     effects.Effects()[3].AppendChild(
         std::make_unique<MVNumberParameter>(static_cast<MVPropertyId>(55), MVAnimationBase::Range{0, 0.5}, 0.2));
     EXPECT_NE(middleRow(effects, 0.006), middleRow({}, 0.006));
+}
+
+TEST(EffectChain, ColorsOfKnownPixels) {
+    const struct {
+        int id, parameter;
+        double value;
+        uint32_t before, after;
+    } cases[] = {
+        {1, 22, 0, 0x80102030, 0x80102030},     {1, 22, 100, 0x800000FF, 0x80181818},
+        {2, 24, 100, 0xFFFFFFFF, 0xFFFFF4B5},   {3, 26, 100, 0x80102030, 0x80EFDFCF},
+        {6, 34, 0, 0x80102030, 0x80102030},     {7, 28, 100, 0xFF0A64C8, 0xFF000000},
+        {8, 30, 100, 0xFF0A64C8, 0xFF0060FF},   {24, 42, 0, 0x80102030, 0x80102030},
+        {24, 42, -100, 0x80102030, 0x80202020}, {24, 42, 100, 0x80102030, 0x80002050},
+        {25, 44, 120, 0xFFFF0000, 0xFF00FE00},  {26, 46, 0, 0x80102030, 0x80102030},
+        {26, 46, 128, 0xFF0000FF, 0xFF4C4C63},  {26, 46, -128, 0xFFFF0000, 0xFF634C4C},
+        {31, 109, 0, 0xFF00FF00, 0x00000000},   {31, 109, 0, 0xFFFF0000, 0xFFFF0000},
+        {32, 49, 100, 0x80102030, 0x803264FF},  {37, 0, 0, 0x80102030, 0x80000000},
+        {5, 32, 0, 0x80102030, 0x80102030},
+    };
+    for (const auto& c : cases) {
+        MVEffectList effects;
+        MVEffect& effect = effects.AppendChild(CloneEffectParams(c.id));
+        if (MVModelNode* const parameter = effect.FindById(MVPropertyId{c.parameter})) {
+            if (c.id == 6) static_cast<MVNumberParameter&>(*effect.FindById(MVPropertyId{35})).constant = 0;
+            static_cast<MVNumberParameter&>(*parameter).constant = c.value;
+        }
+        LImageBuffer image(PixelBGRA32, 8, 8);
+        image.Fill(c.before);
+        LVideoFrame frame;
+        ASSERT_TRUE(MakeEffectChain(MakeStillImageSource(std::move(image)), effects, 1)->ReadFrame(task, frame));
+        EXPECT_EQ(*frame.image.Row<uint32_t>(3), c.after)
+            << c.id << ' ' << c.value << std::hex << ' ' << *frame.image.Row<uint32_t>(3);
+    }
+}
+
+TEST(EffectChain, NoiseBelongsToItsFrame) {
+    MVEffectList effects;
+    effects.AppendChild(CloneEffectParams(5));
+    const std::vector<uint32_t> noisy = middleRow(effects, 1), plain = middleRow({}, 1);
+    EXPECT_NE(noisy, plain);
+    EXPECT_EQ(middleRow(effects, 1), noisy) << "the same each time";
+    EXPECT_NE(middleRow(effects, 1, 40), noisy) << "but not in the next frame";
 }
