@@ -1,62 +1,76 @@
-// One table of what the editor's commands do and when they can be given. Menus, toolbar, keys and panes all end here;
-// a command without a row is grey everywhere.
+// One table of what the editor's commands do and when they can be given. Menus, toolbar, keys and panes all end here.
+// A command without a row isn't offered anywhere, whatever app/command_tables.h lists.
 #include <algorithm>
 
 #include "app/command_tables.h"
 #include "app/main_window.h"
-#include "corelib/os/help.h"
+#include "corelib/text/format.h"
 
 struct MainDialog::Command {
     int id;
     Need need;
-    void (*run)(MainDialog& window);
+    void (MainDialog::*run)();
 
-    template <auto operation>
-    static void Call(MainDialog& window) {
-        (window.*operation)();
-    }
+    // For who gives it in vain. Without texts of its own the name of the tool makes the usual ones.
+    const char* tool = "";
+    const char* nothingThere = "";
+    const char* notNow = "";
+};
+
+struct MainDialog::CommandRange {
+    int first, last;
+    Need need;
+    void (MainDialog::*run)(int offset);
 };
 
 std::span<const MainDialog::Command> MainDialog::GetCommands() {
     static constexpr Command kCommands[] = {
-        {kCmdNewProject, Need::FileCommands, Command::Call<&MainDialog::StartNewProject>},
-        {kCmdNewProjectButton, Need::FileCommands, Command::Call<&MainDialog::StartNewProject>},
-        {kCmdOpenProject, Need::FileCommands, Command::Call<&MainDialog::ChooseProject>},
-        {kCmdOpenProjectButton, Need::FileCommands, Command::Call<&MainDialog::ChooseProject>},
-        {kCmdOpenProjectSplitButton, Need::FileCommands, Command::Call<&MainDialog::ChooseProject>},
-        {kCmdOpenProjectMenu, Need::FileCommands, Command::Call<&MainDialog::ShowOpenProjectMenu>},
-        {kCmdSaveProject, Need::Changes, Command::Call<&MainDialog::SaveChanges>},
-        {kCmdSaveProjectAs, Need::Composition, Command::Call<&MainDialog::SaveAs>},
-        {kCmdFreeDiskSpace, Need::Nothing, Command::Call<&MainDialog::FreeDiskSpace>},
+        {kCmdNewProject, Need::FileCommands, &MainDialog::StartNewProject},
+        {kCmdNewProjectButton, Need::FileCommands, &MainDialog::StartNewProject},
+        {kCmdOpenProject, Need::FileCommands, &MainDialog::ChooseProject},
+        {kCmdOpenProjectButton, Need::FileCommands, &MainDialog::ChooseProject},
+        {kCmdOpenProjectSplitButton, Need::FileCommands, &MainDialog::ChooseProject},
+        {kCmdOpenProjectMenu, Need::FileCommands, &MainDialog::ShowOpenProjectMenu},
+        {kCmdRecentProjects, Need::FileCommands, nullptr},  // opens its menu
+        {kCmdSaveProject, Need::Changes, &MainDialog::SaveChanges},
+        {kCmdSaveProjectAs, Need::Composition, &MainDialog::SaveUnderNewName},
+        {kCmdFreeDiskSpace, Need::Nothing, &MainDialog::FreeDiskSpace},
 
-        {kCmdUndo, Need::UndoStep, Command::Call<&MainDialog::Undo>},
-        {kCmdRedo, Need::RedoStep, Command::Call<&MainDialog::Redo>},
-        {kCmdCut, Need::Selection, Command::Call<&MainDialog::Cut>},
-        {kCmdCopy, Need::Selection, Command::Call<&MainDialog::Copy>},
-        {kCmdPaste, Need::CopiedItem, Command::Call<&MainDialog::Paste>},
-        {kCmdSelectAll, Need::UnselectedItem, Command::Call<&MainDialog::SelectAll>},
-        {kCmdDelete, Need::Selection, Command::Call<&MainDialog::Delete>},
-        {kCmdRename, Need::Selection, Command::Call<&MainDialog::Rename>},
-        {kCmdSelectTool, Need::Composition, Command::Call<&MainDialog::EndEditMode>},
-        {kCmdStop, Need::Objects, Command::Call<&MainDialog::EndEditMode>},
+        {kCmdUndo, Need::UndoStep, &MainDialog::Undo, "", "Отменять нечего"},
+        {kCmdRedo, Need::RedoStep, &MainDialog::Redo, "", "Повторять нечего"},
+        {kCmdCut, Need::Selection, &MainDialog::Cut, "", "Вырезать нечего"},
+        {kCmdCopy, Need::Selection, &MainDialog::Copy, "", "Копировать нечего"},
+        {kCmdPaste, Need::CopiedItem, &MainDialog::Paste, "", "Вставлять нечего"},
+        {kCmdSelectAll, Need::UnselectedItem, &MainDialog::SelectAll, "Выбрать все", "Выбирать нечего",
+         "Все объекты уже выбраны"},
+        {kCmdDelete, Need::Selection, &MainDialog::RemoveSelected, "Удалить", "Удалять нечего"},
+        {kCmdRename, Need::Selection, &MainDialog::Rename},
+        {kCmdRotateLeft, Need::Composition, &MainDialog::RotateLeft},
+        {kCmdRotateRight, Need::Composition, &MainDialog::RotateRight},
+        {kCmdSelectTool, Need::Composition, &MainDialog::EndEditMode, "Выбрать"},
+        {kCmdStop, Need::Objects, &MainDialog::EndEditMode},
 
-        {kCmdHelp, Need::Nothing, Command::Call<&MainDialog::ShowHelp>},
+        {kCmdAddObjectMenu, Need::Composition, &MainDialog::ShowAddObjectMenu, "Новый объект"},
+        {kCmdParentObject, Need::Composition, &MainDialog::AddParentObject, "Родитель"},
+        {kCmdNestedCompositionMenu, Need::Composition, &MainDialog::ShowCompositionMenu, "Композиция"},
+        {kCmdMaskButton, Need::Picture, &MainDialog::AddMask, "Маска"},
+        {kCmdNewMask, Need::Picture, &MainDialog::AddMask, "Маска"},
+        {kCmdRemoveMasks, Need::Picture, &MainDialog::RemoveAllMasks},
+        {kCmdBlendingMenu, Need::Picture, &MainDialog::ShowBlendingMenu, "Режим смешивания"},
     };
     return kCommands;
 }
 
-namespace {
+std::span<const MainDialog::CommandRange> MainDialog::GetCommandRanges() {
+    static constexpr CommandRange kRanges[] = {
+        {kCmdFirstRecentProject, kCmdLastRecentProject, Need::FileCommands, &MainDialog::OpenRecentEntry},
+        {kCmdFirstBlending, kCmdLastBlending, Need::Picture, &MainDialog::SetBlending},
+        {kCmdFirstComposition, kCmdLastComposition, Need::Composition, &MainDialog::AddNestedComposition},
+    };
+    return kRanges;
+}
 
-// Pages of the program's web site.
-struct Page {
-    int command;
-    const char* path;
-};
-constexpr Page kPages[] = {
-    {kCmdVideoTutorials, "+animation/tutorial"},
-    {kCmdQuestions, "+animation/ru/faq"},
-    {kCmdLessons, "+animation/ru/tutorial"},
-};
+namespace {
 
 // Keys that the selected objects take before any command does.
 struct StackKey {
@@ -71,19 +85,34 @@ constexpr StackKey kStackKeys[] = {
     {LKey::Shift | LKey::PageDown, "На задний план", &MVSourceComposition::SendSelectedToBack},
 };
 
+template <class Row>
+const Row* FindRow(std::span<const Row> rows, int command) {
+    const auto found = std::ranges::find(rows, command, &Row::id);
+    return found == rows.end() ? nullptr : &*found;
+}
+
+template <class Range>
+const Range* FindRange(std::span<const Range> ranges, int command) {
+    const auto found = std::ranges::find_if(
+        ranges, [=](const Range& range) { return command >= range.first && command <= range.last; });
+    return found == ranges.end() ? nullptr : &*found;
+}
+
 }  // namespace
 
+bool MainDialog::IsKnown(int command) {
+    return FindRow(GetCommands(), command) || FindRange(GetCommandRanges(), command);
+}
+
 void MainDialog::OnCommand(int id, int notifyCode) {
-    const std::span<const Command> commands = GetCommands();
-    const auto command = std::ranges::find(commands, id, &Command::id);
-    if (command != commands.end()) return command->run(*this);
-    if (const auto* page = std::ranges::find(kPages, id, &Page::command); page != std::end(kPages)) {
-        return OpenPage(page->path);
+    if (const Command* command = FindRow(GetCommands(), id)) {
+        if (!IsMet(command->need)) return Refuse(*command);
+        if (command->run) (this->*command->run)();
+    } else if (const CommandRange* range = FindRange(GetCommandRanges(), id)) {
+        if (IsMet(range->need)) (this->*range->run)(id - range->first);
+    } else {
+        LMainWindow::OnCommand(id, notifyCode);
     }
-    if (id >= kCmdFirstRecentProject && id <= kCmdLastRecentProject) {
-        return OpenRecentEntry(static_cast<size_t>(id - kCmdFirstRecentProject));
-    }
-    LMainWindow::OnCommand(id, notifyCode);
 }
 
 bool MainDialog::IsMet(Need need) const {
@@ -92,21 +121,48 @@ bool MainDialog::IsMet(Need need) const {
         case Need::Nothing: return true;
         case Need::FileCommands: return fileCommandsEnabled_;
         case Need::Composition: return scene;
-        case Need::Changes: return modified_;
+        case Need::Objects: return scene && !scene->GetChildren().empty();
         case Need::Selection: return scene && !scene->GetSelectedObjects().empty();
-        case Need::CopiedItem: return !clipboard_.IsEmpty();
+        case Need::Picture: {
+            const MVObject* const object = GetTargetObject();
+            return object && !object->Has(MVObject::Locked) && object->Type() != MVNodeType::SoundObject;
+        }
         case Need::UnselectedItem: return CanSelectMore();
+        case Need::CopiedItem: return scene && !clipboard_.IsEmpty();
         case Need::UndoStep: return undo_.CanUndo();
         case Need::RedoStep: return undo_.CanRedo();
-        case Need::Objects: return scene && !scene->GetChildren().empty();
+        case Need::Changes: return modified_;
     }
     return false;
 }
 
+std::string MainDialog::WhyNot(const Command& command) const {
+    const std::string tool = command.tool;
+    const auto say = [&](const char* text) { return FormatString(text, tool); };
+    if (tool.empty()) return command.nothingThere;
+    if (!IsMet(Need::Composition)) return say("Создать новый проект для использования инструмента «%s»");
+    if (!IsMet(Need::Objects)) {
+        return *command.nothingThere ? command.nothingThere
+                                     : say("Добавить новый объект для использования инструмента «%s»");
+    }
+    return *command.notNow ? command.notNow : say("Выберите объект для использования инструмента «%s»");
+}
+
+void MainDialog::Refuse(const Command& command) {
+    if (*command.tool && !IsMet(Need::Composition)) return ShowToolNeedsProject(command.tool);
+    if (const std::string why = WhyNot(command); !why.empty()) toolBar_.ShowCommandHint(command.id, why);
+}
+
 void MainDialog::UpdateControls() {
-    for (const Command& command : GetCommands()) EnableCommand(command.id, IsMet(command.need));
-    EnableCommand(kCmdRecentProjects, fileCommandsEnabled_);
+    for (const Command& command : GetCommands()) {
+        const bool isMet = IsMet(command.need);
+        menu_.EnableItem(command.id, isMet);
+        toolBar_.EnableCommand(command.id, isMet);
+        const std::string why = isMet ? "" : WhyNot(command);
+        toolBar_.SetCommandTooltip(command.id, why.empty() ? FindToolBarButton(command.id).toolTip : why);
+    }
     toolBar_.CheckCommand(kCmdSelectTool, true);
+    UpdateUndoCaptions();
     UpdateClipboardCaptions();
 }
 

@@ -1,4 +1,5 @@
-// The menu bar and the toolbar, made of the tables, as this user's variants want them.
+// The menu bar, the toolbar and what opens from it, made of the tables: with the commands that the editor knows, as
+// this user's variants want them.
 #include <algorithm>
 
 #include "app/command_tables.h"
@@ -13,14 +14,81 @@ bool IsVariantOn(const std::string& name) {
     return IsSplitVariantOn("MORVANE" + name + "on", "MORVANE" + name + "off");
 }
 
-const LToolBar::ToolBarItem& FindButton(int command) {
-    static constexpr LToolBar::ToolBarItem kLine{LToolBar::Separator};
-    const auto* const found = std::find_if(std::begin(ToolBarButtons), std::end(ToolBarButtons),
-                                           [=](const LToolBar::ToolBarItem& item) { return item.command == command; });
-    return found == std::end(ToolBarButtons) ? kLine : *found;
+// A line stands between two others that show, once.
+template <class Items, class IsLine>
+void DropLooseLines(Items& items, IsLine isLine) {
+    const auto end =
+        std::unique(items.begin(), items.end(), [=](const auto& a, const auto& b) { return isLine(a) && isLine(b); });
+    items.erase(end, items.end());
+    if (!items.empty() && isLine(items.back())) items.pop_back();
+    if (!items.empty() && isLine(items.front())) items.erase(items.begin());
 }
 
+template <class IsShown>
+void KeepShown(platform::Menu& menu, const IsShown& isShown) {
+    std::erase_if(menu.items, [&](const platform::Ref<platform::MenuItem>& item) {
+        if (item->isSeparator()) return false;
+        if (!item->submenu) return !isShown(static_cast<int>(item->tag));
+        KeepShown(*item->submenu, isShown);
+        return item->submenu->items.empty();
+    });
+    DropLooseLines(menu.items, [](const platform::Ref<platform::MenuItem>& item) { return item->isSeparator(); });
+    menu.changed();
+}
+
+// Which buttons a tab has for this user.
+class ButtonFilter {
+public:
+    bool HasTab(int tab) const {
+        switch (tab) {
+            case kTabEdit: return hasEditTab_;
+            case kTabDraw:
+            case kTabObjects: return hasDrawTab_;
+            case kTabObjectsAndTools: return !hasDrawTab_;
+            case kTabHelp: return hasHelpTab_;
+            default: return true;
+        }
+    }
+
+    bool HasButton(int tab, int command) const {
+        switch (command) {
+            case kCmdUndo:
+            case kCmdRedo:
+            case kCmdCut:
+            case kCmdCopy:
+            case kCmdPaste: return !hasEditTab_ || tab != kTabHome;
+            case kCmdSelectTool:
+            case kCmdSelectAll:
+            case kCmdDelete: return !hasEditTab_ || tab == kTabEdit;
+            case kCmdEffectMenu: return !hasEffectButtons_;
+            case kCmdVideoEffectMenu:
+            case kCmdSoundEffectMenu: return hasEffectButtons_;
+            case kCmdOpenProjectButton: return !hasProjectMenu_;
+            case kCmdOpenProjectSplitButton: return hasProjectMenu_;
+            case kCmdBlendingMenu: return hasBlending_;
+            case kCmdSketch: return hasSketch_;
+            case kCmdCharacter: return hasCharacter_;
+            case kCmdEraser:
+            case kCmdFill: return false;  // these two stand in the menu of drawing tools
+            default: return true;
+        }
+    }
+
+private:
+    const bool hasEditTab_ = IsVariantOn("Edittab"), hasDrawTab_ = IsVariantOn("Drawtab");
+    const bool hasHelpTab_ = IsVariantOn("Helptab"), hasEffectButtons_ = IsVariantOn("Separateefxtb");
+    const bool hasProjectMenu_ = IsVariantOn("Openprojpdl"), hasBlending_ = IsVariantOn("Tbblendingmode");
+    const bool hasSketch_ = IsVariantOn("Sketchobjtab"), hasCharacter_ = IsVariantOn("Characteranimate");
+};
+
 }  // namespace
+
+const LToolBar::ToolBarItem& FindToolBarButton(int command) {
+    static constexpr LToolBar::ToolBarItem kLine{LToolBar::Separator};
+    const auto* const found =
+        std::ranges::find(ToolBarButtons, command, [](const LToolBar::ToolBarItem& item) { return item.command; });
+    return found == std::end(ToolBarButtons) ? kLine : *found;
+}
 
 void MainDialog::BuildMenus() {
     std::vector<MenuTableRow> rows(std::begin(MenuBarTable), std::end(MenuBarTable));
@@ -30,16 +98,11 @@ void MainDialog::BuildMenus() {
         std::rotate(recent, recent + 1, videos + 2);  // behind the line
     }
     BuildMenuBar(rows, MainWindowKeyTable);
-    if (IsVariantOn("Characteranimate")) {
-        menu_.InsertSeparatorBefore(kCmdCharacter);
-    } else {
-        menu_.RemoveItem(kCmdCharacter);
-    }
-    menu_.InsertSeparatorBefore(kCmdRemoveVideoEffects);
     if (IsVariantOn("Stockart")) menu_.SetItemTitle(kCmdClipArt, "Добавить изображения из Tessaly сток артов");
-    menu_.ShowItem(kCmdExportToClipvane, !fileCommandsEnabled_);
+    const bool hasCharacter = IsVariantOn("Characteranimate");
+    KeepShown(*menu_.Native(),
+              [=](int command) { return IsKnown(command) && (command != kCmdCharacter || hasCharacter); });
     BuildRecentMenu();
-    for (const MenuTableRow& row : MenuBarTable) menu_.EnableItem(row.command, row.command == kSubmenuCommand);
 }
 
 void MainDialog::BuildRecentMenu() {
@@ -54,6 +117,34 @@ void MainDialog::BuildRecentMenu() {
     menu_.SetSubmenu(kCmdRecentProjects, recent);
 }
 
+void MainDialog::BuildToolbars() {
+    const ButtonFilter filter;
+    std::vector<std::vector<LToolBar::ToolBarItem>> rows;
+    std::vector<LToolBar::Tab> tabs;
+    for (const LToolBarTab& tab : ToolBarTabs) {
+        const bool savingFirst = tab.id == kTabHome && IsVariantOn("Savevideohtml5");
+        std::vector<LToolBar::ToolBarItem> row;
+        for (const int command : savingFirst ? HomeTabItemsSavingFirst : tab.buttons) {
+            if (!command || (IsKnown(command) && filter.HasButton(tab.id, command))) {
+                row.push_back(FindToolBarButton(command));
+            }
+        }
+        DropLooseLines(row, [](const LToolBar::ToolBarItem& item) { return item.kind == LToolBar::Separator; });
+        if (row.empty() || !filter.HasTab(tab.id)) continue;
+        tabs.push_back({tab.id, tab.title, rows.emplace_back(std::move(row))});
+    }
+    toolBar_.InitTabs(*this, kToolBar, tabs, MainWindowKeyTable);
+    toolBar_.SetDropDownCommand(kCmdOpenProjectSplitButton, kCmdOpenProjectMenu);
+}
+
+// What opens from the toolbar
+
+void MainDialog::ShowToolbarPopup(int command, const LMenu& menu) {
+    KeepShown(*menu.Native(), IsKnown);
+    const platform::Rect button = toolBar_.GetCommandRect(command);
+    menu.TrackPopup(*this, {button.x, button.bottom()});
+}
+
 void MainDialog::ShowOpenProjectMenu() {
     LMenu menu(MainWindowKeyTable);
     menu.AddItem(kCmdOpenProjectButton, "Открыть из файла...");
@@ -63,55 +154,36 @@ void MainDialog::ShowOpenProjectMenu() {
     ShowToolbarPopup(kCmdOpenProjectSplitButton, menu);
 }
 
-void MainDialog::ShowToolbarPopup(int command, const LMenu& menu) {
-    const platform::Rect button = toolBar_.GetCommandRect(command);
-    menu.TrackPopup(*this, {button.x, button.bottom()});
+void MainDialog::ShowAddObjectMenu() {
+    LMenu menu(MainWindowKeyTable);
+    menu.FillFromTable(AddObjectMenuTable);
+    menu.AddSubmenu(MakeCompositionMenu(), "Вложенная композиция");
+    ShowToolbarPopup(kCmdAddObjectMenu, menu);
+    toolBar_.CheckCommand(kCmdAddObjectMenu, false);
 }
 
-void MainDialog::EnableCommand(int command, bool enable) {
-    menu_.EnableItem(command, enable);
-    toolBar_.EnableCommand(command, enable);
+void MainDialog::ShowCompositionMenu() { ShowToolbarPopup(kCmdNestedCompositionMenu, MakeCompositionMenu()); }
+
+LMenu MainDialog::MakeCompositionMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    const MVSourceComposition* const active = project_.GetActiveComposition();
+    int command = kCmdFirstComposition;
+    for (const auto& composition : project_.compositions) {
+        if (active && !composition->ContainsComposition(*active)) menu.AddItem(command, composition->name);
+        ++command;
+    }
+    if (menu.Native()->items.empty()) {
+        menu.AddItem(kCmdFirstComposition, "Нет доступных композиций");
+        menu.EnableItem(kCmdFirstComposition, false);
+    }
+    menu.AddSeparator();
+    menu.AddItem(kCmdNewComposition, "Создать новую композицию...");
+    return menu;
 }
 
-void MainDialog::BuildToolbars() {
-    std::vector<std::vector<LToolBar::ToolBarItem>> items;
-    std::vector<LToolBar::Tab> tabs;
-    for (const LToolBarTab& tab : ToolBarTabs) {
-        auto& row = items.emplace_back();
-        const bool savingFirst = tab.id == kTabHome && IsVariantOn("Savevideohtml5");
-        for (const int command : savingFirst ? HomeTabItemsSavingFirst : tab.buttons)
-            row.push_back(FindButton(command));
-        tabs.push_back({tab.id, tab.title, row});
-    }
-    toolBar_.InitTabs(*this, kToolBar, tabs, MainWindowKeyTable);
-
-    const bool hasEditTab = IsVariantOn("Edittab"), hasDrawTab = IsVariantOn("Drawtab");
-    if (hasEditTab) {
-        for (const int command : {kCmdUndo, kCmdRedo, kCmdCut, kCmdCopy, kCmdPaste}) {
-            toolBar_.HideCommand(command, true, kTabHome);
-        }
-        for (const int command : {kCmdSelectTool, kCmdSelectAll, kCmdDelete}) {
-            toolBar_.HideCommand(command, true, kTabObjects);
-            toolBar_.HideCommand(command, true, kTabObjectsAndTools);
-        }
-    } else {
-        toolBar_.HideTab(kTabEdit);
-    }
-    toolBar_.HideTab(hasDrawTab ? kTabObjectsAndTools : kTabObjects);
-    if (!hasDrawTab) toolBar_.HideTab(kTabDraw);
-    if (!IsVariantOn("Helptab")) toolBar_.HideTab(kTabHelp);
-
-    const bool hasEffectButtons = IsVariantOn("Separateefxtb"), hasProjectMenu = IsVariantOn("Openprojpdl");
-    toolBar_.HideCommand(kCmdBlendingMenu, !IsVariantOn("Tbblendingmode"));
-    toolBar_.HideCommand(kCmdSketch, !IsVariantOn("Sketchobjtab"));
-    toolBar_.HideCommand(kCmdEffectMenu, hasEffectButtons);
-    toolBar_.HideCommand(kCmdVideoEffectMenu, !hasEffectButtons);
-    toolBar_.HideCommand(kCmdSoundEffectMenu, !hasEffectButtons);
-    toolBar_.HideCommand(kCmdEraser);  // these two stand in the menu of drawing tools
-    toolBar_.HideCommand(kCmdFill);
-    toolBar_.HideCommand(kCmdCharacter, !IsVariantOn("Characteranimate"));
-    toolBar_.HideCommand(kCmdOpenProjectButton, hasProjectMenu);
-    toolBar_.HideCommand(kCmdOpenProjectSplitButton, !hasProjectMenu);
-    toolBar_.SetDropDownCommand(kCmdOpenProjectSplitButton, kCmdOpenProjectMenu);
-    for (const LToolBar::ToolBarItem& button : ToolBarButtons) toolBar_.EnableCommand(button.command, false);
+void MainDialog::ShowBlendingMenu() {
+    LMenu menu(MainWindowKeyTable);
+    menu.FillFromTable(BlendingMenuTable);
+    menu.CheckItem(kCmdFirstBlending + GetTargetObject()->blendMode, true);
+    ShowToolbarPopup(kCmdBlendingMenu, menu);
 }

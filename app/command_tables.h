@@ -1,5 +1,5 @@
-// What the menus, the toolbar and the keyboard of the editor offer, as data. Some rows depend on the variants that this
-// user gets; app/command_surfaces.cpp puts those right.
+// What the menus, the toolbar and the keyboard of the editor offer, as data. Rows whose command does nothing yet don't
+// show (app/command_dispatch.cpp), nor do those that this user's variants leave out (app/command_surfaces.cpp).
 #pragma once
 
 #include <array>
@@ -118,6 +118,7 @@ inline constexpr MenuTableRow MenuBarTable[] = {
     {kCmdAddText, "Добавить текст"},
     {kCmdParentObject, "Добавить родительский объект"},
     {kCmdImportDrawing, "Добавить Pictavo проект"},
+    kMenuSeparator,
     {kCmdCharacter, "Мастер персонажей..."},
     kMenuSeparator,
     {kCmdClipArt, "Добавить изображения из клипарт библиотеки Tessaly..."},
@@ -141,6 +142,7 @@ inline constexpr MenuTableRow MenuBarTable[] = {
     {kCmdVideoEffectBase + 37, "Два-тона"},
     {kCmdVideoEffectBase + 40, "Плитка"},
     {kCmdVideoEffectBase + 31, "Зеленый экран"},
+    kMenuSeparator,
     {kCmdRemoveVideoEffects, "Удалить эффекты"},
     kCloseSubmenu,
     OpenSubmenu("Звуковые эффекты"),
@@ -170,6 +172,37 @@ inline constexpr MenuTableRow MenuBarTable[] = {
     {kCmdForward, "Перемотка вперед"},
     {kCmdRewind, "Перемотать назад"},
     kCloseSubmenu,
+};
+
+// Opens from "Новый объект". Nested compositions are added to it.
+inline constexpr MenuTableRow AddObjectMenuTable[] = {
+    {kCmdLine, "Линия"},
+    {kCmdRectangle, "Прямоугольник"},
+    {kCmdEllipse, "Эллипс"},
+    {kCmdFreeform, "Произвольная форма"},
+    {kCmdPolyline, "Полилиния"},
+    {kCmdBezier, "Кривая Безье"},
+    {kCmdParentObject, "Родитель"},
+    {kCmdSketch, "Эскиз"},
+    kMenuSeparator,
+    {kCmdClipArt, "Библиотека картинок"},
+    {kCmdSoundLibrary, "Библиотека звуков"},
+    kMenuSeparator,
+};
+
+inline constexpr MenuTableRow BlendingMenuTable[] = {
+    {kCmdFirstBlending, "Обычный"},
+    {kCmdFirstBlending + 1, "Растворение"},
+    {kCmdFirstBlending + 2, "Танцующее растворение"},
+    {kCmdFirstBlending + 3, "Затемнить"},
+    {kCmdFirstBlending + 4, "Умножить"},
+    {kCmdFirstBlending + 8, "Осветлить"},
+    {kCmdFirstBlending + 9, "Экран"},
+    {kCmdFirstBlending + 11, "Наложение"},
+    {kCmdFirstBlending + 16, "Трафарет Альфа"},
+    {kCmdFirstBlending + 17, "Трафарет Яркость"},
+    {kCmdFirstBlending + 18, "Силуэт Альфа"},
+    {kCmdFirstBlending + 19, "Силуэт Яркость"},
 };
 
 // Every button of the toolbar, once; the tabs below name them.
@@ -374,3 +407,5 @@ inline constexpr LToolBarTab ToolBarTabs[] = {
     {kTabDraw, "Рисовать", DrawTabItems},
     {kTabHelp, "Справка", HelpTabItems},
 };
+
+const LToolBar::ToolBarItem& FindToolBarButton(int command);  // a line when there is none

@@ -50,6 +50,7 @@ enum LEditorCommand {
     kCmdNestedCompositionMenu = 2028,
     kCmdChooseComposition = 3500,
     kCmdFirstComposition = 1'000'000,  // and its place in the project; far from all others
+    kCmdLastComposition = 1'999'999,
 
     // Editing
     kCmdUndo = 2013,

@@ -41,21 +41,8 @@ void MainDialog::RecordUndoStep(const std::string& name) {
     SetModified(true);
 }
 
-void MainDialog::Undo() {
-    if (undo_.CanUndo()) {
-        Restore(&MVManagerUndo::Undo);
-    } else {
-        ShowHint(kCmdUndo, "Отменять нечего");
-    }
-}
-
-void MainDialog::Redo() {
-    if (undo_.CanRedo()) {
-        Restore(&MVManagerUndo::Redo);
-    } else {
-        ShowHint(kCmdRedo, "Повторять нечего");
-    }
-}
+void MainDialog::Undo() { Restore(&MVManagerUndo::Undo); }
+void MainDialog::Redo() { Restore(&MVManagerUndo::Redo); }
 
 // The project goes back, the user's view of it stays.
 void MainDialog::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
@@ -73,42 +60,41 @@ void MainDialog::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, M
     ProjectChanged();
 }
 
+void MainDialog::SetCaption(int command, const std::string& caption) {
+    menu_.SetItemTitle(command, caption);
+    toolBar_.SetCommandTooltip(command, caption);
+}
+
 void MainDialog::UpdateUndoCaptions() {
-    const auto show = [this](int command, const std::string& caption, bool isPossible) {
-        menu_.SetItemTitle(command, caption);
-        if (isPossible) toolBar_.SetCommandTooltip(command, caption);
-    };
-    show(kCmdUndo, undo_.GetUndoCaption(), undo_.CanUndo());
-    show(kCmdRedo, undo_.GetRedoCaption(), undo_.CanRedo());
+    menu_.SetItemTitle(kCmdUndo, undo_.GetUndoCaption());
+    menu_.SetItemTitle(kCmdRedo, undo_.GetRedoCaption());
+    if (undo_.CanUndo()) toolBar_.SetCommandTooltip(kCmdUndo, undo_.GetUndoCaption());
+    if (undo_.CanRedo()) toolBar_.SetCommandTooltip(kCmdRedo, undo_.GetRedoCaption());
 }
 
 // Clipboard
 
 void MainDialog::Cut() {
-    if (!IsMet(Need::Selection)) return ShowHint(kCmdCut, "Вырезать нечего");
-    clipboard_.Copy(project_.GetActiveComposition());
+    Copy();
     RemoveSelected();
 }
 
-void MainDialog::Copy() {
-    if (!IsMet(Need::Selection)) return ShowHint(kCmdCopy, "Копировать нечего");
-    clipboard_.Copy(project_.GetActiveComposition());
-}
-
-void MainDialog::Paste() {
-    if (clipboard_.IsEmpty()) return ShowHint(kCmdPaste, "Вставлять нечего");
-    clipboard_.Paste(project_.GetActiveComposition());
-}
+void MainDialog::Copy() { clipboard_.Copy(project_.GetActiveComposition()); }
+void MainDialog::Paste() { clipboard_.Paste(project_.GetActiveComposition()); }
 
 void MainDialog::UpdateClipboardCaptions() {
     const MVSourceComposition* const scene = project_.GetActiveComposition();
-    const auto show = [this](int command, const std::string& caption) {
-        menu_.SetItemTitle(command, caption);
-        toolBar_.SetCommandTooltip(command, caption);
-    };
-    show(kCmdCopy, FormatString("Копировать выбранный %s в буфер обмена", clipboard_.GetCopyNoun(scene)));
-    show(kCmdPaste,
-         FormatString("Вставить %s из буфера обмена", clipboard_.CanPasteProperties(scene) ? "свойства" : "объектов"));
+    if (IsMet(Need::Selection)) {
+        SetCaption(kCmdCopy, FormatString("Копировать выбранный %s в буфер обмена", clipboard_.GetCopyNoun(scene)));
+    } else {
+        menu_.SetItemTitle(kCmdCopy, "Копировать");
+    }
+    if (IsMet(Need::CopiedItem)) {
+        SetCaption(kCmdPaste, FormatString("Вставить %s из буфера обмена",
+                                           clipboard_.CanPasteProperties(scene) ? "свойства" : "объектов"));
+    } else {
+        menu_.SetItemTitle(kCmdPaste, "Вставить");
+    }
 }
 
 // Selecting
@@ -124,21 +110,12 @@ bool MainDialog::CanSelectMore() const {
 
 void MainDialog::SelectAll() {
     MVSourceComposition* const scene = project_.GetActiveComposition();
-    if (!scene) return ShowToolNeedsProject("Выбрать все");
-    if (scene->GetChildren().empty()) return ShowHint(kCmdSelectAll, "Выбирать нечего");
-    const bool hasMore = CanSelectMore();
     if (MVVertexPath* shape = FindEditedShape(*scene)) {
-        if (!hasMore) return;
         RecordUndoStep("Выбрать все вершины формы");
         shape->SelectAllVertices(true);
     } else if (MVMaskList* masks = FindEditedMasks(*scene)) {
-        if (!hasMore) return;
         RecordUndoStep("Выбрать все вершины маски");
         masks->SelectAllVertices();
-    } else if (scene->GetSelectionMode() != MVSelectionMode::Object) {
-        return;
-    } else if (!hasMore) {
-        return ShowHint(kCmdSelectAll, "Все объекты уже выбраны");
     } else {
         RecordUndoStep("Выбрать все объекты");
         scene->SetEditedObject(nullptr, MVSelectionMode::Object);
@@ -149,7 +126,6 @@ void MainDialog::SelectAll() {
 
 void MainDialog::EndEditMode() {
     MVSourceComposition* const scene = project_.GetActiveComposition();
-    if (!scene) return ShowToolNeedsProject("Выбрать");
     MVObject* const edited = scene->GetEditedObject();
     if (!edited || scene->GetSelectionMode() == MVSelectionMode::Object) return;
     RecordUndoStep("Завершить редактирование");
@@ -159,14 +135,6 @@ void MainDialog::EndEditMode() {
 }
 
 // Deleting
-
-void MainDialog::Delete() {
-    const MVSourceComposition* const scene = project_.GetActiveComposition();
-    if (!scene) return ShowToolNeedsProject("Удалить");
-    if (scene->GetChildren().empty()) return ShowHint(kCmdDelete, "Удалять нечего");
-    if (!IsMet(Need::Selection)) return ShowHint(kCmdDelete, "Выберите объект для использования инструмента «Удалить»");
-    RemoveSelected();
-}
 
 // The smallest thing that is selected.
 void MainDialog::RemoveSelected() {

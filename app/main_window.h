@@ -48,13 +48,14 @@ public:
     bool OnMessage(const LWindowMessage& message) override;  // of the panes (app/pane_messages.cpp)
 
 private:
-    // A command that the editor knows: when it can be given, and what it does.
+    // What there must be for a command to make sense.
     enum class Need {
         Nothing,
         FileCommands,
         Composition,
         Objects,
         Selection,
+        Picture,  // an object that can be seen and isn't locked
         UnselectedItem,
         CopiedItem,
         UndoStep,
@@ -62,21 +63,30 @@ private:
         Changes,  // since the last save
     };
     struct Command;
+    struct CommandRange;
     static std::span<const Command> GetCommands();
+    static std::span<const CommandRange> GetCommandRanges();
+    static bool IsKnown(int command);
     bool IsMet(Need need) const;
+    std::string WhyNot(const Command& command) const;  // "": there is nothing to say
+    void Refuse(const Command& command);
 
     // Menu bar and toolbar (app/command_surfaces.cpp)
     void BuildMenus();
     void BuildToolbars();
     void BuildRecentMenu();
-    void EnableCommand(int command, bool enable);
+    LMenu MakeCompositionMenu() const;  // those that the active one can show
     void ShowToolbarPopup(int command, const LMenu& menu);
+    void ShowOpenProjectMenu();
+    void ShowAddObjectMenu();
+    void ShowCompositionMenu();
+    void ShowBlendingMenu();
 
     // The project (app/project_life.cpp)
     void StartNewProject();
     void ChooseProject();
-    void ShowOpenProjectMenu();
     void SaveChanges();
+    void SaveUnderNewName();
     bool Save();
     bool SaveAs();
     bool SaveTo(const std::string& path);
@@ -84,7 +94,7 @@ private:
     SaveLocation CheckSaveLocation(const std::string& folder);
     bool CheckLowDiskSpace(const std::string& folder);
     void FreeDiskSpace();
-    void OpenRecentEntry(size_t index);
+    void OpenRecentEntry(int index);
     void AddFiles(const std::vector<std::string>& paths);
     bool OpenProjectFile(const std::string& path, bool addToRecent);
     void NewProject();
@@ -101,12 +111,12 @@ private:
     void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*));
     void UpdateUndoCaptions();
     void UpdateClipboardCaptions();
+    void SetCaption(int command, const std::string& caption);  // in the menu and on the toolbar
     void Cut();
     void Copy();
     void Paste();
     bool CanSelectMore() const;
     void SelectAll();
-    void Delete();
     void Rename();
     void RemoveSelected();
     void EndEditMode();
@@ -121,7 +131,18 @@ private:
     void TogglePreviousKeyOverlay();
     bool ShowNextComposition();
     void ShowToolNeedsProject(const std::string& tool);
-    void ShowHint(int command, const std::string& text) { toolBar_.ShowCommandHint(command, text); }
+
+    // Objects and what they have (app/object_commands.cpp)
+    MVObject* GetTargetObject() const;  // the first selected one, or the one of which a part is edited; null: none
+    void AddObject(std::unique_ptr<MVObject> object);
+    void AddParentObject();
+    void AddNestedComposition(int index);  // in the project
+    void AddMask();
+    void RemoveAllMasks();
+    void SetBlending(int mode);
+    void RotateLeft() { RotateSelected(-5); }
+    void RotateRight() { RotateSelected(5); }
+    void RotateSelected(double degrees);
 
     // How panes follow an edit, from everything to a single object (app/pane_messages.cpp)
     void ProjectChanged(bool keepFrames = false, MVSerial lastChanged = 0);

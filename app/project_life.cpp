@@ -58,7 +58,7 @@ int64_t GetFreeMegabytes(const std::string& folder) {
 // New, open, save
 
 void MainDialog::StartNewProject() {
-    if (fileCommandsEnabled_ && CloseProject()) NewProject();
+    if (CloseProject()) NewProject();
 }
 
 void MainDialog::NewProject() {
@@ -70,7 +70,6 @@ void MainDialog::NewProject() {
 }
 
 void MainDialog::ChooseProject() {
-    if (!fileCommandsEnabled_) return;
     const std::string folder = projectPath_.empty() ? GetProjectsFolder() : GetParentFolder(projectPath_);
     const std::string path = ChooseProjectToOpen(*this, folder, GetFileName(projectPath_));
     if (path.empty()) return;
@@ -78,14 +77,15 @@ void MainDialog::ChooseProject() {
     OpenProjectFile(path, true);
 }
 
-void MainDialog::OpenRecentEntry(size_t index) {
+void MainDialog::OpenRecentEntry(int index) {
     const std::vector<std::string> files = recentFiles_.GetFiles();
-    if (!fileCommandsEnabled_ || index >= files.size()) return;
-    if (FileExists(files[index])) {
-        OpenProjectFile(files[index], true);
+    const auto entry = static_cast<size_t>(index);
+    if (entry >= files.size()) return;
+    if (FileExists(files[entry])) {
+        OpenProjectFile(files[entry], true);
     } else {
-        recentFiles_.RemoveRecentFile(index);
-        ShowError(*this, "Файл проекта не найден:\n" + files[index]);
+        recentFiles_.RemoveRecentFile(entry);
+        ShowError(*this, "Файл проекта не найден:\n" + files[entry]);
     }
 }
 
@@ -172,9 +172,8 @@ bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
     return false;
 }
 
-void MainDialog::SaveChanges() {
-    if (modified_) Save();
-}
+void MainDialog::SaveChanges() { Save(); }
+void MainDialog::SaveUnderNewName() { SaveAs(); }
 
 void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this); }
 
