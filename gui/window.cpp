@@ -43,11 +43,23 @@ void LWindow::OnCommand(int id, int) {
             if (CanCancel() && FindWindow(self)) EndDialog(kCommandCancel);
             break;
         case kCommandOK:
-            if (GetNativeWindow()) GetNativeWindow()->setFocus(nullptr);  // what is being typed counts
-            if (FindWindow(self) && OnOK() && FindWindow(self)) EndDialog(kCommandOK);
+            if (CheckAndStore() && FindWindow(self)) EndDialog(kCommandOK);
             break;
         default: break;
     }
+}
+
+// What is being typed counts. When it is refused, the user goes on there.
+bool LWindow::CheckAndStore() {
+    platform::Window* const native = GetNativeWindow();
+    if (!native) return OnOK();
+    const LWindowId self = id_;
+    const platform::Weak<platform::View> typedIn(native->focus());
+    native->setFocus(nullptr);
+    if (!FindWindow(self)) return false;
+    if (OnOK()) return true;
+    if (FindWindow(self) && typedIn && !native->focus()) native->setFocus(typedIn.get());
+    return false;
 }
 
 bool LWindow::SendCommand(int id, int notifyCode) {

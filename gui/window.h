@@ -130,6 +130,7 @@ protected:
 private:
     friend class LWindowView;
     void SetStyle(unsigned bit, bool on);
+    bool CheckAndStore();
 
     LWindowId id_ = 0, owner_ = 0;
     platform::Ref<LNativeWindow> native_;  // null for an embedded window
