@@ -135,6 +135,8 @@ void MainDialog::BuildToolbars() {
     }
     toolBar_.InitTabs(*this, kToolBar, tabs, MainWindowKeyTable);
     toolBar_.SetDropDownCommand(kCmdOpenProjectSplitButton, kCmdOpenProjectMenu);
+    toolBar_.HideCommand(kCmdOtherPrograms, !IsKnown(kCmdOtherPrograms));
+    toolBar_.HideShareIcons();  // the pages have no address yet
 }
 
 // What opens from the toolbar

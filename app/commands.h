@@ -138,6 +138,7 @@ enum LEditorCommand {
     kCmdForum,
     kCmdQuestions,
     kCmdLessons,
+    kCmdOtherPrograms = 98,   // at the end of every tab
     kCmdFirstProgram = 2041,  // of the tab "Программы"
     kCmdLastProgram = 2047,
 

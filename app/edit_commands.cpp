@@ -3,11 +3,13 @@
 #include <cmath>
 #include <utility>
 
-#include "app/boxes.h"
 #include "app/command_tables.h"
 #include "app/main_window.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "dialogs/command_link_dialog.h"
+#include "dialogs/message_box.h"
+#include "dialogs/text_input_dialog.h"
 #include "model/shape_object.h"
 #include "model/text_object.h"
 #include "render/project_items.h"
@@ -49,7 +51,7 @@ void MainDialog::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, M
     const MVSourceComposition* const before = project_.GetActiveComposition();
     const double zoom = before ? before->viewZoom : 1;
     if (!(undo_.*step)(project_, clipboard_, &controls_)) {
-        return ShowError(*this, "Не удалось прочитать сохраненное состояние проекта");
+        return ShowError(this, "Не удалось прочитать сохраненное состояние проекта");
     }
     if (MVSourceComposition* scene = project_.GetActiveComposition(); scene && scene->viewZoom > 0) {
         const double change = zoom / std::exchange(scene->viewZoom, zoom);
@@ -242,10 +244,10 @@ void MainDialog::Rename() {
     const std::vector<MVObject*> selected = scene ? scene->GetSelectedObjects() : std::vector<MVObject*>();
     if (selected.size() != 1) return;
     const MVSerial serial = selected[0]->Serial();
-    const std::string before = selected[0]->GetName();
-    const std::string name = AskForObjectName(*this, before);
+    std::string name = selected[0]->GetName();
+    if (!RenameObjectDialog(this, name)) return;
     MVObject* const object = project_.FindObject(serial);  // anything may have happened meanwhile
-    if (name.empty() || name == before || !object) return;
+    if (!object || name == object->GetName()) return;
     RecordUndoStep("Переименовать объект");
     object->SetName(name);
     ProjectChanged(true);
@@ -271,13 +273,15 @@ bool MainDialog::ShowNextComposition() {
 }
 
 void MainDialog::ShowToolNeedsProject(const std::string& tool) {
-    switch (AskUser(*this, {tool + " Отключено",
-                            FormatString("Откройте существующий проект или создайте новый проект, чтобы использовать "
-                                         "инструмент «%s».",
-                                         tool),
-                            {"Новый проект", "Отмена", "Открыть проект"}})) {
-        case 1: return StartNewProject();
-        case 3: return ChooseProject();
-        default: return;
-    }
+    LCommandLinkDialog dialog{
+        .title = "Morvane",
+        .message = tool + " Отключено",
+        .detail = FormatString("Откройте существующий проект или создайте новый проект, чтобы использовать инструмент "
+                               "«%s».",
+                               tool),
+        .choices = {{kCmdNewProjectButton, "Новый проект", "Создать новый пустой проект"},
+                    {kCmdAddMediaObject, "Добавить файлы", "Добавить видео, фото или аудио файлы"},
+                    {kCmdOpenProjectButton, "Открыть проект", "Открыть существующий проект"}}};
+    std::erase_if(dialog.choices, [](const LCommandLink& choice) { return !IsKnown(choice.id); });
+    if (const int chosen = dialog.DoModal(this); chosen > 0) QueueCommand(chosen);
 }

@@ -4,6 +4,7 @@
 
 #include "app/boxes.h"
 #include "corelib/files/path.h"
+#include "dialogs/message_box.h"
 #include "render/project_items.h"
 
 namespace {
@@ -44,9 +45,11 @@ bool FindMissingMedia(LWindow& window, MVProject& project) {
     for (;;) {
         const std::vector<std::string> missing = ListMissingMedia(project);
         if (missing.empty()) return changed;
-        if (AskUser(window, {"Файлы с ошибками", Describe(missing), {"Указать папку...", "Пропустить"}}) != 1) {
-            return changed;
-        }
+        LMessageBox question{.message = "Файлы с ошибками",
+                             .detail = Describe(missing),
+                             .buttons = {"Указать папку...", "Пропустить"},
+                             .style = LMessageBox::Warning};
+        if (question.DoModal(&window) != 1) return changed;
         const std::string folder = ChooseFolder(window, GetParentFolder(missing.front()));
         if (folder.empty()) continue;
         std::map<std::string, std::string> found;

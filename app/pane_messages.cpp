@@ -1,8 +1,8 @@
 // What the panes tell the main window, and how far each change reaches: a step of a drag redraws the canvas alone, an
 // edit of the project every pane.
-#include "app/boxes.h"
 #include "app/main_window.h"
 #include "corelib/text/format.h"
+#include "dialogs/message_box.h"
 #include "gui/editor_commands.h"
 
 bool MainDialog::OnMessage(const LWindowMessage& message) {
@@ -22,7 +22,7 @@ bool MainDialog::OnMessage(const LWindowMessage& message) {
         [&](const editor::HoveredObjectChanged&) { controls_.RefreshCanvas(); },
         [&](const editor::TogglePreviousKeyOverlay&) { TogglePreviousKeyOverlay(); },
         [&](const editor::FillNotSupported& fill) {
-            ShowError(*this, FormatString("Заливка не поддерживается для объекта %s", fill.kindOfObject),
+            ShowError(this, FormatString("Заливка не поддерживается для объекта %s", fill.kindOfObject),
                       "Неподдерживаемая заливка");
         },
         [&](const editor::EndTool&) { EndEditMode(); }, [&](const editor::ShowInfo& info) { infoBar_.Show(info.text); },

@@ -4,6 +4,7 @@
 
 #include "app/boxes.h"
 #include "app/commands.h"
+#include "app/low_disk_space.h"
 #include "app/main_window.h"
 #include "app/missing_media.h"
 #include "corelib/files/copy.h"
@@ -14,6 +15,7 @@
 #include "corelib/text/dates.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "dialogs/message_box.h"
 #include "render/app_settings.h"
 #include "render/project_items.h"
 
@@ -85,7 +87,7 @@ void MainDialog::OpenRecentEntry(int index) {
         OpenProjectFile(files[entry], true);
     } else {
         recentFiles_.RemoveRecentFile(entry);
-        ShowError(*this, "Файл проекта не найден:\n" + files[entry]);
+        ShowError(this, "Файл проекта не найден:\n" + files[entry]);
     }
 }
 
@@ -97,7 +99,7 @@ bool MainDialog::OpenProjectFile(const std::string& path, bool addToRecent) {
         return LoadProject(task, path, project_, {.ui = &controls_, .isOldLayout = &isOldLayout});
     });
     if (result == LResult::Failed) {
-        ShowError(*this, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
+        ShowError(this, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
     }
     if (result != LResult::Done) return false;
 
@@ -126,7 +128,7 @@ bool MainDialog::SaveAs() {
 
 bool MainDialog::SaveTo(const std::string& path) {
     const auto fail = [&] {
-        ShowError(*this, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
+        ShowError(this, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
         return false;
     };
     if (!IsFolderWritable(GetParentFolder(path))) return fail();
@@ -144,13 +146,16 @@ bool MainDialog::SaveTo(const std::string& path) {
 
 MainDialog::SaveLocation MainDialog::CheckSaveLocation(const std::string& folder) {
     if (CheckLowDiskSpace(folder)) return SaveLocation::Good;
-    switch (HandleLowDiskSpace(*this)) {
+    switch (HandleLowDiskSpace(*this, folder)) {
         case LLowDiskAnswer::GiveUp: return SaveLocation::Refused;
         case LLowDiskAnswer::ChooseOtherPlace: return SaveLocation::ChooseOther;
         case LLowDiskAnswer::TryAgain: break;
     }
     if (CheckLowDiskSpace(folder)) return SaveLocation::Good;
-    ShowWarning(*this, "Не удается сохранить файл", "Оставшееся место на диске недостаточно");
+    LMessageBox warning{.message = "Не удается сохранить файл",
+                        .detail = "Оставшееся место на диске недостаточно",
+                        .style = LMessageBox::Warning};
+    warning.DoModal(this);
     return SaveLocation::Refused;
 }
 
@@ -175,14 +180,16 @@ bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
 void MainDialog::SaveChanges() { Save(); }
 void MainDialog::SaveUnderNewName() { SaveAs(); }
 
-void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this); }
+void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this, GetParentFolder(projectPath_)); }
 
 // Close
 
 bool MainDialog::AskToSave() {
     if (!modified_) return true;
-    switch (AskUser(
-        *this, {"Несохраненный проект", "Вы хотите сохранить текущий проект?", {"Сохранить", "Отмена", "Отменить"}})) {
+    LMessageBox question{.message = "Несохраненный проект",
+                         .detail = "Вы хотите сохранить текущий проект?",
+                         .buttons = {"Сохранить", "Отмена", "Отменить"}};
+    switch (question.DoModal(this)) {
         case 1: return Save();
         case 3: return true;
         default: return false;
@@ -246,11 +253,11 @@ void MainDialog::AddFiles(const std::vector<std::string>& paths) {
     if (project != paths.end()) {
         OpenProjectFile(*project, true);
     } else {
-        ShowError(*this, "Файл не является проектом Morvane:\n" + paths.front());
+        ShowError(this, "Файл не является проектом Morvane:\n" + paths.front());
     }
 }
 
 void MainDialog::FailHandOver(const std::string& text) {
-    ShowError(*this, text);
+    ShowError(this, text);
     QuitRequested();
 }

@@ -8,6 +8,7 @@
 #include "corelib/files/temporary.h"
 #include "corelib/text/dates.h"
 #include "corelib/text/format.h"
+#include "dialogs/message_box.h"
 
 namespace {
 
@@ -39,16 +40,16 @@ void MainDialog::RecoverAutosavedProject() {
     recoveryPending_ = false;
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return;
-    const int answer = AskUser(*this, {"Morvane Редактор анимации",
-                                       FormatString("Найден автоматически сохраненный проект.\nПоследнее изменение "
-                                                    "проекта: %s\nЗагрузить его сейчас?",
-                                                    TimeOfChange(snapshot)),
-                                       {"Загрузить", "Отменить"}});
-    if (answer != 1) return;
+    LMessageBox question{.message = "Morvane Редактор анимации",
+                         .detail = FormatString("Найден автоматически сохраненный проект.\nПоследнее изменение "
+                                                "проекта: %s\nЗагрузить его сейчас?",
+                                                TimeOfChange(snapshot)),
+                         .buttons = {"Загрузить", "Отменить"}};
+    if (question.DoModal(this) != 1) return;
     const LResult result = RunWaitJob(*this, "Загрузка проекта...", [&](LTaskContext& task) {
         return LoadProject(task, snapshot, project_, {.ui = &controls_});
     });
-    if (result == LResult::Failed) ShowError(*this, "Не удалось загрузить файл проекта");
+    if (result == LResult::Failed) ShowError(this, "Не удалось загрузить файл проекта");
     if (result != LResult::Done) return;
     SetModified(true);
     ProjectChanged();

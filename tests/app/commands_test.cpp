@@ -1,0 +1,123 @@
+// What the editor's commands do to a project, and when they can be given.
+#include "app/commands.h"
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "tests/app/editor.h"
+
+using platform::Driver;
+using testing::HasSubstr;
+using testing::IsSupersetOf;
+
+class CommandsTest : public EditorTest {
+protected:
+    void Send(Driver& user, int command) {
+        user.onMain([=, this] { editor_->SendCommand(command); });
+        user.settle();
+    }
+    std::string Saved(Driver& user) {
+        std::string bytes;
+        user.onMain([&] {
+            const std::string path = JoinPath(folder_, "Состояние.apj");
+            const int32_t last = LastObjectSerial();  // it never goes back
+            SetLastObjectSerial(1000);
+            EXPECT_TRUE(SaveProject(path, editor_->GetProject()));
+            SetLastObjectSerial(last);
+            bytes = *ReadWholeFile(path);
+        });
+        return bytes;
+    }
+};
+
+TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
+    const std::set<int> always = {kCmdNewProject, kCmdNewProjectButton, kCmdOpenProject, kCmdOpenProjectButton,
+                                  kCmdRecentProjects};
+    Run({}, [&](Driver& user) {
+        std::set<int> expected = always;
+        EXPECT_EQ(EnabledCommands(), expected);
+
+        Send(user, kCmdNewProject);
+        expected.insert(
+            {kCmdSaveProjectAs, kCmdAddObjectMenu, kCmdParentObject, kCmdNestedCompositionMenu, kCmdSelectTool});
+        EXPECT_EQ(EnabledCommands(), expected);
+
+        Send(user, kCmdParentObject);
+        expected.insert({kCmdSaveProject, kCmdUndo, kCmdStop, kCmdCut, kCmdCopy, kCmdDelete, kCmdMaskButton,
+                         kCmdNewMask, kCmdRemoveMasks});
+        EXPECT_EQ(EnabledCommands(), expected);
+
+        Send(user, kCmdCut);
+        for (const int command :
+             {kCmdCut, kCmdCopy, kCmdDelete, kCmdStop, kCmdMaskButton, kCmdNewMask, kCmdRemoveMasks})
+            expected.erase(command);
+        expected.insert(kCmdPaste);
+        EXPECT_EQ(EnabledCommands(), expected);
+
+        Send(user, kCmdUndo);
+        EXPECT_THAT(EnabledCommands(), IsSupersetOf({kCmdRedo, kCmdPaste}));
+    });
+}
+
+// Each of them is one step, and undo and redo lead through the very same states.
+TEST_F(CommandsTest, CanAllBeUndoneAndRedone) {
+    Run({MakeProject()}, [&](Driver& user) {
+        std::vector<std::string> states{Saved(user)};
+        for (const int command : std::initializer_list<int>{
+                 kCmdSelectAll, kCmdRotateRight, kCmdFirstBlending + 4, kCmdNewMask, kCmdStop, kCmdCut, kCmdPaste,
+                 kCmdParentObject, kCmdRotateLeft, kCmdDelete, kCmdSelectAll, kCmdRemoveMasks, kCmdDelete}) {
+            Send(user, command);
+            states.push_back(Saved(user));
+            EXPECT_NE(states.back(), states[states.size() - 2]) << command;
+        }
+        for (size_t i = states.size() - 1; i-- > 0;) {
+            Send(user, kCmdUndo);
+            EXPECT_TRUE(Saved(user) == states[i]) << "after undo, state " << i;
+        }
+        for (size_t i = 1; i < states.size(); ++i) {
+            Send(user, kCmdRedo);
+            EXPECT_TRUE(Saved(user) == states[i]) << "after redo, state " << i;
+        }
+    });
+}
+
+TEST_F(CommandsTest, KeysMoveTheSelectedObjectsInTheStack) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.pick("Объект/Добавить родительский объект");
+        EXPECT_EQ(ObjectNames(), "Родитель, квадрат, круг");
+        user.key("PageDown");
+        EXPECT_EQ(ObjectNames(), "квадрат, Родитель, круг");
+        user.key("Shift+PageDown");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг, Родитель");
+        user.key("Shift+PageUp");
+        EXPECT_EQ(ObjectNames(), "Родитель, квадрат, круг");
+    });
+}
+
+TEST_F(CommandsTest, RenamesTheSelectedObject) {
+    Run({}, [&](Driver& user) {
+        user.key("Ctrl+Alt+N");
+        Send(user, kCmdParentObject);
+        user.key("F2");
+        user.key("Ctrl+A");
+        user.type("   ");
+        user.key("Return");
+        EXPECT_THAT(user.tree({}), HasSubstr("Имя объекта не может быть пустым"));
+        user.key("Return");
+        user.key("Ctrl+A");
+        user.type("  Центр");
+        user.key("Return");
+        EXPECT_EQ(ObjectNames(), "Центр");
+    });
+}
+
+TEST_F(CommandsTest, ATooEarlyToolOffersAProject) {
+    Run({}, [&](Driver& user) {
+        user.key("Escape");
+        user.key("Ctrl+C");
+        EXPECT_EQ(ObjectNames(), "-");
+        user.key("Ctrl+A");
+        EXPECT_THAT(user.tree({}), HasSubstr("чтобы использовать инструмент «Выбрать все»"));
+        user.key("Return");
+        EXPECT_EQ(ObjectNames(), "");
+    });
+}
