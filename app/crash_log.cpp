@@ -175,9 +175,10 @@ CrashLog ReadCrashLog(const std::string& path) {
         const std::string key(TakeUntil(rest, " "));
         fields.emplace(key, TrimWhitespace(rest));
     }
+    std::string_view version = fields["Version:"];  // "7.55 (what else there is to say)"
     const bool isOwn = fields["Process:"].find(kProgramName) != std::string::npos &&
                        fields["Path:"] == GetExecutablePath() && fields["Identifier:"] == kIdentifier &&
-                       fields["Version:"] == kProgramVersion;
+                       TakeUntil(version, " ") == kProgramVersion;
     std::string_view time = fields["Date/Time:"];
     const std::string_view date = TakeUntil(time, " ");
     return {ParseDateTime(date, TrimWhitespace(time)), isOwn};
