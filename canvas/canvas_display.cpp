@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "canvas/snapping_grid.h"
+#include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
 #include "gui/editor_commands.h"
 #include "gui/pictures.h"
 #include "imaging/core/pixel_view.h"
@@ -13,6 +16,7 @@ using platform::Rect;
 namespace {
 
 constexpr LGuiColor kSurround{150, 150, 150}, kEdge{110, 110, 110}, kBlank{200, 200, 200};
+constexpr LGuiColor kObjectBounds{200, 200, 200}, kGridLine{50, 215, 100}, kWhiteGridLine{236, 236, 236};
 constexpr int kEmptyCanvas = 547;  // a picture
 constexpr double kLeastZoom = 0.015, kGreatestZoom = 100;
 constexpr double kZoomStep = 0.015;
@@ -28,6 +32,11 @@ MVCanvasDisplay::~MVCanvasDisplay() { render_.onRendersArrived = nullptr; }
 
 void MVCanvasDisplay::Rerender() {
     frame_.MarkChanged();
+    Invalidate();
+}
+
+void MVCanvasDisplay::SetGridVisible(bool visible) {
+    isGridVisible_ = visible;
     Invalidate();
 }
 
@@ -96,18 +105,40 @@ void MVCanvasDisplay::OnMouseMove(Point at) {
 
 void MVCanvasDisplay::Paint(LPaintContext& context) {
     context.FillRect(kSurround, 0, 0, GetWidth(), GetHeight());
-    if (const MVSourceComposition* scene = project_.GetActiveComposition()) {
-        PaintComposition(context, *scene);
-    } else {
+    const MVSourceComposition* const scene = project_.GetActiveComposition();
+    if (!scene) {
         const platform::Image picture = LoadResourceImage(kEmptyCanvas);
         const platform::Size size = picture.size();
         context.DrawImage(picture, std::floor((GetWidth() - size.w) / 2), std::floor((GetHeight() - size.h) / 2));
+        return;
     }
+    const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
+    PaintObjectBounds(context, *scene);
+    if (area.place.empty()) return;
+    PaintComposition(context, *scene, area);
+    if (isGridVisible_) PaintGrid(context, *scene, area);
 }
 
-void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceComposition& scene) {
-    const MVRenderArea area = GetRenderArea(scene, GetSize(), GetScale());
-    if (area.place.empty()) return;
+// Under the composition: they are seen where objects stick out of it.
+void MVCanvasDisplay::PaintObjectBounds(LPaintContext& context, const MVSourceComposition& scene) {
+    LPathBuilder outlines;
+    for (const MVObject* object : scene.GetVisibleObjectsAt(scene.currentTime)) {
+        const MVQuad quad = object->GetQuadAtTime(static_cast<double>(scene.currentTime - object->origin));
+        const auto [a, b, c, d] = quad.corners;
+        const auto at = [&](MVPoint corner) {
+            const Point point = CompositionToView(corner);
+            return LPathPoint{point.x, point.y};
+        };
+        outlines.MoveTo(at(a));
+        for (const MVPoint corner : {b, c, d}) outlines.LineTo(at(corner));
+        outlines.Close();
+    }
+    static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
+    context.StrokePath(SolidBrush(kObjectBounds), &dashes, outlines, 1);
+}
+
+void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceComposition& scene,
+                                       const MVRenderArea& area) {
     frame_.Update(scene, area);
     const Rect &frame = area.frame, &place = area.place;
     const double line = 1 / GetScale();
@@ -115,19 +146,36 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
     const LImageBuffer* const image = frame_.GetImage(scene);
     if (image && frame_.GetArea() == area) {
         context.DrawPixels(ViewPixels(*image), place.x, place.y, place.w, place.h);
-    } else {
-        // Until the frame is there: the last one, where it belongs now.
-        context.FillRect(scene.background == MVSourceComposition::Solid ? scene.backgroundColor.ToGuiColor() : kBlank,
-                         place.x, place.y, place.w, place.h);
-        if (image) {
-            MVMatrix toNow = frame_.GetArea().toPoints;
-            toNow.Invert();
-            toNow = toNow * area.toPoints;
-            const Rect& last = frame_.GetArea().place;
-            const MVRectangle now = toNow.TransformLine({last.x, last.y, last.right(), last.bottom()});
-            context.ClipToRect(place.x, place.y, place.w, place.h);
-            context.DrawPixels(ViewPixels(*image), now.left, now.top, now.Width(), now.Height());
-            context.ResetClip();
-        }
+        return;
+    }
+
+    // Until the frame is there: the last one, where it belongs now.
+    context.FillRect(scene.background == MVSourceComposition::Solid ? scene.backgroundColor.ToGuiColor() : kBlank,
+                     place.x, place.y, place.w, place.h);
+    if (!image) return;
+    MVMatrix toNow = frame_.GetArea().toPoints;
+    toNow.Invert();
+    toNow = toNow * area.toPoints;
+    const Rect& last = frame_.GetArea().place;
+    const MVRectangle now = toNow.TransformLine({last.x, last.y, last.right(), last.bottom()});
+    context.ClipToRect(place.x, place.y, place.w, place.h);
+    context.DrawPixels(ViewPixels(*image), now.left, now.top, now.Width(), now.Height());
+    context.ResetClip();
+}
+
+void MVCanvasDisplay::PaintGrid(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area) {
+    const int cellSize = ReadSettingInt("Settings", "SnappingGridCellSize", 50);
+    const MVSnappingGrid grid(scene.GetAspect(), cellSize, area.toPoints.m11);
+    const LGuiColor color = IsSplitVariantOn("MORVANEWhitegridon", "MORVANEWhitegridoff") ? kWhiteGridLine : kGridLine;
+    const Rect& place = area.place;
+    const double scale = GetScale(), line = 1 / scale;
+    const auto onPixel = [=](double points) { return std::round(points * scale) / scale; };
+    for (const double column : grid.GetColumns()) {
+        const double x = onPixel(area.toPoints.Map({column, 0}).x);
+        if (x >= place.x && x < place.right()) context.FillRect(color, x, place.y, line, place.h);
+    }
+    for (const double row : grid.GetRows()) {
+        const double y = onPixel(area.toPoints.Map({0, row}).y);
+        if (y >= place.y && y < place.bottom()) context.FillRect(color, place.x, y, place.w, line);
     }
 }

@@ -14,6 +14,7 @@ public:
     ~MVCanvasDisplay() override;
 
     void Rerender();  // something that it shows has changed
+    void SetGridVisible(bool visible);
 
     // Between points of the canvas and composition units. Marks lie on whole points.
     MVMatrix GetViewMatrix() const;
@@ -35,7 +36,9 @@ protected:
     void OnCaptureLost() override { pannedFrom_ = {}; }
 
 private:
-    void PaintComposition(LPaintContext& context, const MVSourceComposition& scene);
+    void PaintComposition(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
+    void PaintObjectBounds(LPaintContext& context, const MVSourceComposition& scene);
+    void PaintGrid(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
 
     void StartPanning(platform::Point at);
     void EndPanning();
@@ -44,5 +47,6 @@ private:
     MVProject& project_;
     MVManagerRender& render_;
     MVCanvasFrame frame_;
+    bool isGridVisible_ = false;
     std::optional<platform::Point> pannedFrom_;  // while the composition is dragged along
 };

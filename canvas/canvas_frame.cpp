@@ -1,11 +1,34 @@
 #include "canvas/canvas_frame.h"
 
+#include <algorithm>
+
+#include "model/time_math.h"
+
 using std::chrono::steady_clock;
 
 namespace {
 
 constexpr int kWait = 25;                            // milliseconds: nobody sees that the program stands still
 constexpr auto kPatience = std::chrono::seconds(1);  // with a frame that is out of date
+
+// The last key before now. Those of masks, effects and the volume don't count.
+std::optional<int64_t> findPreviousKey(const MVSourceComposition& composition) {
+    std::optional<int64_t> latest;
+    for (MVObject& object : composition.Objects()) {
+        std::vector<MVAnimationBase*> parameters = CollectParameters(object.GetTransform());
+        for (const auto& child : object.GetChildren()) {
+            if (!IsParameter(child->Type()) || child->Id() == MVPropertyId::Volume) continue;
+            parameters.push_back(static_cast<MVAnimationBase*>(child.get()));
+        }
+        for (MVAnimationBase* parameter : parameters) {
+            for (const MVKey& key : parameter->KeyList()) {
+                const int64_t time = object.origin + RoundToInteger(key.time);
+                if (time >= 0 && time < composition.currentTime - 1) latest = std::max(latest.value_or(time), time);
+            }
+        }
+    }
+    return latest;
+}
 
 }  // namespace
 
@@ -18,7 +41,8 @@ MVCanvasFrame::~MVCanvasFrame() {
 }
 
 void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRenderArea& area) {
-    const What what = {composition.Serial(), composition.currentTime, area};
+    const What what = {composition.Serial(), composition.currentTime,
+                       composition.previousKeyOverlay ? findPreviousKey(composition) : std::nullopt, area};
     if (!isChanged_ && what == begun_) return;
     if (job_) {
         isChanged_ = true;  // the next one follows when this one has ended
@@ -27,13 +51,14 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
     }
     isChanged_ = false;
     begun_ = what;
-    if (auto image = render_.FindPreview(composition, what.time, area.toPixels, area.size)) {
-        image_ = std::move(image);
+    auto known = render_.FindPreview(composition, what.time, area.toPixels, area.size);
+    if (known && !what.previousKey) {
+        image_ = std::move(known);
         shown_ = what;
         return;
     }
 
-    job_ = render_.BeginPreview(composition, what.time, area.toPixels, area.size);
+    job_ = render_.BeginPreview(composition, what.time, area.toPixels, area.size, what.previousKey);
     begin_ = steady_clock::now();
     thread_.StartThread([this, job = job_, link = notify_.Link()](LTaskContext& task) {
         job->Run(task);
@@ -47,7 +72,7 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
 }
 
 void MVCanvasFrame::TakeFrame() {
-    thread_.Finished().Wait();
+    thread_.StopAndWait();  // it has nothing left to do
     if (auto image = render_.EndPreview(*job_)) {
         image_ = std::move(image);
         shown_ = begun_;

@@ -29,6 +29,7 @@ private:
     struct What {
         MVSerial composition = 0;
         int64_t time = 0;
+        std::optional<int64_t> previousKey;  // shines through
         MVRenderArea area;
         bool operator==(const What&) const = default;
     };

@@ -1,5 +1,6 @@
 #include "canvas/canvas_window.h"
 
+#include "corelib/settings/settings.h"
 #include "gui/editor_commands.h"
 
 namespace {
@@ -18,6 +19,7 @@ MVCanvas::MVCanvas(MVProject& project, MVManagerRender& render) : display_(proje
 
 void MVCanvas::Build() {
     display_.Attach(*this, kDisplay);
+    display_.SetGridVisible(ReadSettingBool("Settings", "EnableCanvasGrid", false));
     drops_.AttachToWindow(*this);
 }
 

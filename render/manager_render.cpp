@@ -14,6 +14,9 @@
 
 namespace {
 
+constexpr uint64_t kShinesThrough = 1;  // objects there look different from those in front of them
+constexpr double kNowOpacity = 0.8;
+
 size_t limitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
 }
@@ -53,7 +56,8 @@ MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLim
 bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
                                   const MVMatrix& view, LSize size, LImageBuffer& frame) {
     const std::shared_ptr<LImageBuffer> target(std::shared_ptr<void>(), &frame);
-    const auto job = Begin(composition, time, view, size, target, std::nullopt);
+    const auto job = Begin(size, target);
+    DrawComposition(job->drawing_, composition, time, {view}, std::nullopt);
     job->Run(task);
     return End(*job);
 }
@@ -76,37 +80,33 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::FindPreview(const MVSourceC
 }
 
 std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposition& composition, int64_t time,
-                                                          const MVMatrix& view, LSize size) {
+                                                          const MVMatrix& view, LSize size,
+                                                          std::optional<int64_t> through) {
     std::swap(previews_[0], previews_[1]);  // the last one is still being shown
     auto& preview = previews_[0];
     if (!preview || preview.use_count() > 1) preview = std::make_shared<LImageBuffer>();
     const bool isTransparent = composition.background == MVSourceComposition::None;
-    return Begin(composition, time, view, size, preview,
-                 isTransparent ? std::optional(TransparencyGrid(size)) : std::nullopt);
+    const auto grid = isTransparent ? std::optional(TransparencyGrid(size)) : std::nullopt;
+    const auto job = Begin(size, preview);
+    if (through) {
+        DrawComposition(job->drawing_, composition, *through, {view, 1, kShinesThrough}, grid);
+        MVDrawing::Group now = {.content = std::make_unique<MVDrawing>(size), .isLayer = true, .opacity = kNowOpacity};
+        DrawComposition(*now.content, composition, time, {view}, grid);
+        job->drawing_.AddGroup({}, std::move(now));
+    } else {
+        DrawComposition(job->drawing_, composition, time, {view}, grid);
+    }
+    return job;
 }
 
 std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job) {
     return End(job) ? job.frame_ : nullptr;
 }
 
-std::shared_ptr<MVFrameJob> MVManagerRender::Begin(const MVSourceComposition& composition, int64_t time,
-                                                   const MVMatrix& view, LSize size,
-                                                   std::shared_ptr<LImageBuffer> frame,
-                                                   const std::optional<LGuiBrush>& behind) {
-    const std::shared_ptr<MVFrameJob> job(new MVFrameJob(*painter_, cache_, size, std::move(frame)));
-    jobs_.push_back(job);
+std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<LImageBuffer> frame) {
     cache_.BeginFrame();
     strokes_.BeginFrame();
-    MVDrawing& drawing = job->drawing_;
-    DrawObjects(drawing, composition, static_cast<double>(time), {view});
-    if (!drawing.Hides(drawing.GetArea())) {
-        MVDrawing objects = std::move(drawing);
-        drawing = MVDrawing(size);
-        if (behind) drawing.AddFill({}, rectanglePath(drawing.GetArea()), *behind, true);
-        DrawBackground(drawing, composition, view);
-        drawing.Append(std::move(objects));
-    }
-    return job;
+    return jobs_.emplace_back(new MVFrameJob(*painter_, cache_, size, std::move(frame)));
 }
 
 bool MVManagerRender::End(MVFrameJob& job) {
@@ -145,6 +145,17 @@ void MVManagerRender::Clear() {
     cache_.Clear();
     frames_.Clear();
     jobs_.clear();
+}
+
+void MVManagerRender::DrawComposition(MVDrawing& drawing, const MVSourceComposition& composition, int64_t time,
+                                      const View& view, const std::optional<LGuiBrush>& behind) {
+    MVDrawing objects(drawing.GetSize());
+    DrawObjects(objects, composition, static_cast<double>(time), view);
+    if (!objects.Hides(drawing.GetArea())) {
+        if (behind) drawing.AddFill({}, rectanglePath(drawing.GetArea()), *behind, true);
+        DrawBackground(drawing, composition, view.toPixels);
+    }
+    drawing.Append(std::move(objects));
 }
 
 void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view) {

@@ -55,8 +55,9 @@ public:
                                                       int64_t time, const MVMatrix& view, LSize size);
     std::shared_ptr<const LImageBuffer> FindPreview(const MVSourceComposition& composition, int64_t time,
                                                     const MVMatrix& view, LSize size);  // null: not in memory
+    // `through`: another time, at which the scene shines through.
     std::shared_ptr<MVFrameJob> BeginPreview(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
-                                             LSize size);
+                                             LSize size, std::optional<int64_t> through = {});
     std::shared_ptr<const LImageBuffer> EndPreview(MVFrameJob& job);  // keeps what was learnt, also by a stopped one
 
     // With them, objects whose effects take long are shown as they were until the threads are done. Then
@@ -80,11 +81,11 @@ private:
         uint64_t shownBy = 0;  // as in MVObjectPlace
     };
 
-    // `behind`: what is seen through the composition.
-    std::shared_ptr<MVFrameJob> Begin(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
-                                      LSize size, std::shared_ptr<LImageBuffer> frame,
-                                      const std::optional<LGuiBrush>& behind);
+    std::shared_ptr<MVFrameJob> Begin(LSize size, std::shared_ptr<LImageBuffer> frame);
     bool End(MVFrameJob& job);
+    // `behind`: what is seen through the composition.
+    void DrawComposition(MVDrawing& drawing, const MVSourceComposition& composition, int64_t time, const View& view,
+                         const std::optional<LGuiBrush>& behind);
     void DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view);
     void DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time, const View& view);
     void DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);  // its own time

@@ -127,6 +127,25 @@ TEST_F(CanvasDisplay, TheMiddleButtonMovesTheView) {
     });
 }
 
+// The last key before now, half hidden behind what is there now.
+TEST_F(CanvasDisplay, ThePreviousKeyShinesThrough) {
+    auto& shape = Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    shape.GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
+    shape.GetFillColor().constant = {0, 0, 1};
+    shape.origin = 500;
+    shape.duration = 5000;
+    MVPointParameter& position = shape.GetTransform().GetPosition();
+    position.SetKeyAtTime({-0.5, 0}, 0);
+    position.SetKeyAtTime({0.5, 0}, 1000);
+    Scene().currentTime = 1500;
+    Scene().previousKeyOverlay = true;
+    constexpr int then = 160 - 90, now = 160 + 90;
+    EXPECT_EQ(Pixel(now, 100), 0xFF3300CC);
+    EXPECT_EQ(Pixel(then, 100), 0xFFCC0033);
+    Scene().currentTime = 500;
+    EXPECT_EQ(Pixel(then, 100), 0xFF0000FF) << "there is no key before it";
+}
+
 TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
     constexpr uint32_t red = 0xFFFF0000, blue = 0xFF0000FF, green = 0xFF00FF00;
     const auto film = MakeCounted<SlowFilm>();
