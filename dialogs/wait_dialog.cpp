@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "dialogs/message_box.h"
@@ -30,6 +31,15 @@ constexpr double kProgressStep = 0.001;  // what the eye sees of the bar
 
 double Seconds(std::chrono::steady_clock::duration time) { return std::chrono::duration<double>(time).count(); }
 double SecondsNow() { return Seconds(std::chrono::steady_clock::now().time_since_epoch()); }
+
+std::vector<platform::FdWait::Item> WhatWakes(const LWaitSet& set) {
+    std::vector<platform::FdWait::Item> items;
+    for (const pollfd& item : set.Items()) {
+        if (item.events & POLLIN) items.push_back({item.fd, false});
+        if (item.events & POLLOUT) items.push_back({item.fd, true});
+    }
+    return items;
+}
 
 }  // namespace
 
@@ -157,12 +167,7 @@ bool LModalWaitDialog::Sleep(uint32_t milliseconds) {
 
 LWait LModalWaitDialog::WaitAny(const LWaitSet& set, int timeoutMs) {
     constexpr double kForever = 1e9;  // seconds
-    std::vector<platform::FdWait::Item> items;
-    for (const pollfd& item : set.Items()) {
-        if (item.events & POLLIN) items.push_back({item.fd, false});
-        if (item.events & POLLOUT) items.push_back({item.fd, true});
-    }
-    const platform::FdWait wakes(items);
+    std::optional<platform::FdWait> wakes;
     const auto begin = Clock::now();
     while (!stopped_) {
         Turn();
@@ -170,6 +175,7 @@ LWait LModalWaitDialog::WaitAny(const LWaitSet& set, int timeoutMs) {
         if (stopped_) break;
         const double left = timeoutMs < 0 ? kForever : timeoutMs / 1000.0 - Seconds(Clock::now() - begin);
         if (left <= 0) return LWait::TimedOut;
+        if (!wakes) wakes.emplace(WhatWakes(set));
         platform::runOnce(left);
     }
     return LWait::Stopped;
