@@ -1,5 +1,7 @@
 #include "model/older_effects_io.h"
 
+#include <algorithm>
+
 #include "model/effect_catalogue.h"
 #include "model/node_io.h"
 
@@ -33,7 +35,7 @@ void readScalar(MVModelReader& reader, const LChunk& chunk, MVNumberParameter& n
     }
 }
 
-// One value for each number, three for each colour, none for whole numbers.
+// One value for each number, three for each colour.
 void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
     auto at = chunk.begin();
     const auto readNext = [&](MVNumberParameter& number) {
@@ -43,7 +45,7 @@ void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
         ++at;
     };
     for (const auto& parameter : effect.GetChildren()) {
-        MVNumberParameter unused, channels[3];
+        MVNumberParameter channels[3];
         if (parameter->Type() == MVNodeType::Color) {
             auto& color = static_cast<MVColorParameter&>(*parameter);
             SplitColorChannels(color, channels[0], channels[1], channels[2]);
@@ -51,8 +53,11 @@ void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
             JoinColorChannels(channels[0], channels[1], channels[2], color);
         } else if (parameter->Type() == MVNodeType::Number) {
             readNext(static_cast<MVNumberParameter&>(*parameter));
-        } else {
-            readNext(unused);
+        } else if (parameter->Type() == MVNodeType::Integer) {
+            auto& integer = static_cast<MVIntegerParameter&>(*parameter);
+            MVNumberParameter number(MVPropertyId::None, {}, integer.constant);
+            readNext(number);
+            integer.constant = static_cast<int32_t>(std::clamp<double>(number.constant, INT32_MIN, INT32_MAX));
         }
     }
 }

@@ -363,6 +363,7 @@ TEST(ProjectIo, EffectsOfOldFiles) {
     ASSERT_TRUE(clips.size() == 2 && effects.size() == 1);
     EXPECT_TRUE(clips[1].effectId == 6 && clips[1].selected && !clips[0].selected);
     const auto& children = effects[0].GetChildren();
+    EXPECT_EQ(static_cast<MVIntegerParameter&>(*children[0]).constant, 9);
     const auto& color = static_cast<MVColorParameter&>(*children[1]);
     ASSERT_EQ(color.Keys().size(), 1u);
     EXPECT_EQ(color.GetValueAtTime(40), (MVColor{0.2, 1, 0}));
