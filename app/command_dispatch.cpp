@@ -4,6 +4,7 @@
 
 #include "app/command_tables.h"
 #include "app/main_window.h"
+#include "app/web_links.h"
 #include "corelib/text/format.h"
 
 struct MainDialog::Command {
@@ -32,8 +33,10 @@ std::span<const MainDialog::Command> MainDialog::GetCommands() {
         {kCmdOpenProjectSplitButton, Need::FileCommands, &MainDialog::ChooseProject},
         {kCmdOpenProjectMenu, Need::FileCommands, &MainDialog::ShowOpenProjectMenu},
         {kCmdRecentProjects, Need::FileCommands, nullptr},  // opens its menu
+        {kCmdNothingToChoose, Need::Never, nullptr},
         {kCmdSaveProject, Need::Changes, &MainDialog::SaveChanges},
         {kCmdSaveProjectAs, Need::Composition, &MainDialog::SaveUnderNewName},
+        {kCmdBackupProject, Need::Composition, &MainDialog::BackUpProject},
         {kCmdFreeDiskSpace, Need::Nothing, &MainDialog::FreeDiskSpace},
 
         {kCmdUndo, Need::UndoStep, &MainDialog::Undo, "", "Отменять нечего"},
@@ -55,8 +58,16 @@ std::span<const MainDialog::Command> MainDialog::GetCommands() {
         {kCmdNestedCompositionMenu, Need::Composition, &MainDialog::ShowCompositionMenu, "Композиция"},
         {kCmdMaskButton, Need::Picture, &MainDialog::AddMask, "Маска"},
         {kCmdNewMask, Need::Picture, &MainDialog::AddMask, "Маска"},
-        {kCmdRemoveMasks, Need::Picture, &MainDialog::RemoveAllMasks},
+        {kCmdRemoveMasks, Need::Masks, &MainDialog::RemoveAllMasks},
         {kCmdBlendingMenu, Need::Picture, &MainDialog::ShowBlendingMenu, "Режим смешивания"},
+        {kCmdEffectMenu, Need::Selection, &MainDialog::ShowEffectMenu, "Эффект"},
+        {kCmdVideoEffectMenu, Need::Picture, &MainDialog::ShowVideoEffectMenu, "Эффекты", "",
+         "Выбрать фигуру, изображение или видео для добавления эффектов"},
+        {kCmdSoundEffectMenu, Need::Sound, &MainDialog::ShowSoundEffectMenu, "Звуковые эффекты", "",
+         "Выбрать аудио для добавления звуковых эффектов"},
+        {kCmdRemoveAllEffects, Need::Effects, &MainDialog::RemoveAllEffects},
+        {kCmdRemoveVideoEffects, Need::VideoEffects, &MainDialog::RemoveVideoEffects},
+        {kCmdRemoveSoundEffects, Need::SoundEffects, &MainDialog::RemoveSoundEffects},
     };
     return kCommands;
 }
@@ -65,12 +76,38 @@ std::span<const MainDialog::CommandRange> MainDialog::GetCommandRanges() {
     static constexpr CommandRange kRanges[] = {
         {kCmdFirstRecentProject, kCmdLastRecentProject, Need::FileCommands, &MainDialog::OpenRecentEntry},
         {kCmdFirstBlending, kCmdLastBlending, Need::Picture, &MainDialog::SetBlending},
+        {kCmdFirstVideoEffect, kCmdLastVideoEffect, Need::Picture, &MainDialog::AddVideoEffect},
+        {kCmdFirstSoundEffect, kCmdLastSoundEffect, Need::Sound, &MainDialog::AddSoundEffect},
         {kCmdFirstComposition, kCmdLastComposition, Need::Composition, &MainDialog::AddNestedComposition},
     };
     return kRanges;
 }
 
 namespace {
+
+bool HasEffects(const MVSourceComposition* scene, bool forSound) {
+    const std::vector<MVObject*> selected = scene ? scene->GetSelectedObjects() : std::vector<MVObject*>();
+    return std::ranges::any_of(selected, [=](const MVObject* object) {
+        return std::ranges::any_of(object->GetEffects().Effects(), [=](const MVEffect& effect) {
+            return IsAudioEffectId(effect.effectId) == forSound;
+        });
+    });
+}
+
+// Pages on the web. They are offered once their host is set up.
+struct Page {
+    int id;
+    LMakerHost host;
+    const char* path;
+
+    std::string GetAddress() const { return BuildMakerUrl(host, path); }
+};
+constexpr Page kPages[] = {
+    {kCmdVideoTutorials, LMakerHost::Site, "/animation/tutorial.html"},
+    {kCmdForum, LMakerHost::SecondSite, "/index.php?/forum/morvane/"},
+    {kCmdQuestions, LMakerHost::Site, "/animation/ru/faq.html"},
+    {kCmdLessons, LMakerHost::Site, "/animation/ru/tutorial.html"},
+};
 
 // Keys that the selected objects take before any command does.
 struct StackKey {
@@ -101,7 +138,15 @@ const Range* FindRange(std::span<const Range> ranges, int command) {
 }  // namespace
 
 bool MainDialog::IsKnown(int command) {
-    return FindRow(GetCommands(), command) || FindRange(GetCommandRanges(), command);
+    const Page* const page = FindRow(std::span<const Page>(kPages), command);
+    return FindRow(GetCommands(), command) || FindRange(GetCommandRanges(), command) ||
+           (page && !page->GetAddress().empty());
+}
+
+bool MainDialog::CanGive(int command) const {
+    if (const Command* row = FindRow(GetCommands(), command)) return IsMet(row->need);
+    const CommandRange* const range = FindRange(GetCommandRanges(), command);
+    return !range || IsMet(range->need);
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
@@ -110,6 +155,8 @@ void MainDialog::OnCommand(int id, int notifyCode) {
         if (command->run) (this->*command->run)();
     } else if (const CommandRange* range = FindRange(GetCommandRanges(), id)) {
         if (IsMet(range->need)) (this->*range->run)(id - range->first);
+    } else if (const Page* page = FindRow(std::span<const Page>(kPages), id)) {
+        OpenAddress(page->GetAddress());
     } else {
         LMainWindow::OnCommand(id, notifyCode);
     }
@@ -117,21 +164,26 @@ void MainDialog::OnCommand(int id, int notifyCode) {
 
 bool MainDialog::IsMet(Need need) const {
     const MVSourceComposition* const scene = project_.GetActiveComposition();
+    const MVObject* target = GetTargetObject();
+    if (target && target->Has(MVObject::Locked)) target = nullptr;
     switch (need) {
         case Need::Nothing: return true;
         case Need::FileCommands: return fileCommandsEnabled_;
         case Need::Composition: return scene;
         case Need::Objects: return scene && !scene->GetChildren().empty();
         case Need::Selection: return scene && !scene->GetSelectedObjects().empty();
-        case Need::Picture: {
-            const MVObject* const object = GetTargetObject();
-            return object && !object->Has(MVObject::Locked) && object->Type() != MVNodeType::SoundObject;
-        }
+        case Need::Picture: return target && target->Type() != MVNodeType::SoundObject;
+        case Need::Sound: return target && target->HasSound();
+        case Need::Masks: return target && !target->GetMasks().GetChildren().empty();
+        case Need::Effects: return HasEffects(scene, true) || HasEffects(scene, false);
+        case Need::VideoEffects: return HasEffects(scene, false);
+        case Need::SoundEffects: return HasEffects(scene, true);
         case Need::UnselectedItem: return CanSelectMore();
         case Need::CopiedItem: return scene && !clipboard_.IsEmpty();
         case Need::UndoStep: return undo_.CanUndo();
         case Need::RedoStep: return undo_.CanRedo();
         case Need::Changes: return modified_;
+        case Need::Never: return false;
     }
     return false;
 }
@@ -156,12 +208,12 @@ void MainDialog::Refuse(const Command& command) {
 void MainDialog::UpdateControls() {
     for (const Command& command : GetCommands()) {
         const bool isMet = IsMet(command.need);
-        menu_.EnableItem(command.id, isMet);
         toolBar_.EnableCommand(command.id, isMet);
         const std::string why = isMet ? "" : WhyNot(command);
         toolBar_.SetCommandTooltip(command.id, why.empty() ? FindToolBarButton(command.id).toolTip : why);
     }
     toolBar_.CheckCommand(kCmdSelectTool, true);
+    EnableItems(*menu_.Native());
     UpdateUndoCaptions();
     UpdateClipboardCaptions();
 }

@@ -5,6 +5,7 @@
 #include "app/command_tables.h"
 #include "app/main_window.h"
 #include "corelib/settings/variants.h"
+#include "effects/records/effect_types.h"
 
 namespace {
 
@@ -22,6 +23,29 @@ void DropLooseLines(Items& items, IsLine isLine) {
     items.erase(end, items.end());
     if (!items.empty() && isLine(items.back())) items.pop_back();
     if (!items.empty() && isLine(items.front())) items.erase(items.begin());
+}
+
+// As menus list them, with a line behind. The green screen is the last of its kind.
+std::vector<MenuTableRow> ListVideoEffects() {
+    constexpr int kGreenScreen = kCmdVideoEffectBase + 31;
+    std::vector<MenuTableRow> rows;
+    std::ranges::copy_if(MenuBarTable, std::back_inserter(rows), [](const MenuTableRow& row) {
+        return row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect;
+    });
+    std::ranges::sort(rows, {},
+                      [](const MenuTableRow& row) { return std::pair(row.command == kGreenScreen, row.command); });
+    rows.push_back(kMenuSeparator);
+    return rows;
+}
+
+std::vector<MenuTableRow> ListSoundEffects() {
+    std::vector<MenuTableRow> rows;
+    for (int command = kCmdFirstSoundEffect; command <= kCmdLastSoundEffect; ++command) {
+        const int effect = command - kCmdSoundEffectBase;
+        if (IsKnownEffectId(effect)) rows.push_back({command, GetEffectName(effect)});
+    }
+    rows.push_back(kMenuSeparator);
+    return rows;
 }
 
 template <class IsShown>
@@ -97,6 +121,9 @@ void MainDialog::BuildMenus() {
         const auto videos = std::ranges::find(rows, kCmdVideoTutorials, &MenuTableRow::command);
         std::rotate(recent, recent + 1, videos + 2);  // behind the line
     }
+    const std::vector<MenuTableRow> soundEffects = ListSoundEffects();
+    rows.insert(std::ranges::find(rows, kCmdRemoveSoundEffects, &MenuTableRow::command), soundEffects.begin(),
+                soundEffects.end());
     BuildMenuBar(rows, MainWindowKeyTable);
     if (IsVariantOn("Stockart")) menu_.SetItemTitle(kCmdClipArt, "Добавить изображения из Tessaly сток артов");
     const bool hasCharacter = IsVariantOn("Characteranimate");
@@ -111,8 +138,8 @@ void MainDialog::BuildRecentMenu() {
     int command = kCmdFirstRecentProject;
     for (const std::string& path : recentFiles_.GetFiles()) recent.AddItem(command++, path);
     if (command == kCmdFirstRecentProject) {
-        recent.AddItem(kCmdNoRecentProjects, "Нет недавних файлов");
-        recent.EnableItem(kCmdNoRecentProjects, false);
+        recent.AddItem(kCmdNothingToChoose, "Нет недавних файлов");
+        recent.EnableItem(kCmdNothingToChoose, false);
     }
     menu_.SetSubmenu(kCmdRecentProjects, recent);
 }
@@ -143,8 +170,18 @@ void MainDialog::BuildToolbars() {
 
 void MainDialog::ShowToolbarPopup(int command, const LMenu& menu) {
     KeepShown(*menu.Native(), IsKnown);
+    EnableItems(*menu.Native());
     const platform::Rect button = toolBar_.GetCommandRect(command);
     menu.TrackPopup(*this, {button.x, button.bottom()});
+}
+
+void MainDialog::EnableItems(platform::Menu& menu) const {
+    for (const platform::Ref<platform::MenuItem>& item : menu.items) {
+        const auto command = static_cast<int>(item->tag);
+        const bool enable = IsKnown(command) ? CanGive(command) : item->enabled;
+        if (std::exchange(item->enabled, enable) != enable) menu.changed();
+        if (item->submenu) EnableItems(*item->submenu);
+    }
 }
 
 void MainDialog::ShowOpenProjectMenu() {
@@ -174,10 +211,7 @@ LMenu MainDialog::MakeCompositionMenu() const {
         if (active && !composition->ContainsComposition(*active)) menu.AddItem(command, composition->name);
         ++command;
     }
-    if (menu.Native()->items.empty()) {
-        menu.AddItem(kCmdFirstComposition, "Нет доступных композиций");
-        menu.EnableItem(kCmdFirstComposition, false);
-    }
+    if (menu.Native()->items.empty()) menu.AddItem(kCmdNothingToChoose, "Нет доступных композиций");
     menu.AddSeparator();
     menu.AddItem(kCmdNewComposition, "Создать новую композицию...");
     return menu;
@@ -188,4 +222,29 @@ void MainDialog::ShowBlendingMenu() {
     menu.FillFromTable(BlendingMenuTable);
     menu.CheckItem(kCmdFirstBlending + GetTargetObject()->blendMode, true);
     ShowToolbarPopup(kCmdBlendingMenu, menu);
+}
+
+void MainDialog::ShowEffectMenu() {
+    LMenu menu(MainWindowKeyTable), video(MainWindowKeyTable), sound(MainWindowKeyTable);
+    video.FillFromTable(ListVideoEffects());
+    sound.FillFromTable(ListSoundEffects());
+    menu.AddSubmenu(video, "Видео");
+    menu.AddSubmenu(sound, "Звук");
+    menu.AddSeparator();
+    menu.AddItem(kCmdRemoveAllEffects, "Удалить все эффекты");
+    ShowToolbarPopup(kCmdEffectMenu, menu);
+}
+
+void MainDialog::ShowVideoEffectMenu() {
+    LMenu menu(MainWindowKeyTable);
+    menu.FillFromTable(ListVideoEffects());
+    menu.AddItem(kCmdRemoveVideoEffects, "Удалить эффекты");
+    ShowToolbarPopup(kCmdVideoEffectMenu, menu);
+}
+
+void MainDialog::ShowSoundEffectMenu() {
+    LMenu menu(MainWindowKeyTable);
+    menu.FillFromTable(ListSoundEffects());
+    menu.AddItem(kCmdRemoveSoundEffects, "Удалить звуковые эффекты");
+    ShowToolbarPopup(kCmdSoundEffectMenu, menu);
 }

@@ -26,7 +26,7 @@ enum LEditorCommand {
     kCmdRecentProjects = 9049,  // the menu of ...
     kCmdFirstRecentProject,     // ... these
     kCmdLastRecentProject = 9059,
-    kCmdNoRecentProjects,
+    kCmdNothingToChoose,  // of a menu without items
 
     // Films
     kCmdSaveVideoMenu = 2060,
@@ -102,8 +102,12 @@ enum LEditorCommand {
     kCmdRemoveAllEffects = 2021,
     kCmdRemoveVideoEffects = 2026,
     kCmdRemoveSoundEffects = 2031,
-    kCmdVideoEffectBase = 2500,  // and the effect's number, from 1 to 123
-    kCmdSoundEffectBase = 1624,  // and the effect's number, from 1001 to 1014
+    kCmdVideoEffectBase = 2500,  // and the effect's number
+    kCmdFirstVideoEffect,
+    kCmdLastVideoEffect = 2623,
+    kCmdSoundEffectBase = 1624,  // likewise; they begin at 1001
+    kCmdFirstSoundEffect = 2625,
+    kCmdLastSoundEffect = 2638,
     kCmdBlendingMenu = 2053,
     kCmdFirstBlending = 3200,  // and the mode
     kCmdLastBlending = 3219,

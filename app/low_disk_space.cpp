@@ -1,11 +1,11 @@
 #include "app/low_disk_space.h"
 
-#include "app/boxes.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/usage.h"
 #include "dialogs/command_link_dialog.h"
+#include "dialogs/wait_dialog.h"
 #include "gui/system_services.h"
 #include "platform/desktop.h"
 
@@ -17,7 +17,9 @@ constexpr int64_t kOldFiles = 30 * 24 * 3600;  // seconds
 enum Choice { kEmptyTrash = 300, kOtherPlace, kOpenDisk, kTryAgain, kDeleteTemporaryFiles };
 
 bool EmptyTrash(LWindow& window) {
-    return RunWaitJob(window, "Очищение корзины", [](LTaskContext&) {
+    return RunTask(&window, {.title = "Очищение корзины"}, [](LTaskContext& task) {
+               task.BeginIndeterminateProgress();
+               task.SetStatusLine("Ожидание завершения очищения корзины...");
                return platform::emptyTrash() ? LResult::Done : LResult::Failed;
            }) == LResult::Done;
 }
@@ -44,8 +46,8 @@ LLowDiskAnswer HandleLowDiskSpace(LWindow& window, const std::string& folder) {
                 RecordLastFailure(kFeature, "EmptyRecycleBin");
                 return LLowDiskAnswer::TryAgain;
             case kDeleteTemporaryFiles:
-                RunWaitJob(window, "Удаление временных файлов",
-                           [](LTaskContext& task) { return DeleteFilesOlderThan(task, GetCachesFolder(), kOldFiles); });
+                RunTask(&window, {.title = "Удаление временных файлов"},
+                        [](LTaskContext& task) { return DeleteFilesOlderThan(task, GetCachesFolder(), kOldFiles); });
                 IncrementUsageCounter(kFeature);
                 return LLowDiskAnswer::TryAgain;
             case kOtherPlace: return LLowDiskAnswer::ChooseOtherPlace;

@@ -32,6 +32,7 @@ int RunEditor() {
     PrepareProgram();
     RegisterImageCodecs();
     RegisterEffects();
+    RegisterEffects();
     ConnectHelp();
     MainDialog window;
     desktop.mayQuit = [&](platform::QuitCause) { return window.QuitRequested(); };

@@ -56,11 +56,17 @@ private:
         Objects,
         Selection,
         Picture,  // an object that can be seen and isn't locked
+        Sound,    // one that can be heard and isn't locked
+        Masks,
+        VideoEffects,
+        SoundEffects,
+        Effects,
         UnselectedItem,
         CopiedItem,
         UndoStep,
         RedoStep,
         Changes,  // since the last save
+        Never,
     };
     struct Command;
     struct CommandRange;
@@ -68,6 +74,7 @@ private:
     static std::span<const CommandRange> GetCommandRanges();
     static bool IsKnown(int command);
     bool IsMet(Need need) const;
+    bool CanGive(int command) const;
     std::string WhyNot(const Command& command) const;  // "": there is nothing to say
     void Refuse(const Command& command);
 
@@ -77,16 +84,21 @@ private:
     void BuildRecentMenu();
     LMenu MakeCompositionMenu() const;  // those that the active one can show
     void ShowToolbarPopup(int command, const LMenu& menu);
+    void EnableItems(platform::Menu& menu) const;  // as far as the editor knows their commands
     void ShowOpenProjectMenu();
     void ShowAddObjectMenu();
     void ShowCompositionMenu();
     void ShowBlendingMenu();
+    void ShowEffectMenu();
+    void ShowVideoEffectMenu();
+    void ShowSoundEffectMenu();
 
     // The project (app/project_life.cpp)
     void StartNewProject();
     void ChooseProject();
     void SaveChanges();
     void SaveUnderNewName();
+    void BackUpProject();
     bool Save();
     bool SaveAs();
     bool SaveTo(const std::string& path);
@@ -140,6 +152,14 @@ private:
     void AddMask();
     void RemoveAllMasks();
     void SetBlending(int mode);
+    void AddVideoEffect(int index) { AddEffect(index + 1); }
+    void AddSoundEffect(int index) { AddEffect(index + 1001); }
+    void AddEffect(int effectId);
+    void RemoveAllEffects();
+    void RemoveVideoEffects();
+    void RemoveSoundEffects();
+    template <class Remove>
+    void ChangeEffects(const std::string& undoName, Remove remove);  // of the selected objects
     void RotateLeft() { RotateSelected(-5); }
     void RotateRight() { RotateSelected(5); }
     void RotateSelected(double degrees);

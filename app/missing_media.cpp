@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/boxes.h"
 #include "corelib/files/path.h"
+#include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
 #include "render/project_items.h"
 
@@ -50,8 +50,8 @@ bool FindMissingMedia(LWindow& window, MVProject& project) {
                              .buttons = {"Указать папку...", "Пропустить"},
                              .style = LMessageBox::Warning};
         if (question.DoModal(&window) != 1) return changed;
-        const std::string folder = ChooseFolder(window, GetParentFolder(missing.front()));
-        if (folder.empty()) continue;
+        std::string folder = GetParentFolder(missing.front());
+        if (!ShowChooseFolderPanel(&window, {}, folder)) continue;
         std::map<std::string, std::string> found;
         for (const std::string& path : missing) {
             const std::string moved = JoinPath(folder, GetFileName(path));

@@ -1,6 +1,8 @@
 // Commands that add objects, and those that give the selected ones masks and the like.
-#include "app/command_tables.h"
 #include "app/main_window.h"
+#include "corelib/settings/usage.h"
+#include "effects/records/effect_types.h"
+#include "effects/records/object_effects.h"
 #include "model/source_object.h"
 
 MVObject* MainDialog::GetTargetObject() const {
@@ -46,7 +48,6 @@ void MainDialog::AddMask() {
 
 void MainDialog::RemoveAllMasks() {
     MVObject& object = *GetTargetObject();
-    if (object.GetMasks().Masks().empty()) return;
     RecordUndoStep("Удалить все маски");
     object.GetMasks().RemoveChildren();
     project_.GetActiveComposition()->SelectObject(object);
@@ -58,6 +59,46 @@ void MainDialog::SetBlending(int mode) {
     GetTargetObject()->blendMode = mode;
     ProjectChanged();
 }
+
+// Effects
+
+void MainDialog::AddEffect(int effectId) {
+    MVSourceComposition& scene = *project_.GetActiveComposition();
+    const bool forSound = IsAudioEffectId(effectId);
+    std::vector<MVObject*> objects = scene.GetSelectedObjects();
+    std::erase_if(objects, [=](const MVObject* object) {
+        return forSound ? !object->HasSound() : object->Type() == MVNodeType::SoundObject;
+    });
+    if (objects.empty() || !IsKnownEffectId(effectId)) return;
+    RecordUndoStep("Добавить эффект");
+    for (MVObject* object : objects) {
+        MVEffectList& effects = object->GetEffects();
+        for (MVEffect& other : effects.Effects()) other.selected = false;
+        effects.AppendChild(CloneEffectParams(effectId)).selected = true;
+    }
+    if (objects.size() == 1) scene.SelectObject(*objects[0], MVSelectionMode::Effects);
+    IncrementUsageCounter(GetEffectKeyName(effectId));
+    ProjectChanged();
+}
+
+template <class Remove>
+void MainDialog::ChangeEffects(const std::string& undoName, Remove remove) {
+    RecordUndoStep(undoName);
+    for (MVObject* object : project_.GetActiveComposition()->GetSelectedObjects()) remove(object->GetEffects());
+    ProjectChanged();
+}
+
+void MainDialog::RemoveAllEffects() {
+    ChangeEffects("Удалить все эффекты", [](MVEffectList& effects) { effects.RemoveChildren(); });
+}
+void MainDialog::RemoveVideoEffects() {
+    ChangeEffects("Удалить видеоэффекты", [](MVEffectList& effects) { effects.RemoveVideoEffects(); });
+}
+void MainDialog::RemoveSoundEffects() {
+    ChangeEffects("Удалить звуковые эффекты", [](MVEffectList& effects) { effects.RemoveAudioEffects(); });
+}
+
+// Turning
 
 // Objects whose parent turns, too, turn with it.
 void MainDialog::RotateSelected(double degrees) {

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "app/boxes.h"
 #include "app/commands.h"
 #include "app/low_disk_space.h"
 #include "app/main_window.h"
@@ -15,13 +14,17 @@
 #include "corelib/text/dates.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
 #include "render/app_settings.h"
+#include "render/backup.h"
 #include "render/project_items.h"
 
 namespace {
 
 constexpr char kExtension[] = ".apj";
+const LFileTypes kProjectFiles{"Morvane Редактор анимации Проект(*.apj)", "*.apj"};
 constexpr char kUntitled[] = "Без имени";
 constexpr int64_t kNewDuration = 30'000;  // milliseconds
 constexpr int64_t kLeastFreeMegabytes = 500, kUsualFreeMegabytes = 1024;
@@ -72,10 +75,13 @@ void MainDialog::NewProject() {
 }
 
 void MainDialog::ChooseProject() {
-    const std::string folder = projectPath_.empty() ? GetProjectsFolder() : GetParentFolder(projectPath_);
-    const std::string path = ChooseProjectToOpen(*this, folder, GetFileName(projectPath_));
-    if (path.empty()) return;
-    if (FileExists(path)) WriteSetting("Settings", "ProjectsFolder", GetParentFolder(path));
+    LFilePanel panel{.title = "Выбрать проект",
+                     .folder = projectPath_.empty() ? ReadSetting("Settings", "ProjectsFolder", GetProjectsFolder())
+                                                    : GetParentFolder(projectPath_),
+                     .types = {kProjectFiles}};
+    std::string path = projectPath_;
+    if (!ShowOpenFileDialog(this, panel, path)) return;
+    WriteSetting("Settings", "ProjectsFolder", panel.folder);
     OpenProjectFile(path, true);
 }
 
@@ -95,7 +101,7 @@ void MainDialog::OpenRecentEntry(int index) {
 bool MainDialog::OpenProjectFile(const std::string& path, bool addToRecent) {
     if (!AskToSave()) return false;
     bool isOldLayout = false;
-    const LResult result = RunWaitJob(*this, "Загрузка проекта...", [&](LTaskContext& task) {
+    const LResult result = RunTask(this, {.title = "Загрузка проекта..."}, [&](LTaskContext& task) {
         return LoadProject(task, path, project_, {.ui = &controls_, .isOldLayout = &isOldLayout});
     });
     if (result == LResult::Failed) {
@@ -120,10 +126,12 @@ bool MainDialog::OpenProjectFile(const std::string& path, bool addToRecent) {
 bool MainDialog::Save() { return FileExists(projectPath_) ? SaveTo(projectPath_) : SaveAs(); }
 
 bool MainDialog::SaveAs() {
-    const bool isNew = projectPath_.empty();
-    const std::string path = ChooseProjectToSave(*this, isNew ? GetProjectsFolder() : GetParentFolder(projectPath_),
-                                                 isNew ? kUntitled : GetFileName(projectPath_));
-    return !path.empty() && SaveTo(path);
+    LFilePanel panel{.title = "Выберите раположение файла проекта",
+                     .folder = projectPath_.empty() ? GetProjectsFolder() : GetParentFolder(projectPath_),
+                     .types = {kProjectFiles},
+                     .extension = "apj"};
+    std::string path = projectPath_;
+    return ShowSavePanel(this, panel, path) && SaveTo(path);
 }
 
 bool MainDialog::SaveTo(const std::string& path) {
@@ -181,6 +189,30 @@ void MainDialog::SaveChanges() { Save(); }
 void MainDialog::SaveUnderNewName() { SaveAs(); }
 
 void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this, GetParentFolder(projectPath_)); }
+
+// In a folder of its own, named after the time.
+void MainDialog::BackUpProject() {
+    constexpr char kSection[] = "Settings", kKey[] = "BackupFolder",
+                   kHeadline[] = "Резервное копирование файлов проекта";
+    std::string place = ReadSetting(kSection, kKey, GetProjectsFolder());
+    if (!ShowChooseFolderPanel(this, {.title = "Выберите папку для хранения файлов..."}, place)) return;
+    WriteSetting(kSection, kKey, place);
+
+    const LDateTime now = std::time(nullptr);
+    const std::string folder = JoinPath(place, FormatDate(now) + " " + FormatTimeForFileName(now));
+    if (!CreateFolderTree(folder)) {
+        return ShowError(this, FormatString("Не удается создать резервная копия папки проекта %s.", folder), kHeadline);
+    }
+    const std::string title = projectPath_.empty() ? kUntitled : FileTitle(projectPath_);
+    const LResult result = RunTask(this, {.title = kHeadline}, [&](LTaskContext& task) {
+        return BackupProject(task, project_, &controls_, folder, title);
+    });
+    if (result == LResult::Done) {
+        ShowMessageBox(FormatString("Резервное копирование проекта успешно выполнено в %s", folder), kHeadline);
+    } else {
+        DeleteFolderTree(folder);
+    }
+}
 
 // Close
 

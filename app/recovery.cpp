@@ -1,7 +1,6 @@
 // What a crash left behind: the snapshots of the undo manager are the user's last states.
 #include <filesystem>
 
-#include "app/boxes.h"
 #include "app/main_window.h"
 #include "corelib/files/copy.h"
 #include "corelib/files/path.h"
@@ -9,6 +8,7 @@
 #include "corelib/text/dates.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
 
 namespace {
 
@@ -46,7 +46,7 @@ void MainDialog::RecoverAutosavedProject() {
                                                 TimeOfChange(snapshot)),
                          .buttons = {"Загрузить", "Отменить"}};
     if (question.DoModal(this) != 1) return;
-    const LResult result = RunWaitJob(*this, "Загрузка проекта...", [&](LTaskContext& task) {
+    const LResult result = RunTask(this, {.title = "Загрузка проекта..."}, [&](LTaskContext& task) {
         return LoadProject(task, snapshot, project_, {.ui = &controls_});
     });
     if (result == LResult::Failed) ShowError(this, "Не удалось загрузить файл проекта");

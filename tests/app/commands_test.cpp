@@ -1,6 +1,5 @@
 // What the editor's commands do to a project, and when they can be given.
-#include "app/commands.h"
-
+#include "app/command_tables.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "tests/app/editor.h"
@@ -37,20 +36,27 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
         EXPECT_EQ(EnabledCommands(), expected);
 
         Send(user, kCmdNewProject);
-        expected.insert(
-            {kCmdSaveProjectAs, kCmdAddObjectMenu, kCmdParentObject, kCmdNestedCompositionMenu, kCmdSelectTool});
+        expected.insert({kCmdSaveProjectAs, kCmdBackupProject, kCmdAddObjectMenu, kCmdParentObject,
+                         kCmdNestedCompositionMenu, kCmdSelectTool});
         EXPECT_EQ(EnabledCommands(), expected);
 
+        const std::set<int> withoutObjects = expected;
         Send(user, kCmdParentObject);
         expected.insert({kCmdSaveProject, kCmdUndo, kCmdStop, kCmdCut, kCmdCopy, kCmdDelete, kCmdMaskButton,
-                         kCmdNewMask, kCmdRemoveMasks});
+                         kCmdNewMask, kCmdEffectMenu});
+        for (const MenuTableRow& row : MenuBarTable) {
+            if (row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect) expected.insert(row.command);
+        }
+        EXPECT_EQ(EnabledCommands(), expected);
+        Send(user, kCmdFirstVideoEffect);
+        expected.insert(kCmdRemoveVideoEffects);
         EXPECT_EQ(EnabledCommands(), expected);
 
+        Send(user, kCmdSelectAll);
+        Send(user, kCmdStop);
         Send(user, kCmdCut);
-        for (const int command :
-             {kCmdCut, kCmdCopy, kCmdDelete, kCmdStop, kCmdMaskButton, kCmdNewMask, kCmdRemoveMasks})
-            expected.erase(command);
-        expected.insert(kCmdPaste);
+        expected = withoutObjects;
+        expected.insert({kCmdSaveProject, kCmdUndo, kCmdPaste});
         EXPECT_EQ(EnabledCommands(), expected);
 
         Send(user, kCmdUndo);
@@ -62,9 +68,10 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
 TEST_F(CommandsTest, CanAllBeUndoneAndRedone) {
     Run({MakeProject()}, [&](Driver& user) {
         std::vector<std::string> states{Saved(user)};
-        for (const int command : std::initializer_list<int>{
-                 kCmdSelectAll, kCmdRotateRight, kCmdFirstBlending + 4, kCmdNewMask, kCmdStop, kCmdCut, kCmdPaste,
-                 kCmdParentObject, kCmdRotateLeft, kCmdDelete, kCmdSelectAll, kCmdRemoveMasks, kCmdDelete}) {
+        for (const int command :
+             std::initializer_list<int>{kCmdSelectAll, kCmdRotateRight, kCmdFirstBlending + 4, kCmdFirstVideoEffect,
+                                        kCmdNewMask, kCmdStop, kCmdCut, kCmdPaste, kCmdParentObject, kCmdRotateLeft,
+                                        kCmdDelete, kCmdSelectAll, kCmdRemoveMasks, kCmdRemoveAllEffects, kCmdDelete}) {
             Send(user, command);
             states.push_back(Saved(user));
             EXPECT_NE(states.back(), states[states.size() - 2]) << command;

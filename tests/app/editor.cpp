@@ -4,6 +4,7 @@
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
+#include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "model/shape_object.h"
 #include "tests/support/scratch.h"
@@ -12,6 +13,7 @@ using platform::Driver;
 
 EditorTest::EditorTest() : folder_(ScratchFolder()) {
     RegisterImageCodecs();
+    RegisterEffects();
     DeleteSettingSection("RecentFileList");
     DeleteSettingSection("Settings");
     DeleteSetting("Software", "SVar");
