@@ -1,12 +1,7 @@
 // The panes of the main window: where they lie, and how they follow the project.
-//
-//   objects panel | canvas
-//   -------------------------
-//   timeline
 #pragma once
 
 #include "canvas/canvas_window.h"
-#include "gui/move_bar.h"
 #include "render/project_file.h"
 
 class MVMainControls : public MVProjectUi {
@@ -29,5 +24,4 @@ public:
 
 private:
     MVCanvas canvas_;
-    LMoveBar objectsSplitter_{LMoveBar::BetweenLeftAndRight}, timelineSplitter_{LMoveBar::BetweenTopAndBottom};
 };

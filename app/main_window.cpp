@@ -1,5 +1,8 @@
 #include "app/main_window.h"
 
+#include "corelib/os/program.h"
+#include "corelib/text/format.h"
+
 MainDialog::MainDialog() {
     recentFiles_.onChange = [this] { BuildRecentMenu(); };
     drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddFiles(paths); });
@@ -10,6 +13,8 @@ MainDialog::~MainDialog() { DestroyWindow(); }
 void MainDialog::Build() {
     BuildMenus();
     BuildToolbars();
+    statusBar_.Create(*this);
+    statusBar_.SetPartText(0, FormatString("Morvane v %s by Tessaly Software", kProgramVersion));
     infoBar_.SetUp(*this);
     controls_.BuildViews(*this);
     drops_.AttachToWindow(*this);

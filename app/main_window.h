@@ -13,6 +13,7 @@
 #include "app/main_controls.h"
 #include "app/program_window.h"
 #include "app/recent_files.h"
+#include "controls/toolbar/status_bar.h"
 #include "gui/timer_owner.h"
 #include "model/clipboard.h"
 #include "render/file_cache.h"
@@ -187,6 +188,7 @@ private:
     MVClipboard clipboard_{*this};
     LRecentFileList recentFiles_;
     LInfoBar infoBar_;
+    LStatusBar statusBar_;
     LDropTarget drops_;
 
     std::string projectPath_;  // "": never saved
