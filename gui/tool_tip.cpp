@@ -35,6 +35,41 @@ platform::TextLayout LayOut(const std::string& text, double width) {
                                 {.width = width, .wrap = true, .lineSpacing = 2}, look::kText);
 }
 
+Size Measure(const std::string& text, const TipForm& form, double maximumWidth) {
+    const Size used = LayOut(text, maximumWidth - 2 * form.marginX).used();
+    return {std::ceil(used.w) + 2 * form.marginX, std::ceil(used.h) + 2 * form.marginY};
+}
+
+// From the nearest place of the box to the point. At a corner the base lies across it.
+void AddArrow(LPathBuilder& body, const LTipPlace& place) {
+    const Rect& box = place.box;
+    const Point tip = place.Anchor();
+    const auto inward = [](double part) { return part == 0 ? 1.0 : part == 1 ? -1.0 : 0.0; };
+    const double dx = inward(place.across), dy = inward(place.down);
+    const Point base{box.x + place.across * box.w + dx, box.y + place.down * box.h + dy};
+    Point left{base.x - kArrow * dy, base.y + kArrow * dx}, right{base.x + kArrow * dy, base.y - kArrow * dx};
+    if (dx != 0 && dy != 0) {
+        left = {base.x + dx * kArrow * 1.5, base.y};
+        right = {base.x, base.y + dy * kArrow * 1.5};
+    }
+    const double area = (right.x - left.x) * (tip.y - left.y) - (right.y - left.y) * (tip.x - left.x);
+    if (area < 0) std::swap(left, right);  // turns as the box does, so that both are one shape
+    body.MoveTo(left);
+    body.LineTo(right);
+    body.LineTo(tip);
+    body.Close();
+}
+
+void DrawTip(LPaintContext& context, const TipForm& form, const platform::TextLayout& text, const LTipPlace& place) {
+    LPathBuilder body;  // the stroke around it lies inside the box by a point
+    body.winding = true;
+    body.AddRoundRect(place.box.x + 1, place.box.y + 1, place.box.w - 2, place.box.h - 2, form.radius);
+    if (form.arrow > 0) AddArrow(body, place);
+    context.StrokePath(platform::Brush::solid(look::kOutlineHover), nullptr, body, 2);
+    context.FillPath(platform::Brush::solid(look::kControl), body);
+    context.Native().draw(text, {place.box.x + form.marginX, place.box.y + form.marginY});
+}
+
 class TipView : public View {
 public:
     TipForm form;
@@ -47,40 +82,8 @@ protected:
 
     void draw(platform::Painter& painter, Rect) override {
         LPaintContext context(painter, bounds());
-        const Rect box{place.box.x - place.frame.x, place.box.y - place.frame.y, place.box.w, place.box.h};
-        const LPathBuilder body = Body(box);
-        context.StrokePath(platform::Brush::solid(look::kOutlineHover), nullptr, body, 2);
-        context.FillPath(platform::Brush::solid(look::kControl), body);
-        painter.draw(LayOut(text, textWidth), {box.x + form.marginX, box.y + form.marginY});
-    }
-
-private:
-    // The stroke around it lies inside the box by a point.
-    LPathBuilder Body(Rect box) const {
-        LPathBuilder body;
-        body.winding = true;
-        body.AddRoundRect(box.x + 1, box.y + 1, box.w - 2, box.h - 2, form.radius);
-        if (form.arrow > 0) AddArrow(body, box);
-        return body;
-    }
-
-    // From the nearest place of the box to the point. At a corner the base lies across it.
-    void AddArrow(LPathBuilder& body, Rect box) const {
-        const Point tip{place.across * bounds().w, place.down * bounds().h};
-        const auto inward = [](double part) { return part == 0 ? 1.0 : part == 1 ? -1.0 : 0.0; };
-        const double dx = inward(place.across), dy = inward(place.down), half = form.arrow;
-        const Point base{box.x + place.across * box.w + dx, box.y + place.down * box.h + dy};
-        Point left{base.x - half * dy, base.y + half * dx}, right{base.x + half * dy, base.y - half * dx};
-        if (dx != 0 && dy != 0) {
-            left = {base.x + dx * half * 1.5, base.y};
-            right = {base.x, base.y + dy * half * 1.5};
-        }
-        const double area = (right.x - left.x) * (tip.y - left.y) - (right.y - left.y) * (tip.x - left.x);
-        if (area < 0) std::swap(left, right);  // turns as the box does, so that both are one shape
-        body.MoveTo(left);
-        body.LineTo(right);
-        body.LineTo(tip);
-        body.Close();
+        context.Translate(-place.frame.x, -place.frame.y);
+        DrawTip(context, form, LayOut(text, textWidth), place);
     }
 };
 
@@ -126,9 +129,9 @@ public:
         const TipForm& form = view_->form;
         view_->text = text;
         window_->setTitle(text);  // for those who can't see it
-        const Size used = LayOut(text, maximumWidth - 2 * form.marginX).used();
-        view_->textWidth = std::ceil(used.w);
-        view_->place = place(Size{view_->textWidth + 2 * form.marginX, std::ceil(used.h) + 2 * form.marginY});
+        const Size box = Measure(text, form, maximumWidth);
+        view_->textWidth = box.w - 2 * form.marginX;
+        view_->place = place(box);
         window_->setFrame(view_->place.frame);
         view_->update();
         for_ = const_cast<View*>(&owner);
@@ -194,3 +197,9 @@ void LToolTip::Hide() {
 bool LToolTip::IsShown() const { return panel_ && panel_->IsShown(); }
 bool LToolTip::IsFor(const View& view) const { return panel_ && panel_->IsFor(view); }
 void LToolTip::SetMaximumWidth(double points) { GetPanel().maximumWidth = points; }
+
+void DrawBubble(LPaintContext& context, const std::string& text, Point at, Rect area) {
+    const TipForm& form = kForms[LToolTip::Bubble];
+    const Size box = Measure(text, form, kMaximumWidth);
+    DrawTip(context, form, LayOut(text, box.w - 2 * form.marginX), PlaceTipAtPoint(at, box, form.arrow, area));
+}

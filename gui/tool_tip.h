@@ -10,6 +10,8 @@
 
 #include "platform/view.h"
 
+class LPaintContext;
+
 class LToolTip {
 public:
     enum Shape { Plain, Bubble };  // Bubble: rounded, with an arrow
@@ -40,3 +42,6 @@ private:
 
 // The one with which every window tells what is wrong with a control's value. Null: the view lies in no window.
 LToolTip* GetBubbleTip(const platform::View& view);
+
+// The same bubble as a part of a painting: it points at `at` and stays inside the area.
+void DrawBubble(LPaintContext& context, const std::string& text, platform::Point at, platform::Rect area);

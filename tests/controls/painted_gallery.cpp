@@ -1,8 +1,7 @@
 // Painted controls as people see them: GALLERY=folder controls_tests --gtest_filter='Gallery*'.
-#include <cstdlib>
-
 #include <gtest/gtest.h>
 
+#include "controls/help_overlay.h"
 #include "controls/painted/icon_list.h"
 #include "controls/painted/level_meter.h"
 #include "controls/painted/marker_bar.h"
@@ -76,10 +75,15 @@ struct PaintedWindow : LDialog {
     LMarkerBarControl stops, stopsOff;
 };
 
-std::string Folder() {
-    const char* const wanted = std::getenv("GALLERY");
-    return wanted ? wanted : ScratchFolder();
-}
+constexpr LHelpTip kTips[] = {
+    {"Используйте панель холста для размещения объекта", 0.70, 0.50},
+    {"Нажмите, чтобы добавить и перейти к предыдущему или следующему ключевому кадру", 0.03, 0.75},
+    {"Экспорт анимации в HTML5, GIF или видеофайл", 0.51, 0.09},
+    {"Используйте панель объектов для организации объектов", 0.07, 0.42},
+    {"Используйте панель композиций для изменения свойств объектов", 0.12, 0.90},
+    {"Создание пользовательских объектов с помощью инструментов рисования", 0.17, 0.09},
+    {"Показать предыдущий ключ в качестве наложения", 0.81, 0.62},
+};
 
 }  // namespace
 
@@ -89,7 +93,9 @@ TEST(Gallery, Painted) {
     window.CreateNativeWindow({820, 360}, platform::Window::Titled);
     window.ShowModeless(nullptr, LPlacement::OnScreen);
     EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                  const auto grab = [&](const char* name) { user.grab({}, Folder() + "/painted-" + name + ".png"); };
+                  const auto grab = [&](const char* name) {
+                      user.grab({}, GalleryPath(std::string("painted-") + name));
+                  };
                   user.moveTo({.tag = kDocuments, .at = Point{142, 14}});
                   grab("hover");
                   user.key("Tab");
@@ -100,6 +106,12 @@ TEST(Gallery, Painted) {
                   user.releaseButton();
                   user.moveTo({.tag = kPicker, .at = Point{16, 40}});
                   grab("picker");
+                  LHelpOverlay help;
+                  user.onMain([&] {
+                      window.SetClientSize({1400, 900});
+                      help.ShowOver(window, kTips);
+                  });
+                  grab("help");
                   user.onMain([&] { window.DestroyWindow(); });
               }),
               0);

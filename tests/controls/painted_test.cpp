@@ -1,3 +1,4 @@
+#include "controls/help_overlay.h"
 #include "controls/painted/level_meter.h"
 #include "controls/painted/marker_bar.h"
 #include "controls/painted/tab_bar.h"
@@ -210,5 +211,35 @@ TEST_F(PaintedTest, StatusPartsSendTheirCommands) {
     Drive([&](Driver& user) {
         for (const double x : {99, 101, 249, 251, 499}) user.click({.tag = kBottomBar, .at = Point{x, 10}});
         EXPECT_THAT(window.TakeCommands(), ElementsAre(10, 13, 13));
+    });
+}
+
+// Help
+
+TEST_F(PaintedTest, HelpLiesOverTheWindowUntilAClickOrAKey) {
+    constexpr int kButton = 7;
+    constexpr LHelpTip kTips[] = {{"Кнопка", 0.1, 0.1}};
+    LHelpOverlay help;
+    window.build = [&] {
+        window.CreateButton(kButton, "OK", {}, {10, 10, 100, 24});
+        window.SetDefaultButton(kButton);
+    };
+    Drive([&](Driver& user) {
+        const std::function<void()> ends[] = {
+            [&] {
+                user.click({.at = Point{50, 20}});
+            },
+            [&] { user.key("Return"); },
+            [&] { user.onMain([&] { window.GetNativeWindow()->lostKey.Notify(); }); },
+        };
+        for (const auto& end : ends) {
+            user.onMain([&] { help.ShowOver(window, kTips); });
+            EXPECT_TRUE(help.IsShown());
+            end();
+            EXPECT_FALSE(help.IsShown());
+            EXPECT_THAT(window.TakeCommands(), ElementsAre());
+        }
+        user.key("Return");
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kButton));
     });
 }

@@ -1,6 +1,4 @@
 // Toolbars as people see them: GALLERY=folder controls_tests --gtest_filter='Gallery*'.
-#include <cstdlib>
-
 #include <gtest/gtest.h>
 
 #include "controls/toolbar/status_bar.h"
@@ -67,11 +65,6 @@ struct BarWindow : LTabbedToolBarDialog {
     LStatusBar statusBar;
 };
 
-std::string Folder() {
-    const char* const wanted = std::getenv("GALLERY");
-    return wanted ? wanted : ScratchFolder();
-}
-
 }  // namespace
 
 TEST(Gallery, ToolBar) {
@@ -80,7 +73,9 @@ TEST(Gallery, ToolBar) {
     window.CreateNativeWindow({1200, 150}, platform::Window::Titled);
     window.ShowModeless(nullptr, LPlacement::OnScreen);
     EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                  const auto grab = [&](const char* name) { user.grab({}, Folder() + "/toolbar-" + name + ".png"); };
+                  const auto grab = [&](const char* name) {
+                      user.grab({}, GalleryPath(std::string("toolbar-") + name));
+                  };
                   user.key("Tab");
                   grab("keyboard");
                   for (int i = 0; i < 5; ++i) user.key("Right");

@@ -4,6 +4,7 @@
 #include "corelib/files/folder_tree.h"
 #include "dialogs/command_link_dialog.h"
 #include "dialogs/file_panels.h"
+#include "dialogs/jpeg_quality.h"
 #include "dialogs/message_box.h"
 #include "dialogs/text_input_dialog.h"
 #include "dialogs/wait_dialog.h"
@@ -48,6 +49,10 @@ TEST_F(Gallery, Prompts) {
     Show("text", [&] {
         std::string name = "Летний отпуск";
         RenameObjectDialog(&owner, name);
+    });
+    Show("jpeg", [&] {
+        int quality = 75;
+        EditJpegQuality(&owner, quality);
     });
 }
 

@@ -1,5 +1,6 @@
 // Message boxes, choices and questions for a text.
 #include "dialogs/command_link_dialog.h"
+#include "dialogs/jpeg_quality.h"
 #include "dialogs/message_box.h"
 #include "dialogs/text_input_dialog.h"
 #include "gui/embedded_window.h"
@@ -126,4 +127,21 @@ TEST_F(PromptsTest, ObjectsHaveNames) {
               user.key("Return");
           });
     EXPECT_EQ(name, "Фон");
+}
+
+TEST_F(PromptsTest, JpegQuality) {
+    int quality = 75;
+    const auto edit = [&](const char* key) {
+        bool accepted = false;
+        Drive([&] { accepted = EditJpegQuality(&owner, quality); },
+              [&](Driver& user) {
+                  user.key("Left");
+                  user.key(key);
+              });
+        return accepted;
+    };
+    EXPECT_FALSE(edit("Escape"));
+    EXPECT_EQ(quality, 75);
+    EXPECT_TRUE(edit("Return"));
+    EXPECT_LT(quality, 75);
 }
