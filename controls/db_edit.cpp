@@ -12,7 +12,7 @@ namespace look = platform::look;
 
 namespace {
 
-constexpr double kKnob = 8, kKnobRadius = 3, kTextAt = 14, kFontSize = 11;
+constexpr double kKnob = 8, kKnobRadius = 3, kTextGap = 6, kFontSize = 11;
 constexpr platform::Colour kQuiet = look::rgb(0xBFE3C0), kLoud = look::rgb(0xF3B9B4);
 constexpr double kWheelShare = 0.05;  // of the range, for a notch
 
@@ -65,8 +65,12 @@ void LDBEdit::draw(platform::Painter& painter, Rect) {
         if (middle > zero) painter.fill({zero, 0, middle - zero, all.h}, platform::Brush::solid(kLoud));
         painter.restore();
     }
-    look::drawText(painter, FormatString("%ddB", GetValue()), {kTextAt, 0, all.w - kTextAt, all.h},
-                   platform::Font::system(kFontSize), look::textOn(look::Plate::Field, state));
+    const std::string text = FormatString("%ddB", GetValue());
+    const platform::Font font = platform::Font::system(kFontSize);
+    const double width = platform::TextLayout(text, font).used().w;
+    const bool fitsBefore = knob().x >= kKnob + width + 2 * kTextGap;
+    const double textAt = (fitsBefore ? kKnob : knob().right()) + kTextGap;
+    look::drawText(painter, text, {textAt, 0, all.w - textAt, all.h}, font, look::textOn(look::Plate::Field, state));
     painter.fill(look::rounded({middle - kKnob / 2, 0, kKnob, all.h}, kKnobRadius), true,
                  platform::Brush::solid(enabled() ? look::kAccent : look::kDisabledText));
     if (state.focused) look::drawOutline(painter, all, look::kAccentLight, 2);

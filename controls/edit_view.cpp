@@ -32,6 +32,20 @@ std::string OneLine(std::string text) {
     return text;
 }
 
+// Which part of the style the command has set.
+unsigned Follow(const LTextFormatCommand& command, const LFormattedText& text, TextStyle& style) {
+    const auto index = static_cast<size_t>(std::max(0, command.value));
+    switch (command.format) {
+        case LTextFormat::Font: style.family = text.GetStoredFontName(index); return TextView::Family;
+        case LTextFormat::Size: style.size = command.value / 2.0; return TextView::FontSize;
+        case LTextFormat::Color: style.colour = ToNativeColor(text.GetColor(index)); return TextView::Fore;
+        case LTextFormat::Bold: style.bold = command.value; return TextView::Bold;
+        case LTextFormat::Italic: style.italic = command.value; return TextView::Italic;
+        case LTextFormat::Underline: style.underline = command.value; return TextView::Underline;
+    }
+    return 0;
+}
+
 }  // namespace
 
 LEditView::LEditView(const LEditFlags& flags)
@@ -79,47 +93,23 @@ bool LEditView::command(CommandKey key) {
 
 void LEditView::SetFormattedText(const LFormattedText& text) {
     SetText(text.GetText());
-    TextStyle style;
-    unsigned known = 0;
-    int at = 0;
-    size_t byte = 0;
-    const auto apply = [&](size_t to) {
-        const int start = at;
-        at += UnitsOf(std::string_view(text.GetText()).substr(byte, to - byte));
-        byte = to;
-        if (known) setStyle({start, at - start}, known, style);
-    };
-    for (const LTextFormatCommand& command : text.GetCommands()) {
-        apply(std::min(command.position, text.GetText().size()));
-        const auto index = static_cast<size_t>(std::max(0, command.value));
-        switch (command.format) {
-            case LTextFormat::Font:
-                style.family = text.GetStoredFontName(index);
-                known |= Family;
-                break;
-            case LTextFormat::Size:
-                style.size = command.value / 2.0;
-                known |= FontSize;
-                break;
-            case LTextFormat::Color:
-                style.colour = ToNativeColor(text.GetColor(index));
-                known |= Fore;
-                break;
-            case LTextFormat::Bold:
-                style.bold = command.value;
-                known |= Bold;
-                break;
-            case LTextFormat::Italic:
-                style.italic = command.value;
-                known |= Italic;
-                break;
-            case LTextFormat::Underline:
-                style.underline = command.value;
-                known |= Underline;
-                break;
+    asOne([&] {
+        TextStyle style;
+        unsigned known = 0;
+        int at = 0;
+        size_t byte = 0;
+        const auto styleUntil = [&](size_t to) {
+            const int start = at;
+            at += UnitsOf(std::string_view(text.GetText()).substr(byte, to - byte));
+            byte = to;
+            if (known) setStyle({start, at - start}, known, style);
+        };
+        for (const LTextFormatCommand& command : text.GetCommands()) {
+            styleUntil(std::min(command.position, text.GetText().size()));
+            known |= Follow(command, text, style);
         }
-    }
-    apply(text.GetText().size());
+        styleUntil(text.GetText().size());
+    });
     forgetUndo();
 }
 

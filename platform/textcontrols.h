@@ -2,6 +2,7 @@
 // and undo reach a focused control before the menu does; each has its own undo list. Main thread only.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -133,6 +134,7 @@ public:
     void setText(std::string text);  // in the style of the first letter; forgets the undo list
     int length() const;
     void replace(Range range, std::string text);
+    void asOne(const std::function<void()>& changes);  // they show together, and one undo takes them back
 
     // Changes of style go on the undo list like typing.
     TextStyle styleAt(int position, Range* run = nullptr) const;

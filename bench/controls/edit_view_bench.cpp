@@ -2,6 +2,7 @@
 
 #include "controls/edit_view.h"
 #include "gui/window.h"
+#include "platform/clipboard.h"
 #include "platform/loop.h"
 #include "platform/text.h"
 
@@ -9,7 +10,7 @@ namespace {
 
 constexpr int kText = 1;
 
-// 100 KB of text, a bold word in every line.
+// 100 KB of text, a bold word in every line, beside buttons that show the style of what is selected.
 struct Window : LWindow {
     Window() {
         CreateNativeWindow({600, 400}, platform::Window::Titled);
@@ -23,6 +24,9 @@ struct Window : LWindow {
             view.setStyle({view.lineStart(line) + 14, 6}, platform::TextView::Bold, {.bold = true});
         while (platform::runOnce(0.05) == platform::Pass::Handled) {
         }
+    }
+    void UpdateControls() override {
+        if (LEditView* view = GetEditView(kText)) benchmark::DoNotOptimize(view->GetSelectionStyle());
     }
 };
 
@@ -44,7 +48,20 @@ static void BM_WriteRtf(benchmark::State& state) {
 }
 BENCHMARK(BM_WriteRtf)->Unit(benchmark::kMillisecond);
 
-// What a window with buttons for bold and italic asks after every key.
+static void BM_TypedLetter(benchmark::State& state) {
+    const platform::App app("bench");
+    Window window;
+    LEditView& view = *window.GetEditView(kText);
+    platform::setClipboardText("я");
+    for (auto _ : state) {
+        view.select({view.length() / 2, 0});
+        view.paste();
+        view.displayNow();
+    }
+}
+BENCHMARK(BM_TypedLetter)->Unit(benchmark::kMillisecond);
+
+// At most: all of the text is selected.
 static void BM_SelectionStyle(benchmark::State& state) {
     const platform::App app("bench");
     Window window;

@@ -1,5 +1,6 @@
 #include <QCalendarWidget>
 #include <QDateTimeEdit>
+#include <QKeyEvent>
 #include <QLayout>
 #include <QLineEdit>
 #include <QPainter>
@@ -94,6 +95,15 @@ public:
     }
 
 protected:
+    // Tab goes from the day to the month and so on, then out of the field, which Qt would go round for ever.
+    bool focusNextPrevChild(bool next) override {
+        const bool isLast = currentSectionIndex() == (next ? sectionCount() - 1 : 0);
+        return !isLast && QDateTimeEdit::focusNextPrevChild(next);
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab) return event->ignore();
+        QDateTimeEdit::keyPressEvent(event);
+    }
     void mousePressEvent(QMouseEvent* event) override {
         if (!std::exchange(hasCalendar_, true)) setCalendarWidget(new Calendar);  // costly, and mostly not looked at
         QDateTimeEdit::mousePressEvent(event);

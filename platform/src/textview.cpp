@@ -373,6 +373,13 @@ void TextView::replace(Range range, std::string text) {
     state_->told = selection();
 }
 
+void TextView::asOne(const std::function<void()>& changes) {
+    QTextCursor step(&state_->document());
+    step.beginEditBlock();
+    changes();
+    step.endEditBlock();
+}
+
 TextStyle TextView::styleAt(int position, Range* run) const {
     const QTextDocument& document = state_->document();
     const int length = state_->length();

@@ -33,7 +33,7 @@ protected:
     void Drive(const std::function<void(platform::Driver&)>& script) {
         EXPECT_EQ(platform::runDriven([&](platform::Driver& user) {
                       user.onMain([&] {
-                          window.CreateNativeWindow({500, 400}, platform::Window::Titled);
+                          window.CreateNativeWindow(size, platform::Window::Titled);
                           window.ShowModeless(nullptr, LPlacement::OnScreen);
                       });
                       user.settle();
@@ -45,5 +45,6 @@ protected:
     }
 
     platform::App app{"test"};
+    platform::Size size{500, 400};
     ControlsWindow window;
 };

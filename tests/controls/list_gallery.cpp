@@ -56,9 +56,9 @@ struct LibraryDialog : LDialog {
         AddTreeItem(kFolders, nullptr, "Город", 0, 0);
     }
     void OnSize(platform::Size size) override {
-        SetControlRect(kFolders, {20, 20, 180, size.h - 80});
-        SetControlRect(kFiles, {208, 20, size.w - 228, size.h - 80});
-        SetControlRect(kCount, {20, size.h - 37, 150, kButtonHeight});
+        SetControlRect(kFolders, {16, 16, 184, size.h - 76});
+        SetControlRect(kFiles, {208, 16, size.w - 224, size.h - 76});
+        SetControlRect(kCount, {16, size.h - 37, 150, kButtonHeight});
         PlaceDialogButtons({0, 0, size.w, size.h});
     }
     void OnCommand(int id, int notifyCode) override {

@@ -6,13 +6,13 @@
 
 #include <gtest/gtest.h>
 
-#include "corelib/files/file.h"
 #include "platform/controls.h"
 #include "platform/paint.h"
 #include "platform/panels.h"
 #include "platform/textcontrols.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
+#include "tests/support/states_picture.h"
 
 using namespace platform;
 
@@ -211,29 +211,18 @@ void Sheet::enter(Driver& user, const Target& control, State state) {
 }
 
 void Sheet::paint(Driver& user, const std::string& path) {
-    const std::string part = ScratchFolder() + "/part.png";
-    ASSERT_TRUE(user.grab({}, path));
-    const Image whole = Image::load(path);
-    const PixelView all = whole.pixels();
-    std::vector<uint8_t> pixels(all.data, all.data + all.stride * all.height);
-    const PixelView sheet{pixels.data(), all.width, all.height, all.stride, all.layout};
-    Painter painter(sheet);
-    const double scale = window_->scale();
-    painter.setTransform({.a = scale, .d = scale});
+    StatesPicture picture(user, window_->scale());
     for (size_t row = 0; row < rows_; ++row) {
         for (const State state : {Hovered, Pressed, Focused}) {
             enter(user, {.tag = tagOf(row, state)}, state);
-            ASSERT_TRUE(user.grab({.tag = -tagOf(row, state)}, part));
+            const Point at = placeOf(row, state);
+            picture.Take(-tagOf(row, state), {at.x, at.y, kColumn, kRow});
             user.releaseButton();
             if (state == Pressed) user.key("Escape");  // a menu
-            const Point at = placeOf(row, state);
-            painter.draw(Image::load(part), {at.x, at.y, kColumn, kRow});
         }
     }
     user.onMain([&] { window_->close(); });
-    std::string png;
-    ASSERT_TRUE(encodeImage(sheet, FileKind::Png, -1, 0, png));
-    ASSERT_TRUE(WriteWholeFile(path, png));
+    EXPECT_TRUE(picture.Save(path));
 }
 
 void paintSheet(const std::string& name, const std::vector<Sample>& samples) {

@@ -194,7 +194,10 @@ TEST_F(TextViews, UndoGivesEachRunItsOwnStyleBack) {
     text->setStyle({5, 7}, TextView::FontSize, {.size = 20});
     const std::string before = runs();
     EXPECT_EQ(before, "0+5, 5+3 bold 20, 8+4 20");
-    text->setStyle({0, 12}, TextView::Bold | TextView::FontSize, {.size = 30, .bold = true});
+    text->asOne([this] {
+        text->setStyle({0, 12}, TextView::Bold, {.bold = true});
+        text->setStyle({0, 12}, TextView::FontSize, {.size = 30});
+    });
     EXPECT_EQ(runs(), "0+12 bold 30");
     text->undo();
     EXPECT_EQ(runs(), before);
