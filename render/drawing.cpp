@@ -122,8 +122,8 @@ LRectangle United(const LRectangle& a, const LRectangle& b) {
 
 LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle) {
     const MVRectangle box = boxOf(place, rectangle);
-    return {toPixel(std::floor(box.left)), toPixel(std::floor(box.top)), toPixel(std::ceil(box.right)),
-            toPixel(std::ceil(box.bottom))};
+    return {toPixel(std::floor(box.left + kSharp)), toPixel(std::floor(box.top + kSharp)),
+            toPixel(std::ceil(box.right - kSharp)), toPixel(std::ceil(box.bottom - kSharp))};
 }
 
 void MVDrawing::Add(Step step) {

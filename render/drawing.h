@@ -75,5 +75,5 @@ private:
 
 LRectangle United(const LRectangle& a, const LRectangle& b);  // the box around both; empty ones don't count
 
-// The pixels that the rectangle touches once it is placed.
+// The pixels in which the rectangle is seen once it is placed.
 LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle);

@@ -1,5 +1,7 @@
 #include "samples/source/stage.h"
 
+#include "effects/records/object_effects.h"
+
 namespace {
 
 constexpr double kRound = 0.5522847498;  // of the radius: how far the handles of a quarter circle reach
@@ -164,9 +166,8 @@ void FillBackground(MVSourceComposition& scene, const std::vector<uint32_t>& col
 }
 
 void Blur(MVObject& object, double amount) {
-    MVEffect& effect = object.GetEffects().AppendChild(std::make_unique<MVEffect>(16));
-    effect.AppendChild(
-        std::make_unique<MVNumberParameter>(MVPropertyId{40}, MVAnimationBase::Range{-100, 100}, amount));
+    MVEffect& blur = object.GetEffects().AppendChild(CloneEffectParams(16));
+    static_cast<MVNumberParameter&>(*blur.GetChildren()[0]).constant = amount;
 }
 
 void Blend(MVObject& object, LBlendMode mode) { object.blendMode = static_cast<int32_t>(mode); }

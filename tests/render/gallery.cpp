@@ -14,7 +14,7 @@ TEST(Gallery, ReferenceScenes) {
     LPlainTaskContext task;
     MVManagerRender render;
     constexpr LSize size = {1280, 720};
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < 6; ++i) {
         const MVSourceComposition& scene = *project->compositions[static_cast<size_t>(i)];
         MVMatrix view;
         view.SetUnitsToPixels(size, scene.GetAspect());

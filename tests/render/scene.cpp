@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "model/shape_object.h"
@@ -125,11 +126,10 @@ void fillMasks(MVSourceComposition& scene, const std::string& photo) {
     }
 }
 
-void addEffect(MVObject& object, int32_t id, std::initializer_list<std::pair<int32_t, double>> parameters) {
-    MVEffect& effect = object.GetEffects().AppendChild(std::make_unique<MVEffect>(id));
+void addEffect(MVObject& object, int32_t id, std::initializer_list<std::pair<int32_t, double>> parameters = {}) {
+    MVEffect& effect = object.GetEffects().AppendChild(CloneEffectParams(id));
     for (const auto& [parameter, value] : parameters) {
-        effect.AppendChild(std::make_unique<MVNumberParameter>(static_cast<MVPropertyId>(parameter),
-                                                               MVAnimationBase::Range{-100, 100}, value));
+        static_cast<MVNumberParameter&>(*effect.FindById(MVPropertyId{parameter})).constant = value;
     }
 }
 
@@ -146,6 +146,19 @@ void fillEffects(MVSourceComposition& scene, const std::string& photo) {
             if (column == 2 || column == 4) addEffect(object, 15, {{38, 10}});
             if (column == 3) addEffect(object, 40, {{54, 10}, {55, 0.2}});
             if (column == 4) addMask(object, {-0.1, -0.1, 0.1, 0.1}, 10);
+        }
+    }
+}
+
+// Each as it is when it is added. The last two places show the photo without any, and with a few of them.
+void fillColors(MVSourceComposition& scene, const std::string& photo) {
+    int place = 0;
+    for (const int32_t id : {1, 2, 3, 5, 6, 7, 8, 24, 25, 26, 31, 32, 37, 0, -1}) {
+        MVObject& object = putPhoto(scene, photo, place % 5, place / 5);
+        ++place;
+        if (id > 0) addEffect(object, id);
+        if (id < 0) {
+            for (const int32_t several : {24, 7, 25}) addEffect(object, several);
         }
     }
 }
@@ -208,11 +221,13 @@ std::string MakePhoto() {
 std::unique_ptr<MVProject> MakeReferenceProject() {
     auto project = std::make_unique<MVProject>();
     const std::string photo = MakePhoto();
-    for (const char* name : {"Объекты", "Маски", "Смешивание", "Скорости", "Эффекты"}) addComposition(*project, name);
+    for (const char* name : {"Объекты", "Маски", "Смешивание", "Скорости", "Эффекты", "Цвета"})
+        addComposition(*project, name);
     fillObjects(*project->compositions[0], photo);
     fillMasks(*project->compositions[1], photo);
     fillBlended(*project, *project->compositions[2], photo);
     fillEffects(*project->compositions[4], photo);
+    fillColors(*project->compositions[5], photo);
     fillSpeeds(*project, *project->compositions[3]);
     return project;
 }

@@ -3,7 +3,7 @@
 
 #include "model/project.h"
 
-// Compositions: "Объекты", "Маски", "Смешивание", "Скорости", "Эффекты"; what these show follows.
+// Compositions: "Объекты", "Маски", "Смешивание", "Скорости", "Эффекты", "Цвета"; what these show follows.
 std::unique_ptr<MVProject> MakeReferenceProject();
 
 // A photo of 320 x 180 pixels, as a new file.
