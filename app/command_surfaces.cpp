@@ -129,6 +129,8 @@ void MainDialog::BuildMenus() {
     const bool hasCharacter = IsVariantOn("Characteranimate");
     KeepShown(*menu_.Native(),
               [=](int command) { return IsKnown(command) && (command != kCmdCharacter || hasCharacter); });
+    AddProgramMenus();
+    if (!IsKnown(kCmdOptions)) menu_.RemoveItem(kCmdOptions);
     BuildRecentMenu();
 }
 

@@ -7,6 +7,7 @@
 #include "corelib/os/components.h"
 #include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 
 namespace {
@@ -32,6 +33,18 @@ void UpdateInstallRecord() {
     }
 }
 
+// What the program is made of, as its authors call it and let others use it.
+struct ComponentNotice {
+    const char *component, *licence;
+};
+constexpr ComponentNotice kNotices[] = {
+    {"LAME", "LAME MP3 Encoder\r\nGNU Library General Public License, version 2 or later"},
+    {"FFmpeg", "FFmpeg\r\nGNU Lesser General Public License, version 2.1 or later"},
+    {"SDL", "Simple DirectMedia Layer\r\nzlib License"},
+    {"OpenSSL", "OpenSSL\r\nApache License, version 2.0"},
+    {"Qt", "Qt\r\nGNU Lesser General Public License, version 3"},
+};
+
 }  // namespace
 
 void PrepareProgram() {
@@ -39,6 +52,10 @@ void PrepareProgram() {
     UpdateInstallRecord();
     LPlainTaskContext task;
     InstallBundledComponents(task);
+    for (const ComponentNotice& notice : kNotices) {
+        RegisterNotice(
+            FormatString("This application may use the %s component.\r\n%s", notice.component, notice.licence));
+    }
 }
 
 int TellThatItHangs() {

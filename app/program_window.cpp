@@ -51,6 +51,7 @@ void LMainWindow::DestroyWindow() {
     if (!GetView()) return;
     SavePlacement(kPlacement);
     SetMainMenu(nullptr);
+    aboutBox_.DestroyWindow();
     LTabbedToolBarDialog::DestroyWindow();
 }
 
@@ -59,14 +60,6 @@ bool LMainWindow::QuitRequested() {
     if (platform::modalWindow() || !CanCancel()) return false;
     Cancel();
     return true;
-}
-
-void LMainWindow::OnCommand(int id, int notifyCode) {
-    switch (id) {
-        case CommandCode("pref"): return ShowOptions();
-        case CommandCode("quit"): QuitRequested(); return;
-        default: LTabbedToolBarDialog::OnCommand(id, notifyCode);
-    }
 }
 
 void LMainWindow::BuildMenuBar(std::span<const MenuTableRow> rows, LShortcuts shortcuts) {

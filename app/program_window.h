@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "app/about_box.h"
 #include "app/hand_over.h"
 #include "controls/toolbar/tabbed_toolbar.h"
 #include "gui/menu.h"
@@ -30,6 +31,7 @@ protected:
     virtual void ShowOptions() {}
 
     void BuildMenuBar(std::span<const MenuTableRow> rows, LShortcuts shortcuts);
+    void AddProgramMenus();                                    // around the others (app/program_menus.cpp)
     void SetDocument(const std::string& path, bool modified);  // in the title
 
     LMenu menu_;
@@ -37,6 +39,7 @@ protected:
 private:
     void OpenNextArguments();
 
+    LAboutBox aboutBox_;
     std::deque<LArguments> handedOver_;
     platform::Timer nextArguments_{[this] { OpenNextArguments(); }};
 };

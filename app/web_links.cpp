@@ -35,6 +35,8 @@ std::string BuildHelpUrl(const std::string& topic) {
     return url;
 }
 
+std::string BuildProductUrl() { return BuildMakerUrl(LMakerHost::Site, "/animation/ru/index.html"); }
+
 void OpenAddress(const std::string& address) {
     if (address.empty()) {
         LMessageBox{.message = "Эта страница ещё не настроена."}.DoModal(nullptr);

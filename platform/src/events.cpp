@@ -312,7 +312,9 @@ void handleKey(Window& window, const KeyEvent& event, Native& native) {
         if (at->impl().key(event)) return;
         if (native.isIn(*at) && native.pass()) return;
     }
-    if (isTyping && event.kind == KeyEvent::Down && menuTakes(window, event)) return;
+    // Escape closes a panel, whatever it means in the window that has the menu.
+    const auto& ownMenu = window.impl().shortcuts;
+    if (isTyping && event.kind == KeyEvent::Down && ownMenu && ownMenu(event)) return;
     if (window.impl().key(event) || event.kind != KeyEvent::Down) return;
 
     switch (event.code) {
