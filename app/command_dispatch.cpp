@@ -7,10 +7,19 @@
 #include "app/web_links.h"
 #include "corelib/text/format.h"
 
+namespace {
+
+template <auto operation, auto... arguments>
+void Run(MainDialog& window) {
+    (window.*operation)(arguments...);
+}
+
+}  // namespace
+
 struct MainDialog::Command {
     int id;
     Need need;
-    void (MainDialog::*run)();
+    void (*run)(MainDialog& window);
 
     // For who gives it in vain. Without texts of its own the name of the tool makes the usual ones.
     const char* tool = "";
@@ -26,48 +35,62 @@ struct MainDialog::CommandRange {
 
 std::span<const MainDialog::Command> MainDialog::GetCommands() {
     static constexpr Command kCommands[] = {
-        {kCmdNewProject, Need::FileCommands, &MainDialog::StartNewProject},
-        {kCmdNewProjectButton, Need::FileCommands, &MainDialog::StartNewProject},
-        {kCmdOpenProject, Need::FileCommands, &MainDialog::ChooseProject},
-        {kCmdOpenProjectButton, Need::FileCommands, &MainDialog::ChooseProject},
-        {kCmdOpenProjectSplitButton, Need::FileCommands, &MainDialog::ChooseProject},
-        {kCmdOpenProjectMenu, Need::FileCommands, &MainDialog::ShowOpenProjectMenu},
+        {kCmdNewProject, Need::FileCommands, Run<&MainDialog::StartNewProject>},
+        {kCmdNewProjectButton, Need::FileCommands, Run<&MainDialog::StartNewProject>},
+        {kCmdOpenProject, Need::FileCommands, Run<&MainDialog::ChooseProject>},
+        {kCmdOpenProjectButton, Need::FileCommands, Run<&MainDialog::ChooseProject>},
+        {kCmdOpenProjectSplitButton, Need::FileCommands, Run<&MainDialog::ChooseProject>},
+        {kCmdOpenProjectMenu, Need::FileCommands, Run<&MainDialog::ShowOpenProjectMenu>},
         {kCmdRecentProjects, Need::FileCommands, nullptr},  // opens its menu
         {kCmdNothingToChoose, Need::Never, nullptr},
-        {kCmdSaveProject, Need::Changes, &MainDialog::SaveChanges},
-        {kCmdSaveProjectAs, Need::Composition, &MainDialog::SaveUnderNewName},
-        {kCmdBackupProject, Need::Composition, &MainDialog::BackUpProject},
-        {kCmdFreeDiskSpace, Need::Nothing, &MainDialog::FreeDiskSpace},
+        {kCmdSaveProject, Need::Changes, Run<&MainDialog::Save>},
+        {kCmdSaveProjectAs, Need::Composition, Run<&MainDialog::SaveAs>},
+        {kCmdBackupProject, Need::Composition, Run<&MainDialog::BackUpProject>},
+        {kCmdFreeDiskSpace, Need::Nothing, Run<&MainDialog::FreeDiskSpace>},
 
-        {kCmdUndo, Need::UndoStep, &MainDialog::Undo, "", "Отменять нечего"},
-        {kCmdRedo, Need::RedoStep, &MainDialog::Redo, "", "Повторять нечего"},
-        {kCmdCut, Need::Selection, &MainDialog::Cut, "", "Вырезать нечего"},
-        {kCmdCopy, Need::Selection, &MainDialog::Copy, "", "Копировать нечего"},
-        {kCmdPaste, Need::CopiedItem, &MainDialog::Paste, "", "Вставлять нечего"},
-        {kCmdSelectAll, Need::UnselectedItem, &MainDialog::SelectAll, "Выбрать все", "Выбирать нечего",
+        {kCmdUndo, Need::UndoStep, Run<&MainDialog::Undo>, "", "Отменять нечего"},
+        {kCmdRedo, Need::RedoStep, Run<&MainDialog::Redo>, "", "Повторять нечего"},
+        {kCmdCut, Need::Selection, Run<&MainDialog::Cut>, "", "Вырезать нечего"},
+        {kCmdCopy, Need::Selection, Run<&MainDialog::Copy>, "", "Копировать нечего"},
+        {kCmdPaste, Need::CopiedItem, Run<&MainDialog::Paste>, "", "Вставлять нечего"},
+        {kCmdSelectAll, Need::UnselectedItem, Run<&MainDialog::SelectAll>, "Выбрать все", "Выбирать нечего",
          "Все объекты уже выбраны"},
-        {kCmdDelete, Need::Selection, &MainDialog::RemoveSelected, "Удалить", "Удалять нечего"},
-        {kCmdRename, Need::Selection, &MainDialog::Rename},
-        {kCmdRotateLeft, Need::Composition, &MainDialog::RotateLeft},
-        {kCmdRotateRight, Need::Composition, &MainDialog::RotateRight},
-        {kCmdSelectTool, Need::Composition, &MainDialog::EndEditMode, "Выбрать"},
-        {kCmdStop, Need::Objects, &MainDialog::EndEditMode},
+        {kCmdDelete, Need::Selection, Run<&MainDialog::RemoveSelected>, "Удалить", "Удалять нечего"},
+        {kCmdRename, Need::Selection, Run<&MainDialog::Rename>},
+        {kCmdRotateLeft, Need::Composition, Run<&MainDialog::RotateSelected, -5.0>},
+        {kCmdRotateRight, Need::Composition, Run<&MainDialog::RotateSelected, 5.0>},
+        {kCmdSelectTool, Need::Composition, Run<&MainDialog::EndEditMode>, "Выбрать"},
+        {kCmdStop, Need::Objects, Run<&MainDialog::Stop>},
 
-        {kCmdAddObjectMenu, Need::Composition, &MainDialog::ShowAddObjectMenu, "Новый объект"},
-        {kCmdParentObject, Need::Composition, &MainDialog::AddParentObject, "Родитель"},
-        {kCmdNestedCompositionMenu, Need::Composition, &MainDialog::ShowCompositionMenu, "Композиция"},
-        {kCmdMaskButton, Need::Picture, &MainDialog::AddMask, "Маска"},
-        {kCmdNewMask, Need::Picture, &MainDialog::AddMask, "Маска"},
-        {kCmdRemoveMasks, Need::Masks, &MainDialog::RemoveAllMasks},
-        {kCmdBlendingMenu, Need::Picture, &MainDialog::ShowBlendingMenu, "Режим смешивания"},
-        {kCmdEffectMenu, Need::Selection, &MainDialog::ShowEffectMenu, "Эффект"},
-        {kCmdVideoEffectMenu, Need::Picture, &MainDialog::ShowVideoEffectMenu, "Эффекты", "",
+        {kCmdAddObjectMenu, Need::Composition, Run<&MainDialog::ShowAddObjectMenu>, "Новый объект"},
+        {kCmdParentObject, Need::Composition, Run<&MainDialog::AddParentObject>, "Родитель"},
+        {kCmdNestedCompositionMenu, Need::Composition, Run<&MainDialog::ShowCompositionMenu>, "Композиция"},
+        {kCmdMaskButton, Need::Picture, Run<&MainDialog::AddMask>, "Маска"},
+        {kCmdNewMask, Need::Picture, Run<&MainDialog::AddMask>, "Маска"},
+        {kCmdRemoveMasks, Need::Masks, Run<&MainDialog::RemoveAllMasks>},
+        {kCmdBlendingMenu, Need::Picture, Run<&MainDialog::ShowBlendingMenu>, "Режим смешивания"},
+        {kCmdEffectMenu, Need::Selection, Run<&MainDialog::ShowEffectMenu>, "Эффект"},
+        {kCmdVideoEffectMenu, Need::Picture, Run<&MainDialog::ShowVideoEffectMenu>, "Эффекты", "",
          "Выбрать фигуру, изображение или видео для добавления эффектов"},
-        {kCmdSoundEffectMenu, Need::Sound, &MainDialog::ShowSoundEffectMenu, "Звуковые эффекты", "",
+        {kCmdSoundEffectMenu, Need::Sound, Run<&MainDialog::ShowSoundEffectMenu>, "Звуковые эффекты", "",
          "Выбрать аудио для добавления звуковых эффектов"},
-        {kCmdRemoveAllEffects, Need::Effects, &MainDialog::RemoveAllEffects},
-        {kCmdRemoveVideoEffects, Need::VideoEffects, &MainDialog::RemoveVideoEffects},
-        {kCmdRemoveSoundEffects, Need::SoundEffects, &MainDialog::RemoveSoundEffects},
+        {kCmdRemoveAllEffects, Need::Effects, Run<&MainDialog::RemoveAllEffects>},
+        {kCmdRemoveVideoEffects, Need::VideoEffects, Run<&MainDialog::RemoveVideoEffects>},
+        {kCmdRemoveSoundEffects, Need::SoundEffects, Run<&MainDialog::RemoveSoundEffects>},
+
+        {kCmdPlay, Need::Objects, Run<&MainDialog::TogglePlayback>},
+        {kCmdPlayNormal, Need::Objects, Run<&MainDialog::Play, kCmdPlayNormal>},
+        {kCmdPlaySlow, Need::Objects, Run<&MainDialog::Play, kCmdPlaySlow>},
+        {kCmdPlayFast, Need::Objects, Run<&MainDialog::Play, kCmdPlayFast>},
+        {kCmdLoop, Need::Objects, Run<&MainDialog::ToggleLoop>},
+        {kCmdGoToStart, Need::Objects, Run<&MainDialog::GoToStart>},
+        {kCmdGoToEnd, Need::Objects, Run<&MainDialog::GoToEnd>},
+        {kCmdStepBack, Need::Objects, Run<&MainDialog::StepFrames, -1>},
+        {kCmdStepForward, Need::Objects, Run<&MainDialog::StepFrames, 1>},
+        {kCmdRewind, Need::Objects, Run<&MainDialog::Wind, -1>},
+        {kCmdForward, Need::Objects, Run<&MainDialog::Wind, 1>},
+        {kCmdPreviousKey, Need::Objects, Run<&MainDialog::GoToKey, -1>},
+        {kCmdNextKey, Need::Objects, Run<&MainDialog::GoToKey, 1>},
     };
     return kCommands;
 }
@@ -152,7 +175,7 @@ bool MainDialog::CanGive(int command) const {
 void MainDialog::OnCommand(int id, int notifyCode) {
     if (const Command* command = FindRow(GetCommands(), id)) {
         if (!IsMet(command->need)) return Refuse(*command);
-        if (command->run) (this->*command->run)();
+        if (command->run) command->run(*this);
     } else if (const CommandRange* range = FindRange(GetCommandRanges(), id)) {
         if (IsMet(range->need)) (this->*range->run)(id - range->first);
     } else if (const Page* page = FindRow(std::span<const Page>(kPages), id)) {

@@ -4,6 +4,7 @@
 #include "corelib/text/format.h"
 
 MainDialog::MainDialog() {
+    player_.onFrame = [this](int64_t time) { SetCurrentTime(time); };
     recentFiles_.onChange = [this] { BuildRecentMenu(); };
     drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddFiles(paths); });
 }
@@ -23,6 +24,7 @@ void MainDialog::Build() {
 }
 
 void MainDialog::TearDown() {
+    player_.Stop();
     KillAllTimers();
     drops_.DetachAll();
     controls_.DestroyViews();

@@ -11,6 +11,7 @@
 
 #include "app/info_bar.h"
 #include "app/main_controls.h"
+#include "app/preview_player.h"
 #include "app/program_window.h"
 #include "app/recent_files.h"
 #include "controls/toolbar/status_bar.h"
@@ -45,6 +46,7 @@ public:
     void UpdateControls() override;
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override;
+    bool OnKeyUp(LKey key) override;
 
     bool OnMessage(const LWindowMessage& message) override;  // of the panes (app/pane_messages.cpp)
 
@@ -97,8 +99,6 @@ private:
     // The project (app/project_life.cpp)
     void StartNewProject();
     void ChooseProject();
-    void SaveChanges();
-    void SaveUnderNewName();
     void BackUpProject();
     bool Save();
     bool SaveAs();
@@ -161,9 +161,19 @@ private:
     void RemoveSoundEffects();
     template <class Remove>
     void ChangeEffects(const std::string& undoName, Remove remove);  // of the selected objects
-    void RotateLeft() { RotateSelected(-5); }
-    void RotateRight() { RotateSelected(5); }
     void RotateSelected(double degrees);
+
+    // Time (app/time_commands.cpp)
+    void GoToTime(int64_t time);
+    void GoToStart();
+    void GoToEnd();
+    void StepFrames(int frames);
+    void Wind(int direction);
+    void GoToKey(int direction);
+    void TogglePlayback();
+    void Play(int speedCommand);
+    void ToggleLoop();
+    void Stop();
 
     // How panes follow an edit, from everything to a single object (app/pane_messages.cpp)
     void ProjectChanged(bool keepFrames = false, MVSerial lastChanged = 0);
@@ -187,6 +197,7 @@ private:
     MVManagerUndo undo_;
     MVClipboard clipboard_{*this};
     LRecentFileList recentFiles_;
+    MVPreviewPlayer player_;
     LInfoBar infoBar_;
     LStatusBar statusBar_;
     LDropTarget drops_;
@@ -196,4 +207,5 @@ private:
     bool fileCommandsEnabled_ = true;  // false while it works for another program of ours
     bool recoveryPending_ = true;      // until a document was opened by the start
     int64_t lastTextInputTime_ = 0;    // milliseconds
+    int64_t windingSince_ = 0;         // likewise; 0: no such key is held
 };

@@ -42,6 +42,7 @@ bool MainDialog::OnMessage(const LWindowMessage& message) {
 void MainDialog::ProjectChanged(bool keepFrames, MVSerial lastChanged) {
     if (project_.compositions.empty()) SetModified(false);
     if (MVSourceComposition* scene = project_.GetActiveComposition()) {
+        if (!keepFrames) player_.Stop();
         if (!keepFrames) render_.MarkObjectChanged(0);
         if (lastChanged) scene->lastChangedParameter = lastChanged;
     }

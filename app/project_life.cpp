@@ -185,9 +185,6 @@ bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
     return false;
 }
 
-void MainDialog::SaveChanges() { Save(); }
-void MainDialog::SaveUnderNewName() { SaveAs(); }
-
 void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this, GetParentFolder(projectPath_)); }
 
 // In a folder of its own, named after the time.
@@ -220,7 +217,7 @@ bool MainDialog::AskToSave() {
     if (!modified_) return true;
     LMessageBox question{.message = "Несохраненный проект",
                          .detail = "Вы хотите сохранить текущий проект?",
-                         .buttons = {"Сохранить", "Отмена", "Отменить"}};
+                         .buttons = {"Сохранить", "Отмена", "Не сохранять"}};
     switch (question.DoModal(this)) {
         case 1: return Save();
         case 3: return true;

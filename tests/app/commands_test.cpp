@@ -1,4 +1,6 @@
 // What the editor's commands do to a project, and when they can be given.
+#include <thread>
+
 #include "app/command_tables.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
@@ -45,7 +47,8 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
         expected.insert({kCmdSaveProject, kCmdUndo, kCmdStop, kCmdCut, kCmdCopy, kCmdDelete, kCmdMaskButton,
                          kCmdNewMask, kCmdEffectMenu});
         for (const MenuTableRow& row : MenuBarTable) {
-            if (row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect) expected.insert(row.command);
+            const bool isEffect = row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect;
+            if (isEffect || (row.command >= kCmdPlay && row.command <= kCmdGoToEnd)) expected.insert(row.command);
         }
         EXPECT_EQ(EnabledCommands(), expected);
         Send(user, kCmdFirstVideoEffect);
@@ -97,6 +100,34 @@ TEST_F(CommandsTest, KeysMoveTheSelectedObjectsInTheStack) {
         EXPECT_EQ(ObjectNames(), "квадрат, круг, Родитель");
         user.key("Shift+PageUp");
         EXPECT_EQ(ObjectNames(), "Родитель, квадрат, круг");
+    });
+}
+
+TEST_F(CommandsTest, GoThroughTime) {
+    const auto time = [this] {
+        int64_t now = -1;
+        platform::postWait([&] { now = editor_->GetProject().GetActiveComposition()->currentTime; });
+        return now;
+    };
+    Run({MakeProject()}, [&](Driver& user) {  // 5 seconds of 30 frames
+        for (const auto& [key, expected] : std::initializer_list<std::pair<const char*, int64_t>>{{"PageDown", 33},
+                                                                                                  {"PageDown", 66},
+                                                                                                  {"Right", 100},
+                                                                                                  {"Left", 66},
+                                                                                                  {"PageUp", 33},
+                                                                                                  {"End", 5000},
+                                                                                                  {"PageDown", 5000},
+                                                                                                  {"Home", 0},
+                                                                                                  {"PageUp", 0}}) {
+            user.key(key);
+            EXPECT_EQ(time(), expected) << key;
+        }
+        user.key("Space");
+        EXPECT_TRUE(user.waitFor([&] { return editor_->GetProject().GetActiveComposition()->currentTime > 100; }));
+        user.key("Escape");
+        const int64_t stopped = time();
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        EXPECT_EQ(time(), stopped);
     });
 }
 

@@ -1,0 +1,23 @@
+#include "app/preview_player.h"
+
+#include "model/time_math.h"
+
+void MVPreviewPlayer::Play(const Range& range, double speed) {
+    range_ = range;
+    speed_ = speed;
+    begin_ = Clock::now();
+    frame_.start(0);
+}
+
+void MVPreviewPlayer::ShowFrame() {
+    const double played = std::chrono::duration<double, std::milli>(Clock::now() - begin_).count() * speed_;
+    const double time = static_cast<double>(range_.start) + played;
+    if (time >= static_cast<double>(range_.end)) {
+        if (loops) Play({0, range_.end, range_.frameRate}, speed_);
+        return onFrame(loops ? 0 : range_.end);
+    }
+    const auto frame = static_cast<int64_t>(time / 1000 * range_.frameRate);
+    const auto next = static_cast<double>(frame + 1) * FrameLength(range_.frameRate);
+    frame_.start((next - time) / 1000 / speed_);
+    onFrame(TimeOfFrame(frame, range_.frameRate));
+}

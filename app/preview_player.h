@@ -1,0 +1,32 @@
+// Plays a composition without sound: tells, at the right moment, the time of the frame that is to show. Frames that
+// come too late are left out.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+
+#include "platform/loop.h"
+
+class MVPreviewPlayer {
+public:
+    bool loops = false;
+    std::function<void(int64_t time)> onFrame;  // milliseconds
+
+    struct Range {
+        int64_t start, end;
+        double frameRate;
+    };
+    void Play(const Range& range, double speed = 1);
+    void Stop() { frame_.stop(); }
+    bool IsPlaying() const { return frame_.armed(); }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    void ShowFrame();
+
+    Range range_{};
+    double speed_ = 1;
+    Clock::time_point begin_;  // when range_.start showed
+    platform::Timer frame_{[this] { ShowFrame(); }};
+};
