@@ -109,9 +109,12 @@ private:
 
 const LToolBar::ToolBarItem& FindToolBarButton(int command) {
     static constexpr LToolBar::ToolBarItem kLine{LToolBar::Separator};
-    const auto* const found =
-        std::ranges::find(ToolBarButtons, command, [](const LToolBar::ToolBarItem& item) { return item.command; });
-    return found == std::end(ToolBarButtons) ? kLine : *found;
+    static constexpr std::span<const LToolBar::ToolBarItem> kTables[] = {ToolBarButtons, CaptionButtons};
+    for (const auto& table : kTables) {
+        const auto found = std::ranges::find(table, command, &LToolBar::ToolBarItem::command);
+        if (found != table.end()) return *found;
+    }
+    return kLine;
 }
 
 void MainDialog::BuildMenus() {
@@ -163,6 +166,7 @@ void MainDialog::BuildToolbars() {
         tabs.push_back({tab.id, tab.title, rows.emplace_back(std::move(row))});
     }
     toolBar_.InitTabs(*this, kToolBar, tabs, MainWindowKeyTable);
+    toolBar_.SetCaptionButtons(CaptionButtons);
     toolBar_.SetDropDownCommand(kCmdOpenProjectSplitButton, kCmdOpenProjectMenu);
     toolBar_.HideCommand(kCmdOtherPrograms, !IsKnown(kCmdOtherPrograms));
     toolBar_.HideShareIcons();  // the pages have no address yet

@@ -263,6 +263,15 @@ inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::Button, kCmdLessons, 347, "Уроки", "Открыть веб-страницу видеоуроков"},
 };
 
+// Always at hand, before the tabs.
+inline constexpr LToolBar::ToolBarItem CaptionButtons[] = {
+    {LToolBar::Button, kCmdNewProject, 535, "", "Запустить новый проект"},
+    {LToolBar::Button, kCmdOpenProjectButton, 534, "", "Открыть существующий проект"},
+    {LToolBar::Button, kCmdSaveProject, 533, "", "Сохранить файл проекта"},
+    {LToolBar::Button, kCmdUndo, 531, "", "Отменить"},
+    {LToolBar::Button, kCmdRedo, 532, "", "Повторить"},
+};
+
 // The toolbar's tabs: commands of the buttons above, and 0 for a line between two of them.
 struct LToolBarTab {
     int id;

@@ -65,8 +65,8 @@ void LTabbedToolBar::Init(LWindow& window, int id, std::span<const LToolBar::Tab
     Attach(window, id);
 }
 
-void LTabbedToolBar::AddCaptionButton(int image, int command, const std::string& toolTip) {
-    caption_.items.emplace_back(LToolBar::ToolBarItem{.command = command, .image = image, .toolTip = toolTip.c_str()});
+void LTabbedToolBar::SetCaptionButtons(std::span<const LToolBar::ToolBarItem> items) {
+    caption_.items = std::vector<Item>(items.begin(), items.end());
     Invalidate();
 }
 

@@ -63,9 +63,9 @@ public:
     void InitSingle(LWindow& window, int id, std::span<const LToolBar::ToolBarItem> items, LShortcuts shortcuts = {});
     double GetNaturalHeight() const;  // 0 before
 
-    // A small one with a picture, before the tabs: for what is always at hand. What follows reaches it, too, but for
-    // HideCommand.
-    void AddCaptionButton(int image, int command, const std::string& toolTip);
+    // Small ones with nothing but a picture, before the tabs: for what is always at hand. What follows reaches them,
+    // too, but for HideCommand.
+    void SetCaptionButtons(std::span<const LToolBar::ToolBarItem> items);
 
     void EnableCommand(int command, bool enable);
     bool IsCommandEnabled(int command) const;

@@ -33,6 +33,10 @@ constexpr LToolBar::ToolBarItem kDraw[] = {
     {LToolBar::RadioButton, 2072, 468, "Карандаш", "Нарисовать карандашом произвольную фигуру"},
     {LToolBar::RadioButton, 2073, 466, "Линия", "Нарисовать линию"},
 };
+constexpr LToolBar::ToolBarItem kCaption[] = {
+    {LToolBar::Button, 2018, 535}, {LToolBar::Button, 2052, 534}, {LToolBar::Button, 2019, 533},
+    {LToolBar::Button, 2013, 531}, {LToolBar::Button, 2014, 532},
+};
 constexpr LToolBar::Tab kTabs[] = {
     {2350, "Главная", kHome},
     {2352, "Объект", kDraw},
@@ -44,11 +48,7 @@ constexpr LKeyToCommandMap kKeys[] = {{LKey::Command | 'Z', 2013}, {LKey::Comman
 struct BarWindow : LTabbedToolBarDialog {
     void Build() override {
         toolBar_.InitTabs(*this, kBar, kTabs, kKeys);
-        toolBar_.AddCaptionButton(535, 2018, "Запустить новый проект");
-        toolBar_.AddCaptionButton(534, 2052, "Открыть существующий проект");
-        toolBar_.AddCaptionButton(533, 2019, "Сохранить файл проекта");
-        toolBar_.AddCaptionButton(531, 2013, "Отменить");
-        toolBar_.AddCaptionButton(532, 2014, "Повторить");
+        toolBar_.SetCaptionButtons(kCaption);
         toolBar_.CheckCommand(2025, true);
         statusBar.Create(*this);
         statusBar.SetParts({300, 460, -1});

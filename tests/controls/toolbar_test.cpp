@@ -110,7 +110,7 @@ TEST_F(ToolBarTest, CaptionButtonsStandBeforeTheTabs) {
     Drive([&](Driver& user) {
         const platform::Target undo{.tag = kBar, .at = Point{16, 12}};
         user.onMain([&] {
-            bar.AddCaptionButton(531, kUndo, "Отменить");
+            bar.SetCaptionButtons({{{LToolBar::Button, kUndo, 531}}});
             bar.HideCommand(kUndo);
         });
         user.click(undo);
