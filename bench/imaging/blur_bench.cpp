@@ -1,3 +1,6 @@
+#include <cstdlib>
+#include <filesystem>
+
 #include "bench/imaging/compare.h"
 #include "imaging/kernels/box_blur.h"
 #include "imaging/kernels/gaussian.h"
@@ -13,6 +16,29 @@ void Gaussian(benchmark::State& state) {
         state, [&] { FilterGaussian32(task, target, image, kernel); },
         [&] { FilterGaussian32(task, other, image, yardstick); });
 }
+
+// The time that the program needs with the blur, less that without.
+void GaussianAndImageMagick(benchmark::State& state) {
+    const auto picture = std::filesystem::temp_directory_path() / "blur_bench.mpc";
+    const auto run = [](const std::string& arguments) {
+        if (std::system(("convert " + arguments).c_str()) != 0) std::abort();
+    };
+    run("-size 1920x1080 plasma: " + picture.string());
+    double alone = 1e9;
+    for (int i = 0; i < 5; ++i) alone = std::min(alone, Seconds([&] { run(picture.string() + " null:"); }));
+
+    LImageBuffer image(PixelBGRA32, 1920, 1080), target(image.GetFormat());
+    image.Fill(0xFF336699);
+    LPlainTaskContext task;
+    const auto radius = static_cast<double>(state.range(0));
+    const std::string blur = " -blur 0x" + std::to_string(radius / 3) + " null:";
+    Compare(
+        state, [&] { FilterGaussian32(task, target, image, LGaussianKernel(-radius)); },
+        [&] { run(picture.string() + blur); }, alone);
+    std::filesystem::remove(picture);
+    std::filesystem::remove(picture.parent_path() / "blur_bench.cache");
+}
+
 void Box(benchmark::State& state) {
     LImageBuffer image(PixelBGRA32, 1920, 1080), other(image.GetFormat());
     image.Fill(0xFF336699);
@@ -22,6 +48,7 @@ void Box(benchmark::State& state) {
         state, [&] { BoxBlur(task, image, static_cast<double>(state.range(0))); }, [&] { BoxBlur(task, other, 10); });
 }
 BENCHMARK(Box)->Arg(1)->Arg(10)->Arg(200)->UseManualTime()->Iterations(20);
+BENCHMARK(GaussianAndImageMagick)->Arg(3)->Arg(10)->Arg(50)->UseManualTime()->Iterations(5);
 BENCHMARK(Gaussian)->Arg(1)->Arg(3)->Arg(10)->Arg(50)->Arg(200)->Arg(600)->UseManualTime()->Iterations(20);
 
 }  // namespace

@@ -14,9 +14,9 @@ double Seconds(Work&& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// `ratio` compares the best times: below 1 our work is the faster.
+// `ratio` compares the best times: below 1 our work is the faster. `idle`: seconds of the yardstick that don't count.
 template <class Ours, class Yardstick>
-void Compare(benchmark::State& state, Ours&& ours, Yardstick&& yardstick) {
+void Compare(benchmark::State& state, Ours&& ours, Yardstick&& yardstick, double idle = 0) {
     double best = 1e9, bestYardstick = 1e9;
     for (auto _ : state) {
         const double seconds = Seconds(ours);
@@ -24,6 +24,7 @@ void Compare(benchmark::State& state, Ours&& ours, Yardstick&& yardstick) {
         best = std::min(best, seconds);
         bestYardstick = std::min(bestYardstick, Seconds(yardstick));
     }
+    bestYardstick -= idle;
     state.counters["ms"] = best * 1e3;
     state.counters["yardstick_ms"] = bestYardstick * 1e3;
     state.counters["ratio"] = best / bestYardstick;

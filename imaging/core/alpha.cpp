@@ -1,5 +1,7 @@
 #include "imaging/core/alpha.h"
 
+#include <algorithm>
+
 #include "corelib/base/vectorized.h"
 
 L_VECTORIZED void PremultiplyRow(uint32_t* pixels, int count) {
@@ -9,6 +11,14 @@ L_VECTORIZED void PremultiplyRow(uint32_t* pixels, int count) {
 L_VECTORIZED void UnpremultiplyRow(uint32_t* pixels, int count) {
     if (IsOpaqueRow(pixels, count)) return;  // most are
     for (int i = 0; i < count; ++i) pixels[i] = UnpremultiplyColor(pixels[i]);
+}
+
+L_VECTORIZED void LimitRowToAlpha(uint32_t* pixels, int count) {
+    for (int i = 0; i < count; ++i) {
+        const uint32_t alpha = pixels[i] >> 24;
+        const auto channel = [&](int shift) { return std::min(pixels[i] >> shift & 255, alpha) << shift; };
+        pixels[i] = alpha << 24 | channel(16) | channel(8) | channel(0);
+    }
 }
 
 L_VECTORIZED bool IsOpaqueRow(const uint32_t* pixels, int count) {

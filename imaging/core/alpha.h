@@ -27,4 +27,5 @@ constexpr uint32_t UnpremultiplyColor(uint32_t argb) {
 // Rows of 32-bit pixels, whichever of red and blue comes first.
 void PremultiplyRow(uint32_t* pixels, int count);
 void UnpremultiplyRow(uint32_t* pixels, int count);
+void LimitRowToAlpha(uint32_t* pixels, int count);  // no premultiplied channel is more than its alpha
 bool IsOpaqueRow(const uint32_t* pixels, int count);

@@ -36,23 +36,17 @@ Channels DivideBy255(Channels sum) {
     return (sum + (sum >> 8)) >> 8;
 }
 
-// Takes the colours back to what they were before they were multiplied by alpha.
-class Straightened {
-public:
-    explicit Straightened(Pixels pixels) {
-        using Integers = int32_t __attribute__((vector_size(32), aligned(32)));
-        using Floats = float __attribute__((vector_size(32), aligned(32)));
-        const Pixels alpha = pixels >> 24;
-        const auto divisor = __builtin_convertvector(reinterpret_cast<Integers>(alpha | ((alpha == 0) & 1)), Floats);
-        factor_ = ForBoth(reinterpret_cast<Pixels>(__builtin_convertvector(255 * 256 / divisor + 0.5f, Integers)));
-    }
-    Channels operator()(Channels color) const {
-        return Min(color * (factor_ >> 8) + ((color * (factor_ & 255) + 128) >> 8), Channels() + 255);
-    }
-
-private:
-    Channels factor_;  // in 1/256
-};
+// 255 * above / below, to the nearest, for all channels of a pixel: multiplied by `above` instead of `below`, the alpha
+// that they have, colours stay within 16 bits.
+Channels Ratio(Pixels above, Pixels below) {
+    using Integers = int32_t __attribute__((vector_size(32), aligned(32)));
+    using Floats = float __attribute__((vector_size(32), aligned(32)));
+    const auto toFloats = [](Pixels value) {
+        return __builtin_convertvector(reinterpret_cast<Integers>(value), Floats);
+    };
+    const Floats ratio = toFloats(above) * 255 / toFloats(below > 1 ? below : Pixels() + 1);
+    return ForBoth(reinterpret_cast<Pixels>(__builtin_convertvector(ratio + 0.5f, Integers)));
+}
 
 // An operator makes pixels of the target from those of the layer and those that are there.
 struct MVBlendNormal {
@@ -69,8 +63,8 @@ struct MVBlendDissolve {
         grain = (grain ^ grain >> 16) * 0x7FEB352D;
         grain = (grain ^ grain >> 15) * 0x846CA68B;
         grain = (grain >> 16) * 255 >> 16;  // 0 to 254
-        const Straightened straight(layer);
-        const Pixels color = ForChannels(layer, target, [&](Channels s, Channels) { return straight(s); });
+        const Channels ratio = Ratio(Pixels() + 255, layer >> 24);
+        const Pixels color = ForChannels(layer, target, [&](Channels s, Channels) { return DivideBy255(s * ratio); });
         return grain < layer >> 24 ? color | 0xFF000000 : target;
     }
 
@@ -79,11 +73,11 @@ struct MVBlendDissolve {
 
 struct MVBlendDarken {
     Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
-        const Channels alpha = AlphaOf(layer), unseen = 255 - AlphaOf(target);
-        const Straightened straight(target);
+        const Channels alpha = AlphaOf(layer), light = (255 - AlphaOf(target)) * alpha;
+        const Channels ratio = Ratio(layer >> 24, target >> 24);
         return ForChannels(layer, target, [&](Channels s, Channels d) {
-            const Channels under = Min(straight(d) + unseen, Channels() + 255);
-            return DivideBy255(Min(s * 255, under * alpha) + d * (255 - alpha));
+            const Channels most = s * 255, unseen = Min(light, most);
+            return DivideBy255(unseen + Min(d * ratio, most - unseen) + d * (255 - alpha));
         });
     }
 };
@@ -98,11 +92,11 @@ struct MVBlendMultiply {
 
 struct MVBlendLighten {
     Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
-        const Channels alpha = AlphaOf(layer), unseen = 255 - AlphaOf(target);
-        const Straightened straight(target);
+        const Channels alpha = AlphaOf(layer), unseen = (255 - AlphaOf(target)) * alpha;
+        const Channels ratio = Ratio(layer >> 24, target >> 24);
         return ForChannels(layer, target, [&](Channels s, Channels d) {
-            const Channels under = Max(straight(d), unseen) - unseen;
-            return DivideBy255(Max(s * 255, under * alpha) + d * (255 - alpha));
+            const Channels under = Max(d * ratio, unseen) - unseen;
+            return DivideBy255(Max(s * 255, under) + d * (255 - alpha));
         });
     }
 };

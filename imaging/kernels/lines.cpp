@@ -78,7 +78,7 @@ LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer
     const int bytes = BitsPerPixel(source.GetType()) / 8;
     const auto run = bytes == 4 ? FilterBothWays<4> : bytes == 3 ? FilterBothWays<3> : FilterBothWays<1>;
     const LResult result = run(task, target, *colors, 0, filter);
-    AdoptAlpha(target, LAlpha::Premultiplied);
+    AdoptOvershotAlpha(target);
     return result;
 }
 

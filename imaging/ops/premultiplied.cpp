@@ -30,3 +30,11 @@ void AdoptAlpha(LImageBuffer& image, LAlpha written) {
     pixels.AttachStore(format, image.Row(0));
     written == LAlpha::Premultiplied ? pixels.Unpremultiply() : pixels.Premultiply();
 }
+
+void AdoptOvershotAlpha(LImageBuffer& image) {
+    AdoptAlpha(image, LAlpha::Premultiplied);
+    if (!image.IsPremultiplied()) return;  // taking the colours back has limited them
+    ParallelRows(image.GetHeight(), [&](int first, int last) {
+        for (int y = first; y < last; ++y) LimitRowToAlpha(image.Row<uint32_t>(y), image.GetWidth());
+    });
+}

@@ -11,3 +11,6 @@ const LImageBuffer* WithPremultipliedColors(const LImageBuffer& image, LImageBuf
 
 // Pixels of this form were written into the image: brings them into its own.
 void AdoptAlpha(LImageBuffer& image, LAlpha written);
+
+// The same for filters with negative weights: bright colours may have overshot the alpha beside them.
+void AdoptOvershotAlpha(LImageBuffer& image);

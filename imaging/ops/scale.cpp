@@ -81,7 +81,7 @@ bool ScaleImage(LImageBuffer& target, const LImageBuffer& source) {
     const int channels = IsPlanarYuv(type) ? 1 : BitsPerPixel(type) / 8;
     for (int plane = 0; plane < target.GetFormat().PlaneCount(); ++plane)
         if (!ResamplePlane(LPlane(target, plane), LPlane(*from, plane), channels)) return false;
-    if (!opaque) AdoptAlpha(target, LAlpha::Premultiplied);
+    if (!opaque) AdoptOvershotAlpha(target);
     return true;
 }
 

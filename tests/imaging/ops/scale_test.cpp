@@ -101,6 +101,20 @@ TEST(Scale, TransparentPixelsKeepTheirColorToThemselves) {
     }
 }
 
+// Fine patterns beside an edge: bicubic weights would make them brighter than their alpha, and blending overflows.
+TEST(Scale, NoColorExceedsItsAlpha) {
+    LImageBuffer source(PixelBGRA32, 32, 32, LAlpha::Premultiplied), target;
+    for (uint32_t i = 0; i < 32 * 32; ++i)
+        source.Row<uint32_t>(0)[i] = i % 32 < 16 ? 0 : i % 3 ? 0xFF000000 : 0xFFFFFFFF;
+    for (const int size : {20, 45, 77}) {
+        ASSERT_TRUE(ScaleTo(source, target, {size, size}, false));
+        for (int i = 0; i < size * size; ++i) {
+            const uint32_t color = target.Row<uint32_t>(0)[i];
+            ASSERT_LE(color & 255, color >> 24) << size;
+        }
+    }
+}
+
 TEST(Scale, EveryTypeInBothWays) {
     for (int type = 0; type < kPixelTypes; ++type)
         for (const LScaleMode mode : {LScaleMode::Nearest, LScaleMode::Smooth}) {
