@@ -187,17 +187,19 @@ void MainDialog::OnCommand(int id, int notifyCode) {
 
 bool MainDialog::IsMet(Need need) const {
     const MVSourceComposition* const scene = project_.GetActiveComposition();
-    const MVObject* target = GetTargetObject();
-    if (target && target->Has(MVObject::Locked)) target = nullptr;
+    const auto isTarget = [this](auto&& suits) {
+        const MVObject* const object = GetTargetObject();
+        return object && !object->Has(MVObject::Locked) && suits(*object);
+    };
     switch (need) {
         case Need::Nothing: return true;
         case Need::FileCommands: return fileCommandsEnabled_;
         case Need::Composition: return scene;
         case Need::Objects: return scene && !scene->GetChildren().empty();
         case Need::Selection: return scene && !scene->GetSelectedObjects().empty();
-        case Need::Picture: return target && target->Type() != MVNodeType::SoundObject;
-        case Need::Sound: return target && target->HasSound();
-        case Need::Masks: return target && !target->GetMasks().GetChildren().empty();
+        case Need::Picture: return isTarget([](const MVObject& o) { return o.Type() != MVNodeType::SoundObject; });
+        case Need::Sound: return isTarget([](const MVObject& o) { return o.HasSound(); });
+        case Need::Masks: return isTarget([](const MVObject& o) { return !o.GetMasks().GetChildren().empty(); });
         case Need::Effects: return HasEffects(scene, true) || HasEffects(scene, false);
         case Need::VideoEffects: return HasEffects(scene, false);
         case Need::SoundEffects: return HasEffects(scene, true);

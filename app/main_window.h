@@ -194,6 +194,9 @@ private:
     MVManagerFileCache fileCache_;
     MVManagerRender render_;
     MVMainControls controls_{project_, render_};
+    struct StashedAutosave {
+        ~StashedAutosave() { RestoreStashedAutosave(); }
+    } stashedAutosave_;  // goes after the undo manager, which leaves nothing to recover
     MVManagerUndo undo_;
     MVClipboard clipboard_{*this};
     LRecentFileList recentFiles_;

@@ -266,6 +266,10 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
     const std::string path = arguments[1] + (isProject ? "" : kExtension);
     if (create && FileExists(path)) return FailHandOver(FormatString("Файл проекта уже существует: %s", path));
     if (create) {
+        if (!CloseProject()) {
+            fileCommandsEnabled_ = true;
+            return;
+        }
         NewProject();
         if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) {
             return FailHandOver(FormatString("Не удалось сохранить файл проекта: %s", path));
@@ -273,7 +277,7 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
         SetModified(false);
     }
     if (!FileExists(path)) return FailHandOver(FormatString("Не удалось открыть файл проекта: %s", path));
-    OpenProjectFile(path, false);
+    fileCommandsEnabled_ = !OpenProjectFile(path, false);
 }
 
 void MainDialog::AddFiles(const std::vector<std::string>& paths) {

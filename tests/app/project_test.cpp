@@ -3,12 +3,15 @@
 #include <fstream>
 
 #include "app/commands.h"
+#include "app/missing_media.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
+#include "model/source_object.h"
 #include "tests/app/editor.h"
 
 using platform::Driver;
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 using ProjectTest = EditorTest;
@@ -129,4 +132,54 @@ TEST_F(ProjectTest, RecentOnesStandInTheMenu) {
     });
     EXPECT_EQ(ReadSetting("RecentFileList", "File0"), first);
     EXPECT_EQ(ReadSetting("RecentFileList", "File1"), "");
+}
+
+// What a crash left behind waits until the user has finished with the document that the program was opened with.
+TEST_F(ProjectTest, WhatWasLeftBehindOutlastsAnotherProject) {
+    const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
+    std::filesystem::copy_file(MakeProject(), left);
+    Run({MakeProject("Другой.apj")}, [&](Driver& user) {
+        user.key("Ctrl+A");
+        user.key("Ctrl+Backspace");
+    });
+    Run({}, [&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("Найден автоматически сохраненный проект"));
+        user.key("Return");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        EXPECT_THAT(Title(), HasSubstr("Без имени"));
+    });
+    EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(), "") << "after an orderly end";
+}
+
+TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
+    const std::string path = JoinPath(folder_, "Сцена для фильма");
+    Run({MakeProject()}, [&](Driver& user) {
+        user.key("Ctrl+A");
+        user.key("Ctrl+Backspace");
+        user.onMain([&] { editor_->HandOverArguments({"-create", path}); });
+        user.settle();
+        user.key("Escape");
+        EXPECT_THAT(Title(), HasSubstr("Сцена.apj"));
+        EXPECT_FALSE(FileExists(path + ".apj"));
+
+        user.onMain([&] { editor_->HandOverArguments({"-create", path}); });
+        user.settle();
+        user.click({.tag = 3});
+        EXPECT_THAT(Title(), HasSubstr("Сцена для фильма.apj"));
+        EXPECT_TRUE(FileExists(path + ".apj"));
+    });
+}
+
+TEST_F(ProjectTest, MovedMediaIsFoundForAllObjectsThatShowIt) {
+    MVProject project;
+    auto scene = std::make_unique<MVSourceComposition>("Сцена");
+    const MVImageSource photo("/нет/фото.png", LImageFormat(PixelBGRA32, 4, 4));
+    const MVImageSource other("/другое/фото.png", LImageFormat(PixelBGRA32, 4, 4));
+    for (const MVImageSource* source : {&photo, &photo, &other}) {
+        scene->AppendChild(std::make_unique<MVObjectImage>(*source));
+    }
+    project.compositions.push_back(std::move(scene));
+    EXPECT_THAT(ListMissingMedia(project), ElementsAre("/нет/фото.png", "/другое/фото.png"));
+    RelinkMedia(project, {{"/нет/фото.png", MakeProject()}});
+    EXPECT_THAT(ListMissingMedia(project), ElementsAre("/другое/фото.png"));
 }
