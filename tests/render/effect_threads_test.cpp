@@ -1,4 +1,5 @@
 #include <random>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -80,11 +81,17 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
     EXPECT_TRUE(Frame(render) == FinalFrame());
 }
 
+// By the threads of effects, and by one that paints the frame itself.
 TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
     std::mt19937 random(5);
     for (int round = 0; round < 3; ++round) {
         MVManagerRender render;
         for (int edit = 0; edit < 40; ++edit) {
+            const auto job = render.BeginPreview(scene, 0, view, kSize);
+            std::thread painter([&] {
+                LPlainTaskContext own;
+                EXPECT_TRUE(job->Run(own));
+            });
             const std::vector<MVObject*> objects = scene.ListObjects();
             MVObject* const object = objects.empty() ? nullptr : objects[random() % objects.size()];
             switch (random() % 6) {
@@ -101,8 +108,9 @@ TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
                     object->GetTransform().GetPosition().constant.x += 0.01;
                     render.MarkObjectChanged(object->Serial());
             }
-            Frame(render);
             platform::runOnce(0);
+            painter.join();
+            EXPECT_TRUE(render.EndPreview(*job));
         }
     }
 }
