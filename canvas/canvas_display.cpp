@@ -9,6 +9,8 @@
 #include "gui/editor_commands.h"
 #include "gui/pictures.h"
 #include "imaging/core/pixel_view.h"
+#include "model/plane_geometry.h"
+#include "paint/image_painter.h"
 
 using platform::Point;
 using platform::Rect;
@@ -20,6 +22,13 @@ constexpr LGuiColor kObjectBounds{200, 200, 200}, kGridLine{50, 215, 100}, kWhit
 constexpr int kEmptyCanvas = 547;  // a picture
 constexpr double kLeastZoom = 0.015, kGreatestZoom = 100;
 constexpr double kZoomStep = 0.015;
+
+void fillAround(LPaintContext& context, LGuiColor color, const Rect& inner, const Rect& outer) {
+    context.FillRect(color, outer.x, outer.y, outer.w, inner.y - outer.y);
+    context.FillRect(color, outer.x, inner.bottom(), outer.w, outer.bottom() - inner.bottom());
+    context.FillRect(color, outer.x, inner.y, inner.x - outer.x, inner.h);
+    context.FillRect(color, inner.right(), inner.y, outer.right() - inner.right(), inner.h);
+}
 
 }  // namespace
 
@@ -40,6 +49,21 @@ void MVCanvasDisplay::SetGridVisible(bool visible) {
     Invalidate();
 }
 
+void MVCanvasDisplay::SetLiveDrawing(bool live) {
+    snapshot_.Clear();
+    if (!live) {
+        const double scale = GetScale();
+        LImageBuffer picture(PixelBGRA32, static_cast<int>(GetWidth() * scale), static_cast<int>(GetHeight() * scale),
+                             LAlpha::Premultiplied);
+        LImagePainter painter(picture);
+        if (!painter.IsValid()) return;
+        painter->Scale(scale, scale);
+        PaintAll(painter.Context());
+        snapshot_ = std::move(picture);
+    }
+    Invalidate();
+}
+
 MVMatrix MVCanvasDisplay::GetViewMatrix() const {
     const MVSourceComposition* const scene = project_.GetActiveComposition();
     return scene ? ::GetViewMatrix(*scene, GetSize()) : MVMatrix();
@@ -54,6 +78,25 @@ MVPoint MVCanvasDisplay::ViewToComposition(Point point) const {
 Point MVCanvasDisplay::CompositionToView(MVPoint point) const {
     const MVPoint at = GetViewMatrix().Map(point);
     return {std::round(at.x), std::round(at.y)};
+}
+
+MVObject* MVCanvasDisplay::HitTestObject(Point at) const {
+    const MVSourceComposition* const scene = project_.GetActiveComposition();
+    if (!scene) return nullptr;
+    const MVPoint point = ViewToComposition(at);
+    const int64_t time = scene->currentTime;
+    const auto isHit = [&](const MVObject& object) {
+        if (object.Has(MVObject::Locked) || !scene->IsObjectVisible(object)) return false;
+        return PointInQuad(point, object.GetQuadAtTime(static_cast<double>(time - object.origin)));
+    };
+    for (MVObject& object : scene->Objects()) {  // also where their time is over
+        if (object.selected && isHit(object)) return &object;
+    }
+    for (MVObject& object : scene->Objects()) {
+        const int64_t start = object.origin + object.inPoint;
+        if (time >= start && time <= start + object.duration && isHit(object)) return &object;
+    }
+    return nullptr;
 }
 
 bool MVCanvasDisplay::ZoomAt(Point at, double steps) {
@@ -104,15 +147,25 @@ void MVCanvasDisplay::OnMouseMove(Point at) {
 }
 
 void MVCanvasDisplay::Paint(LPaintContext& context) {
+    if (!snapshot_.HasPixels()) return PaintAll(context);
+    const double scale = GetScale();
     context.FillRect(kSurround, 0, 0, GetWidth(), GetHeight());
+    context.DrawPixels(ViewPixels(snapshot_), 0, 0, snapshot_.GetWidth() / scale, snapshot_.GetHeight() / scale);
+}
+
+void MVCanvasDisplay::PaintAll(LPaintContext& context) {
+    const Rect all = {0, 0, GetWidth(), GetHeight()};
     const MVSourceComposition* const scene = project_.GetActiveComposition();
     if (!scene) {
+        frame_.Clear();
+        context.FillRect(kSurround, 0, 0, all.w, all.h);
         const platform::Image picture = LoadResourceImage(kEmptyCanvas);
         const platform::Size size = picture.size();
-        context.DrawImage(picture, std::floor((GetWidth() - size.w) / 2), std::floor((GetHeight() - size.h) / 2));
+        context.DrawImage(picture, std::floor((all.w - size.w) / 2), std::floor((all.h - size.h) / 2));
         return;
     }
     const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
+    fillAround(context, kSurround, area.place, all);
     PaintObjectBounds(context, *scene);
     if (area.place.empty()) return;
     PaintComposition(context, *scene, area);
@@ -121,9 +174,12 @@ void MVCanvasDisplay::Paint(LPaintContext& context) {
 
 // Under the composition: they are seen where objects stick out of it.
 void MVCanvasDisplay::PaintObjectBounds(LPaintContext& context, const MVSourceComposition& scene) {
+    const double right = scene.GetAspect() / 2;
+    const auto isInside = [=](MVPoint p) { return std::abs(p.x) <= right && std::abs(p.y) <= 0.5; };
     LPathBuilder outlines;
     for (const MVObject* object : scene.GetVisibleObjectsAt(scene.currentTime)) {
         const MVQuad quad = object->GetQuadAtTime(static_cast<double>(scene.currentTime - object->origin));
+        if (std::ranges::all_of(quad.corners, isInside)) continue;
         const auto [a, b, c, d] = quad.corners;
         const auto at = [&](MVPoint corner) {
             const Point point = CompositionToView(corner);
@@ -142,7 +198,7 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
     frame_.Update(scene, area);
     const Rect &frame = area.frame, &place = area.place;
     const double line = 1 / GetScale();
-    context.FillRect(kEdge, frame.x - line, frame.y - line, frame.w + 2 * line, frame.h + 2 * line);
+    fillAround(context, kEdge, frame, {frame.x - line, frame.y - line, frame.w + 2 * line, frame.h + 2 * line});
     const LImageBuffer* const image = frame_.GetImage(scene);
     if (image && frame_.GetArea() == area) {
         context.DrawPixels(ViewPixels(*image), place.x, place.y, place.w, place.h);

@@ -15,11 +15,15 @@ public:
 
     void Rerender();  // something that it shows has changed
     void SetGridVisible(bool visible);
+    void SetLiveDrawing(bool live);  // false: it stays as it looks now, whatever happens to the project
 
     // Between points of the canvas and composition units. Marks lie on whole points.
     MVMatrix GetViewMatrix() const;
     MVPoint ViewToComposition(platform::Point point) const;
     platform::Point CompositionToView(MVPoint point) const;
+
+    // The object under the point: a selected one, else the one in front. Locked ones can't be hit.
+    MVObject* HitTestObject(platform::Point at) const;
 
     // What lies under the point stays there. A notch of the wheel is 8 steps. False without a composition.
     bool ZoomAt(platform::Point at, double steps);
@@ -36,6 +40,7 @@ protected:
     void OnCaptureLost() override { pannedFrom_ = {}; }
 
 private:
+    void PaintAll(LPaintContext& context);
     void PaintComposition(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
     void PaintObjectBounds(LPaintContext& context, const MVSourceComposition& scene);
     void PaintGrid(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
@@ -48,5 +53,6 @@ private:
     MVManagerRender& render_;
     MVCanvasFrame frame_;
     bool isGridVisible_ = false;
+    LImageBuffer snapshot_;                      // while it isn't live
     std::optional<platform::Point> pannedFrom_;  // while the composition is dragged along
 };

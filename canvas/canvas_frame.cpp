@@ -80,6 +80,11 @@ void MVCanvasFrame::TakeFrame() {
     job_ = nullptr;
 }
 
+void MVCanvasFrame::Clear() {
+    image_ = nullptr;
+    isChanged_ = true;
+}
+
 const LImageBuffer* MVCanvasFrame::GetImage(const MVSourceComposition& composition) const {
     return shown_.composition == composition.Serial() ? image_.get() : nullptr;
 }

@@ -21,6 +21,8 @@ public:
     // Renders the frame when it isn't there yet. Doesn't wait long: `arrived` tells when to paint again.
     void Update(const MVSourceComposition& composition, const MVRenderArea& area);
 
+    void Clear();  // nothing is shown any more
+
     // What there is to see. It may show the composition as it was, or another part of it.
     const LImageBuffer* GetImage(const MVSourceComposition& composition) const;  // null: nothing
     const MVRenderArea& GetArea() const { return shown_.area; }

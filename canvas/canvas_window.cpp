@@ -1,6 +1,7 @@
 #include "canvas/canvas_window.h"
 
-#include "corelib/settings/settings.h"
+#include <algorithm>
+
 #include "gui/editor_commands.h"
 
 namespace {
@@ -9,7 +10,7 @@ enum ControlId { kDisplay = 100 };
 
 }  // namespace
 
-MVCanvas::MVCanvas(MVProject& project, MVManagerRender& render) : display_(project, render) {
+MVCanvas::MVCanvas(MVProject& project, MVManagerRender& render) : display_(project, render), bar_(project) {
     drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) {
         for (const std::string& path : paths) {
             display_.NotifyParent(editor::AddFile{.path = path, .createComposition = true});
@@ -19,10 +20,21 @@ MVCanvas::MVCanvas(MVProject& project, MVManagerRender& render) : display_(proje
 
 void MVCanvas::Build() {
     display_.Attach(*this, kDisplay);
-    display_.SetGridVisible(ReadSettingBool("Settings", "EnableCanvasGrid", false));
+    bar_.CreateAndFit(*this);
     drops_.AttachToWindow(*this);
 }
 
-void MVCanvas::Layout(platform::Rect area) { SetControlRect(kDisplay, area); }
+void MVCanvas::Layout(platform::Rect area) {
+    const double height = std::max(0.0, area.h - MVToolbarCanvas::kHeight);
+    SetControlRect(kDisplay, {area.x, area.y, area.w, height});
+    bar_.MoveWindow({area.x, area.y + height, area.w, MVToolbarCanvas::kHeight});
+}
 
-void MVCanvas::RefreshCanvas() { display_.Rerender(); }
+void MVCanvas::RefreshCanvas() {
+    display_.Rerender();
+    bar_.UpdateInfoBar();
+}
+
+bool MVCanvas::OnMessage(const LWindowMessage& message) {
+    return message.Handle([&](const editor::ShowGrid& grid) { display_.SetGridVisible(grid.on); });
+}

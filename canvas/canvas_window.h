@@ -1,6 +1,7 @@
 // The pane of the main window in which the active composition is edited.
 #pragma once
 
+#include "canvas/canvas_bar.h"
 #include "canvas/canvas_display.h"
 #include "gui/drag.h"
 #include "gui/embedded_window.h"
@@ -10,11 +11,14 @@ public:
     MVCanvas(MVProject& project, MVManagerRender& render);
 
     void RefreshCanvas();  // the active composition is another one, or looks different
+    void SetLiveDrawing(bool live) { display_.SetLiveDrawing(live); }
 
     void Build() override;
     void Layout(platform::Rect area) override;
+    bool OnMessage(const LWindowMessage& message) override;
 
 private:
     MVCanvasDisplay display_;
+    MVToolbarCanvas bar_;
     LDropTarget drops_;
 };

@@ -17,6 +17,12 @@ bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c) {
     return (ab > 0 && bc > 0 && ca > 0) || (ab < 0 && bc < 0 && ca < 0);
 }
 
+bool PointInQuad(MVPoint p, const MVQuad& quad) {
+    const auto [a, b, c, d] = quad.corners;
+    const double ab = cross(b - a, p - a), bc = cross(c - b, p - b), cd = cross(d - c, p - c), da = cross(a - d, p - d);
+    return (ab > 0 && bc > 0 && cd > 0 && da > 0) || (ab < 0 && bc < 0 && cd < 0 && da < 0);
+}
+
 MVPoint NearestPointOnSegment(MVPoint p, MVPoint a, MVPoint b) {
     const MVPoint way = b - a;
     const double along = dot(p - a, way), length = dot(way, way);

@@ -4,6 +4,7 @@
 #include "model/values.h"
 
 bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c);  // strictly inside
+bool PointInQuad(MVPoint p, const MVQuad& quad);                   // likewise; no corner of it points inwards
 MVPoint NearestPointOnSegment(MVPoint p, MVPoint a, MVPoint b);
 bool SegmentIntersectsRect(MVPoint a, MVPoint b, const MVRectangle& rectangle);  // touching counts
 

@@ -144,6 +144,7 @@ void MVManagerRender::Clear() {
     threads_.Stop();
     cache_.Clear();
     frames_.Clear();
+    previews_ = {};
     jobs_.clear();
 }
 

@@ -127,6 +127,47 @@ TEST_F(CanvasDisplay, TheMiddleButtonMovesTheView) {
     });
 }
 
+TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
+    const auto add = [&](double x, double angle = 0) -> MVObjectShape& {
+        auto& shape = Scene().InsertChild(0, std::make_unique<MVObjectShape>("Фигура"));
+        shape.GetVertexPath().SetRectangle(-0.2, -0.2, 0.4, 0.4);
+        shape.GetTransform().GetPosition().constant = {x, 0};
+        shape.GetTransform().GetRotation().constant = angle;
+        return shape;
+    };
+    MVObjectShape &back = add(0), &front = add(0.1);
+    const auto hit = [&](double x, double y) {
+        const Point at = display.CompositionToView({x, y});
+        return display.HitTestObject(at);
+    };
+    EXPECT_EQ(hit(0, 0), &front);
+    EXPECT_EQ(hit(-0.15, 0), &back);
+    EXPECT_EQ(hit(-0.25, 0), nullptr);
+    back.selected = true;
+    EXPECT_EQ(hit(0, 0), &back);
+    Scene().currentTime = 9000;
+    EXPECT_EQ(hit(0, 0), &back) << "its time is over, but it is selected";
+    EXPECT_EQ(hit(0.25, 0), nullptr);
+    Scene().currentTime = 0;
+    back.flags = MVObject::Locked;
+    EXPECT_EQ(hit(0, 0), &front);
+    front.flags = MVObject::Hidden;
+    EXPECT_EQ(hit(0, 0), nullptr);
+
+    add(0, 45);
+    EXPECT_TRUE(hit(0.25, 0));
+    EXPECT_FALSE(hit(0.18, 0.18)) << "beside the corner of a turned one";
+}
+
+TEST_F(CanvasDisplay, CanStayAsItLooks) {
+    const uint32_t before = Pixel(160, 100);
+    display.SetLiveDrawing(false);
+    project.compositions.clear();
+    EXPECT_EQ(Pixel(160, 100), before);
+    display.SetLiveDrawing(true);
+    EXPECT_NE(Pixel(160, 100), before);
+}
+
 // The last key before now, half hidden behind what is there now.
 TEST_F(CanvasDisplay, ThePreviousKeyShinesThrough) {
     auto& shape = Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));

@@ -1,0 +1,113 @@
+#include "canvas/canvas_window.h"
+
+#include <gmock/gmock.h>
+
+#include "corelib/settings/settings.h"
+#include "gui/editor_commands.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+
+using platform::Driver;
+using testing::ElementsAre;
+
+namespace {
+
+enum ControlId { kDisplay = 100, kAspect = 1000, kQuality, kTimecode = 1004, kGrid, kZoomText = 1008, kZoomSlider };
+
+// The main window, as far as the canvas knows it.
+struct Editor : LWindow {
+    Editor() {
+        project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}));
+        project.activeComposition = Scene().Serial();
+    }
+    void Build() override { canvas.CreateAndFit(*this); }
+    void TearDown() override { canvas.DestroyWindow(); }
+    void OnSize(platform::Size size) override { canvas.MoveWindow({0, 0, size.w, size.h}); }
+    bool OnMessage(const LWindowMessage& message) override {
+        return message.Handle([&](const editor::RecordUndoStep& step) { log.push_back(step.name); },
+                              [&](const editor::EditStepDone&) { canvas.RefreshCanvas(); },
+                              [&](const editor::ProjectChanged&) { canvas.RefreshCanvas(); },
+                              [&](const editor::AddFile& file) { log.push_back(file.path); });
+    }
+    MVSourceComposition& Scene() { return *project.compositions.front(); }
+    LWindow& Bar() { return *GetWindowOfView(canvas.GetView()->children().back()); }
+
+    std::vector<std::string> log;
+    MVProject project;
+    MVManagerRender render;
+    MVCanvas canvas{project, render};
+};
+
+class CanvasWindow : public testing::Test {
+protected:
+    CanvasWindow() {
+        editor.CreateNativeWindow({800, 500}, platform::Window::Titled);
+        editor.ShowModeless(nullptr, LPlacement::OnScreen);
+    }
+    void Drive(const std::function<void(Driver&)>& script) {
+        EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                      script(user);
+                      user.onMain([&] { editor.DestroyWindow(); });
+                  }),
+                  0);
+    }
+
+    const platform::App app{"canvas_tests"};
+    Editor editor;
+};
+
+}  // namespace
+
+TEST_F(CanvasWindow, ItsBarShowsTheZoom) {
+    const struct {
+        double zoom;
+        const char* text;
+        int position;
+    } cases[] = {{1, "100%", 7},      {0.333, "33.3%", 5}, {0.2, "20.0%", 4},
+                 {0.015, "1.50%", 0}, {1.129, "112%", 8},  {100, "10000%", 14}};
+    for (const auto& c : cases) {
+        editor.Scene().viewZoom = c.zoom;
+        editor.canvas.RefreshCanvas();
+        EXPECT_EQ(editor.Bar().GetLabelText(kZoomText), c.text);
+        EXPECT_EQ(editor.Bar().GetTrackBarPos(kZoomSlider), c.position) << c.zoom;
+    }
+    editor.Scene().currentTime = 61'500;
+    editor.Scene().format.frameRate = 25;
+    editor.Scene().previewQuality = 0.3;  // not offered any more
+    editor.canvas.RefreshCanvas();
+    EXPECT_EQ(editor.Bar().GetLabelText(kTimecode), "00:01:01.13");
+    EXPECT_EQ(editor.Bar().GetLabelText(kQuality), "Полный Качество");
+    EXPECT_EQ(editor.Bar().GetLabelText(kAspect), "16 : 9");
+}
+
+TEST_F(CanvasWindow, ItsBarChangesTheView) {
+    Drive([&](Driver& user) {
+        user.click({.tag = kQuality});
+        user.pick("Половина Качество");
+        EXPECT_EQ(editor.Scene().previewQuality, 0.5);
+        user.click({.tag = kAspect});
+        user.pick("4 : 3");
+        EXPECT_EQ(editor.Scene().aspect, (LAspectRatio{4, 3}));
+        user.click({.tag = kAspect});
+        user.pick("4 : 3");
+        EXPECT_THAT(editor.log, ElementsAre("Изменить качество предварительного просмотра композиции",
+                                            "Изменить соотношение сторон композиции"));
+
+        editor.Scene().viewOffset = {30, 30};
+        user.click({.tag = kZoomSlider});
+        user.key("Right");
+        EXPECT_EQ(editor.Scene().viewZoom, 2);
+        EXPECT_EQ(editor.Scene().viewOffset, MVPoint());
+        user.click({.tag = kGrid});
+        EXPECT_TRUE(ReadSettingBool("Settings", "EnableCanvasGrid", false));
+        user.click({.tag = kGrid});
+        EXPECT_FALSE(ReadSettingBool("Settings", "EnableCanvasGrid", true));
+    });
+}
+
+TEST_F(CanvasWindow, TakesFiles) {
+    Drive([&](Driver& user) {
+        user.dropFiles({.tag = kDisplay}, {"/б.png", "/a.png"});
+        EXPECT_THAT(editor.log, ElementsAre("/a.png", "/б.png"));
+    });
+}
