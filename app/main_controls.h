@@ -14,6 +14,7 @@ public:
 
     void ShowActiveComposition();  // all panes
     void RefreshCanvas();
+    void FreezeCanvas(bool freeze) { canvas_.SetLiveDrawing(!freeze); }
 
     void ShowComposition(MVSourceComposition* active) override;
     void ReadTimelineField(const LChunk&) override {}

@@ -20,6 +20,7 @@ bool MainDialog::OnMessage(const LWindowMessage& message) {
         [&](const editor::RemoveObject& removed) { RemoveObject(removed.object); },
         [&](const editor::MoveObjectInStack& move) { MoveObjectInStack(move.object, move.up, move.withinSiblings); },
         [&](const editor::HoveredObjectChanged&) { controls_.RefreshCanvas(); },
+        [&](const editor::FreezeCanvas& freeze) { controls_.FreezeCanvas(freeze.on); },
         [&](const editor::TogglePreviousKeyOverlay&) { TogglePreviousKeyOverlay(); },
         [&](const editor::FillNotSupported& fill) {
             ShowError(this, FormatString("Заливка не поддерживается для объекта %s", fill.kindOfObject),

@@ -114,7 +114,7 @@ struct EndTool {};
 struct ShowInfo {
     std::string text;
 };
-// 5056: it shows its last picture in grey
+// 5056: it stays as it looks, whatever happens to the project
 struct FreezeCanvas {
     bool on = false;
 };
