@@ -21,6 +21,8 @@
 #include "render/backup.h"
 #include "render/project_items.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr char kExtension[] = ".apj";
@@ -101,7 +103,7 @@ void MainDialog::OpenRecentEntry(int index) {
 bool MainDialog::OpenProjectFile(const std::string& path, bool addToRecent) {
     if (!AskToSave()) return false;
     bool isOldLayout = false;
-    const LResult result = RunTask(this, {.title = "Загрузка проекта..."}, [&](LTaskContext& task) {
+    const LResult result = RunTask(this, {.title = "Загрузка проекта...", .delay = 300ms}, [&](LTaskContext& task) {
         return LoadProject(task, path, project_, {.ui = &controls_, .isOldLayout = &isOldLayout});
     });
     if (result == LResult::Failed) {

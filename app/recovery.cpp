@@ -10,6 +10,8 @@
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 enum Timer { kRecoveryTimer = 5 };
@@ -46,7 +48,7 @@ void MainDialog::RecoverAutosavedProject() {
                                                 TimeOfChange(snapshot)),
                          .buttons = {"Загрузить", "Отменить"}};
     if (question.DoModal(this) != 1) return;
-    const LResult result = RunTask(this, {.title = "Загрузка проекта..."}, [&](LTaskContext& task) {
+    const LResult result = RunTask(this, {.title = "Загрузка проекта...", .delay = 300ms}, [&](LTaskContext& task) {
         return LoadProject(task, snapshot, project_, {.ui = &controls_});
     });
     if (result == LResult::Failed) ShowError(this, "Не удалось загрузить файл проекта");

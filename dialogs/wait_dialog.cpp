@@ -221,7 +221,58 @@ void LModalWaitDialog::EndIndeterminateProgress() {
     window_->SetProgressIndeterminate(kBar, false);
 }
 
+namespace {
+
+// Opens the dialog once the job turns out to be long.
+class LateDialog : public LTaskContext {
+public:
+    LateDialog(LWindow* owner, const LWaitOptions& options)
+        : dialog_(options), owner_(owner), due_(std::chrono::steady_clock::now() + options.delay) {}
+
+    bool ShouldStop() override {
+        if (!shown_ && std::chrono::steady_clock::now() >= due_) Show();
+        return shown_ && dialog_.ShouldStop();
+    }
+    bool Sleep(uint32_t milliseconds) override { return Show().Sleep(milliseconds); }
+    LWait WaitAny(const LWaitSet& set, int timeoutMs) override { return Show().WaitAny(set, timeoutMs); }
+    void SetStatus(const std::string& text) override { Show().SetStatus(text); }
+    void SetStatusLine(const std::string& text, unsigned line) override {
+        if (line < std::size(lines_)) lines_[line] = text;
+        if (shown_) dialog_.SetStatusLine(text, line);
+    }
+    void SetProgress(double fraction) override {
+        progress_ = fraction;
+        if (shown_) dialog_.SetProgress(fraction);
+    }
+    void BeginIndeterminateProgress() override { Show().BeginIndeterminateProgress(); }
+    void EndIndeterminateProgress() override { Show().EndIndeterminateProgress(); }
+
+private:
+    LModalWaitDialog& Show() {
+        if (std::exchange(shown_, true)) return dialog_;
+        dialog_.Show(owner_);
+        for (unsigned line = 0; line < std::size(lines_); ++line) dialog_.SetStatusLine(lines_[line], line);
+        dialog_.SetProgress(progress_);
+        return dialog_;
+    }
+
+    LModalWaitDialog dialog_;
+    LWindow* const owner_;
+    const std::chrono::steady_clock::time_point due_;
+    bool shown_ = false;
+    std::string lines_[2];
+    double progress_ = 0;
+};
+
+}  // namespace
+
 LResult RunTask(LWindow* owner, const LWaitOptions& options, const std::function<LResult(LTaskContext& task)>& job) {
+    if (options.delay.count() > 0) {
+        platform::Window* const below = owner ? owner->GetNativeWindow() : nullptr;
+        if (below && !below->enabled()) return LResult::Failed;
+        LateDialog task(owner, options);
+        return job(task);
+    }
     LModalWaitDialog dialog(options);
     return dialog.Show(owner) ? job(dialog) : LResult::Failed;
 }

@@ -28,6 +28,7 @@ struct LWaitOptions {
     std::string title;
     std::string cancelQuestion = {};  // what would be lost; empty: it cancels without asking
     bool showsTimeLeft = false;
+    std::chrono::milliseconds delay{0};  // what is over sooner needs no dialog; until then nothing else happens
 };
 
 // Without an owner it lies over what the user works in. Failed: the job never ran, as the owner takes no input now.

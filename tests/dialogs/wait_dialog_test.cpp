@@ -97,6 +97,27 @@ TEST_F(WaitDialogTest, StopsWhenTheUserSaysSo) {
     }
 }
 
+TEST_F(WaitDialogTest, MayWaitWhetherItIsNeeded) {
+    using namespace std::chrono_literals;
+    const LWaitOptions options{.title = "Загрузка", .delay = 100ms};
+    const auto job = [](LTaskContext& task) {
+        task.SetStatusLine("Фото.png");
+        EXPECT_FALSE(task.ShouldStop());
+        EXPECT_FALSE(platform::modalWindow());
+        std::this_thread::sleep_for(100ms);
+        while (!task.ShouldStop()) continue;
+        return LResult::Cancelled;
+    };
+    LResult result = LResult::Done;
+    Drive([&] { result = RunTask(&owner, options, job); },
+          [&](Driver& user) {
+              EXPECT_TRUE(user.waitFor([] { return platform::modalWindow() != nullptr; }));
+              EXPECT_THAT(user.tree({}), testing::HasSubstr("Фото.png"));
+              user.key("Escape");
+          });
+    EXPECT_EQ(result, LResult::Cancelled);
+}
+
 TEST_F(WaitDialogTest, AsksBeforeItCancels) {
     bool goesOn = false, stopped = false;
     const auto job = [&](LTaskContext& task) {
