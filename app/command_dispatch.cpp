@@ -145,6 +145,12 @@ constexpr StackKey kStackKeys[] = {
     {LKey::Shift | LKey::PageDown, "На задний план", &MVSourceComposition::SendSelectedToBack},
 };
 
+struct NudgeKey {
+    LKey key;
+    int x, y;
+};
+constexpr NudgeKey kNudgeKeys[] = {{LKey::Left, -1, 0}, {LKey::Right, 1, 0}, {LKey::Up, 0, -1}, {LKey::Down, 0, 1}};
+
 template <class Row>
 const Row* FindRow(std::span<const Row> rows, int command) {
     const auto found = std::ranges::find(rows, command, &Row::id);
@@ -245,8 +251,14 @@ void MainDialog::UpdateControls() {
 
 // Keys
 
+bool MainDialog::NudgeSelection(LKey key, bool recordUndo) {
+    const auto* const nudge = std::ranges::find(kNudgeKeys, key, &NudgeKey::key);
+    return nudge != std::end(kNudgeKeys) && controls_.NudgeSelection(nudge->x, nudge->y, recordUndo);
+}
+
 bool MainDialog::OnKeyDown(LKey key) {
     if (key == LKey(LKey::Control | LKey::Tab) || key == LKey(LKey::Command | LKey::Tab)) return ShowNextComposition();
+    if (NudgeSelection(key, true)) return true;
     const auto* const stackKey = std::ranges::find(kStackKeys, key, &StackKey::key);
     if (stackKey != std::end(kStackKeys) && IsMet(Need::Selection)) {
         RecordUndoStep(stackKey->undoName);
@@ -257,8 +269,9 @@ bool MainDialog::OnKeyDown(LKey key) {
     return HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 
-// A key that is held down doesn't edit again and again.
+// What a key does while it is held down is one edit.
 bool MainDialog::OnKeyRepeat(LKey key) {
+    if (NudgeSelection(key, false)) return true;
     const auto* const stackKey = std::ranges::find(kStackKeys, key, &StackKey::key);
     const bool isHeld = key == LKey(' ') || (stackKey != std::end(kStackKeys) && IsMet(Need::Selection));
     return isHeld || HandleStandardShortcut(*this, key, MainWindowKeyTable);

@@ -14,6 +14,7 @@ public:
 
     void ShowActiveComposition();  // all panes
     void RefreshCanvas();
+    bool NudgeSelection(int x, int y, bool recordUndo) { return canvas_.NudgeSelection(x, y, recordUndo); }
     void FreezeCanvas(bool freeze) { canvas_.SetLiveDrawing(!freeze); }
 
     void ShowComposition(MVSourceComposition* active) override;

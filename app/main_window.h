@@ -78,6 +78,7 @@ private:
     static bool IsKnown(int command);
     bool IsMet(Need need) const;
     bool CanGive(int command) const;
+    bool NudgeSelection(LKey key, bool recordUndo);
     std::string WhyNot(const Command& command) const;  // "": there is nothing to say
     void Refuse(const Command& command);
 

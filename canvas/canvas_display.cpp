@@ -122,6 +122,7 @@ void MVCanvasDisplay::StartPanning(Point at) {
 void MVCanvasDisplay::EndPanning() {
     if (HasCapture()) ReleaseMouseCapture();
     pannedFrom_ = {};
+    EndMoving();
     ShowCursor();
 }
 
@@ -134,11 +135,21 @@ void MVCanvasDisplay::ShowCursor() {
 }
 
 void MVCanvasDisplay::OnLButtonDown(Point at) {
-    if (IsModifierKeyDown(' ')) StartPanning(at);
+    if (IsModifierKeyDown(' ')) {
+        StartPanning(at);
+    } else {
+        Select(at);
+    }
+}
+
+void MVCanvasDisplay::OnCaptureLost() {
+    pannedFrom_ = {};
+    EndMoving();
 }
 
 void MVCanvasDisplay::OnMouseMove(Point at) {
     ShowCursor();
+    if (!moved_.empty()) return DragSelected(at);
     MVSourceComposition* const scene = project_.GetActiveComposition();
     if (!pannedFrom_ || !scene) return;
     scene->viewOffset = scene->viewOffset + MVPoint{at.x - pannedFrom_->x, at.y - pannedFrom_->y};
@@ -167,9 +178,11 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
     fillAround(context, kSurround, area.place, all);
     PaintObjectBounds(context, *scene);
-    if (area.place.empty()) return;
-    PaintComposition(context, *scene, area);
-    if (isGridVisible_) PaintGrid(context, *scene, area);
+    if (!area.place.empty()) {
+        PaintComposition(context, *scene, area);
+        if (isGridVisible_) PaintGrid(context, *scene, area);
+    }
+    PaintSelection(context, *scene);
 }
 
 // Under the composition: they are seen where objects stick out of it.

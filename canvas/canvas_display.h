@@ -25,6 +25,8 @@ public:
     // The object under the point: a selected one, else the one in front. Locked ones can't be hit.
     MVObject* HitTestObject(platform::Point at) const;
 
+    bool NudgeSelection(int x, int y, bool recordUndo);  // by points; false: nothing is selected
+
     // What lies under the point stays there. A notch of the wheel is 8 steps. False without a composition.
     bool ZoomAt(platform::Point at, double steps);
 
@@ -37,13 +39,21 @@ protected:
     void OnLButtonUp(platform::Point) override { EndPanning(); }
     void OnMButtonDown(platform::Point at) override { StartPanning(at); }
     void OnMButtonUp(platform::Point) override { EndPanning(); }
-    void OnCaptureLost() override { pannedFrom_ = {}; }
+    void OnCaptureLost() override;
 
 private:
     void PaintAll(LPaintContext& context);
     void PaintComposition(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
     void PaintObjectBounds(LPaintContext& context, const MVSourceComposition& scene);
     void PaintGrid(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
+
+    // canvas_select.cpp
+    void Select(platform::Point at);  // and makes ready to drag what is selected then
+    void DragSelected(platform::Point at);
+    void EndMoving();
+    void RememberPositions(const MVSourceComposition& scene);
+    void MoveTo(const MVSourceComposition& scene, MVPoint offset);
+    void PaintSelection(LPaintContext& context, const MVSourceComposition& scene);
 
     void StartPanning(platform::Point at);
     void EndPanning();
@@ -55,4 +65,12 @@ private:
     bool isGridVisible_ = false;
     LImageBuffer snapshot_;                      // while it isn't live
     std::optional<platform::Point> pannedFrom_;  // while the composition is dragged along
+
+    struct Moved {
+        MVSerial object;
+        MVPoint position;  // before
+    };
+    std::vector<Moved> moved_;  // while the button is held
+    platform::Point pressedAt_;
+    bool isMoving_ = false;  // it wasn't just a click
 };

@@ -11,6 +11,7 @@ public:
     MVCanvas(MVProject& project, MVManagerRender& render);
 
     void RefreshCanvas();  // the active composition is another one, or looks different
+    bool NudgeSelection(int x, int y, bool recordUndo) { return display_.NudgeSelection(x, y, recordUndo); }
     void SetLiveDrawing(bool live) { display_.SetLiveDrawing(live); }
 
     void Build() override;

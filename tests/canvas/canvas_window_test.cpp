@@ -4,6 +4,7 @@
 
 #include "corelib/settings/settings.h"
 #include "gui/editor_commands.h"
+#include "model/shape_object.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 
@@ -27,6 +28,9 @@ struct Editor : LWindow {
         return message.Handle([&](const editor::RecordUndoStep& step) { log.push_back(step.name); },
                               [&](const editor::EditStepDone&) { canvas.RefreshCanvas(); },
                               [&](const editor::ProjectChanged&) { canvas.RefreshCanvas(); },
+                              [&](const editor::ObjectPicked& picked) {
+                                  log.push_back(Scene().FindObject(picked.object) ? "picked" : "none");
+                              },
                               [&](const editor::AddFile& file) { log.push_back(file.path); });
     }
     MVSourceComposition& Scene() { return *project.compositions.front(); }
@@ -109,5 +113,40 @@ TEST_F(CanvasWindow, TakesFiles) {
     Drive([&](Driver& user) {
         user.dropFiles({.tag = kDisplay}, {"/б.png", "/a.png"});
         EXPECT_THAT(editor.log, ElementsAre("/a.png", "/б.png"));
+    });
+}
+
+TEST_F(CanvasWindow, ObjectsAreSelectedAndMoved) {
+    MVSourceComposition& scene = editor.Scene();
+    for (const double x : {-0.4, 0.4}) {  // the second one belongs to the first, which is twice as large as it was
+        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        shape.GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
+        shape.GetTransform().GetPosition().constant = {x, 0};
+    }
+    MVObject &parent = *scene.ListObjects()[0], &child = *scene.ListObjects()[1];
+    parent.GetTransform().GetScale().constant = {2, 2};
+    child.GetTransform().SetParent(&parent.GetTransform(), 0);
+    child.GetTransform().GetPosition().SetKeyAtTime(child.GetTransform().GetPosition().constant, 0);
+    const auto place = [](const MVObject& object) { return object.LocalToWorld({}, 0); };
+
+    const auto at = [&](double x, double y) {
+        const platform::Rect frame = editor.canvas.FindControl(kDisplay)->frame();
+        const MVPoint point = GetViewMatrix(scene, {frame.w, frame.h}).Map({x, y});
+        return platform::Target{.tag = kDisplay, .at = platform::Point{point.x, point.y}};
+    };
+    Drive([&](Driver& user) {
+        user.drag(at(0.4, 0), at(0.3, 0.25));
+        EXPECT_TRUE(child.selected && !parent.selected);
+        EXPECT_NEAR(place(child).x, 0.3, 0.005);
+        EXPECT_NEAR(place(child).y, 0.25, 0.005);
+        EXPECT_EQ(child.GetTransform().GetPosition().Keys().size(), 1U);
+        EXPECT_THAT(editor.log, ElementsAre("picked", "Переместить объект"));
+
+        user.click(at(-0.4, 0), 0, platform::Shift);
+        user.drag(at(-0.4, 0), at(-0.4, -0.1));
+        EXPECT_NEAR(place(parent).y, -0.1, 0.005);
+        EXPECT_NEAR(place(child).y, 0.15, 0.005) << "it comes along, and only once";
+        user.click(at(0, 0.45));
+        EXPECT_TRUE(scene.GetSelectedObjects().empty());
     });
 }
