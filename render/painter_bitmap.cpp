@@ -11,20 +11,37 @@ platform::Rect rectOf(const LRectangle& r) {
             static_cast<double>(r.Height())};
 }
 
-LImageBuffer makeLayer(const LRectangle& area) {
-    LImageBuffer layer(PixelBGRA32, area.Width(), area.Height(), LAlpha::Premultiplied);
-    if (layer.HasPixels()) layer.Erase();
-    return layer;
-}
+// Memory for the layers of one thread. Most frames that have any have many, one after the other.
+class Layers {
+public:
+    LImageBuffer Take(const LRectangle& area) {  // transparent; without pixels when there is no memory
+        LImageBuffer layer;
+        if (!free_.empty()) {
+            layer = std::move(free_.back());
+            free_.pop_back();
+        }
+        if (layer.Create(LImageFormat(PixelBGRA32, area.Width(), area.Height(), LAlpha::Premultiplied))) {
+            layer.Erase();
+        } else {
+            hasFailed = true;
+        }
+        return layer;
+    }
+    void Return(LImageBuffer layer) { free_.push_back(std::move(layer)); }
+
+    bool hasFailed = false;
+
+private:
+    std::vector<LImageBuffer> free_;
+};
 
 // Some of the drawing's pixels, painted by one thread.
 class Surface {
 public:
-    // `failed` is set when there is no memory for a layer.
-    Surface(LImageBuffer& pixels, const LRectangle& area, std::atomic<bool>& failed)
+    Surface(LImageBuffer& pixels, const LRectangle& area, Layers& layers)
         : pixels_(pixels),
           area_(area),
-          failed_(failed),
+          layers_(layers),
           painter_(ViewPixels(pixels), {static_cast<double>(area.left), static_cast<double>(area.top)}) {}
 
     void Paint(std::span<const MVDrawing::Step> steps) {
@@ -62,12 +79,9 @@ private:
     void paint(const MVDrawing::Step&, const MVDrawing::Later&) {}
 
     void paintLayer(const LRectangle& area, const MVDrawing::Group& group) {
-        LImageBuffer layer = makeLayer(area);
-        if (!layer.HasPixels()) {
-            failed_ = true;
-            return;
-        }
-        Surface(layer, area, failed_).Paint(group.content->Steps());
+        LImageBuffer layer = layers_.Take(area);
+        if (!layer.HasPixels()) return;
+        Surface(layer, area, layers_).Paint(group.content->Steps());
         if (group.mode == LBlendMode::Normal) {
             painter_.setTransform({});
             painter_.draw(ViewPixels(layer), rectOf(area), group.opacity);
@@ -75,11 +89,12 @@ private:
             LImageBuffer below = pixels_.Part(area.Moved(-area_.left, -area_.top));
             BlendImages(group.mode, below, layer, {area.left, area.top});
         }
+        layers_.Return(std::move(layer));
     }
 
     LImageBuffer& pixels_;
     const LRectangle area_;
-    std::atomic<bool>& failed_;
+    Layers& layers_;
     platform::Painter painter_;
 };
 
@@ -98,7 +113,9 @@ bool MVPainterBitmap::PaintSteps(std::span<const MVDrawing::Step> steps, const L
         size_t lowest = steps.size();
         while (lowest > 0 && !steps[lowest - 1].Hides(band)) --lowest;
         if (lowest == 0) pixels.Erase();
-        Surface(pixels, band, failed).Paint(steps.subspan(lowest ? lowest - 1 : 0));
+        Layers layers;
+        Surface(pixels, band, layers).Paint(steps.subspan(lowest ? lowest - 1 : 0));
+        if (layers.hasFailed) failed = true;
     });
     return !failed;
 }
