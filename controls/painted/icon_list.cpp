@@ -21,6 +21,7 @@ constexpr double kLabelHeight = 34;  // two lines
 constexpr double kLeastCellWidth = 96;
 constexpr double kLabelSize = 12, kTitleSize = 13;
 constexpr double kCornerMargin = 8;
+constexpr double kDragDistance = 4;
 constexpr double kBandTick = 0.04, kTypingPause = 1;  // seconds
 
 platform::TextLayout LayOutLabel(const std::string& text, double width, double height, const platform::Colour& colour) {
@@ -169,7 +170,7 @@ void LPaintListControl::OnLButtonDown(Point at) {
     if (item >= 0) {
         current_ = item;
         if (!wasSelected) adds ? ToggleItems({item}) : SelectItem(item);
-        mayDrag_ = true;
+        pressedAt_ = at;
     } else {
         if (!adds) SelectItem(-1);
         if (selection_ == Several) band_ = {at, at};
@@ -185,7 +186,9 @@ void LPaintListControl::OnMouseMove(Point at) {
         return Invalidate();
     }
     if (HasCapture()) {
-        if (!std::exchange(mayDrag_, false) || !dragCommand) return;
+        if (!dragCommand || !pressedAt_) return;
+        if (std::hypot(at.x - pressedAt_->x, at.y - pressedAt_->y) < kDragDistance) return;
+        pressedAt_.reset();
         toggledOnRelease_ = -1;
         GetWindow()->SendCommand(dragCommand);  // at once: a drag can only begin while the mouse moves
         return;
@@ -205,7 +208,7 @@ void LPaintListControl::ScrollBand() {
 
 void LPaintListControl::OnLButtonUp(Point) {
     ReleaseMouseCapture();
-    mayDrag_ = false;
+    pressedAt_.reset();
     const int toggled = std::exchange(toggledOnRelease_, -1);
     if (toggled >= 0) ToggleItems({toggled});
     if (const std::optional<Band> band = std::exchange(band_, std::nullopt)) {
@@ -215,7 +218,7 @@ void LPaintListControl::OnLButtonUp(Point) {
 }
 
 void LPaintListControl::OnCaptureLost() {
-    mayDrag_ = false;
+    pressedAt_.reset();
     toggledOnRelease_ = -1;
     band_.reset();
     Invalidate();
@@ -228,8 +231,11 @@ void LPaintListControl::OnRButtonDown(Point at) {
 }
 
 void LPaintListControl::SetHovered(int item) {
-    if (std::exchange(hovered_, item) == item || !GetView()) return;
-    Invalidate();
+    const int before = std::exchange(hovered_, item);
+    if (before == item || !GetView()) return;
+    for (const int changed : {before, item}) {
+        if (changed >= 0) Invalidate(grid_.GetCell(changed));
+    }
     GetView()->setToolTip(item >= 0 && IsLabelCut(item) ? GetItem(item).label : std::string());
 }
 

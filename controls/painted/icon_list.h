@@ -84,13 +84,9 @@ private:
     };
 
     void Rearrange();
-    bool MoveSelection(LKey key);
-    bool ScrollByKey(LKey key);
-    void SelectionChanged();
     void ToggleItems(const std::vector<int>& items);
     void SetHovered(int item);
     void ScrollBand();
-    double GetLabelHeight() const;
     bool IsLabelCut(int item) const;
     void PaintItem(LPaintContext& context, int index, bool isSelected) const;
 
@@ -103,8 +99,8 @@ private:
 
     int current_ = -1;  // where the arrow keys start
     int hovered_ = -1;
-    int toggledOnRelease_ = -1;  // unless it is dragged away
-    bool mayDrag_ = false;
+    int toggledOnRelease_ = -1;                 // unless it is dragged away
+    std::optional<platform::Point> pressedAt_;  // on an item, until it is dragged away
     std::optional<Band> band_;
     platform::Timer bandScrolls_;
     std::string typed_;  // without a pause

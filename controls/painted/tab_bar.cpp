@@ -113,7 +113,7 @@ void LTabBar::OnShow(bool visible) {
 }
 
 void LTabBar::ScrollTo(double offset) {
-    const double now = std::clamp(offset, 0.0, GetLastOffset());
+    const double now = std::round(std::clamp(offset, 0.0, GetLastOffset()));
     if (std::exchange(offset_, now) != now) Invalidate();
 }
 
