@@ -63,6 +63,8 @@ std::span<const MainDialog::Command> MainDialog::GetCommands() {
         {kCmdStop, Need::Objects, Run<&MainDialog::Stop>},
 
         {kCmdAddObjectMenu, Need::Composition, Run<&MainDialog::ShowAddObjectMenu>, "Новый объект"},
+        {kCmdRectangle, Need::Composition, Run<&MainDialog::ChooseTool, MVCanvasTool::Rectangle>, "Прямоугольник"},
+        {kCmdEllipse, Need::Composition, Run<&MainDialog::ChooseTool, MVCanvasTool::Ellipse>, "Эллипс"},
         {kCmdParentObject, Need::Composition, Run<&MainDialog::AddParentObject>, "Родитель"},
         {kCmdNestedCompositionMenu, Need::Composition, Run<&MainDialog::ShowCompositionMenu>, "Композиция"},
         {kCmdMaskButton, Need::Picture, Run<&MainDialog::AddMask>, "Маска"},
@@ -179,6 +181,7 @@ bool MainDialog::CanGive(int command) const {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
+    ChooseTool(MVCanvasTool::Select);
     if (const Command* command = FindRow(GetCommands(), id)) {
         if (!IsMet(command->need)) return Refuse(*command);
         if (command->run) command->run(*this);
@@ -243,17 +246,35 @@ void MainDialog::UpdateControls() {
         const std::string why = isMet ? "" : WhyNot(command);
         toolBar_.SetCommandTooltip(command.id, why.empty() ? FindToolBarButton(command.id).toolTip : why);
     }
-    toolBar_.CheckCommand(kCmdSelectTool, true);
+    const MVCanvasTool tool = controls_.GetCanvas().GetTool();
+    toolBar_.CheckCommand(kCmdSelectTool, tool == MVCanvasTool::Select);
+    toolBar_.CheckCommand(kCmdRectangle, tool == MVCanvasTool::Rectangle);
+    toolBar_.CheckCommand(kCmdEllipse, tool == MVCanvasTool::Ellipse);
+    toolBar_.CheckCommand(kCmdAddObjectMenu, tool != MVCanvasTool::Select);
+    statusBar_.SetPartText(1, GetCanvasHint());
     EnableItems(*menu_.Native());
     UpdateUndoCaptions();
     UpdateClipboardCaptions();
+}
+
+std::string MainDialog::GetCanvasHint() const {
+    constexpr char kDraw[] =
+        "Нажмите на холст и перетащите курсор для добавления фигуры. Удерживайте Shift, чтобы добавить %s";
+    switch (controls_.GetCanvas().GetTool()) {
+        case MVCanvasTool::Rectangle: return FormatString(kDraw, "квадрат.");
+        case MVCanvasTool::Ellipse: return FormatString(kDraw, "круг.");
+        case MVCanvasTool::Select: break;
+    }
+    if (!IsMet(Need::Composition) || IsMet(Need::Selection)) return "";
+    return "Удерживая клавишу (Пробел) или (Среднюю) кнопку мыши, перетащите мышью, чтобы панорамировать отображение "
+           "холста.";
 }
 
 // Keys
 
 bool MainDialog::NudgeSelection(LKey key, bool recordUndo) {
     const auto* const nudge = std::ranges::find(kNudgeKeys, key, &NudgeKey::key);
-    return nudge != std::end(kNudgeKeys) && controls_.NudgeSelection(nudge->x, nudge->y, recordUndo);
+    return nudge != std::end(kNudgeKeys) && controls_.GetCanvas().NudgeSelection(nudge->x, nudge->y, recordUndo);
 }
 
 bool MainDialog::OnKeyDown(LKey key) {

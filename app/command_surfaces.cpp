@@ -204,7 +204,6 @@ void MainDialog::ShowAddObjectMenu() {
     menu.FillFromTable(AddObjectMenuTable);
     menu.AddSubmenu(MakeCompositionMenu(), "Вложенная композиция");
     ShowToolbarPopup(kCmdAddObjectMenu, menu);
-    toolBar_.CheckCommand(kCmdAddObjectMenu, false);
 }
 
 void MainDialog::ShowCompositionMenu() { ShowToolbarPopup(kCmdNestedCompositionMenu, MakeCompositionMenu()); }

@@ -14,7 +14,8 @@ public:
 
     void ShowActiveComposition();  // all panes
     void RefreshCanvas();
-    bool NudgeSelection(int x, int y, bool recordUndo) { return canvas_.NudgeSelection(x, y, recordUndo); }
+    MVCanvas& GetCanvas() { return canvas_; }
+    const MVCanvas& GetCanvas() const { return canvas_; }
     void FreezeCanvas(bool freeze) { canvas_.SetLiveDrawing(!freeze); }
 
     void ShowComposition(MVSourceComposition* active) override;

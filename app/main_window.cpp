@@ -3,6 +3,12 @@
 #include "corelib/os/program.h"
 #include "corelib/text/format.h"
 
+namespace {
+
+constexpr double kVersionWidth = 240;  // in the status bar; what follows helps with the canvas
+
+}  // namespace
+
 MainDialog::MainDialog() {
     player_.onFrame = [this](int64_t time) { SetCurrentTime(time); };
     recentFiles_.onChange = [this] { BuildRecentMenu(); };
@@ -15,6 +21,7 @@ void MainDialog::Build() {
     BuildMenus();
     BuildToolbars();
     statusBar_.Create(*this);
+    statusBar_.SetParts({kVersionWidth, -1});
     statusBar_.SetPartText(0, FormatString("Morvane v %s by Tessaly Software", kProgramVersion));
     infoBar_.SetUp(*this);
     controls_.BuildViews(*this);

@@ -78,7 +78,9 @@ private:
     static bool IsKnown(int command);
     bool IsMet(Need need) const;
     bool CanGive(int command) const;
+    std::string GetCanvasHint() const;
     bool NudgeSelection(LKey key, bool recordUndo);
+    void ChooseTool(MVCanvasTool tool) { controls_.GetCanvas().SetTool(tool); }
     std::string WhyNot(const Command& command) const;  // "": there is nothing to say
     void Refuse(const Command& command);
 

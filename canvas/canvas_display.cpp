@@ -123,6 +123,7 @@ void MVCanvasDisplay::EndPanning() {
     if (HasCapture()) ReleaseMouseCapture();
     pannedFrom_ = {};
     EndMoving();
+    FinishShape();
     ShowCursor();
 }
 
@@ -130,26 +131,30 @@ void MVCanvasDisplay::ShowCursor() {
     if (pannedFrom_ || IsModifierKeyDown(' ')) {
         SetCursor(GetResourceCursor(kCursorGrab));
     } else {
-        SetCursor(platform::Cursor::Arrow);
+        SetCursor(tool_ == MVCanvasTool::Select ? platform::Cursor::Arrow : platform::Cursor::Cross);
     }
 }
 
 void MVCanvasDisplay::OnLButtonDown(Point at) {
     if (IsModifierKeyDown(' ')) {
         StartPanning(at);
-    } else {
+    } else if (tool_ == MVCanvasTool::Select) {
         Select(at);
+    } else {
+        StartShape(at);
     }
 }
 
 void MVCanvasDisplay::OnCaptureLost() {
     pannedFrom_ = {};
     EndMoving();
+    FinishShape();
 }
 
 void MVCanvasDisplay::OnMouseMove(Point at) {
     ShowCursor();
     if (!moved_.empty()) return DragSelected(at);
+    if (drawn_) return DragShape(at);
     MVSourceComposition* const scene = project_.GetActiveComposition();
     if (!pannedFrom_ || !scene) return;
     scene->viewOffset = scene->viewOffset + MVPoint{at.x - pannedFrom_->x, at.y - pannedFrom_->y};

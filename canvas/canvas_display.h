@@ -8,6 +8,10 @@
 #include "gui/paint_control.h"
 #include "model/project.h"
 
+class MVObjectShape;
+
+enum class MVCanvasTool { Select, Rectangle, Ellipse };  // one shape, then it is Select again
+
 class MVCanvasDisplay : public LPaintControl {
 public:
     MVCanvasDisplay(MVProject& project, MVManagerRender& render);
@@ -25,6 +29,8 @@ public:
     // The object under the point: a selected one, else the one in front. Locked ones can't be hit.
     MVObject* HitTestObject(platform::Point at) const;
 
+    void SetTool(MVCanvasTool tool);
+    MVCanvasTool GetTool() const { return tool_; }
     bool NudgeSelection(int x, int y, bool recordUndo);  // by points; false: nothing is selected
 
     // What lies under the point stays there. A notch of the wheel is 8 steps. False without a composition.
@@ -55,6 +61,12 @@ private:
     void MoveTo(const MVSourceComposition& scene, MVPoint offset);
     void PaintSelection(LPaintContext& context, const MVSourceComposition& scene);
 
+    // canvas_draw.cpp
+    void StartShape(platform::Point at);
+    void DragShape(platform::Point at);
+    void FinishShape();
+    MVObjectShape* GetDrawnShape() const;  // null: none, or it is gone
+
     void StartPanning(platform::Point at);
     void EndPanning();
     void ShowCursor();
@@ -70,7 +82,9 @@ private:
         MVSerial object;
         MVPoint position;  // before
     };
+    MVCanvasTool tool_ = MVCanvasTool::Select;
     std::vector<Moved> moved_;  // while the button is held
+    MVSerial drawn_ = 0;        // likewise; 0: no shape is drawn
     platform::Point pressedAt_;
     bool isMoving_ = false;  // it wasn't just a click
 };

@@ -9,8 +9,8 @@ using platform::Point;
 
 namespace {
 
-constexpr LGuiColor kSelected{45, 155, 235}, kHalo{255, 255, 255};
-constexpr double kLineWidth = 1.5, kHaloWidth = 3.5;
+constexpr LGuiColor kSelected{45, 155, 235};
+constexpr double kLineWidth = 1.5;
 constexpr double kLeastMove = 3;  // points; a click may tremble
 
 // What the object's position has to change by, to move it in the composition.
@@ -110,6 +110,5 @@ void MVCanvasDisplay::PaintSelection(LPaintContext& context, const MVSourceCompo
         }
         outlines.Close();
     }
-    context.StrokePath(SolidBrush(kHalo), nullptr, outlines, kHaloWidth);
     context.StrokePath(SolidBrush(kSelected), nullptr, outlines, kLineWidth);
 }

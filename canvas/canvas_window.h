@@ -11,6 +11,8 @@ public:
     MVCanvas(MVProject& project, MVManagerRender& render);
 
     void RefreshCanvas();  // the active composition is another one, or looks different
+    void SetTool(MVCanvasTool tool) { display_.SetTool(tool); }
+    MVCanvasTool GetTool() const { return display_.GetTool(); }
     bool NudgeSelection(int x, int y, bool recordUndo) { return display_.NudgeSelection(x, y, recordUndo); }
     void SetLiveDrawing(bool live) { display_.SetLiveDrawing(live); }
 

@@ -38,8 +38,8 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
         EXPECT_EQ(EnabledCommands(), expected);
 
         Send(user, kCmdNewProject);
-        expected.insert({kCmdSaveProjectAs, kCmdBackupProject, kCmdAddObjectMenu, kCmdParentObject,
-                         kCmdNestedCompositionMenu, kCmdSelectTool});
+        expected.insert({kCmdSaveProjectAs, kCmdBackupProject, kCmdAddObjectMenu, kCmdParentObject, kCmdRectangle,
+                         kCmdEllipse, kCmdNestedCompositionMenu, kCmdSelectTool});
         EXPECT_EQ(EnabledCommands(), expected);
 
         const std::set<int> withoutObjects = expected;

@@ -28,6 +28,7 @@ struct Editor : LWindow {
         return message.Handle([&](const editor::RecordUndoStep& step) { log.push_back(step.name); },
                               [&](const editor::EditStepDone&) { canvas.RefreshCanvas(); },
                               [&](const editor::ProjectChanged&) { canvas.RefreshCanvas(); },
+                              [&](const editor::ObjectsAdded&) { canvas.RefreshCanvas(); },
                               [&](const editor::ObjectPicked& picked) {
                                   log.push_back(Scene().FindObject(picked.object) ? "picked" : "none");
                               },
@@ -54,6 +55,12 @@ protected:
                       user.onMain([&] { editor.DestroyWindow(); });
                   }),
                   0);
+    }
+
+    platform::Target At(double x, double y) {  // in composition units
+        const platform::Rect frame = editor.canvas.FindControl(kDisplay)->frame();
+        const MVPoint point = GetViewMatrix(editor.Scene(), {frame.w, frame.h}).Map({x, y});
+        return {.tag = kDisplay, .at = platform::Point{point.x, point.y}};
     }
 
     const platform::App app{"canvas_tests"};
@@ -116,6 +123,27 @@ TEST_F(CanvasWindow, TakesFiles) {
     });
 }
 
+TEST_F(CanvasWindow, ShapesAreDrawn) {
+    MVSourceComposition& scene = editor.Scene();
+    const auto bounds = [&] {
+        const MVQuad quad = scene.ListObjects()[0]->GetQuadAtTime(0);
+        return MVRectangle{quad.corners[0].x, quad.corners[0].y, quad.corners[2].x, quad.corners[2].y};
+    };
+    Drive([&](Driver& user) {
+        editor.canvas.SetTool(MVCanvasTool::Rectangle);
+        user.drag(At(0.2, 0.3), At(-0.2, -0.1));
+        EXPECT_NEAR(bounds().left, -0.2, 0.005);
+        EXPECT_NEAR(bounds().bottom, 0.3, 0.005);
+        EXPECT_TRUE(editor.canvas.GetTool() == MVCanvasTool::Select) << "one shape at a time";
+
+        editor.canvas.SetTool(MVCanvasTool::Ellipse);
+        user.click(At(0, 0));
+        EXPECT_NEAR(bounds().Width(), 0.25 * 16 / 9, 0.001);
+        EXPECT_THAT(editor.log, ElementsAre("Добавить прямоугольник", "Добавить эллипс"));
+        EXPECT_EQ(scene.GetSelectedObjects().size(), 1U);
+    });
+}
+
 TEST_F(CanvasWindow, ObjectsAreSelectedAndMoved) {
     MVSourceComposition& scene = editor.Scene();
     for (const double x : {-0.4, 0.4}) {  // the second one belongs to the first, which is twice as large as it was
@@ -129,24 +157,19 @@ TEST_F(CanvasWindow, ObjectsAreSelectedAndMoved) {
     child.GetTransform().GetPosition().SetKeyAtTime(child.GetTransform().GetPosition().constant, 0);
     const auto place = [](const MVObject& object) { return object.LocalToWorld({}, 0); };
 
-    const auto at = [&](double x, double y) {
-        const platform::Rect frame = editor.canvas.FindControl(kDisplay)->frame();
-        const MVPoint point = GetViewMatrix(scene, {frame.w, frame.h}).Map({x, y});
-        return platform::Target{.tag = kDisplay, .at = platform::Point{point.x, point.y}};
-    };
     Drive([&](Driver& user) {
-        user.drag(at(0.4, 0), at(0.3, 0.25));
+        user.drag(At(0.4, 0), At(0.3, 0.25));
         EXPECT_TRUE(child.selected && !parent.selected);
         EXPECT_NEAR(place(child).x, 0.3, 0.005);
         EXPECT_NEAR(place(child).y, 0.25, 0.005);
         EXPECT_EQ(child.GetTransform().GetPosition().Keys().size(), 1U);
         EXPECT_THAT(editor.log, ElementsAre("picked", "Переместить объект"));
 
-        user.click(at(-0.4, 0), 0, platform::Shift);
-        user.drag(at(-0.4, 0), at(-0.4, -0.1));
+        user.click(At(-0.4, 0), 0, platform::Shift);
+        user.drag(At(-0.4, 0), At(-0.4, -0.1));
         EXPECT_NEAR(place(parent).y, -0.1, 0.005);
         EXPECT_NEAR(place(child).y, 0.15, 0.005) << "it comes along, and only once";
-        user.click(at(0, 0.45));
+        user.click(At(0, 0.45));
         EXPECT_TRUE(scene.GetSelectedObjects().empty());
     });
 }
