@@ -134,7 +134,7 @@ void MVToolbarCanvas::UpdateInfoBar() {
     SetText(kTimecode, scene ? FormatTimecode(scene->currentTime, scene->format.frameRate) : "00:00:00.00");
     const bool hasOverlay = scene && scene->previousKeyOverlay;
     if (hasOverlay != IsChecked(kPreviousKey)) ShowToggle(kPreviousKey, hasOverlay);
-    UpdateControls();
+    if (IsControlEnabled(kZoomSlider) != (scene != nullptr)) UpdateControls();
 }
 
 void MVToolbarCanvas::SetText(int id, const std::string& text) {

@@ -8,8 +8,8 @@ using std::chrono::steady_clock;
 
 namespace {
 
-constexpr int kWait = 25;                            // milliseconds: nobody sees that the program stands still
-constexpr auto kPatience = std::chrono::seconds(1);  // with a frame that is out of date
+constexpr auto kWait = std::chrono::milliseconds(25);  // nobody sees that the program stands still
+constexpr auto kPatience = std::chrono::seconds(1);    // with a frame that is out of date
 
 // The last key before now. Those of masks, effects and the volume don't count.
 std::optional<int64_t> findPreviousKey(const MVSourceComposition& composition) {
@@ -41,6 +41,7 @@ MVCanvasFrame::~MVCanvasFrame() {
 }
 
 void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRenderArea& area) {
+    if (job_ && thread_.Finished().IsSet()) TakeFrame();
     const What what = {composition.Serial(), composition.currentTime,
                        composition.previousKeyOverlay ? findPreviousKey(composition) : std::nullopt, area};
     if (!isChanged_ && what == begun_) return;
@@ -51,27 +52,29 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
     }
     isChanged_ = false;
     begun_ = what;
-    auto known = render_.FindPreview(composition, what.time, area.toPixels, area.size);
-    if (known && !what.previousKey) {
-        image_ = std::move(known);
-        shown_ = what;
-        return;
+    if (!what.previousKey) {
+        if (auto known = render_.FindPreview(composition, what.time, area.toPixels, area.size)) {
+            image_ = std::move(known);
+            shown_ = what;
+            return;
+        }
     }
 
     job_ = render_.BeginPreview(composition, what.time, area.toPixels, area.size, what.previousKey);
     begin_ = steady_clock::now();
-    thread_.StartThread([this, job = job_, link = notify_.Link()](LTaskContext& task) {
+    const bool isRunning = thread_.StartThread([this, job = job_, link = notify_.Link()](LTaskContext& task) {
         job->Run(task);
         link.PostNotifyData([this, job] {
-            if (job != job_) return;  // somebody has waited for it
+            if (job != job_) return;  // it has been taken already
             TakeFrame();
             arrived_();
         });
     });
-    if (thread_.Finished().Wait(kWait)) TakeFrame();
+    if (!isRunning || (!isSlow_ && thread_.Finished().Wait(kWait.count()))) TakeFrame();
 }
 
 void MVCanvasFrame::TakeFrame() {
+    isSlow_ = steady_clock::now() - begin_ > kWait;
     thread_.StopAndWait();  // it has nothing left to do
     if (auto image = render_.EndPreview(*job_)) {
         image_ = std::move(image);
