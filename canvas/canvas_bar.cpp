@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "corelib/settings/settings.h"
-#include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "gui/editor_commands.h"
 #include "gui/menu.h"
@@ -118,8 +117,9 @@ void MVToolbarCanvas::UpdateControls() {
 
 // This comes with every step of a drag: only what is different is set.
 void MVToolbarCanvas::UpdateInfoBar() {
-    const MVSourceComposition* const scene = project_.GetActiveComposition();
+    MVSourceComposition* const scene = project_.GetActiveComposition();
     const Quality* const quality = scene ? findQuality(scene->previewQuality) : nullptr;
+    if (scene && !quality) scene->previewQuality = 1;  // nothing else is offered any more
     const std::string aspect = aspectText(scene ? scene->aspect : kAspects[0]);
     const std::string qualityName = qualityText(quality ? *quality : kQualities[0]);
     if (aspect != GetLabelText(kAspect) || qualityName != GetLabelText(kQuality)) {
@@ -143,9 +143,8 @@ void MVToolbarCanvas::SetText(int id, const std::string& text) {
 
 void MVToolbarCanvas::ShowToggle(int id, bool on) {
     const Toggle& toggle = *std::ranges::find(kToggles, id, &Toggle::id);
-    const bool isWhite = id == kGrid && IsSplitVariantOn("MORVANEWhitegridon", "MORVANEWhitegridoff");
     SetCheck(id, on);
-    SetButtonImage(id, on ? toggle.onPicture - isWhite : toggle.offPicture);
+    SetButtonImage(id, on ? toggle.onPicture : toggle.offPicture);
     SetToolTip(id, on ? toggle.hide : toggle.show);
 }
 

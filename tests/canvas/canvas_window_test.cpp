@@ -88,6 +88,7 @@ TEST_F(CanvasWindow, ItsBarShowsTheZoom) {
     editor.canvas.RefreshCanvas();
     EXPECT_EQ(editor.Bar().GetLabelText(kTimecode), "00:01:01.13");
     EXPECT_EQ(editor.Bar().GetLabelText(kQuality), "Полный Качество");
+    EXPECT_EQ(editor.Scene().previewQuality, 1);
     EXPECT_EQ(editor.Bar().GetLabelText(kAspect), "16 : 9");
 }
 
