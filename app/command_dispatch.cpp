@@ -1,5 +1,5 @@
 // One table of what the editor's commands do and when they can be given. Menus, toolbar, keys and panes all end here.
-// A command without a row isn't offered anywhere, whatever app/command_tables.h lists.
+// A command without a row is greyed wherever app/command_tables.h lists it.
 #include <algorithm>
 
 #include "app/command_tables.h"

@@ -1,5 +1,4 @@
-// The menu bar, the toolbar and what opens from it, made of the tables: with the commands that the editor knows, as
-// this user's variants want them.
+// The menu bar, the toolbar and what opens from it, made of the tables as this user's variants want them.
 #include <algorithm>
 
 #include "app/command_tables.h"
@@ -48,15 +47,16 @@ std::vector<MenuTableRow> ListSoundEffects() {
     return rows;
 }
 
-template <class IsShown>
-void KeepShown(platform::Menu& menu, const IsShown& isShown) {
-    std::erase_if(menu.items, [&](const platform::Ref<platform::MenuItem>& item) {
-        if (item->isSeparator()) return false;
-        if (!item->submenu) return !isShown(static_cast<int>(item->tag));
-        KeepShown(*item->submenu, isShown);
-        return item->submenu->items.empty();
-    });
-    DropLooseLines(menu.items, [](const platform::Ref<platform::MenuItem>& item) { return item->isSeparator(); });
+// What the editor can't do yet stands in its place, greyed.
+template <class IsKnown>
+void DisableUnknown(platform::Menu& menu, const IsKnown& isKnown) {
+    for (const platform::Ref<platform::MenuItem>& item : menu.items) {
+        if (item->submenu) {
+            DisableUnknown(*item->submenu, isKnown);
+        } else if (!isKnown(static_cast<int>(item->tag))) {
+            item->enabled = false;
+        }
+    }
     menu.changed();
 }
 
@@ -129,11 +129,11 @@ void MainDialog::BuildMenus() {
                 soundEffects.end());
     BuildMenuBar(rows, MainWindowKeyTable);
     if (IsVariantOn("Stockart")) menu_.SetItemTitle(kCmdClipArt, "Добавить изображения из Tessaly сток артов");
-    const bool hasCharacter = IsVariantOn("Characteranimate");
-    KeepShown(*menu_.Native(),
-              [=](int command) { return IsKnown(command) && (command != kCmdCharacter || hasCharacter); });
+    if (!IsVariantOn("Characteranimate")) menu_.RemoveItem(kCmdCharacter);
+    if (!IsKnown(kCmdExportToClipvane)) menu_.RemoveItem(kCmdExportToClipvane);  // on the menu bar itself
+    DisableUnknown(*menu_.Native(), IsKnown);
     AddProgramMenus();
-    if (!IsKnown(kCmdOptions)) menu_.RemoveItem(kCmdOptions);
+    menu_.EnableItem(kCmdOptions, IsKnown(kCmdOptions));
     BuildRecentMenu();
 }
 
@@ -157,9 +157,7 @@ void MainDialog::BuildToolbars() {
         const bool savingFirst = tab.id == kTabHome && IsVariantOn("Savevideohtml5");
         std::vector<LToolBar::ToolBarItem> row;
         for (const int command : savingFirst ? HomeTabItemsSavingFirst : tab.buttons) {
-            if (!command || (IsKnown(command) && filter.HasButton(tab.id, command))) {
-                row.push_back(FindToolBarButton(command));
-            }
+            if (!command || filter.HasButton(tab.id, command)) row.push_back(FindToolBarButton(command));
         }
         DropLooseLines(row, [](const LToolBar::ToolBarItem& item) { return item.kind == LToolBar::Separator; });
         if (row.empty() || !filter.HasTab(tab.id)) continue;
@@ -167,6 +165,9 @@ void MainDialog::BuildToolbars() {
     }
     toolBar_.InitTabs(*this, kToolBar, tabs, MainWindowKeyTable);
     toolBar_.SetCaptionButtons(CaptionButtons);
+    for (const LToolBar::ToolBarItem& button : ToolBarButtons) {
+        if (!IsKnown(button.command)) toolBar_.EnableCommand(button.command, false);
+    }
     toolBar_.SetDropDownCommand(kCmdOpenProjectSplitButton, kCmdOpenProjectMenu);
     toolBar_.HideCommand(kCmdOtherPrograms, !IsKnown(kCmdOtherPrograms));
     toolBar_.HideShareIcons();  // the pages have no address yet
@@ -175,7 +176,7 @@ void MainDialog::BuildToolbars() {
 // What opens from the toolbar
 
 void MainDialog::ShowToolbarPopup(int command, const LMenu& menu) {
-    KeepShown(*menu.Native(), IsKnown);
+    DisableUnknown(*menu.Native(), IsKnown);
     EnableItems(*menu.Native());
     const platform::Rect button = toolBar_.GetCommandRect(command);
     menu.TrackPopup(*this, {button.x, button.bottom()});

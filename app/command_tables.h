@@ -1,5 +1,5 @@
-// What the menus, the toolbar and the keyboard of the editor offer, as data. Rows whose command does nothing yet don't
-// show (app/command_dispatch.cpp), nor do those that this user's variants leave out (app/command_surfaces.cpp).
+// What the menus, the toolbar and the keyboard of the editor offer, as data. Commands that app/command_dispatch.cpp
+// doesn't know are greyed; app/command_surfaces.cpp leaves out what this user's variants don't want.
 #pragma once
 
 #include <array>

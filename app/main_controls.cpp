@@ -1,10 +1,53 @@
 #include "app/main_controls.h"
 
-MVMainControls::MVMainControls(MVProject& project, MVManagerRender& render) : canvas_(project, render) {}
+#include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
 
-void MVMainControls::BuildViews(LWindow& window) { canvas_.CreateAndFit(window); }
-void MVMainControls::DestroyViews() { canvas_.DestroyWindow(); }
-void MVMainControls::Layout(platform::Rect area) { canvas_.MoveWindow(area); }
+namespace {
+
+enum ControlId { kTimelineBar = 1555, kObjectsBar };
+
+// Settings: where the bars stand, in percent.
+constexpr char kTimelineBarShare[] = "MoveBarCompositionRatio", kObjectsBarShare[] = "MoveBarTabsRatio";
+
+double LoadShare(const char* key, int initial) { return ReadSettingInt("Settings", key, initial) / 100.0; }
+void SaveShare(const char* key, const LMoveBar& bar) {
+    WriteSetting("Settings", key, FormatString("%.0f", bar.GetRatio() * 100));
+}
+
+}  // namespace
+
+MVMainControls::MVMainControls(MVProject& project, MVManagerRender& render) : canvas_(project, render) {
+    timelineBar_.SetLimits(0.5, 0.85);
+    timelineBar_.SetRatio(LoadShare(kTimelineBarShare, 70));
+    objectsBar_.SetLimits(0.15, 0.65);
+    objectsBar_.SetRatio(LoadShare(kObjectsBarShare, 25));
+}
+
+MVMainControls::~MVMainControls() {
+    SaveShare(kTimelineBarShare, timelineBar_);
+    SaveShare(kObjectsBarShare, objectsBar_);
+}
+
+void MVMainControls::BuildViews(LWindow& window) {
+    canvas_.CreateAndFit(window);
+    timelineBar_.Attach(window, kTimelineBar);
+    objectsBar_.Attach(window, kObjectsBar);
+}
+
+void MVMainControls::DestroyViews() {
+    objectsBar_.DetachView();
+    timelineBar_.DetachView();
+    canvas_.DestroyWindow();
+}
+
+void MVMainControls::Layout(platform::Rect area) {
+    timelineBar_.Place(area);
+    const double upper = timelineBar_.GetPosition();
+    objectsBar_.Place({area.x, area.y, area.w, upper});
+    const double left = objectsBar_.GetPosition() + LMoveBar::kThickness;
+    canvas_.MoveWindow({area.x + left, area.y, area.w - left, upper});
+}
 
 void MVMainControls::RefreshCanvas() { canvas_.RefreshCanvas(); }
 void MVMainControls::ShowActiveComposition() { RefreshCanvas(); }

@@ -1,12 +1,18 @@
 // The panes of the main window: where they lie, and how they follow the project.
+//
+//   objects   | canvas
+//   -------------------
+//   timeline
 #pragma once
 
 #include "canvas/canvas_window.h"
+#include "gui/move_bar.h"
 #include "render/project_file.h"
 
 class MVMainControls : public MVProjectUi {
 public:
     MVMainControls(MVProject& project, MVManagerRender& render);
+    ~MVMainControls() override;
 
     void BuildViews(LWindow& window);
     void DestroyViews();
@@ -27,4 +33,5 @@ public:
 
 private:
     MVCanvas canvas_;
+    LMoveBar timelineBar_{LMoveBar::BetweenTopAndBottom}, objectsBar_{LMoveBar::BetweenLeftAndRight};
 };
