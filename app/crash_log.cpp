@@ -12,6 +12,7 @@
 #include <map>
 #include <memory>
 #include <string_view>
+#include <tuple>
 
 #include <backtrace.h>
 #include <cxxabi.h>

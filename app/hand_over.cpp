@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 #include <thread>
+#include <tuple>
 
 #include <fcntl.h>
 #include <sys/socket.h>

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <thread>
 
+#include <gmock/gmock.h>
 #include <sys/socket.h>
 
 #include "app/crash_log.h"
@@ -12,11 +13,13 @@
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
-#include "tests/app/program.h"
+#include "model/composition.h"
+#include "model/shape_object.h"
+#include "render/project_file.h"
+#include "tests/app/running_program.h"
+#include "tests/support/scratch.h"
 
-using testing::AnyOf;
 using testing::HasSubstr;
-using testing::Not;
 using testing::StartsWith;
 
 namespace {
@@ -25,6 +28,42 @@ bool WaitFor(const std::function<bool()>& condition) {
     for (int i = 0; i < 3000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     return condition();
 }
+
+// A home that each test has to itself.
+class StartTest : public testing::Test {
+protected:
+    StartTest() : home_(ScratchFolder()), usualHome_(getenv("HOME")), usualRuntime_(getenv("XDG_RUNTIME_DIR")) {
+        setenv("HOME", home_.c_str(), 1);
+        setenv("XDG_RUNTIME_DIR", MakeAppDataSubfolder("run").c_str(), 1);
+    }
+    ~StartTest() override {
+        setenv("HOME", usualHome_.c_str(), 1);
+        setenv("XDG_RUNTIME_DIR", usualRuntime_.c_str(), 1);
+    }
+
+    std::string MakeProject(const std::string& path) {
+        MVProject project;
+        auto scene = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 5000);
+        scene->InsertChild(0, std::make_unique<MVObjectShape>("круг"));
+        project.activeComposition = scene->Serial();
+        project.compositions.push_back(std::move(scene));
+        EXPECT_TRUE(SaveProject(path, project));
+        return path;
+    }
+
+    // The settings list what has been opened.
+    bool WaitUntilOpened(const std::string& path) {
+        return WaitFor([&] {
+            const auto settings = ReadWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings"));
+            return settings && settings->find("=" + path + "\n") != std::string::npos;
+        });
+    }
+
+    const std::string home_;
+
+private:
+    const std::string usualHome_, usualRuntime_;
+};
 
 void SendRaw(const std::string& bytes) {
     const LDescriptor socket = ConnectLocalSocket("Morvane");
@@ -40,38 +79,37 @@ void SendRaw(const std::string& bytes) {
 
 }  // namespace
 
-using StartTest = ProgramTest;
-
 TEST_F(StartTest, LaterOnesHandTheirFilesOver) {
-    const Program first;
+    const RunningProgram first;
     EXPECT_THAT(first.Do("tree"), HasSubstr("LWindowView"));
 
     const std::string longFolder = JoinPath(JoinPath(home_, std::string(200, 'a')), std::string(200, 'b'));
     CreateFolderTree(longFolder);
-    MakeProject(JoinPath(longFolder, "Длинный путь.apj"));
-    EXPECT_EQ(Program({JoinPath(longFolder, "Длинный путь.apj")}).Wait(), 0);
-    EXPECT_TRUE(WaitFor([&] { return ReadSettings().find("Длинный путь.apj") != std::string::npos; }));
+    const std::string film = MakeProject(JoinPath(longFolder, "Фильм.apj"));
+    EXPECT_EQ(RunningProgram({film}).Wait(), 0);
+    EXPECT_TRUE(WaitUntilOpened(film));
 
-    MakeProject(JoinPath(home_, "рядом.apj"));
+    const std::string nearby = MakeProject(JoinPath(home_, "рядом.apj"));
     const std::filesystem::path before = std::filesystem::current_path();
     std::filesystem::current_path(home_);
-    EXPECT_EQ(Program({"рядом.apj"}).Wait(), 0);
+    EXPECT_EQ(RunningProgram({"рядом.apj"}).Wait(), 0);
     std::filesystem::current_path(before);
-    EXPECT_TRUE(WaitFor([&] { return ReadSettings().find(home_ + "/рядом.apj") != std::string::npos; }));
+    EXPECT_TRUE(WaitUntilOpened(nearby));
 
     SendRaw("too short");
     for (const char count : {'\0', '\xFF'}) SendRaw(std::string(4, count) + std::string(33'280, 'x'));
-    EXPECT_EQ(Program().Wait(), 0);
+    EXPECT_EQ(RunningProgram().Wait(), 0);
     EXPECT_THAT(first.Do("tree"), StartsWith("0 LWindowView")) << "nothing more was to open";
 }
 
 TEST_F(StartTest, OneOfTenStaysAndOpensAllFiles) {
-    std::deque<Program> programs;
-    for (int i = 0; i < 10; ++i)
-        programs.emplace_back(std::vector{MakeProject(home_ + "/" + std::to_string(i) + ".apj")});
-    const auto isRunning = [](Program& program) { return program.IsRunning(); };
+    std::vector<std::string> paths;
+    for (int i = 0; i < 10; ++i) paths.push_back(MakeProject(JoinPath(home_, std::to_string(i), ".apj")));
+    std::deque<RunningProgram> programs;
+    for (const std::string& path : paths) programs.emplace_back(std::vector{path});
+    const auto isRunning = [](RunningProgram& program) { return program.IsRunning(); };
     EXPECT_TRUE(WaitFor([&] { return std::ranges::count_if(programs, isRunning) == 1; }));
-    EXPECT_TRUE(WaitFor([&] { return ReadSettings().find("File9=" + home_) != std::string::npos; }));
+    for (const std::string& path : paths) EXPECT_TRUE(WaitUntilOpened(path)) << path;
     EXPECT_EQ(std::ranges::count_if(programs, isRunning), 1);
 }
 
@@ -95,10 +133,10 @@ TEST_F(StartTest, TakesOverFromTheDeadButNotFromWhoHangs) {
 
 TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
     for (int i = 0; i < 2; ++i) {  // a crash after a crash, too
-        Program program;
+        RunningProgram program;
         if (i) program.Do("key Escape");
         EXPECT_THAT(program.Do("tree"), HasSubstr("LWindowView"));
-        program.Send(SIGSEGV);
+        kill(program.Id(), SIGSEGV);
         EXPECT_EQ(program.Wait(), -SIGSEGV);
         EXPECT_THAT(program.Do("tree"), HasSubstr("Заявить об ошибке"));
         program.Do("key Return");
@@ -112,36 +150,37 @@ TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
     EXPECT_EQ(logs, 2);
     EXPECT_THAT(log, HasSubstr("platform::App::run()"));
 
-    Program next;
+    RunningProgram next;
     EXPECT_THAT(next.Do("tree"), HasSubstr("зависла или закрылась"));
     next.Do("key Escape");
     next.Tell("quit");
     EXPECT_EQ(next.Wait(), 0);
-    const Program last;
+    const RunningProgram last;
     EXPECT_THAT(last.Do("tree"), StartsWith("0 LWindowView")) << "that one ended well";
 }
 
 TEST_F(StartTest, WhoAsksAboutACrashStartsNobodyWhenItCrashes) {
-    Program reporter({kCrashHandlerOption});
+    RunningProgram reporter({kCrashHandlerOption});
     EXPECT_THAT(reporter.Do("tree"), HasSubstr("Заявить об ошибке"));
-    reporter.Send(SIGSEGV);
+    kill(reporter.Id(), SIGSEGV);
     EXPECT_EQ(reporter.Wait(), -SIGSEGV);
     EXPECT_FALSE(LDirectoryIterator(GetCrashLogFolder()).Next());
 }
 
 TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
-    Program program({MakeProject(home_ + "/film.apj")});
-    EXPECT_TRUE(WaitFor([&] { return ReadSettings().find("film.apj") != std::string::npos; }));
+    const std::string film = MakeProject(JoinPath(home_, "film.apj"));
+    RunningProgram program({film});
+    EXPECT_TRUE(WaitUntilOpened(film));
     program.Do("key Ctrl+A");
     program.Do("key Delete");
-    program.Send(SIGKILL);
+    kill(program.Id(), SIGKILL);
     program.Wait();
 
-    Program next;
+    RunningProgram next;
     next.Do("key Escape");  // what happened?
     EXPECT_THAT(next.Do("tree"), HasSubstr("Найден автоматически сохраненный проект"));
     next.Do("key Escape");
     next.Tell("quit");
     next.Wait();
-    EXPECT_THAT(Program().Do("tree"), StartsWith("0 LWindowView"));
+    EXPECT_THAT(RunningProgram().Do("tree"), StartsWith("0 LWindowView"));
 }

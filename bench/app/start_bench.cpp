@@ -1,0 +1,72 @@
+// The program as its user starts it: on the screen of DISPLAY, or on none with QT_QPA_PLATFORM=offscreen. Its window is
+// to stand within 300 ms, to need less than 150 MB, and to use no processor time while nobody does anything.
+#include <chrono>
+#include <cstdio>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include <benchmark/benchmark.h>
+
+#include "corelib/text/format.h"
+#include "tests/app/running_program.h"
+
+namespace {
+
+// A home without settings, and where no other instance runs.
+class FreshHome {
+public:
+    FreshHome() {
+        mkdtemp(folder_);
+        setenv("HOME", folder_, 1);
+        setenv("XDG_RUNTIME_DIR", folder_, 1);
+    }
+    ~FreshHome() { std::filesystem::remove_all(folder_); }
+
+private:
+    char folder_[32] = "/tmp/morvane-bench-XXXXXX";
+};
+
+double ReadMegabytes(int process) {
+    std::ifstream status(FormatString("/proc/%d/status", process));
+    double kilobytes = 0;
+    for (std::string word; status >> word;) {
+        if (word == "VmRSS:") status >> kilobytes;
+    }
+    return kilobytes / 1024;
+}
+
+double ReadProcessorSeconds(int process) {
+    clockid_t clock;
+    timespec used{};
+    if (clock_getcpuclockid(process, &clock) == 0) clock_gettime(clock, &used);
+    return static_cast<double>(used.tv_sec) + static_cast<double>(used.tv_nsec) * 1e-9;
+}
+
+}  // namespace
+
+static void BM_Start(benchmark::State& state) {
+    const FreshHome home;
+    for (auto _ : state) {
+        RunningProgram program;
+        program.Do("tree");  // the window has been painted, and answers
+        state.PauseTiming();
+        state.counters["MB"] = ReadMegabytes(program.Id());
+        program.Tell("quit");
+        program.Wait();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(BM_Start)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void BM_Idle(benchmark::State& state) {
+    const FreshHome home;
+    const RunningProgram program;
+    program.Do("tree");
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    const double before = ReadProcessorSeconds(program.Id());
+    for (auto _ : state) std::this_thread::sleep_for(std::chrono::seconds(2));
+    state.counters["processor_ms"] = (ReadProcessorSeconds(program.Id()) - before) * 1000;
+}
+BENCHMARK(BM_Idle)->Unit(benchmark::kSecond)->UseRealTime()->Iterations(1);
