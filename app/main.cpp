@@ -1,8 +1,11 @@
+#include <ctime>
+
 #include "app/crash_log.h"
 #include "app/crash_report.h"
 #include "app/hand_over.h"
 #include "app/main_window.h"
 #include "app/program_start.h"
+#include "app/run_statistics.h"
 #include "app/web_links.h"
 #include "corelib/os/program.h"
 #include "corelib/os/worker.h"
@@ -22,6 +25,7 @@ struct Desktop : platform::App {
 };
 
 int RunEditor() {
+    const LDateTime startTime = time(nullptr);
     const LArguments arguments = GetStartArguments();
     LRunMarker marker;
     const LStart start = FindInstance(marker, arguments);
@@ -32,14 +36,20 @@ int RunEditor() {
     PrepareProgram();
     RegisterImageCodecs();
     RegisterEffects();
-    RegisterEffects();
     ConnectHelp();
     MainDialog window;
-    desktop.mayQuit = [&](platform::QuitCause) { return window.QuitRequested(); };
+    bool sessionEnds = false;
+    desktop.mayQuit = [&](platform::QuitCause cause) {
+        const bool mayQuit = window.QuitRequested();
+        sessionEnds = mayQuit && cause == platform::QuitCause::SessionEnds;
+        return mayQuit;
+    };
     const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
     window.Start(arguments);
     if (marker.CutOffRunStart()) AskAboutLastRun(marker.CutOffRunStart());
-    return desktop.run();
+    const int exitCode = desktop.run();
+    RecordRunStatistics(startTime, sessionEnds);
+    return exitCode;
 }
 
 }  // namespace

@@ -45,11 +45,18 @@ constexpr ComponentNotice kNotices[] = {
     {"Qt", "Qt\r\nGNU Lesser General Public License, version 3"},
 };
 
+// For those who install the program, and for others of the maker's.
+void LeaveSigns() {
+    WriteSetting("Settings", "FirstRun", "1");
+    if (!ReadSetting("WebServer", "Enabled").starts_with('0')) WriteSetting("WebServer", "Enabled", "1");
+}
+
 }  // namespace
 
 void PrepareProgram() {
     AllowManyFiles();
     UpdateInstallRecord();
+    LeaveSigns();
     LPlainTaskContext task;
     InstallBundledComponents(task);
     for (const ComponentNotice& notice : kNotices) {
