@@ -200,21 +200,34 @@ TEST_F(Decode, DamageIsSurvived) {
     const struct {
         std::string arguments, name;
     } files[] = {
-        {"-type TrueColor", "a.pcx"},  {"-colors 9 -type Palette", "b.pcx"},
-        {"-compress none", "a.ppm"},   {"", "b.ppm"},
-        {"-monochrome", "a.pbm"},      {"-type TrueColor", "a.ras"},
-        {"-colors 9", "b.ras"},        {"-compress RLE", "a.tga"},
-        {"-colors 9", "b.tga"},        {"", "a.psd"},
-        {"-colorspace CMYK", "b.psd"}, {"-compress RLE -colors 9 -type Palette bmp3:", "a.bmp"},
-        {"-monochrome", "b.bmp"},      {"", "c.bmp"},
+        {"-type TrueColor", "a.pcx"},
+        {"-colors 9 -type Palette", "b.pcx"},
+        {"-compress none", "a.ppm"},
+        {"", "b.ppm"},
+        {"-monochrome", "a.pbm"},
+        {"-type TrueColor", "a.ras"},
+        {"-colors 9", "b.ras"},
+        {"-compress RLE", "a.tga"},
+        {"-colors 9", "b.tga"},
+        {"", "a.psd"},
+        {"-colorspace CMYK", "b.psd"},
+        {"-compress RLE -colors 9 -type Palette bmp3:", "a.bmp"},
+        {"-monochrome", "b.bmp"},
+        {"", "c.bmp"},
         {"-monochrome", "a.wbmp"},
+        {"", "a.png"},
+        {"", "a.jpg"},
+        {"", "a.gif"},
+        {"-compress LZW", "a.tif"},
+        {"", "a.jp2"},
+        {"", "a.heic"},
     };
+    for (const auto& [arguments, name] : files)
+        RunTool("convert " + small + arguments + (arguments.ends_with(':') ? "" : " ") + folder + name);
     const LittleMemory limit;
     std::mt19937 random(1);
     for (const auto& [arguments, name] : files) {
-        const std::string path = folder + name;
-        RunTool("convert " + small + arguments + (arguments.ends_with(':') ? "" : " ") + path);
-        const std::string whole = ReadWholeFile(path).value(), extension = name.substr(2);
+        const std::string whole = ReadWholeFile(folder + name).value(), extension = name.substr(2);
         LImageBuffer image;
         ASSERT_TRUE(DecodeImageMemory(image, whole, extension)) << name;
         for (size_t size = 0; size < whole.size(); ++size) DecodeImageMemory(image, whole.substr(0, size), extension);
