@@ -1,9 +1,9 @@
 #include "imaging/core/image_buffer.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 
+#include "corelib/os/blocks.h"
 #include "corelib/threads/parallel.h"
 #include "imaging/convert/yuv.h"
 #include "imaging/core/alpha.h"
@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr size_t kAlignment = 64;  // of the first row
 constexpr size_t kMostBytes = 0xFFFFFFFE;
 
 void CopyRows(LImageBuffer& to, const LImageBuffer& from, int plane) {
@@ -57,9 +56,8 @@ bool LImageBuffer::Create(const LImageFormat& format) {
     if (size > capacity_ || size < capacity_ / 2) {
         const LImageFormat wanted = format;  // may be the one that Clear takes away
         Clear();
-        void* memory = std::aligned_alloc(kAlignment, (size + kAlignment - 1) / kAlignment * kAlignment);
-        if (!memory) return false;
-        owner_.reset(memory, std::free);
+        owner_ = NewBlock(size);
+        if (!owner_) return false;
         capacity_ = size;
         format_ = wanted;
     } else {

@@ -30,7 +30,7 @@ void setUpHome() {
 }  // namespace
 
 // The leak checker asks this: the bus library keeps its buffers until the process ends.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libfontconfig"; }
 
 std::string GalleryPath(const std::string& name) {
     const char* const wanted = std::getenv("GALLERY");

@@ -1,0 +1,89 @@
+#include "corelib/os/blocks.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <mutex>
+#include <vector>
+
+#include <sys/mman.h>
+
+namespace {
+
+constexpr size_t kLargePage = 2 << 20;
+constexpr size_t kSmallest = 1 << 20;  // below, the usual allocator does as well
+constexpr size_t kMostKept = 128 << 20;
+
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool kKeepsBlocks = false;  // it finds uses of blocks that were given back
+#else
+constexpr bool kKeepsBlocks = true;
+#endif
+
+void* mapLargePages(size_t bytes) {
+    void* const mapped = mmap(nullptr, bytes + kLargePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (mapped == MAP_FAILED) return nullptr;
+    auto* const start = static_cast<uint8_t*>(mapped);
+    const size_t before = -reinterpret_cast<uintptr_t>(start) % kLargePage;
+    if (before > 0) munmap(start, before);
+    munmap(start + before + bytes, kLargePage - before);
+    madvise(start + before, bytes, MADV_HUGEPAGE);
+    return start + before;
+}
+
+class Keeper {
+public:
+    struct Block {
+        void* start;
+        size_t bytes;  // whole large pages
+    };
+
+    Block Take(size_t bytes) {
+        {
+            const std::lock_guard guard(lock_);
+            const auto fits = [&](const Block& block) { return block.bytes >= bytes && block.bytes <= 2 * bytes; };
+            const auto found = std::find_if(kept_.rbegin(), kept_.rend(), fits);  // the last one is still in the cache
+            if (found != kept_.rend()) {
+                const Block block = *found;
+                bytes_ -= block.bytes;
+                kept_.erase(std::next(found).base());
+                return block;
+            }
+        }
+        return {mapLargePages(bytes), bytes};
+    }
+
+    void GiveBack(Block block) {
+        const std::lock_guard guard(lock_);
+        kept_.push_back(block);
+        bytes_ += block.bytes;
+        while (bytes_ > kMostKept) {
+            munmap(kept_.front().start, kept_.front().bytes);
+            bytes_ -= kept_.front().bytes;
+            kept_.erase(kept_.begin());
+        }
+    }
+
+private:
+    std::mutex lock_;
+    std::vector<Block> kept_;  // the oldest first
+    size_t bytes_ = 0;
+};
+
+// Never destroyed: other static objects may hold pictures.
+Keeper& keeper() {
+    static Keeper& instance = *new Keeper;
+    return instance;
+}
+
+}  // namespace
+
+std::shared_ptr<void> NewBlock(size_t bytes) {
+    if (!kKeepsBlocks || bytes < kSmallest) {
+        const size_t whole = (bytes + kBlockAlignment - 1) / kBlockAlignment * kBlockAlignment;
+        return {std::aligned_alloc(kBlockAlignment, whole), std::free};
+    }
+    const Keeper::Block block = keeper().Take((bytes + kLargePage - 1) / kLargePage * kLargePage);
+    if (!block.start) return nullptr;
+    return {block.start, [block](void*) { keeper().GiveBack(block); }};
+}
