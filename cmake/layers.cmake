@@ -27,7 +27,7 @@ function(add_layer folder below out)
     add_executable(${target}_tests ${tests})
     target_link_libraries(${target}_tests PRIVATE test_support ${target})
     include(tests/${folder}/libraries.cmake OPTIONAL)
-    gtest_discover_tests(${target}_tests TEST_PREFIX ${target}. DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
+    add_suites(${target}_tests ${target})
   endif()
 
   file(GLOB_RECURSE benches CONFIGURE_DEPENDS bench/${folder}/*.cpp)
@@ -39,10 +39,23 @@ function(add_layer folder below out)
   endif()
 endfunction()
 
+# Each suite is a test of CTest's, named `<folder>.<suite>`.
+function(add_suites program folder)
+  set(file ${PROJECT_BINARY_DIR}/${program}.cmake)
+  if(NOT EXISTS ${file})
+    file(WRITE ${file} "add_test(${program}_NOT_BUILT ${program}_NOT_BUILT)\n")
+  endif()
+  set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${file})
+  add_custom_command(
+    TARGET ${program} POST_BUILD
+    COMMAND ${CMAKE_COMMAND} -D program=$<TARGET_FILE:${program}> -D folder=${folder} -D file=${file}
+            -P ${PROJECT_SOURCE_DIR}/cmake/list_suites.cmake
+    VERBATIM)
+endfunction()
+
 function(add_layers)
   find_package(GTest REQUIRED)
   find_package(benchmark REQUIRED)
-  include(GoogleTest)
   add_custom_target(bench)
   file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
   add_library(test_support STATIC ${support})
