@@ -47,7 +47,7 @@ constexpr Qt::MouseButton kButtons[] = {Qt::LeftButton, Qt::RightButton, Qt::Mid
 constexpr int kBetweenClicks = 2000;  // milliseconds: two clicks of a script never make a double click
 constexpr auto kPatience = 5s;
 constexpr auto kActivation = 500ms;        // some desktops never give a window the keys
-constexpr int kQuietAfterActivation = 20;  // others give them back and forth when two windows ask
+constexpr int kQuietAfterActivation = 20;  // others give them back and forth while windows come and go
 
 // The simulated hand. Main thread.
 struct {
@@ -288,6 +288,13 @@ void at(Driver& driver, const Target& target, std::function<void(const Spot&)> a
     });
 }
 
+// A window that onMain() has shown takes the keys before something is typed.
+void settleActivation(Driver& driver) {
+    bool asked = false;
+    postWait([&] { asked = awaitedKeyWindow().get(); });
+    if (asked) driver.settle();
+}
+
 }  // namespace
 
 void Driver::click(const Target& target, int button, unsigned mods, int count) {
@@ -343,6 +350,7 @@ void Driver::wheel(const Target& target, double dx, double dy, bool precise) {
 }
 
 void Driver::key(const std::string& chord) {
+    settleActivation(*this);
     std::vector<Stroke> held;
     std::string_view rest = chord;
     while (rest.size() > 1 && rest.find('+', 1) != std::string_view::npos) {
@@ -356,6 +364,7 @@ void Driver::key(const std::string& chord) {
 }
 
 void Driver::type(const std::string& text) {
+    settleActivation(*this);
     for (const QChar c : toQt(text)) typeKey(c == '\n' ? strokeOf("Return") : Stroke{c.toUpper().unicode(), c});
     settle();
 }
@@ -403,8 +412,8 @@ void Driver::settle() {
             after = loop::events();
             const Window* asked = awaitedKeyWindow().get();
             waits = asked && asked->isVisible() && !asked->isKey() && Clock::now() < start + kActivation;
+            if (waits || (asked && QGuiApplication::platformName() == "xcb")) needed = kQuietAfterActivation;
         });
-        if (waits) needed = kQuietAfterActivation;
         quiet = after - before == 1 && !waits ? quiet + 1 : 0;  // the second question itself
     }
     postWait([] { awaitedKeyWindow() = {}; });

@@ -143,10 +143,10 @@ TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
         EXPECT_THAT(program.Do("tree"), HasSubstr(GetCrashLogFolder()));
         program.Tell("key Escape");
     }
-    std::string log;
+    std::string log;  // of both: when they are of one second, only one is made readable
     int logs = 0;
     for (LDirectoryIterator file(GetCrashLogFolder()); file.Next(); ++logs)
-        log = ReadWholeFile(file.Path()).value_or("");
+        log += ReadWholeFile(file.Path()).value_or("");
     EXPECT_EQ(logs, 2);
     EXPECT_THAT(log, HasSubstr("platform::App::run()"));
 

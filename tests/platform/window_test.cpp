@@ -54,11 +54,11 @@ TEST(Window, ShowsWhereItWasPut) {
     App app("test");
     const auto show = [](Window& window) {
         window.show();
-        for (int i = 0; i < 300 && !window.isKey(); ++i) runOnce(0.01);
+        // It may have the keys before it is told what its title bar takes.
+        EXPECT_TRUE(turnUntil([&] { return window.isKey() && window.contentFor(window.frame()) != window.frame(); }));
     };
     const auto first = makeRef<TestWindow>();
     show(*first);
-    first->frame();  // from now on it is known what a title bar takes
     const Rect frame{50, 60, 300, 200};
     for (const Window::Level level : {Window::Level::Normal, Window::Level::Modal, Window::Level::Floating}) {
         const auto window = makeRef<TestWindow>();
@@ -96,12 +96,8 @@ TEST(Window, GoesWhenItLosesTheKeys) {
     };
     App app("test");
     const auto main = makeRef<TestWindow>();
-    const auto wait = [](const std::function<bool()>& condition) {
-        for (int i = 0; i < 300 && !condition(); ++i) runOnce(0.01);
-        return condition();
-    };
     main->show();
-    ASSERT_TRUE(wait([&] { return main->isKey(); }));
+    ASSERT_TRUE(turnUntil([&] { return main->isKey(); }));
     Ref<PopUp> popUp = makeRef<PopUp>();
     const Weak<PopUp> watched = popUp;
     popUp->gone = [&] {
@@ -109,9 +105,9 @@ TEST(Window, GoesWhenItLosesTheKeys) {
         popUp = nullptr;
     };
     popUp->show();
-    ASSERT_TRUE(wait([&] { return watched->isKey(); }));
+    ASSERT_TRUE(turnUntil([&] { return watched->isKey(); }));
     main->show();
-    EXPECT_TRUE(wait([&] { return !watched && main->isKey(); }));
+    EXPECT_TRUE(turnUntil([&] { return !watched && main->isKey(); }));
 }
 
 TEST(Window, ClosesWithItsChildrenDetached) {
