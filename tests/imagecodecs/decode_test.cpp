@@ -5,11 +5,12 @@
 #include <sys/resource.h>
 
 #include "corelib/files/file.h"
-#include "corelib/threads/parallel.h"
+#include "corelib/files/folder_tree.h"
 #include "imagecodecs/bytes.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "tests/imagecodecs/pictures.h"
+#include "tests/support/pictures.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -37,80 +38,100 @@ protected:
     const std::string folder = ScratchFolder() + "/";
 };
 
-const std::string kPhoto = "-seed 1 -size 37x23 plasma:red-blue -depth 8 ";
-const std::string kAlpha = kPhoto + "'(' -size 37x23 gradient: ')' -alpha off -compose CopyOpacity -composite ";
-
 }  // namespace
 
 TEST_F(Decode, WhatOthersWrote) {
     const struct {
+        std::string arguments, name;
+        int tolerance = 0;
+    } byImageMagick[] = {
+        {"-type TrueColor", "color.pcx"},
+        {"+dither -colors 40 -type Palette", "palette.pcx"},
+        {"-colorspace gray -compress none", "text.pgm"},
+        {"-compress none", "text.ppm"},
+        {"-colorspace gray", "bytes.pgm"},
+        {"", "bytes.ppm"},
+        {"+dither -colors 14", "few.ppm"},
+        {"-depth 16 -blur 3", "deep.ppm", 1},
+        {"-depth 16 -colorspace gray", "deep.pgm", 1},
+        {"-depth 16 -compress none", "deeptext.pnm", 1},
+        {"-type TrueColor", "color.ras"},
+        {"+dither -colors 40 -type Palette", "palette.ras"},
+        {"-type TrueColor -compress none", "color.tga"},
+        {"-type TrueColor -compress RLE", "packed.tga"},
+        {"", "alpha.tga"},
+        {"+dither -colors 40 -type Palette", "palette.tga"},
+        {"-colorspace gray", "grey.tga"},
+        {"-type TrueColor", "color.psd"},
+        {"-type TrueColor -compress none", "plain.psd"},
+        {"", "alpha.psd"},
+        {"-colorspace gray", "grey.psd"},
+        {"-colorspace CMYK", "cmyk.psd", 2},
+        {"-depth 16", "deep.psd", 1},
+        {"-type TrueColor", "bmp2:core.bmp"},
+        {"-type TrueColor", "bmp3:color.bmp"},
+        {"", "alpha.bmp"},
+        {"+dither -colors 200 -type Palette", "bmp3:palette.bmp"},
+        {"+dither -colors 14 -type Palette", "bmp3:few.bmp"},
+        {"+dither -colors 40 -type Palette -compress RLE", "bmp3:packed.bmp"},
+        {"-define bmp:subtype=RGB565", "565.bmp", 1},
+        {"-define bmp:subtype=RGB555", "555.bmp", 1},
+        {"-define webp:lossless=true -define webp:exact=true", "alpha.webp"},
+    };
+    const struct {
         std::string command, name;
         int tolerance = 0;
-    } cases[] = {
-        {"convert " + kPhoto + "-type TrueColor", "color.pcx"},
-        {"convert " + kPhoto + "-colors 40 -type Palette", "palette.pcx"},
-        {"convert " + kPhoto + "-monochrome", "mono.pcx"},
-        {"convert " + kPhoto + "ppm:- | ppmtopcx -24bit >", "netpbm.pcx"},
-        {"convert " + kPhoto + "-monochrome -compress none", "text.pbm"},
-        {"convert " + kPhoto + "-colorspace gray -compress none", "text.pgm"},
-        {"convert " + kPhoto + "-compress none", "text.ppm"},
-        {"convert " + kPhoto + "-monochrome", "bytes.pbm"},
-        {"convert " + kPhoto + "-colorspace gray", "bytes.pgm"},
-        {"convert " + kPhoto, "bytes.ppm"},
-        {"convert " + kPhoto + "-depth 16 -blur 3 ", "deep.ppm", 1},
-        {"convert " + kPhoto + "-depth 16 -colorspace gray", "deep.pgm", 1},
-        {"convert " + kPhoto + "-depth 16 -compress none", "deeptext.pnm", 1},
-        {"convert " + kPhoto + "ppm:- | pamdepth 100 2>/dev/null >", "hundred.ppm", 1},
-        {"convert " + kPhoto + "-type TrueColor", "color.ras"},
-        {"convert " + kPhoto + "-colors 40 -type Palette", "palette.ras"},
-        {"convert " + kPhoto + "-monochrome", "mono.ras"},
-        {"convert " + kPhoto + "ppm:- | pnmtorast -rle 2>/dev/null >", "packed.ras"},
-        {"convert " + kPhoto + "-colorspace gray pgm:- | pnmtorast -rle 2>/dev/null >", "packedgrey.ras"},
-        {"convert " + kPhoto + "-monochrome pbm:- | pnmtorast -rle 2>/dev/null >", "packedmono.ras"},
-        {"convert " + kPhoto + "-type TrueColor -compress none", "color.tga"},
-        {"convert " + kPhoto + "-type TrueColor -compress RLE", "packed.tga"},
-        {"convert " + kAlpha, "alpha.tga"},
-        {"convert " + kPhoto + "-colors 40 -type Palette", "palette.tga"},
-        {"convert " + kPhoto + "-colorspace gray", "grey.tga"},
-        {"convert " + kPhoto + "ppm:- | ppmquant 40 2>/dev/null | pamtotga -cmap -name=x 2>/dev/null >", "netpbm.tga"},
-        {"convert " + kPhoto + "-colorspace gray pgm:- | pamtotga -mono 2>/dev/null >", "netpbmgrey.tga"},
-        {"convert " + kPhoto + "-type TrueColor", "color.psd"},
-        {"convert " + kPhoto + "-type TrueColor -compress none", "plain.psd"},
-        {"convert " + kAlpha, "alpha.psd"},
-        {"convert " + kPhoto + "-colorspace gray", "grey.psd"},
-        {"convert " + kPhoto + "-colorspace CMYK", "cmyk.psd", 2},
-        {"convert " + kPhoto + "-depth 16", "deep.psd", 1},
-        {"convert " + kPhoto + "-type TrueColor bmp2:", "core.bmp"},
-        {"convert " + kPhoto + "-type TrueColor bmp3:", "color.bmp"},
-        {"convert " + kAlpha, "alpha.bmp"},
-        {"convert " + kPhoto + "-colors 200 -type Palette bmp3:", "palette.bmp"},
-        {"convert " + kPhoto + "-colors 14 -type Palette bmp3:", "few.bmp"},
-        {"convert " + kPhoto + "-monochrome bmp3:", "mono.bmp"},
-        {"convert " + kPhoto + "-colors 40 -type Palette -compress RLE bmp3:", "packed.bmp"},
-        {"convert " + kPhoto + "-define bmp:subtype=RGB565", "565.bmp", 1},
-        {"convert " + kPhoto + "-define bmp:subtype=RGB555", "555.bmp", 1},
-        {"convert " + kPhoto + "ppm:- | ppmquant 14 2>/dev/null | ppmtobmp -os2 2>/dev/null >", "os2.bmp"},
-        {"convert " + kPhoto + "-monochrome", "mono.wbmp"},
-        {"convert " + kAlpha + "-define webp:lossless=true -define webp:exact=true", "alpha.webp"},
+    } byNetpbm[] = {
+        {"pgmtopbm bytes.pgm", "bytes.pbm"},
+        {"pnmtoplainpnm bytes.pbm", "text.pbm"},
+        {"pamdepth 100 bytes.ppm", "hundred.ppm", 1},
+        {"ppmtopcx -24bit bytes.ppm", "netpbm.pcx"},
+        {"ppmtopcx bytes.pbm", "mono.pcx"},
+        {"pnmtorast -rle bytes.ppm", "packed.ras"},
+        {"pnmtorast -rle bytes.pgm", "packedgrey.ras"},
+        {"pnmtorast -rle bytes.pbm", "packedmono.ras"},
+        {"pnmtorast -standard bytes.pbm", "mono.ras"},
+        {"pamtotga -cmap -name=x few.ppm", "netpbm.tga"},
+        {"pamtotga -mono bytes.pgm", "netpbmgrey.tga"},
+        {"ppmtobmp -os2 few.ppm", "os2.bmp"},
+        {"ppmtobmp -bpp 1 bytes.pbm", "mono.bmp"},
+        {"pbmtowbmp bytes.pbm", "mono.wbmp"},
     };
-    const auto check = [&](const auto& c) {
-        const std::string file = folder + c.name;
-        const bool joined = c.command.ends_with(':') || c.command.ends_with('>');
-        RunTool(c.command + (joined ? "" : " ") + file);
-        // ImageMagick loses the end of packed raster files, and expects white below the merged picture that it wrote
-        // without: its layer has the true colours.
-        const std::string reader = file.ends_with(".ras")
-                                       ? "rasttopnm " + file + " 2>/dev/null | convert -"
-                                       : "convert " + file + (file.ends_with("alpha.psd") ? "[1]" : "[0]");
-        const std::string expected = RunTool(reader + " -auto-orient -colorspace sRGB -depth 8 bgra:-");
+    std::vector<std::pair<std::string, std::string>> wanted;
+    std::vector<std::pair<std::string, int>> files;
+    std::string commands = "cd " + folder + " && exec 2>/dev/null";
+    for (const auto& [arguments, name, tolerance] : byImageMagick) {
+        wanted.emplace_back(arguments, name);
+        files.emplace_back(name.substr(name.find(':') + 1), tolerance);
+    }
+    for (const auto& [command, name, tolerance] : byNetpbm) {
+        commands += " && " + command + " >" + name;
+        files.emplace_back(name, tolerance);
+    }
+    WritePictures("37x23", folder, wanted);
+    RunTool(commands);
+
+    // ImageMagick loses the end of packed raster files, turns black and white round, and expects white below the
+    // merged picture that it wrote without: its layer has the true colours.
+    std::vector<std::string> readable;
+    commands = "exec 2>/dev/null; cd " + folder;
+    for (const auto& [name, tolerance] : files) {
+        const std::string reader = name.ends_with(".ras") ? "rasttopnm " : name == "mono.pcx" ? "pcxtoppm " : "";
+        if (!reader.empty()) commands += " && " + reader + name + " >" + name + ".pnm";
+        readable.push_back(folder + name + (!reader.empty() ? ".pnm" : name == "alpha.psd" ? "[1]" : "[0]"));
+    }
+    RunTool(commands);
+    const std::string expected = ReadPictures(readable);
+    constexpr size_t kPictureBytes = 37 * 23 * 4;
+    ASSERT_EQ(expected.size(), files.size() * kPictureBytes);
+    for (size_t i = 0; i < files.size(); ++i) {
+        const auto& [name, tolerance] = files[i];
         LImageBuffer image;
-        EXPECT_TRUE(LoadImageFile(image, file)) << c.name;
-        EXPECT_EQ(image.GetWidth(), 37) << c.name;
-        EXPECT_LE(LargestDifference(Pixels(image), expected), c.tolerance) << c.name;
-    };
-    ParallelRows(
-        static_cast<int>(std::size(cases)),
-        [&](int first, int last) { std::for_each(cases + first, cases + last, check); }, 1);
+        EXPECT_TRUE(LoadImageFile(image, folder + name)) << name;
+        EXPECT_EQ(image.GetWidth(), 37) << name;
+        EXPECT_LE(LargestDifference(Pixels(image), expected.substr(i * kPictureBytes, kPictureBytes)), tolerance)
+            << name;
+    }
 }
 
 // Small files by hand: what no program here writes, and what has to be refused.
@@ -196,37 +217,32 @@ TEST_F(Decode, FilesByHand) {
 // Every beginning of a file, and a thousand times with a few bytes changed. With little memory: an answer is what
 // counts.
 TEST_F(Decode, DamageIsSurvived) {
-    const std::string small = "-seed 1 -size 9x7 plasma:red-blue -depth 8 ";
-    const struct {
-        std::string arguments, name;
-    } files[] = {
-        {"-type TrueColor", "a.pcx"},
-        {"-colors 9 -type Palette", "b.pcx"},
-        {"-compress none", "a.ppm"},
-        {"", "b.ppm"},
-        {"-monochrome", "a.pbm"},
-        {"-type TrueColor", "a.ras"},
-        {"-colors 9", "b.ras"},
-        {"-compress RLE", "a.tga"},
-        {"-colors 9", "b.tga"},
-        {"", "a.psd"},
-        {"-colorspace CMYK", "b.psd"},
-        {"-compress RLE -colors 9 -type Palette bmp3:", "a.bmp"},
-        {"-monochrome", "b.bmp"},
-        {"", "c.bmp"},
-        {"-monochrome", "a.wbmp"},
-        {"", "a.png"},
-        {"", "a.jpg"},
-        {"", "a.gif"},
-        {"-compress LZW", "a.tif"},
-        {"", "a.jp2"},
-        {"", "a.heic"},
-    };
-    for (const auto& [arguments, name] : files)
-        RunTool("convert " + small + arguments + (arguments.ends_with(':') ? "" : " ") + folder + name);
+    WritePictures("9x7", folder,
+                  {{"-type TrueColor", "a.pcx"},
+                   {"+dither -colors 9 -type Palette", "b.pcx"},
+                   {"-compress none", "a.ppm"},
+                   {"", "b.ppm"},
+                   {"-colorspace gray", "a.pgm"},
+                   {"-type TrueColor", "a.ras"},
+                   {"+dither -colors 9", "b.ras"},
+                   {"-compress RLE", "a.tga"},
+                   {"+dither -colors 9", "b.tga"},
+                   {"", "a.psd"},
+                   {"-colorspace CMYK", "b.psd"},
+                   {"-compress RLE +dither -colors 9 -type Palette", "bmp3:a.bmp"},
+                   {"", "b.bmp"},
+                   {"", "a.png"},
+                   {"", "a.jpg"},
+                   {"+dither -colors 9", "a.gif"},
+                   {"-compress LZW", "a.tif"},
+                   {"", "a.jp2"},
+                   {"", "a.heic"}});
+    RunTool("exec 2>/dev/null; cd " + folder +
+            " && pgmtopbm a.pgm >a.pbm && pbmtowbmp a.pbm >a.wbmp && ppmtobmp -bpp 1 a.pbm >c.bmp");
     const LittleMemory limit;
-    std::mt19937 random(1);
-    for (const auto& [arguments, name] : files) {
+    for (LDirectoryIterator file(folder); file.Next();) {
+        std::mt19937 random(1);
+        const std::string name = file.Name();
         const std::string whole = ReadWholeFile(folder + name).value(), extension = name.substr(2);
         LImageBuffer image;
         ASSERT_TRUE(DecodeImageMemory(image, whole, extension)) << name;

@@ -7,6 +7,7 @@
 #include "imagecodecs/psd_writer.h"
 #include "imaging/files/image_file.h"
 #include "tests/imagecodecs/pictures.h"
+#include "tests/support/pictures.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -17,10 +18,6 @@ protected:
 
     const std::string folder = ScratchFolder() + "/";
 };
-
-std::string ReadByImageMagick(const std::string& file) {
-    return RunTool("convert " + file + " -auto-orient -colorspace sRGB -depth 8 bgra:-");
-}
 
 }  // namespace
 
@@ -41,21 +38,24 @@ TEST_F(Encode, OthersReadEveryPixel) {
         {"psd", true, 1},
     };
     constexpr LSize sizes[] = {{1, 1}, {3, 2}, {129, 5}, {300, 1}};
-    for (const auto& format : formats)
+    for (const auto& format : formats) {
+        std::vector<std::string> files;
+        std::string written;
         for (const LSize size : sizes)
             for (const Content content : {Content::Flat, Content::Stripes, Content::Noise, Content::GreyNoise})
                 for (const bool alpha : {false, true}) {
                     if (alpha && !format.keepsAlpha) continue;
                     const LImageBuffer image = Picture(size.width, size.height, content, alpha);
-                    const std::string file = folder + "a." + format.extension;
+                    const std::string file = folder + std::to_string(files.size()) + "." + format.extension;
                     ASSERT_TRUE(SaveImageFile(image, file, format.settings));
-                    const std::string layer = format.extension == "psd" ? "[0]" : "";
-                    ASSERT_LE(LargestDifference(Pixels(image), ReadByImageMagick(file + layer)), format.tolerance)
-                        << format.extension << size.width << static_cast<int>(content) << alpha;
+                    files.push_back(file + "[0]");
+                    written += Pixels(image);
                     LImageBuffer back;
                     ASSERT_TRUE(LoadImageFile(back, file)) << format.extension;
                     ASSERT_LE(LargestDifference(Pixels(image), Pixels(back)), format.tolerance) << format.extension;
                 }
+        EXPECT_LE(LargestDifference(written, ReadPictures(files)), format.tolerance) << format.extension;
+    }
 }
 
 TEST_F(Encode, SystemFormatsKeepTheirSettings) {
@@ -64,7 +64,7 @@ TEST_F(Encode, SystemFormatsKeepTheirSettings) {
     opaque.SetResolution(2835, 2835);
     const auto difference = [&](const LImageBuffer& from, const std::string& name, const LImageSaveSettings& settings) {
         EXPECT_TRUE(SaveImageFile(from, folder + name, settings)) << name;
-        return LargestDifference(Pixels(from), ReadByImageMagick(folder + name));
+        return LargestDifference(Pixels(from), ReadPictures({folder + name}));
     };
     EXPECT_EQ(difference(image, "a.png", {}), 0);
     EXPECT_LE(difference(image, "a.tif", {}), 1);
@@ -78,16 +78,18 @@ TEST_F(Encode, SystemFormatsKeepTheirSettings) {
 }
 
 TEST_F(Encode, BlackAndWhite) {
-    LImageBuffer image(PixelBGR24, 10, 3);
+    LImageBuffer image(PixelBGRA32, 10, 3);
     image.Fill(0xFFFFFFFF);
-    std::fill_n(image.Row(1) + 3 * 7, 6, 0);
+    std::fill_n(image.Row<uint32_t>(1) + 7, 2, 0xFF000000);
+    std::vector<std::string> files;
+    std::string written;
     for (const int type : {0, 3})
-        for (const std::string name : {"a.pbm", "a.wbmp"}) {
-            ASSERT_TRUE(SaveImageFile(image, folder + name, {.pnmType = type}));
-            EXPECT_EQ(RunTool("convert " + folder + name + " -compress none pbm:-"),
-                      "P1\n10 3\n0 0 0 0 0 0 0 0 0 0 \n0 0 0 0 0 0 0 1 1 0 \n0 0 0 0 0 0 0 0 0 0 \n")
-                << name;
+        for (const std::string extension : {".pbm", ".wbmp"}) {
+            files.push_back(folder + std::to_string(type) + extension);
+            ASSERT_TRUE(SaveImageFile(image, files.back(), {.pnmType = type}));
+            written += Pixels(image);
         }
+    EXPECT_EQ(ReadPictures(files), written);
 }
 
 // A half is a half, seen from afar.
@@ -123,8 +125,8 @@ TEST_F(Encode, FilmsOfManyFrames) {
         RunTool("identify -format '%W %H %w %h %X %Y %T %D\\n' " + folder + "a.gif"),
         "120 60 100 50 +0 +0 4 Background\n120 60 100 50 +20 +10 25 Background\n120 60 120 60 +0 +0 4 Background\n");
     EXPECT_THAT(RunTool("identify -verbose " + folder + "a.gif[0]"), testing::HasSubstr("Iterations: 0"));
-    EXPECT_EQ(ReadByImageMagick(folder + "a.gif[1]"), Pixels(hole));
-    EXPECT_EQ(ReadByImageMagick(folder + "a.gif[2]"), Pixels(Picture(120, 60, Content::Stripes, false)));
+    EXPECT_EQ(ReadPictures({folder + "a.gif[1]"}), Pixels(hole));
+    EXPECT_EQ(ReadPictures({folder + "a.gif[2]"}), Pixels(Picture(120, 60, Content::Stripes, false)));
 }
 
 TEST_F(Encode, GifColors) {
@@ -133,7 +135,7 @@ TEST_F(Encode, GifColors) {
         for (int i = 0; i < 256 * 300; ++i)
             image.Row<uint32_t>(0)[i] = 0xFF000000 | static_cast<uint32_t>(i * 7 % colors) * 0x01010A;
         ASSERT_TRUE(SaveImageFile(image, folder + "a.gif"));
-        EXPECT_EQ(ReadByImageMagick(folder + "a.gif"), Pixels(image)) << colors;
+        EXPECT_EQ(ReadPictures({folder + "a.gif"}), Pixels(image)) << colors;
         ASSERT_TRUE(LoadImageFile(back, folder + "a.gif"));
         EXPECT_EQ(Pixels(back), Pixels(image)) << colors;
     }
@@ -149,9 +151,9 @@ TEST_F(Encode, DocumentsWithLayers) {
     ASSERT_EQ(writer.AddLayer(task, above, longName), LResult::Done);
     ASSERT_EQ(writer.Write(task, below, file), LResult::Done);
     ASSERT_TRUE(WriteWholeFile(folder + "a.psd", file));
-    EXPECT_EQ(ReadByImageMagick(folder + "a.psd[0]"), Pixels(below));
-    EXPECT_EQ(ReadByImageMagick(folder + "a.psd[1]"), Pixels(below));
-    EXPECT_EQ(ReadByImageMagick(folder + "a.psd[2]"), Pixels(above));
+    EXPECT_EQ(ReadPictures({folder + "a.psd[0]"}), Pixels(below));
+    EXPECT_EQ(ReadPictures({folder + "a.psd[1]"}), Pixels(below));
+    EXPECT_EQ(ReadPictures({folder + "a.psd[2]"}), Pixels(above));
     EXPECT_EQ(RunTool("identify -format '%l\\n' " + folder + "a.psd"), "\nСлой 0\n" + longName.substr(0, 254) + "\n");
 }
 
@@ -160,7 +162,7 @@ TEST_F(Encode, DrawingsHoldThePicture) {
     ASSERT_TRUE(SaveImageFile(image, folder + "a.svg"));
     RunTool("xmllint --noout " + folder + "a.svg");
     RunTool("rsvg-convert -o " + folder + "a.png " + folder + "a.svg");
-    EXPECT_EQ(ReadByImageMagick(folder + "a.png"), Pixels(image));
+    EXPECT_EQ(ReadPictures({folder + "a.png"}), Pixels(image));
     LImageBuffer back;
     EXPECT_FALSE(LoadImageFile(back, folder + "a.svg"));
 }

@@ -1,8 +1,6 @@
 // What the tests of all formats share.
 #pragma once
 
-#include <algorithm>
-#include <cstdlib>
 #include <random>
 #include <string>
 
@@ -14,17 +12,6 @@ inline std::string Pixels(const LImageBuffer& image) {
     for (int y = 0; y < image.GetHeight(); ++y)
         pixels.append(image.Row<char>(y), static_cast<size_t>(image.GetWidth()) * 4);
     return pixels;
-}
-
-// Of a channel. What is nearly transparent may differ in colour.
-inline int LargestDifference(const std::string& a, const std::string& b) {
-    if (a.size() != b.size() || a.empty()) return 999;
-    int largest = 0;
-    for (size_t i = 0; i < a.size(); ++i) {
-        const int difference = std::abs(static_cast<uint8_t>(a[i]) - static_cast<uint8_t>(b[i]));
-        largest = std::max(largest, i % 4 == 3 ? difference : difference * static_cast<uint8_t>(a[i | 3]) / 255);
-    }
-    return largest;
 }
 
 enum class Content { Flat, Stripes, Noise, GreyNoise };

@@ -1,12 +1,13 @@
 // Picture files, judged against what ImageMagick writes and reads.
 #include <algorithm>
 #include <cstring>
-#include <fstream>
 
 #include <gmock/gmock.h>
 
 #include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
 #include "platform/image.h"
+#include "tests/support/pictures.h"
 #include "tests/support/scratch.h"
 
 using namespace platform;
@@ -42,17 +43,6 @@ struct Picture : DecodeTarget {
     double dotsX = -1, dotsY = -1;
     std::string pixels;
 };
-
-// Of colours as they are seen: what is nearly transparent may differ.
-int largestDifference(const std::string& a, const std::string& b) {
-    if (a.size() != b.size()) return 999;
-    int largest = 0;
-    for (size_t i = 0; i < a.size(); ++i) {
-        const int difference = std::abs(static_cast<uint8_t>(a[i]) - static_cast<uint8_t>(b[i]));
-        largest = std::max(largest, i % 4 == 3 ? difference : difference * static_cast<uint8_t>(a[i | 3]) / 255);
-    }
-    return largest;
-}
 
 // What a camera stores: one colour a pixel, red and blue on every other one. The left half is bright, all is grey.
 std::string cameraRaw(int width, int height) {
@@ -105,42 +95,47 @@ std::string cameraRaw(int width, int height) {
 }  // namespace
 
 TEST(PictureFiles, AreReadToTheirPixels) {
-    const std::string photo = "-seed 1 -size 75x50 plasma:red-blue -depth 8 ";
-    const std::string seeThrough = photo + "'(' -size 75x50 gradient: ')' -alpha off -compose CopyOpacity -composite ";
     const struct {
         std::string name, arguments;
         int bits, tolerance;
     } cases[] = {
-        {"rgb.png", photo, 24, 0},
-        {"alpha.png", seeThrough, 32, 0},
-        {"deep.png", photo + "-depth 16 -blur 2 png48:", 48, 1},
-        {"palette.png", photo + "-colors 16 -type Palette", 8, 0},
-        {"grey.png", photo + "-colorspace gray", 8, 0},
-        {"photo.jpg", photo + "-quality 90", 24, 3},
-        {"cmyk.jpg", photo + "-colorspace CMYK -quality 95", 24, 12},
-        {"moving.gif", photo + "-colors 64 '(' +clone -negate ')'", 24, 0},
-        {"rgb.bmp", photo + "-type TrueColor bmp3:", 24, 0},
-        {"alpha.tiff", seeThrough + "-compress LZW", 32, 1},
-        {"camera.tiff", photo + "-set tiff:make Canon -set tiff:model X", 24, 0},
-        {"mono.tiff", photo + "-monochrome -compress Group4", 1, 0},
-        {"lossless.jp2", photo + "-quality 100", 24, 0},
-        {"alpha.jp2", seeThrough + "-quality 100", 32, 0},
-        {"photo.heic", photo + "-quality 100", 24, 12},
+        {"rgb.png", "", 24, 0},
+        {"alpha.png", "", 32, 0},
+        {"png48:deep.png", "-depth 16 -blur 2", 48, 1},
+        {"palette.png", "+dither -colors 16 -type Palette", 8, 0},
+        {"grey.png", "-colorspace gray", 8, 0},
+        {"photo.jpg", "-quality 90", 24, 3},
+        {"cmyk.jpg", "-colorspace CMYK -quality 95", 24, 12},
+        {"moving.gif", "+dither -colors 64 '(' +clone -negate ')'", 24, 0},
+        {"bmp3:rgb.bmp", "-type TrueColor", 24, 0},
+        {"alpha.tiff", "-compress LZW", 32, 1},
+        {"camera.tiff", "-set tiff:make Canon -set tiff:model X", 24, 0},
+        {"mono.tiff", "-colorspace gray -ordered-dither o8x8 -compress Group4", 1, 0},
+        {"lossless.jp2", "-quality 100", 24, 0},
+        {"alpha.jp2", "-quality 100", 32, 0},
+        {"photo.heic", "-quality 100", 24, 12},
     };
     const std::string folder = ScratchFolder() + "/";
+    std::vector<std::pair<std::string, std::string>> wanted;
+    std::vector<std::string> files;
     for (const auto& c : cases) {
-        const std::string file = folder + c.name;
-        const bool named = c.arguments.ends_with(':');  // the format, in front of the file
-        RunTool("convert " + c.arguments + (named ? "" : " ") + file);
-        const std::string alpha = c.bits == 32 ? "" : "-alpha opaque ";  // it invents one for HEIC
-        const std::string expected = RunTool("convert '" + file + "[0]' " + alpha + "-colorspace sRGB -depth 8 bgra:-");
-
-        Bytes source(ReadWholeFile(file).value());
+        wanted.emplace_back(c.arguments, c.name);
+        files.push_back("'" + folder + c.name.substr(c.name.find(':') + 1) + "[0]'");
+        if (c.bits != 32) files.back() += " -alpha opaque";  // it invents one for HEIC
+    }
+    WritePictures("75x50", folder, wanted);
+    const std::string expected = ReadPictures(files);
+    constexpr size_t kPictureBytes = 75 * 50 * 4;
+    ASSERT_EQ(expected.size(), std::size(cases) * kPictureBytes);
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        const auto& c = cases[i];
+        Bytes source(ReadWholeFile(folder + c.name.substr(c.name.find(':') + 1)).value());
         Picture picture;
         ASSERT_EQ(decodeImage(source, picture), LResult::Done) << c.name;
         EXPECT_EQ(picture.width, 75) << c.name;
         EXPECT_EQ(picture.bits, c.bits) << c.name;
-        EXPECT_LE(largestDifference(picture.pixels, expected), c.tolerance) << c.name;
+        EXPECT_LE(LargestDifference(picture.pixels, expected.substr(i * kPictureBytes, kPictureBytes)), c.tolerance)
+            << c.name;
     }
 }
 
@@ -161,15 +156,20 @@ TEST(PictureFiles, CameraRawIsDeveloped) {
 
 TEST(PictureFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
     const std::string folder = ScratchFolder() + "/";
+    const std::string density = "-units PixelsPerInch -density 72x144";
+    WritePictures("4x4", folder,
+                  {{density, "a.png"},
+                   {density, "a.jpg"},
+                   {density, "a.bmp"},
+                   {density, "a.tiff"},
+                   {"+set density -define png:exclude-chunk=pHYs", "b.png"}});
     for (const std::string name : {"a.png", "a.jpg", "a.bmp", "a.tiff"}) {
-        RunTool("convert -size 4x4 xc:red -units PixelsPerInch -density 72x144 " + folder + name);
         Bytes source(ReadWholeFile(folder + name).value());
         Picture picture;
         ASSERT_EQ(decodeImage(source, picture), LResult::Done);
         EXPECT_NEAR(picture.dotsX, 2835, 1) << name;
         EXPECT_NEAR(picture.dotsY, 5669, 1) << name;
     }
-    RunTool("convert -size 4x4 xc:red +set density -define png:exclude-chunk=pHYs " + folder + "b.png");
     Bytes source(ReadWholeFile(folder + "b.png").value());
     Picture picture;
     decodeImage(source, picture);
@@ -200,10 +200,10 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
         std::string file;
         ASSERT_TRUE(encodeImage(view, c.kind, c.quality, 2835, file)) << c.name;
         const std::string path = ScratchFolder() + "/a." + c.name;
-        std::ofstream(path) << file;
+        WriteWholeFile(path, file);
         std::string expected = pixels;
         for (size_t i = 3; i < expected.size() && !c.alpha; i += 4) expected[i] = '\xFF';
-        EXPECT_LE(largestDifference(RunTool("convert " + path + " -depth 8 bgra:-"), expected), c.tolerance) << c.name;
+        EXPECT_LE(LargestDifference(ReadPictures({path}), expected), c.tolerance) << c.name;
 
         Bytes source(file);
         Picture picture;
@@ -218,10 +218,17 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
 // Every format cut short and with bytes changed, in all its parts. What matters is that each one ends.
 TEST(PictureFiles, DamageIsSurvived) {
     const std::string folder = ScratchFolder() + "/";
-    for (const std::string name : {"a.png", "a.jpg", "a.gif", "a.bmp", "a.tiff", "a.jp2", "a.heic", "a.dng"}) {
-        const bool raw = name == "a.dng";
-        if (!raw) RunTool("convert -seed 1 -size 40x30 plasma:red-blue " + folder + name);
-        const std::string whole = raw ? cameraRaw(32, 32) : ReadWholeFile(folder + name).value();
+    WritePictures("40x30", folder,
+                  {{"", "a.png"},
+                   {"", "a.jpg"},
+                   {"+dither -colors 64", "a.gif"},
+                   {"", "a.bmp"},
+                   {"", "a.tiff"},
+                   {"", "a.jp2"},
+                   {"", "a.heic"}});
+    WriteWholeFile(folder + "a.dng", cameraRaw(32, 32));
+    for (LDirectoryIterator file(folder); file.Next();) {
+        const std::string name = file.Name(), whole = ReadWholeFile(file.Path()).value();
         uint32_t random = 1;
         for (int round = 0; round < 60; ++round) {
             std::string damaged = whole;
