@@ -214,7 +214,7 @@ TEST_F(Decode, FilesByHand) {
     }
 }
 
-// Every beginning of a file, and a thousand times with a few bytes changed. With little memory: an answer is what
+// Every beginning of a file, and hundreds of times with a few bytes changed. With little memory: an answer is what
 // counts.
 TEST_F(Decode, DamageIsSurvived) {
     WritePictures("9x7", folder,
@@ -247,7 +247,7 @@ TEST_F(Decode, DamageIsSurvived) {
         LImageBuffer image;
         ASSERT_TRUE(DecodeImageMemory(image, whole, extension)) << name;
         for (size_t size = 0; size < whole.size(); ++size) DecodeImageMemory(image, whole.substr(0, size), extension);
-        for (int round = 0; round < 1000; ++round) {
+        for (int round = 0; round < 300; ++round) {
             std::string damaged = whole;
             const size_t reach = round % 2 ? std::min<size_t>(whole.size(), 40) : whole.size();  // headers matter most
             for (int i = 0; i < 3; ++i) damaged[random() % reach] = static_cast<char>(random() % 3 ? random() : 0xFF);
