@@ -26,7 +26,7 @@ std::vector<Window*> windows;  // those that were key last stand at the end
 Window* keyed = nullptr;       // takes the keys
 Window* lastMain = nullptr;
 Weak<Window> awaited;    // the last to ask the desktop for the keys
-QMargins titledMargins;  // of the latest window that the window manager has answered for
+QMargins titledMargins;  // what the window manager puts around those that it has answered for
 
 QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound(s.h))}; }
 
@@ -147,11 +147,17 @@ Qt::WindowFlags Window::Impl::flags() const {
 
 QMargins Window::Impl::margins() const {
     if (kind == Kind::Tip) return {};  // some desktops claim a frame around it
-    const QRect inner = widget->geometry(), outer = widget->frameGeometry();
-    const QMargins known(inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
-                         outer.bottom() - inner.bottom());
-    if (!(style & Titled) || fullScreen) return known;
-    if (!known.isNull()) titledMargins = known;
+    const auto around = [](const QWidget& widget) {
+        const QRect inner = widget.geometry(), outer = widget.frameGeometry();
+        return QMargins(inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
+                        outer.bottom() - inner.bottom());
+    };
+    const QMargins own = around(*widget);
+    if (!(style & Titled) || fullScreen || !own.isNull()) return own;
+    for (const Window* other : windows) {
+        const QMargins known = other->style() & Titled ? around(*other->impl().widget) : QMargins();
+        if (!known.isNull()) titledMargins = known;
+    }
     return titledMargins;
 }
 
