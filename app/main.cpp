@@ -10,14 +10,18 @@
 #include "corelib/os/program.h"
 #include "corelib/os/worker.h"
 #include "effects/records/object_effects.h"
+#include "gui/pictures.h"
 #include "imagecodecs/codecs.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 
 namespace {
 
+constexpr int kProgramIcon = 614;
+
 struct Desktop : platform::App {
     Desktop() : App("morvane") {
+        setIcon(LoadResourceImage(kProgramIcon));
 #ifdef PLATFORM_DRIVER
         platform::startShellDriver();
 #endif

@@ -10,6 +10,7 @@
 
 namespace platform {
 
+class Image;
 class Window;
 
 enum class QuitCause { User, SessionEnds };
@@ -25,6 +26,8 @@ public:
 
     std::function<bool(QuitCause)> mayQuit;     // false: something isn't saved and the user changed their mind
     std::function<bool()> quitAfterLastWindow;  // null: yes
+
+    void setIcon(const Image& icon);  // of its windows, where the desktop lists them
 
     bool active() const;  // one of our windows is in front
     void activate();

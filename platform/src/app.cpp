@@ -1,6 +1,7 @@
 #include <QApplication>
 #include <QEvent>
 #include <QFont>
+#include <QIcon>
 #include <QPalette>
 #include <QScreen>
 #include <QSessionManager>
@@ -16,6 +17,7 @@
 #include "corelib/text/strings.h"
 #include "platform/look.h"
 #include "platform/src/app_impl.h"
+#include "platform/src/image_impl.h"
 #include "platform/src/input.h"
 #include "platform/src/look_style.h"
 #include "platform/src/loop_impl.h"
@@ -180,6 +182,8 @@ void App::quit() {
     quitting = true;
     impl_->native->exit();  // Qt's own loops, of its panels and menus
 }
+
+void App::setIcon(const Image& icon) { QGuiApplication::setWindowIcon(iconOf(icon)); }
 
 bool App::active() const { return QGuiApplication::applicationState() == Qt::ApplicationActive; }
 
