@@ -99,7 +99,8 @@ void MVClipboard::Copy(const MVSourceComposition* composition) {
     }
     std::vector<MVObject*> copies;
     for (const MVObject* object : selected) copies.push_back(&objects_.AppendChild(CloneNode(*object)));
-    LinkCopiedParents(selected, copies, composition->currentTime);
+    objects_.currentTime = composition->currentTime;
+    LinkCopiedParents(selected, copies, objects_.currentTime);
 }
 
 bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) const {

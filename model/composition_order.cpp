@@ -84,7 +84,7 @@ void MVSourceComposition::MoveObjectDown(const MVObject& object) {
 }
 
 void MVSourceComposition::SpliceObjectList(Children objects, const MVObject* anchor, bool behind) {
-    size_t index = anchor ? IndexOfChild(*anchor) + behind : 0;
+    size_t index = anchor && anchor->Parent() == this ? IndexOfChild(*anchor) + behind : 0;
     for (auto& object : objects) InsertChild(index++, std::move(object));
 }
 

@@ -288,7 +288,7 @@ bool MVKeyedValue<T>::RemoveKey(const MVKey& key) {
 template <class T>
 bool MVKeyedValue<T>::RemoveSelectedKeys() {
     const auto isSelected = [](const Key& key) { return key.Has(MVKey::Selected); };
-    if (!keys_.empty() && std::ranges::all_of(keys_, isSelected)) constant = keys_.back().value;
+    if (!keys_.empty() && std::ranges::all_of(keys_, isSelected)) constant = keys_.front().value;
     return std::erase_if(keys_, isSelected) > 0;
 }
 

@@ -77,7 +77,7 @@ public:
     // False when the key isn't one of these. The last key to go leaves its value as the constant.
     bool RetimeKey(const MVKey& key, double time);
     bool RemoveKey(const MVKey& key);
-    bool RemoveSelectedKeys();                       // false when none was selected
+    bool RemoveSelectedKeys();                       // false when none was selected. Of all keys the first goes last
     void RemoveKeys() { keys_.clear(); }             // the constant stays
     void ReplaceKeys(std::vector<Key> keys);         // for readers: in their order, whatever their times
     void DropKeys(double time);                      // the constant becomes the value at that time

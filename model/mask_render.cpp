@@ -46,6 +46,7 @@ bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& mat
     const double expansion = GetExpansion().GetValueAtTime(time);
     if (!IsNearZero(expansion)) {
         const LLineStyle round = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
+        path.Close();  // the edge of what is filled, also of an open outline
         const double width = 2 * std::abs(expansion) * kFullScale * pixelScale;
         painter->StrokePath(SolidBrush(expansion > 0 ? grey : black), &round, path, width);
     }

@@ -14,7 +14,9 @@ enum Tag : uint16_t {
     kSelectedIndex = 63,
 
     kEffectId = 134,
+    kSelected = 135,
     kValues = 136,
+    kEnabled = 151,
     kScalar = 139,
 };
 
@@ -65,10 +67,14 @@ void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
 void readEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects,
                  const MVEffectCatalogue& catalogue) {
     for (const LChunk& element : chunk) {
+        if (element.tag != kElement) continue;
         std::unique_ptr<MVEffect> effect;
         for (const LChunk& field : element) {
             if (field.tag == kEffectId) effect = catalogue.CreateEffect(static_cast<int32_t>(field.Integer()));
-            if (field.tag == kValues && effect) readValues(reader, field, *effect);
+            if (!effect) continue;  // its number comes first
+            if (field.tag == kSelected) effect->selected = field.Integer();
+            if (field.tag == kEnabled) effect->enabled = field.Integer();
+            if (field.tag == kValues) readValues(reader, field, *effect);
         }
         if (effect) effects.AppendChild(std::move(effect));
     }

@@ -16,6 +16,20 @@ struct Run {
     std::string text;
     LGuiFont font;
     double x;  // in its line
+    std::vector<platform::TextLayout::Glyph> glyphs = platform::TextLayout(text, font.Native()).glyphs();
+
+    // With the blanks at its end, which have no outline.
+    double Advance() const {
+        double advance = 0;
+        for (const auto& glyph : glyphs) advance = std::max(advance, glyph.origin.x + glyph.advance);
+        return advance;
+    }
+    // A letter together with its accents.
+    std::string_view CharacterAt(size_t glyph) const {
+        const auto start = static_cast<size_t>(glyphs[glyph].at);
+        const size_t end = glyph + 1 < glyphs.size() ? static_cast<size_t>(glyphs[glyph + 1].at) : text.size();
+        return std::string_view(text).substr(start, end - start);
+    }
 };
 
 struct Line {
@@ -42,15 +56,6 @@ std::string withoutTabs(std::string_view run) {
     return text;
 }
 
-// With the blanks at its end, which have no outline.
-double advanceOf(const Run& run) {
-    double advance = 0;
-    for (const auto& glyph : platform::TextLayout(run.text, run.font.Native()).glyphs()) {
-        advance = std::max(advance, glyph.origin.x + glyph.advance);
-    }
-    return advance;
-}
-
 // Goes through a text from start to end, line by line, with the style in force.
 class LineMaker {
 public:
@@ -63,11 +68,10 @@ public:
             applyCommandsUpTo(start);
             const size_t runEnd = std::min(end, nextChange());
             const auto characters = std::string_view(text_.GetText()).substr(start, runEnd - start);
-            const Run run = {withoutTabs(characters), LGuiFont(style_), x};
+            const Run& run = line.runs.emplace_back(Run{withoutTabs(characters), LGuiFont(style_), x});
             line.height = std::max<double>(line.height, run.font.GetPixelSize());
             line.ascent = std::max(line.ascent, run.font.Native().ascent());
-            x += advanceOf(run);
-            line.runs.push_back(run);
+            x += run.Advance();
             start = runEnd;
         } while (start < end);
         return line;
@@ -132,22 +136,19 @@ class Animator {
 public:
     Animator(const MVTextAnimation& animation, const std::vector<Line>& lines) : animation_(animation) {
         for (const Line& line : lines) {
-            for (const Run& run : line.runs) count_ += static_cast<double>(UTF8CharacterCount(run.text));
+            for (const Run& run : line.runs) count_ += static_cast<double>(run.glyphs.size());
         }
     }
 
     LPathBuilder Draw(const Line& line) {
         LPathBuilder path;
         for (const Run& run : line.runs) {
-            const auto glyphs = platform::TextLayout(run.text, run.font.Native()).glyphs();
-            for (const auto& glyph : glyphs) {
-                const auto character = std::string_view(run.text).substr(static_cast<size_t>(glyph.at));
+            for (size_t i = 0; i < run.glyphs.size(); ++i) {
                 platform::Point place = line.PlaceOf(run);
-                place.x += glyph.origin.x;
+                place.x += run.glyphs[i].origin.x;
                 place.y -= riseOfNext() * run.font.GetPixelSize();
                 if (!isShown()) return path;
-                path.AddText(character.substr(0, Utf8CharsToBytes(character, 1)), run.font, platform::TextBox::Left,
-                             place);
+                path.AddText(run.CharacterAt(i), run.font, platform::TextBox::Left, place);
             }
         }
         return path;

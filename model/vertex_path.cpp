@@ -68,7 +68,13 @@ void keepElements(std::vector<T>& elements, const std::vector<size_t>& kept, siz
 
 MVVertexPath::MVVertexPath(MVPropertyId id) : MVAnimatedValue(id) {}
 
-MVVertexPath::MVVertexPath(const MVVertexPath& other, MVCopy copy) : MVAnimatedValue(other, copy) { CopyFrom(other); }
+MVVertexPath::MVVertexPath(const MVVertexPath& other, MVCopy copy)
+    : MVAnimatedValue(other, copy),
+      openPath(other.openPath),
+      flatLayout(other.flatLayout),
+      smoothedStroke(other.smoothedStroke),
+      curveFlags(other.curveFlags),
+      selection_(other.selection_) {}
 
 std::unique_ptr<MVModelNode> MVVertexPath::Clone(MVCopy copy) const {
     return std::make_unique<MVVertexPath>(*this, copy);
@@ -445,4 +451,18 @@ void MVVertexPath::ConvertFlatLayout() {
     flatLayout = smoothedStroke = false;
     curveFlags.clear();
     SetSelection(std::move(selection_));
+}
+
+bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
+    if (source.Type() != Type()) return false;
+    MVVertexPath pasted(static_cast<const MVVertexPath&>(source), MVCopy::New);
+    if (IsFlat() != pasted.IsFlat() || smoothedStroke != pasted.smoothedStroke || curveFlags != pasted.curveFlags) {
+        ConvertFlatLayout();
+        pasted.ConvertFlatLayout();
+    }
+    const bool hadKeys = HasKeys();
+    MVAnimatedValue::PasteKeys(pasted, offset);
+    if (!hadKeys && HasKeys() == pasted.HasKeys()) openPath = pasted.openPath;  // nothing of its own is left
+    SetSelection(std::move(selection_));
+    return true;
 }

@@ -71,6 +71,8 @@ public:
     void SmoothStroke(double brushSize, double tolerance);  // for a pencil stroke that was just drawn
     void ConvertFlatLayout();                               // to the usual one; looks the same
 
+    bool PasteKeys(const MVAnimationBase& source, double offset) override;  // also of a path in another layout
+
 private:
     struct Segment;
     bool IsFlat() const { return flatLayout || !curveFlags.empty(); }

@@ -92,6 +92,11 @@ TEST_F(Composition, OrderAmongSiblings) {
     for (const char* name : {"x", "y"}) more.push_back(std::make_unique<MVObjectNull>(name));
     scene.SpliceObjectList(std::move(more), &(*this)['c'], true);
     EXPECT_EQ(Order(), "abfcxyde");
+    more.clear();
+    more.push_back(std::make_unique<MVObjectNull>("z"));
+    const MVObjectNull elsewhere("");
+    scene.SpliceObjectList(std::move(more), &elsewhere, true);
+    EXPECT_EQ(Order(), "zabfcxyde");
 }
 
 TEST_F(Composition, DescendantsFollowTheirParents) {
@@ -217,7 +222,7 @@ TEST_F(Composition, Keys) {
     for (MVKey& key : volume.Keys()) key.Set(MVKey::Selected);
     EXPECT_TRUE(scene.HasSelectedKeys() && scene.DeleteSelectedKeys());
     EXPECT_FALSE(volume.HasKeys());
-    EXPECT_EQ(volume.constant, 2);
+    EXPECT_EQ(volume.constant, 1) << "the first one's";
 }
 
 TEST_F(Composition, SoloObjectsHideAndMuteOthers) {

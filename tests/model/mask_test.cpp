@@ -38,6 +38,11 @@ TEST(Mask, Rendered) {
     EXPECT_EQ(grey(image, 50, 34), 0);
     EXPECT_EQ(grey(image, 50, 37), 128);
 
+    mask->GetExpansion().constant = 50;
+    mask->GetVertexPath().openPath = true;
+    ASSERT_TRUE(mask->Render(task, image, kPixels, 0, 0.01));
+    EXPECT_EQ(grey(image, 16, 50), 128) << "also where the outline is open";
+
     StoppedTask stopped;
     EXPECT_FALSE(mask->Render(stopped, image, kPixels, 0, 1));
 }

@@ -340,6 +340,8 @@ TEST(ProjectIo, EffectsOfOldFiles) {
                         for (const int id : {82, 999}) {
                             file.WriteContainer(4, [&] {
                                 file.WriteInt32(134, id);
+                                file.WriteByte(135, 1);
+                                file.WriteByte(151, 0);
                                 file.WriteContainer(136, [&] {
                                     const char* values[] = {"value=9",    "keys=1&position0=40&value0=51",
                                                             "value=255",  "value=0",
@@ -362,6 +364,7 @@ TEST(ProjectIo, EffectsOfOldFiles) {
     const auto clips = objects[0].GetEffects().Effects(), effects = objects[1].GetEffects().Effects();
     ASSERT_TRUE(clips.size() == 2 && effects.size() == 1);
     EXPECT_TRUE(clips[1].effectId == 6 && clips[1].selected && !clips[0].selected);
+    EXPECT_TRUE(effects[0].selected && !effects[0].enabled);
     const auto& children = effects[0].GetChildren();
     EXPECT_EQ(static_cast<MVIntegerParameter&>(*children[0]).constant, 9);
     const auto& color = static_cast<MVColorParameter&>(*children[1]);

@@ -64,6 +64,13 @@ TEST_F(TextObject, Animations) {
     EXPECT_NEAR(text.GetBoundsAtTime(450).left - text.GetBoundsAtTime(0).left, 8.0 / 9, 1e-9);
 }
 
+TEST_F(TextObject, LettersMoveWithTheirAccents) {
+    text.GetText().constant.SetText("и\xCC\x86");  // й of two characters, as some file systems have it
+    const MVRectangle still = text.GetBoundsAtTime(0);
+    text.animationMode = MVTextAnimation::Wave;
+    EXPECT_NEAR(text.GetBoundsAtTime(0).top, still.top, 1e-3);
+}
+
 TEST_F(TextObject, ComesBackFromItsRecord) {
     text.SetName("Заголовок");
     text.font = {.face = "Times", .size = 12.5, .bold = true, .underline = true};

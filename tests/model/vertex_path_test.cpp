@@ -136,6 +136,25 @@ TEST(VertexPath, ConvertingKeepsTheOutline) {
     EXPECT_THAT(triangle.constant, ElementsAre(corner(0, 0), corner(1, 0), corner(0, 1)));
 }
 
+TEST(VertexPath, PastedOutlinesKeepTheirShape) {
+    for (const Layout from : {Usual, Open, Stroke, Chain}) {
+        for (const Layout to : {Usual, Open, Stroke, Chain}) {
+            const auto source = moving(from), target = moving(to);
+            const auto before = outline(*source, 0);
+            for (MVKey& key : source->KeyList()) key.Set(MVKey::Selected);
+            const std::string what = testing::PrintToString(std::pair(int{from}, int{to}));
+            target->PasteKeys(*source, 5000);
+            expectSameOutline(outline(*target, 0), outline(*moving(to), 0), what);
+            if (from != Usual && to != Usual) expectSameOutline(outline(*target, 5000), before, what);
+
+            MVVertexPath constant;
+            constant.SetRectangle(0, 0, 1, 1);
+            constant.PasteKeys(*source, 0);
+            expectSameOutline(outline(constant, 0), before, what);
+        }
+    }
+}
+
 TEST(VertexPath, RemovingLeavesTheOtherSegments) {
     for (const Layout layout : {Usual, Open, Stroke}) {
         const auto moved = moving(layout);
