@@ -25,13 +25,21 @@ constexpr KeyName kModifierNames[] = {
 #endif
 
 constexpr KeyName kSpecialNames[] = {
+#ifdef __APPLE__
     {LKey::Return, "↩"},   {LKey::Tab, "⇥"},         {LKey::Backspace, "⌫"},
-    {LKey::Escape, "⎋"},   {57U << 24, "Caps Lock"}, {71U << 24, "Num Lock"},
+    {LKey::Escape, "⎋"},   {LKey::Enter, "⌤"},       {LKey::Home, "↖"},
+    {LKey::PageUp, "⇞"},   {LKey::Delete, "⌦"},      {LKey::End, "↘"},
+    {LKey::PageDown, "⇟"},
+#else  // as they stand on the keys
+    {LKey::Return, "Enter"},  {LKey::Tab, "Tab"},         {LKey::Backspace, "Backspace"},
+    {LKey::Escape, "Esc"},    {LKey::Enter, "Num Enter"}, {LKey::Home, "Home"},
+    {LKey::PageUp, "PgUp"},   {LKey::Delete, "Delete"},   {LKey::End, "End"},
+    {LKey::PageDown, "PgDn"},
+#endif
+    {LKey::Left, "←"},     {LKey::Right, "→"},       {LKey::Down, "↓"},
+    {LKey::Up, "↑"},       {57U << 24, "Caps Lock"}, {71U << 24, "Num Lock"},
     {72U << 24, "Громче"}, {73U << 24, "Тише"},      {74U << 24, "Выключение звука"},
-    {LKey::Enter, "⌤"},    {110U << 24, "Меню"},     {114U << 24, "Справка"},
-    {LKey::Home, "↖"},     {LKey::PageUp, "⇞"},      {LKey::Delete, "⌦"},
-    {LKey::End, "↘"},      {LKey::PageDown, "⇟"},    {LKey::Left, "←"},
-    {LKey::Right, "→"},    {LKey::Down, "↓"},        {LKey::Up, "↑"},
+    {110U << 24, "Меню"},  {114U << 24, "Справка"},
 };
 
 constexpr uint32_t kFunctionKeys[] = {122, 120, 99,  118, 96,  97,  98, 100, 101, 109,

@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QMenuBar>
 #include <QMouseEvent>
 #include <QStyleHints>
 #include <QWheelEvent>
@@ -334,7 +335,9 @@ void handleKey(Window& window, const KeyEvent& event, Native& native) {
 
 bool key(QWidget& widget, QKeyEvent& native) {
     Window* const window = Window::Impl::of(&widget);
-    if (!window || isMenuBar(widget, *window)) return false;
+    if (!window) return false;
+    const auto* const bar = qobject_cast<const QMenuBar*>(&widget);
+    if (isMenuBar(widget, *window) && !(bar && !bar->activeAction())) return false;  // it keeps the focus after use
     if (native.type() == QEvent::KeyRelease && native.isAutoRepeat()) return true;
     const Ref<Window> held(window);
     KeyEvent event = input::keyEvent(native);

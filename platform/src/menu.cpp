@@ -1,6 +1,7 @@
 #include "platform/menu.h"
 
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
 #include <QPointer>
@@ -75,6 +76,13 @@ public:
     }
 
 private:
+    // Escape leaves the bar, too. Qt would give it the keyboard, and the next shortcuts would go nowhere.
+    void keyPressEvent(QKeyEvent* event) override {
+        QMenu::keyPressEvent(event);
+        if (event->key() != Qt::Key_Escape || isVisible()) return;
+        if (auto* bar = qobject_cast<QMenuBar*>(parentWidget())) QCoreApplication::sendEvent(bar, event);
+    }
+
     const Ref<Menu> menu_;
     Actions actions_;
     Connection edited_;

@@ -38,7 +38,7 @@ TEST(KeysTest, Names) {
         {LKey::Option | ' ', "Alt+Пробел"},
         {LKey::Shift | ' ', "Shift+Пробел"},
         {0x420, "Р"},
-        {LKey::Control | LKey::Option | LKey::PageUp, "Super+Alt+⇞"},
+        {LKey::Control | LKey::Option | LKey::PageUp, "Super+Alt+PgUp"},
         {64U << 24, "F17"},
         {LKey::Command | LKey::Shift, "Ctrl+Shift"},
         {1U << 24, "Неизвестно"},

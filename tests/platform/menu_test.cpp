@@ -92,11 +92,15 @@ TEST_F(Menus, ShortcutsReachWhatIsEnabled) {
     window->show();
     EXPECT_EQ(runDriven([&](Driver& user) {
                   for (const char* keys : {"Ctrl+т", "Ctrl+Shift+N", "Ctrl+X", "F1", "n", "Ctrl+F1"}) user.key(keys);
+                  user.pick("Last");
+                  user.key("Escape");
+                  user.key("Ctrl+N");
                   user.onMain([&] { window->setMenuBar(nullptr); });
                   user.key("F1");
               }),
               0);
-    EXPECT_THAT(log, ElementsAre("New by key", "Newer by key", "Yes by key", "Help by key"));
+    EXPECT_THAT(log, ElementsAre("New by key", "Newer by key", "Yes by key", "Help by key", "Last opens", "Last closed",
+                                 "New by key"));
 }
 
 TEST_F(Menus, CopiesStandAlone) {
