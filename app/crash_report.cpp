@@ -8,6 +8,7 @@
 #include "app/crash_log.h"
 #include "app/page_queries.h"
 #include "app/web_links.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
@@ -29,13 +30,12 @@ std::string MakeCrashName() {
                         utc.tm_mday, utc.tm_hour, utc.tm_min, utc.tm_sec, std::random_device()() % 10'000);
 }
 
-void OpenProblemPage(const std::string& crashName) {
-    const std::string url = BuildMakerUrl(
+std::string BuildProblemUrl(const std::string& crashName) {
+    return BuildMakerUrl(
         LMakerHost::Site,
-        FormatString("/software/bug.html?software=Morvane&version=7.55&lang=ru&xi=AbTermOrHang-Mac1300"
-                     "&iid=%s&data=%s&rdf=%s",
+        FormatString("/software/bug.html?software=Morvane&version=7.55&lang=ru&xi=AbTermOrHang-Mac1300&iid=%s&data=%s"
+                     "&rdf=%s",
                      ReadSetting("Software", "IID"), BuildCrashDataQuery(crashName), BuildReferralQuery()));
-    if (!url.empty()) platform::openUrl(url);
 }
 
 void ShowLog(const std::string& log) {
@@ -52,12 +52,11 @@ void ShowLog(const std::string& log) {
     }
 }
 
-void ReportProblem(LDateTime since) {
-    const std::string log = FindNewestOwnCrashLog(since);
+void ReportProblem(const std::string& log) {
     const std::string name = log.empty() ? std::string() : MakeCrashName();
-    OpenProblemPage(name);
+    const std::string page = BuildProblemUrl(name);
+    if (log.empty() || !page.empty()) OpenAddress(page);
     if (log.empty()) return;
-    DemangleCrashLog(log);
     if (!sendLog) return ShowLog(log);
     const LResult result = RunTask(nullptr, {.title = "Загрузка файла аварийного дампа"}, [&](LTaskContext& task) {
         task.SetStatusLine("Загрузка файла аварийного дампа");
@@ -67,20 +66,22 @@ void ReportProblem(LDateTime since) {
 }
 
 void OfferReport(LDateTime since) {
+    const std::string log = FindNewestOwnCrashLog(since);
+    if (!log.empty()) DemangleCrashLog(log);
     LMessageBox box{.message = kTitle,
                     .detail =
                         "Ой! Morvane была закрыта по непонятным причинам. Помогите исправить эту проблему, нажав "
                         "ниже 'Сообщить об ошибке' и составив отчет об ошибки для наших разработчиков.\r\n\r\nМы "
                         "ценим вашу помощь!",
                     .buttons = {"Заявить об ошибке", "Нет"}};
-    if (box.DoModal(nullptr) == 1) ReportProblem(since);
+    if (box.DoModal(nullptr) == 1) ReportProblem(log);
 }
 
 }  // namespace
 
 void SetCrashLogSender(LCrashLogSender sender) { sendLog = std::move(sender); }
 
-void AskAboutLastRun(LDateTime start) {
+void CheckPreviousRun(LDateTime start) {
     LMessageBox box{.message = kTitle,
                     .detail =
                         "Программа Morvane зависла или закрылась при последнем запуске?\r\n\r\nВыберите "
@@ -91,8 +92,11 @@ void AskAboutLastRun(LDateTime start) {
     if (box.DoModal(nullptr) == 1) OfferReport(start);
 }
 
-int RunCrashHandler() {
-    constexpr int kLongestStart = 60;  // seconds since the crash
+int RunCrashHandlerMode() {
+    constexpr int kLongestStart = 60;         // seconds since the crash
+    constexpr int kOldLogs = 90 * 24 * 3600;  // seconds
+    LPlainTaskContext task;
+    DeleteFilesOlderThan(task, GetCrashLogFolder(), kOldLogs);
     OfferReport(time(nullptr) - kLongestStart);
     return 0;
 }

@@ -8,9 +8,9 @@
 #include "corelib/text/dates.h"
 #include "corelib/threads/task_context.h"
 
-void AskAboutLastRun(LDateTime start);  // when it was cut off
+void CheckPreviousRun(LDateTime start);  // when it was cut off
 
-int RunCrashHandler();  // right after a crash, in a process of its own; gives its exit code
+int RunCrashHandlerMode();  // right after a crash, in a process of its own; gives its exit code
 
 // Sends the log of a crash to the maker under a name that nobody else's has. Done: it has arrived and may go. As long
 // as nothing can send it, the user gets to see the log.

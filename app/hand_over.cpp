@@ -25,7 +25,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr char kListOption[] = "-arguments";  // and a file that holds them, each with a zero behind it
-constexpr size_t kMostArguments = 127;
+constexpr size_t kMostArguments = 127;        // those behind them don't count, at a first start either
 constexpr std::chrono::milliseconds kPause(20);
 
 // What goes over the socket. The answer is one byte; none: the arguments weren't taken.
@@ -136,7 +136,7 @@ LArguments GetStartArguments() {
     return arguments;
 }
 
-LStart FindInstance(LRunMarker& marker, const LArguments& arguments, int timeoutMs) {
+LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments, int timeoutMs) {
     const auto end = Clock::now() + std::chrono::milliseconds(timeoutMs);
     std::optional<ArgumentFile> file;
     if (!std::ranges::all_of(arguments, Fits)) file.emplace(arguments);

@@ -22,7 +22,7 @@ enum class LStart {
     HandedOver,  // the running one has taken the arguments
     NoAnswer,    // one runs, but hangs
 };
-LStart FindInstance(LRunMarker& marker, const LArguments& arguments, int timeoutMs = 15'000);
+LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments, int timeoutMs = 15'000);
 
 // What the instance gets from later starts.
 class LHandOverListener {

@@ -31,8 +31,8 @@ struct Desktop : platform::App {
 int RunEditor() {
     const LDateTime startTime = time(nullptr);
     const LArguments arguments = GetStartArguments();
-    LRunMarker marker;
-    const LStart start = FindInstance(marker, arguments);
+    RunMarker marker;
+    const LStart start = HandOverToRunningInstance(marker, arguments);
     if (start == LStart::HandedOver) return 0;
     Desktop desktop;
     if (start == LStart::NoAnswer) return TellThatItHangs();
@@ -50,9 +50,10 @@ int RunEditor() {
     };
     const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
     window.Start(arguments);
-    if (marker.CutOffRunStart()) AskAboutLastRun(marker.CutOffRunStart());
+    if (marker.CutOffRunStart()) CheckPreviousRun(marker.CutOffRunStart());
     const int exitCode = desktop.run();
     RecordRunStatistics(startTime, sessionEnds);
+    if (!sessionEnds) window.PassArgumentsOn();
     return exitCode;
 }
 
@@ -64,7 +65,7 @@ int main(int argc, char** argv) {
     const std::vector<std::string>& given = GetArguments();
     if (given.size() == 2 && given[1] == kCrashHandlerOption) {
         const Desktop desktop;
-        return RunCrashHandler();
+        return RunCrashHandlerMode();
     }
     InstallCrashCatcher();
     if (given.size() >= 3 && given[1] == "-exe") return RunExeSubprogram(given[2]) == LResult::Done ? 0 : 1;

@@ -1,6 +1,8 @@
 #include "app/program_window.h"
 
 #include "corelib/files/path.h"
+#include "corelib/os/process.h"
+#include "corelib/os/program.h"
 #include "gui/menu_lock.h"
 #include "gui/placement.h"
 #include "gui/system_services.h"
@@ -45,6 +47,14 @@ void LMainWindow::OpenNextArguments() {
         if (!isSignIn) OpenDocuments(arguments);
     }
     if (!handedOver_.empty()) nextArguments_.start(kArgumentsPause);
+}
+
+void LMainWindow::PassArgumentsOn() {
+    for (const LArguments& arguments : std::exchange(handedOver_, {})) {
+        LCommand command{GetExecutablePath()};
+        command.insert(command.end(), arguments.begin(), arguments.end());
+        LaunchProgram(command);
+    }
 }
 
 void LMainWindow::DestroyWindow() {

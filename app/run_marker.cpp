@@ -32,7 +32,7 @@ bool IsRecent(const Record& last, const Record& now) {
 
 }  // namespace
 
-bool LRunMarker::Acquire() {
+bool RunMarker::Acquire() {
     if (!file_.Open(GetRunLockPath(), LFile::Update, 0600)) return true;  // a full or read-only disk stops nobody
     if (!file_.Lock(true, 0) && errno == EWOULDBLOCK) {
         file_.Close();
@@ -48,7 +48,7 @@ bool LRunMarker::Acquire() {
 }
 
 // The empty file stays: an instance that waits for its lock must find the same one as all others.
-void LRunMarker::Clear() {
+void RunMarker::Clear() {
     if (file_.IsOpen() && ftruncate(file_.Descriptor(), 0) != 0) unlink(GetRunLockPath().c_str());
     file_.Close();
 }

@@ -4,12 +4,12 @@
 
 #include "corelib/files/file.h"
 
-class LRunMarker {
+class RunMarker {
 public:
-    LRunMarker() = default;
-    ~LRunMarker() { Clear(); }
-    LRunMarker(const LRunMarker&) = delete;
-    LRunMarker& operator=(const LRunMarker&) = delete;
+    RunMarker() = default;
+    ~RunMarker() { Clear(); }
+    RunMarker(const RunMarker&) = delete;
+    RunMarker& operator=(const RunMarker&) = delete;
 
     bool Acquire();                                             // false: another instance runs
     int64_t CutOffRunStart() const { return cutOffRunStart_; }  // seconds since 1970; 0: the last run ended well

@@ -52,7 +52,7 @@ TEST(CrashReport, GoesOnlyOnceItHasArrived) {
             return result;
         });
         EXPECT_EQ(platform::runDriven([](platform::Driver& user) {
-                      user.onMain([] { platform::post([] { RunCrashHandler(); }); });
+                      user.onMain([] { platform::post([] { RunCrashHandlerMode(); }); });
                       user.key("Return");
                   }),
                   0);

@@ -102,6 +102,23 @@ TEST_F(StartTest, LaterOnesHandTheirFilesOver) {
     EXPECT_THAT(first.Do("tree"), StartsWith("0 LWindowView")) << "nothing more was to open";
 }
 
+TEST_F(StartTest, WhatComesWhileItEndsIsOpenedByTheNext) {
+    const std::string first = MakeProject(JoinPath(home_, "1.apj")), second = MakeProject(JoinPath(home_, "2.apj"));
+    RunningProgram program({first});
+    EXPECT_TRUE(WaitUntilOpened(first));
+    program.Do("key Ctrl+A");
+    program.Do("key Delete");
+    program.Do("key Ctrl+Q");
+    EXPECT_THAT(program.Do("tree"), HasSubstr("Вы хотите сохранить текущий проект?"));
+    EXPECT_EQ(RunningProgram({second}).Wait(), 0);
+    program.Tell("click \"\" 3");  // no
+    EXPECT_EQ(program.Wait(), 0);
+    EXPECT_TRUE(WaitUntilOpened(second));
+    program.Tell("quit");  // the next one, which answers in its place
+    RunMarker marker;
+    EXPECT_TRUE(WaitFor([&] { return marker.Acquire(); }));
+}
+
 TEST_F(StartTest, OneOfTenStaysAndOpensAllFiles) {
     std::vector<std::string> paths;
     for (int i = 0; i < 10; ++i) paths.push_back(MakeProject(JoinPath(home_, std::to_string(i), ".apj")));
@@ -114,19 +131,19 @@ TEST_F(StartTest, OneOfTenStaysAndOpensAllFiles) {
 }
 
 TEST_F(StartTest, TakesOverFromTheDeadButNotFromWhoHangs) {
-    LRunMarker running, mine;
-    EXPECT_EQ(FindInstance(running, {}, 0), LStart::Instance);
-    EXPECT_EQ(FindInstance(mine, {"film.apj"}, 100), LStart::NoAnswer) << "it doesn't even listen";
+    RunMarker running, mine;
+    EXPECT_EQ(HandOverToRunningInstance(running, {}, 0), LStart::Instance);
+    EXPECT_EQ(HandOverToRunningInstance(mine, {"film.apj"}, 100), LStart::NoAnswer) << "it doesn't even listen";
     {
         LPipeListenerWithThreads hanging;
         hanging.Start("Morvane", [](LTaskContext& task, int) { task.Sleep(60'000); });
-        EXPECT_EQ(FindInstance(mine, {"film.apj"}, 100), LStart::NoAnswer);
+        EXPECT_EQ(HandOverToRunningInstance(mine, {"film.apj"}, 100), LStart::NoAnswer);
     }
     std::thread ending([&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         running.Clear();
     });
-    EXPECT_EQ(FindInstance(mine, {"film.apj"}, 60'000), LStart::Instance);
+    EXPECT_EQ(HandOverToRunningInstance(mine, {"film.apj"}, 60'000), LStart::Instance);
     EXPECT_EQ(mine.CutOffRunStart(), 0);
     ending.join();
 }
