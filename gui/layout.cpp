@@ -97,11 +97,14 @@ void LGUILayoutTable::Measure(double atLevel) {
         }
     }
     level = next;
+    width_ = kNoWidth;
     FindCells();
     if (stacked_) {
-        MeasureStack();
+        MeasureStackWidth();
+        MeasureStackHeight();
     } else {
-        MeasureGrid();
+        MeasureColumns();
+        MeasureRows();
     }
 }
 
@@ -121,70 +124,92 @@ bool LGUILayoutTable::ColumnShown(int column) const {
     return at >= columns_.size() || columns_[at].shown;
 }
 
-void LGUILayoutTable::MeasureGrid() {
-    int columns = 0, rows = static_cast<int>(rows_.size());
-    std::vector<LLayoutAxis::Cell> across, down;
-    across.reserve(cells_.size());
-    down.reserve(cells_.size());
+void LGUILayoutTable::MeasureColumns() {
+    int count = 0;
+    std::vector<LLayoutAxis::Cell> columns;
+    columns.reserve(cells_.size());
     for (const Cell& cell : cells_) {
         const LLayoutSize& s = cell.item->size;
-        columns = std::max(columns, cell.column + s.columnSpan);
-        rows = std::max(rows, cell.row + s.rowSpan);
-        across.push_back({cell.column, s.columnSpan, std::ceil(s.width), s.horizontalWeight, s.maximumWidth});
-        down.push_back({cell.row, s.rowSpan, std::ceil(s.height), s.verticalWeight, s.maximumHeight});
+        count = std::max(count, cell.column + s.columnSpan);
+        columns.push_back({cell.column, s.columnSpan, std::ceil(s.width), s.horizontalWeight, s.maximumWidth});
     }
-    across_.Measure(columns, across);
-    down_.Measure(rows, down);
+    across_.Measure(count, columns);
     size.horizontalWeight = across_.Weight();
-    size.verticalWeight = down_.Weight();
-    SetContentSize(across_.Size(), down_.Size(), across_.Maximum(), down_.Maximum());
+    SetContentWidth(across_.Size(), across_.Maximum());
 }
 
-void LGUILayoutTable::MeasureStack() {
-    double width = 0, height = 0, maximum = 0;
+void LGUILayoutTable::MeasureRows() {
+    int count = static_cast<int>(rows_.size());
+    std::vector<LLayoutAxis::Cell> rows;
+    rows.reserve(cells_.size());
+    for (const Cell& cell : cells_) {
+        const LLayoutSize& s = cell.item->size;
+        count = std::max(count, cell.row + s.rowSpan);
+        rows.push_back({cell.row, s.rowSpan, std::ceil(s.height), s.verticalWeight, s.maximumHeight});
+    }
+    down_.Measure(count, rows);
+    size.verticalWeight = down_.Weight();
+    SetContentHeight(down_.Size(), down_.Maximum());
+}
+
+void LGUILayoutTable::MeasureStackWidth() {
+    double width = 0, maximum = 0;
     for (const Cell& cell : cells_) {
         width = std::max(width, std::ceil(cell.item->size.width));
-        height += std::ceil(cell.item->size.height);
         maximum = std::max(maximum, MaximumWidth(cell.item->size));
     }
     size.horizontalWeight = 100;
-    size.verticalWeight = 0;
-    SetContentSize(width, height, maximum, height);
+    SetContentWidth(width, maximum);
 }
 
-void LGUILayoutTable::SetContentSize(double width, double height, double maximumWidth, double maximumHeight) {
-    const double besides = margins.l + margins.r, above = margins.t + margins.b;
-    size.width = width + besides;
-    size.height = height + above;
-    size.maximumWidth = std::min(kUnlimited, maximumWidth + besides);
-    size.maximumHeight = std::min(kUnlimited, maximumHeight + above);
+void LGUILayoutTable::MeasureStackHeight() {
+    double height = 0;
+    for (const Cell& cell : cells_) height += std::ceil(cell.item->size.height);
+    size.verticalWeight = 0;
+    SetContentHeight(height, height);
+}
+
+void LGUILayoutTable::SetContentWidth(double width, double maximum) {
+    size.width = width + margins.l + margins.r;
+    size.maximumWidth = std::min(kUnlimited, maximum + margins.l + margins.r);
+}
+
+void LGUILayoutTable::SetContentHeight(double height, double maximum) {
+    size.height = height + margins.t + margins.b;
+    size.maximumHeight = std::min(kUnlimited, maximum + margins.t + margins.b);
 }
 
 void LGUILayoutTable::SetWidth(double width) {
-    if (stacked_) return;
-    across_.Stretch(width - margins.l - margins.r);
-    for (const Cell& cell : cells_) {
-        LGUILayoutItem& item = *cell.item;
-        item.SetWidth(across_.Edge(cell.column + item.size.columnSpan) - across_.Edge(cell.column));
-        down_.Widen(cell.row, item.size.rowSpan, std::ceil(item.size.height));
+    if (autoLevel) {
+        double now = GetLayoutLevel(width);
+        for (Measure(now); size.width > width && level < now; Measure(now)) now = level;
     }
-    size.height = down_.Size() + margins.t + margins.b;
+    const double inside = width - margins.l - margins.r;
+    if (!stacked_) across_.Stretch(inside);
+    for (Cell& cell : cells_) {
+        const LLayoutSize& s = cell.item->size;
+        const double room = stacked_ ? inside : across_.Edge(cell.column + s.columnSpan) - across_.Edge(cell.column);
+        cell.width = std::min(room, MaximumWidth(s));
+        cell.item->SetWidth(cell.width);
+    }
+    if (stacked_) {
+        MeasureStackHeight();
+    } else {
+        MeasureRows();
+    }
+    width_ = width;
 }
 
 // Placing
 
 void LGUILayoutTable::Place(Rect area) {
-    if (autoLevel) {
-        double now = GetLayoutLevel(area.w);
-        for (Measure(now); size.width > area.w && level < now; Measure(now)) now = level;
-        SetWidth(area.w);
-    }
+    if (width_ != area.w) SetWidth(area.w);  // the table around it has done so, and counts on the height
+    width_ = kNoWidth;
     const Rect inside{area.x + margins.l, area.y + margins.t, area.w - margins.l - margins.r,
                       area.h - margins.t - margins.b};
     if (stacked_) {
         PlaceStack(inside);
     } else {
-        across_.Stretch(inside.w);
         down_.Stretch(inside.h);
         for (const Cell& cell : cells_) PlaceCell(cell, inside);
     }
@@ -196,17 +221,17 @@ void LGUILayoutTable::PlaceCell(const Cell& cell, Rect area) {
     const double x = across_.Edge(cell.column), y = down_.Edge(cell.row);
     const double roomAcross = across_.Edge(cell.column + s.columnSpan) - x;
     const double roomDown = down_.Edge(cell.row + s.rowSpan) - y;
-    const double width = std::min(roomAcross, MaximumWidth(s)), height = std::min(roomDown, MaximumHeight(s));
-    cell.item->Place({Aligned(area.x + x, roomAcross, width, s.horizontalAlign),
-                      Aligned(area.y + y, roomDown, height, s.verticalAlign), width, height});
+    const double height = std::min(roomDown, MaximumHeight(s));
+    cell.item->Place({Aligned(area.x + x, roomAcross, cell.width, s.horizontalAlign),
+                      Aligned(area.y + y, roomDown, height, s.verticalAlign), cell.width, height});
 }
 
 void LGUILayoutTable::PlaceStack(Rect area) {
     double y = area.y;
     for (const Cell& cell : cells_) {
         const LLayoutSize& s = cell.item->size;
-        const double width = std::min(area.w, MaximumWidth(s)), height = std::ceil(s.height);
-        cell.item->Place({Aligned(area.x, area.w, width, s.horizontalAlign), y, width, height});
+        const double height = std::ceil(s.height);
+        cell.item->Place({Aligned(area.x, area.w, cell.width, s.horizontalAlign), y, cell.width, height});
         y += height;
     }
 }

@@ -99,12 +99,13 @@ public:
     LWindowControls* GetWindow() const { return window_; }
 
     platform::Insets margins;  // free room around the rows
-    bool autoLevel = true;     // steps down by itself when it is placed in too little room
+    bool autoLevel = true;     // takes the form that its own width allows; false: that of its last Measure
 
     void HideColumnBelow(int column, double columnLevel);  // it is there from this level up
     void StackFrom(double stackLevel);                     // one item below the other, from this level down
 
-    // The least room in which all of it fits, then its place. The weights are those of its columns and rows.
+    // The least room in which all of it fits; its height in that width; its place. The weights are those of its columns
+    // and rows.
     void Measure(double atLevel) override;
     void SetWidth(double width) override;
     void Place(platform::Rect area) override;
@@ -124,13 +125,17 @@ private:
     struct Cell {
         LGUILayoutItem* item;
         int row, column;
+        double width = 0;  // once the table has its own
     };
 
     void FindCells();
     bool ColumnShown(int column) const;
-    void MeasureGrid();
-    void MeasureStack();
-    void SetContentSize(double width, double height, double maximumWidth, double maximumHeight);
+    void MeasureColumns();
+    void MeasureRows();
+    void MeasureStackWidth();
+    void MeasureStackHeight();
+    void SetContentWidth(double width, double maximum);
+    void SetContentHeight(double height, double maximum);
     void PlaceCell(const Cell& cell, platform::Rect area);
     void PlaceStack(platform::Rect area);
     void ShowColumns();
@@ -142,6 +147,8 @@ private:
     LLayoutAxis across_, down_;
     double stackLevel_ = 0;
     bool isOpen_ = false, stacks_ = false, stacked_ = false;
+    static constexpr double kNoWidth = -1;
+    double width_ = kNoWidth;  // for which it has been prepared
 };
 
 // All items side by side.

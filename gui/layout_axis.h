@@ -16,7 +16,6 @@ public:
     };
 
     void Measure(int count, std::span<const Cell> cells);
-    void Widen(int first, int span, double size);  // the cells there need more now
 
     double Size() const { return edges_.back(); }
     double Maximum() const { return maximum_; }
@@ -26,6 +25,8 @@ public:
     double Edge(int column) const { return stretched_[static_cast<size_t>(column)]; }
 
 private:
+    void Widen(int first, int span, double size);
+
     std::vector<double> edges_{0}, stretched_{0};  // one more than there are columns
     std::vector<int> weights_{0};                  // of all columns before
     double maximum_ = 0;

@@ -168,16 +168,20 @@ TEST(LayoutTest, OneOfTwoForms) {
 
 namespace {
 
-// A table of random items, some of which span columns and rows or are tables themselves.
+// A table of random items, some of which span columns and rows or are tables themselves. With levels, inner tables take
+// other forms where there is little room.
 class RandomTable {
 public:
-    explicit RandomTable(unsigned seed) : random_(seed) { Fill(table, 2); }
+    explicit RandomTable(unsigned seed, bool hasLevels = false) : random_(seed), hasLevels_(hasLevels) {
+        Fill(table, 2);
+    }
 
     LGUILayoutTable table;
     std::vector<const Piece*> pieces;
 
 private:
     int Upto(int most) { return static_cast<int>(random_() % static_cast<unsigned>(most + 1)); }
+    double RandomLevel() { return GetLayoutLevel(Upto(150) * kCellWidth); }
 
     void Fill(LGUILayoutTable& into, int depth) {
         const int columns = 1 + Upto(4), rows = 1 + Upto(4);
@@ -209,6 +213,8 @@ private:
                     LGUILayoutTable& inner = into.AddTable(size);
                     inner.margins = {3, 2, 1, 4};
                     Fill(inner, depth - 1);
+                    if (hasLevels_ && Upto(1)) inner.StackFrom(RandomLevel());
+                    if (hasLevels_ && Upto(1)) inner.HideColumnBelow(Upto(2), RandomLevel());
                 } else {
                     pieces.push_back(&Add(into, size));
                 }
@@ -217,6 +223,7 @@ private:
     }
 
     std::mt19937 random_;
+    const bool hasLevels_;
 };
 
 bool Overlap(const Rect& a, const Rect& b) {
@@ -241,6 +248,24 @@ TEST(LayoutTest, RandomTablesNeverOverlapNorLeaveTheirArea) {
             ASSERT_GE(r.w, piece.size.width) << seed;
             ASSERT_GE(r.h, piece.size.height) << seed;
             ASSERT_EQ(r.x, std::floor(r.x)) << seed;
+            for (size_t j = 0; j < i; ++j) ASSERT_FALSE(Overlap(r, random.pieces[j]->place)) << seed;
+        }
+    }
+}
+
+TEST(LayoutTest, NeitherDoThoseThatChangeWithTheirWidth) {
+    for (unsigned seed = 0; seed < 2000; ++seed) {
+        RandomTable random(seed, true);
+        random.table.Measure(kFullLayout);
+        const double width = random.table.size.width + seed % 1000;
+        random.table.SetWidth(width);
+        const Rect area{10, 20, width, random.table.size.height};
+        random.table.Place(area);
+        for (size_t i = 0; i < random.pieces.size(); ++i) {
+            const Rect& r = random.pieces[i]->place;
+            if (r.empty()) continue;
+            ASSERT_LE(r.right(), area.right()) << seed;
+            ASSERT_LE(r.bottom(), area.bottom()) << seed;
             for (size_t j = 0; j < i; ++j) ASSERT_FALSE(Overlap(r, random.pieces[j]->place)) << seed;
         }
     }
