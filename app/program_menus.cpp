@@ -29,12 +29,15 @@ enum Command {
     kMakerOnTwitter = 9031,
 };
 
-constexpr MenuTableRow kFirstMenu[] = {
-    OpenSubmenu("Morvane"), {kAbout, "О программе Morvane"}, kMenuSeparator, {kCmdOptions, "Настройки..."},
-    kMenuSeparator,         {kQuit, "Выход Morvane"},        kCloseSubmenu,
-};
+constexpr MenuTableRow kMenus[] = {
+    OpenSubmenu("Morvane"),
+    {kAbout, "О программе Morvane"},
+    kMenuSeparator,
+    {kCmdOptions, "Настройки..."},
+    kMenuSeparator,
+    {kQuit, "Выход Morvane"},
+    kCloseSubmenu,
 
-constexpr MenuTableRow kLastMenus[] = {
     OpenSubmenu("Окно"),
     {kZoom, "На весь экран"},
     {kMinimise, "Минимизировать"},
@@ -86,16 +89,15 @@ std::string AddressOf(int command) {
 }  // namespace
 
 void LMainWindow::AddProgramMenus() {
-    LMenu first;
-    first.FillFromTable(kFirstMenu);
+    menu_.FillFromTable(kMenus);
     auto& items = menu_.Native()->items;
-    items.insert(items.begin(), first.Native()->items.begin(), first.Native()->items.end());
+    std::rotate(items.begin(), items.end() - 3, items.end() - 2);  // the program's own stands before all others
+    menu_.Native()->changed();
     if (const platform::Ref<platform::Menu> file = menu_.FindSubmenu("Файл")) {
         LMenu fileMenu(file);
         fileMenu.AddSeparator();
         fileMenu.AddItem(kCloseWindow, "Закрыть окно");
     }
-    menu_.FillFromTable(kLastMenus);
     for (const LKeyToCommandMap& shown : kShownKeys) menu_.SetItemShortcut(shown.command, shown.key);
 }
 

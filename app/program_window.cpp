@@ -43,6 +43,7 @@ void LMainWindow::OpenNextArguments() {
         handedOver_.pop_front();
         ShowWindow(true);
         BringApplicationToFront();
+        // An address from the browser is for whoever signs in, and never a document.
         const bool isSignIn = arguments.size() == 1 && arguments[0].starts_with(kSignInScheme);
         if (!isSignIn) OpenDocuments(arguments);
     }
