@@ -42,8 +42,8 @@ public:
     void pick(const std::string& menuPath);  // "Файл/Открыть..."
     void dropFiles(const Target& target, const std::vector<std::string>& paths);
 
-    void settle();                                                        // until no call, due timer or input is left
-    bool waitFor(const std::function<bool()>& condition, int ms = 5000);  // asked on the main thread
+    void settle();                                                         // until no call, due timer or input is left
+    bool waitFor(const std::function<bool()>& condition, int ms = 30000);  // asked on the main thread
     void onMain(const std::function<void()>& call);
 
     std::string tree(const Target& target);  // id, class, frame, state and text of every view

@@ -1,30 +1,13 @@
 #include <benchmark/benchmark.h>
 
-#include "model/shape_object.h"
+#include "bench/model/large_project.h"
 #include "render/undo.h"
 
 namespace {
 
-constexpr int kObjects = 1000, kParameters = 20;
-
-// 1,000 shapes with 20 parameters that have two keys each: nine of their own, the others of an effect.
-void fill(MVProject& project) {
-    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
-    for (int i = 0; i < kObjects; ++i) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
-        shape.GetVertexPath().SetRectangle(0, 0, 1, 1);
-        MVEffect& effect = shape.GetEffects().AppendChild(std::make_unique<MVEffect>(6));
-        for (int own = 9; own < kParameters; ++own) effect.AppendChild(std::make_unique<MVNumberParameter>());
-        for (MVAnimationBase* parameter : CollectParameters(shape)) {
-            if (parameter->Type() == MVNodeType::VertexPath || parameter->Type() == MVNodeType::Gradient) continue;
-            for (const double time : {0.0, 1234.5}) parameter->AddKeyAtTime(time);
-        }
-    }
-}
-
 void PushSnapshot(benchmark::State& state) {
     MVProject project;
-    fill(project);
+    MakeLarge(project);
     MVManagerUndo undo;
     undo.Reset();
     for (auto _ : state) {

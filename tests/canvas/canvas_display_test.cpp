@@ -10,6 +10,7 @@
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "render/media_backend.h"
+#include "tests/support/drive_window.h"
 
 using platform::Driver;
 using platform::Point;
@@ -82,13 +83,7 @@ protected:
         return false;
     }
 
-    void Drive(const std::function<void(Driver&)>& script) {
-        EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                      script(user);
-                      user.onMain([&] { DestroyWindow(); });
-                  }),
-                  0);
-    }
+    void Drive(const std::function<void(Driver&)>& script) { DriveWindow(*this, script); }
 
     const platform::App app{"canvas_tests"};
     MVProject project;

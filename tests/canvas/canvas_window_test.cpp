@@ -7,6 +7,7 @@
 #include "model/shape_object.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
+#include "tests/support/drive_window.h"
 
 using platform::Driver;
 using testing::ElementsAre;
@@ -49,13 +50,7 @@ protected:
         editor.CreateNativeWindow({800, 500}, platform::Window::Titled);
         editor.ShowModeless(nullptr, LPlacement::OnScreen);
     }
-    void Drive(const std::function<void(Driver&)>& script) {
-        EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                      script(user);
-                      user.onMain([&] { editor.DestroyWindow(); });
-                  }),
-                  0);
-    }
+    void Drive(const std::function<void(Driver&)>& script) { DriveWindow(editor, script); }
 
     platform::Target At(double x, double y) {  // in composition units
         const platform::Rect frame = editor.canvas.FindControl(kDisplay)->frame();

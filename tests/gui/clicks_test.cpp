@@ -5,6 +5,7 @@
 #include "gui/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
+#include "tests/support/drive_window.h"
 
 using platform::Driver;
 using platform::Point;
@@ -29,11 +30,7 @@ struct List : platform::View {
 
 void Drive(TestWindow& window, const std::function<void(Driver&)>& script) {
     window.ShowModeless(nullptr, LPlacement::OnScreen);
-    EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                  script(user);
-                  user.onMain([&] { window.DestroyWindow(); });
-              }),
-              0);
+    DriveWindow(window, script);
 }
 
 }  // namespace

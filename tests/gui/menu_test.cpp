@@ -8,6 +8,7 @@
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "platform/textcontrols.h"
+#include "tests/support/drive_window.h"
 
 using platform::Driver;
 using platform::Menu;
@@ -80,13 +81,7 @@ protected:
         window_.ShowModeless(nullptr, LPlacement::OnScreen);
     }
 
-    void Drive(const std::function<void(Driver&)>& script) {
-        EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                      script(user);
-                      user.onMain([&] { window_.DestroyWindow(); });
-                  }),
-                  0);
-    }
+    void Drive(const std::function<void(Driver&)>& script) { DriveWindow(window_, script); }
 
     platform::App app_{"test"};
     Log log_;

@@ -5,6 +5,7 @@
 #include "gui/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
+#include "tests/support/drive_window.h"
 #include "tests/support/scratch.h"
 
 using platform::Driver;
@@ -36,13 +37,7 @@ protected:
         const uint8_t* at = pixels.data + y * pixels.stride + x * 4;
         return {at[2], at[1], at[0]};
     }
-    void Drive(const std::function<void(Driver&)>& script) {
-        EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                      script(user);
-                      user.onMain([&] { window_.DestroyWindow(); });
-                  }),
-                  0);
-    }
+    void Drive(const std::function<void(Driver&)>& script) { DriveWindow(window_, script); }
 
     platform::App app_{"test"};
     LWindow window_;

@@ -6,6 +6,7 @@
 #include "gui/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
+#include "tests/support/drive_window.h"
 #include "tests/support/scratch.h"
 
 using platform::Driver;
@@ -82,11 +83,7 @@ protected:
 
     void Drive(const std::function<void(Driver&)>& script) {
         log_.clear();
-        EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                      script(user);
-                      user.onMain([&] { window_.DestroyWindow(); });
-                  }),
-                  0);
+        DriveWindow(window_, script);
     }
 
     Log log_;

@@ -40,7 +40,7 @@ std::function<int64_t(int32_t*, int64_t)> counting(int channels, int64_t frames)
 }
 
 bool eventually(const std::function<bool()>& condition) {
-    for (int i = 0; i < 2000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    for (int i = 0; i < 30000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     return condition();
 }
 

@@ -12,6 +12,7 @@
 
 #include "platform/desktop.h"
 #include "platform/loop.h"
+#include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
 using namespace platform;
@@ -56,11 +57,6 @@ private:
     int ends_[2] = {-1, -1};
 };
 
-bool eventually(const std::function<bool()>& condition) {
-    for (int i = 0; i < 200 && !condition(); ++i) runOnce(0.02);
-    return condition();
-}
-
 }  // namespace
 
 TEST(Bus, KeepsAwakeAndReveals) {
@@ -79,24 +75,24 @@ TEST(Bus, KeepsAwakeAndReveals) {
         services.offer("org.freedesktop.login1");
         {
             const KeepAwake awake("Запись звука");
-            EXPECT_TRUE(eventually([&] { return !services.asked.empty(); }));
+            EXPECT_TRUE(turnUntil([&] { return !services.asked.empty(); }));
             EXPECT_THAT(services.asked,
                         ElementsAre("Inhibit", "idle:sleep:shutdown", "Morvane", "Запись звука", "block"));
             EXPECT_TRUE(services.isLockHeld());
         }
-        EXPECT_TRUE(eventually([&] { return !services.isLockHeld(); }));
+        EXPECT_TRUE(turnUntil([&] { return !services.isLockHeld(); }));
 
         const std::string folder = ScratchFolder();
         std::vector<std::string> opened;
         setUrlOpener([&](const std::string& path) { return opened.push_back(path), true; });
         EXPECT_TRUE(reveal(folder)) << "no file manager: the folder opens";
-        EXPECT_TRUE(eventually([&] { return !opened.empty(); }));
+        EXPECT_TRUE(turnUntil([&] { return !opened.empty(); }));
         EXPECT_THAT(opened, ElementsAre(folder));
 
         services.asked.clear();
         services.offer("org.freedesktop.FileManager1");
         EXPECT_TRUE(reveal(folder));
-        EXPECT_TRUE(eventually([&] { return !services.asked.empty(); }));
+        EXPECT_TRUE(turnUntil([&] { return !services.asked.empty(); }));
         EXPECT_THAT(services.asked, ElementsAre("ShowItems", "file://" + folder, ""));
         EXPECT_FALSE(reveal(folder + "/nothing"));
         setUrlOpener(nullptr);

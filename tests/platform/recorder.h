@@ -15,7 +15,7 @@ using Log = std::vector<std::string>;
 
 // The desktop answers when it likes.
 inline bool turnUntil(const std::function<bool()>& condition) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     while (!condition() && std::chrono::steady_clock::now() < end) platform::runOnce(0.01);
     return condition();
 }

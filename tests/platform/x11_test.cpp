@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <csignal>
 #include <cstdlib>
+#include <memory>
 #include <sstream>
 
 #include <gmock/gmock.h>
@@ -22,9 +23,9 @@ public:
         // Each goes on as soon as the one before it answers.
         std::istringstream answer(RunTool("number=" + ScratchFolder() + R"(/number
             Xvfb -noreset -screen 0 1280x800x24 -displayfd 3 3>$number >/dev/null 2>&1 & echo $!
-            until test -s $number; do sleep 0.02; done; export DISPLAY=:$(cat $number)
+            until test -s $number; do sleep 0.05; done; export DISPLAY=:$(cat $number)
             openbox >/dev/null 2>&1 &
-            until xdotool get_desktop >/dev/null 2>&1; do sleep 0.02; done; cat $number)"));
+            until xdotool get_desktop >/dev/null 2>&1; do sleep 0.05; done; cat $number)"));
         std::string display;
         answer >> server_ >> display;
         setenv("DISPLAY", (":" + display).c_str(), 1);
@@ -43,7 +44,9 @@ private:
 struct RealInput : testing::TestWithParam<const char*> {
     RealInput() { setenv("QT_SCALE_FACTOR", GetParam(), 1); }
     ~RealInput() override { unsetenv("QT_SCALE_FACTOR"); }
-    const XScreen screen;
+    static void SetUpTestSuite() { screen = std::make_unique<XScreen>(); }
+    static void TearDownTestSuite() { screen.reset(); }
+    inline static std::unique_ptr<XScreen> screen;
 };
 INSTANTIATE_TEST_SUITE_P(Scales, RealInput, testing::Values("1", "2"));
 

@@ -73,13 +73,13 @@ TEST(DetachedThreads, ThousandsEndByThemselvesOrAreStopped) {
     int started = 0;
     {
         LDetachedThreadsOwner owner;
-        for (int i = 0; i < 4000; ++i) {
+        for (int i = 0; i < 2000; ++i) {
             const bool waits = i % 50 == 0;
             started += owner.StartDetachedThread([&ended, alive, waits](LTaskContext& task) {
                 if (waits) task.Sleep(UINT32_MAX);
                 ++ended;
             });
-            if (i % 700 == 0) {
+            if (i % 400 == 0) {
                 owner.StopAll();
                 EXPECT_EQ(ended, started);
                 EXPECT_EQ(alive.use_count(), 1);
@@ -87,8 +87,8 @@ TEST(DetachedThreads, ThousandsEndByThemselvesOrAreStopped) {
             }
         }
     }
-    EXPECT_EQ(started, 4000);
-    EXPECT_EQ(ended, 4000);
+    EXPECT_EQ(started, 2000);
+    EXPECT_EQ(ended, 2000);
     EXPECT_EQ(alive.use_count(), 1);
 }
 

@@ -1,0 +1,17 @@
+// A script that uses a window which is open, and leaves nothing behind.
+#pragma once
+
+#include <functional>
+
+#include <gtest/gtest.h>
+
+#include "gui/window.h"
+#include "platform/testing.h"
+
+inline void DriveWindow(LWindow& window, const std::function<void(platform::Driver&)>& script) {
+    EXPECT_EQ(platform::runDriven([&](platform::Driver& user) {
+                  script(user);
+                  user.onMain([&] { window.DestroyWindow(); });
+              }),
+              0);
+}
