@@ -46,14 +46,15 @@ void WriteStroke(MVModelWriter& writer, uint16_t firstTag, const MVColorParamete
 
 void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, MVColorParameter& color,
                 MVNumberParameter& width) {
+    bool hasStroke = true;
     for (const LChunk& field : chunk) {
+        if (field.tag == firstTag) hasStroke = field.Integer();
         if (field.tag == firstTag + 1) ReadParameter(reader, field, color);
         if (field.tag == firstTag + 2) ReadParameter(reader, field, width);
-        if (field.tag == firstTag && !field.Integer()) {
-            width.RemoveKeys();
-            width.constant = 0;
-        }
     }
+    if (hasStroke) return;
+    width.RemoveKeys();
+    width.constant = 0;
 }
 
 void ReadSerial(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {

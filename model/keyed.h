@@ -71,7 +71,7 @@ public:
 
     Key& SetKeyAtTime(T value, double time);    // changes the key that is there, or inserts one
     Key& InsertKey(T value, double time);       // behind those of the same time
-    Key& AddKeyAtTime(double time);             // a new key holds the value that was there: the curve stays
+    Key& AddKeyAtTime(double time);             // a new key holds the value that was there
     Key* SetValueAtTime(T value, double time);  // without keys it changes the constant and gives null
 
     // False when the key isn't one of these. The last key to go leaves its value as the constant.

@@ -5,6 +5,7 @@
 
 #include "corelib/text/format.h"
 #include "corelib/text/param_map.h"
+#include "model/time_math.h"
 
 namespace {
 
@@ -34,7 +35,8 @@ void MVClipProperties::BuildVolumeEnvelope(const MVKeyedValue<double>& volume) {
     if (!volume.HasKeys()) return;
     fadePoints.push_back({.time = 0, .value = fadeValue(volume.GetValueAtTime(0))});
     for (const auto& key : volume.Keys()) {
-        if (key.time > 0) fadePoints.push_back({.time = static_cast<int64_t>(key.time), .value = fadeValue(key.value)});
+        if (!(key.time > 0)) continue;
+        fadePoints.push_back({.time = LimitTime(RoundToInteger(std::trunc(key.time))), .value = fadeValue(key.value)});
     }
 }
 

@@ -286,8 +286,8 @@ TEST(ProjectIo, ObjectsOfOldFiles) {
                 writeNode(file, MVNodeType::ShapeObject, [&] {
                     file.WriteString(75, "value=0.5+0+1");
                     file.WriteContainer(77, [&] {
+                        file.WriteByte(78, 0);  // no stroke, whatever its width
                         file.WriteString(80, "keys=1&value0=3");
-                        file.WriteByte(78, 0);
                     });
                 });
             });
