@@ -14,7 +14,7 @@
 
 class LCommandTable {
 public:
-    void SetCommand(LControlEvent event, int command);
+    virtual void SetCommand(LControlEvent event, int command);  // composed controls tell their parts
     int GetCommand(LControlEvent event, int otherwise = kNoCommand) const;
 
 protected:
@@ -44,6 +44,11 @@ public:
 
 protected:
     ~LCommandControl() override = default;
+
+    void focusGained() override {
+        Native::focusGained();
+        Send(LControlEvent::FocusGained);
+    }
 
     bool mouse(const platform::MouseEvent& event) override {
         const bool isRightClick = event.kind == platform::MouseEvent::Down && event.button == 1;

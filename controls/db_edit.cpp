@@ -19,6 +19,7 @@ constexpr double kWheelShare = 0.05;  // of the range, for a notch
 }  // namespace
 
 LDBEdit::LDBEdit() : LCommandControl(kUnplacedControl) {
+    step = 1;
     setKnobThickness(kKnob);
     SetRange(-36, 12);
     SetValue(0);
@@ -28,27 +29,17 @@ LDBEdit::~LDBEdit() = default;
 void LDBEdit::SetRange(int minimum, int maximum) {
     min = minimum;
     max = maximum;
-    SetValue(GetValue());
+    update();
 }
 
-void LDBEdit::SetValue(int decibels) {
-    setValue(decibels);
-    told_ = GetValue();
-}
-
-int LDBEdit::GetValue() const { return static_cast<int>(std::lround(value())); }
-
-void LDBEdit::changed() {
-    if (std::exchange(told_, GetValue()) == told_) return;
-    setValue(told_);  // the knob stands on whole values
-    Send(LControlEvent::Action);
-}
+void LDBEdit::SetValue(int decibels) { setValue(decibels); }
+int LDBEdit::GetValue() const { return static_cast<int>(value()); }
 
 bool LDBEdit::mouse(const platform::MouseEvent& event) {
     if (event.kind != platform::MouseEvent::Wheel || !enabled()) return LCommandControl::mouse(event);
-    const double step = std::max(1.0, std::floor((max - min) * kWheelShare));
-    setValue(value() + (event.dy > 0 ? step : event.dy < 0 ? -step : 0));
-    changed();
+    const double by = std::max(1.0, std::floor((max - min) * kWheelShare)), before = value();
+    SetValue(static_cast<int>(before + (event.dy > 0 ? by : event.dy < 0 ? -by : 0)));
+    if (value() != before) changed();
     return true;
 }
 

@@ -16,8 +16,5 @@ protected:
     ~LDBEdit() override;
     void draw(platform::Painter& painter, platform::Rect dirty) override;
     bool mouse(const platform::MouseEvent& event) override;
-    void changed() override;
-
-private:
-    int told_ = 0;  // the value that the window knows of
+    void changed() override { Send(LControlEvent::Action); }
 };

@@ -17,6 +17,7 @@ constexpr double kTickGap = 7, kTickLength = 3;  // from the bar, along which th
 
 LTrackBar::LTrackBar(bool showsValue, int ticks)
     : LCommandControl(kUnplacedControl), showsValue_(showsValue), ticks_(ticks) {
+    step = 1;
     SetRange(0, 100);
 }
 LTrackBar::~LTrackBar() = default;
@@ -29,15 +30,9 @@ void LTrackBar::SetRange(int minimum, int maximum) {
 }
 
 // Its own value grows upwards.
-void LTrackBar::SetPosition(int position) {
-    setValue(upright_ ? min + max - position : position);
-    told_ = GetPosition();
-}
+void LTrackBar::SetPosition(int position) { setValue(upright_ ? min + max - position : position); }
 
-int LTrackBar::GetPosition() const {
-    const double own = std::round(value());
-    return static_cast<int>(upright_ ? min + max - own : own);
-}
+int LTrackBar::GetPosition() const { return static_cast<int>(upright_ ? min + max - value() : value()); }
 
 void LTrackBar::frameChanged() {
     const int position = GetPosition();
@@ -51,14 +46,10 @@ bool LTrackBar::mouse(const platform::MouseEvent& event) {
     return LCommandControl::mouse(event);
 }
 
-bool LTrackBar::ShowMove() {
-    if (std::exchange(told_, GetPosition()) == told_) return false;
-    if (showsValue_ && platform::buttonHeld(0)) {
-        const Rect handle = knob();
-        const platform::Point place = toScreen({handle.x + handle.w / 2, handle.bottom()});
-        tip_.ShowAtPoint(*this, std::to_string(told_), place);
-    }
-    return true;
+void LTrackBar::ShowValue() {
+    if (!showsValue_ || !platform::buttonHeld(0)) return;
+    const Rect handle = knob();
+    tip_.ShowAtPoint(*this, std::to_string(GetPosition()), toScreen({handle.x + handle.w / 2, handle.bottom()}));
 }
 
 void LTrackBar::trackingEnded() {
@@ -99,7 +90,8 @@ public:
 
 protected:
     void changed() override {
-        if (ShowMove()) owner_.Send(LControlEvent::Action);
+        ShowValue();
+        owner_.Send(LControlEvent::Action);
     }
 
 private:
@@ -119,6 +111,11 @@ LVolumeSlider::LVolumeSlider(const platform::Image& quiet, const platform::Image
 LVolumeSlider::~LVolumeSlider() = default;
 
 LTrackBar& LVolumeSlider::Bar() const { return *bar_; }
+
+void LVolumeSlider::SetCommand(LControlEvent event, int command) {
+    LCommandControl::SetCommand(event, command);
+    bar_->SetCommand(event, command);
+}
 
 void LVolumeSlider::setEnabled(bool enabled) {
     LCommandControl::setEnabled(enabled);

@@ -17,18 +17,18 @@ protected:
     ~LTrackBar() override;
     bool mouse(const platform::MouseEvent& event) override;
     void changed() override {
-        if (ShowMove()) Send(LControlEvent::Action);
+        ShowValue();
+        Send(LControlEvent::Action);
     }
     void trackingEnded() override;
     void frameChanged() override;
     void draw(platform::Painter& painter, platform::Rect dirty) override;
-    bool ShowMove();  // false: the position is the same still
+    void ShowValue();
 
 private:
     const bool showsValue_;  // beside the knob, while it is dragged
     const int ticks_;
     bool upright_ = false;
-    int told_ = 0;  // the position that the window knows of
     LToolTip tip_{LToolTip::Bubble};
 };
 
@@ -38,6 +38,7 @@ public:
     LVolumeSlider(const platform::Image& quiet, const platform::Image& loud);
 
     LTrackBar& Bar() const;
+    void SetCommand(LControlEvent event, int command) override;
     void setEnabled(bool enabled) override;
 
 protected:

@@ -131,6 +131,11 @@ void LUpDownInput::EditEnded(EditEnd how) {
 
 LTextInput& LUpDownInput::Field() const { return *field_; }
 
+void LUpDownInput::SetCommand(LControlEvent event, int command) {
+    LCommandControl::SetCommand(event, command);
+    field_->SetCommand(event, command);
+}
+
 void LUpDownInput::setEnabled(bool enabled) {
     LCommandControl::setEnabled(enabled);
     field_->setEnabled(enabled);

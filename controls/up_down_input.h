@@ -21,6 +21,7 @@ public:
 
     LTextInput& Field() const;
 
+    void SetCommand(LControlEvent event, int command) override;
     void setEnabled(bool enabled) override;
     void setFont(const platform::Font& font) override;
     platform::Size naturalSize() const override;

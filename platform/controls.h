@@ -117,6 +117,7 @@ public:
     explicit Slider(Rect frame = {});
 
     double min = 0, max = 1;
+    double step = 0;  // between the values that the user can choose; 0: they can choose any
     double value() const;
     void setValue(double value);
     Rect knob() const;

@@ -71,8 +71,8 @@ private:
 namespace {
 
 constexpr double kSliderBar = 4, kSliderKnob = 16;
-constexpr double kSteps = 50;  // of the arrow keys, from end to end
-constexpr double kPage = 5;    // steps
+constexpr double kKeySteps = 50;  // of the arrow keys, from end to end
+constexpr double kPage = 5;       // of them
 
 }  // namespace
 
@@ -80,7 +80,16 @@ struct Slider::State {
     double value = 0, thickness = kSliderKnob;
     double grabbed = 0;  // where on the knob, from its middle
     Press press;
+
+    static bool moveTo(Slider& slider, double wanted);  // by the user; false: it is there already
 };
+
+bool Slider::State::moveTo(Slider& slider, double wanted) {
+    const double before = slider.value();
+    if (slider.step > 0) wanted = slider.min + std::round((wanted - slider.min) / slider.step) * slider.step;
+    slider.setValue(std::clamp(wanted, slider.min, std::max(slider.min, slider.max)));
+    return slider.value() != before;
+}
 
 Slider::Slider(Rect frame) : Control(frame), state_(std::make_unique<State>()) {
     impl().text = [this] { return FormatString("%g", value()); };
@@ -138,31 +147,26 @@ bool Slider::mouse(const MouseEvent& event) {
         if (onKnob) return true;
     }
     const double share = shareOf(axis.at(p) - state_->grabbed, half, axis.length(bounds()) - half);
-    const double before = value();
-    setValue(min + (max - min) * (axis.upright ? 1 - share : share));
-    if (value() != before) changed();
+    if (State::moveTo(*this, min + (max - min) * (axis.upright ? 1 - share : share))) changed();
     return true;
 }
 
 bool Slider::key(const KeyEvent& event) {
     if (event.kind != KeyEvent::Down || event.mods & ~CapsLock) return false;
-    const double range = max - min, own = range / kSteps;
-    const double step = range >= kPage ? std::max(1.0, own) : own;  // many have whole values only
-    const double before = value();
-    double wanted = before;
+    const double by = std::max(step, (max - min) / kKeySteps);
+    double wanted = value();
     switch (event.code) {
         case input::Left:
-        case input::Down: wanted -= step; break;
+        case input::Down: wanted -= by; break;
         case input::Right:
-        case input::Up: wanted += step; break;
-        case input::PageDown: wanted -= kPage * step; break;
-        case input::PageUp: wanted += kPage * step; break;
+        case input::Up: wanted += by; break;
+        case input::PageDown: wanted -= kPage * by; break;
+        case input::PageUp: wanted += kPage * by; break;
         case input::Home: wanted = min; break;
         case input::End: wanted = max; break;
         default: return false;
     }
-    setValue(std::clamp(wanted, min, std::max(min, max)));
-    if (value() == before) return true;
+    if (!State::moveTo(*this, wanted)) return true;
     changed();
     trackingEnded();
     return true;

@@ -9,7 +9,7 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr int kBar = 1, kUpright = 2, kScroll = 3, kVolume = 4, kGain = 5;
+constexpr int kBar = 1, kUpright = 2, kScroll = 3, kVolume = 4, kGain = 5, kDone = 7;
 
 class SlidersTest : public ControlsTest {
 protected:
@@ -43,7 +43,6 @@ TEST_F(SlidersTest, AnUprightOneCountsFromItsTop) {
 }
 
 TEST_F(SlidersTest, ADragTellsEachPositionOnce) {
-    constexpr int kDone = 7;
     Drive([&](Driver& user) {
         user.onMain([&] {
             window.SetTrackBarRange(kBar, 0, 2);
@@ -52,6 +51,8 @@ TEST_F(SlidersTest, ADragTellsEachPositionOnce) {
         user.drag({.tag = kBar, .at = Point{8, 12}}, {.tag = kBar, .at = Point{192, 12}}, 20);
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kBar, kBar, kDone));
         EXPECT_EQ(window.GetTrackBarPos(kBar), 2);
+        user.key("Left");
+        EXPECT_EQ(window.GetTrackBarPos(kBar), 1);
     });
 }
 
@@ -60,8 +61,9 @@ TEST_F(SlidersTest, Volume) {
         const auto& bar = window.FindControl<LVolumeSlider>(kVolume)->Bar();
         EXPECT_EQ(bar.frame().x, 22);
         EXPECT_EQ(bar.frame().w, 161);
+        user.onMain([&] { window.SetControlCommandId(kVolume, kDone, LControlEvent::Release); });
         user.click({.tag = kVolume, .at = Point{180, 12}});
-        EXPECT_THAT(window.TakeCommands(), ElementsAre(kVolume));
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kVolume, kDone));
         EXPECT_EQ(window.GetTrackBarPos(kVolume), 100);
     });
 }
