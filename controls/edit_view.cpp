@@ -49,10 +49,9 @@ unsigned Follow(const LTextFormatCommand& command, const LFormattedText& text, T
 }  // namespace
 
 LEditView::LEditView(const LEditFlags& flags)
-    : LCommandControl(kUnplacedControl),
+    : LTextControl(kUnplacedControl),
       maximumLength(flags.singleLine ? kLongestLine : std::numeric_limits<int>::max()),
-      flags_(flags),
-      click_([this] { Send(LControlEvent::Click); }) {
+      flags_(flags) {
     setWrap(flags.wrap && !flags.singleLine);
     setEditable(!flags.readOnly);
     setBordered(flags.border);
@@ -62,6 +61,13 @@ LEditView::LEditView(const LEditFlags& flags)
 LEditView::~LEditView() = default;
 
 void LEditView::SetText(const std::string& text) { setText(flags_.singleLine ? OneLine(text) : text); }
+
+void LEditView::PasteText(const std::string& text) {
+    const std::string pasted = flags_.singleLine ? OneLine(text) : text;
+    const int start = selection().start;
+    replace(selection(), pasted);
+    select({start, UnitsOf(pasted)});
+}
 
 // What may be typed
 
@@ -203,37 +209,24 @@ Range LEditView::selecting(Range from, Range to) {
 }
 
 void LEditView::focusGained() {
-    LCommandControl::focusGained();
     comesBack_ = platform::currentMouse();
-    Send(LControlEvent::FocusGained);
+    LTextControl::focusGained();
 }
 
 void LEditView::focusLost() {
     keptSelection_ = selection();
-    LCommandControl::focusLost();
+    LTextControl::focusLost();
     Send(LControlEvent::FocusLost);
 }
 
 bool LEditView::key(const platform::KeyEvent& event) {
     keptSelection_.reset();
-    return LCommandControl::key(event);
+    return LTextControl::key(event);
 }
 
 bool LEditView::mouse(const platform::MouseEvent& event) {
-    using Event = platform::MouseEvent;
-    if (event.kind == Event::Down && !std::exchange(comesBack_, false)) keptSelection_.reset();
-    if (event.kind == Event::Down && event.button == 0) TellClick(event.clicks);
-    return LCommandControl::mouse(event);
-}
-
-// Whether a click stays alone is known only when the time for the second one is over.
-void LEditView::TellClick(int clicks) {
-    click_.stop();
-    if (clicks == 2) {
-        Send(LControlEvent::DoubleClick);
-    } else if (GetCommand(LControlEvent::Click) != kNoCommand) {
-        click_.start(platform::doubleClickTime());
-    }
+    if (event.kind == platform::MouseEvent::Down && !std::exchange(comesBack_, false)) keptSelection_.reset();
+    return LTextControl::mouse(event);
 }
 
 // By id

@@ -5,21 +5,21 @@
 #include <optional>
 #include <string>
 
-#include "controls/command_control.h"
+#include "controls/text_control.h"
 #include "corelib/base/color.h"
 #include "gui/window_controls.h"
-#include "platform/loop.h"
 #include "platform/textcontrols.h"
 
 class LFormattedText;
 
-class LEditView : public LCommandControl<platform::TextView> {
+class LEditView : public LTextControl<platform::TextView> {
 public:
     explicit LEditView(const LEditFlags& flags = {});
 
     int maximumLength;  // the text stays shorter; TextTooLong is sent for what would make it longer
 
     void SetText(const std::string& text);
+    void PasteText(const std::string& text);  // over the selection, and selects it
     void SetFormattedText(const LFormattedText& text);
     LFormattedText GetFormattedText() const;
     bool SetRtfText(const std::string& rtf);  // false: damaged, and only the part before the damage is there
@@ -50,10 +50,7 @@ protected:
     void focusLost() override;
 
 private:
-    void TellClick(int clicks);
-
     const LEditFlags flags_;
     std::optional<platform::Range> keptSelection_;  // while the keyboard is elsewhere, until a click after the way back
     bool comesBack_ = false;
-    platform::Timer click_;
 };

@@ -61,7 +61,6 @@ protected:
     void selectionChanged() override;
     void checked(platform::Row row, int column, bool on) override;
     bool dragRows(const std::vector<platform::Row>& rows, std::vector<platform::DragItem>& out) override;
-    void focusGained() override;
     bool mouse(const platform::MouseEvent& event) override;
     bool key(const platform::KeyEvent& event) override;
 
@@ -72,5 +71,5 @@ private:
 
     std::vector<platform::Image> images_;
     int updates_ = 0;
-    bool hasAdded_ = false;
+    bool hasAdded_ = false, showsSoon_ = false;
 };

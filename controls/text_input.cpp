@@ -60,7 +60,7 @@ void LWindowControls::CreateEdit(int id, const LInputFlags& flags, Rect at) {
 }
 
 void LWindowControls::SetControlText(int id, const std::string& text) {
-    if (LEditView* view = GetEditView(id)) return view->setText(text);
+    if (LEditView* view = GetEditView(id)) return view->SetText(text);
     if (platform::TextField* field = FindTextField(*this, id)) field->setText(text);
 }
 
@@ -102,11 +102,10 @@ void LWindowControls::SelectEditText(int id, int first, int last) {
 }
 
 void LWindowControls::PasteEditText(int id, const std::string& text) {
-    const auto paste = [&](auto& field, const auto& insert) {
-        const int start = field.selection().start;
-        insert();
-        field.select({start, static_cast<int>(Utf8ToUtf16(text).size())});
-    };
-    if (LEditView* view = GetEditView(id)) return paste(*view, [&] { view->replace(view->selection(), text); });
-    if (platform::TextField* field = FindTextField(*this, id)) paste(*field, [&] { field->replaceSelection(text); });
+    if (LEditView* view = GetEditView(id)) return view->PasteText(text);
+    platform::TextField* const field = FindTextField(*this, id);
+    if (!field) return;
+    const int start = field->selection().start;
+    field->replaceSelection(text);
+    field->select({start, static_cast<int>(Utf8ToUtf16(text).size())});
 }

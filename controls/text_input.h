@@ -4,7 +4,7 @@
 #include <functional>
 #include <string>
 
-#include "controls/command_control.h"
+#include "controls/text_control.h"
 #include "gui/tool_tip.h"
 #include "platform/textcontrols.h"
 
@@ -24,9 +24,9 @@ struct LInputRules {
 
 // Every field sends its id for each change and at the end of typing, and tells in a tip why it has refused something.
 template <class Native>
-class LInputControl : public LCommandControl<Native> {
+class LInputControl : public LTextControl<Native> {
 public:
-    using LCommandControl<Native>::LCommandControl;
+    using LTextControl<Native>::LTextControl;
 
     LInputRules rules;
 

@@ -95,6 +95,18 @@ TEST_F(EditViewTest, ALengthIsNeverReached) {
     });
 }
 
+TEST_F(EditViewTest, ALineHasNoBreaks) {
+    DriveView({.singleLine = true}, [&](Driver& user, LEditView& view) {
+        user.onMain([&] {
+            window.SetControlText(kText, "раз\nдва");
+            window.SelectEditText(kText, 0, 2);
+            window.PasteEditText(kText, "три\nчетыре");
+        });
+        EXPECT_EQ(view.text(), "три четыре два");
+        EXPECT_EQ(view.selection(), (Range{0, 10}));
+    });
+}
+
 TEST_F(EditViewTest, StylesOfTheSelection) {
     DriveView({}, [&](Driver& user, LEditView& view) {
         user.onMain([&] {
@@ -171,20 +183,24 @@ TEST_F(EditViewTest, TheSelectionOutlivesAWayOut) {
     });
 }
 
+// In fields, too.
 TEST_F(EditViewTest, ClicksAndDoubleClicks) {
     constexpr int kClick = 7, kDouble = 8;
     DriveView({}, [&](Driver& user, LEditView&) {
-        user.onMain([&] {
-            window.SetControlCommandId(kText, kClick, LControlEvent::Click);
-            window.SetControlCommandId(kText, kDouble, LControlEvent::DoubleClick);
-        });
-        user.click({.tag = kText}, 0, 0, 2);
-        user.waitFor([&] { return !window.commands.empty(); });
-        EXPECT_THAT(window.TakeCommands(), ElementsAre(kDouble));
-        user.settle();
-        EXPECT_THAT(window.TakeCommands(), IsEmpty());
-        user.click({.tag = kText, .at = platform::Point{20, 50}});
-        user.waitFor([&] { return !window.commands.empty(); });
-        EXPECT_THAT(window.TakeCommands(), ElementsAre(kClick));
+        for (const int id : {kText, kOther}) {
+            const platform::Target start{.tag = id, .at = platform::Point{8, 12}};
+            user.onMain([&] {
+                window.SetControlText(id, "12345");
+                window.SetControlCommandId(id, kClick, LControlEvent::Click);
+                window.SetControlCommandId(id, kDouble, LControlEvent::DoubleClick);
+            });
+            user.drag(start, {.tag = id, .at = platform::Point{40, 12}});
+            user.click(start);
+            user.waitFor([&] { return !window.commands.empty(); });
+            EXPECT_THAT(window.TakeCommands(), ElementsAre(kClick)) << "not for what selects text";
+            user.click(start, 0, 0, 2);
+            user.settle();
+            EXPECT_THAT(window.TakeCommands(), ElementsAre(kDouble));
+        }
     });
 }
