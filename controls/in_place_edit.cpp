@@ -17,7 +17,9 @@ class LInPlaceEdit : public platform::Object {
 public:
     explicit LInPlaceEdit(LTextInput& field)
         : field_(field),
-          lostKey_(field.window()->lostKey.Connect([this] { field_.Send(LControlEvent::Commit); })),
+          lostKey_(field.window()->lostKey.Connect([this] {
+              if (!IsBelowDialog()) field_.Send(LControlEvent::Commit);
+          })),
           filter_([this](const MouseEvent& event) { return TakesMouse(event); },
                   [this](const KeyEvent& event) { return TakesKey(event); }) {}
 
@@ -27,8 +29,15 @@ protected:
 private:
     enum Press { None, Inside, Outside };
 
+    // Such as a question about what has been entered: it gets its input, and the edit waits.
+    bool IsBelowDialog() const {
+        const platform::Window* const modal = platform::modalWindow();
+        return modal && modal != field_.window();
+    }
+
     // A click beside the field commits, and nobody else hears of it.
     bool TakesMouse(const MouseEvent& event) {
+        if (IsBelowDialog()) return false;
         const bool isInside =
             event.target == field_.window() && field_.bounds().contains(field_.fromWindow(event.window));
         if (event.kind == MouseEvent::Down) press_ = isInside ? Inside : Outside;
@@ -44,6 +53,7 @@ private:
 
     // Return and Escape count when they are let go, or their release would reach whoever comes next.
     bool TakesKey(const KeyEvent& event) {
+        if (IsBelowDialog()) return false;
         if (field_.window()->focus() != &field_) return true;
         const bool cancels = event.code == LKey(LKey::Escape).SpecialKey();
         const bool commits = event.code == LKey(LKey::Return).SpecialKey() ||

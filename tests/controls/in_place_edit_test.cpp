@@ -81,6 +81,29 @@ TEST_F(InPlaceEditTest, AClickElsewhereCommitsAndDoesNoMore) {
     });
 }
 
+// It waits while its owner asks the user something.
+TEST_F(InPlaceEditTest, ADialogGetsItsInput) {
+    int asked = 0;
+    window.command = [&](int id) {
+        if (id != kCommit) return;
+        ++asked;
+        struct Question : LDialog {
+            void Build() override { CreateOkButton("OK", {10, 10, 100, 24}); }
+        };
+        if (Question().RunModal(&window, {.width = 200, .height = 100})) text = window.GetEditText(kField);
+    };
+    Drive([&](Driver& user) {
+        Begin(user);
+        user.type("стало");
+        user.key("Return");
+        user.click({.tag = kCommandOK});
+        EXPECT_EQ(text, "стало");
+        EXPECT_EQ(asked, 1);
+        user.type("!");
+        EXPECT_EQ(window.GetEditText(kField), "стало!") << "and goes on";
+    });
+}
+
 // The menu may be asleep for somebody else's dialog.
 TEST_F(InPlaceEditTest, OnlyItsOwnEndWakesTheMenu) {
     Drive([&](Driver& user) {
