@@ -47,11 +47,20 @@ LHyperLink::LHyperLink(const std::string& text, std::string address) : LStaticTe
     colour = look::kAccentHover;
     underline = true;
     insets = {kRingGap, 0, kRingGap, 0};
-    static const platform::Cursor hand(platform::Cursor::Hand);
-    setCursor(&hand);
+    ShowHand(true);
 }
 
 LHyperLink::~LHyperLink() = default;
+
+void LHyperLink::ShowHand(bool show) {
+    static const platform::Cursor hand(platform::Cursor::Hand);
+    setCursor(show ? &hand : nullptr);
+}
+
+void LHyperLink::setEnabled(bool enabled) {
+    LStaticText::setEnabled(enabled);
+    ShowHand(enabled);
+}
 
 void LHyperLink::Follow() {
     if (url.empty()) {

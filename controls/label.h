@@ -28,6 +28,8 @@ public:
 
     std::string url;
 
+    void setEnabled(bool enabled) override;
+
 protected:
     ~LHyperLink() override;
     bool mouse(const platform::MouseEvent& event) override;
@@ -38,6 +40,7 @@ protected:
 
 private:
     void Follow();
+    void ShowHand(bool show);
 
     bool pressed_ = false;
 };

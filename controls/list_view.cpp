@@ -207,7 +207,7 @@ void LListView::LoadColumnWidths(const std::string& section) {
     int number = 0;
     for (const int index : GetShownColumns()) {
         Column settings = column(index);
-        const double width = ReadSettingDouble(section, FormatString(kWidthKey, ++number), settings.minWidth);
+        const double width = ReadSettingDouble(section, FormatString(kWidthKey, ++number), settings.width);
         settings.width = std::max(settings.minWidth, width);
         setColumn(index, settings);
     }

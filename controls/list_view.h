@@ -47,7 +47,7 @@ public:
     void ShowColumn(int column, bool show);
     void SetColumnTitle(int column, const std::string& title);
     void SaveColumnWidths(const std::string& section) const;  // in the settings; of those that show, in their order
-    void LoadColumnWidths(const std::string& section);
+    void LoadColumnWidths(const std::string& section);        // one that isn't there stays as it is
 
     // What the list can't do alone
 

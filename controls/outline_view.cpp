@@ -60,10 +60,13 @@ void LOutlineView::DeleteAllItems() {
 }
 
 void LOutlineView::ShowSoon() {
-    if (std::exchange(hasAdded_, true)) return;
+    hasAdded_ = true;
+    if (updates_ || std::exchange(showsSoon_, true)) return;
     platform::post([link = platform::Weak<LOutlineView>(this)] {
         const platform::Ref<LOutlineView> list(link.get());
-        if (!list || !list->hasAdded_ || list->updates_) return;
+        if (!list) return;
+        list->showsSoon_ = false;
+        if (list->updates_) return;
         list->ShowAdded();
         SendCommandToWindow(*list, kNoCommand);
     });
@@ -79,7 +82,7 @@ void LOutlineView::ShowAdded() {
 }
 
 void LOutlineView::EndUpdate() {
-    if (updates_ && --updates_ == 0) ShowAdded();
+    if (updates_ && --updates_ == 0 && hasAdded_) ShowSoon();
 }
 
 int LOutlineView::count(Row parent) { return static_cast<int>((parent ? ItemAt(parent).items : items_).size()); }
@@ -122,18 +125,14 @@ bool LOutlineView::dragRows(const std::vector<Row>&, std::vector<platform::DragI
     return SendIfBound(LControlEvent::DragStart);
 }
 
-void LOutlineView::focusGained() {
-    OutlineView::focusGained();
-    Send(LControlEvent::FocusGained);
-}
-
 // The list selects the row first: the command is about it.
 bool LOutlineView::mouse(const platform::MouseEvent& event) {
     const bool taken = OutlineView::mouse(event);
     if (event.kind != platform::MouseEvent::Down) return taken;
-    if (event.button == 1) return SendIfBound(LControlEvent::RightClick) || taken;
+    const platform::Point at = fromWindow(event.window);
+    if (event.button == 1) return (rowsRect().contains(at) && SendIfBound(LControlEvent::RightClick)) || taken;
     const int command = GetCommand(event.clicks == 2 ? LControlEvent::DoubleClick : LControlEvent::Click);
-    const bool onRow = event.button == 0 && indexAt(fromWindow(event.window)) >= 0;
+    const bool onRow = event.button == 0 && indexAt(at) >= 0;
     if (onRow && command != kNoCommand) PostCommandToWindow(*this, command);
     return taken;
 }

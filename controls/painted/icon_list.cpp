@@ -141,7 +141,11 @@ void LPaintListControl::ToggleItems(const std::vector<int>& items) {
         selected = !selected;
     }
     Invalidate();
-    if (selectionCommand) PostCommand(selectionCommand);
+    if (selectionCommand) {
+        PostCommand(selectionCommand);
+    } else if (GetView()) {
+        SendCommandToWindow(*GetView(), kNoCommand);
+    }
 }
 
 int LPaintListControl::FindItemByName(const std::string& text, bool whole) {

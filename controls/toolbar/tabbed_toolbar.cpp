@@ -99,12 +99,14 @@ LToolBarLayout LTabbedToolBar::GetLayout() const {
 // Buttons by their command
 
 const LTabbedToolBar::Item* LTabbedToolBar::FindItem(int command) const {
+    const auto findOn = [=](const Tab& tab) {
+        const auto found = std::ranges::find(tab.items, command, &Item::command);
+        return command && found != tab.items.end() ? &*found : nullptr;
+    };
     for (const Tab& tab : tabs_) {
-        for (const Item& item : tab.items) {
-            if (command && item.command == command) return &item;
-        }
+        if (const Item* item = findOn(tab)) return item;
     }
-    return nullptr;
+    return findOn(caption_);
 }
 
 template <class Change>

@@ -137,7 +137,7 @@ private:
     std::span<const Item> GetItems() const { return const_cast<LTabbedToolBar*>(this)->GetItems(); }
     Item* GetItem(Spot spot);  // null: it stands for something else
     const Item* GetItem(Spot spot) const { return const_cast<LTabbedToolBar*>(this)->GetItem(spot); }
-    const Item* FindItem(int command) const;  // on any tab
+    const Item* FindItem(int command) const;  // on any tab, or before them
     template <class Change>
     void ChangeItems(int command, Change change);
     void SetChecked(Tab& tab, Item& item, bool checked);

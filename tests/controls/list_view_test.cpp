@@ -137,6 +137,7 @@ TEST_F(ListViewTest, ClicksAndReturnAreCommands) {
         user.click(Row(1));
         user.click(Row(1), 0, 0, 2);
         user.click(Row(6), 0, 0, 2);
+        user.click({.tag = kList, .at = Point{40, kHeader / 2}}, 1);
         user.click(Row(2), 1);
         EXPECT_EQ(chosen, 2) << "the menu is that of the row";
         user.key("Return");

@@ -119,6 +119,8 @@ TEST_F(ToolBarTest, CaptionButtonsStandBeforeTheTabs) {
         user.click(undo);
         user.click({.tag = kBar, .at = Point{162, 10}});
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kDrawTab)) << "the tabs make room";
+        user.onMain([&] { bar.SetCaptionButtons({{{LToolBar::Button, kRecent, 534}}}); });
+        EXPECT_TRUE(bar.IsCommandEnabled(kRecent)) << "though no tab has it";
     });
 }
 
