@@ -109,11 +109,6 @@ std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) co
     return visible;
 }
 
-bool MVSourceComposition::HasBlendedObjectAt(int64_t time) const {
-    return std::ranges::any_of(GetVisibleObjectsAt(time),
-                               [](const MVObject* object) { return object->blendMode != 0; });
-}
-
 std::vector<const MVSourceComposition*> MVSourceComposition::CollectCompositions() const {
     std::vector<const MVSourceComposition*> found = {this};
     std::unordered_set<const MVSourceComposition*> known = {this};

@@ -76,7 +76,6 @@ public:
     bool IsObjectVisible(const MVObject& object) const;
     bool IsObjectAudible(const MVObject& object) const;
     std::vector<MVObject*> GetVisibleObjectsAt(int64_t time) const;  // from the back to the front, as they are painted
-    bool HasBlendedObjectAt(int64_t time) const;
 
     bool ContainsComposition(const MVSourceComposition& other) const;     // at any depth; a composition contains itself
     std::vector<const MVSourceComposition*> CollectCompositions() const;  // itself and all that it shows, each once

@@ -55,7 +55,3 @@ public:
     bool SelectVertex(size_t mask, size_t vertex, bool exclusive);  // false: there is none, or it was selected
     void MoveSelectedVertices(MVPoint offset, double time);         // of the selected masks
 };
-
-// Multiplies the alpha of an image by the brightness of a mask. Both are 32-bit, straight, and of the same size. False
-// when stopped.
-bool ApplyMaskToAlpha(LTaskContext& task, LImageBuffer& image, const LImageBuffer& mask);

@@ -54,20 +54,3 @@ bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& mat
     const double feather = GetFeather().GetValueAtTime(time);
     return !(feather > 0) || blurMask(task, image, feather * kFullScale * pixelScale);
 }
-
-bool ApplyMaskToAlpha(LTaskContext& task, LImageBuffer& image, const LImageBuffer& mask) {
-    assert(image.GetType() == PixelBGRA32 && mask.GetType() == PixelBGRA32 && image.GetSize() == mask.GetSize());
-    assert(!image.IsPremultiplied());
-    if (task.ShouldStop()) return false;
-    ParallelRows(image.GetHeight(), [&](int first, int last) {
-        for (int y = first; y < last; ++y) {
-            uint32_t* pixels = image.Row<uint32_t>(y);
-            const uint32_t* shown = mask.Row<uint32_t>(y);
-            for (int x = 0; x < image.GetWidth(); ++x) {
-                const uint32_t alpha = (pixels[x] >> 24) * (shown[x] >> 24) * (shown[x] >> 16 & 255) / 65025;
-                pixels[x] = alpha << 24 | (pixels[x] & 0xFFFFFF);
-            }
-        }
-    });
-    return true;
-}

@@ -32,7 +32,7 @@ MVObjectText::MVObjectText(const MVObjectText& other, MVCopy copy)
       alignment(other.alignment),
       animationMode(other.animationMode),
       customName(other.customName),
-      furtherLayout{other.furtherLayout[0], other.furtherLayout[1], other.furtherLayout[2]},
+      furtherLayout(other.furtherLayout),
       layoutFlag(other.layoutFlag) {
     if (copy == MVCopy::New) return;
     layoutTimeLock = other.layoutTimeLock;

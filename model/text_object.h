@@ -1,6 +1,8 @@
 // Texts as objects: formatted, keyed, and animated character by character.
 #pragma once
 
+#include <array>
+
 #include "model/object.h"
 #include "model/text_layout.h"
 
@@ -16,7 +18,7 @@ public:
 
     bool customName = false;  // else editing the text names the object after its first line
 
-    int32_t furtherLayout[3] = {0, 1, 0};  // stored for other versions of the program
+    std::array<int32_t, 3> furtherLayout = {0, 1, 0};  // stored for other versions of the program
     bool layoutFlag = true;
 
     explicit MVObjectText(std::string name = {}, MVPoint position = {});

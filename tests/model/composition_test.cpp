@@ -10,6 +10,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -251,11 +252,10 @@ TEST_F(Composition, SoloObjectsHideAndMuteOthers) {
     loud.flags = MVObject::Muted;
     check("ab", "c");
 
-    loud.blendMode = 3;
     loud.origin = 100;
     loud.inPoint = 50;
-    EXPECT_TRUE(scene.HasBlendedObjectAt(150) && scene.HasBlendedObjectAt(1150));
-    EXPECT_FALSE(scene.HasBlendedObjectAt(149) || scene.HasBlendedObjectAt(1151));
+    for (const int64_t time : {150, 1150}) EXPECT_THAT(scene.GetVisibleObjectsAt(time), Contains(&loud));
+    for (const int64_t time : {149, 1151}) EXPECT_THAT(scene.GetVisibleObjectsAt(time), Not(Contains(&loud)));
     EXPECT_THAT(scene.GetVisibleObjectsAt(500), ElementsAre(&loud, &silent)) << "the last one is in front";
 }
 

@@ -59,16 +59,6 @@ TEST(Mask, FeatherIsGaussian) {
     }
 }
 
-TEST(Mask, AppliedToAlpha) {
-    LImageBuffer image(PixelBGRA32, 3, 1), mask(PixelBGRA32, 3, 1);
-    image.Fill(0x80102030);
-    for (int x = 0; x < 3; ++x) mask.Row<uint32_t>(0)[x] = 0xFF000000 | 0x010101u * static_cast<uint32_t>(x * 127);
-    ASSERT_TRUE(ApplyMaskToAlpha(task, image, mask));
-    EXPECT_EQ(image.Row<uint32_t>(0)[0], 0x00102030u);
-    EXPECT_EQ(image.Row<uint32_t>(0)[1], 0x3F102030u);
-    EXPECT_EQ(image.Row<uint32_t>(0)[2], 0x7F102030u);
-}
-
 TEST(Mask, Lists) {
     MVMaskList list;
     EXPECT_EQ(list.MakeDefaultMaskName(), "Маска 1");
