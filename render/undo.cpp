@@ -83,7 +83,15 @@ bool MVManagerUndo::Save(size_t number, const MVProject& project, const MVProjec
     // found.
     for (size_t next = number + 1; unlink(snapshotPath(folder_, next).c_str()) == 0;) ++next;
     unlink(JoinPath(folder_, kShownName).c_str());
+    if (count_ == 0) DeleteLeftovers();
     return true;
+}
+
+// An earlier run may have died while it deleted snapshots: some are left behind the gap, which this one will fill.
+void MVManagerUndo::DeleteLeftovers() {
+    for (LDirectoryIterator entry(folder_); entry.Next();) {
+        if (entry.Path() != snapshotPath(folder_, 0)) unlink(entry.Path().c_str());
+    }
 }
 
 bool MVManagerUndo::Reload(size_t number, MVProject& project, MVClipboard& clipboard, MVProjectUi* ui) {

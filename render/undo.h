@@ -40,6 +40,7 @@ public:
 
 private:
     bool Save(size_t number, const MVProject& project, const MVProjectUi* ui);
+    void DeleteLeftovers();  // all but the first snapshot
     bool Reload(size_t number, MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
     std::string folder_;

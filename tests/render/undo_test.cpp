@@ -1,12 +1,11 @@
 #include "render/undo.h"
 
-#include <atomic>
 #include <random>
-#include <thread>
 
 #include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/ptrace.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -146,86 +145,101 @@ TEST(UndoFolder, LatestSnapshot) {
         EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/001.apj") << "until there is a new one";
         undo.PushSnapshot("", project, nullptr);
         EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/000.apj");
+        EXPECT_FALSE(FileExists(folder + "/003.apj")) << "later ones would reach it";
     }
     EXPECT_FALSE(FileExists(folder)) << "a normal end leaves nothing behind";
 }
 
 namespace {
 
-// States of which any may be found: the old one and the new one while something is being written.
+// What may be found while something is being written: the state before or one of the new ones.
 struct Findable {
-    std::atomic<int64_t> older = -1, newer = -1, newest = -1;
+    int64_t older = -1, newer = -1, newest = -1;
 
     void Begin(int64_t first, int64_t second) {
         newer = first;
         newest = second;
     }
-    void End(int64_t state) {
-        older = state;
-        newer = newest = state;
-    }
+    void End(int64_t state) { older = newer = newest = state; }
     bool Has(int64_t state) const { return state == older || state == newer || state == newest; }
 };
-struct Findables {
+struct Findables {  // shared by two processes, of which only one runs at a time
     Findable snapshot, project;
+    int64_t lastState = 0;
 };
 
-// Edits, undoes, redoes and saves until it is killed.
+// Edits, undoes, redoes and saves for ever.
 [[noreturn]] void work(const std::string& folder, const std::string& path, unsigned seed, Findables& findable) {
     std::mt19937 random(seed);
     MVProject project;
     project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
     MVClipboard clipboard(events);
     MVManagerUndo undo(folder);
-    int64_t last = 0;
-    std::vector<int64_t> states = {last};
+    const auto nextState = [&] { return project.compositions[0]->currentTime = ++findable.lastState; };
+    std::vector<int64_t> states = {nextState()};
     for (size_t now = 0;;) {
         const unsigned choice = random() % 6;
         const int64_t state = states[now];
+        bool done = true;
         if (choice < 3) {
             findable.snapshot.Begin(state, state);
-            undo.PushSnapshot("", project, nullptr);
+            done = undo.PushSnapshot("", project, nullptr);
             findable.snapshot.End(state);
             states.resize(++now);
-            states.push_back(project.compositions[0]->currentTime = ++last);
+            states.push_back(nextState());
         } else if (choice == 3 && undo.CanUndo()) {
             findable.snapshot.Begin(state, states[now - 1]);
-            undo.Undo(project, clipboard, nullptr);
+            done = undo.Undo(project, clipboard, nullptr);
             findable.snapshot.End(states[--now]);
         } else if (choice == 4 && undo.CanRedo()) {
             findable.snapshot.Begin(state, states[now + 1]);
-            undo.Redo(project, clipboard, nullptr);
+            done = undo.Redo(project, clipboard, nullptr);
             findable.snapshot.End(states[++now]);
         } else if (choice == 5) {
             findable.project.Begin(state, state);
-            SaveProject(path, project, {.flush = false});
+            done = SaveProject(path, project, {.flush = false});
             findable.project.End(state);
         }
+        if (!done) _exit(1);
     }
 }
 
 }  // namespace
 
+// Nothing changes on the disk between two calls into the system: so the worker is halted at each of them, and what is
+// there then is what would be found if it died. Now and then it does.
 TEST(UndoFolder, SurvivesEveryDeath) {
+    constexpr int kNotAllowed = 77;
     void* memory = mmap(nullptr, sizeof(Findables), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    auto& findable = *new (memory) Findables;
+    const std::string folder = ScratchFolder(), path = ScratchFolder() + "/Фильм.apj";
     std::mt19937 random(11);
-    int snapshots = 0;
-    for (unsigned round = 0; round < 50; ++round) {
-        const std::string folder = ScratchFolder(), path = ScratchFolder() + "/Фильм.apj";
-        auto& findable = *new (memory) Findables;
+    for (unsigned run = 0; run < 12 && !HasFailure(); ++run) {
         const pid_t worker = fork();
-        if (worker == 0) work(folder, path, round, findable);
-        if (round % 2)  // the others may be killed before they have done anything
-            while (findable.snapshot.older < 0) std::this_thread::yield();
-        std::this_thread::sleep_for(std::chrono::microseconds(random() % 20'000));
+        ASSERT_NE(worker, -1);
+        if (worker == 0) {
+            if (ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) != 0) _exit(kNotAllowed);
+            raise(SIGSTOP);
+            work(folder, path, run, findable);
+        }
+        int status = 0;
+        int64_t snapshot = -1, project = -1;
+        for (unsigned calls = 300 + random() % 700; calls > 0 && !HasFailure(); --calls) {
+            ASSERT_EQ(waitpid(worker, &status, 0), worker);
+            if (WIFEXITED(status) && WEXITSTATUS(status) == kNotAllowed) GTEST_SKIP() << "nobody can be halted here";
+            ASSERT_TRUE(WIFSTOPPED(status)) << status;
+            const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
+            snapshot = latest.empty() ? -1 : stateOf(latest);
+            project = FileExists(path) ? stateOf(path) : -1;
+            EXPECT_TRUE(findable.snapshot.Has(snapshot)) << snapshot << " in run " << run << ", " << calls;
+            EXPECT_TRUE(findable.project.Has(project)) << project << " in run " << run << ", " << calls;
+            if (calls > 1) ptrace(PTRACE_SYSCALL, worker, nullptr, nullptr);
+        }
         kill(worker, SIGKILL);
         waitpid(worker, nullptr, 0);
-
-        const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
-        EXPECT_TRUE(findable.snapshot.Has(latest.empty() ? -1 : stateOf(latest))) << round;
-        EXPECT_TRUE(findable.project.Has(FileExists(path) ? stateOf(path) : -1)) << round;
-        snapshots += !latest.empty();
+        findable.snapshot.End(snapshot);  // what the next run starts with
+        findable.project.End(project);
     }
-    EXPECT_GT(snapshots, 10);
+    EXPECT_GT(findable.lastState, 50);
     munmap(memory, sizeof(Findables));
 }
