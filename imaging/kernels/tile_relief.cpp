@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cassert>
+#include <climits>
 #include <cmath>
+#include <mutex>
 #include <numbers>
 #include <vector>
 
@@ -29,9 +31,10 @@ double DistanceTo(const Outline& outline, Point p) {
         const Point a = outline[i], b = outline[(i + 1) % outline.size()];
         const double dx = b.x - a.x, dy = b.y - a.y, square = dx * dx + dy * dy;
         const double at = square > 0 ? std::clamp(((p.x - a.x) * dx + (p.y - a.y) * dy) / square, 0.0, 1.0) : 0;
-        nearest = std::min(nearest, std::hypot(a.x + at * dx - p.x, a.y + at * dy - p.y));
+        const double awayX = a.x + at * dx - p.x, awayY = a.y + at * dy - p.y;
+        nearest = std::min(nearest, awayX * awayX + awayY * awayY);
     }
-    return nearest;
+    return std::sqrt(nearest);
 }
 
 bool IsInside(const Outline& outline, Point p) {  // on the same side of all edges
@@ -103,21 +106,39 @@ void Tile::Shade(const Outline& outline) {
                 pixels_[at].part = isFace ? Relief::Face : heights[at] > 0 ? Relief::Edge : Relief::None;
             }
     });
-    constexpr double kLight[3][3] = {{-2, -1, 0.5}, {-1, 0, 1}, {-0.5, 1, 2}};
-    std::vector<int> slopes;
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x) {
-            double sum = 0;
-            for (int dy = -1; dy <= 1; ++dy)
-                for (int dx = -1; dx <= 1; ++dx) {
-                    const int row = std::clamp(y + dy, 0, height - 1), column = std::clamp(x + dx, 0, width - 1);
-                    sum += kLight[dy + 1][dx + 1] * heights[static_cast<size_t>(row) * width + column];
-                }
-            slopes.push_back(static_cast<int>(std::lround(sum)));
+
+    // How much higher it is towards the lower right.
+    const auto slopeAt = [&](int x, int y) {
+        constexpr int kLight[3][3] = {{-4, -2, 1}, {-2, 0, 2}, {-1, 2, 4}};  // doubled
+        const int columns[] = {std::max(x - 1, 0), x, std::min(x + 1, width - 1)};
+        int sum = 0;
+        for (int i = 0; i < 3; ++i) {
+            const uint8_t* const row = &heights[static_cast<size_t>(std::clamp(y + i - 1, 0, height - 1)) * width];
+            for (int j = 0; j < 3; ++j) sum += kLight[i][j] * row[columns[j]];
         }
-    const auto [least, most] = std::ranges::minmax(slopes);
-    for (size_t i = 0; i < slopes.size(); ++i)
-        pixels_[i].light = static_cast<uint8_t>(255 * (slopes[i] - least) / std::max(1, most - least));
+        return (sum + (sum < 0 ? -1 : 1)) / 2;
+    };
+    std::mutex lock;
+    int least = INT_MAX, most = INT_MIN;
+    ParallelRows(height, [&](int first, int last) {
+        int low = INT_MAX, high = INT_MIN;
+        for (int y = first; y < last; ++y)
+            for (int x = 0; x < width; ++x) {
+                const int slope = slopeAt(x, y);
+                low = std::min(low, slope);
+                high = std::max(high, slope);
+            }
+        const std::lock_guard guard(lock);
+        least = std::min(least, low);
+        most = std::max(most, high);
+    });
+    ParallelRows(height, [&](int first, int last) {
+        for (int y = first; y < last; ++y)
+            for (int x = 0; x < width; ++x) {
+                pixels_[static_cast<size_t>(y) * width + x].light =
+                    static_cast<uint8_t>(255 * (slopeAt(x, y) - least) / std::max(1, most - least));
+            }
+    });
 }
 
 // Rows of tiles from above the picture to its end, less than two tiles apart; every second one is moved by half a tile.
