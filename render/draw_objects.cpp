@@ -13,14 +13,17 @@ namespace {
 
 constexpr double kErasedPixels = 500;  // of a photo, for an eraser of 1
 constexpr double kTextUnit = 0.01;     // outlines of texts are laid out in hundredths
+constexpr int kMostNested = 10'000;    // a damaged project may show twice as many at each level
 
 const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
 const LLineStyle kTextStroke;
 
 // Where its film or composition stands, played at the object's speed. Backwards it starts from the end.
 double sourceTime(const MVObject& object, double time) {
-    return object.speed < 0 ? static_cast<double>(object.GetSourceDuration()) + object.speed * time
-                            : object.speed * time;
+    const auto end = static_cast<double>(object.GetSourceDuration());
+    const double source = object.speed * time + (object.speed < 0 ? end : 0), step = std::abs(object.speed);
+    // The object lasts whole milliseconds: its last one may lie a little beyond the source.
+    return source > -step && source < end + step ? std::clamp(source, 0.0, end) : source;
 }
 
 }  // namespace
@@ -131,7 +134,7 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
 
 void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
     const auto* const composition = static_cast<const MVObjectComposition&>(object).GetSource();
-    if (!composition) return;
+    if (!composition || ++jobs_.back()->nested_ > kMostNested) return;
     const double aspect = composition->GetAspect(), scale = aspect > 1 ? 1 / aspect : 1;
     const MVMatrix place = MVMatrix{.m00 = scale, .m11 = scale} * view.toPixels;
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),

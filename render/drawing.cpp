@@ -94,6 +94,7 @@ std::vector<platform::Path> splitIntoRows(std::span<const platform::Path::Elemen
     for (size_t i = 0; i < elements.size(); ++i) {
         if (elements[i].kind == 'Z') continue;
         const double y = place.Map({elements[i].p.x, elements[i].p.y}).y;
+        if (!std::isfinite(y)) return {};  // nobody can see where it lies
         if (elements[i].kind == 'M') figures.push_back({i, i, y, y});
         figures.back().top = std::min(figures.back().top, y);
         figures.back().bottom = std::max(figures.back().bottom, y);

@@ -41,6 +41,7 @@ private:
     MVDrawing drawing_;
     std::shared_ptr<LImageBuffer> frame_;
     bool isDone_ = false;
+    int nested_ = 0;      // compositions that objects show, so far
     int olderShown_ = 0;  // pictures of objects that are being rendered anew
     std::vector<Result> results_;
     std::vector<MVSerial> changed_;  // objects, since the scene was read

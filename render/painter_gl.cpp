@@ -38,7 +38,8 @@ bool MVPainterOpenGL::Paint(const MVDrawing& drawing, LImageBuffer& target) {
     const bool done = DrawSteps(drawing.Steps());
     std::erase_if(photos_, [](const auto& entry) { return !entry.second.isUsed; });
     target.Reformat(format);
-    return gl_.ReadBack(target) && done;
+    // A graphics card may lack the memory for a large photo.
+    return (gl_.ReadBack(target) && done) || MVPainterBitmap().Paint(drawing, target);
 }
 
 // From the pixels of the frame, downwards, to the space of OpenGL.

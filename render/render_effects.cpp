@@ -1,6 +1,7 @@
 // Objects with effects or masks: they are painted by themselves, changed, and put in their place as pictures.
 #include <algorithm>
 
+#include "model/source_object.h"
 #include "render/manager_render.h"
 
 namespace {
@@ -11,6 +12,28 @@ constexpr double kMissing = 2;  // pixels that an older picture may lack at its 
 bool hasParticles(const MVObject& object) {
     return std::ranges::any_of(object.GetEffects().Effects(),
                                [](const MVEffect& effect) { return effect.effectId >= 82 && effect.effectId <= 84; });
+}
+
+// Whether something in there comes, goes or fades, although it has no other keys.
+bool changes(const MVSourceComposition& scene) {
+    return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
+        const int64_t start = object.origin + object.inPoint;
+        return scene.IsObjectVisible(object) && (start > 0 || start + object.duration < scene.duration ||
+                                                 object.GetTransform().GetOpacity().HasKeys() || hasParticles(object));
+    });
+}
+
+// But for its opacity and its place.
+bool looksAlwaysTheSame(const MVObject& object) {
+    if (object.IsAnimated() || hasParticles(object)) return false;
+    if (object.Type() != MVNodeType::CompositionObject) return true;
+    const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
+    return !shown ||
+           std::ranges::none_of(shown->CollectCompositions(), [](const auto* scene) { return changes(*scene); });
+}
+
+LRectangle grown(const LRectangle& area, int margin) {
+    return {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
 }
 
 MVMatrix moved(LRectangle area) {
@@ -37,17 +60,18 @@ bool showsAll(const MVObjectRender& render, const MVMatrix& matrix, LSize size) 
 void MVManagerRender::RenderObjectEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
     const MVMatrix toPixels = object.GetTransform().GetWorldMatrix(time) * view.toPixels;
     const MVRectangle bounds = object.GetBoundsAtTime(time);
-    LRectangle area = TouchedPixels(toPixels, {bounds.left, bounds.top, bounds.Width(), bounds.Height()})
-                          .Intersected(drawing.GetArea());
-    if (area.IsEmpty()) return;
+    const LRectangle frame = drawing.GetArea(),
+                     all = TouchedPixels(toPixels, {bounds.left, bounds.top, bounds.Width(), bounds.Height()});
+    if (all.IsEmpty()) return;
     const double pixelScale = GetPixelScale(bounds, toPixels);
-    const int margin = std::min(GetEffectMargin(object, time, pixelScale),
-                                std::max(drawing.GetSize().width, drawing.GetSize().height));
-    area = {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
+    const int margin = std::min(GetEffectMargin(object, time, pixelScale), std::max(frame.Width(), frame.Height()));
+    // What lies beside the frame may be blurred into it.
+    const LRectangle area = grown(all, margin).Intersected(grown(frame, margin));
+    if (area.Intersected(frame).IsEmpty()) return;
 
     const LSize size = {area.Width(), area.Height()};
     const MVMatrix toArea = inverse(moved(area)), matrix = toPixels * toArea;
-    const double shownTime = object.IsAnimated() || hasParticles(object) ? time : 0;
+    const double shownTime = looksAlwaysTheSame(object) ? 0 : time;
     const MVObjectPlace place = {object.Serial(), view.shownBy};
     const MVObjectRender* const found = cache_.FindEffectRender(place);
     const MVObjectRender older = found ? *found : MVObjectRender();

@@ -10,10 +10,11 @@ namespace platform {
 
 namespace {
 
-bool isFinite(Point p) { return std::isfinite(p.x) && std::isfinite(p.y); }
-
+constexpr double kFarthest = 1e100;  // Qt leaves out what lies much farther away
 constexpr double kStrokeDetail = 4;  // parts of a pixel in which strokes are worked out
 constexpr double kDot = 1e-3;        // of the width: Qt leaves out dashes without any length
+
+bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // not so for NaN
 
 constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
 constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::RoundJoin};
@@ -30,18 +31,18 @@ Path& Path::operator=(Path other) noexcept {
 Path::~Path() = default;
 
 void Path::moveTo(Point p) {
-    if (!isFinite(p)) return;
+    if (!isPlace(p)) return;
     auto& elements = impl_->elements;
     if (!elements.empty() && elements.back().kind == 'M') elements.pop_back();
     elements.push_back({'M', p});
 }
 
 void Path::lineTo(Point p) {
-    if (isFinite(p)) impl_->elements.push_back({empty() ? 'M' : 'L', p});
+    if (isPlace(p)) impl_->elements.push_back({empty() ? 'M' : 'L', p});
 }
 
 void Path::curveTo(Point c1, Point c2, Point to) {
-    if (!isFinite(c1) || !isFinite(c2) || !isFinite(to)) return;
+    if (!isPlace(c1) || !isPlace(c2) || !isPlace(to)) return;
     if (empty()) moveTo(c1);
     for (const Point p : {c1, c2, to}) impl_->elements.push_back({'C', p});
 }
@@ -75,6 +76,9 @@ void Path::add(const Path& other, const Affine& place) {
     for (size_t i = 0; i < count; ++i) {
         const Element e = other.impl_->elements[i];
         impl_->elements.push_back({e.kind, place * e.p});
+        if (isPlace(impl_->elements.back().p)) continue;
+        impl_->elements.resize(impl_->elements.size() - i - 1);  // nobody could see it
+        return;
     }
 }
 

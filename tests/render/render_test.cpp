@@ -4,6 +4,7 @@
 #include "model/project_io.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 #include "platform/loop.h"
 #include "render/manager_render.h"
 #include "tests/render/scene.h"
@@ -183,6 +184,66 @@ TEST_F(Render, MasksAndErasers) {
     EXPECT_EQ(Pixel(80, 45), 0xFFFFFFFF);
 }
 
+// An object may look different later although it has no keys itself.
+TEST_F(Render, CompositionsWithMasksGoOn) {
+    MVSourceComposition inner("Внутри");
+    auto& late = AddRectangle(inner, kRed, 2, 2);
+    late.origin = 1000;
+    late.duration = 1000;
+    auto& shown = scene.AppendChild(std::make_unique<MVObjectComposition>(&inner));
+    shown.duration = 5000;
+    shown.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, "Маска"));
+    render.SetEffectThreads(false);
+    EXPECT_EQ(Pixel(80, 45, 0), 0xFF000000);
+    EXPECT_EQ(Pixel(80, 45, 1500), 0xFFFF0000);
+    EXPECT_EQ(Pixel(80, 45, 2500), 0xFF000000);
+
+    late.origin = 0;
+    late.duration = 5000;
+    late.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    late.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    render.MarkObjectChanged(late.Serial());
+    EXPECT_EQ(Pixel(80, 45, 500), 0xFF800000);
+    EXPECT_EQ(Pixel(80, 45, 1500), 0xFFFF0000);
+}
+
+TEST_F(Render, BlursReachIntoTheFrame) {
+    MVObjectShape& shape = AddRectangle(kRed, 0.6, 0.6);
+    addBlur(shape, 60);
+    uint32_t last = 255;
+    for (const double x : {1.1, 1.18, 1.2, 1.25}) {  // the frame ends at 0.89: the last two lie beside it
+        shape.GetTransform().GetPosition().constant = {x, 0};
+        const uint32_t red = Pixel(159, 45) >> 16 & 255;
+        EXPECT_LT(red, last) << x;
+        EXPECT_GT(red, last / 3) << x;
+        last = red;
+    }
+}
+
+TEST_F(Render, DamagedProjectsDoNoHarm) {
+    const platform::App app("render_tests");
+    std::vector<std::unique_ptr<MVSourceComposition>> levels;
+    for (int i = 0; i < 60; ++i) {  // each shows the one below twice
+        auto& level = *levels.emplace_back(std::make_unique<MVSourceComposition>("Уровень"));
+        if (i == 0) AddRectangle(level, kRed, 1, 1);
+        for (int j = 0; i > 0 && j < 2; ++j)
+            level.AppendChild(std::make_unique<MVObjectComposition>(levels[i - 1].get()));
+    }
+    scene.AppendChild(std::make_unique<MVObjectComposition>(levels.back().get()));
+    RenderAt(0);
+
+    auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Текст"));
+    text.GetText().constant.SetText("Съешь же ещё этих мягких французских булок, да выпей чаю");
+    for (const double stroke : {0.0, 1.0}) {
+        text.GetStrokeWidth().constant = stroke;
+        for (const double huge : {1e30, 1e150, 1e300}) {
+            text.GetTransform().GetScale().constant = {huge, huge};
+            text.GetTransform().GetPosition().constant = {-huge, huge};
+            RenderAt(0);
+        }
+    }
+}
+
 // A composition that is played by an object looks as if it had been made for that speed, and nothing of it changes.
 TEST_F(Render, NestedCompositionsAtAnySpeed) {
     const platform::App app("render_tests");
@@ -210,5 +271,16 @@ TEST_F(Render, NestedCompositionsAtAnySpeed) {
             EXPECT_LT(sum, 2000) << speed << " at " << time;
         }
         EXPECT_TRUE(written(*project) == before) << speed;
+    }
+}
+
+TEST_F(Render, FastCompositionsLastToTheirEnd) {
+    MVSourceComposition inner("Внутри", {16, 9}, 10'000);
+    AddRectangle(inner, kRed, 2, 2).duration = 10'000;
+    for (const double speed : {7.0, -7.0}) {  // the last of their 1429 milliseconds begins after the inner ones
+        MVObject& shown = scene.AppendChild(inner.CreateObject());
+        shown.ChangeSpeed(speed);
+        EXPECT_EQ(Pixel(80, 45, 1429), 0xFFFF0000) << speed;
+        scene.DeleteObject(shown);
     }
 }
