@@ -14,7 +14,6 @@ inline constexpr int kCommandCancel = CommandCode("not!");
 inline constexpr int kCommandHelp = CommandCode("ahlp");
 
 inline constexpr int kCommandReady = CommandCode("wrdy");  // a window's own, once it stands on the screen
-inline constexpr int kCommandToggleToolbar = 9500;
 
 inline constexpr int kButtonRowLine = 9501;  // separates a dialog's buttons from what is above them
 inline constexpr int kBottomBar = 800;       // a frame window's status bar

@@ -22,19 +22,25 @@ std::string FormatOf(const std::type_info& type) { return std::string("applicati
 
 LDropTarget* LDropTarget::Of(const View& view) { return reinterpret_cast<LDropTarget*>(view.word(&targetKey)); }
 
-void LDropTarget::AcceptObject(const std::type_info& type, std::function<void(const void*, Point)> dropped) {
-    kinds_.push_back({FormatOf(type), [dropped = std::move(dropped)](const DragInfo&, Point at) {
-                          if (dragged) dropped(dragged, at);
-                      }});
+void LDropTarget::AcceptObject(const std::type_info& type, ObjectHandler dropped, ObjectHandler over) {
+    const auto withObject = [](ObjectHandler handler) -> DragHandler {
+        if (!handler) return {};
+        return [handler = std::move(handler)](const DragInfo&, Point at) {
+            if (dragged) handler(dragged, at);
+        };
+    };
+    kinds_.push_back({FormatOf(type), withObject(std::move(dropped)), withObject(std::move(over))});
 }
 
 void LDropTarget::AcceptFiles(std::function<void(const std::vector<std::string>&, Point)> dropped) {
-    kinds_.push_back({kFiles, [dropped = std::move(dropped)](const DragInfo& drag, Point at) {
+    kinds_.push_back({kFiles,
+                      [dropped = std::move(dropped)](const DragInfo& drag, Point at) {
                           std::vector<std::string> paths = drag.paths;
                           std::sort(paths.begin(), paths.end(),
                                     [](const std::string& a, const std::string& b) { return CompareNoCase(a, b) < 0; });
                           if (!paths.empty()) dropped(paths, at);
-                      }});
+                      },
+                      {}});
 }
 
 void LDropTarget::AttachToWindow(LWindow& window) {
@@ -63,9 +69,19 @@ void LDropTarget::DetachAll() {
     }
 }
 
-int LDropTarget::Move(const DragInfo&, Point at) {
-    if (onMove) onMove(at);
-    return 1;
+const LDropTarget::Kind* LDropTarget::FindKind(const DragInfo& drag) const {
+    for (const auto& offered : drag.formats) {
+        for (const Kind& kind : kinds_) {
+            if (std::find(offered.begin(), offered.end(), kind.format) != offered.end()) return &kind;
+        }
+    }
+    return nullptr;
+}
+
+int LDropTarget::Move(const DragInfo& drag, Point at) {
+    const Kind* const kind = FindKind(drag);
+    if (kind && kind->over) kind->over(drag, at);
+    return kind ? 1 : 0;
 }
 
 void LDropTarget::Leave() {
@@ -73,15 +89,11 @@ void LDropTarget::Leave() {
 }
 
 bool LDropTarget::Drop(const DragInfo& drag, Point at) {
-    for (const auto& offered : drag.formats) {
-        for (const Kind& kind : kinds_) {
-            if (std::find(offered.begin(), offered.end(), kind.format) == offered.end()) continue;
-            const auto dropped = kind.dropped;  // it may end the window, and this with it
-            dropped(drag, at);
-            return true;
-        }
-    }
-    return false;
+    const Kind* const kind = FindKind(drag);
+    if (!kind) return false;
+    const DragHandler dropped = kind->dropped;  // it may end the window, and this with it
+    dropped(drag, at);
+    return true;
 }
 
 bool StartDragOfObject(View& source, const std::type_info& type, const void* data, const platform::Image& picture,

@@ -29,12 +29,12 @@ public:
     LDropTarget(const LDropTarget&) = delete;
     LDropTarget& operator=(const LDropTarget&) = delete;
 
-    // First what it takes ...
+    // First what it takes; `over` is told where the drag is now, again and again, to show where it would land ...
     template <class Data>
-    void Accept(std::function<void(const Data&, platform::Point at)> dropped) {
-        AcceptObject(typeid(Data), [dropped = std::move(dropped)](const void* data, platform::Point at) {
-            dropped(*static_cast<const Data*>(data), at);
-        });
+    using Handler = std::function<void(const Data&, platform::Point at)>;
+    template <class Data>
+    void Accept(Handler<Data> dropped, Handler<Data> over = {}) {
+        AcceptObject(typeid(Data), ForObject(std::move(dropped)), ForObject(std::move(over)));
     }
     void AcceptFiles(std::function<void(const std::vector<std::string>& paths, platform::Point at)> dropped);
 
@@ -43,19 +43,29 @@ public:
     void AttachToControl(LWindow& window, int id);
     void DetachAll();
 
-    std::function<void(platform::Point)> onMove;  // a drag that it takes is over it
-    std::function<void()> onLeave;                // without a drop
+    std::function<void()> onLeave;  // a drag that it takes has gone without a drop
 
 private:
     template <class Base>
     friend class LDropView;
+    using DragHandler = std::function<void(const platform::DragInfo&, platform::Point)>;
+    using ObjectHandler = std::function<void(const void*, platform::Point)>;
     struct Kind {
         std::string format;
-        std::function<void(const platform::DragInfo&, platform::Point)> dropped;
+        DragHandler dropped, over;
     };
 
+    template <class Data>
+    static ObjectHandler ForObject(Handler<Data> handler) {
+        if (!handler) return {};
+        return [handler = std::move(handler)](const void* data, platform::Point at) {
+            handler(*static_cast<const Data*>(data), at);
+        };
+    }
+
     static LDropTarget* Of(const platform::View& view);
-    void AcceptObject(const std::type_info& type, std::function<void(const void*, platform::Point)> dropped);
+    void AcceptObject(const std::type_info& type, ObjectHandler dropped, ObjectHandler over);
+    const Kind* FindKind(const platform::DragInfo& drag) const;
     void AttachToView(platform::View& view);
     int Move(const platform::DragInfo& drag, platform::Point at);
     void Leave();

@@ -28,7 +28,9 @@ LEmbeddedWindow::LEmbeddedWindow(bool scrollsHorizontally, bool scrollsVerticall
 
 LEmbeddedWindow::~LEmbeddedWindow() { LEmbeddedWindow::DestroyWindow(); }
 
-platform::View* LEmbeddedWindow::Frame() const { return scroller_ ? scroller_.get() : GetView(); }
+platform::View* LEmbeddedWindow::Frame() const {
+    return scroller_ ? static_cast<platform::View*>(scroller_.get()) : GetView();
+}
 ScrollView* LEmbeddedWindow::GetScrollView() const { return scroller_.get(); }
 
 // Life
@@ -36,9 +38,9 @@ ScrollView* LEmbeddedWindow::GetScrollView() const { return scroller_.get(); }
 bool LEmbeddedWindow::Embed(LWindow& host) {
     LEmbeddedWindow::DestroyWindow();
     if (!host.IsCreated()) return false;
-    platform::View& around = *host.GetView();
+    LWindowView& around = *host.GetView();
     const auto content = platform::makeRef<LWindowView>(*this, Rect{0, 0, host.GetSize().w, host.GetSize().h});
-    content->setOpaque(around.opaque());
+    content->setOpaque(around.opaque() && !around.GetBackground());
     Bind(content);
     SetOwner(&host);
     hostEnds_ = host.willDestroy.Connect([this] { DestroyWindow(); });

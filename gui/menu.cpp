@@ -39,7 +39,10 @@ void ItemChosen(MenuItem& item) {
         if (LPaintControl* control = GetPaintControlOfView(target.control.get())) control->OnCommand(command);
         return;
     }
-    LWindow* const window = target.window ? FindWindow(target.window) : WindowOf(item.menu());
+    LWindow* window = target.window ? FindWindow(target.window) : WindowOf(item.menu());
+    const LWindowId id = window ? window->Id() : 0;
+    if (window && window->GetNativeWindow()) EndTyping(*window->GetNativeWindow());
+    window = FindWindow(id);
     if (!window || !window->IsCreated()) return;
     // A key goes the way of all keys: some do more while they are held.
     const platform::KeyEvent* const key = platform::currentKey();

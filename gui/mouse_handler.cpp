@@ -20,7 +20,7 @@ int StepsOf(double delta, bool precise) {
 }  // namespace
 
 void LMouseHandler::Attach(LWindow& window) {
-    if (auto* content = dynamic_cast<LViewBase*>(window.GetView())) AttachTo(*content);
+    if (window.GetView()) AttachTo(*window.GetView());
 }
 
 void LMouseHandler::AttachTo(LViewBase& view) {

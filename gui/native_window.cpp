@@ -16,14 +16,9 @@ void TellFrames(platform::View& view) {
 }  // namespace
 
 LNativeWindow::LNativeWindow(LWindow& window, Rect content, unsigned style, Kind kind)
-    : Window(content, style, kind), window_(&window) {
-    signals_.push_back(willMinimise.Connect([this] {
-        if (window_) window_->OnMinimize();
-    }));
-    signals_.push_back(resizeStarted.Connect([this] { resizing_ = true; }));
-    signals_.push_back(resizeEnded.Connect([this] { resizing_ = false; }));
-    signals_.push_back(scaleChanged.Connect([this](double before, double now) { ScaleChanged(before, now); }));
-}
+    : Window(content, style, kind),
+      window_(&window),
+      scales_(scaleChanged.Connect([this](double before, double now) { ScaleChanged(before, now); })) {}
 
 // Windows go their own way: through CanCancel and EndDialog.
 bool LNativeWindow::shouldClose() {
@@ -44,20 +39,6 @@ void LNativeWindow::resignedKey() {
     if (!window_) return;
     if (window_->IsPrepared() && !isMinimised()) window_->UpdateControls();
     if (window_) window_->OnDeactivate();
-}
-
-void LNativeWindow::restored() {
-    if (window_) window_->OnRestore();
-}
-
-bool LNativeWindow::shouldZoom(Rect) { return !window_ || window_->OnZoom(); }
-
-void LNativeWindow::resized() {
-    if (!window_ || !resizing_) return;
-    const Rect now = frame();
-    Rect wanted = now;
-    window_->OnSizing(wanted);
-    if (wanted != now) setFrame(wanted);
 }
 
 bool LNativeWindow::key(const platform::KeyEvent& event) { return window_ && window_->HandleKey(event); }

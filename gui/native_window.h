@@ -1,8 +1,6 @@
 // The desktop's window of an LWindow: tells it what the user does with title bar, edges and focus.
 #pragma once
 
-#include <vector>
-
 #include "platform/window.h"
 
 class LWindow;
@@ -21,9 +19,6 @@ protected:
     bool shouldClose() override;
     void becameKey() override;
     void resignedKey() override;
-    void restored() override;
-    bool shouldZoom(platform::Rect) override;
-    void resized() override;
     bool key(const platform::KeyEvent& event) override;
     void escape() override;
 
@@ -31,7 +26,5 @@ private:
     void ScaleChanged(double before, double now);
 
     LWindow* window_;
-    platform::Rect before_;  // its frame at the last step of a resize by the user
-    bool resizing_ = false;
-    std::vector<platform::Connection> signals_;
+    platform::Connection scales_;
 };

@@ -11,13 +11,12 @@ using platform::Size;
 void LOffscreenPaintBuffer::AttachToWindow(LWindow& window) {
     DetachFromWindow();
     view_ = window.GetView();
-    if (auto* content = dynamic_cast<LWindowView*>(view_.get())) content->SetBackground(this);
+    if (view_) view_->SetBackground(this);
     Invalidate();
 }
 
 void LOffscreenPaintBuffer::DetachFromWindow() {
-    auto* const content = dynamic_cast<LWindowView*>(view_.get());
-    if (content && content->GetBackground() == this) content->SetBackground(nullptr);
+    if (view_ && view_->GetBackground() == this) view_->SetBackground(nullptr);
     view_ = {};
 }
 

@@ -4,8 +4,8 @@
 //   background_.AttachToWindow(*this);  // in Build
 #pragma once
 
+#include "gui/window_view.h"
 #include "paint/paint_context.h"
-#include "platform/view.h"
 
 class LWindow;
 
@@ -34,7 +34,7 @@ protected:
     platform::View* GetView() const { return view_.get(); }
 
 private:
-    platform::Weak<platform::View> view_;
+    platform::Weak<LWindowView> view_;
     LGuiBrush brush_{.colour = {0, 0, 0, 0}};
     bool isGradient_ = false, isVertical_ = false;  // the brush runs over the whole window
     platform::Image picture_, stretched_;

@@ -38,7 +38,6 @@ void LWindow::OnCommand(int id, int) {
     switch (id) {
         case kCommandReady: OnReady(); break;
         case kCommandHelp: ShowHelp(); break;
-        case kCommandToggleToolbar: ToggleToolbar(); break;
         case kCommandCancel:
             if (CanCancel() && FindWindow(self)) EndDialog(kCommandCancel);
             break;
@@ -306,11 +305,9 @@ void LWindow::SetMinimumSize(Size content) {
     if (native_) native_->setMinSize(content);
 }
 
-void LWindow::EnableMinimize(bool enable) { SetStyle(platform::Window::Minimisable, enable); }
-void LWindow::SetClosable(bool closable) { SetStyle(platform::Window::Closable, closable); }
-
-void LWindow::SetStyle(unsigned bit, bool on) {
-    if (native_) native_->setStyle(on ? native_->style() | bit : native_->style() & ~bit);
+void LWindow::SetClosable(bool closable) {
+    constexpr unsigned kBox = platform::Window::Closable;
+    if (native_) native_->setStyle(closable ? native_->style() | kBox : native_->style() & ~kBox);
 }
 
 // The content's rectangle is what is kept: how thick the frame is, the window manager tells only once it has shown.

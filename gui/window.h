@@ -42,16 +42,11 @@ public:
     virtual bool OnOK() { return true; }                             // check and store; false keeps the window open
     virtual bool CanCancel() { return true; }                        // also asked for the close box
     virtual void ShowHelp();
-    bool OnKeyDown(LKey key) override;  // what no control took: the standard shortcuts
+    bool OnKeyDown(LKey key) override;  // what no control took: the standard shortcuts. Embedded windows get no keys
 
     virtual void OnSize(platform::Size) {}  // of the content that shows: lay it out
     virtual void OnActivate() {}
     virtual void OnDeactivate() {}
-    virtual void OnMinimize() {}
-    virtual void OnRestore() {}
-    virtual bool OnZoom() { return true; }                         // false: it changed its size itself
-    virtual void OnSizing(platform::Rect& frame) { (void)frame; }  // while the user drags an edge; may correct it
-    virtual void ToggleToolbar() {}
 
     // Ends the window: a modal run returns, with true when the code is kCommandOK; another window goes at once. An
     // embedded page ends the dialog that it lies in.
@@ -89,7 +84,7 @@ public:
     LWindow* GetOwnerWindow() const { return FindWindow(owner_); }  // where unhandled messages and help requests go
     void SetOwner(LWindow* owner);
     LWindow* GetTopLevelWindow();  // itself, or the window that it is embedded in
-    platform::View* GetView() const { return view_.get(); }
+    LWindowView* GetView() const { return view_.get(); }
     platform::Window* GetNativeWindow() const;  // also of an embedded window; null: none
 
     // Place and looks
@@ -107,7 +102,6 @@ public:
     void Relayout();            // calls OnSize
     void FitWindowAndResize();  // pulls it onto its screen and lays it out again
     void SetMinimumSize(platform::Size content);
-    void EnableMinimize(bool enable);
     void SetClosable(bool closable);
 
     // Where the user left it, in the settings. Saving and restoring doesn't move it.
@@ -129,7 +123,6 @@ protected:
 
 private:
     friend class LWindowView;
-    void SetStyle(unsigned bit, bool on);
     bool CheckAndStore();
 
     LWindowId id_ = 0, owner_ = 0;

@@ -11,14 +11,6 @@
 
 using platform::View;
 
-namespace {
-
-bool IsTyping(const View* view) {
-    return dynamic_cast<const platform::TextField*>(view) || dynamic_cast<const platform::TextView*>(view);
-}
-
-}  // namespace
-
 LWindowView::LWindowView(LWindow& window, platform::Rect frame) : LViewBase(frame), window_(&window) {
     setOpaque(true);
 }
@@ -56,15 +48,20 @@ void LWindowView::frameChanged() {
 
 // A press beside the controls ends what is being typed.
 bool LWindowView::mouse(const platform::MouseEvent& event) {
-    platform::Window* const native = window();
-    if (event.kind == platform::MouseEvent::Down && native && IsTyping(native->focus())) native->setFocus(nullptr);
+    if (event.kind == platform::MouseEvent::Down && window()) EndTyping(*window());
     return LViewBase::mouse(event);
+}
+
+void EndTyping(platform::Window& window) {
+    const View* const focus = window.focus();
+    const bool isTyping =
+        dynamic_cast<const platform::TextField*>(focus) || dynamic_cast<const platform::TextView*>(focus);
+    if (isTyping) window.setFocus(nullptr);
 }
 
 LToolTip* GetBubbleTip(const View& view) {
     const LWindow* const window = GetWindowOfView(&view);
-    auto* const content = window ? dynamic_cast<LWindowView*>(window->GetView()) : nullptr;
-    return content ? &content->bubbleTip : nullptr;
+    return window ? &window->GetView()->bubbleTip : nullptr;
 }
 
 LWindow* GetWindowOfView(const View* view) {

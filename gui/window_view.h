@@ -9,6 +9,10 @@
 class LOffscreenPaintBuffer;
 class LWindow;
 
+namespace platform {
+class Window;
+}
+
 class LWindowView : public LViewBase {
 public:
     LWindowView(LWindow& window, platform::Rect frame);
@@ -39,6 +43,9 @@ private:
 };
 
 LWindow* GetWindowOfView(const platform::View* view);  // the nearest one that the view lies in; null: none
+
+// Commits what the user is typing there, before something else begins.
+void EndTyping(platform::Window& window);
 
 // True when a window took the command; the views of a window that is ending have none.
 bool SendCommandToWindow(const platform::View& from, int command, int notifyCode = 0);

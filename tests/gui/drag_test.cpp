@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "corelib/text/format.h"
 #include "gui/paint_control.h"
 #include "gui/window.h"
 #include "platform/loop.h"
@@ -48,9 +49,12 @@ TEST(DragTest, GoesToTheInnermostThatTakesIt) {
     inWindow.AcceptFiles(
         [&](const std::vector<std::string>& paths, Point) { log.insert(log.end(), paths.begin(), paths.end()); });
     inWindow.AttachToWindow(window);
-    onCanvas.Accept<DraggedObject>([&](const DraggedObject& drag, Point at) {
-        log.push_back("object " + std::to_string(drag.serials.at(1)) + " at " + std::to_string(static_cast<int>(at.x)));
-    });
+    const auto describe = [](const DraggedObject& drag, Point at) {
+        return FormatString("object %d at %g", drag.serials.at(1), at.x);
+    };
+    std::string over;
+    onCanvas.Accept<DraggedObject>([&](const DraggedObject& drag, Point at) { log.push_back(describe(drag, at)); },
+                                   [&](const DraggedObject& drag, Point at) { over = describe(drag, at); });
     onCanvas.onLeave = [&] { log.push_back("left"); };
     onCanvas.AttachToControl(window, 2);
 
@@ -61,6 +65,7 @@ TEST(DragTest, GoesToTheInnermostThatTakesIt) {
                   user.press({.tag = 1});
                   user.moveTo({.tag = 1, .at = Point{60, 50}});
                   user.moveTo({.tag = 2});
+                  EXPECT_EQ(over, "object 9 at 100");
                   user.moveTo({.tag = 1});
                   user.releaseButton();
                   EXPECT_FALSE(source.dropped);

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "gui/paint_buffer.h"
 #include "platform/loop.h"
 
 using platform::Point;
@@ -93,6 +94,16 @@ TEST_F(EmbeddedWindowTest, IsAsLargeAsItsLayoutNeeds) {
     EXPECT_EQ(page.GetSize(), (Size{250, 150}));
     page.SetClientSize({0, 70});
     EXPECT_EQ(page.GetSize(), (Size{400, 70})) << "as wide as its host";
+}
+
+TEST_F(EmbeddedWindowTest, LetsTheBackgroundOfItsHostThrough) {
+    LOffscreenPaintBuffer background;
+    background.AttachToWindow(host_);
+    Page page(false, false, {}), inPage(false, false, {});
+    page.CreateAndFit(host_);
+    inPage.CreateAndFit(page);
+    EXPECT_FALSE(page.GetView()->opaque());
+    EXPECT_FALSE(inPage.GetView()->opaque());
 }
 
 // It may be shown again, elsewhere, and goes with its host.

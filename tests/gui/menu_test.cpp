@@ -138,6 +138,29 @@ TEST_F(MenuTest, MenuBarAndShortcuts) {
                 ElementsAre("window 8", "window 6", "window 3", "window 7", "window 4", "in a field", "window 1"));
 }
 
+// The command works with what has been typed, whether it was chosen with the mouse or by its key.
+TEST_F(MenuTest, CommitsWhatIsBeingTyped) {
+    struct Field : platform::TextField {
+        explicit Field(Log& events) : TextField({10, 10, 100, 24}), log(events) {}
+        void editEnded(platform::EditEnd) override { log.push_back(text()); }
+        Log& log;
+    };
+    LMenu menu(kShortcuts);
+    menu.FillFromTable(kMenuBar);
+    SetMenuWindow(menu, window_);
+    window_.GetNativeWindow()->setMenuBar(menu.Native());
+    window_.AddControl(10, platform::makeRef<Field>(log_));
+    Drive([&](Driver& user) {
+        user.click({.tag = 10});
+        user.type("a");
+        user.pick("Файл/Сохранить & закрыть");
+        user.click({.tag = 10});
+        user.type("b");
+        user.key("Ctrl+O");
+    });
+    EXPECT_THAT(log_, ElementsAre("a", "window 2", "ab", "window 1"));
+}
+
 TEST_F(MenuTest, PopUps) {
     Control control(log_);
     control.Attach(window_, 5);

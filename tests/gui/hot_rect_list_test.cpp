@@ -1,7 +1,7 @@
+#include "gui/hot_rect_list.h"
+
 #include <gmock/gmock.h>
 
-#include "gui/hot_rect_list.h"
-#include "gui/list_click_handler.h"
 #include "gui/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
@@ -23,11 +23,6 @@ struct TestWindow : LWindow {
     std::vector<int> commands;
 };
 
-// Takes its clicks itself.
-struct List : platform::View {
-    bool mouse(const platform::MouseEvent&) override { return true; }
-};
-
 void Drive(TestWindow& window, const std::function<void(Driver&)>& script) {
     window.ShowModeless(nullptr, LPlacement::OnScreen);
     DriveWindow(window, script);
@@ -35,28 +30,7 @@ void Drive(TestWindow& window, const std::function<void(Driver&)>& script) {
 
 }  // namespace
 
-TEST(ClicksTest, InLists) {
-    const platform::App app("test");
-    TestWindow window;
-    window.AddControl(1, platform::makeRef<List>());
-    window.SetControlRect(1, {0, 10, 100, 80});
-    LListControlClickHandler clicks(window, 1);
-    clicks.clickCommand = 11;
-    clicks.doubleClickCommand = 12;
-    clicks.headerHeight = 20;
-    Drive(window, [&](Driver& user) {
-        user.click({.tag = 1}, 0, 0, 2);
-        user.click({.tag = 1}, 1);
-        clicks.rightClickCommand = 13;
-        user.click({.tag = 1}, 1);
-        user.click({.tag = 1, .at = Point{50, 10}}, 1);
-        user.click({.at = Point{200, 50}}, 1);
-        user.onMain([&] { window.EnableControl(1, false); });
-    });
-    EXPECT_THAT(window.commands, ElementsAre(11, 12, 13));
-}
-
-TEST(ClicksTest, OnPictures) {
+TEST(HotRectList, MakesLinksOfPictures) {
     const platform::App app("test");
     TestWindow window;
     window.AddControl(1, platform::makeRef<platform::View>());
