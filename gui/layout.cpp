@@ -254,7 +254,7 @@ void LGUILayoutTable::Show(bool show) {
     for (const Row& row : rows_) {
         int column = 0;
         for (const auto& item : row) {
-            item->Show(show && ColumnShown(column));
+            item->Show(show && item->visible && ColumnShown(column));
             column += item->size.columnSpan;
         }
     }

@@ -2,6 +2,7 @@
 // with QT_SCALE_FACTOR=2 those of a fine screen.
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
+#include "dialogs/back_button_page.h"
 #include "dialogs/command_link_dialog.h"
 #include "dialogs/file_panels.h"
 #include "dialogs/jpeg_quality.h"
@@ -9,6 +10,7 @@
 #include "dialogs/text_input_dialog.h"
 #include "dialogs/wait_dialog.h"
 #include "dialogs/wizard.h"
+#include "gui/layout_items.h"
 #include "tests/dialogs/dialogs_test.h"
 
 namespace {
@@ -108,6 +110,26 @@ struct GeneralPage : LDialogPage {
     }
 };
 
+struct SoundsPage : LBackButtonPage {
+    void Build() override {
+        LBackButtonPage::Build();
+        CreateListView(1, {{"Папки", 20}});
+        for (const char* folder : {"Природа", "Музыка", "Город"}) AddListViewRow(1, {folder});
+        CreateListView(2, {{"Имя", 24}, {"Длина", 8}});
+        AddListViewRow(2, {"Дождь за окном", "0:42"});
+        SetFirstContent(std::make_unique<LGUILayoutControlItem>(this, 1, LLayoutSize{}));
+        SetSecondContent(std::make_unique<LGUILayoutControlItem>(this, 2, LLayoutSize{}));
+        SetTitle("Природа");
+    }
+};
+
+struct SoundsDialog : LDialog {
+    void Build() override { page.CreateAndFit(*this); }
+    void OnSize(platform::Size size) override { page.MoveWindow({0, 0, size.w, size.h}); }
+    void OnReady() override { page.ShowSecondPane(); }
+    SoundsPage page;
+};
+
 struct TypePage : LPagedDialog {
     void Build() override {
         const char* const choices[][2] = {{"Файл", "Экспортировать в файл на компьютер"},
@@ -135,4 +157,10 @@ TEST_F(Gallery, Pages) {
     wizard.AddPage(type, {600, 220}, "Выберите тип экспорта", "Настройки можно будет изменить на следующем шаге");
     wizard.AddPage(settings, {600, 220}, "Настройки экспорта", "", true);
     Show("wizard", [&] { wizard.DoModal(&owner, "Экспортировать видео"); });
+
+    for (const double width : {760.0, 380.0}) {
+        SoundsDialog sounds;
+        Show(width > 500 ? "panes" : "pane",
+             [&] { sounds.RunModal(&owner, {.width = width, .height = 300, .title = "Звуковая библиотека"}); });
+    }
 }

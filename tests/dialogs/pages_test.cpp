@@ -1,6 +1,8 @@
 // Property sheets and wizards: who is asked, who is shown, and how they end.
+#include "dialogs/back_button_page.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wizard.h"
+#include "gui/layout_items.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Driver;
@@ -179,4 +181,44 @@ TEST_F(PagesTest, SheetAsksAllPages) {
     EXPECT_FALSE(accepted);
     LPropertySheet empty;
     Drive([&] { EXPECT_TRUE(empty.DoModal(nullptr, "Пусто")); }, [](Driver& user) { user.key("Return"); });
+}
+
+// A wide page has room for both panes; a narrow one leads from one to the other and back.
+TEST_F(PagesTest, PanesTakeTurns) {
+    enum { kFolders = 1, kSounds, kBackButton = 1502 };
+    struct Sounds : LBackButtonPage {
+        void Build() override {
+            LBackButtonPage::Build();
+            for (const int id : {kFolders, kSounds}) AddControl(id, platform::makeRef<platform::View>());
+            SetFirstContent(std::make_unique<LGUILayoutControlItem>(this, kFolders, LLayoutSize{}));
+            Fill();
+        }
+        void Fill() { SetSecondContent(std::make_unique<LGUILayoutControlItem>(this, kSounds, LLayoutSize{})); }
+        void OnBack() override { ++backs; }
+        int backs = 0;
+    } page;
+    owner.CreateNativeWindow({900, 400}, platform::Window::Titled);
+    page.CreateAndFit(owner);
+    const auto shown = [&](int id) { return !page.FindControl(id)->hidden(); };
+    EXPECT_EQ(page.GetControlRect(kFolders), (platform::Rect{0, 0, 300, 400}));
+    EXPECT_EQ(page.GetControlRect(kSounds), (platform::Rect{300, 0, 600, 400}));
+    EXPECT_FALSE(shown(kBackButton));
+
+    page.MoveWindow({0, 0, 400, 400});
+    EXPECT_EQ(page.GetControlRect(kFolders).w, 400);
+    EXPECT_FALSE(shown(kSounds) || page.IsSecondPaneShown());
+    page.SetTitle("Музыка");
+    page.ShowSecondPane();
+    EXPECT_FALSE(shown(kFolders));
+    EXPECT_TRUE(shown(kSounds) && shown(kBackButton));
+    EXPECT_EQ(page.GetControlRect(kSounds).w, 400);
+    EXPECT_LE(page.GetControlRect(kBackButton).bottom(), page.GetControlRect(kSounds).y);
+
+    page.SendCommand(kBackButton);
+    EXPECT_EQ(page.backs, 1);
+    EXPECT_TRUE(shown(kFolders));
+    page.MoveWindow({0, 0, 900, 400});
+    EXPECT_FALSE(shown(kSounds)) << "another folder is to be chosen";
+    page.Fill();
+    EXPECT_TRUE(shown(kSounds));
 }

@@ -1,0 +1,105 @@
+#include "dialogs/back_button_page.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+using platform::Rect;
+
+namespace {
+
+enum Id { kHeader = 1500, kTitle, kBack };
+
+constexpr double kNarrow = 0.6;               // the level at which one pane is left
+constexpr double kFirstShare = 50.0 / 150.0;  // of the width
+constexpr double kTopHeight = 2 * kButtonRowMargin + kButtonHeight;
+constexpr double kIndent = UnitX(1.25);
+
+}  // namespace
+
+void LBackButtonPage::Build() {
+    CreateStaticText(kHeader, first_.title, {.cut = LStaticTextFormat::CutEnd});
+    CreateStaticText(kTitle, second_.title, {.cut = LStaticTextFormat::CutEnd});
+    CreateButton(kBack, "ᐸ Назад");
+}
+
+void LBackButtonPage::OnCommand(int id, int notifyCode) {
+    if (id != kBack) return LEmbeddedWindow::OnCommand(id, notifyCode);
+    Back();
+}
+
+// What the panes show
+
+void LBackButtonPage::SetContent(Pane& pane, std::unique_ptr<LGUILayoutItem> content) {
+    if (pane.content) pane.content->Show(false);
+    pane.content = std::move(content);
+    if (pane.content) pane.content->Show(false);  // until it has its place
+    pane.shown = false;
+    Relayout();
+}
+
+void LBackButtonPage::SetFirstContent(std::unique_ptr<LGUILayoutItem> content) {
+    SetContent(first_, std::move(content));
+}
+void LBackButtonPage::SetSecondContent(std::unique_ptr<LGUILayoutItem> content) {
+    SetContent(second_, std::move(content));
+}
+
+void LBackButtonPage::SetHeader(const std::string& text) {
+    first_.title = text;
+    SetStaticText(kHeader, text);
+    Relayout();
+}
+
+void LBackButtonPage::SetTitle(const std::string& text) {
+    second_.title = text;
+    SetStaticText(kTitle, text);
+    Relayout();
+}
+
+// Forth and back
+
+void LBackButtonPage::ShowSecondPane() {
+    isForward_ = true;
+    Relayout();
+    OnSecondPaneShown();
+}
+
+void LBackButtonPage::Back() {
+    isForward_ = false;
+    if (clearsOnBack) {
+        SetTitle({});
+        SetSecondContent(nullptr);
+    }
+    Relayout();
+    OnBack();
+}
+
+// Layout
+
+void LBackButtonPage::Place(Pane& pane, bool shows, Rect area) {
+    if (!pane.content) return;
+    if (std::exchange(pane.shown, shows) != shows) pane.content->Show(shows);
+    if (shows) pane.content->Place(area);
+}
+
+// What stands above the panes stands in one row, and both begin below it.
+void LBackButtonPage::Layout(Rect area) {
+    isNarrow_ = GetLayoutLevel(area.w) <= kNarrow;
+    const bool showsFirst = !isNarrow_ || !isForward_, showsSecond = IsSecondPaneShown();
+    const bool showsBack = isNarrow_ && isForward_;
+    const bool showsHeader = showsFirst && !first_.title.empty(), showsTitle = showsSecond && !second_.title.empty();
+    const double top = area.y + (showsBack || showsHeader || showsTitle ? kTopHeight : 0);
+    const double height = std::max(0.0, area.bottom() - top);
+    const double split = isNarrow_ ? (isForward_ ? 0 : area.w) : std::floor(area.w * kFirstShare);
+    Place(first_, showsFirst, {area.x, top, split, height});
+    Place(second_, showsSecond, {area.x + split, top, area.w - split, height});
+
+    const double y = area.y + kButtonRowMargin, back = showsBack ? GetButtonWidth(kBack) + kIndent : 0;
+    ShowControl(kHeader, showsHeader);
+    ShowControl(kTitle, showsTitle);
+    ShowControl(kBack, showsBack);
+    SetControlRect(kHeader, {area.x + kIndent, y, split - 2 * kIndent, kButtonHeight});
+    SetControlRect(kBack, {area.x + kIndent, y, GetButtonWidth(kBack), kButtonHeight});
+    SetControlRect(kTitle, {area.x + split + kIndent + back, y, area.w - split - 2 * kIndent - back, kButtonHeight});
+}
