@@ -35,6 +35,7 @@ void fillAround(LPaintContext& context, LGuiColor color, const Rect& inner, cons
 MVCanvasDisplay::MVCanvasDisplay(MVProject& project, MVManagerRender& render)
     : project_(project), render_(render), frame_(render, [this] { Invalidate(); }) {
     render_.onRendersArrived = [this] { Rerender(); };
+    projectReplaced_ = project.willBeReplaced.Connect([this] { DropGesture(); });
 }
 
 MVCanvasDisplay::~MVCanvasDisplay() { render_.onRendersArrived = nullptr; }
@@ -125,6 +126,14 @@ void MVCanvasDisplay::EndPanning() {
     EndMoving();
     FinishShape();
     ShowCursor();
+}
+
+// Undo in the middle of a drag: the rest of the drag belongs to nothing.
+void MVCanvasDisplay::DropGesture() {
+    moved_.clear();
+    isMoving_ = false;
+    drawn_ = 0;
+    if (HasCapture()) EndPanning();
 }
 
 void MVCanvasDisplay::ShowCursor() {

@@ -69,6 +69,7 @@ private:
 
     void StartPanning(platform::Point at);
     void EndPanning();
+    void DropGesture();
     void ShowCursor();
 
     MVProject& project_;
@@ -87,4 +88,5 @@ private:
     MVSerial drawn_ = 0;        // likewise; 0: no shape is drawn
     platform::Point pressedAt_;
     bool isMoving_ = false;  // it wasn't just a click
+    LConnection projectReplaced_;
 };

@@ -90,6 +90,26 @@ TEST_F(CommandsTest, CanAllBeUndoneAndRedone) {
     });
 }
 
+// What the mouse still does then must not change the project that came back.
+TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
+    const auto at = [](double x, double y) { return platform::Target{.tag = 100, .at = platform::Point{x, y}}; };
+    Run({MakeProject()}, [&](Driver& user) {
+        Send(user, kCmdRectangle);
+        user.drag(at(300, 100), at(400, 200));
+        const std::string before = Saved(user);
+        for (const int command : {kCmdSelectTool, kCmdRectangle}) {
+            Send(user, command);
+            user.press(at(350, 150));
+            user.moveTo(at(250, 50));
+            EXPECT_NE(Saved(user), before);
+            user.key("Ctrl+Z");
+            user.moveTo(at(200, 200));
+            user.releaseButton();
+            EXPECT_TRUE(Saved(user) == before) << command;
+        }
+    });
+}
+
 TEST_F(CommandsTest, KeysMoveTheSelectedObjectsInTheStack) {
     Run({MakeProject()}, [&](Driver& user) {
         user.pick("Объект/Добавить родительский объект");
