@@ -47,7 +47,7 @@ bool LEmbeddedWindow::Embed(LWindow& host) {
     if (scrollsHorizontally_ || scrollsVertically_) {
         scroller_ = platform::makeRef<Scroller>(*this);
         scroller_->setFrame(content->frame());
-        scroller_->setScrollers(scrollsHorizontally_, scrollsVertically_, true);
+        scroller_->setScrollers(scrollsHorizontally_, scrollsVertically_, !showsScrollers_);
         scroller_->setDocument(content);
     }
     around.insert(Frame());
@@ -116,6 +116,7 @@ void LEmbeddedWindow::SetVerticalScroll(double y) {
 }
 
 void LEmbeddedWindow::SetAlwaysShowScrollers(bool always) {
+    showsScrollers_ = always;
     if (scroller_) scroller_->setScrollers(scrollsHorizontally_, scrollsVertically_, !always);
 }
 
@@ -123,16 +124,22 @@ void LEmbeddedWindow::ViewResized() {
     if (!scroller_) Relayout();  // a scroller tells of what shows by itself
 }
 
-// What doesn't fit scrolls; the scroller takes its room from the other direction.
+// What doesn't fit scrolls. A scroller takes its room from the other direction, where that may call for one, too.
 void LEmbeddedWindow::Layout(Rect area) {
-    LDialog::Layout(area);
     LGUILayoutTable* const layout = GetLayout();
-    if (!scroller_ || !layout) return;
+    if (!scroller_ || !layout) return LDialog::Layout(area);
     const Rect frame = scroller_->frame();
-    const bool across = scrollsHorizontally_ && layout->size.width > frame.w;
-    const bool down = scrollsVertically_ && layout->size.height > frame.h;
-    const Size room{frame.w - (down ? ScrollView::scrollerWidth() : 0),
-                    frame.h - (across ? ScrollView::scrollerWidth() : 0)};
-    if (room != Size{area.w, area.h}) LDialog::Layout({area.x, area.y, room.w, room.h});
-    SetClientSize({across ? layout->size.width : room.w, down ? layout->size.height : room.h});
+    const double bar = ScrollView::scrollerWidth();
+    bool across = showsScrollers_ && scrollsHorizontally_, down = showsScrollers_ && scrollsVertically_;
+    Size room, measured;
+    do {
+        measured = {frame.w - (down ? bar : 0), frame.h - (across ? bar : 0)};
+        layout->SetWidth(measured.w);
+        across = across || (scrollsHorizontally_ && layout->size.width > measured.w);
+        down = down || (scrollsVertically_ && layout->size.height > measured.h);
+        room = {frame.w - (down ? bar : 0), frame.h - (across ? bar : 0)};
+    } while (room != measured);
+    LDialog::Layout({0, 0, room.w, room.h});
+    SetClientSize({scrollsHorizontally_ ? std::max(room.w, layout->size.width) : room.w,
+                   scrollsVertically_ ? std::max(room.h, layout->size.height) : room.h});
 }

@@ -39,6 +39,7 @@ private:
     platform::View* Frame() const;  // what lies in the host's content
 
     const bool scrollsHorizontally_, scrollsVertically_;
+    bool showsScrollers_ = false;  // always
     platform::Ref<Scroller> scroller_;
     LConnection hostEnds_;  // it ends with its host
 };

@@ -46,7 +46,9 @@ void LModelessDialog::EndDialog(int code) {
 
 void LModelessDialog::OnDeactivate() {
     if (!autoClose_) return;
-    GetNativeWindow()->setFocus(nullptr);
+    const LWindowId self = Id();
+    GetNativeWindow()->setFocus(nullptr);  // what was being typed counts
+    if (!FindWindow(self)) return;
     ShowWindow(false);
     SendCommand(kCommandCancel);
 }

@@ -59,6 +59,7 @@ TEST_F(EmbeddedWindowTest, ScrollsWhatDoesNotFit) {
         {true, true, {100, 180}, {200 - kScroller, 150}, {200 - kScroller, 180}},
         {true, true, {250, 100}, {200, 150 - kScroller}, {250, 150 - kScroller}},
         {true, true, {250, 180}, {200 - kScroller, 150 - kScroller}, {250, 180}},
+        {true, true, {250, 140}, {200 - kScroller, 150 - kScroller}, {250, 140}},  // each scroller calls for the other
         {false, true, {250, 180}, {200 - kScroller, 150}, {200 - kScroller, 180}},
         {false, false, {250, 180}, {200, 150}, {200, 150}},
     };
@@ -76,6 +77,15 @@ TEST_F(EmbeddedWindowTest, ScrollsWhatDoesNotFit) {
         EXPECT_EQ(page.GetVisibleSize(), (Size{300, 250})) << "now all of it fits";
         EXPECT_EQ(page.areas.back(), (Rect{0, 0, 300, 250}));
     }
+}
+
+// Nothing lies under scrollers that are there for good.
+TEST_F(EmbeddedWindowTest, AlwaysShowsItsScrollers) {
+    Page page(true, true, {100, 100});
+    page.SetAlwaysShowScrollers(true);
+    page.Create(host_, {200, 150});
+    EXPECT_EQ(page.GetVisibleSize(), (Size{200 - kScroller, 150 - kScroller}));
+    EXPECT_EQ(page.GetSize(), page.GetVisibleSize());
 }
 
 TEST_F(EmbeddedWindowTest, ScrollsByProgram) {
