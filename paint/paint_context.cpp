@@ -95,10 +95,10 @@ void LPaintContext::DrawLine(int x1, int y1, int x2, int y2) {
 void LPaintContext::StrokeLine(const LGuiBrush& brush, const LLineStyle* style, double x1, double y1, double x2,
                                double y2, double width) {
     const double middle = pixelExact_ ? 0 : 0.5;
-    platform::Path path;
-    path.moveTo({x1 + middle, y1 + middle});
-    path.lineTo({x2 + middle, y2 + middle});
-    painter_.stroke(path, MakeStroke(style, width), brush);
+    line_.clear();
+    line_.moveTo({x1 + middle, y1 + middle});
+    line_.lineTo({x2 + middle, y2 + middle});
+    painter_.stroke(line_, MakeStroke(style, width), brush);
 }
 
 void LPaintContext::DrawPolyline(const std::vector<platform::Point>& points, LGuiColorAlpha color, double width) {
@@ -111,9 +111,9 @@ void LPaintContext::DrawPolyline(const std::vector<platform::Point>& points, LGu
 
 void LPaintContext::FrameRect(const LGuiBrush& brush, const LLineStyle* style, double x, double y, double width,
                               double height, double lineWidth) {
-    platform::Path path;
-    path.addRect({x, y, width, height});
-    painter_.stroke(path, MakeStroke(style, lineWidth), brush);
+    line_.clear();
+    line_.addRect({x, y, width, height});
+    painter_.stroke(line_, MakeStroke(style, lineWidth), brush);
 }
 
 void LPaintContext::StrokeEllipse(const LGuiBrush& brush, const LLineStyle* style, double x, double y, double width,
@@ -189,9 +189,7 @@ void LPaintContext::Rotate(double degrees) {
 void LPaintContext::ConcatMatrix(const platform::Affine& matrix) { painter_.concat(matrix); }
 void LPaintContext::SetTransform(const platform::Affine& matrix) { painter_.setTransform(base_ * matrix); }
 
-platform::Affine LPaintContext::GetTransform() const {
-    return base_.inverted() * painter_.transform();
-}
+platform::Affine LPaintContext::GetTransform() const { return base_.inverted() * painter_.transform(); }
 
 void LPaintContext::PushTransform() { transforms_.push_back(GetTransform()); }
 

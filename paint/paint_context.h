@@ -98,6 +98,7 @@ private:
     void BeginClip();
 
     platform::Painter& painter_;
+    platform::Path line_;  // the last one: its memory serves the next
     platform::Rect area_;
     platform::Affine base_;
     std::vector<platform::Affine> transforms_;

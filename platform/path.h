@@ -32,6 +32,7 @@ public:
     void lineTo(Point p);
     void curveTo(Point c1, Point c2, Point to);
     void close();
+    void clear();  // keeps its memory for the next outline
     void addRect(Rect r);
     void addEllipse(Rect r);
     void add(const Path& other, const Affine& place = {});

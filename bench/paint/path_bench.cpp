@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "bench/imaging/compare.h"
 #include "paint/image_painter.h"
 
 namespace {
@@ -17,27 +18,25 @@ void wave(Path& path, Curve curve) {
     }
 }
 
-void nativePath(benchmark::State& state) {
-    LImageBuffer image(PixelBGRA32, kSide, kSide, LAlpha::Premultiplied);
-    platform::Painter painter({image.Row(0), kSide, kSide, kSide * 4, platform::PixelView::BgraPremultiplied});
-    for (auto _ : state) {
-        platform::Path path;
-        wave(path, [&](LPathPoint a, LPathPoint b, LPathPoint c) { path.curveTo(a, b, c); });
-        painter.fill(path, false, platform::Brush::solid({0, 0, 0, 1}));
-    }
-}
-
-void pathBuilder(benchmark::State& state) {
-    LImageBuffer image(PixelBGRA32, kSide, kSide, LAlpha::Premultiplied);
-    LImagePainter painter(image);
+// A path built and filled, beside the same by the platform alone.
+void pathBesideNative(benchmark::State& state) {
     struct Builder : LPathBuilder {
         void moveTo(LPathPoint p) { MoveTo(p); }
     };
-    for (auto _ : state) {
-        Builder path;
-        wave(path, [&](LPathPoint a, LPathPoint b, LPathPoint c) { path.CurveTo(a, b, c); });
-        painter->FillPath(SolidBrush({0, 0, 0}), path);
-    }
+    LImageBuffer image(PixelBGRA32, kSide, kSide, LAlpha::Premultiplied);
+    LImagePainter painter(image);
+    Compare(
+        state,
+        [&] {
+            Builder path;
+            wave(path, [&](LPathPoint a, LPathPoint b, LPathPoint c) { path.CurveTo(a, b, c); });
+            painter->FillPath(SolidBrush({0, 0, 0}), path);
+        },
+        [&] {
+            platform::Path path;
+            wave(path, [&](LPathPoint a, LPathPoint b, LPathPoint c) { path.curveTo(a, b, c); });
+            painter->Native().fill(path, false, platform::Brush::solid({0, 0, 0, 1}));
+        });
 }
 
 void solidRectangle(benchmark::State& state) {
@@ -48,6 +47,5 @@ void solidRectangle(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(nativePath);
-BENCHMARK(pathBuilder);
+BENCHMARK(pathBesideNative)->UseManualTime()->Iterations(100);
 BENCHMARK(solidRectangle);

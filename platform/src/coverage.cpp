@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/src/path_impl.h"
-
 namespace platform {
 
 namespace {
@@ -34,7 +32,8 @@ Point bend(Point a, Point b, Point c) { return {a.x - 2 * b.x + c.x, a.y - 2 * b
 
 }  // namespace
 
-void Coverage::measure(const Path& path, const Affine& toPixels, const LRectangle& area, Edges edges) {
+void Coverage::measure(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area,
+                       Edges edges) {
     area_ = area;
     edges_ = edges;
     cells_.clear();
@@ -42,11 +41,10 @@ void Coverage::measure(const Path& path, const Affine& toPixels, const LRectangl
     bottom_ = area.top;
     if (area.IsEmpty() || !isFinite(toPixels)) return;
 
-    const auto& elements = path.impl().elements;
     Point start, at;
-    for (size_t i = 0; i < elements.size(); ++i) {
-        const Point p = toPixels * elements[i].p;
-        switch (elements[i].kind) {
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Point p = toPixels * outline[i].p;
+        switch (outline[i].kind) {
             case 'M':
                 line(at, start);
                 start = at = p;
@@ -56,8 +54,8 @@ void Coverage::measure(const Path& path, const Affine& toPixels, const LRectangl
                 at = p;
                 break;
             case 'C': {
-                const Point end = toPixels * elements[i + 2].p;
-                curve(at, p, toPixels * elements[i + 1].p, end);
+                const Point end = toPixels * outline[i + 2].p;
+                curve(at, p, toPixels * outline[i + 1].p, end);
                 at = end;
                 i += 2;
                 break;

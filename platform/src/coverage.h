@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "corelib/base/geometry.h"
@@ -21,7 +22,8 @@ public:
     };
 
     // Starts afresh; only pixels of `area` are told. Closes what is open.
-    void measure(const Path& path, const Affine& toPixels, const LRectangle& area, Edges edges = Smooth);
+    void measure(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area,
+                 Edges edges = Smooth);
 
     // Calls row(y, spans) for every row that has some, from the top; spans lie in order and never overlap.
     template <class Row>

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 #include "corelib/base/vectorized.h"
 #include "platform/src/fixed.h"
@@ -27,23 +28,6 @@ uint32_t multiplied(const Channels& c) {
     const float k = c.a / 255;
     return byte(c.a) << 24 | byte(c.r * k) << 16 | byte(c.g * k) << 8 | byte(c.b * k);
 }
-
-class SolidInk : public Ink {
-public:
-    explicit SolidInk(uint32_t colour) : colour_(colour) {}
-
-    const uint32_t* row(int, int, int count) override {
-        uint32_t* colours = room(count);
-        if (count > filled_) std::fill_n(colours, filled_ = count, colour_);
-        return colours;
-    }
-
-    bool opaque() const override { return colour_ >> 24 == 255; }
-
-private:
-    uint32_t colour_;
-    int filled_ = 0;
-};
 
 // `count` steps, `pace` apart, of which the first lies at `at` between the two. straight: multiply by the alpha.
 L_VECTORIZED void fillRamp(uint32_t* to, int count, float at, float pace, const Channels& from, const Channels& with,
@@ -184,7 +168,18 @@ private:
 
 }  // namespace
 
-std::unique_ptr<Ink> solidInk(Colour colour) { return std::make_unique<SolidInk>(multiplied(channelsOf(colour, 1))); }
+SolidInk::SolidInk(const Colour& colour) : SolidInk(multiplied(channelsOf(colour, 1))) {}
+
+const uint32_t* SolidInk::row(int, int, int count) {
+    uint32_t* const colours = room(count);
+    if (count > filled_) std::fill_n(colours, filled_ = count, colour_);
+    return colours;
+}
+
+void SolidInk::setColour(const Colour& colour) {
+    const uint32_t wanted = multiplied(channelsOf(colour, 1));
+    if (std::exchange(colour_, wanted) != wanted) filled_ = 0;
+}
 
 std::unique_ptr<Ink> gradientInk(const Brush& brush, const Affine& toPixels, double alpha) {
     if (brush.stops.empty() || toPixels.determinant() == 0) return std::make_unique<SolidInk>(0);

@@ -29,7 +29,19 @@ private:
     std::vector<uint32_t> room_;
 };
 
-std::unique_ptr<Ink> solidInk(Colour colour);
+class SolidInk : public Ink {
+public:
+    explicit SolidInk(uint32_t colour = 0) : colour_(colour) {}
+    explicit SolidInk(const Colour& colour);
+
+    const uint32_t* row(int x, int y, int count) override;
+    bool opaque() const override { return colour_ >> 24 == 255; }
+    void setColour(const Colour& colour);  // keeps the memory of its rows
+
+private:
+    uint32_t colour_;
+    int filled_ = 0;
+};
 
 // Of a linear or radial gradient. toPixels: from the shape's space to the pixels.
 std::unique_ptr<Ink> gradientInk(const Brush& brush, const Affine& toPixels, double alpha);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <optional>
 #include <utility>
 
 #include "corelib/threads/parallel.h"
@@ -18,12 +19,6 @@ namespace {
 
 constexpr double kSmallestGlyphs = 4, kLargestGlyphs = 200;  // pixels; other text is filled as outlines
 constexpr int64_t kPixelsAlone = 200'000;                    // larger pictures are drawn by all threads
-
-Rect boxOf(const Affine& m, Rect r) {
-    Path path;
-    path.add(rectanglePath(r), m);
-    return path.box();
-}
 
 Rect rectOf(const LRectangle& r) { return {double(r.left), double(r.top), double(r.Width()), double(r.Height())}; }
 
@@ -45,6 +40,14 @@ LRectangle nearest(Rect r) {
 LRectangle pixelsOf(const QRect& r) { return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()}; }
 
 bool isUpright(const Affine& m) { return m.b == 0 && m.c == 0; }
+
+// Those that the placed rectangle covers, when it covers none of them in part.
+std::optional<LRectangle> wholePixels(const Affine& place, Rect r) {
+    const Rect box = boxOf(place, r);
+    const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1.0 / 512; };
+    const bool fits = isWhole(box.x) && isWhole(box.y) && isWhole(box.right()) && isWhole(box.bottom());
+    return isUpright(place) && fits ? std::optional(nearest(box)) : std::nullopt;
+}
 
 double largestScale(const Affine& m) { return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)); }
 
@@ -164,9 +167,9 @@ void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_
     storeRow(to, row.data(), count, layout);
 }
 
-void Painter::Impl::fill(const Path& path, const Affine& place, bool winding, Ink& ink, double opacity) {
+void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink& ink, double opacity) {
     const auto part = static_cast<uint32_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
-    coverage.measure(path, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
+    coverage.measure(outline, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
     coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
         // One look at the ink for the whole row: most shapes have one long span between two short ones.
         const int left = spans.front().x, right = spans.back().x + spans.back().length;
@@ -178,25 +181,46 @@ void Painter::Impl::fill(const Path& path, const Affine& place, bool winding, In
     });
 }
 
-void Painter::Impl::fill(const Path& path, bool winding, const Brush& brush) {
+void Painter::Impl::fill(const LRectangle& pixels, Ink& ink, double opacity) {
+    const auto part = static_cast<uint8_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
+    const LRectangle seen = state.clip.Intersected(pixels);
+    for (int y = seen.top; part > 0 && seen.Width() > 0 && y < seen.bottom; ++y)
+        put(seen.left, y, seen.Width(), ink.row(seen.left, y, seen.Width()), part, ink.opaque());
+}
+
+// Calls fill(ink, opacity).
+template <class Fill>
+void Painter::Impl::withInk(const Brush& brush, Fill&& fill) {
     switch (brush.kind) {
         case Brush::Solid: {
             Colour colour = brush.colour;
             colour.a *= static_cast<float>(state.alpha);
-            fill(path, toPixels(), winding, *solidInk(colour));
+            solid.setColour(colour);
+            fill(solid, 1);
             break;
         }
         case Brush::Linear:
-        case Brush::Radial: fill(path, toPixels(), winding, *gradientInk(brush, toPixels(), state.alpha)); break;
+        case Brush::Radial: fill(*gradientInk(brush, toPixels(), state.alpha), 1); break;
         case Brush::Pattern: {
             if (!brush.image) return;
             const Affine place = base * brush.place;
             const Image::Impl::Size& size = brush.image.impl()->at(largestScale(place));
-            const auto ink =
-                pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), state.clip, true, state.smooth);
-            fill(path, toPixels(), winding, *ink, state.alpha);
+            fill(*pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), state.clip, true, state.smooth),
+                 state.alpha);
             break;
         }
+    }
+}
+
+void Painter::Impl::fill(Outline outline, bool winding, const Brush& brush) {
+    withInk(brush, [&](Ink& ink, double opacity) { fill(outline, toPixels(), winding, ink, opacity); });
+}
+
+void Painter::Impl::fill(Rect area, const Brush& brush) {
+    if (const auto pixels = wholePixels(toPixels(), area)) {
+        withInk(brush, [&](Ink& ink, double opacity) { fill(*pixels, ink, opacity); });
+    } else {
+        fill(rectangleOutline(area), true, brush);
     }
 }
 
@@ -205,7 +229,7 @@ void Painter::Impl::clipTo(const Path& path, bool winding, bool outside) {
     if (!outside) state.clip = state.clip.Intersected(touched(boxOf(place, path.box())));
     if (state.clip.IsEmpty()) return;
     const auto mask = std::make_shared<Mask>(state.clip, outside ? 255 : 0);
-    coverage.measure(path, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
+    coverage.measure(path.impl().elements, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
     coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
         for (const Coverage::Span& span : spans) {
             const int cover = outside ? 255 - span.cover : span.cover;
@@ -249,13 +273,13 @@ void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& mask
     restore();
     if (!mask) {
         LayerInk ink(layer.pixels, area, nullptr);
-        fill(rectanglePath(rectOf(area)), {}, true, ink, alpha * state.alpha);
+        fill(rectangleOutline(rectOf(area)), {}, true, ink, alpha * state.alpha);
     } else if (*mask) {
         const Affine place = base * maskPlace;
         const Image::Impl::Size& size = mask->impl()->at(largestScale(place));
         const auto seen = pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), area, false, state.smooth);
         LayerInk ink(layer.pixels, area, seen.get());
-        fill(rectanglePath({0, 0, mask->size().w, mask->size().h}), place, true, ink, alpha * state.alpha);
+        fill(rectangleOutline({0, 0, mask->size().w, mask->size().h}), place, true, ink, alpha * state.alpha);
     }
 }
 
@@ -266,7 +290,7 @@ void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Re
     if (covered.IsEmpty()) return;
     const auto draw = [&](Impl& part) {
         const auto ink = pictureInk(pixels, toSurface, covered.Intersected(part.state.clip), false, state.smooth);
-        part.fill(rectanglePath(to), toPixels(), true, *ink, alpha * state.alpha);
+        part.fill(rectangleOutline(to), toPixels(), true, *ink, alpha * state.alpha);
     };
     if (int64_t(covered.Width()) * covered.Height() > kPixelsAlone) {
         ParallelRows(covered.Height(), [&](int first, int last) {
@@ -336,13 +360,12 @@ void Painter::setSmooth(bool on) { impl_->state.smooth = on; }
 void Painter::setBlend(Blend blend) { impl_->state.blend = blend; }
 
 void Painter::clip(Rect area) {
-    const Affine place = impl_->toPixels();
-    const Rect box = boxOf(place, area);
-    const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1.0 / 512; };
-    if (isUpright(place) && isWhole(box.x) && isWhole(box.y) && isWhole(box.right()) && isWhole(box.bottom())) {
-        impl_->state.clip = impl_->state.clip.Intersected(nearest(box));
+    if (const auto pixels = wholePixels(impl_->toPixels(), area)) {
+        impl_->state.clip = impl_->state.clip.Intersected(*pixels);
     } else {
-        clip(rectanglePath(area), true);
+        Path path;
+        path.addRect(area);
+        clip(path, true);
     }
 }
 void Painter::clip(const Path& path, bool winding) { impl_->clipTo(path, winding, false); }
@@ -353,16 +376,24 @@ void Painter::endLayer(double alpha, const Image* mask, const Affine& maskPlace)
     impl_->endLayer(alpha, mask, maskPlace);
 }
 
-void Painter::fill(Rect area, const Brush& brush) { impl_->fill(rectanglePath(area), true, brush); }
-void Painter::fill(const Path& path, bool winding, const Brush& brush) { impl_->fill(path, winding, brush); }
+void Painter::fill(Rect area, const Brush& brush) { impl_->fill(area, brush); }
+void Painter::fill(const Path& path, bool winding, const Brush& brush) {
+    impl_->fill(path.impl().elements, winding, brush);
+}
 
 void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush) {
-    impl_->fill(strokedPath(path, stroke, largestScale(impl_->toPixels())), true, brush);
+    const SimpleStroke simple(path.impl().elements, stroke);
+    if (simple.count > 0) {
+        impl_->fill(simple.outline(), true, brush);
+    } else {
+        impl_->fill(strokedPath(path, stroke, largestScale(impl_->toPixels())).impl().elements, true, brush);
+    }
 }
 
 void Painter::clear(Rect area) {
     const Blend blend = std::exchange(impl_->state.blend, Copy);
-    impl_->fill(rectanglePath(area), impl_->toPixels(), true, *solidInk({0, 0, 0, 0}));
+    SolidInk nothing;
+    impl_->fill(rectangleOutline(area), impl_->toPixels(), true, nothing);
     impl_->state.blend = blend;
 }
 
@@ -401,7 +432,7 @@ void Painter::draw(const TextLayout& text, Point topLeft) {
     const bool outlined = text.impl().outlinePercent > 0;
 
     if (outlined || !plain) {
-        impl_->fill(laid.outline(), true, Brush::solid(colour));
+        impl_->fill(laid.outline().impl().elements, true, Brush::solid(colour));
     } else {
         impl_->drawGlyphs(laid, colour);
         for (Rect line : laid.decorations) {  // whole pixels, or thin ones would be grey

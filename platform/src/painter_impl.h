@@ -19,6 +19,7 @@
 #include "platform/paint.h"
 #include "platform/src/coverage.h"
 #include "platform/src/ink.h"
+#include "platform/src/path_impl.h"
 
 namespace platform {
 
@@ -77,15 +78,19 @@ struct Painter::Impl {
     void beginLayer();
     void endLayer(double alpha, const Image* mask, const Affine& maskPlace);
 
-    void fill(const Path& path, const Affine& toPixels, bool winding, Ink& ink, double opacity = 1);
-    void fill(const Path& path, bool winding, const Brush& brush);
+    void fill(Outline outline, const Affine& toPixels, bool winding, Ink& ink, double opacity = 1);
+    void fill(const LRectangle& pixels, Ink& ink, double opacity);
+    void fill(Outline outline, bool winding, const Brush& brush);
+    void fill(Rect area, const Brush& brush);
+    template <class Fill>
+    void withInk(const Brush& brush, Fill&& fill);
     void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, bool opaque);
     void clipTo(const Path& path, bool winding, bool outside);
     void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
     void drawGlyphs(const LaidText& text, Colour colour);
 
     QPainter* native = nullptr;
-    QImage stand;  // where `native` gives no access to its pixels: painted here, drawn at the end
+    QImage stand;   // where `native` gives no access to its pixels: painted here, drawn at the end
     QRegion dirty;  // more than one rectangle that Qt wants painted anew, and the mask of them
     std::shared_ptr<const Mask> dirtyMask;
     Surface surface;
@@ -94,6 +99,7 @@ struct Painter::Impl {
     std::vector<State> saved;
     std::vector<Layer> layers;
     Coverage coverage;
+    SolidInk solid;
     std::vector<uint32_t> row;
     std::unique_ptr<QPainter> glyphs;  // on the surface; made for the first text
     QImage glyphTarget;

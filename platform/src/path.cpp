@@ -51,6 +51,8 @@ void Path::close() {
     if (!empty() && impl_->elements.back().kind != 'Z') impl_->elements.push_back({'Z', {}});
 }
 
+void Path::clear() { impl_->elements.clear(); }
+
 void Path::addRect(Rect r) {
     moveTo({r.x, r.y});
     lineTo({r.right(), r.y});
@@ -101,12 +103,6 @@ bool Path::contains(Point p, bool winding) const { return toQt(*this, winding).c
 Path Path::stroked(const Stroke& stroke) const { return strokedPath(*this, stroke, 1); }
 
 std::vector<Path::Element> Path::elements() const { return impl_->elements; }
-
-Path rectanglePath(Rect r) {
-    Path path;
-    path.addRect(r);
-    return path;
-}
 
 QPainterPath toQt(const Path& path, bool winding) {
     QPainterPath result;
@@ -176,6 +172,48 @@ QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
     }
     finish(false);
     return result;
+}
+
+Rect boxOf(const Affine& place, Rect r) {
+    const Point a = place * Point{r.x, r.y}, b = place * Point{r.right(), r.y},
+                c = place * Point{r.right(), r.bottom()}, d = place * Point{r.x, r.bottom()};
+    const auto [left, right] = std::minmax({a.x, b.x, c.x, d.x});
+    const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
+    return {left, top, right - left, bottom - top};
+}
+
+SimpleStroke::SimpleStroke(Outline line, const Stroke& stroke) {
+    if (!stroke.dash.empty() || !(stroke.width > 0)) return;
+    const double half = stroke.width / 2;
+    const auto add = [&](std::initializer_list<Point> corners) {
+        for (const Point p : corners) elements[count++] = {p == *corners.begin() ? 'M' : 'L', p};
+        elements[count++] = {'Z', {}};
+    };
+    if (line.size() == 2 && stroke.cap != Stroke::RoundCap) {
+        Point a = line[0].p, b = line[1].p;
+        const double length = std::hypot(b.x - a.x, b.y - a.y);
+        if (line[1].kind != 'L' || length == 0) return;
+        const Point along = {(b.x - a.x) / length * half, (b.y - a.y) / length * half};
+        if (stroke.cap == Stroke::SquareCap) {
+            a = {a.x - along.x, a.y - along.y};
+            b = {b.x + along.x, b.y + along.y};
+        }
+        add({{a.x + along.y, a.y - along.x},
+             {b.x + along.y, b.y - along.x},
+             {b.x - along.y, b.y + along.x},
+             {a.x - along.y, a.y + along.x}});
+    } else if (line.size() == 5 && stroke.join == Stroke::Miter && stroke.miter >= 1.5) {
+        const Point a = line[0].p, b = line[2].p;
+        const Rect r = {a.x, a.y, b.x - a.x, b.y - a.y};
+        if (r.empty() || !std::ranges::equal(line, rectangleOutline(r), [](auto& one, auto& other) {
+                return one.kind == other.kind && one.p == other.p;
+            }))
+            return;
+        add({{a.x - half, a.y - half}, {b.x + half, a.y - half}, {b.x + half, b.y + half}, {a.x - half, b.y + half}});
+        if (std::min(r.w, r.h) <= stroke.width) return;
+        // The other way round: nothing is left in there.
+        add({{a.x + half, a.y + half}, {a.x + half, b.y - half}, {b.x - half, b.y - half}, {b.x - half, a.y + half}});
+    }
 }
 
 Path strokedPath(const Path& path, const Stroke& stroke, double scale) {

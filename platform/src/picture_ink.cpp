@@ -203,7 +203,7 @@ private:
 
 std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, const LRectangle& seen, bool tiled,
                                 bool smooth) {
-    if (picture.width < 1 || picture.height < 1 || toPixels.determinant() == 0) return solidInk({0, 0, 0, 0});
+    if (picture.width < 1 || picture.height < 1 || toPixels.determinant() == 0) return std::make_unique<SolidInk>();
     const auto isWhole = [](double value) { return value == std::floor(value) && std::abs(value) < 1e9; };
     const Affine& m = toPixels;
     if (m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && isWhole(m.tx) && isWhole(m.ty)) {
@@ -217,17 +217,14 @@ std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels
     }
 
     // Only what is seen, and the neighbours that its edges are mixed with.
-    Path corners;
-    corners.add(rectanglePath({double(seen.left), double(seen.top), double(seen.Width()), double(seen.Height())}),
-                back);
-    const Rect box = corners.box();
+    const Rect box = boxOf(back, {double(seen.left), double(seen.top), double(seen.Width()), double(seen.Height())});
     const auto pixel = [](double value, int margin, int size) {
         return static_cast<int>(std::clamp<double>(std::floor(value) + margin, 0, size));
     };
     const LRectangle area = {pixel(box.x, -2 * across, picture.width), pixel(box.y, -2 * down, picture.height),
                              pixel(box.right(), 2 * across + 1, picture.width),
                              pixel(box.bottom(), 2 * down + 1, picture.height)};
-    if (area.IsEmpty()) return solidInk({0, 0, 0, 0});
+    if (area.IsEmpty()) return std::make_unique<SolidInk>();
     Part part = takePart(picture, area, across, down);
     const Affine toPart =
         Affine{1.0 / across, 0, 0, 1.0 / down, -double(part.area.left), -double(part.area.top)} * back;

@@ -116,25 +116,33 @@ TEST(PaintText, OutlinesLieUnderThePaintedText) {
     const LGuiFont font = LGuiFont::System(40);
     const LDrawTextFormat centred = {LDrawTextFormat::Centre, LDrawTextFormat::Top, true, LDrawTextFormat::NoTrim};
 
-    LImageBuffer painted = canvas(320, 130), outlined = canvas(320, 130);
-    LImagePainter letters(painted), shapes(outlined);
-    letters->SetFont(font);
-    const platform::Size size = letters->MeasureText(text);
-    letters->DrawTextFormatted(text, centred, 10, 5, size.w, size.h);
     LPathBuilder path;
     path.winding = true;
     path.AddText(text, font, platform::TextBox::Centre, {10, 5});
-    shapes->FillPath(SolidBrush(kBlack), path);
+    constexpr double percent = 8;  // of the font's size
+    LLineStyle round;
+    round.join = LLineStyle::RoundJoin;
 
-    int covered = 0, apart = 0;
-    for (int y = 0; y < painted.GetHeight(); ++y) {
-        for (int x = 0; x < painted.GetWidth(); ++x) {
-            covered += alpha(painted, x, y) > 127;
-            apart += std::abs(alpha(painted, x, y) - alpha(outlined, x, y)) > 160;
+    for (const bool stroked : {false, true}) {
+        LImageBuffer painted = canvas(320, 130), outlined = canvas(320, 130);
+        LImagePainter letters(painted), shapes(outlined);
+        letters->SetFont(font);
+        letters->SetTextOutline(stroked, kRed, percent);
+        const platform::Size size = letters->MeasureText(text);
+        letters->DrawTextFormatted(text, centred, 10, 5, size.w, size.h);
+        shapes->FillPath(SolidBrush(kBlack), path);
+        if (stroked) shapes->StrokePath(SolidBrush(kRed), &round, path, font.Native().spec().size * percent / 100);
+
+        int covered = 0, apart = 0;
+        for (int y = 0; y < painted.GetHeight(); ++y) {
+            for (int x = 0; x < painted.GetWidth(); ++x) {
+                covered += alpha(painted, x, y) > 127;
+                apart += std::abs(alpha(painted, x, y) - alpha(outlined, x, y)) > 160;
+            }
         }
+        EXPECT_GT(covered, stroked ? 4000 : 3000);
+        EXPECT_LT(apart, covered / 50) << stroked;
     }
-    EXPECT_GT(covered, 3000);
-    EXPECT_LT(apart, covered / 50);
 }
 
 TEST(PaintText, SameFromEveryThread) {

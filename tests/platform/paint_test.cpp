@@ -233,6 +233,15 @@ TEST(Painter, Strokes) {
     EXPECT_NEAR(ink(line, {.width = 2, .cap = Stroke::RoundCap, .dash = {0, 5}}), 4 * 3.14, 0.3);
     EXPECT_NEAR(ink(dot, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
     EXPECT_EQ(ink(line, {.width = 0}), 0);
+    Path frame, small, slanted;
+    frame.addRect({10, 10, 20, 20});
+    small.addRect({18, 18, 4, 4});
+    slanted.moveTo({10, 10});
+    slanted.lineTo({16, 18});
+    EXPECT_NEAR(ink(frame, {.width = 4}), 24 * 24 - 16 * 16, 0.1);
+    EXPECT_NEAR(ink(frame, {.width = 4, .join = Stroke::Bevel}), 24 * 24 - 16 * 16 - 4 * 2, 0.5);
+    EXPECT_NEAR(ink(small, {.width = 6}), 100, 0.1) << "nothing is left inside";
+    EXPECT_NEAR(ink(slanted, {.width = 2}), 20, 0.2);
     const double open = ink(angle, {.width = 4});
     Path curved;
     curved.moveTo({10, 10});

@@ -1,0 +1,40 @@
+// Windows are full of rectangles and lines: once the first ones are drawn, the next ones take no memory.
+#include <cstdlib>
+#include <new>
+
+#include <gtest/gtest.h>
+
+#include "paint/image_painter.h"
+
+namespace {
+
+thread_local int taken = 0;
+
+}  // namespace
+
+void* operator new(size_t bytes) {
+    ++taken;
+    if (void* const memory = std::malloc(bytes)) return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+TEST(PaintContext, PlainShapesTakeNoMemory) {
+    LImageBuffer image(PixelBGRA32, 64, 64, LAlpha::Premultiplied);
+    image.Erase();
+    LImagePainter paint(image);
+    const LGuiBrush red = SolidBrush({255, 0, 0});
+    const auto draw = [&] {
+        paint->FillRect(LGuiColorAlpha(0, 0, 255), 2, 2, 20, 10);
+        paint->FillRect(red, 2.5, 2.5, 20, 10);
+        paint->SetPen({0, 0, 0});
+        paint->DrawLine(3, 3, 60, 3);
+        paint->StrokeLine(red, nullptr, 3, 3, 50, 17, 2);
+        paint->FrameRect(red, nullptr, 5.5, 5.5, 30, 30, 1);
+    };
+    draw();
+    const int before = taken;
+    draw();
+    EXPECT_EQ(taken, before);
+}
