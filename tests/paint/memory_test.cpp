@@ -12,13 +12,14 @@ thread_local int taken = 0;
 
 }  // namespace
 
-void* operator new(size_t bytes) {
+// Not inlined: the compiler would take them for a mismatched pair.
+[[gnu::noinline]] void* operator new(size_t bytes) {
     ++taken;
     if (void* const memory = std::malloc(bytes)) return memory;
     throw std::bad_alloc();
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 TEST(PaintContext, PlainShapesTakeNoMemory) {
     LImageBuffer image(PixelBGRA32, 64, 64, LAlpha::Premultiplied);
