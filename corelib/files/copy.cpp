@@ -43,9 +43,6 @@ void copyDate(const LFile& from, const LFile& to) {
 
 // What the destination's disk can't hold is left out.
 void copyPermissionsAndAttributes(const LFile& from, const LFile& to) {
-    struct stat info;
-    if (fstat(from.Descriptor(), &info) == 0) fchmod(to.Descriptor(), info.st_mode & 0777);
-
     std::string names(XATTR_LIST_MAX, '\0'), value(XATTR_SIZE_MAX, '\0');
     const ssize_t length = flistxattr(from.Descriptor(), names.data(), names.size());
     std::string_view rest(names.data(), static_cast<size_t>(std::max<ssize_t>(length, 0)));
@@ -54,6 +51,8 @@ void copyPermissionsAndAttributes(const LFile& from, const LFile& to) {
         const ssize_t size = fgetxattr(from.Descriptor(), name.c_str(), value.data(), value.size());
         if (size >= 0) fsetxattr(to.Descriptor(), name.c_str(), value.data(), static_cast<size_t>(size), 0);
     }
+    struct stat info;  // last: a file that can't be written takes no attributes
+    if (fstat(from.Descriptor(), &info) == 0) fchmod(to.Descriptor(), info.st_mode & 0777);
 }
 
 bool isSameFile(const std::string& a, const std::string& b) {

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <random>
 #include <thread>
+#include <tuple>
 #include <utility>
 
 #include <fcntl.h>
@@ -45,6 +46,11 @@ ssize_t readFully(int descriptor, char* to, size_t count) {
     return static_cast<ssize_t>(done);
 }
 
+bool isRegular(const LFile& file) {
+    struct stat info;
+    return fstat(file.Descriptor(), &info) == 0 && S_ISREG(info.st_mode);
+}
+
 // `bytes` without their mark.
 std::string fromUtf16(std::string_view bytes, bool bigEndian) {
     std::u16string units(bytes.size() / 2, 0);
@@ -74,7 +80,8 @@ LFile& LFile::operator=(LFile&& other) noexcept {
 
 bool LFile::Open(const std::string& path, Mode mode, int permissions) {
     Close();
-    constexpr int flags[] = {O_RDONLY, O_RDWR | O_CREAT, O_RDWR | O_CREAT, O_RDWR | O_CREAT | O_EXCL,
+    // Not blocking: a pipe or a terminal under a file's name would hold us up for good.
+    constexpr int flags[] = {O_RDONLY | O_NONBLOCK, O_RDWR | O_CREAT, O_RDWR | O_CREAT, O_RDWR | O_CREAT | O_EXCL,
                              O_RDWR | O_CREAT | O_APPEND};
     descriptor_ = open(path.c_str(), flags[mode] | O_CLOEXEC, permissions);
     if (descriptor_ < 0) return false;
@@ -227,10 +234,18 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
     struct stat old;
     const bool exists = stat(path_.c_str(), &old) == 0;
     if (exists && !S_ISREG(old.st_mode)) return false;
+    const bool keepsPermissions = exists && permissions < 0;
+    if (permissions < 0) permissions = exists ? old.st_mode & 0777 : 0666;
 
     // In the same folder, since a rename can't cross volumes; the name is short, however long the target's is.
-    temporary_ = file_.OpenUnique(JoinPath(GetParentFolder(path_), ".save-"), {}, permissions < 0 ? 0666 : permissions);
-    return file_.IsOpen() && (!exists || permissions >= 0 || fchmod(file_.Descriptor(), old.st_mode & 0777) == 0);
+    const std::string folder = path_.substr(0, path_.rfind('/') + 1);
+    temporary_ = file_.OpenUnique(folder + ".save-", {}, permissions);
+    if (!file_.IsOpen()) return false;
+    if (keepsPermissions) {  // where the disk has any: it is no reason not to save
+        std::ignore = fchown(file_.Descriptor(), static_cast<uid_t>(-1), old.st_gid);
+        fchmod(file_.Descriptor(), old.st_mode & 0777);
+    }
+    return true;
 }
 
 bool LSaveFile::Write(std::string_view data) {
@@ -243,6 +258,8 @@ bool LSaveFile::Commit(bool flush) {
     if (!flush) {
         // Begun now, the writing ends long before the disk hears of the new name: no power cut leaves an empty file.
         sync_file_range(file_.Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
+        // A disk in the network may tell only at the closing that it was full.
+        if (const int copy = dup(file_.Descriptor()); copy >= 0 && close(copy) != 0) return false;
     } else if (fsync(file_.Descriptor()) != 0 && errno != EINVAL) {  // EINVAL: can't be flushed here
         return false;
     }
@@ -254,7 +271,7 @@ bool LSaveFile::Commit(bool flush) {
 
 std::optional<std::string> ReadWholeFile(const std::string& path) {
     LFile file;
-    if (!file.Open(path, LFile::Read)) return std::nullopt;
+    if (!file.Open(path, LFile::Read) || !isRegular(file)) return std::nullopt;  // devices may have no end
     file.Lock(false, kReadLockMs);
 
     std::string text;

@@ -27,6 +27,13 @@ int permissions(const std::string& path) {
 
 }  // namespace
 
+TEST(File, NothingWithoutAnEndIsReadWhole) {
+    const std::string pipe = ScratchFolder() + "/picture.png";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    for (const std::string& path : {pipe, std::string("/dev/zero")}) EXPECT_FALSE(ReadWholeFile(path)) << path;
+    EXPECT_TRUE(ReadWholeFile("/proc/self/status")) << "claims to have no size";
+}
+
 TEST(File, BufferedReadsKnowTheirPlace) {
     const std::string path = ScratchFolder() + "/a";
     std::string data(100000, 0);
