@@ -29,14 +29,14 @@ bool isOlder(const std::string& path, int64_t time) {
 }
 
 struct Entry {
-    std::string path;
+    std::string name, path;
     bool isFolder, isLink;
 };
 
 std::vector<Entry> entriesOf(const std::string& folder) {
     std::vector<Entry> entries;
     for (LDirectoryIterator entry(folder); entry.Next();) {
-        entries.push_back({entry.Path(), entry.IsFolder(), entry.IsLink()});
+        entries.push_back({entry.Name(), entry.Path(), entry.IsFolder(), entry.IsLink()});
     }
     return entries;
 }
@@ -48,11 +48,25 @@ bool copyLink(const std::string& source, const std::string& destination) {
     return !error;
 }
 
+bool copyFolder(const std::string& source, const std::string& destination, const std::string& wholeCopy) {
+    if (!IsFolder(source) || (!IsFolder(destination) && !CreateFolderTree(destination))) return false;
+    bool complete = true;
+    for (const Entry& entry : entriesOf(source)) {
+        std::error_code error;
+        if (entry.isFolder && fs::equivalent(entry.path, wholeCopy, error)) continue;  // it lies inside its source
+        const std::string copy = JoinPath(destination, entry.name);
+        complete &= entry.isFolder ? copyFolder(entry.path, copy, wholeCopy)
+                    : entry.isLink ? copyLink(entry.path, copy)
+                                   : ReplaceFileSafely(entry.path, copy);
+    }
+    return complete;
+}
+
 bool deleteOlderThan(LTaskContext& task, const std::string& folder, int64_t time) {
     const std::vector<Entry> entries = entriesOf(folder);
     const double share = 1.0 / static_cast<double>(std::max<size_t>(entries.size(), 1));
     double progress = 0;
-    for (const auto& [path, isFolder, isLink] : entries) {
+    for (const auto& [name, path, isFolder, isLink] : entries) {
         if (task.ShouldStop()) return false;
         const bool isOld = isOlder(path, time);  // asked first: deleting what it holds makes a folder young
         if (isFolder) {
@@ -122,16 +136,7 @@ bool DeleteFolderFiles(const std::string& folder) {
 }
 
 bool CopyFolderTree(const std::string& source, const std::string& destination) {
-    const std::vector<Entry> entries = entriesOf(source);  // before there is a copy, which may lie inside
-    if (!IsFolder(source) || (!IsFolder(destination) && !CreateFolderTree(destination))) return false;
-    bool complete = true;
-    for (const Entry& entry : entries) {
-        const std::string copy = JoinPath(destination, GetFileName(entry.path));
-        complete &= entry.isFolder ? CopyFolderTree(entry.path, copy)
-                    : entry.isLink ? copyLink(entry.path, copy)
-                                   : ReplaceFileSafely(entry.path, copy);
-    }
-    return complete;
+    return copyFolder(source, destination, destination);
 }
 
 void MakeTreeWritable(const std::string& path) {

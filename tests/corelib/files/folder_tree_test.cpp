@@ -71,6 +71,10 @@ TEST(FolderTree, LinksDontLeadOut) {
     EXPECT_EQ(ReadWholeFile(copy + "/a/b/file"), "text");
     EXPECT_TRUE(fs::is_symlink(copy + "/a/link"));
     EXPECT_FALSE(FileExists(copy + "/copy"));
+    ASSERT_TRUE(WriteWholeFile(tree + "/a/b/with\\backslash", "x"));
+    EXPECT_TRUE(CopyFolderTree(tree + "/a", tree + "/a/b/copy"));
+    EXPECT_THAT(names(tree + "/a/b/copy/b"), UnorderedElementsAre("file", "with\\backslash"));
+    EXPECT_TRUE(DeleteFolderTree(tree + "/a/b/copy"));
 
     MakeTreeWritable(tree);
     EXPECT_EQ(fs::status(outside + "/precious").permissions(), fs::perms::owner_read);
