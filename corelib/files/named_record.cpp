@@ -11,6 +11,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/param_map.h"
+#include "corelib/text/strings.h"
 
 bool LNamedRecord::Open(const std::string& folder, const std::string& name) {
     OpenOrCreate(folder, name);
@@ -116,5 +117,17 @@ LNamedRecord::Entry* LNamedRecord::Find(std::string_view key) {
 }
 
 std::string MakeRecordFilePath(const std::string& folder, const std::string& name) {
-    return JoinPath(folder, FormatString("%U.dat", name));
+    constexpr size_t longest = 251;  // with ".dat" as long as a file's name may be
+    std::string escaped = FormatString("%U", name);
+    if (escaped.size() > longest) {
+        uint32_t mark = 0;  // keeps names apart that only differ at their ends
+        for (const char c : name) mark = mark * 31 + static_cast<uint8_t>(c);
+        const std::string ending = FormatString("~%08x", mark);
+        std::string_view kept = name;
+        do {
+            kept = CutText(kept, kept.size() - 1);
+            escaped = FormatString("%U", kept) + ending;
+        } while (escaped.size() > longest);
+    }
+    return JoinPath(folder, escaped, ".dat");
 }

@@ -35,6 +35,20 @@ TEST(NamedRecord, FileNamesAndContents) {
     EXPECT_FALSE(FileExists(folder + "/old.dat")) << "nothing changed, nothing written";
 }
 
+TEST(NamedRecord, LongNamesKeepApart) {
+    const std::string folder = ScratchFolder();
+    std::string name;
+    for (int i = 0; i < 60; ++i) name += "Ж";
+    LNamedRecord record;
+    for (const char* ending : {"1080p", "720p"}) {
+        record.OpenOrCreate(folder, name + ending);
+        record.SetText("is", ending);
+        EXPECT_TRUE(record.Close());
+    }
+    ASSERT_TRUE(record.Open(folder, name + "1080p"));
+    EXPECT_EQ(record.GetText("is"), "1080p");
+}
+
 TEST(NamedRecord, OthersValuesSurvive) {
     const std::string folder = ScratchFolder();
     LNamedRecord first, second;
@@ -78,11 +92,9 @@ TEST(NamedRecord, RenamedAndNumbered) {
 
 TEST(NamedRecord, SaysWhenNothingWasStored) {
     LNamedRecord record;
-    for (const std::string& folder : {"/none"s, ScratchFolder()}) {
-        record.OpenOrCreate(folder, folder == "/none" ? "a" : std::string(300, 'x'));
-        record.SetText("a", "1");
-        EXPECT_FALSE(record.Close()) << folder;
-    }
+    record.OpenOrCreate("/none", "a");
+    record.SetText("a", "1");
+    EXPECT_FALSE(record.Close());
 }
 
 TEST(IniFile, Write) {
