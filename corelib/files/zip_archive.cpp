@@ -36,6 +36,7 @@ LResult ExtractZipArchive(LTaskContext& task, const std::string& archive, const 
             if (test.isRefused(TakeUntil(rest, "\n"))) return LResult::Failed;
         }
     }
-    const LRunResult run = RunProgram(task, {"unzip", "-q", "-o", path, "-d", folder});
+    // Without a password it would ask for one, at the terminal that the program was started from.
+    const LRunResult run = RunProgram(task, {"unzip", "-q", "-o", "-P", "", path, "-d", folder});
     return run.result == LResult::Done && run.exitCode != 0 ? LResult::Failed : run.result;
 }

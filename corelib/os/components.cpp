@@ -116,8 +116,12 @@ void InstallBundledComponents(LTaskContext& task, const std::string& bundled) {
         if (!FindComponent(id).empty()) continue;
         // Put together beside its place, so that half a component is never found.
         const std::string half = MakeTemporaryFolder(GetComponentsFolder());
-        const bool installed = copyInto(task, entry.Path(), half, id) &&
-                               rename(half.c_str(), JoinPath(GetComponentsFolder(), id).c_str()) == 0;
+        const std::string place = JoinPath(GetComponentsFolder(), id);
+        bool installed = copyInto(task, entry.Path(), half, id);
+        if (installed) {
+            DeleteFolderTree(place);  // a damaged one
+            installed = rename(half.c_str(), place.c_str()) == 0;
+        }
         if (!installed) DeleteFolderTree(half);
     }
 }

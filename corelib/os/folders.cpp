@@ -96,7 +96,7 @@ std::string GetSettingsFolder() {
 
 std::string GetRuntimeFolder() {
     const std::string session = folderFromEnvironment("XDG_RUNTIME_DIR");
-    return madeFolder(session.empty() ? JoinPath(GetCachesFolder(), "run") : JoinPath(session, kProgramFolder));
+    return madeFolder(!IsFolder(session) ? JoinPath(GetCachesFolder(), "run") : JoinPath(session, kProgramFolder));
 }
 
 std::string GetRunLockPath() {

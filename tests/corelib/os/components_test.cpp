@@ -43,6 +43,8 @@ TEST(Components, BundledOnesAreInstalledOnce) {
     CreateFolderTree(bundled + "/testempty");
     makeTool(bundled + "/testzip");
     RunTool("cd " + bundled + " && python3 -m zipfile -c testzip.zip testzip && rm testzip");
+    CreateFolderTree(GetComponentsFolder() + "/testtool");
+    makeTool(GetComponentsFolder() + "/testtool/left-over");
     LPlainTaskContext task;
     for (int start = 0; start < 2; ++start) {
         InstallBundledComponents(task, bundled);

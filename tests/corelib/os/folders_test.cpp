@@ -1,6 +1,7 @@
 #include "corelib/os/folders.h"
 
 #include <gtest/gtest.h>
+#include <stdlib.h>
 #include <sys/stat.h>
 
 #include "corelib/files/file.h"
@@ -16,6 +17,14 @@ TEST(Folders, OursAreForTheUserAlone) {
         ASSERT_EQ(stat(folder.c_str(), &info), 0) << folder;
         EXPECT_EQ(info.st_mode & 0777, 0700u) << folder;
     }
+}
+
+TEST(Folders, RuntimeFolderWithoutASession) {
+    const char* const before = getenv("XDG_RUNTIME_DIR");
+    const std::string kept = before ? before : "";
+    setenv("XDG_RUNTIME_DIR", "/none/of/this/user", 1);
+    EXPECT_EQ(GetRuntimeFolder(), GetCachesFolder() + "/run");
+    before ? setenv("XDG_RUNTIME_DIR", kept.c_str(), 1) : unsetenv("XDG_RUNTIME_DIR");
 }
 
 TEST(Folders, AsTheDesktopHasThem) {
