@@ -11,6 +11,8 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include "corelib/threads/parallel.h"
+
 namespace {
 
 constexpr int kRealTimeLevel = 10;  // of the system's 1 to 99
@@ -55,6 +57,8 @@ bool LThread::StartThread(Work work, LThreadPriority priority) {
 
 void LThread::Main(Work work) {
     currentThread = this;
+    // The pool's threads take their priority from the one that first uses it, and can't raise it again.
+    if (priority_ <= LThreadPriority::Background) ParallelThreads();
     {
         std::lock_guard guard(systemIdLock_);
         systemId_ = gettid();
