@@ -14,14 +14,19 @@ constexpr size_t kChunkBytes = 16;  // a header and a number
 
 std::string path() { return "/tmp/morvane-bench-" + std::to_string(getpid()); }
 
-std::string tree() {
-    LChunkFile file(25, 4);
+const std::string& writeTree(LChunkFile& file) {
+    file.Reserve(kValues * kChunkBytes * 5 / 4);
     for (int i = 0; i < kValues; ++i) {
         if (i % 10 == 0) file.BeginChunk(1);
         file.WriteInt32(2, i);
         if (i % 10 == 9) file.CloseChunk();
     }
     return file.Finish();
+}
+
+std::string tree() {
+    LChunkFile file(25, 4);
+    return writeTree(file);
 }
 
 // What the same bytes cost when nobody makes chunks of them.
@@ -40,9 +45,10 @@ BENCHMARK(plainBufferedWrite)->Unit(benchmark::kMicrosecond);
 
 void chunkTreeWrite(benchmark::State& state) {
     for (auto _ : state) {
+        LChunkFile chunks(25, 4);
         LFile file;
         file.Open(path(), LFile::Write);
-        file.WriteText(tree());
+        file.WriteText(writeTree(chunks));
     }
     remove(path().c_str());
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 
 #include <benchmark/benchmark.h>
 
@@ -14,18 +15,30 @@ double Seconds(Work&& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// `ratio` compares the best times: below 1 our work is the faster. `idle`: seconds of the yardstick that don't count.
+// Of all threads of the program.
+inline double ProcessorSeconds() {
+    timespec time;
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+// `ratio` compares the best times: below 1 our work is the faster. `processor_ratio` compares the work of all threads:
+// near 1 they lose nothing by sharing it, which shows on a busy machine, too.
+// `idle`: seconds of the yardstick that don't count.
 template <class Ours, class Yardstick>
 void Compare(benchmark::State& state, Ours&& ours, Yardstick&& yardstick, double idle = 0) {
-    double best = 1e9, bestYardstick = 1e9;
+    double best = 1e9, bestYardstick = 1e9, leastWork = 1e9, leastYardstickWork = 1e9;
     for (auto _ : state) {
-        const double seconds = Seconds(ours);
+        const double before = ProcessorSeconds(), seconds = Seconds(ours), between = ProcessorSeconds();
         state.SetIterationTime(seconds);
         best = std::min(best, seconds);
         bestYardstick = std::min(bestYardstick, Seconds(yardstick));
+        leastWork = std::min(leastWork, between - before);
+        leastYardstickWork = std::min(leastYardstickWork, ProcessorSeconds() - between);
     }
     bestYardstick -= idle;
     state.counters["ms"] = best * 1e3;
     state.counters["yardstick_ms"] = bestYardstick * 1e3;
     state.counters["ratio"] = best / bestYardstick;
+    state.counters["processor_ratio"] = leastWork / leastYardstickWork;
 }
