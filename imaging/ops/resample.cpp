@@ -25,8 +25,7 @@ constexpr int kWeightOne = 1 << 14;
 
 // Which source positions make an output position, and by how much.
 struct Weights {
-    // `extent`: how much of the `source` positions the picture covers; the last one may be a part.
-    Weights(int source, double extent, int target);
+    Weights(int source, int target);
 
     int taps;  // a multiple of 4
     std::vector<int> first;
@@ -39,15 +38,14 @@ double Bicubic(double x) {
     return x < 2 ? ((-0.5 * x + 2.5) * x - 4) * x + 2 : 0;
 }
 
-Weights::Weights(int source, double extent, int target) : first(target) {
-    const double step = extent / target, reach = 2 * std::max(1.0, step);
+Weights::Weights(int source, int target) : first(target) {
+    const double step = static_cast<double>(source) / target, reach = 2 * std::max(1.0, step);
     const int most = std::min(source, static_cast<int>(std::ceil(2 * reach)));
     taps = (most + 3) / 4 * 4;
     values.resize(static_cast<size_t>(target) * taps);
     std::vector<double> exact(most + 1);  // rounding may let in one more position, of no weight
     // Positions repeat themselves: 1280 made of 1920 know only two ways to lie between their sources.
-    const int common = std::gcd(source, target), shift = source / common;
-    const int period = extent == source ? target / common : target;
+    const int common = std::gcd(source, target), shift = source / common, period = target / common;
     for (int i = 0; i < target; ++i) {
         const double center = (i + 0.5) * step - 0.5;
         const int begin = static_cast<int>(std::floor(center - reach)) + 1;  // weights at the very reach are 0
@@ -254,44 +252,8 @@ L_VECTORIZED void Tile::WriteRows(int x0, int x1, int y0) {
     }
 }
 
-constexpr int kMostReduction = 256;  // sums of a column fit 16 bits
-
-L_VECTORIZED void AddRow(const uint8_t* bytes, uint16_t* sums, size_t count) {
-    for (size_t i = 0; i < count; ++i) sums[i] = static_cast<uint16_t>(sums[i] + bytes[i]);
-}
-
-// The means of blocks of pixels, from the sums of their columns.
-template <int channels>
-void AverageRow(const uint16_t* sums, int width, int across, int rows, uint8_t* to) {
-    for (int left = 0; left < width; left += across) {
-        const auto pixels = static_cast<uint32_t>(std::min(across, width - left) * rows);
-        uint32_t block[channels] = {};
-        for (uint32_t x = 0; x < pixels / rows; ++x)
-            for (int c = 0; c < channels; ++c) block[c] += *sums++;
-        for (int c = 0; c < channels; ++c) *to++ = static_cast<uint8_t>((block[c] + pixels / 2) / pixels);
-    }
-}
-
-// Pictures that shrink very much are averaged in blocks first: of more than 80 weights a pixel the rounding would show.
-LImageBuffer Reduce(const LPlane& from, int channels, int across, int down) {
-    const LPixelType type = channels == 1 ? PixelIndex8 : channels == 3 ? PixelBGR24 : PixelBGRA32;
-    const auto average = channels == 1 ? AverageRow<1> : channels == 3 ? AverageRow<3> : AverageRow<4>;
-    LImageBuffer reduced(type, (from.width + across - 1) / across, (from.height + down - 1) / down);
-    const auto band = [&](int first, int last) {
-        std::vector<uint16_t> sums(static_cast<size_t>(from.width) * channels);
-        for (int y = first; y < last; ++y) {
-            const int begin = y * down, end = std::min(begin + down, from.height);
-            std::fill(sums.begin(), sums.end(), 0);
-            for (int row = begin; row < end; ++row) AddRow(from.Row(row), sums.data(), sums.size());
-            average(sums.data(), from.width, across, end - begin, reduced.Row(y));
-        }
-    };
-    if (reduced.HasPixels()) ParallelRows(reduced.GetHeight(), band, 1);
-    return reduced;
-}
-
-void Resample(const LPlane& to, const LPlane& from, int channels, double width, double height) {
-    const Weights across(from.width, width, to.width), down(from.height, height, to.height);
+void Resample(const LPlane& to, const LPlane& from, int channels) {
+    const Weights across(from.width, to.width), down(from.height, to.height);
     ParallelRows((to.height + kRows - 1) / kRows,
                  [&](int first, int last) {
                      Tile tile(to, from, across, down, channels);
@@ -301,20 +263,20 @@ void Resample(const LPlane& to, const LPlane& from, int channels, double width, 
                  1);
 }
 
-// What is left is at least four times as large as it shall become.
-int Reduction(int from, int to) { return from / to >= 20 ? std::min(from / to / 4, kMostReduction) : 1; }
+// Pictures that shrink very much do so in several steps: of more than 80 weights a pixel the rounding would show.
+int NextSize(int from, int to) { return from / to >= 20 ? from / 8 : to; }
 
 }  // namespace
 
 bool ResamplePlane(const LPlane& to, const LPlane& from, int channels) {
-    const int across = Reduction(from.width, to.width), down = Reduction(from.height, to.height);
-    if (across == 1 && down == 1) {
-        Resample(to, from, channels, from.width, from.height);
+    const int width = NextSize(from.width, to.width), height = NextSize(from.height, to.height);
+    if (width == to.width && height == to.height) {
+        Resample(to, from, channels);
         return true;
     }
-    const LImageBuffer reduced = Reduce(from, channels, across, down);
-    if (!reduced.HasPixels()) return false;
-    Resample(to, LPlane(reduced), channels, static_cast<double>(from.width) / across,
-             static_cast<double>(from.height) / down);
-    return true;
+    const LPixelType type = channels == 1 ? PixelIndex8 : channels == 3 ? PixelBGR24 : PixelBGRA32;
+    const LImageBuffer between(type, width, height);
+    if (!between.HasPixels()) return false;
+    Resample(LPlane(between), from, channels);
+    return ResamplePlane(to, LPlane(between), channels);
 }
