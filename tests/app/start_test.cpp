@@ -179,8 +179,8 @@ TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
 TEST_F(StartTest, WhoAsksAboutACrashStartsNobodyWhenItCrashes) {
     RunningProgram reporter({kCrashHandlerOption});
     EXPECT_THAT(reporter.Do("tree"), HasSubstr("Заявить об ошибке"));
-    kill(reporter.Id(), SIGSEGV);
-    EXPECT_EQ(reporter.Wait(), -SIGSEGV);
+    kill(reporter.Id(), SIGABRT);
+    EXPECT_EQ(reporter.Wait(), -SIGABRT);
     EXPECT_FALSE(LDirectoryIterator(GetCrashLogFolder()).Next());
 }
 
