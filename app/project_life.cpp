@@ -30,6 +30,7 @@ const LFileTypes kProjectFiles{"Morvane Редактор анимации Про
 constexpr char kUntitled[] = "Без имени";
 constexpr int64_t kNewDuration = 30'000;  // milliseconds
 constexpr int64_t kLeastFreeMegabytes = 500, kUsualFreeMegabytes = 1024;
+constexpr int64_t kProjectMegabytes = 20;  // more than any project takes; media files stay where they are
 
 std::string WhyNotRead(const std::string& path) {
     if (!FileExists(path)) return "Файл не найден:";
@@ -161,7 +162,7 @@ MainDialog::SaveLocation MainDialog::CheckSaveLocation(const std::string& folder
         case LLowDiskAnswer::ChooseOtherPlace: return SaveLocation::ChooseOther;
         case LLowDiskAnswer::TryAgain: break;
     }
-    if (CheckLowDiskSpace(folder)) return SaveLocation::Good;
+    if (CheckLowDiskSpace(folder) || GetFreeMegabytes(folder) >= kProjectMegabytes) return SaveLocation::Good;
     LMessageBox warning{.message = "Не удается сохранить файл",
                         .detail = "Оставшееся место на диске недостаточно",
                         .style = LMessageBox::Warning};
@@ -179,7 +180,7 @@ bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
 
     infoBar_.Show(FormatString("На диске '%s' осталось всего %d мб свободного места. Хотите очистить корзину и "
                                "освободить больше места?",
-                               place.substr(0, 1), free),
+                               GetVolumeRoot(place), free),
                   {{"Освободить место", kCmdFreeDiskSpace}});
     int64_t threshold = kUsualFreeMegabytes;
     while (threshold >= free && threshold > 0) threshold /= 2;
