@@ -184,6 +184,7 @@ void Window::Impl::applySizeLimits() {
 }
 
 void Window::Impl::setBar(QWidget* row) {
+    const Point before = contentOrigin();
     if (bar) bury(bar);
     bar = row;
     if (bar) {
@@ -193,7 +194,10 @@ void Window::Impl::setBar(QWidget* row) {
         bar->show();
     }
     applySizeLimits();
-    widget->resize(roundedSize({size.w, size.h + contentOrigin().y}));
+    QRect inner = widget->geometry();
+    inner.setSize(roundedSize({size.w, size.h + contentOrigin().y}));
+    if (!widget->isVisible()) inner.translate(0, qRound(before.y - contentOrigin().y));  // the content stays in place
+    widget->setGeometry(inner);
     if (content) content->impl().place();
     layOut();
 }

@@ -5,6 +5,7 @@
 #include "corelib/settings/settings.h"
 #include "gui/window.h"
 #include "platform/loop.h"
+#include "platform/menu.h"
 
 using platform::Rect;
 using platform::Size;
@@ -28,10 +29,14 @@ TEST(Placement, Sums) {
 TEST(Placement, StaysWhereItWasLeft) {
     const platform::App app("test");
     const Rect left{130, 90, 321, 213};
+    const auto menu = platform::makeRef<platform::Menu>();
+    menu->items = {platform::makeRef<platform::MenuItem>()};
+    menu->items[0]->title = "Файл";
     for (int run = 0; run < 3; ++run) {
         LWindow window;
         window.CreateNativeWindow({400, 300}, platform::Window::Titled | platform::Window::Resizable);
         window.RestorePlacement("PlacementTest", {400, 300}, {100, 100});
+        window.GetNativeWindow()->setMenuBar(menu);  // as the program's own, which is built late
         window.ShowModeless(nullptr, LPlacement::AsItIs);
         if (run == 0) window.MoveWindow(left);
         EXPECT_EQ(window.GetWindowRect(), left);
