@@ -18,7 +18,7 @@ constexpr platform::Colour kVeil = look::rgb(0x1F2329, 0.6F);
 constexpr platform::Size kLargeWindow{1365, 993}, kSmallWindow{480, 510};
 constexpr double kLargeTips = 1.3;
 constexpr platform::Size kButton{480, 84}, kSmallButton{240, 44};
-constexpr double kButtonText = 26, kSmallButtonText = 15;
+constexpr double kButtonText = 26, kSmallButtonText = 13;
 
 }  // namespace
 

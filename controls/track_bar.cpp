@@ -86,23 +86,21 @@ platform::Ref<platform::ImageView> MakePicture(const platform::Image& image) {
 
 class LVolumeSlider::Level : public LTrackBar {
 public:
-    explicit Level(LVolumeSlider& owner) : LTrackBar(true, 0), owner_(owner) {}
+    Level() : LTrackBar(true, 0) {}
 
 protected:
     void changed() override {
         ShowValue();
-        owner_.Send(LControlEvent::Action);
+        auto* const whole = static_cast<LVolumeSlider*>(parent());
+        if (whole) whole->Send(LControlEvent::Action);  // null: a command has ended the window during the press
     }
-
-private:
-    LVolumeSlider& owner_;
 };
 
 LVolumeSlider::LVolumeSlider(const platform::Image& quiet, const platform::Image& loud)
     : LCommandControl(kUnplacedControl),
       quiet_(MakePicture(quiet)),
       loud_(MakePicture(loud)),
-      bar_(platform::makeRef<Level>(*this)) {
+      bar_(platform::makeRef<Level>()) {
     insert(quiet_);
     insert(bar_);
     insert(loud_);

@@ -114,6 +114,7 @@ void LUpDownInput::StepTo(double value) {
 
 // What lies outside the range is corrected only now: on the way to 25 stands a 2.
 void LUpDownInput::EditEnded(EditEnd how) {
+    const platform::Ref<LUpDownInput> alive(this);
     const double typed = GetValue(), valid = GetValidValue();
     if (typed != valid) {
         if (LToolTip* tip = GetBubbleTip(*this))

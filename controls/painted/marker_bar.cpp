@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "controls/painted/tell.h"
 #include "platform/look.h"
 
 using platform::Point;
@@ -15,10 +16,6 @@ constexpr double kMarkerWidth = 13, kMarkerHeight = 12;
 constexpr double kMargin = kMarkerHeight / 2 + 2;  // above the first marker's place and below the last one's
 constexpr double kKeyStep = 0.02;
 constexpr int kChecker = 5;
-
-void Tell(const std::function<void()>& listener) {
-    if (listener) listener();
-}
 
 }  // namespace
 
@@ -64,14 +61,14 @@ void LMarkerBarControl::SetHovered(int marker) {
     if (std::exchange(hovered_, marker) != marker) Invalidate();
 }
 
-void LMarkerBarControl::Select(int marker) {
+bool LMarkerBarControl::Select(int marker) {
     selected_ = marker;
     Invalidate();
-    Tell(onSelect);
+    return Tell(*this, onSelect);
 }
 
 // The markers stay in order: the selected one changes places with those that it passes.
-void LMarkerBarControl::MoveSelected(double position) {
+bool LMarkerBarControl::MoveSelected(double position) {
     auto at = static_cast<size_t>(selected_);
     markers_[at].position = std::clamp(position, 0.0, 1.0);
     for (; at > 0 && markers_[at].position < markers_[at - 1].position; --at) std::swap(markers_[at], markers_[at - 1]);
@@ -80,7 +77,7 @@ void LMarkerBarControl::MoveSelected(double position) {
     }
     selected_ = static_cast<int>(at);
     Invalidate();
-    Tell(onChange);
+    return Tell(*this, onChange);
 }
 
 void LMarkerBarControl::OnLButtonDown(Point at) {
@@ -96,8 +93,12 @@ void LMarkerBarControl::OnLButtonDown(Point at) {
     }
     dragging_ = true;
     SetCapture();
-    Select(isNew ? selected_ : marker);
-    if (isNew) Tell(onChange);
+    if (Select(isNew ? selected_ : marker) && isNew) Tell(*this, onChange);
+}
+
+// A second click beside the first one's marker makes no other there.
+void LMarkerBarControl::OnLButtonDblClk(Point at) {
+    if (HitTest(at) >= 0) OnLButtonDown(at);
 }
 
 void LMarkerBarControl::OnMouseMove(Point at) {
@@ -107,11 +108,11 @@ void LMarkerBarControl::OnMouseMove(Point at) {
 
 void LMarkerBarControl::OnLButtonUp(Point) {
     ReleaseMouseCapture();
-    if (std::exchange(dragging_, false)) Tell(onDragEnd);
+    if (std::exchange(dragging_, false)) Tell(*this, onDragEnd);
 }
 
 void LMarkerBarControl::OnCaptureLost() {
-    if (std::exchange(dragging_, false)) Tell(onDragEnd);
+    if (std::exchange(dragging_, false)) Tell(*this, onDragEnd);
 }
 
 void LMarkerBarControl::OnRButtonUp(Point at) {
@@ -124,7 +125,7 @@ void LMarkerBarControl::OnRButtonUp(Point at) {
 void LMarkerBarControl::RemoveByUser() {
     if (markers_.size() < 2) return;  // a gradient has a colour at least
     RemoveMarker();
-    Tell(onRemove);
+    Tell(*this, onRemove);
 }
 
 // Left and right go from marker to marker, up and down move it.
@@ -132,8 +133,7 @@ bool LMarkerBarControl::OnKeyDown(LKey key) {
     if (selected_ < 0) return false;
     const int last = static_cast<int>(markers_.size()) - 1;
     const auto move = [this](double by) {
-        MoveSelected(markers_[static_cast<size_t>(selected_)].position + by);
-        Tell(onDragEnd);
+        if (MoveSelected(markers_[static_cast<size_t>(selected_)].position + by)) Tell(*this, onDragEnd);
         return true;
     };
     switch (key.code) {

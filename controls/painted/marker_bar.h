@@ -37,6 +37,7 @@ protected:
     void OnMouseMove(platform::Point at) override;
     void OnMouseLeave() override { SetHovered(-1); }
     void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonUp(platform::Point at) override;
     void OnCaptureLost() override;
@@ -48,8 +49,9 @@ private:
     double PlaceOf(const LMarkerBarMarker& marker) const;  // its height in the control
     int HitTest(platform::Point at) const;
     void SetHovered(int marker);
-    void Select(int marker);
-    void MoveSelected(double position);
+    // Both tell the owner. False: it has taken the bar away.
+    bool Select(int marker);
+    bool MoveSelected(double position);
     void RemoveByUser();
     void PaintMarker(LPaintContext& context, int index) const;
 

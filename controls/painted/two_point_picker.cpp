@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "controls/painted/tell.h"
 #include "platform/look.h"
 
 using platform::Point;
@@ -15,10 +16,6 @@ constexpr double kMargin = 6;  // half of an end lies outside the square
 constexpr double kReach = 10;  // of an end, and from where it snaps
 constexpr double kHead = 13, kHandle = 10;
 constexpr double kKeyStep = 0.05;
-
-void Tell(const std::function<void()>& listener) {
-    if (listener) listener();
-}
 
 }  // namespace
 
@@ -65,7 +62,7 @@ void LTwoPointPicker::OnLButtonDown(Point at) {
     if (dragged_ == kNone) return;
     current_ = dragged_;
     SetCapture();
-    Tell(onDragStart);
+    Tell(*this, onDragStart);
 }
 
 void LTwoPointPicker::OnMouseMove(Point at) {
@@ -74,17 +71,17 @@ void LTwoPointPicker::OnMouseMove(Point at) {
     const auto share = [](double from, double length) { return length > 0 ? std::clamp(from / length, 0.0, 1.0) : 0; };
     ends_[dragged_] = Snap({share(at.x - square.x, square.w), share(at.y - square.y, square.h)});
     Invalidate();
-    Tell(onChange);
+    Tell(*this, onChange);
 }
 
 void LTwoPointPicker::OnLButtonUp(Point) {
     ReleaseMouseCapture();
     Invalidate();
-    if (std::exchange(dragged_, kNone) != kNone) Tell(onDragEnd);
+    if (std::exchange(dragged_, kNone) != kNone) Tell(*this, onDragEnd);
 }
 
 void LTwoPointPicker::OnCaptureLost() {
-    if (std::exchange(dragged_, kNone) != kNone) Tell(onDragEnd);
+    if (std::exchange(dragged_, kNone) != kNone) Tell(*this, onDragEnd);
 }
 
 // Space goes to the other end, the arrow keys move it.
@@ -101,12 +98,11 @@ bool LTwoPointPicker::OnKeyDown(LKey key) {
         case LKey::Down: step.y = kKeyStep; break;
         default: return false;
     }
+    if (!Tell(*this, onDragStart)) return true;
     Point& end = ends_[current_];
-    Tell(onDragStart);
     end = {std::clamp(end.x + step.x, 0.0, 1.0), std::clamp(end.y + step.y, 0.0, 1.0)};
     Invalidate();
-    Tell(onChange);
-    Tell(onDragEnd);
+    if (Tell(*this, onChange)) Tell(*this, onDragEnd);
     return true;
 }
 

@@ -23,6 +23,7 @@ protected:
     void OnMouseMove(platform::Point at) override;
     void OnMouseLeave() override { SetHovered(kNone); }
     void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
     void OnLButtonUp(platform::Point at) override;
     void OnCaptureLost() override;
     bool OnKeyDown(LKey key) override;

@@ -78,6 +78,17 @@ TEST_F(NumberTest, WhatIsOutsideTheRangeIsCorrectedAtTheEnd) {
     });
 }
 
+TEST_F(NumberTest, TheCorrectionMayEndTheWindow) {
+    window.command = [this](int) {
+        if (window.GetEditText(kNumber) == "10") window.DestroyWindow();
+    };
+    Drive([&](Driver& user) {
+        Enter(user, "25");
+        user.key("Return");
+        EXPECT_EQ(window.GetView(), nullptr);
+    });
+}
+
 TEST_F(NumberTest, ArrowsAndKeysStepIt) {
     Drive([&](Driver& user) {
         user.click({.tag = kNumber, .at = platform::Point{96, 6}});  // the upper arrow
