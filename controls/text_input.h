@@ -2,9 +2,11 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <string>
 
 #include "controls/text_control.h"
+#include "gui/keys.h"
 #include "gui/tool_tip.h"
 #include "platform/textcontrols.h"
 
@@ -23,6 +25,7 @@ struct LInputRules {
 };
 
 // Every field sends its id for each change and at the end of typing, and tells in a tip why it has refused something.
+// With a command for Return, it keeps that key from the window's default button.
 template <class Native>
 class LInputControl : public LTextControl<Native> {
 public:
@@ -42,6 +45,15 @@ protected:
         LToolTip* const tip = GetBubbleTip(*this);
         if (tip && !tip->IsFor(*this)) tip->Hide();
         this->Send(LControlEvent::Action);
+    }
+    bool key(const platform::KeyEvent& event) override {
+        const LKey pressed = MakeKeyFromEvent(event);
+        const bool commits =
+            event.kind == platform::KeyEvent::Down && (pressed == LKey::Return || pressed == LKey::Enter);
+        if (!commits || this->GetCommand(LControlEvent::Commit) == kNoCommand) return LTextControl<Native>::key(event);
+        editEnded(platform::EditEnd::Return);
+        this->select({0, std::numeric_limits<int>::max()});
+        return true;
     }
     void editEnded(platform::EditEnd how) override {
         if (how == platform::EditEnd::Return) this->SendIfBound(LControlEvent::Commit);

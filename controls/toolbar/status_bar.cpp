@@ -56,7 +56,7 @@ Rect LStatusBar::GetPartArea(int part) const {
     double left = 0, right = 0;
     for (int i = 0; i <= part; ++i) {
         const double edge = rightEdges_[static_cast<size_t>(i)];
-        left = std::exchange(right, std::max(right, edge < 0 ? GetWidth() : edge));
+        left = std::exchange(right, std::max(right, edge < 0 ? GetWidth() : std::min(edge, GetWidth())));
     }
     return {left, 0, right - left, GetHeight()};
 }

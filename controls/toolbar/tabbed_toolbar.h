@@ -165,7 +165,7 @@ private:
     bool OpensMenu(Spot spot) const;  // as soon as it is pressed
     void OpenMenu(Spot spot);
     void ShowHiddenItems();
-    void ChooseItem(Item& item);
+    void ChooseItem(Tab& tab, Item& item);
     void ChooseTab(size_t index);
 
     Tab caption_{0, ""};  // the buttons before the tabs

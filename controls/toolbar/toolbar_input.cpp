@@ -134,8 +134,8 @@ void LTabbedToolBar::OnLButtonUp(Point at) {
 void LTabbedToolBar::Choose(Spot spot) {
     switch (spot.part) {
         case Spot::OnTab: return ChooseTab(spot.index);
-        case Spot::OnCaptionButton:
-        case Spot::OnItem: return ChooseItem(*GetItem(spot));
+        case Spot::OnCaptionButton: return ChooseItem(caption_, *GetItem(spot));
+        case Spot::OnItem: return ChooseItem(tabs_[current_], *GetItem(spot));
         case Spot::OnShareIcon: return PostCommand(kShareIcons[spot.index].command);
         case Spot::OnHelp: return GetWindow()->ShowHelp();
         default: return;
@@ -153,9 +153,9 @@ void LTabbedToolBar::ChooseTab(size_t index) {
     GetWindow()->SendCommand(tabs_[index].id);
 }
 
-void LTabbedToolBar::ChooseItem(Item& item) {
-    if (item.kind == LToolBar::ToggleButton) SetChecked(tabs_[current_], item, !item.checked);
-    if (item.kind == LToolBar::RadioButton) SetChecked(tabs_[current_], item, true);
+void LTabbedToolBar::ChooseItem(Tab& tab, Item& item) {
+    if (item.kind == LToolBar::ToggleButton) SetChecked(tab, item, !item.checked);
+    if (item.kind == LToolBar::RadioButton) SetChecked(tab, item, true);
     if (item.command > 0) PostCommand(item.command);
 }
 
@@ -259,7 +259,7 @@ void LTabbedToolBar::OnRButtonDown(Point at) {
 
 void LTabbedToolBar::OnCommand(int command) {
     for (Item& item : GetItems()) {
-        if (item.command == command) return ChooseItem(item);
+        if (item.command == command) return ChooseItem(tabs_[current_], item);
     }
     PostCommand(command);
 }

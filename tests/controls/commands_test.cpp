@@ -124,8 +124,9 @@ TEST_F(CommandsTest, OtherEventsOnRequest) {
         user.key("Escape");
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kOpen, kClose));
         user.click({.tag = kField}, 1);
+        user.onMain([&] { window.SetDefaultButton(kButton); });
         user.key("Return");
-        EXPECT_THAT(window.TakeCommands(), ElementsAre(kRight, kEnter, kFocus));
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kRight, kEnter, kFocus)) << "and nothing of the default button";
         user.click({.tag = kSlider, .at = Point{8, 12}});  // on the knob: it stays where it is
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kFocus, kRelease));
     });
