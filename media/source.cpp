@@ -44,7 +44,10 @@ void LMediaSource::Fail(LMediaStatus status) {
 
 LMediaFilter::LMediaFilter(LMediaSourceRef upstream) : upstream_(std::move(upstream)) {
     format_ = upstream_->GetFormat();
-    duration_ = upstream_->GetDuration();
+}
+
+int64_t LMediaFilter::GetDuration() const {
+    return duration_ == kUnknownDuration ? upstream_->GetDuration() : duration_;
 }
 
 LMediaStatus LMediaFilter::GetStatus() const {

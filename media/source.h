@@ -35,7 +35,7 @@ public:
     virtual LMediaStatus GetStatus() const { return status_; }
     bool IsFailed() const { return GetStatus() != LMediaStatus::Working; }
     const LMediaVideoFormat& GetFormat() const { return format_; }
-    int64_t GetDuration() const { return duration_; }  // milliseconds
+    virtual int64_t GetDuration() const { return duration_; }  // milliseconds; some learn it only at their end
 
     virtual bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs = kNoTimeout) = 0;
     virtual bool Seek(int64_t milliseconds) = 0;  // the next picture is the one that is shown then
@@ -59,6 +59,7 @@ public:
     explicit LMediaFilter(LMediaSourceRef upstream);
 
     LMediaStatus GetStatus() const override;  // its own, else that of the node before it
+    int64_t GetDuration() const override;     // likewise
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs = kNoTimeout) override;
     bool Seek(int64_t milliseconds) override { return upstream_->Seek(milliseconds); }
     bool IsAtEnd() const override { return upstream_->IsAtEnd(); }

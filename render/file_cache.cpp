@@ -39,6 +39,7 @@ MVManagerFileCache::MVManagerFileCache(std::string folder) : folder_(std::move(f
 }
 
 MVManagerFileCache::~MVManagerFileCache() {
+    for (const MVCacheFile& file : begun_) unlink(file.cachedFile.c_str());
     files_.remove_if(
         [](const MVCacheFile& file) { return !FileExists(file.cachedFile) || !FileExists(file.mediaFile); });
     const int megabytes = ReadSettingInt("Settings", "KeptCacheSize", kUsualCacheMegabytes);
@@ -67,15 +68,18 @@ std::string MVManagerFileCache::Find(const std::string& mediaFile, MVCacheKind k
     return found->cachedFile;
 }
 
-std::string MVManagerFileCache::MakeCacheFileName(MVCacheKind kind) const {
-    return MakeTemporaryFile(kExtensions[static_cast<int>(kind)], folder_);
-}
-
-void MVManagerFileCache::Add(const std::string& mediaFile, MVCacheKind kind, const std::string& cachedFile) {
-    if (!IsOurs(cachedFile)) return;
+std::string MVManagerFileCache::MakeCacheFileName(const std::string& mediaFile, MVCacheKind kind) {
+    const std::string path = MakeTemporaryFile(kExtensions[static_cast<int>(kind)], folder_);
     const Version version = VersionOf(mediaFile);
     const std::lock_guard guard(lock_);
-    files_.push_front({mediaFile, cachedFile, kind, version});
+    if (!path.empty()) begun_.push_front({mediaFile, path, kind, version});
+    return path;
+}
+
+void MVManagerFileCache::Add(const std::string& cachedFile) {
+    const std::lock_guard guard(lock_);
+    const auto file = std::ranges::find(begun_, cachedFile, &MVCacheFile::cachedFile);
+    if (file != begun_.end()) files_.splice(files_.begin(), begun_, file);
 }
 
 int MVManagerFileCache::ClearCache() {
@@ -84,8 +88,10 @@ int MVManagerFileCache::ClearCache() {
     int deleted = 0;
     for (LDirectoryIterator entry(folder_); entry.Next();) {
         if (entry.IsFolder() || !IsOurs(entry.Path())) continue;
-        const bool isListed = std::ranges::find(files_, entry.Path(), &MVCacheFile::cachedFile) != files_.end();
-        if (!isListed && unlink(entry.Path().c_str()) == 0) ++deleted;
+        const auto isListed = [&](const std::list<MVCacheFile>& files) {
+            return std::ranges::find(files, entry.Path(), &MVCacheFile::cachedFile) != files.end();
+        };
+        if (!isListed(files_) && !isListed(begun_) && unlink(entry.Path().c_str()) == 0) ++deleted;
     }
     return deleted;
 }

@@ -3,8 +3,8 @@
 //
 //   std::string sound = cache.Find(film, MVCacheKind::Sound);
 //   if (sound.empty()) {
-//       sound = cache.MakeCacheFileName(MVCacheKind::Sound);
-//       if (Decode(film, sound)) cache.Add(film, MVCacheKind::Sound, sound);
+//       sound = cache.MakeCacheFileName(film, MVCacheKind::Sound);
+//       if (Decode(film, sound)) cache.Add(sound);
 //   }
 #pragma once
 
@@ -27,8 +27,10 @@ public:
     // "" when there is none, or when the media file has changed since.
     std::string Find(const std::string& mediaFile, MVCacheKind kind);
 
-    std::string MakeCacheFileName(MVCacheKind kind) const;  // of a new, empty file; "" when it can't be made
-    void Add(const std::string& mediaFile, MVCacheKind kind, const std::string& cachedFile);  // once it is complete
+    // Of a new, empty file; "" when it can't be made. Ask for it before the media file is read: one that changes while
+    // it is being read has to be read again.
+    std::string MakeCacheFileName(const std::string& mediaFile, MVCacheKind kind);
+    void Add(const std::string& cachedFile);  // once it is complete
 
     int ClearCache();  // deletes the files that aren't listed (any more); how many
 
@@ -51,4 +53,5 @@ private:
     const std::string folder_;
     std::mutex lock_;
     std::list<MVCacheFile> files_;  // the latest used one first
+    std::list<MVCacheFile> begun_;  // not complete yet
 };

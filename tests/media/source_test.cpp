@@ -43,6 +43,24 @@ TEST(MediaSource, StillImage) {
     EXPECT_FALSE(chain->IsFailed());
 }
 
+// Some containers don't say how long their film is.
+TEST(MediaSource, DurationsAreLearntLate) {
+    class Film : public LMediaSource {
+    public:
+        bool ReadFrame(LTaskContext&, LVideoFrame&, uint32_t) override {
+            duration_ = 4000;
+            return false;
+        }
+        bool Seek(int64_t) override { return true; }
+        bool IsAtEnd() const override { return duration_ != kUnknownDuration; }
+    };
+    const LMediaSourceRef chain = MakeCounted<Darker>(MakeCounted<Film>());
+    EXPECT_EQ(chain->GetDuration(), kUnknownDuration);
+    LVideoFrame frame;
+    EXPECT_FALSE(chain->ReadFrame(task, frame));
+    EXPECT_EQ(chain->GetDuration(), 4000);
+}
+
 TEST(MediaSource, FailureGoesDownTheChain) {
     for (const LMediaSourceRef& broken : {GetNullMediaSource(), MakeStillImageSource({})}) {
         const LMediaSourceRef chain = MakePixelFormatNode(MakeCounted<Darker>(broken), PixelBGR24);

@@ -23,9 +23,9 @@ public:
         return path;
     }
     static std::string AddSound(MVManagerFileCache& cache, const std::string& mediaFile, size_t bytes = 3) {
-        const std::string sound = cache.MakeCacheFileName(MVCacheKind::Sound);
+        const std::string sound = cache.MakeCacheFileName(mediaFile, MVCacheKind::Sound);
         WriteWholeFile(sound, std::string(bytes, 'x'));
-        cache.Add(mediaFile, MVCacheKind::Sound, sound);
+        cache.Add(sound);
         return sound;
     }
 
@@ -65,6 +65,12 @@ TEST_F(FileCache, ChangedMediaFilesAreReadAnew) {
     WriteWholeFile(path, "другое");
     EXPECT_EQ(cache.Find(path, MVCacheKind::Sound), "");
     EXPECT_FALSE(FileExists(sound));
+
+    sound = cache.MakeCacheFileName(path, MVCacheKind::Sound);
+    EXPECT_EQ(cache.ClearCache(), 0) << "somebody is writing it";
+    WriteWholeFile(path, "ещё длиннее");
+    cache.Add(sound);
+    EXPECT_EQ(cache.Find(path, MVCacheKind::Sound), "") << "a part of it was read only";
     std::filesystem::remove(AddSound(cache, path));
     EXPECT_EQ(cache.Find(path, MVCacheKind::Sound), "") << "somebody cleaned up";
 }
