@@ -110,7 +110,6 @@ std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<L
 }
 
 bool MVManagerRender::End(MVFrameJob& job) {
-    missing_.clear();
     // What was cleared meanwhile stays so.
     if (!std::erase_if(jobs_, [&](const auto& open) { return open.get() == &job; })) return job.isDone_;
     job.files_.Keep();
@@ -120,9 +119,8 @@ bool MVManagerRender::End(MVFrameJob& job) {
         });
         if (!result.effects) {
             cache_.StoreEffectRender(result.place, std::move(result.render));
-        } else if (result.render.isValid && !(cache_.MakeRoom(result.render.image->GetFormat().GetByteSize()) &&
-                                              threads_.Start(result.place, result.effects, std::move(result.render)))) {
-            missing_.push_back(result.place.object);
+        } else if (result.render.isValid) {
+            threads_.Start(result.place, result.effects, std::move(result.render));
         }
     }
     return job.isDone_;

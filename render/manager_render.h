@@ -66,7 +66,6 @@ public:
     void SetEffectThreads(bool on);
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
-    const std::vector<MVSerial>& GetMissingObjects() const { return missing_; }  // for whose effects there was no room
     MVFrameCache& Frames() { return frames_; }
 
     // Whoever edits the scene tells. Frames are forgotten, too.
@@ -112,7 +111,6 @@ private:
     std::vector<std::shared_ptr<MVFrameJob>> jobs_;          // begun and not ended; the last one is being read
     MVEffectThreads threads_;
     bool usesThreads_ = true;
-    std::vector<MVSerial> missing_;  // objects for which there was no room
     bool smoothsPictures_;
     std::shared_ptr<const MVEmbeddedImage> backgroundImage_;  // the last one, ready to be painted:
     platform::Image backgroundTile_;

@@ -81,6 +81,19 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
     EXPECT_TRUE(Frame(render) == FinalFrame());
 }
 
+// The cache holds one picture of the object, not a second one.
+TEST_F(EffectThreads, ArriveWithoutRoomToKeepThem) {
+    MVObjectShape& shape = addBlurred(scene, {});
+    MVManagerRender render(std::make_unique<MVPainterBitmap>(), {.frames = 0, .others = 48 << 10});
+    for (const MVColor color : {MVColor{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
+        shape.GetFillColor().constant = color;
+        render.MarkObjectChanged(shape.Serial());
+        Frame(render);
+        while (render.IsBusy()) platform::runOnce(1);
+        EXPECT_TRUE(Frame(render) == FinalFrame());
+    }
+}
+
 // By the threads of effects, and by one that paints the frame itself.
 TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
     std::mt19937 random(5);
