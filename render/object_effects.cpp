@@ -62,14 +62,14 @@ double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix) {
     return (std::hypot(across.x, across.y) + std::hypot(down.x, down.y)) / 20000;
 }
 
-int GetEffectMargin(const MVObject& object, double time, double pixelScale) {
+int GetEffectMargin(const MVObject& object, double time, double pixelScale, int most) {
     double sigma = GetLargestBlur(object.GetEffects(), time, pixelScale);
     for (const MVMask& mask : object.GetMasks().Masks()) {
         const MVNumberParameter& feather = mask.GetFeather();
         if (!mask.enabled || !(feather.range.maximum > 0)) continue;
         sigma = std::max(sigma, feather.GetValueAtTime(time) / feather.range.maximum * pixelScale * kFullFeather);
     }
-    return sigma > 0 ? static_cast<int>(std::ceil(std::sqrt(4 * sigma * sigma + 1))) : 0;
+    return sigma > 0 ? static_cast<int>(std::min<double>(most, std::ceil(std::sqrt(4 * sigma * sigma + 1)))) : 0;
 }
 
 bool MVObjectEffects::AreOn(const MVObject& object) {

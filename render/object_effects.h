@@ -31,5 +31,5 @@ private:
 // How large an object is seen: the pixels of both its sides, in 20,000.
 double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix);
 
-// How far effects and masks reach beyond what they are applied to, in pixels.
-int GetEffectMargin(const MVObject& object, double time, double pixelScale);
+// How far effects and masks reach beyond what they are applied to, in pixels, up to `most`.
+int GetEffectMargin(const MVObject& object, double time, double pixelScale, int most);

@@ -64,7 +64,7 @@ void MVManagerRender::RenderObjectEffects(MVDrawing& drawing, const MVObject& ob
                      all = TouchedPixels(toPixels, {bounds.left, bounds.top, bounds.Width(), bounds.Height()});
     if (all.IsEmpty()) return;
     const double pixelScale = GetPixelScale(bounds, toPixels);
-    const int margin = std::min(GetEffectMargin(object, time, pixelScale), std::max(frame.Width(), frame.Height()));
+    const int margin = GetEffectMargin(object, time, pixelScale, std::max(frame.Width(), frame.Height()));
     // What lies beside the frame may be blurred into it.
     const LRectangle area = grown(all, margin).Intersected(grown(frame, margin));
     if (area.Intersected(frame).IsEmpty()) return;

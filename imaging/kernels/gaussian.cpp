@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kMostBoxes = 50;
 constexpr double kMostRadius = 32000;  // larger than pictures
+constexpr double kLeastRadius = 0.01;  // smaller ones change nothing
 
 // Radii that grow by the same factor, up to the largest; as many as differ.
 std::vector<int> RadiiOf(double radius, int count) {
@@ -111,7 +112,7 @@ LResult FilterGaussian(LTaskContext& task, LPixelType type, LImageBuffer& target
 
 LGaussianKernel::LGaussianKernel(double radius, bool exact) : radius_(radius) {
     const double size = std::min(std::abs(radius), kMostRadius);
-    if (!(size > 0)) return;
+    if (!(size > kLeastRadius)) return;
     const int count = exact ? kMostBoxes : std::max(4, static_cast<int>(std::ceil(std::pow(size, 0.4))));
     const std::vector<int> radii = RadiiOf(size, count);
     const std::vector<double> heights = HeightsOf(radii, size / 3);

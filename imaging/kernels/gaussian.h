@@ -19,7 +19,7 @@ public:
         float weight;  // of its average; together nearly 1
     };
     double GetRadius() const { return radius_; }
-    const std::vector<Box>& GetBoxes() const { return boxes_; }  // none at radius 0
+    const std::vector<Box>& GetBoxes() const { return boxes_; }  // none near radius 0
 
 private:
     double radius_;
