@@ -29,6 +29,7 @@ constexpr size_t kProgressBytes = 256 << 10;                 // written between 
 constexpr uint64_t kMaxWholeFile = 3'000'000'000;            // more is no file for the memory
 constexpr size_t kGrowBytes = 64 << 10;                      // read at once beyond the size that a file claims to have
 constexpr int kReadLockMs = 5000;                            // how long a reader waits for somebody who writes
+constexpr int kWriteLockMs = 200;                            // somebody may just be reading the old contents
 constexpr auto kLongestNap = std::chrono::milliseconds(10);  // between two tries for a lock
 
 // Like read, but goes on after interruptions and short counts: less than asked for is the end of the file; -1 an error.
@@ -90,7 +91,7 @@ bool LFile::Open(const std::string& path, Mode mode, int permissions) {
     bool usable = fstat(descriptor_, &info) == 0 && !S_ISDIR(info.st_mode);
     if (usable && mode == Write) {
         // Emptied only once it is ours: another writer's file must stay as it is.
-        usable = (flock(descriptor_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) &&
+        usable = (Lock(true, kWriteLockMs) || errno != EWOULDBLOCK) &&
                  (!S_ISREG(info.st_mode) || ftruncate(descriptor_, 0) == 0);
     }
     if (!usable) Close();
@@ -106,11 +107,12 @@ std::string LFile::OpenUnique(std::string_view start, std::string_view end, int 
     return IsOpen() ? path : std::string();
 }
 
-void LFile::Close() {
-    if (descriptor_ >= 0) close(descriptor_);
+bool LFile::Close() {
+    const bool whole = descriptor_ < 0 || close(descriptor_) == 0;
     descriptor_ = -1;
     buffer_.clear();
     bufferAt_ = 0;
+    return whole;
 }
 
 uint64_t LFile::Size() const {
@@ -258,13 +260,10 @@ bool LSaveFile::Commit(bool flush) {
     if (!flush) {
         // Begun now, the writing ends long before the disk hears of the new name: no power cut leaves an empty file.
         sync_file_range(file_.Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
-        // A disk in the network may tell only at the closing that it was full.
-        if (const int copy = dup(file_.Descriptor()); copy >= 0 && close(copy) != 0) return false;
     } else if (fsync(file_.Descriptor()) != 0 && errno != EINVAL) {  // EINVAL: can't be flushed here
         return false;
     }
-    file_.Close();
-    if (rename(temporary_.c_str(), path_.c_str()) != 0) return false;
+    if (!file_.Close() || rename(temporary_.c_str(), path_.c_str()) != 0) return false;
     temporary_.clear();
     return true;
 }

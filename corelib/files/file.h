@@ -28,7 +28,7 @@ public:
     bool Open(const std::string& path, Mode mode, int permissions = 0666);  // the user's mask applies
     // A new file whose path starts and ends so, with eight digits between; gives it back, or "" when that fails.
     std::string OpenUnique(std::string_view start, std::string_view end, int permissions = 0600);
-    void Close();
+    bool Close();  // false: what was written didn't reach the disk; one in the network may tell only now
     bool IsOpen() const { return descriptor_ >= 0; }
     int Descriptor() const { return descriptor_; }
 

@@ -32,6 +32,9 @@ void setUpHome() {
 // The leak checker asks this: the bus library keeps its buffers until the process ends.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libfontconfig"; }
 
+// And the memory checker this: a request that is too large fails, as it does without the checker.
+extern "C" const char* __asan_default_options() { return "allocator_may_return_null=1"; }
+
 std::string GalleryPath(const std::string& name) {
     const char* const wanted = std::getenv("GALLERY");
     return (wanted ? wanted : ScratchFolder()) + "/" + name + ".png";
