@@ -5,7 +5,9 @@
 #include <filesystem>
 #include <string_view>
 
+#include <fcntl.h>
 #include <stdlib.h>
+#include <unistd.h>
 
 namespace {
 
@@ -14,9 +16,19 @@ std::vector<std::string>& arguments() {
     return kept;
 }
 
+// A file that took the place of a missing one would get our messages among its contents.
+void openMissingStandardStreams() {
+    int descriptor;
+    do {
+        descriptor = open("/dev/null", O_RDWR);
+    } while (descriptor >= 0 && descriptor <= STDERR_FILENO);
+    close(descriptor);
+}
+
 }  // namespace
 
 void InitProgram(int argumentCount, const char* const* given) {
+    openMissingStandardStreams();
     arguments().clear();
     for (int i = 0; i < argumentCount; ++i) {
         // Some desktops add a number of their own.

@@ -2,6 +2,7 @@
 
 #include <clocale>
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <stdlib.h>
 #include <unistd.h>
@@ -21,6 +22,16 @@ TEST(Program, Arguments) {
     EXPECT_STREQ(localeconv()->decimal_point, ".");
     unsetenv("LC_ALL");
     EXPECT_TRUE(GetExecutablePath().ends_with("corelib_tests"));
+}
+
+TEST(Program, NoFileBecomesAStandardStream) {
+    const int kept = dup(STDIN_FILENO);
+    close(STDIN_FILENO);
+    const char* name = "morvane";
+    InitProgram(1, &name);
+    EXPECT_GE(fcntl(STDIN_FILENO, F_GETFD), 0);
+    dup2(kept, STDIN_FILENO);
+    close(kept);
 }
 
 TEST(Program, Language) {
