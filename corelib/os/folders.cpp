@@ -96,7 +96,11 @@ std::string GetSettingsFolder() {
 
 std::string GetRuntimeFolder() {
     const std::string session = folderFromEnvironment("XDG_RUNTIME_DIR");
-    return madeFolder(!IsFolder(session) ? JoinPath(GetCachesFolder(), "run") : JoinPath(session, kProgramFolder));
+    if (!session.empty()) {
+        const std::string folder = madeFolder(JoinPath(session, kProgramFolder));
+        if (access(folder.c_str(), W_OK) == 0) return folder;  // else the session is over, or another user's
+    }
+    return madeFolder(JoinPath(GetCachesFolder(), "run"));
 }
 
 std::string GetRunLockPath() {

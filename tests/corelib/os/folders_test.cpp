@@ -22,7 +22,7 @@ TEST(Folders, OursAreForTheUserAlone) {
 TEST(Folders, RuntimeFolderWithoutASession) {
     const char* const before = getenv("XDG_RUNTIME_DIR");
     const std::string kept = before ? before : "";
-    setenv("XDG_RUNTIME_DIR", "/none/of/this/user", 1);
+    setenv("XDG_RUNTIME_DIR", "/proc/none", 1);
     EXPECT_EQ(GetRuntimeFolder(), GetCachesFolder() + "/run");
     before ? setenv("XDG_RUNTIME_DIR", kept.c_str(), 1) : unsetenv("XDG_RUNTIME_DIR");
 }
