@@ -1,4 +1,6 @@
 // Windows are full of rectangles and lines: once the first ones are drawn, the next ones take no memory.
+#ifndef __SANITIZE_ADDRESS__  // it has allocators of its own
+
 #include <cstdlib>
 #include <new>
 
@@ -39,3 +41,5 @@ TEST(PaintContext, PlainShapesTakeNoMemory) {
     draw();
     EXPECT_EQ(taken, before);
 }
+
+#endif

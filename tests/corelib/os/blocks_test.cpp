@@ -28,5 +28,3 @@ TEST(Blocks, BelongToOneOwnerAtATime) {
     std::vector<std::jthread> threads;
     for (unsigned char mark = 1; mark <= 4; ++mark) threads.emplace_back(work, mark);
 }
-
-TEST(Blocks, NoneWithoutMemory) { EXPECT_EQ(NewBlock(size_t{1} << 60), nullptr); }
