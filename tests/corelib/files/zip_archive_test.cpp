@@ -1,27 +1,31 @@
 #include "corelib/files/zip_archive.h"
 
+#include <map>
+
 #include <gtest/gtest.h>
 
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
+#include "corelib/text/format.h"
 #include "tests/support/scratch.h"
 
 namespace {
 
-// Entries: Python's list of (name, contents, mode).
-void makeArchive(const std::string& path, const std::string& entries) {
-    const std::string script = path + ".py";
-    ASSERT_TRUE(WriteWholeFile(script,
-                               "import sys, zipfile\n"
-                               "with zipfile.ZipFile(sys.argv[1], 'w', zipfile.ZIP_DEFLATED) as archive:\n"
-                               "    for name, contents, mode in " +
-                                   entries +
-                                   ":\n"
-                                   "        entry = zipfile.ZipInfo(name)\n"
-                                   "        entry.external_attr = mode << 16\n"
-                                   "        archive.writestr(entry, contents)\n"));
-    RunTool("python3 '" + script + "' '" + path + "'");
+// By their paths: Python's lists of (name, contents, mode). All in one run, since starting Python takes long.
+void makeArchives(const std::map<std::string, std::string>& archives) {
+    std::string script = "import zipfile\nfor path, entries in (";
+    for (const auto& [path, entries] : archives) AppendFormat(script, "(\"%J\", %s), ", path, entries);
+    script +=
+        "):\n"
+        "    with zipfile.ZipFile(path, 'w', zipfile.ZIP_DEFLATED) as archive:\n"
+        "        for name, contents, mode in entries:\n"
+        "            entry = zipfile.ZipInfo(name)\n"
+        "            entry.external_attr = mode << 16\n"
+        "            archive.writestr(entry, contents)\n";
+    const std::string path = ScratchFolder() + "/make.py";
+    ASSERT_TRUE(WriteWholeFile(path, script));
+    RunTool("python3 " + path);
 }
 
 }  // namespace
@@ -29,7 +33,7 @@ void makeArchive(const std::string& path, const std::string& entries) {
 TEST(ZipArchive, UnpacksOverWhatIsThere) {
     const std::string folder = ScratchFolder();
     const std::string archive = folder + "/-o $(id) [1] \"б\".zip";
-    makeArchive(archive, "[('a b/ü.txt', 'new', 0o100644), ('tool', 'x', 0o100755)]");
+    makeArchives({{archive, "[('a b/ü.txt', 'new', 0o100644), ('tool', 'x', 0o100755)]"}});
     const std::string out = folder + "/out 'put'";
     CreateFolderTree(out + "/a b");
     WriteWholeFile(out + "/a b/ü.txt", "old");
@@ -47,16 +51,16 @@ TEST(ZipArchive, RefusesToLeaveTheFolder) {
     const std::string folder = ScratchFolder();
     const std::string outside = folder + "/outside";
     CreateFolderTree(outside);
-    const std::string cases[] = {
-        "[('good', 'x', 0o100644), ('../outside/evil', 'x', 0o100644)]",
-        "[('a/../../outside/evil', 'x', 0o100644)]",
-        "[('" + outside + "/evil', 'x', 0o100644)]",
-        "[('link', '" + outside + "', 0o120777), ('link/evil', 'x', 0o100644)]",
+    const std::map<std::string, std::string> cases = {
+        {folder + "/up.zip", "[('good', 'x', 0o100644), ('../outside/evil', 'x', 0o100644)]"},
+        {folder + "/within.zip", "[('a/../../outside/evil', 'x', 0o100644)]"},
+        {folder + "/root.zip", "[('" + outside + "/evil', 'x', 0o100644)]"},
+        {folder + "/link.zip", "[('link', '" + outside + "', 0o120777), ('link/evil', 'x', 0o100644)]"},
     };
-    for (const std::string& entries : cases) {
-        makeArchive(folder + "/evil.zip", entries);
+    makeArchives(cases);
+    for (const auto& [archive, entries] : cases) {
         LPlainTaskContext task;
-        EXPECT_EQ(ExtractZipArchive(task, folder + "/evil.zip", folder + "/in"), LResult::Failed) << entries;
+        EXPECT_EQ(ExtractZipArchive(task, archive, folder + "/in"), LResult::Failed) << entries;
         EXPECT_FALSE(LDirectoryIterator(outside).Next()) << entries;
         EXPECT_FALSE(FileExists(folder + "/in")) << entries;
     }
