@@ -71,7 +71,7 @@ std::span<const MainDialog::Command> MainDialog::GetCommands() {
         {kCmdNewMask, Need::Picture, Run<&MainDialog::AddMask>, "Маска"},
         {kCmdRemoveMasks, Need::Masks, Run<&MainDialog::RemoveAllMasks>},
         {kCmdBlendingMenu, Need::Picture, Run<&MainDialog::ShowBlendingMenu>, "Режим смешивания"},
-        {kCmdEffectMenu, Need::Selection, Run<&MainDialog::ShowEffectMenu>, "Эффект"},
+        {kCmdEffectMenu, Need::Unlocked, Run<&MainDialog::ShowEffectMenu>, "Эффект"},
         {kCmdVideoEffectMenu, Need::Picture, Run<&MainDialog::ShowVideoEffectMenu>, "Эффекты", "",
          "Выбрать фигуру, изображение или видео для добавления эффектов"},
         {kCmdSoundEffectMenu, Need::Sound, Run<&MainDialog::ShowSoundEffectMenu>, "Звуковые эффекты", "",
@@ -206,12 +206,13 @@ bool MainDialog::IsMet(Need need) const {
         case Need::Composition: return scene;
         case Need::Objects: return scene && !scene->GetChildren().empty();
         case Need::Selection: return scene && !scene->GetSelectedObjects().empty();
+        case Need::Unlocked: return isTarget([](const MVObject&) { return true; });
         case Need::Picture: return isTarget([](const MVObject& o) { return o.Type() != MVNodeType::SoundObject; });
         case Need::Sound: return isTarget([](const MVObject& o) { return o.HasSound(); });
         case Need::Masks: return isTarget([](const MVObject& o) { return !o.GetMasks().GetChildren().empty(); });
-        case Need::Effects: return HasEffects(scene, true) || HasEffects(scene, false);
-        case Need::VideoEffects: return HasEffects(scene, false);
-        case Need::SoundEffects: return HasEffects(scene, true);
+        case Need::Effects: return IsMet(Need::VideoEffects) || IsMet(Need::SoundEffects);
+        case Need::VideoEffects: return IsMet(Need::Unlocked) && HasEffects(scene, false);
+        case Need::SoundEffects: return IsMet(Need::Unlocked) && HasEffects(scene, true);
         case Need::UnselectedItem: return CanSelectMore();
         case Need::CopiedItem: return scene && !clipboard_.IsEmpty();
         case Need::UndoStep: return undo_.CanUndo();

@@ -110,6 +110,9 @@ private:
 const LToolBar::ToolBarItem& FindToolBarButton(int command) {
     static constexpr LToolBar::ToolBarItem kLine{LToolBar::Separator};
     static constexpr std::span<const LToolBar::ToolBarItem> kTables[] = {ToolBarButtons, CaptionButtons};
+    for (const auto& [variant, button] : RenamedButtons) {
+        if (button.command == command && IsVariantOn(variant)) return button;
+    }
     for (const auto& table : kTables) {
         const auto found = std::ranges::find(table, command, &LToolBar::ToolBarItem::command);
         if (found != table.end()) return *found;
@@ -203,6 +206,8 @@ void MainDialog::ShowOpenProjectMenu() {
 void MainDialog::ShowAddObjectMenu() {
     LMenu menu(MainWindowKeyTable);
     menu.FillFromTable(AddObjectMenuTable);
+    if (!IsVariantOn("Linehometab")) menu.RemoveItem(kCmdLine);
+    if (!IsVariantOn("Sketchhometab")) menu.RemoveItem(kCmdSketch);
     menu.AddSubmenu(MakeCompositionMenu(), "Вложенная композиция");
     ShowToolbarPopup(kCmdAddObjectMenu, menu);
 }

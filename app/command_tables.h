@@ -263,6 +263,17 @@ inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::Button, kCmdLessons, 347, "Уроки", "Открыть веб-страницу видеоуроков"},
 };
 
+// As they are for those who have the feature variant.
+struct RenamedButton {
+    const char* variant;
+    LToolBar::ToolBarItem button;
+};
+inline constexpr RenamedButton RenamedButtons[] = {
+    {"Addobjectstext",
+     {LToolBar::ToggleButton, kCmdAddObjectMenu, 316, "Добавить объекты", "Добавить новый объект в композицию"}},
+    {"Stockart", {LToolBar::Button, kCmdClipArt, 337, "Сток артов", "Скачать изображения из Tessaly сток артов"}},
+};
+
 // Always at hand, before the tabs.
 inline constexpr LToolBar::ToolBarItem CaptionButtons[] = {
     {LToolBar::Button, kCmdNewProject, 535, "", "Запустить новый проект"},

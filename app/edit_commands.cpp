@@ -36,6 +36,8 @@ MVMaskList* FindEditedMasks(const MVSourceComposition& scene) {
 // Undo
 
 void MainDialog::RecordUndoStep(const std::string& name) {
+    PostponeRecovery();
+    lastTextInputTime_ = 0;  // what is typed from now on is a step of its own
     if (!undo_.PushSnapshot(name, project_, &controls_)) {
         infoBar_.Show("Не удалось сохранить состояние проекта: это действие нельзя будет отменить");
     }
@@ -57,6 +59,7 @@ void MainDialog::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, M
         const double change = zoom / std::exchange(scene->viewZoom, zoom);
         scene->viewOffset = {scene->viewOffset.x * change, scene->viewOffset.y * change};
     }
+    lastTextInputTime_ = 0;
     UpdateUndoCaptions();
     SetModified(true);
     ProjectChanged();
@@ -131,7 +134,6 @@ void MainDialog::EndEditMode() {
     MVObject* const edited = scene->GetEditedObject();
     if (!edited || scene->GetSelectionMode() == MVSelectionMode::Object) return;
     RecordUndoStep("Завершить редактирование");
-    lastTextInputTime_ = 0;
     scene->SelectObject(*edited);
     ProjectChanged(true);
 }
@@ -227,7 +229,8 @@ void MainDialog::TextTyped(MVSerial serial, const std::string& typed) {
     if (!object || object->Type() != MVNodeType::TextObject) return;
     using namespace std::chrono;
     const int64_t now = duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-    if (now - std::exchange(lastTextInputTime_, now) > kTypingPause) RecordUndoStep("Ввод текста");
+    if (now - lastTextInputTime_ > kTypingPause) RecordUndoStep("Ввод текста");
+    lastTextInputTime_ = now;
 
     auto& text = static_cast<MVObjectText&>(*object);
     const auto time = static_cast<double>(scene->currentTime - object->origin);

@@ -15,7 +15,10 @@ MainDialog::MainDialog() {
     drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddFiles(paths); });
 }
 
-MainDialog::~MainDialog() { DestroyWindow(); }
+MainDialog::~MainDialog() {
+    DestroyWindow();
+    PostponeRecovery();
+}
 
 void MainDialog::Build() {
     BuildMenus();

@@ -32,7 +32,8 @@ public:
 
     // Recovery of what a crash left behind (app/recovery.cpp).
     void RecoverAutosavedProject();
-    static void StashLastAutosave();  // before something empties the folder of the snapshots ...
+    void PostponeRecovery();  // to the next start: the folder of the snapshots is about to be emptied
+    static void StashLastAutosave();
     static void RestoreStashedAutosave();
 
     void Build() override;
@@ -58,8 +59,9 @@ private:
         Composition,
         Objects,
         Selection,
-        Picture,  // an object that can be seen and isn't locked
-        Sound,    // one that can be heard and isn't locked
+        Unlocked,  // an object that isn't locked ...
+        Picture,   // ... and can be seen
+        Sound,     // ... or heard
         Masks,
         VideoEffects,
         SoundEffects,
@@ -211,7 +213,7 @@ private:
     std::string projectPath_;  // "": never saved
     bool modified_ = false;
     bool fileCommandsEnabled_ = true;  // false while it works for another program of ours
-    bool recoveryPending_ = true;      // until a document was opened by the start
+    bool recoveryPending_ = true;      // until the user was asked, or has begun with something else
     int64_t lastTextInputTime_ = 0;    // milliseconds
     int64_t windingSince_ = 0;         // likewise; 0: no such key is held
 };

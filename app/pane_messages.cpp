@@ -42,8 +42,8 @@ bool MainDialog::OnMessage(const LWindowMessage& message) {
 
 void MainDialog::ProjectChanged(bool keepFrames, MVSerial lastChanged) {
     if (project_.compositions.empty()) SetModified(false);
+    if (!keepFrames) player_.Stop();
     if (MVSourceComposition* scene = project_.GetActiveComposition()) {
-        if (!keepFrames) player_.Stop();
         if (!keepFrames) render_.MarkObjectChanged(0);
         if (lastChanged) scene->lastChangedParameter = lastChanged;
     }

@@ -1,6 +1,9 @@
 // How projects come and go: new, opened, saved, closed, and handed over by other programs of ours.
 #include <algorithm>
 #include <filesystem>
+#include <limits>
+
+#include <unistd.h>
 
 #include "app/commands.h"
 #include "app/low_disk_space.h"
@@ -39,10 +42,14 @@ std::string WhyNotRead(const std::string& path) {
     return "Файл поврежден или не является проектом:";
 }
 
+// Replacing a file takes no rights to it, only to its folder. But who protects a file wants to keep it.
+bool IsProtected(const std::string& path) { return FileExists(path) && access(path.c_str(), W_OK) != 0; }
+
 std::string WhyNotWritten(const std::string& path) {
     const std::string folder = GetParentFolder(path);
     if (!IsFolder(folder)) return "Папка не найдена:\n" + folder;
     if (!IsFolderWritable(folder)) return "Нет прав на запись в папку:\n" + folder;
+    if (IsProtected(path)) return "Файл защищен от записи:\n" + path;
     if (FileExists(path) && IsFileBeingWritten(path)) return "Файл занят другой программой:\n" + path;
     return path;
 }
@@ -58,6 +65,7 @@ void KeepOldVersion(const std::string& path) {
 int64_t GetFreeMegabytes(const std::string& folder) {
     std::error_code error;
     const auto space = std::filesystem::space(folder, error);
+    if (!error && !space.capacity) return std::numeric_limits<int64_t>::max();  // some disks in the network don't tell
     return error ? 0 : static_cast<int64_t>(space.available >> 20);
 }
 
@@ -142,7 +150,7 @@ bool MainDialog::SaveTo(const std::string& path) {
         ShowError(this, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
         return false;
     };
-    if (!IsFolderWritable(GetParentFolder(path))) return fail();
+    if (!IsFolderWritable(GetParentFolder(path)) || IsProtected(path)) return fail();
     switch (CheckSaveLocation(GetParentFolder(path))) {
         case SaveLocation::Good: break;
         case SaveLocation::Refused: return false;
@@ -240,6 +248,7 @@ bool MainDialog::CloseProject() {
 }
 
 void MainDialog::ForgetProject() {
+    PostponeRecovery();
     undo_.Reset();
     clipboard_.Clear();
     render_.Clear();
@@ -255,7 +264,7 @@ void MainDialog::SetModified(bool modified) {
 
 void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
     if (arguments.empty() || !fileCommandsEnabled_) return;
-    if (std::exchange(recoveryPending_, false)) StashLastAutosave();
+    PostponeRecovery();
     if (!arguments[0].starts_with('-')) return AddFiles(arguments);
 
     // Another program of ours edits a scene here, and gets it back as a film.
@@ -295,5 +304,5 @@ void MainDialog::AddFiles(const std::vector<std::string>& paths) {
 
 void MainDialog::FailHandOver(const std::string& text) {
     ShowError(this, text);
-    QuitRequested();
+    if (!QuitRequested()) fileCommandsEnabled_ = true;  // the user goes on with their own project
 }

@@ -57,6 +57,10 @@ void MainDialog::RecoverAutosavedProject() {
     ProjectChanged();
 }
 
+void MainDialog::PostponeRecovery() {
+    if (std::exchange(recoveryPending_, false)) StashLastAutosave();
+}
+
 void MainDialog::StashLastAutosave() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return;

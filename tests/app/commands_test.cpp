@@ -4,6 +4,8 @@
 #include "app/command_tables.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "gui/editor_commands.h"
+#include "model/text_object.h"
 #include "tests/app/editor.h"
 
 using platform::Driver;
@@ -107,6 +109,34 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
             user.releaseButton();
             EXPECT_TRUE(Saved(user) == before) << command;
         }
+    });
+}
+
+// Quick typing is one step, but never one with what was done or undone in between.
+TEST_F(CommandsTest, WhatIsTypedIsUndoneByItself) {
+    MVProject project;
+    auto scene = std::make_unique<MVSourceComposition>("Сцена");
+    const MVSerial text = scene->AppendChild(std::make_unique<MVObjectText>()).Serial();
+    project.activeComposition = scene->Serial();
+    project.compositions.push_back(std::move(scene));
+    const std::string path = JoinPath(folder_, "Текст.apj");
+    ASSERT_TRUE(SaveProject(path, project));
+    Run({path}, [&](Driver& user) {
+        const auto type = [&](const char* typed) {
+            user.onMain([&] { editor_->OnMessage(LWindowMessage(editor::TextTyped{text, typed})); });
+        };
+        type("До");
+        type("Дом");
+        Send(user, kCmdParentObject);
+        type("Домик");
+        Send(user, kCmdUndo);
+        EXPECT_EQ(ObjectNames(), "Родитель, Дом");
+        type("Домна");
+        Send(user, kCmdUndo);
+        EXPECT_EQ(ObjectNames(), "Родитель, Дом");
+        Send(user, kCmdUndo);
+        Send(user, kCmdUndo);
+        EXPECT_EQ(ObjectNames(), "");
     });
 }
 

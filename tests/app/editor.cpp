@@ -17,9 +17,9 @@ EditorTest::EditorTest() : folder_(ScratchFolder()) {
     DeleteSettingSection("RecentFileList");
     DeleteSettingSection("Settings");
     DeleteSetting("Software", "SVar");
-    for (const std::string name :
-         {"Recentfilesbottom", "Characteranimate", "Stockart", "Savevideohtml5", "Edittab", "Drawtab", "Helptab",
-          "Separateefxtb", "Openprojpdl", "Tbblendingmode", "Sketchobjtab", "Mediabin", "Addobjectstext"}) {
+    for (const std::string name : {"Recentfilesbottom", "Characteranimate", "Stockart", "Savevideohtml5", "Edittab",
+                                   "Drawtab", "Helptab", "Separateefxtb", "Openprojpdl", "Tbblendingmode",
+                                   "Sketchobjtab", "Mediabin", "Addobjectstext", "Linehometab", "Sketchhometab"}) {
         SetSplitVariant("MORVANE" + name + "on", "MORVANE" + name + "off", false);
     }
 }

@@ -138,6 +138,7 @@ TEST_F(ProjectTest, RecentOnesStandInTheMenu) {
 TEST_F(ProjectTest, WhatWasLeftBehindOutlastsAnotherProject) {
     const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
     std::filesystem::copy_file(MakeProject(), left);
+    { const MainDialog closedBeforeItCouldAsk; }
     Run({MakeProject("Другой.apj")}, [&](Driver& user) {
         user.key("Ctrl+A");
         user.key("Ctrl+Backspace");
