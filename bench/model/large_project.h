@@ -1,6 +1,7 @@
 // 1,000 shapes with 20 parameters that have two keys each: nine of their own, the others of an effect.
 #pragma once
 
+#include "model/project.h"
 #include "model/shape_object.h"
 
 inline void MakeLarge(MVProject& project) {
