@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kLongPath = 500;  // elements
 constexpr double kFarthestPixel = 1e6;
-constexpr double kSharp = 1.0 / 256;  // of a pixel: finer edges than the painters know
+constexpr double kSharp = 1.0 / 1024;  // of a pixel: a fraction that painters round off, since theirs are 1/256
 
 int toPixel(double value) {  // also of what is no number
     return static_cast<int>(value > -kFarthestPixel ? std::min(value, kFarthestPixel) : -kFarthestPixel);

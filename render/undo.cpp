@@ -89,8 +89,9 @@ bool MVManagerUndo::Save(size_t number, const MVProject& project, const MVProjec
 
 // An earlier run may have died while it deleted snapshots: some are left behind the gap, which this one will fill.
 void MVManagerUndo::DeleteLeftovers() {
+    const std::string first = GetFileName(snapshotPath(folder_, 0));
     for (LDirectoryIterator entry(folder_); entry.Next();) {
-        if (entry.Path() != snapshotPath(folder_, 0)) unlink(entry.Path().c_str());
+        if (entry.Name() != first) unlink(entry.Path().c_str());
     }
 }
 

@@ -65,6 +65,8 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     };
     fill(drawing, {}, {-30, 0, 20, 10});
     EXPECT_TRUE(drawing.IsEmpty()) << "outside";
+    fill(drawing, {}, {0.003, 0, 99.994, 50});
+    EXPECT_FALSE(drawing.Hides(drawing.GetArea())) << "what is under it shines through at the edges, if only a little";
     fill(drawing, {.m00 = 10, .m11 = 10}, {0, 0, 9.5, 5});
     fill(drawing, {}, {0, 0, 100, 50}, 0.5f);
     EXPECT_TRUE(drawing.Hides({10, 0, 95, 50}));
