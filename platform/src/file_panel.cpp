@@ -350,6 +350,8 @@ std::string FileView::pathToSave() {
             filter = known;
         } else {
             path += "." + result.filters[static_cast<size_t>(filter)].extensions[0];
+            const std::string tooLong = CheckFileNameMessage(GetFileName(path));
+            if (!tooLong.empty()) return refuse(tooLong);
         }
     }
     if (IsFolder(path)) return refuse(FormatString("«%s» — это папка", GetFileName(path)));

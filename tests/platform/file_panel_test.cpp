@@ -168,6 +168,11 @@ TEST_F(FilePanelTest, RefusesWhatCannotBeSaved) {
                   user.key("Return");
                   EXPECT_THAT(user.tree({}), HasSubstr("не может содержать"));
                   user.key("Return");
+                  user.key("Ctrl+A");
+                  user.type(std::string(253, 'a'));  // too long only with its extension
+                  user.key("Return");
+                  EXPECT_THAT(user.tree({}), HasSubstr("меньше 260 символов"));
+                  user.key("Return");
                   user.key("Escape");
               }),
               0);
