@@ -41,8 +41,8 @@ void MainDialog::RecordUndoStep(const std::string& name) {
     if (!undo_.PushSnapshot(name, project_, &controls_)) {
         infoBar_.Show("Не удалось сохранить состояние проекта: это действие нельзя будет отменить");
     }
-    UpdateUndoCaptions();
     SetModified(true);
+    UpdateControls();
 }
 
 void MainDialog::Undo() { Restore(&MVManagerUndo::Undo); }

@@ -87,8 +87,8 @@ void MVCanvasDisplay::EndMoving() {
 bool MVCanvasDisplay::NudgeSelection(int x, int y, bool recordUndo) {
     const MVSourceComposition* const scene = project_.GetActiveComposition();
     if (!scene || scene->GetSelectedObjects().empty()) return false;
-    if (recordUndo) NotifyParent(editor::RecordUndoStep{"Измененить положение объекта"});
     RememberPositions(*scene);
+    if (recordUndo && !moved_.empty()) NotifyParent(editor::RecordUndoStep{"Измененить положение объекта"});
     MoveTo(*scene, ViewToComposition({1.0 * x, 1.0 * y}) - ViewToComposition({}));
     moved_.clear();
     return true;

@@ -150,6 +150,11 @@ TEST_F(CommandsTest, KeysMoveTheSelectedObjectsInTheStack) {
         EXPECT_EQ(ObjectNames(), "квадрат, круг, Родитель");
         user.key("Shift+PageUp");
         EXPECT_EQ(ObjectNames(), "Родитель, квадрат, круг");
+
+        user.key("Ctrl+S");
+        EXPECT_FALSE(EnabledCommands().contains(kCmdSaveProject));
+        user.key("Left");
+        EXPECT_TRUE(EnabledCommands().contains(kCmdSaveProject)) << "moving them is a change like any other";
     });
 }
 
