@@ -15,7 +15,7 @@ namespace {
 constexpr int kMinimum = -48, kMaximum = 12;  // dB
 constexpr int kReference = -6;                // louder is red
 constexpr double kScaleHeight = 20, kTick = 3;
-constexpr double kLabelRoom = 22;  // a label and the gap to the next one
+constexpr double kLabelRoom = 20;  // a label and the gap to the next one
 constexpr double kFontSize = 10;
 constexpr double kRadius = 3;
 

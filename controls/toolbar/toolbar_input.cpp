@@ -254,7 +254,7 @@ void LTabbedToolBar::ShowHiddenItems() {
 void LTabbedToolBar::OnRButtonDown(Point at) {
     if (!hasTabStrip_ || at.y >= kToolBarTabStripHeight || HitTest(at).part == Spot::OnTab) return;
     GetView()->setToolTip({});
-    MakeShareMenu(wantsShareIcons_).ShowPopupMenuAtMouse(*this);
+    MakeShareMenu(!GetLayout().shareIcons.empty()).ShowPopupMenuAtMouse(*this);
 }
 
 void LTabbedToolBar::OnCommand(int command) {
