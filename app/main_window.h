@@ -103,6 +103,7 @@ private:
 
     // The project (app/project_life.cpp)
     void StartNewProject();
+    std::string GetProjectFolder() const;
     void ChooseProject();
     void BackUpProject();
     bool Save();

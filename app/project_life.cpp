@@ -85,11 +85,12 @@ void MainDialog::NewProject() {
     ProjectChanged();
 }
 
+std::string MainDialog::GetProjectFolder() const {
+    return projectPath_.empty() ? GetProjectsFolder() : GetParentFolder(projectPath_);
+}
+
 void MainDialog::ChooseProject() {
-    LFilePanel panel{.title = "Выбрать проект",
-                     .folder = projectPath_.empty() ? ReadSetting("Settings", "ProjectsFolder", GetProjectsFolder())
-                                                    : GetParentFolder(projectPath_),
-                     .types = {kProjectFiles}};
+    LFilePanel panel{.title = "Выбрать проект", .folder = GetProjectFolder(), .types = {kProjectFiles}};
     std::string path = projectPath_;
     if (!ShowOpenFileDialog(this, panel, path)) return;
     WriteSetting("Settings", "ProjectsFolder", panel.folder);
@@ -138,7 +139,7 @@ bool MainDialog::Save() { return FileExists(projectPath_) ? SaveTo(projectPath_)
 
 bool MainDialog::SaveAs() {
     LFilePanel panel{.title = "Выберите раположение файла проекта",
-                     .folder = projectPath_.empty() ? GetProjectsFolder() : GetParentFolder(projectPath_),
+                     .folder = GetProjectFolder(),
                      .types = {kProjectFiles},
                      .extension = "apj"};
     std::string path = projectPath_;
@@ -196,7 +197,7 @@ bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
     return false;
 }
 
-void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this, GetParentFolder(projectPath_)); }
+void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this, GetProjectFolder()); }
 
 // In a folder of its own, named after the time.
 void MainDialog::BackUpProject() {

@@ -1,10 +1,12 @@
 // What a crash left behind: the snapshots of the undo manager are the user's last states.
 #include <filesystem>
 
+#include <unistd.h>
+
 #include "app/main_window.h"
 #include "corelib/files/copy.h"
 #include "corelib/files/path.h"
-#include "corelib/files/temporary.h"
+#include "corelib/os/folders.h"
 #include "corelib/text/dates.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
@@ -16,7 +18,8 @@ namespace {
 
 enum Timer { kRecoveryTimer = 5 };
 
-std::string stashedAutosave;
+// It outlasts another crash, too.
+std::string GetStashPath() { return JoinPath(GetAppDataFolder(), "stashed autosave.apj"); }
 
 std::string TimeOfChange(const std::string& path) {
     std::error_code error;
@@ -63,16 +66,11 @@ void MainDialog::PostponeRecovery() {
 
 void MainDialog::StashLastAutosave() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
-    if (snapshot.empty()) return;
-    const std::string folder = MakeTemporaryFolder();
-    const std::string copy = JoinPath(folder, GetFileName(snapshot));
-    if (!folder.empty() && ReplaceFileSafely(snapshot, copy)) stashedAutosave = copy;
+    if (!snapshot.empty()) ReplaceFileSafely(snapshot, GetStashPath());
 }
 
 void MainDialog::RestoreStashedAutosave() {
-    const std::string stashed = std::exchange(stashedAutosave, {});
-    if (!FileExists(stashed)) return;
-    ReplaceFileSafely(stashed, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"));
-    std::error_code error;
-    std::filesystem::remove_all(GetParentFolder(stashed), error);
+    const std::string stash = GetStashPath();
+    if (!FileExists(stash)) return;
+    if (ReplaceFileSafely(stash, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"))) unlink(stash.c_str());
 }

@@ -139,6 +139,9 @@ TEST_F(ProjectTest, WhatWasLeftBehindOutlastsAnotherProject) {
     const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
     std::filesystem::copy_file(MakeProject(), left);
     { const MainDialog closedBeforeItCouldAsk; }
+    MainDialog::StashLastAutosave();  // by a run that crashed, too
+    std::filesystem::remove(left);
+    { const MainDialog closedAsUsual; }
     Run({MakeProject("Другой.apj")}, [&](Driver& user) {
         user.key("Ctrl+A");
         user.key("Ctrl+Backspace");
