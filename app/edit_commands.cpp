@@ -270,6 +270,7 @@ bool MainDialog::ShowNextComposition() {
     if (all.size() < 2 || active == all.end()) return true;
     const MVSerial next = (active + 1 == all.end() ? all.front() : *(active + 1))->Serial();
     RecordUndoStep("Переключить активную композицию");
+    player_.Stop();
     project_.activeComposition = next;
     ProjectChanged(true);
     return true;

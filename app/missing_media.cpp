@@ -29,6 +29,24 @@ std::vector<std::string> ListMissingMedia(const MVProject& project) {
     return missing;
 }
 
+std::map<std::string, std::string> FindMovedMedia(const std::vector<std::string>& missing, const std::string& folder) {
+    const std::string before = GetParentFolder(missing.front()) + "/";
+    std::map<std::string, std::string> found;
+    for (const std::string& path : missing) {
+        if (!path.starts_with(before)) continue;
+        const std::string moved = JoinPath(folder, path.substr(before.size()));
+        if (FileExists(moved)) found[path] = moved;
+    }
+    // Those from elsewhere may have been gathered there, too, as far as their names tell them apart.
+    std::map<std::string, int> names;
+    for (const std::string& path : missing) ++names[GetFileName(path)];
+    for (const std::string& path : missing) {
+        const std::string moved = JoinPath(folder, GetFileName(path));
+        if (names[GetFileName(path)] == 1 && FileExists(moved)) found.emplace(path, moved);
+    }
+    return found;
+}
+
 void RelinkMedia(MVProject& project, const std::map<std::string, std::string>& newPaths) {
     const auto relink = [&](MVMediaSource& item) {
         if (const auto found = newPaths.find(item.path); found != newPaths.end()) item.path = found->second;
@@ -52,11 +70,7 @@ bool FindMissingMedia(LWindow& window, MVProject& project) {
         if (question.DoModal(&window) != 1) return changed;
         std::string folder = GetParentFolder(missing.front());
         if (!ShowChooseFolderPanel(&window, {}, folder)) continue;
-        std::map<std::string, std::string> found;
-        for (const std::string& path : missing) {
-            const std::string moved = JoinPath(folder, GetFileName(path));
-            if (FileExists(moved)) found[path] = moved;
-        }
+        const std::map<std::string, std::string> found = FindMovedMedia(missing, folder);
         RelinkMedia(project, found);
         changed |= !found.empty();
     }

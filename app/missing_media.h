@@ -12,5 +12,7 @@
 bool FindMissingMedia(LWindow& window, MVProject& project);
 
 std::vector<std::string> ListMissingMedia(const MVProject& project);  // each path once
+// In the folder that has taken the place of the first one's: the new paths by the old ones.
+std::map<std::string, std::string> FindMovedMedia(const std::vector<std::string>& missing, const std::string& folder);
 // From the old path to the new one, for all objects that show such a file.
 void RelinkMedia(MVProject& project, const std::map<std::string, std::string>& newPaths);

@@ -13,6 +13,8 @@
 using platform::Driver;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Pair;
+using testing::UnorderedElementsAre;
 
 using ProjectTest = EditorTest;
 
@@ -186,4 +188,16 @@ TEST_F(ProjectTest, MovedMediaIsFoundForAllObjectsThatShowIt) {
     EXPECT_THAT(ListMissingMedia(project), ElementsAre("/нет/фото.png", "/другое/фото.png"));
     RelinkMedia(project, {{"/нет/фото.png", MakeProject()}});
     EXPECT_THAT(ListMissingMedia(project), ElementsAre("/другое/фото.png"));
+}
+
+TEST_F(ProjectTest, MovedMediaIsNotMistakenForAnotherOfItsName) {
+    std::filesystem::create_directory(JoinPath(folder_, "море"));
+    for (const char* name : {"фото.png", "море/фото.png", "звук.wav"}) {
+        ASSERT_TRUE(WriteWholeFile(JoinPath(folder_, name), "-"));
+    }
+    EXPECT_THAT(
+        FindMovedMedia({"/было/фото.png", "/было/море/фото.png", "/другое/фото.png", "/другое/звук.wav"}, folder_),
+        UnorderedElementsAre(Pair("/было/фото.png", JoinPath(folder_, "фото.png")),
+                             Pair("/было/море/фото.png", JoinPath(folder_, "море/фото.png")),
+                             Pair("/другое/звук.wav", JoinPath(folder_, "звук.wav"))));
 }
