@@ -55,17 +55,18 @@ LResult ChangePixels(LTaskContext& task, LImageBuffer& image, const LChangePixel
     const LPlane plane(image);
     const LPixelType type = image.GetType();
     return ForRows(task, plane.height, [&](LRowBand& rows) {
+        const LChangePixels own = change;
         uint32_t words[kPiece];
         for (int y; rows.Next(y);) {
             if (type == PixelBGRA32) {
-                change(reinterpret_cast<uint32_t*>(plane.Row(y)), plane.width, 0, y);
+                own(reinterpret_cast<uint32_t*>(plane.Row(y)), plane.width, 0, y);
                 continue;
             }
             for (int x = 0; x < plane.width; x += kPiece) {
                 const int count = std::min(kPiece, plane.width - x);
                 uint8_t* const at = plane.Row(y) + x * BitsPerPixel(type) / 8;
                 UnpackRow(type, at, words, count);
-                change(words, count, x, y);
+                own(words, count, x, y);
                 PackRow(type, words, at, count);
             }
         }

@@ -42,6 +42,6 @@ bool ToColors(LImageBuffer& image);
 
 // Gives `change` all pixels of a straight picture in pieces of rows, as 0xAARRGGBB words that it may change. Pictures
 // of packed RGB types keep their type, others become BGRA32. Failed, and nothing changed: without pixels, or no way
-// there.
+// there. `change` is copied for each band of rows, so that it may gather something on its way.
 using LChangePixels = std::function<void(uint32_t* pixels, int count, int x, int y)>;
 LResult ChangePixels(LTaskContext& task, LImageBuffer& image, const LChangePixels& change);

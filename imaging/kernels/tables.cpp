@@ -15,6 +15,31 @@ LColorTable MakeTable(Function function) {
     return table;
 }
 
+// Counts the values of a picture band by band: each copy its own pixels, which join the sum when it goes.
+class ValueCounter {
+public:
+    struct Sum {
+        std::mutex lock;
+        LHistogram channels[3] = {};  // blue first
+    };
+    explicit ValueCounter(Sum& sum) : sum_(sum) {}
+    ValueCounter(const ValueCounter& other) : sum_(other.sum_) {}
+    ~ValueCounter() {
+        const std::lock_guard guard(sum_.lock);
+        for (int channel = 0; channel < 3; ++channel)
+            for (int i = 0; i < 256; ++i) sum_.channels[channel][i] += own_[channel][i];
+    }
+
+    void operator()(const uint32_t* pixels, int count, int, int) {
+        for (int i = 0; i < count; ++i)
+            for (int channel = 0; channel < 3; ++channel) ++own_[channel][pixels[i] >> 8 * channel & 255];
+    }
+
+private:
+    Sum& sum_;
+    LHistogram own_[3] = {};
+};
+
 LColorTable Stretch(const LHistogram& histogram, uint32_t cut) {
     const int low = HistogramLowIndex(histogram, cut), high = HistogramHighIndex(histogram, cut);
     return MakeTable([&](int value) {
@@ -62,21 +87,13 @@ LResult PosterizeImage(LTaskContext& task, LImageBuffer& image) {
 }
 
 LResult AutoLevelsImage(LTaskContext& task, LImageBuffer& image) {
-    LHistogram histograms[3] = {};
-    std::mutex lock;
+    ValueCounter::Sum sum;
     LRangeTaskContext first(task, 0, 0.5), second(task, 0.5, 0.5);
-    const LResult result = ChangePixels(first, image, [&](const uint32_t* pixels, int count, int, int) {
-        LHistogram piece[3] = {};
-        for (int i = 0; i < count; ++i)
-            for (int channel = 0; channel < 3; ++channel) ++piece[channel][pixels[i] >> 8 * channel & 255];
-        const std::lock_guard guard(lock);
-        for (int channel = 0; channel < 3; ++channel)
-            for (int i = 0; i < 256; ++i) histograms[channel][i] += piece[channel][i];
-    });
+    const LResult result = ChangePixels(first, image, ValueCounter(sum));
     if (result != LResult::Done) return result;
     const auto cut = static_cast<uint32_t>(int64_t{image.GetWidth()} * image.GetHeight() / 99);
-    return FilterApplyLut(second, image, Stretch(histograms[2], cut), Stretch(histograms[1], cut),
-                          Stretch(histograms[0], cut));
+    return FilterApplyLut(second, image, Stretch(sum.channels[2], cut), Stretch(sum.channels[1], cut),
+                          Stretch(sum.channels[0], cut));
 }
 
 int HistogramLowIndex(const LHistogram& histogram, uint32_t pixels) {
