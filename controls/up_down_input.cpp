@@ -44,6 +44,7 @@ public:
 
 protected:
     void changed() override {
+        owner_.edited_ = true;
         owner_.arrows_->setValue(owner_.GetValue());
         owner_.Send(LControlEvent::Action);
     }
@@ -109,21 +110,27 @@ void LUpDownInput::StepTo(double value) {
     field_->replaceSelection(TextOf(value, decimalPlaces_));
     field_->select(kAll);
     arrows_->setValue(value);
+    edited_ = true;
     Send(LControlEvent::Action);
 }
 
 // What lies outside the range is corrected only now: on the way to 25 stands a 2.
+void LUpDownInput::Correct() {
+    const double typed = GetValue(), valid = GetValidValue();
+    SetValue(valid);
+    if (typed == valid) return;
+    if (LToolTip* tip = GetBubbleTip(*this)) {
+        tip->ShowAtControl(*field_,
+                           FormatString("Пожалуйста, введите номер между %d и %d", static_cast<int64_t>(GetMinimum()),
+                                        static_cast<int64_t>(GetMaximum())));
+    }
+    Send(LControlEvent::Action);
+}
+
+// An empty field, which stands for several values, stays so when the user only passes it.
 void LUpDownInput::EditEnded(EditEnd how) {
     const platform::Ref<LUpDownInput> alive(this);
-    const double typed = GetValue(), valid = GetValidValue();
-    if (typed != valid) {
-        if (LToolTip* tip = GetBubbleTip(*this))
-            tip->ShowAtControl(
-                *field_, FormatString("Пожалуйста, введите номер между %d и %d", static_cast<int64_t>(GetMinimum()),
-                                      static_cast<int64_t>(GetMaximum())));
-    }
-    SetValue(valid);
-    if (typed != valid) Send(LControlEvent::Action);
+    if (std::exchange(edited_, false)) Correct();
     if (how == EditEnd::Return) SendIfBound(LControlEvent::Commit);
     Send(LControlEvent::FocusLost);
 }

@@ -35,9 +35,11 @@ private:
     class Arrows;
 
     void StepTo(double value);  // by the user
+    void Correct();
     void EditEnded(platform::EditEnd how);
 
     platform::Ref<NumberField> field_;
     platform::Ref<Arrows> arrows_;
     int decimalPlaces_ = 0;
+    bool edited_ = false;  // by the user since they came
 };

@@ -29,7 +29,7 @@ struct TextView::State {
     QTextCursor cursor(Range range) const;
     Range within(Range range) const;
     Range selection() const;
-    void show(Range selection);  // tells nobody
+    void show(Range wanted);  // tells nobody
 
     void paintScrollers(Colour ground);
 
@@ -182,10 +182,10 @@ Range TextView::State::selection() const {
     return {cursor.selectionStart(), cursor.selectionEnd() - cursor.selectionStart()};
 }
 
-void TextView::State::show(Range selection) {
-    widget->setTextCursor(cursor(selection));
-    told = selection;
-    typing.reset();
+void TextView::State::show(Range wanted) {
+    if (wanted != selection()) typing.reset();
+    widget->setTextCursor(cursor(wanted));
+    told = wanted;
 }
 
 void TextView::State::paintScrollers(Colour ground) {

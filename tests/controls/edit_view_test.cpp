@@ -134,6 +134,19 @@ TEST_F(EditViewTest, StylesOfTheSelection) {
     });
 }
 
+TEST_F(EditViewTest, AnEmptyTextTakesAStyle) {
+    DriveView({}, [&](Driver& user, LEditView& view) {
+        user.onMain([&] {
+            window.SelectAllText(kText);
+            view.SetSelectionStyle(TextView::FontSize, {.size = 30});
+            view.SetAlignment(TextBox::Centre);
+            view.select({});
+        });
+        user.type("а");
+        EXPECT_THAT(Runs(view), ElementsAre("130"));
+    });
+}
+
 TEST_F(EditViewTest, RtfKeepsTextAndStyles) {
     std::vector<std::string> runs;
     DriveView({}, [&](Driver& user, LEditView& view) {

@@ -78,6 +78,21 @@ TEST_F(NumberTest, WhatIsOutsideTheRangeIsCorrectedAtTheEnd) {
     });
 }
 
+// It stands for several values, and the user only passes it.
+TEST_F(NumberTest, AnEmptyFieldStaysEmpty) {
+    Drive([&](Driver& user) {
+        user.onMain([&] { window.SetControlText(kNumber, ""); });
+        user.click({.tag = kNumber, .at = platform::Point{20, 12}});
+        user.click({.tag = kOther});
+        EXPECT_EQ(window.GetEditText(kNumber), "");
+        EXPECT_THAT(window.TakeCommands(), IsEmpty());
+        Enter(user, "3");
+        user.key("Backspace");
+        user.click({.tag = kOther});
+        EXPECT_EQ(window.GetEditText(kNumber), "1");
+    });
+}
+
 TEST_F(NumberTest, TheCorrectionMayEndTheWindow) {
     window.command = [this](int) {
         if (window.GetEditText(kNumber) == "10") window.DestroyWindow();
