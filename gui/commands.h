@@ -34,6 +34,6 @@ enum class LControlEvent {
     MenuOpen,         // before the list of a pull-down list or a combo box shows
     MenuClose,        //
     TextTooLong,      // what was typed has been refused
-    Commit,           // Return, and a click elsewhere during in-place editing
+    Commit,           // Return, which presses no default button then; a click elsewhere during in-place editing
     Cancel,           // Escape during in-place editing
 };
