@@ -82,7 +82,9 @@ void LOutlineView::ShowAdded() {
 }
 
 void LOutlineView::EndUpdate() {
-    if (updates_ && --updates_ == 0 && hasAdded_) ShowSoon();
+    if (!updates_ || --updates_ || !hasAdded_) return;
+    ShowSoon();  // for the window, which refreshes then
+    ShowAdded();
 }
 
 int LOutlineView::count(Row parent) { return static_cast<int>((parent ? ItemAt(parent).items : items_).size()); }
