@@ -279,6 +279,7 @@ bool MainDialog::NudgeSelection(LKey key, bool recordUndo) {
 }
 
 bool MainDialog::OnKeyDown(LKey key) {
+    keyDownSince_ = Now();
     if (key == LKey(LKey::Control | LKey::Tab) || key == LKey(LKey::Command | LKey::Tab)) return ShowNextComposition();
     if (NudgeSelection(key, true)) return true;
     const auto* const stackKey = std::ranges::find(kStackKeys, key, &StackKey::key);

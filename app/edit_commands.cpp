@@ -227,8 +227,7 @@ void MainDialog::TextTyped(MVSerial serial, const std::string& typed) {
     MVSourceComposition* const scene = project_.GetActiveComposition();
     MVObject* const object = scene ? scene->FindObject(serial) : nullptr;
     if (!object || object->Type() != MVNodeType::TextObject) return;
-    using namespace std::chrono;
-    const int64_t now = duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+    const int64_t now = Now();
     if (now - lastTextInputTime_ > kTypingPause) RecordUndoStep("Ввод текста");
     lastTextInputTime_ = now;
 

@@ -170,6 +170,7 @@ private:
     void RotateSelected(double degrees);
 
     // Time (app/time_commands.cpp)
+    static int64_t Now();  // milliseconds, of a clock that nobody sets
     void GoToTime(int64_t time);
     void GoToStart();
     void GoToEnd();
@@ -216,5 +217,5 @@ private:
     bool fileCommandsEnabled_ = true;  // false while it works for another program of ours
     bool recoveryPending_ = true;      // until the user was asked, or has begun with something else
     int64_t lastTextInputTime_ = 0;    // milliseconds
-    int64_t windingSince_ = 0;         // likewise; 0: no such key is held
+    int64_t keyDownSince_ = 0;         // likewise; 0: no key is held
 };

@@ -16,12 +16,12 @@ int64_t GetEnd(const MVSourceComposition& scene) {
     return std::min(end, scene.duration);
 }
 
-int64_t Now() {
+}  // namespace
+
+int64_t MainDialog::Now() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
 }
-
-}  // namespace
 
 void MainDialog::GoToTime(int64_t time) {
     player_.Stop();
@@ -39,15 +39,13 @@ void MainDialog::StepFrames(int frames) {
 
 // The longer the key is held, the faster.
 void MainDialog::Wind(int direction) {
-    const int64_t now = Now();
-    if (!windingSince_) windingSince_ = now;
     int frames = 1;
-    for (int64_t held = now - windingSince_; held > 400 && frames < 16; held /= 2) frames *= 2;
+    for (int64_t held = keyDownSince_ ? Now() - keyDownSince_ : 0; held > 400 && frames < 16; held /= 2) frames *= 2;
     StepFrames(direction * frames);
 }
 
 bool MainDialog::OnKeyUp(LKey key) {
-    windingSince_ = 0;
+    keyDownSince_ = 0;
     return LMainWindow::OnKeyUp(key);
 }
 
