@@ -163,15 +163,9 @@ void LPaintControl::UpdateSize(double width, double height) {
 
 void LPaintControl::DrawInView(platform::Painter& painter, Rect dirty) {
     if (view_->opaque()) painter.fill(dirty, platform::Brush::solid(systemColour(platform::SystemColour::Window)));
-    const bool isDimmed = dimWhenDisabled_ && !view_->enabled();
+    const bool isDimmed = !view_->enabled();
     if (isDimmed) painter.beginLayer();
     LPaintContext context(painter, view_->bounds());
-    if (cornerRadius_ > 0) {
-        LPathBuilder shape;
-        shape.AddRoundRect(1, 1, size_.w - 2, size_.h - 2, cornerRadius_);
-        context.ClipToPath(shape);
-    }
-    if (!clipShape_.IsEmpty()) context.ClipToPath(clipShape_);
     dirty_ = dirty;
     Paint(context);
     if (isDimmed) painter.endLayer(kDimmed);

@@ -95,9 +95,6 @@ protected:
     void UpdateSize(double width, double height);  // of what shows
 
     bool isTabStop_ = false;
-    bool dimWhenDisabled_ = true;
-    double cornerRadius_ = 0;  // of the area that is painted, inset by a point
-    LPathBuilder clipShape_;   // paints inside this only; empty: everywhere
 
 private:
     friend class LPaintView;

@@ -58,9 +58,6 @@ struct Recorder : LPaintControl {
     const char* const name;
     bool captures = false;
 
-    using LPaintControl::clipShape_;
-    using LPaintControl::cornerRadius_;
-    using LPaintControl::dimWhenDisabled_;
 };
 
 struct TestWindow : LWindow {
@@ -165,10 +162,8 @@ LGuiColorAlpha PixelOf(const platform::Image& picture, double x, double y) {
 
 }  // namespace
 
-TEST_F(PaintControlTest, PaintsInsideItsShapeAndDimmed) {
+TEST_F(PaintControlTest, IsDimmedWhileItIsDisabled) {
     const std::string path = ScratchFolder() + "/window.png";
-    left_.cornerRadius_ = 20;
-    right_.clipShape_.AddRect(0, 0, 40, 80);
     platform::Image picture, dimmed;
     Drive([&](Driver& user) {
         user.grab({}, path);
@@ -180,9 +175,6 @@ TEST_F(PaintControlTest, PaintsInsideItsShapeAndDimmed) {
     });
     const LGuiColorAlpha red{255, 0, 0}, ground = PixelOf(picture, 1, 1);
     EXPECT_EQ(PixelOf(picture, 50, 50), red);
-    EXPECT_EQ(PixelOf(picture, 13, 13), ground);
-    EXPECT_EQ(PixelOf(picture, 149, 50), red);
-    EXPECT_EQ(PixelOf(picture, 151, 50), ground);
     EXPECT_NEAR(PixelOf(dimmed, 50, 50).green, ground.green / 2, 1);
     EXPECT_THAT(log_, ElementsAre()) << "disabled, it hears nothing";
 }
