@@ -1,5 +1,7 @@
 #include "gui/native_window.h"
 
+#include <utility>
+
 #include "gui/window.h"
 
 using platform::Rect;
@@ -39,6 +41,15 @@ void LNativeWindow::resignedKey() {
     if (!window_) return;
     if (window_->IsPrepared() && !isMinimised()) window_->UpdateControls();
     if (window_) window_->OnDeactivate();
+}
+
+// Only now it is known how thick the frame is.
+void LNativeWindow::exposedChanged(bool exposed) {
+    if (exposed && !std::exchange(wasSeen_, true) && window_) window_->FitWindowAndResize();
+}
+
+void LNativeWindow::resized() {
+    if (std::exchange(wasZoomed_, isZoomed()) && !wasZoomed_ && window_) window_->FitWindowAndResize();
 }
 
 bool LNativeWindow::key(const platform::KeyEvent& event) { return window_ && window_->HandleKey(event); }

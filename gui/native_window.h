@@ -19,6 +19,8 @@ protected:
     bool shouldClose() override;
     void becameKey() override;
     void resignedKey() override;
+    void exposedChanged(bool exposed) override;
+    void resized() override;
     bool key(const platform::KeyEvent& event) override;
     void escape() override;
 
@@ -26,5 +28,6 @@ private:
     void ScaleChanged(double before, double now);
 
     LWindow* window_;
+    bool wasSeen_ = false, wasZoomed_ = false;
     platform::Connection scales_;
 };

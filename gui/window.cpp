@@ -117,6 +117,7 @@ void LWindow::Unbind() {
     view_->Unbind();
     view_ = nullptr;
     owner_ = 0;
+    minimumSize_ = {};
     prepared_ = ending_ = building_ = modal_ = shown_ = false;
 }
 
@@ -293,6 +294,7 @@ void LWindow::CenterOnScreen() {
 void LWindow::FitWindowAndResize() {
     if (!prepared_ || ending_) return;
     if (native_ && !native_->isZoomed() && !native_->isFullScreen()) {
+        SetMinimumSize(minimumSize_);
         const Rect frame = native_->frame(), area = GetScreenWorkArea(native_.get());
         const bool mayShrink = native_->style() & platform::Window::Resizable;
         const Rect inside = mayShrink ? KeptInside(area, frame) : CenteredOver(frame, frame, area);
@@ -302,7 +304,10 @@ void LWindow::FitWindowAndResize() {
 }
 
 void LWindow::SetMinimumSize(Size content) {
-    if (native_) native_->setMinSize(content);
+    if (!native_) return;
+    minimumSize_ = content;
+    const Rect room = native_->contentFor(GetScreenWorkArea(native_.get()));
+    native_->setMinSize({std::min(content.w, room.w), std::min(content.h, room.h)});
 }
 
 void LWindow::SetClosable(bool closable) {
@@ -310,25 +315,24 @@ void LWindow::SetClosable(bool closable) {
     if (native_) native_->setStyle(closable ? native_->style() | kBox : native_->style() & ~kBox);
 }
 
-// The content's rectangle is what is kept: how thick the frame is, the window manager tells only once it has shown.
+// The content's rectangle is what is kept: how thick the frame is, the window manager tells only once it has shown. A
+// zoomed window goes back to the one that it had before, some day.
 void LWindow::SavePlacement(const std::string& section) const {
     if (!native_) return;
-    const Rect content = native_->contentFor(native_->frame());
     LParamMap values;
     values.Set("Maximized", native_->isZoomed() ? "1" : "0");
-    values.SetInt("X", static_cast<int>(content.x));
-    values.SetInt("Y", static_cast<int>(content.y));
-    values.SetInt("Width", static_cast<int>(content.w));
-    values.SetInt("Height", static_cast<int>(content.h));
+    if (!native_->isZoomed()) {
+        const Rect content = native_->contentFor(native_->frame());
+        values.SetInt("X", static_cast<int>(content.x));
+        values.SetInt("Y", static_cast<int>(content.y));
+        values.SetInt("Width", static_cast<int>(content.w));
+        values.SetInt("Height", static_cast<int>(content.h));
+    }
     WriteSettings(section, values);
 }
 
 void LWindow::RestorePlacement(const std::string& section, Size defaultSize, Size minimumSize, bool maximized) {
     if (!native_ || ending_) return;
-    if (ReadSettingBool(section, "Maximized", maximized)) {
-        if (!native_->isZoomed()) native_->zoom();
-        return;
-    }
     const Rect area = native_->contentFor(GetScreenWorkArea(native_.get()));
     const auto read = [&](const char* key, double otherwise) -> double {
         return ReadSettingInt(section, key, static_cast<int>(otherwise));
@@ -339,5 +343,6 @@ void LWindow::RestorePlacement(const std::string& section, Size defaultSize, Siz
     const Rect frame = native_->frame(), inside = native_->contentFor(frame);
     MoveWindow({content.x + frame.x - inside.x, content.y + frame.y - inside.y, content.w + frame.w - inside.w,
                 content.h + frame.h - inside.h});
+    if (ReadSettingBool(section, "Maximized", maximized) && !native_->isZoomed()) native_->zoom();
     if (prepared_) ShowWindow(true);
 }

@@ -99,9 +99,9 @@ public:
     virtual void MoveWindow(platform::Rect frame, bool keepOnScreen = false);
     void CenterOnParent();
     void CenterOnScreen();
-    void Relayout();            // calls OnSize
-    void FitWindowAndResize();  // pulls it onto its screen and lays it out again
-    void SetMinimumSize(platform::Size content);
+    void Relayout();                              // calls OnSize
+    void FitWindowAndResize();                    // pulls it onto its screen and lays it out again
+    void SetMinimumSize(platform::Size content);  // less on a screen that is smaller
     void SetClosable(bool closable);
 
     // Where the user left it, in the settings. Saving and restoring doesn't move it.
@@ -128,6 +128,7 @@ private:
     LWindowId id_ = 0, owner_ = 0;
     platform::Ref<LNativeWindow> native_;  // null for an embedded window
     std::vector<std::shared_ptr<void>> kept_;
+    platform::Size minimumSize_;
     bool building_ = false;  // whoever ends it now ends it when that is over
     bool modal_ = false, placed_ = false, shown_ = false, layingOut_ = false;
 };

@@ -21,6 +21,6 @@ TEST_F(AboutBox, GrowsForTheLicence) {
         user.click({.tag = kTabs, .at = platform::Point{40, 20}});
         EXPECT_THAT(user.tree({}), StartsWith(kSmall));
         user.key("Escape");
-        EXPECT_THAT(user.tree({}), StartsWith("0 LWindowView (0, 0, 1"));
+        EXPECT_THAT(user.tree({}), Not(HasSubstr("Версия 7.55")));
     });
 }

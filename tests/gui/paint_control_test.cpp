@@ -57,7 +57,6 @@ struct Recorder : LPaintControl {
     Log& log;
     const char* const name;
     bool captures = false;
-
 };
 
 struct TestWindow : LWindow {

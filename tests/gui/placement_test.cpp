@@ -66,7 +66,15 @@ TEST(Placement, RestoresOnlyWhatFits) {
         window.RestorePlacement("PlacementTest", {400, 300}, {100, 100});
         EXPECT_EQ(window.GetNativeWindow()->contentFor(window.GetWindowRect()), c.content) << c.x;
     }
+    // Nothing is out of reach on a small screen.
+    window.SetMinimumSize({5000, 5000});
+    window.RestorePlacement("PlacementTest", {400, 300}, {5000, 5000});
+    EXPECT_EQ(window.GetWindowRect(), GetScreenWorkArea(nullptr));
+
+    // Zoomed, it still knows its place.
     WriteSetting("PlacementTest", "Maximized", "1");
     window.RestorePlacement("PlacementTest", {400, 300}, {100, 100});
     EXPECT_TRUE(window.GetNativeWindow()->isZoomed());
+    window.SavePlacement("PlacementTest");
+    EXPECT_EQ(ReadSettingInt("PlacementTest", "Width", 0), 300);
 }
