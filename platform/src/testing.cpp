@@ -44,9 +44,8 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr Qt::MouseButton kButtons[] = {Qt::LeftButton, Qt::RightButton, Qt::MiddleButton};
-constexpr int kBetweenClicks = 2000;  // milliseconds: two clicks of a script never make a double click
-constexpr auto kPatience = 5s;
-constexpr auto kActivation = 500ms;        // some desktops never give a window the keys
+constexpr int kBetweenClicks = 2000;       // milliseconds: two clicks of a script never make a double click
+constexpr auto kPatience = 5s;             // some desktops never give a window the keys
 constexpr int kQuietAfterActivation = 20;  // others give them back and forth while windows come and go
 
 // The simulated hand. Main thread.
@@ -411,7 +410,7 @@ void Driver::settle() {
         postWait([&] {
             after = loop::events();
             const Window* asked = awaitedKeyWindow().get();
-            waits = asked && asked->isVisible() && !asked->isKey() && Clock::now() < start + kActivation;
+            waits = asked && asked->isVisible() && !asked->isKey();
             if (waits || (asked && QGuiApplication::platformName() == "xcb")) needed = kQuietAfterActivation;
         });
         quiet = after - before == 1 && !waits ? quiet + 1 : 0;  // the second question itself

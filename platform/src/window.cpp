@@ -147,10 +147,10 @@ Qt::WindowFlags Window::Impl::flags() const {
 
 QMargins Window::Impl::margins() const {
     if (kind == Kind::Tip) return {};  // some desktops claim a frame around it
+    // Not by QWidget::frameGeometry(), which can stay as it was while the frame was being put around the window.
     const auto around = [](const QWidget& widget) {
-        const QRect inner = widget.geometry(), outer = widget.frameGeometry();
-        return QMargins(inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
-                        outer.bottom() - inner.bottom());
+        const QMargins known = widget.windowHandle() ? widget.windowHandle()->frameMargins() : QMargins();
+        return std::min({known.left(), known.top(), known.right(), known.bottom()}) < 0 ? QMargins() : known;
     };
     const QMargins own = around(*widget);
     if (!(style & Titled) || fullScreen || !own.isNull()) return own;

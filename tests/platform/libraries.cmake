@@ -1,3 +1,3 @@
 # Some tests make events that only Qt's own classes can carry.
-target_link_libraries(${target}_tests PRIVATE Qt6::Widgets Qt6::DBus)
+target_link_libraries(${target}_tests PRIVATE Qt6::Widgets Qt6::DBus xcb)
 target_compile_definitions(${target}_tests PRIVATE QT_NO_KEYWORDS)

@@ -54,9 +54,10 @@ INSTANTIATE_TEST_SUITE_P(Scales, RealInput, testing::Values("1", "2"));
 
 TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
     const XScreen screen;
+    // Not what has to paint within a certain time: here another program has a say in it.
     RunTool(
         FormatString("/proc/%d/exe --gtest_filter=Events.*:Loop.*:View.*:ScrollView.*:Window.*:Modal.*:Driver.*:"
-                     "TextFields.*:TextViews.*:ComboBoxes.*:Menus.*:Buttons.*:Controls.* 2>&1",
+                     "TextFields.*:TextViews.*:ComboBoxes.*:Menus.*:Buttons.*:Controls.*:-View.OnePass* 2>&1",
                      getpid()));
 }
 
