@@ -35,8 +35,8 @@ void LDialog::DestroyWindow() {
 
 void LDialog::SetLayout(std::unique_ptr<LGUILayoutTable> layout) {
     layout_ = std::move(layout);
+    if (layout_) layout_->Measure(kFullLayout);
     if (!layout_ || !fitsLayout_) return;
-    layout_->Measure(kFullLayout);
     const Size now = GetSize();
     SetClientSize({std::max(layout_->size.width, now.w), std::max(layout_->size.height, now.h)});
 }
