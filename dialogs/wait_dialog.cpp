@@ -80,19 +80,20 @@ bool LModalWaitDialog::Window::Open(platform::Window* below) {
 void LModalWaitDialog::Window::Build() {
     const double width = kWidth - kTextLeft - kDialogMargin;
     double y = kTop;
-    const auto addLine = [&](int id, LStaticTextFormat::Cut cut) {
-        CreateStaticText(id, "", {.cut = cut}, {kTextLeft, y, width, kLineHeight});
+    const auto addLine = [&](int id, const std::string& text, LStaticTextFormat::Cut cut) {
+        CreateStaticText(id, text, {.cut = cut}, {kTextLeft, y, width, kLineHeight});
         y += kLineHeight;
     };
     CreateImageControl(kPicture, kHourglass, {kDialogMargin, kTop, kPictureSize, kPictureSize});
-    addLine(kLine0, LStaticTextFormat::CutEnd);
-    addLine(kLine1, LStaticTextFormat::CutMiddle);
+    addLine(kLine0, wait_.lines_[0], LStaticTextFormat::CutEnd);
+    addLine(kLine1, wait_.lines_[1], LStaticTextFormat::CutMiddle);
     y += kGap;
     CreateProgressBar(kBar, {kTextLeft, y, width, UnitY(0.35)});
+    SetProgressPos(kBar, wait_.progress_);
     y += UnitY(0.35) + kGap;
     double height = kHeight;
     if (wait_.options_.showsTimeLeft) {
-        addLine(kTimeLeft, LStaticTextFormat::CutEnd);
+        addLine(kTimeLeft, "", LStaticTextFormat::CutEnd);
         height += kGap + kLineHeight;
     }
     SetClientSize({kWidth, height});
@@ -124,7 +125,9 @@ bool LModalWaitDialog::Show(LWindow* owner) {
 void LModalWaitDialog::Close() {
     stopped_ = true;
     session_ = nullptr;
-    window_ = nullptr;
+    if (!std::exchange(window_, nullptr)) return;
+    for (std::string& line : lines_) line.clear();
+    progress_ = 0;
 }
 
 void LModalWaitDialog::Cancel() {
@@ -192,7 +195,9 @@ void LModalWaitDialog::SetStatus(const std::string& text) {
 // reads them.
 void LModalWaitDialog::SetStatusLine(const std::string& text, unsigned line) {
     constexpr auto kPause = std::chrono::milliseconds(50);
-    if (line > 1 || !window_) return;
+    if (line >= std::size(lines_)) return;
+    lines_[line] = text;
+    if (!window_) return;
     const int id = kLine0 + static_cast<int>(line);
     window_->SetStaticText(id, text);
     if (Clock::now() - painted_[line] < kPause) return;
@@ -201,9 +206,10 @@ void LModalWaitDialog::SetStatusLine(const std::string& text, unsigned line) {
 }
 
 void LModalWaitDialog::SetProgress(double fraction) {
-    if (!window_) return;
     fraction = fraction > 0 ? std::min(fraction, 1.0) : 0;  // a part of nothing is no number
-    window_->SetProgressPos(kBar, std::floor(fraction / kProgressStep) * kProgressStep);
+    progress_ = std::floor(fraction / kProgressStep) * kProgressStep;
+    if (!window_) return;
+    window_->SetProgressPos(kBar, progress_);
     if (!options_.showsTimeLeft) return;
     const std::string text = timeLeft_.Update(fraction, SecondsNow());
     if (!text.empty()) window_->SetStaticText(kTimeLeft, text);
@@ -236,23 +242,14 @@ public:
     bool Sleep(uint32_t milliseconds) override { return Show().Sleep(milliseconds); }
     LWait WaitAny(const LWaitSet& set, int timeoutMs) override { return Show().WaitAny(set, timeoutMs); }
     void SetStatus(const std::string& text) override { Show().SetStatus(text); }
-    void SetStatusLine(const std::string& text, unsigned line) override {
-        if (line < std::size(lines_)) lines_[line] = text;
-        if (shown_) dialog_.SetStatusLine(text, line);
-    }
-    void SetProgress(double fraction) override {
-        progress_ = fraction;
-        if (shown_) dialog_.SetProgress(fraction);
-    }
+    void SetStatusLine(const std::string& text, unsigned line) override { dialog_.SetStatusLine(text, line); }
+    void SetProgress(double fraction) override { dialog_.SetProgress(fraction); }
     void BeginIndeterminateProgress() override { Show().BeginIndeterminateProgress(); }
     void EndIndeterminateProgress() override { Show().EndIndeterminateProgress(); }
 
 private:
     LModalWaitDialog& Show() {
-        if (std::exchange(shown_, true)) return dialog_;
-        dialog_.Show(owner_);
-        for (unsigned line = 0; line < std::size(lines_); ++line) dialog_.SetStatusLine(lines_[line], line);
-        dialog_.SetProgress(progress_);
+        if (!std::exchange(shown_, true)) dialog_.Show(owner_);
         return dialog_;
     }
 
@@ -260,8 +257,6 @@ private:
     LWindow* const owner_;
     const std::chrono::steady_clock::time_point due_;
     bool shown_ = false;
-    std::string lines_[2];
-    double progress_ = 0;
 };
 
 }  // namespace

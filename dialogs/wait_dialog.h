@@ -39,7 +39,7 @@ public:
     explicit LModalWaitDialog(LWaitOptions options);
     ~LModalWaitDialog() override;  // closes it
 
-    bool Show(LWindow* owner);  // false: the owner takes no input now
+    bool Show(LWindow* owner);  // false: the owner takes no input now. Shows what has been set before, too
     void Close();
     void Cancel();  // without a question; the job learns it at its next call
 
@@ -66,6 +66,8 @@ private:
     std::unique_ptr<Window> window_;
     std::unique_ptr<Session> session_;
     bool stopped_ = true;
+    std::string lines_[2];
+    double progress_ = 0;
     Clock::time_point turned_, painted_[2];  // the status lines
     LTimeLeft timeLeft_;
 };
