@@ -10,6 +10,7 @@
 #include <clocale>
 #include <cmath>
 #include <cstdlib>
+#include <memory>
 #include <string>
 
 #include "corelib/text/format.h"
@@ -232,7 +233,7 @@ void bury(QObject* object) {
     if (delivering) {
         object->deleteLater();
     } else if (loop::turning()) {  // Qt tells of the keyboard's moves without an event, and goes on with the window
-        post([object] { bury(object); });
+        post([later = std::shared_ptr<QObject>(object, bury)] {});  // at the end of the program, too
     } else {
         delete object;
     }
