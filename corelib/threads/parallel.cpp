@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <memory>
@@ -19,29 +20,50 @@ int UsableCores() {
     return sched_getaffinity(0, sizeof cores, &cores) == 0 ? std::max(1, CPU_COUNT(&cores)) : 1;
 }
 
-struct Job {
-    const std::function<void(int, int)>* band;
-    int rows, bands;
-    std::atomic<int> next = 0;
-    std::atomic<int> done = 0;
-
-    int Begin(int index) const { return static_cast<int>(int64_t{rows} * index / bands); }
+// Each thread has bands of its own, the same ones in every loop: when one loop follows another over the same picture,
+// they are still in its processor's cache. Who is done with them helps the others.
+class Job {
+public:
+    Job(const std::function<void(int, int)>& band, int rows, int bands, int threads)
+        : band_(band), rows_(rows), bands_(bands), shares_(static_cast<size_t>(std::min(bands, threads))) {
+        for (size_t i = 0; i < shares_.size(); ++i) shares_[i].next = FirstOf(i);
+    }
 
     // Takes bands until none is left; true when this call finished the last one.
-    bool Work() {
+    bool Work(size_t thread) {
         bool last = false;
-        for (int i; (i = next.fetch_add(1)) < bands;) {
-            (*band)(Begin(i), Begin(i + 1));
-            last = done.fetch_add(1) + 1 == bands;
+        for (size_t i = 0; i < shares_.size(); ++i) {
+            const size_t share = (thread + i) % shares_.size();
+            const int end = FirstOf(share + 1);
+            for (int band; (band = shares_[share].next.fetch_add(1)) < end;) {
+                band_(Begin(band), Begin(band + 1));
+                last = done_.fetch_add(1) + 1 == bands_;
+            }
         }
         return last;
     }
+    bool IsDone() const { return done_ == bands_; }
+
+private:
+    struct alignas(64) Share {
+        std::atomic<int> next;
+    };
+
+    int Begin(int band) const { return static_cast<int>(int64_t{rows_} * band / bands_); }
+    int FirstOf(size_t share) const { return static_cast<int>(static_cast<size_t>(bands_) * share / shares_.size()); }
+
+    const std::function<void(int, int)>& band_;
+    const int rows_, bands_;
+    std::vector<Share> shares_;
+    std::atomic<int> done_ = 0;
 };
+
+constexpr auto kLinger = std::chrono::microseconds(50);  // about what waking a thread takes
 
 class Pool {
 public:
     Pool() {
-        for (int i = 1, cores = UsableCores(); i < cores; ++i) threads_.emplace_back([this] { Serve(); });
+        for (int i = 1, cores = UsableCores(); i < cores; ++i) threads_.emplace_back([this, i] { Serve(i); });
     }
 
     int Threads() const { return static_cast<int>(threads_.size()) + 1; }
@@ -50,24 +72,44 @@ public:
         {
             std::lock_guard guard(lock_);
             jobs_.push_back(job);
+            waiting_ = true;
         }
         changed_.notify_all();
-        job->Work();
+        job->Work(0);
+        Linger([&] { return job->IsDone(); });
         std::unique_lock guard(lock_);
-        std::erase(jobs_, job);
-        finished_.wait(guard, [&] { return job->done == job->bands; });
+        Remove(job);
+        finished_.wait(guard, [&] { return job->IsDone(); });
     }
 
 private:
-    void Serve() {
+    // Sleeping and being woken takes longer than many a loop over pixels, and one often follows the other.
+    template <class Condition>
+    static void Linger(Condition isOver) {
+        const auto end = std::chrono::steady_clock::now() + kLinger;
+        while (!isOver() && std::chrono::steady_clock::now() < end) {
+        }
+    }
+
+    void Remove(const std::shared_ptr<Job>& job) {
+        std::erase(jobs_, job);
+        waiting_ = !jobs_.empty();
+    }
+
+    void Serve(size_t thread) {
         std::unique_lock guard(lock_);
         while (true) {
+            if (jobs_.empty()) {
+                guard.unlock();
+                Linger([&] { return waiting_.load(); });
+                guard.lock();
+            }
             changed_.wait(guard, [&] { return !jobs_.empty(); });
             const auto job = jobs_.front();
             guard.unlock();
-            const bool last = job->Work();
+            const bool last = job->Work(thread);
             guard.lock();
-            std::erase(jobs_, job);  // nothing left to take
+            Remove(job);  // nothing left to take
             if (last) finished_.notify_all();
         }
     }
@@ -75,6 +117,7 @@ private:
     std::mutex lock_;
     std::condition_variable changed_, finished_;
     std::deque<std::shared_ptr<Job>> jobs_;
+    std::atomic<bool> waiting_ = false;  // there are some
     std::vector<std::thread> threads_;
 };
 
@@ -97,9 +140,5 @@ void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRo
         band(0, rows);
         return;
     }
-    const auto job = std::make_shared<Job>();
-    job->band = &band;
-    job->rows = rows;
-    job->bands = wanted;
-    pool().Run(job);
+    pool().Run(std::make_shared<Job>(band, rows, wanted, ParallelThreads()));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <utility>
 
 #include "corelib/threads/parallel.h"
 #include "imaging/convert/rows.h"
@@ -11,15 +12,17 @@ bool LRowBand::Loop::IsStopped() {
     constexpr auto kPause = std::chrono::milliseconds(50);
     if (stopped || std::this_thread::get_id() != caller || std::chrono::steady_clock::now() - asked < kPause)
         return stopped;
-    task.SetProgress(static_cast<double>(begun) / rows);
+    task.SetProgress(static_cast<double>(done) / rows);
     if (task.ShouldStop()) stopped = true;
     asked = std::chrono::steady_clock::now();  // asking may have taken long
     return stopped;
 }
 
 bool LRowBand::Next(int& y) {
+    // Now and then: all threads write there, and would wait for each other at every row.
+    constexpr int kTimes = 64;
+    if ((next_ - told_) * kTimes >= loop_.rows) loop_.done += next_ - std::exchange(told_, next_);
     if (next_ == last_ || loop_.IsStopped()) return false;
-    ++loop_.begun;
     y = next_++;
     return true;
 }

@@ -25,13 +25,13 @@ private:
         const int rows;
         const std::thread::id caller = std::this_thread::get_id();
         std::chrono::steady_clock::time_point asked = std::chrono::steady_clock::now();
-        std::atomic<int> begun = 0;
+        std::atomic<int> done = 0;
         std::atomic<bool> stopped = false;
     };
-    LRowBand(Loop& loop, int first, int last) : loop_(loop), next_(first), last_(last) {}
+    LRowBand(Loop& loop, int first, int last) : loop_(loop), next_(first), told_(first), last_(last) {}
 
     Loop& loop_;
-    int next_, last_;
+    int next_, told_, last_;
 };
 
 // Calls `work` for bands of 0..rows, side by side. Done or Cancelled; then some rows are done and some aren't.

@@ -87,7 +87,7 @@ TEST(Kernels, KeepToTheirPixels) {
 }
 
 TEST(Kernels, StopAndTell) {
-    LImageBuffer image = Noise(PixelBGRA32, 1000, 400), before;
+    LImageBuffer image = Noise(PixelBGRA32, 4000, 2000), before;  // too much to be done before it asks
     before.CopyFrom(image);
     ImpatientTask impatient;
     EXPECT_EQ(DenoiseNonLocalMeans(impatient, image, {0.1f, 1}), LResult::Cancelled);
