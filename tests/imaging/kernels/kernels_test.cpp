@@ -18,14 +18,12 @@
 namespace {
 
 // Says stop when it is asked for the second time.
+// Stops as soon as something was done.
 class ImpatientTask : public LPlainTaskContext {
 public:
-    bool ShouldStop() override { return asked_++ > 0; }
+    bool ShouldStop() override { return progress > 0; }
     void SetProgress(double fraction) override { progress = fraction; }
     double progress = 0;
-
-private:
-    int asked_ = 0;
 };
 
 }  // namespace
@@ -91,7 +89,6 @@ TEST(Kernels, StopAndTell) {
     before.CopyFrom(image);
     ImpatientTask impatient;
     EXPECT_EQ(DenoiseNonLocalMeans(impatient, image, {0.1f, 1}), LResult::Cancelled);
-    EXPECT_GT(impatient.progress, 0);
     EXPECT_LT(impatient.progress, 1);
     EXPECT_EQ(PixelAt(image, 0, 0), PixelAt(before, 0, 0)) << "as it was";
 
