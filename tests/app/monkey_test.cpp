@@ -1,0 +1,171 @@
+// Somebody who presses everything. Whatever they do to a project is an undo step, and leads back and forth through the
+// very same states. MONKEY=1000 plays a thousand rounds, each another one: half an hour of it.
+#include <filesystem>
+#include <random>
+
+#include "app/command_tables.h"
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
+#include "tests/app/editor.h"
+
+using platform::Driver;
+using platform::Target;
+
+namespace {
+
+constexpr int kActs = 50;
+
+constexpr const char* kKeys[] = {
+    "Ctrl+Z",   "Ctrl+Shift+Z", "Ctrl+X",       "Ctrl+C",         "Ctrl+V",  "Ctrl+A", "Ctrl+S",
+    "Ctrl+Tab", "Delete",       "Escape",       "Return",         "Space",   "F2",     "F10",
+    "Home",     "End",          "Shift+PageUp", "Shift+PageDown", "[",       "]",      "Left",
+    "Right",    "Up",           "Down",         "PageUp",         "PageDown"};
+
+std::vector<int> ListCommands() {
+    std::vector<int> commands;
+    const auto add = [&](std::span<const MenuTableRow> table) {
+        for (const MenuTableRow& row : table) {
+            if (row.command > 0 && row.command != kCmdNewProject) commands.push_back(row.command);
+        }
+    };
+    add(MenuBarTable);
+    add(BlendingMenuTable);
+    add(AddObjectMenuTable);
+    return commands;
+}
+
+}  // namespace
+
+class MonkeyTest : public EditorTest {
+protected:
+    template <class List>
+    auto Any(const List& list) {
+        return *(std::begin(list) + random_() % std::size(list));
+    }
+    Target AnyPlace() { return {.tag = 100, .at = platform::Point{10.0 * (random_() % 85), 10.0 * (random_() % 42)}}; }
+
+    void Act(Driver& user) {
+        const Target place = AnyPlace();
+        const std::string key = random_() % 4 ? Any(kKeys) : "Ctrl+Z";
+        const int command = Any(commands_);
+        const unsigned kind = random_() % 6;
+        log_ += FormatString("%d at %g, %g: %s, %d\n", kind, place.at->x, place.at->y, key, command);
+        switch (kind) {
+            case 0: user.click(place, 0, random_() % 2 * platform::Shift); break;
+            case 1: user.wheel(place, 0, random_() % 2 ? 1 : -1); break;
+            case 2: user.key(key); break;
+            case 3:  // a key in the middle of a drag
+                if (random_() % 2) user.onMain([&] { editor_->SendCommand(kCmdRectangle); });
+                user.press(place);
+                user.moveTo(AnyPlace());
+                user.key(key);
+                LeaveDialogs(user);
+                user.moveTo(AnyPlace());
+                user.releaseButton();
+                break;
+            default:
+                user.onMain([&] { editor_->QueueCommand(command); });
+                user.settle();
+                user.key("Escape");  // it may have been a menu
+        }
+        LeaveDialogs(user);
+    }
+
+    static void LeaveDialogs(Driver& user) {
+        for (bool open = true; open;) {
+            user.onMain([&] { open = platform::modalWindow(); });
+            if (open) user.key("Escape");
+        }
+    }
+
+    std::string Save(const MVProject& project) {
+        const int32_t last = LastObjectSerial();
+        SetLastObjectSerial(1'000'000);  // the same in all of them
+        EXPECT_TRUE(SaveProject(file_, project, {.flush = false}));
+        SetLastObjectSerial(last);
+        return *ReadWholeFile(file_);
+    }
+
+    void Load(const std::string& path, MVProject& project) {
+        const int32_t last = LastObjectSerial();
+        LPlainTaskContext task;
+        EXPECT_EQ(LoadProject(task, path, project), LResult::Done);
+        SetLastObjectSerial(last);
+    }
+
+    // What can be lost: not what is selected, and not how the project is looked at.
+    std::string GetContents(MVProject& project) {
+        for (const auto& scene : project.compositions) {
+            scene->DeselectAllKeys();
+            scene->ClearSelection();
+            scene->currentTime = 0;
+            scene->viewOffset = {};
+            scene->viewZoom = scene->previewQuality = 1;
+            scene->previousKeyOverlay = false;
+        }
+        return Save(project);
+    }
+
+    // A saved project is the same when it is opened. After undo and redo it is what their snapshot holds; else it
+    // changes only together with a new snapshot.
+    void Check() {
+        MVProject opened, restored;
+        const std::string saved = Save(editor_->GetProject());
+        Load(file_, opened);
+        EXPECT_TRUE(Save(opened) == saved) << log_;
+
+        const std::string contents = GetContents(opened), snapshot = MVManagerUndo::FindLatestSnapshot();
+        const auto step = snapshot.empty() ? step_ : std::filesystem::last_write_time(snapshot);
+        if (FileExists(JoinPath(MVManagerUndo::GetSnapshotFolder(), "shown"))) {
+            Load(snapshot, restored);
+            EXPECT_TRUE(contents == GetContents(restored)) << log_;
+        } else if (step == step_) {
+            EXPECT_TRUE(contents == contents_) << log_;
+        }
+        contents_ = contents;
+        step_ = step;
+    }
+
+    // All the way, with a look at every state.
+    void Repeat(Driver& user, int command) {
+        for (bool more = true; more;) {
+            user.onMain([&] {
+                more = editor_->menu_.FindItem(command)->enabled;
+                if (!more) return;
+                editor_->SendCommand(command);
+                Check();
+            });
+        }
+    }
+
+    std::mt19937 random_;
+    const std::vector<int> commands_ = ListCommands();
+    const std::string file_ = JoinPath(folder_, "Проверка.apj");
+    std::string log_, contents_;
+    std::filesystem::file_time_type step_;  // when the last one was recorded
+};
+
+TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
+    const char* const rounds = getenv("MONKEY");
+    for (unsigned round = 1; round <= (rounds ? ParseInt64(rounds) : 1) && !HasFailure(); ++round) {
+        random_.seed(round);
+        log_ = FormatString("round %u\n", round);
+        Run({MakeProject()}, [&](Driver& user) {
+            for (int i = 0; i < 3; ++i) {
+                user.onMain([&] { editor_->SendCommand(kCmdRectangle); });
+                user.drag(AnyPlace(), AnyPlace(), 1);
+            }
+            for (int i = 0; i < kActs && !HasFailure(); ++i) {
+                Act(user);
+                user.onMain([&] { Check(); });
+            }
+            Repeat(user, kCmdRedo);
+            const std::string last = contents_;
+            Repeat(user, kCmdUndo);
+            Repeat(user, kCmdRedo);
+            EXPECT_TRUE(contents_ == last) << log_;
+        });
+    }
+}
