@@ -8,6 +8,7 @@ namespace {
 constexpr int64_t kBeat = 2000, kDuration = 4 * kBeat;
 constexpr int64_t kTileDuration = 2 * kDuration + 2 * kBeat;  // for those that are played twice as fast, or later
 constexpr int kColumns = 9, kRows = 5;
+constexpr double kSeam = 0.004;  // tiles overlap by it, or the ground shines through between them
 constexpr double kTile = 1.0 / kRows;
 
 constexpr uint32_t kCream = 0xF6ECD9, kInk = 0x1F2140, kRed = 0xE8523A, kYellow = 0xF6B93B, kTeal = 0x1F9E8F,
@@ -86,7 +87,7 @@ void addFloor(MVSourceComposition& scene, std::span<MVSourceComposition* const> 
             if (kPattern[row][column] == kWord) continue;
             auto& tile = AddComposition(scene, *tiles[static_cast<size_t>(kPattern[row][column])]);
             tile.GetTransform().GetPosition().constant = placeOf(column, row);
-            tile.GetTransform().GetScale().constant = {kTile, kTile};
+            tile.GetTransform().GetScale().constant = {kTile + kSeam, kTile + kSeam};
             if ((row + column) % 3 == 1) tile.ChangeSpeed(-1);
             if ((row + column) % 7 == 3) tile.ChangeSpeed(2);
             // The beat runs from the middle to the edges.
@@ -108,7 +109,7 @@ void addWord(MVSourceComposition& scene) {
     for (const Letter& letter :
          {Letter{"Т", 0xE8523A}, {"А", 0xE59A13}, {"Н", 0x1F9E8F}, {"Е", 0x2F6FB5}, {"Ц", 0xC43D6B}}) {
         const MVPoint place = placeOf(column++, kRows / 2);
-        Fill(AddShape(scene, "Плитка", place, RoundedRectangle(kTile + 0.001, kTile + 0.001, 0)), kCream);
+        Fill(AddShape(scene, "Плитка", place, RoundedRectangle(kTile + kSeam, kTile + kSeam, 0)), kCream);
         auto& text = AddText(scene, letter.text, place, {.face = "Inter Black", .size = 20}, kInk);
         Animate jump(text.GetTransform().GetScale(), 0, {1, 1});
         Animate color(text.GetFillColor(), 0, Rgb(kInk));
