@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include <unistd.h>
 
 #include "corelib/text/format.h"
 #include "platform/clipboard.h"
@@ -7,7 +6,6 @@
 #include "platform/testing.h"
 #include "platform/view.h"
 #include "platform/window.h"
-#include "tests/support/scratch.h"
 
 using namespace platform;
 using testing::ElementsAre;
@@ -130,10 +128,4 @@ TEST(Clipboard, Text) {
     const App app("test");
     setClipboardText("Привет, 😀\nмир");
     EXPECT_EQ(clipboardText(), "Привет, 😀\nмир");
-}
-
-// The same on a real screen, and the panels, too.
-TEST(DragUnderX, AndPanels) {
-    RunTool("QT_QPA_PLATFORM=xcb xvfb-run -a -s -noreset /proc/" + std::to_string(getpid()) +
-            "/exe --gtest_filter='DragTest.*:Alert.*:FilePanelTest.*:ColourPanel.*' 2>&1");
 }

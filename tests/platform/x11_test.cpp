@@ -57,7 +57,8 @@ TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
     // Not what has to paint within a certain time: here another program has a say in it.
     RunTool(
         FormatString("/proc/%d/exe --gtest_filter=Events.*:Loop.*:View.*:ScrollView.*:Window.*:Modal.*:Driver.*:"
-                     "TextFields.*:TextViews.*:ComboBoxes.*:Menus.*:Buttons.*:Controls.*:-View.OnePass* 2>&1",
+                     "TextFields.*:TextViews.*:ComboBoxes.*:Menus.*:Buttons.*:Controls.*:DragTest.*:Alert.*:"
+                     "FilePanelTest.*:ColourPanel.*:-View.OnePass* 2>&1",
                      getpid()));
 }
 
