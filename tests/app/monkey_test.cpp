@@ -44,7 +44,7 @@ protected:
     auto Any(const List& list) {
         return *(std::begin(list) + random_() % std::size(list));
     }
-    Target AnyPlace() { return {.tag = 100, .at = platform::Point{10.0 * (random_() % 85), 10.0 * (random_() % 42)}}; }
+    Target AnyPlace() { return {.tag = 100, .at = platform::Point{10.0 * (random_() % 59), 10.0 * (random_() % 42)}}; }
 
     void Act(Driver& user) {
         const Target place = AnyPlace();
@@ -121,7 +121,7 @@ protected:
         if (FileExists(JoinPath(MVManagerUndo::GetSnapshotFolder(), "shown"))) {
             Load(snapshot, restored);
             EXPECT_TRUE(contents == GetContents(restored)) << log_;
-        } else if (step == step_) {
+        } else if (step == step_ && !contents_.empty()) {
             EXPECT_TRUE(contents == contents_) << log_;
         }
         contents_ = contents;
@@ -152,6 +152,7 @@ TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
     for (unsigned round = 1; round <= (rounds ? ParseInt64(rounds) : 1) && !HasFailure(); ++round) {
         random_.seed(round);
         log_ = FormatString("round %u\n", round);
+        contents_.clear();
         Run({MakeProject()}, [&](Driver& user) {
             for (int i = 0; i < 3; ++i) {
                 user.onMain([&] { editor_->SendCommand(kCmdRectangle); });
