@@ -60,6 +60,13 @@ void DisableUnknown(platform::Menu& menu, const IsKnown& isKnown) {
     menu.changed();
 }
 
+// For those who are to find early how to save their work: right behind how to open it.
+void PutSavingFirst(std::vector<int>& commands) {
+    const auto loading = std::ranges::find(commands, kCmdLoadMedia);
+    const auto saving = std::ranges::find(commands, kCmdSaveVideoMenu);
+    std::rotate(loading, saving, std::ranges::find(saving, commands.end(), 0) + 1);  // with the line
+}
+
 // Which buttons a tab has for this user.
 class ButtonFilter {
 public:
@@ -90,6 +97,10 @@ public:
             case kCmdOpenProjectButton: return !hasProjectMenu_;
             case kCmdOpenProjectSplitButton: return hasProjectMenu_;
             case kCmdBlendingMenu: return hasBlending_;
+            case kCmdPencil:
+            case kCmdLine:
+            case kCmdPolyline:
+            case kCmdBezier: return tab != kTabObjects;  // then they have a tab of their own
             case kCmdSketch: return hasSketch_;
             case kCmdCharacter: return hasCharacter_;
             case kCmdEraser:
@@ -157,9 +168,10 @@ void MainDialog::BuildToolbars() {
     std::vector<std::vector<LToolBar::ToolBarItem>> rows;
     std::vector<LToolBar::Tab> tabs;
     for (const LToolBarTab& tab : ToolBarTabs) {
-        const bool savingFirst = tab.id == kTabHome && IsVariantOn("Savevideohtml5");
+        std::vector<int> commands(tab.buttons.begin(), tab.buttons.end());
+        if (tab.id == kTabHome && IsVariantOn("Savevideohtml5")) PutSavingFirst(commands);
         std::vector<LToolBar::ToolBarItem> row;
-        for (const int command : savingFirst ? HomeTabItemsSavingFirst : tab.buttons) {
+        for (const int command : commands) {
             if (!command || filter.HasButton(tab.id, command)) row.push_back(FindToolBarButton(command));
         }
         DropLooseLines(row, [](const LToolBar::ToolBarItem& item) { return item.kind == LToolBar::Separator; });

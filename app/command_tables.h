@@ -327,40 +327,10 @@ inline constexpr int HomeTabItems[] = {
     0,
     kCmdOptions,
 };
-// For those who are to find early how to save their work.
-inline constexpr int HomeTabItemsSavingFirst[] = {
-    kCmdNewProjectButton,
-    kCmdOpenProjectButton,
-    kCmdOpenProjectSplitButton,
-    kCmdSaveVideoMenu,
-    kCmdSaveHtml5,
-    0,
-    kCmdLoadMedia,
-    kCmdCharacter,
-    kCmdAddObjectMenu,
-    kCmdDrawingToolsMenu,
-    kCmdAddText,
-    0,
-    kCmdBackground,
-    kCmdMaskButton,
-    kCmdEffectMenu,
-    kCmdVideoEffectMenu,
-    kCmdSoundEffectMenu,
-    kCmdBlendingMenu,
-    0,
-    kCmdUndo,
-    kCmdRedo,
-    0,
-    kCmdCut,
-    kCmdCopy,
-    kCmdPaste,
-    0,
-    kCmdOptions,
-};
 inline constexpr int EditTabItems[] = {
     kCmdUndo, kCmdRedo, 0, kCmdCut, kCmdCopy, kCmdPaste, 0, kCmdSelectTool, kCmdSelectAll, kCmdDelete, 0, kCmdOptions,
 };
-inline constexpr int ObjectsAndToolsTabItems[] = {
+inline constexpr int ObjectTabItems[] = {
     kCmdAddMediaObject,
     0,
     kCmdPencil,
@@ -391,39 +361,14 @@ inline constexpr int ObjectsAndToolsTabItems[] = {
     0,
     kCmdOptions,
 };
-inline constexpr int ObjectsTabItems[] = {
-    kCmdAddMediaObject,
-    0,
-    kCmdFill,
-    0,
-    kCmdRectangle,
-    kCmdEllipse,
-    kCmdFreeform,
-    0,
-    kCmdSketch,
-    0,
-    kCmdText,
-    kCmdParentObject,
-    kCmdClipArt,
-    kCmdSoundLibrary,
-    kCmdRecordSound,
-    0,
-    kCmdNestedCompositionMenu,
-    0,
-    kCmdSelectTool,
-    kCmdSelectAll,
-    kCmdDelete,
-    0,
-    kCmdOptions,
-};
 inline constexpr int DrawTabItems[] = {kCmdPencil, kCmdLine, kCmdFill, kCmdEraser, kCmdPolyline, kCmdBezier};
 inline constexpr int HelpTabItems[] = {kCmdHelp, kCmdForum, kCmdQuestions, kCmdLessons};
 
 inline constexpr LToolBarTab ToolBarTabs[] = {
     {kTabHome, "Главная", HomeTabItems},
     {kTabEdit, "Редактировать", EditTabItems},
-    {kTabObjectsAndTools, "Объект", ObjectsAndToolsTabItems},
-    {kTabObjects, "Объект", ObjectsTabItems},
+    {kTabObjectsAndTools, "Объект", ObjectTabItems},
+    {kTabObjects, "Объект", ObjectTabItems},
     {kTabDraw, "Рисовать", DrawTabItems},
     {kTabHelp, "Справка", HelpTabItems},
 };

@@ -50,6 +50,7 @@ int RunEditor() {
     };
     const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
     window.Start(arguments);
+    ThankAfterLogIn();
     if (marker.CutOffRunStart()) CheckPreviousRun(marker.CutOffRunStart());
     const int exitCode = desktop.run();
     RecordRunStatistics(startTime, sessionEnds);

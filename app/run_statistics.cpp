@@ -4,6 +4,7 @@
 
 #include "app/page_queries.h"
 #include "app/web_links.h"
+#include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "dialogs/command_link_dialog.h"
@@ -26,11 +27,18 @@ bool OpenUnasked(std::string page, const std::string& more = {}) {
     return platform::openUrl(page);
 }
 
+std::string GetThanksPage() { return BuildMakerUrl(LMakerHost::Site, "/software/ru/thanks.html"); }
+
 void OpenThanksPage() {
-    if (Read("Thanks")) return;
-    if (OpenUnasked(BuildMakerUrl(LMakerHost::Site, "/software/ru/thanks.html"))) {
-        WriteSetting(kSettings, "Thanks", "1");
-    }
+    if (!Read("Thanks") && OpenUnasked(GetThanksPage())) WriteSetting(kSettings, "Thanks", "1");
+}
+
+// Nothing may open while the session ends. So the next one starts the program, once.
+constexpr char kThanksAtLogIn[] = "MacLaunchAtLogin";
+
+void ThankAtNextLogIn() {
+    if (Read("Thanks") || GetThanksPage().empty() || platform::isAutostart(GetExecutablePath())) return;
+    if (platform::setAutostart(GetExecutablePath(), true)) WriteSetting(kSettings, kThanksAtLogIn, "1");
 }
 
 // Once after half a year, once more after a whole one.
@@ -83,8 +91,17 @@ void RecordRunStatistics(LDateTime start, bool quiet) {
     const int64_t seconds = time(nullptr) - start;
     if (!Read("FirstRunDurationSeconds")) WriteSettingNumber(kSettings, "FirstRunDurationSeconds", seconds);
     Add("MinutesRunSinceLastInstall", (seconds + 30) / 60);
-    if (quiet) return;
+    if (quiet) return ThankAtNextLogIn();
     OpenLongTermThanksPage();
     OpenThanksPage();
     CountRun();
+}
+
+void ThankAfterLogIn() {
+    if (!Read(kThanksAtLogIn)) return;
+    if (platform::isAutostart(GetExecutablePath())) {
+        OpenThanksPage();
+        platform::setAutostart(GetExecutablePath(), false);
+    }
+    WriteSetting(kSettings, kThanksAtLogIn, "0");
 }

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/strings.h"
 #include "platform/desktop.h"
@@ -32,6 +33,7 @@ protected:
     ~RunStatistics() override {
         DeleteSettingSection("ServiceHosts");
         platform::setUrlOpener({});
+        platform::setAutostart(GetExecutablePath(), false);
     }
 
     std::vector<std::string> OpenedByRun(int daysSinceInstall, bool quiet = false) {
@@ -62,11 +64,25 @@ TEST_F(RunStatistics, ThanksOnceAndAfterHalfAYearAndAYear) {
     EXPECT_EQ(ReadSetting("Settings", "MinutesRunSinceLastInstall"), "14");
 }
 
+TEST_F(RunStatistics, ThanksAfterTheNextLogInWhenTheSessionEnds) {
+    const std::string program = GetExecutablePath();
+    OpenedByRun(1, true);
+    EXPECT_TRUE(platform::isAutostart(program));
+    for (const bool isFirst : {true, false}) {
+        opened_.clear();
+        ThankAfterLogIn();
+        EXPECT_EQ(opened_.size(), isFirst ? 1 : 0);
+        EXPECT_FALSE(platform::isAutostart(program));
+    }
+}
+
 TEST_F(RunStatistics, WithoutASiteNothingOpensAndNothingIsAsked) {
     DeleteSettingSection("ServiceHosts");
     WriteSetting("Settings", "Runs", "8");
     EXPECT_THAT(OpenedByRun(200), IsEmpty());
     EXPECT_FALSE(SettingExists("Settings", "Thanks"));
+    OpenedByRun(1, true);
+    EXPECT_FALSE(platform::isAutostart(GetExecutablePath()));
 }
 
 TEST_F(RunStatistics, TheNinthRunIsRated) {
