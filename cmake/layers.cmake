@@ -1,15 +1,10 @@
-# Turns every folder of layers.txt into a static library, its tests into `<folder>_tests` and its benchmarks
+# Turns every folder of src/ in layers.txt into a static library, its tests into `<folder>_tests` and its benchmarks
 # into `<folder>_bench`. Sources are found by name, so a new file needs no line here.
 
 # A folder that needs an outside library says so in its own libraries.cmake, which sees `target`.
 function(add_layer folder below out)
-  string(REPLACE "/" "_" target ${folder})
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
-  foreach(other IN LISTS layers)  # panels/dialogs is a layer of its own inside panels
-    if(other MATCHES "^${folder}/")
-      list(FILTER sources EXCLUDE REGEX "/${other}/")
-    endif()
-  endforeach()
+  set(target ${folder})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS src/${folder}/*.cpp)
   list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
   if(NOT sources)
     set(${out} "${below}" PARENT_SCOPE)
@@ -17,9 +12,9 @@ function(add_layer folder below out)
   endif()
 
   add_library(${target} STATIC ${sources})
-  target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR})
+  target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(${target} PUBLIC Threads::Threads ${below})
-  include(${folder}/libraries.cmake OPTIONAL)
+  include(src/${folder}/libraries.cmake OPTIONAL)
   set(${out} ${target} PARENT_SCOPE)
 
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS tests/${folder}/*.cpp)
@@ -33,6 +28,7 @@ function(add_layer folder below out)
   file(GLOB_RECURSE benches CONFIGURE_DEPENDS bench/${folder}/*.cpp)
   if(benches)
     add_executable(${target}_bench EXCLUDE_FROM_ALL ${benches})
+    target_include_directories(${target}_bench PRIVATE ${PROJECT_SOURCE_DIR})
     target_link_libraries(${target}_bench PRIVATE benchmark::benchmark benchmark::benchmark_main ${target})
     include(bench/${folder}/libraries.cmake OPTIONAL)  # what the figures are compared with
     add_dependencies(bench ${target}_bench)
@@ -59,7 +55,7 @@ function(add_layers)
   add_custom_target(bench)
   file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
   add_library(test_support STATIC ${support})
-  target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR})
+  target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(test_support PUBLIC GTest::gtest GTest::gmock)
 
   # For tests under a locale that writes numbers with commas, whatever this machine has installed.
@@ -82,8 +78,8 @@ function(add_layers)
     add_layer(${folder} "${below}" below)
   endforeach()
 
-  if(EXISTS ${PROJECT_SOURCE_DIR}/app/main.cpp)
-    add_executable(morvane app/main.cpp)
+  if(EXISTS ${PROJECT_SOURCE_DIR}/src/app/program/main.cpp)
+    add_executable(morvane src/app/program/main.cpp)
     target_link_libraries(morvane PRIVATE ${below})
     add_dependencies(morvane resources)
   endif()

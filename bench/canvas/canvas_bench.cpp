@@ -2,7 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "canvas/canvas_display.h"
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "paint/image_painter.h"
 #include "platform/loop.h"

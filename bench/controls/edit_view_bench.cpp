@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "controls/edit_view.h"
-#include "gui/window.h"
+#include "controls/text/edit_view.h"
+#include "gui/windows/window.h"
 #include "platform/clipboard.h"
 #include "platform/loop.h"
 #include "platform/text.h"

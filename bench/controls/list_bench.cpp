@@ -4,10 +4,10 @@
 
 #include <benchmark/benchmark.h>
 
-#include "controls/list_view.h"
+#include "controls/lists/list_view.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "controls/toolbar/tabbed_toolbar.h"
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 
 static void PaintToolBar(benchmark::State& state) {

@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 
 namespace {

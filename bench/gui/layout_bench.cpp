@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 
-#include "gui/layout.h"
+#include "gui/layout/layout.h"
 #include "gui/units.h"
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "model/keyed_text.h"
+#include "model/values/keyed_text.h"
 
 namespace {
 

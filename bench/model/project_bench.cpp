@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/model/large_project.h"
-#include "model/project_io.h"
+#include "model/io/project_io.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "corelib/files/path.h"
 #include "platform/loop.h"
-#include "render/project_file.h"
+#include "project/project_file.h"
 #include "samples/source/scenes.h"
 
 int main(int argc, char** argv) {

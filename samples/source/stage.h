@@ -26,8 +26,8 @@ inline MVPoint OnCircle(double degrees, double radius) {  // 0 is up, then clock
 MVVertices Polygon(const std::vector<MVPoint>& corners);
 MVVertices Curve(const std::vector<MVPoint>& points, bool closed = false);  // smooth, through all of them
 MVVertices Moved(MVVertices outline, MVPoint by);
-MVVertices RoundedRectangle(double width, double height, double radius);    // around the origin
-MVVertices Arc(double radius, double fromDegrees, double toDegrees);        // around the origin, not closed
+MVVertices RoundedRectangle(double width, double height, double radius);  // around the origin
+MVVertices Arc(double radius, double fromDegrees, double toDegrees);      // around the origin, not closed
 
 // Layers. A shape turns and grows around its place, and a text has its middle there.
 

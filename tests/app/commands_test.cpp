@@ -4,7 +4,7 @@
 #include "app/command_tables.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
-#include "gui/editor_commands.h"
+#include "editor/messages.h"
 #include "model/text_object.h"
 #include "tests/app/editor.h"
 

@@ -1,10 +1,10 @@
-#include "app/crash_report.h"
+#include "app/program/crash_report.h"
 
 #include <ctime>
 
 #include <gmock/gmock.h>
 
-#include "app/crash_log.h"
+#include "app/program/crash_log.h"
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/page_queries.h"
-#include "app/web_links.h"
+#include "app/program/web_links.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"

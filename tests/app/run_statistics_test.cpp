@@ -1,4 +1,4 @@
-#include "app/run_statistics.h"
+#include "app/program/run_statistics.h"
 
 #include <ctime>
 

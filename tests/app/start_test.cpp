@@ -7,15 +7,15 @@
 #include <gmock/gmock.h>
 #include <sys/socket.h>
 
-#include "app/crash_log.h"
-#include "app/hand_over.h"
+#include "app/program/crash_log.h"
+#include "app/program/hand_over.h"
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "model/composition.h"
 #include "model/shape_object.h"
-#include "render/project_file.h"
+#include "project/project_file.h"
 #include "tests/app/running_program.h"
 #include "tests/support/scratch.h"
 

@@ -2,14 +2,14 @@
 
 #include <gmock/gmock.h>
 
-#include "gui/editor_commands.h"
-#include "gui/window.h"
+#include "editor/messages.h"
+#include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "paint/image_painter.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
-#include "render/media_backend.h"
+#include "project/media_backend.h"
 #include "tests/support/drive_window.h"
 
 using platform::Driver;

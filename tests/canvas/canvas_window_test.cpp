@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "corelib/settings/settings.h"
-#include "gui/editor_commands.h"
+#include "editor/messages.h"
 #include "model/shape_object.h"
 #include "platform/loop.h"
 #include "platform/testing.h"

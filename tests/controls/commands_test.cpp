@@ -1,6 +1,6 @@
 // What controls tell their window, by mouse and by keyboard.
-#include "controls/edit_view.h"
-#include "controls/tab_view.h"
+#include "controls/lists/tab_view.h"
+#include "controls/text/edit_view.h"
 #include "tests/controls/controls_window.h"
 
 using platform::Driver;

@@ -1,4 +1,4 @@
-#include "controls/edit_view.h"
+#include "controls/text/edit_view.h"
 
 #include "corelib/text/formatted_text.h"
 #include "platform/clipboard.h"

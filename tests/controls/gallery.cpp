@@ -2,8 +2,8 @@
 // there, with QT_SCALE_FACTOR=2 those of a fine screen.
 #include <gtest/gtest.h>
 
-#include "gui/dialog.h"
 #include "gui/tool_tip.h"
+#include "gui/windows/dialog.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "tests/support/scratch.h"

@@ -1,4 +1,4 @@
-#include "gui/menu_lock.h"
+#include "gui/input/menu_lock.h"
 #include "tests/controls/controls_window.h"
 
 using platform::Driver;

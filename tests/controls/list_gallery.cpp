@@ -1,8 +1,8 @@
 // A dialog with a tree and a list, as people use it: with the keyboard alone, or with the mouse alone. Its pictures are
 // kept like those of gallery.cpp.
-#include "controls/list_view.h"
-#include "controls/tree_view.h"
-#include "gui/dialog.h"
+#include "controls/lists/list_view.h"
+#include "controls/lists/tree_view.h"
+#include "gui/windows/dialog.h"
 #include "platform/look.h"
 #include "tests/controls/controls_window.h"
 #include "tests/support/scratch.h"

@@ -1,6 +1,6 @@
-#include "controls/list_view.h"
+#include "controls/lists/list_view.h"
 
-#include "controls/list_layout_item.h"
+#include "controls/lists/list_layout_item.h"
 #include "corelib/settings/settings.h"
 #include "tests/controls/controls_window.h"
 

@@ -1,8 +1,8 @@
 // Pull-down lists and combo boxes.
 #include <random>
 
-#include "controls/combo_box.h"
-#include "controls/pull_down_list.h"
+#include "controls/lists/combo_box.h"
+#include "controls/lists/pull_down_list.h"
 #include "tests/controls/controls_window.h"
 
 using platform::Driver;

@@ -1,5 +1,5 @@
 // Fields for numbers, with arrows and without.
-#include "controls/up_down_input.h"
+#include "controls/text/up_down_input.h"
 #include "tests/controls/controls_window.h"
 #include "tests/support/scratch.h"
 

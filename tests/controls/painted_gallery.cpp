@@ -7,7 +7,7 @@
 #include "controls/painted/marker_bar.h"
 #include "controls/painted/tab_bar.h"
 #include "controls/painted/two_point_picker.h"
-#include "gui/dialog.h"
+#include "gui/windows/dialog.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "tests/support/scratch.h"

@@ -1,5 +1,5 @@
 // Sliders and scroll bars.
-#include "controls/db_edit.h"
+#include "controls/text/db_edit.h"
 #include "controls/track_bar.h"
 #include "tests/controls/controls_window.h"
 

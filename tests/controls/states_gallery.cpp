@@ -1,9 +1,9 @@
 // Every control in every state, in one window: GALLERY=folder controls_tests --gtest_filter='Gallery*' writes its
 // pictures there. The same window is used with the keyboard alone, and with the mouse alone.
-#include "controls/edit_view.h"
-#include "controls/list_view.h"
-#include "controls/tab_view.h"
-#include "controls/tree_view.h"
+#include "controls/lists/list_view.h"
+#include "controls/lists/tab_view.h"
+#include "controls/lists/tree_view.h"
+#include "controls/text/edit_view.h"
 #include "corelib/text/format.h"
 #include "platform/clipboard.h"
 #include "tests/controls/controls_window.h"

@@ -1,5 +1,5 @@
 // Labels, and how much room texts take.
-#include "controls/label.h"
+#include "controls/text/label.h"
 #include "paint/font.h"
 #include "platform/desktop.h"
 #include "tests/controls/controls_window.h"

@@ -1,4 +1,4 @@
-#include "controls/tree_view.h"
+#include "controls/lists/tree_view.h"
 
 #include "tests/controls/controls_window.h"
 

@@ -5,7 +5,7 @@
 
 #include <gmock/gmock.h>
 
-#include "gui/dialog.h"
+#include "gui/windows/dialog.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "tests/support/scratch.h"

@@ -10,7 +10,7 @@
 #include "dialogs/text_input_dialog.h"
 #include "dialogs/wait_dialog.h"
 #include "dialogs/wizard.h"
-#include "gui/layout_items.h"
+#include "gui/layout/layout_items.h"
 #include "tests/dialogs/dialogs_test.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "dialogs/back_button_page.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wizard.h"
-#include "gui/layout_items.h"
+#include "gui/layout/layout_items.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Driver;

@@ -3,8 +3,8 @@
 #include "dialogs/jpeg_quality.h"
 #include "dialogs/message_box.h"
 #include "dialogs/text_input_dialog.h"
-#include "gui/embedded_window.h"
-#include "gui/menu_lock.h"
+#include "gui/input/menu_lock.h"
+#include "gui/windows/embedded_window.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Driver;

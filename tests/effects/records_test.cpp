@@ -11,7 +11,7 @@
 #include "effects/records/params.h"
 #include "effects/records/surround.h"
 #include "model/effect_catalogue.h"
-#include "model/node_io.h"
+#include "model/io/node_io.h"
 #include "tests/support/scratch.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "gui/embedded_window.h"
+#include "gui/windows/embedded_window.h"
 #include "platform/loop.h"
 
 using testing::ElementsAre;

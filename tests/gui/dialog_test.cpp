@@ -1,9 +1,9 @@
-#include "gui/dialog.h"
+#include "gui/windows/dialog.h"
 
 #include <gmock/gmock.h>
 
-#include "gui/embedded_window.h"
-#include "gui/menu_lock.h"
+#include "gui/input/menu_lock.h"
+#include "gui/windows/embedded_window.h"
 #include "platform/controls.h"
 #include "platform/loop.h"
 #include "platform/testing.h"

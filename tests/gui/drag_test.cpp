@@ -1,10 +1,10 @@
-#include "gui/drag.h"
+#include "gui/input/drag.h"
 
 #include <gmock/gmock.h>
 
 #include "corelib/text/format.h"
-#include "gui/paint_control.h"
-#include "gui/window.h"
+#include "gui/paint/paint_control.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 

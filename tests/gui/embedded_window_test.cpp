@@ -1,8 +1,8 @@
-#include "gui/embedded_window.h"
+#include "gui/windows/embedded_window.h"
 
 #include <gmock/gmock.h>
 
-#include "gui/paint_buffer.h"
+#include "gui/paint/paint_buffer.h"
 #include "platform/loop.h"
 
 using platform::Point;

@@ -1,8 +1,8 @@
-#include "gui/hot_rect_list.h"
+#include "gui/input/hot_rect_list.h"
 
 #include <gmock/gmock.h>
 
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "tests/support/drive_window.h"

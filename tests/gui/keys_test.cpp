@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 

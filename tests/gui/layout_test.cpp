@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "gui/commands.h"
-#include "gui/layout_items.h"
+#include "gui/layout/layout_items.h"
 #include "gui/units.h"
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 
 using platform::Rect;

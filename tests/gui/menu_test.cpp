@@ -1,10 +1,10 @@
-#include "gui/menu.h"
+#include "gui/input/menu.h"
 
 #include <gmock/gmock.h>
 
 #include "corelib/text/format.h"
-#include "gui/paint_control.h"
-#include "gui/window.h"
+#include "gui/paint/paint_control.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "platform/textcontrols.h"

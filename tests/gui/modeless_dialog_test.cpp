@@ -1,4 +1,4 @@
-#include "gui/modeless_dialog.h"
+#include "gui/windows/modeless_dialog.h"
 
 #include <gmock/gmock.h>
 

@@ -1,8 +1,8 @@
-#include "gui/move_bar.h"
+#include "gui/input/move_bar.h"
 
 #include <gtest/gtest.h>
 
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 

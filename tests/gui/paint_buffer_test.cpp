@@ -1,8 +1,8 @@
-#include "gui/paint_buffer.h"
+#include "gui/paint/paint_buffer.h"
 
 #include <gtest/gtest.h>
 
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "tests/support/drive_window.h"

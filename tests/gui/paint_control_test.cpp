@@ -1,9 +1,9 @@
-#include "gui/paint_control.h"
+#include "gui/paint/paint_control.h"
 
 #include <gmock/gmock.h>
 
 #include "corelib/text/format.h"
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "tests/support/drive_window.h"

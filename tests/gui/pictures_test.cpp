@@ -1,4 +1,4 @@
-#include "gui/pictures.h"
+#include "gui/paint/pictures.h"
 
 #include <gtest/gtest.h>
 

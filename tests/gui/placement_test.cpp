@@ -1,9 +1,9 @@
-#include "gui/placement.h"
+#include "gui/windows/placement.h"
 
 #include <gtest/gtest.h>
 
 #include "corelib/settings/settings.h"
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/menu.h"
 

@@ -1,8 +1,8 @@
-#include "gui/scroll_paint_control.h"
+#include "gui/paint/scroll_paint_control.h"
 
 #include <gtest/gtest.h>
 
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 

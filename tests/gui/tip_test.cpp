@@ -3,7 +3,7 @@
 
 #include "gui/tip_placement.h"
 #include "gui/tool_tip.h"
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/controls.h"
 #include "platform/loop.h"
 #include "platform/testing.h"

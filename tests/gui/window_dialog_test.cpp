@@ -1,4 +1,4 @@
-#include "gui/window_dialog.h"
+#include "gui/windows/window_dialog.h"
 
 #include <gtest/gtest.h>
 

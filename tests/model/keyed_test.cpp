@@ -1,4 +1,4 @@
-#include "model/keyed.h"
+#include "model/values/keyed.h"
 
 #include <random>
 

@@ -1,4 +1,4 @@
-#include "model/keyed_text.h"
+#include "model/values/keyed_text.h"
 
 #include <gtest/gtest.h>
 

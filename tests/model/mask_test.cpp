@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "model/gradient_brush.h"
+#include "model/values/gradient_brush.h"
 #include "paint/image_painter.h"
 
 namespace {

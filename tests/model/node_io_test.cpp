@@ -1,4 +1,4 @@
-#include "model/node_io.h"
+#include "model/io/node_io.h"
 
 #include <random>
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "model/transform.h"
+#include "model/values/transform.h"
 
 namespace {
 

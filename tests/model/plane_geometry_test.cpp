@@ -1,4 +1,4 @@
-#include "model/plane_geometry.h"
+#include "model/values/plane_geometry.h"
 
 #include <gtest/gtest.h>
 

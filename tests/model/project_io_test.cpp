@@ -1,11 +1,11 @@
-#include "model/project_io.h"
+#include "model/io/project_io.h"
 
 #include <random>
 
 #include <gtest/gtest.h>
 
 #include "model/effect_catalogue.h"
-#include "model/node_io.h"
+#include "model/io/node_io.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "model/text_object_io.h"
+#include "model/io/text_object_io.h"
 #include "platform/loop.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "model/transform.h"
+#include "model/values/transform.h"
 
 #include <memory>
 #include <random>

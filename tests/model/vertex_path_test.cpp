@@ -1,10 +1,10 @@
-#include "model/vertex_path.h"
+#include "model/values/vertex_path.h"
 
 #include <cmath>
 
 #include <gmock/gmock.h>
 
-#include "model/plane_geometry.h"
+#include "model/values/plane_geometry.h"
 
 using testing::ElementsAre;
 

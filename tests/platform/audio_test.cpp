@@ -8,7 +8,7 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/src/audio_systems.h"
+#include "platform/audio/audio_systems.h"
 
 using namespace platform;
 using testing::ElementsAre;

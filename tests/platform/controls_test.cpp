@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/src/loop_impl.h"
+#include "platform/windows/loop_impl.h"
 #include "tests/platform/recorder.h"
 
 using namespace platform;

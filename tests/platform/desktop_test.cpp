@@ -7,7 +7,7 @@
 #include <stdlib.h>
 
 #include "corelib/files/file.h"
-#include "platform/src/trash.h"
+#include "platform/system/trash.h"
 #include "tests/support/scratch.h"
 
 using namespace platform;

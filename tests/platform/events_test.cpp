@@ -10,7 +10,7 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/src/view_impl.h"
+#include "platform/windows/view_impl.h"
 #include "tests/platform/recorder.h"
 
 using namespace platform;

@@ -5,8 +5,8 @@
 #include <gmock/gmock.h>
 
 #include "platform/clipboard.h"
-#include "platform/src/view_impl.h"
 #include "platform/textcontrols.h"
+#include "platform/windows/view_impl.h"
 #include "tests/platform/recorder.h"
 
 using namespace platform;

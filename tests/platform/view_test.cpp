@@ -8,8 +8,8 @@
 
 #include "platform/image.h"
 #include "platform/paint.h"
-#include "platform/src/view_impl.h"
 #include "platform/text.h"
+#include "platform/windows/view_impl.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 

@@ -2,11 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "project/media_backend.h"
 #include "render/frame_cache.h"
 #include "render/frame_files.h"
 #include "render/manager_render.h"
-#include "render/media_backend.h"
-#include "tests/render/scene.h"
+#include "tests/project/scene.h"
 #include "tests/support/scratch.h"
 
 using testing::ElementsAre;

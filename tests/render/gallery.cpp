@@ -5,7 +5,7 @@
 #include "imaging/files/image_file.h"
 #include "platform/loop.h"
 #include "render/manager_render.h"
-#include "tests/render/scene.h"
+#include "tests/project/scene.h"
 #include "tests/support/scratch.h"
 
 TEST(Gallery, ReferenceScenes) {

@@ -7,7 +7,7 @@
 #include "corelib/settings/settings.h"
 #include "platform/loop.h"
 #include "render/manager_render.h"
-#include "tests/render/scene.h"
+#include "tests/project/scene.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include <gmock/gmock.h>
 
-#include "model/node_io.h"
-#include "model/project_io.h"
+#include "model/io/node_io.h"
+#include "model/io/project_io.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "platform/loop.h"
 #include "render/manager_render.h"
-#include "tests/render/scene.h"
+#include "tests/project/scene.h"
 
 using testing::ElementsAre;
 

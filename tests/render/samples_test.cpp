@@ -8,8 +8,8 @@
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "platform/loop.h"
+#include "project/project_file.h"
 #include "render/manager_render.h"
-#include "render/project_file.h"
 #include "tests/support/scratch.h"
 
 TEST(Gallery, Samples) {

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include "gui/window.h"
+#include "gui/windows/window.h"
 #include "platform/testing.h"
 
 inline void DriveWindow(LWindow& window, const std::function<void(platform::Driver&)>& script) {

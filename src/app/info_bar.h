@@ -1,0 +1,51 @@
+// A strip above the lower edge of the main window that tells something without holding the user up: a text, up to three
+// buttons, and a cross. A click on any of them hides it.
+//
+//   infoBar_.Show("Хотите посмотреть пример проекта?", {{"Открыть пример проекта", kCmdSampleProjects}});
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "controls/text/text_line.h"
+#include "gui/paint/paint_control.h"
+
+class LInfoBar : public LPaintControl {
+public:
+    struct Button {
+        std::string title;
+        int command = 0;  // for the window
+    };
+
+    void SetUp(LWindow& window);  // hidden
+    void Show(const std::string& text, const std::vector<Button>& buttons = {});
+    void Hide();
+    bool IsShown() const { return shown_; }
+
+    void Layout(platform::Rect& area);  // takes its strip off the area
+
+protected:
+    void Paint(LPaintContext& context) override;
+    void OnMouseMove(platform::Point at) override { SetHovered(HitTest(at)); }
+    void OnMouseLeave() override { SetHovered(kNothing); }
+    void OnLButtonDown(platform::Point at) override;
+    void OnLButtonUp(platform::Point at) override;
+    void OnCaptureLost() override;
+
+private:
+    static constexpr int kNothing = -1, kCross = -2;  // else the index of a button
+    struct Places {
+        platform::Rect text, cross;
+        std::vector<platform::Rect> buttons;
+    };
+    Places GetPlaces() const;
+    int HitTest(platform::Point at) const;
+    void SetHovered(int spot);
+    void ShowStrip(bool show);
+
+    LTextLine text_;
+    std::vector<LTextLine> titles_;
+    std::vector<int> commands_;
+    bool shown_ = false;
+    int hovered_ = kNothing, pressed_ = kNothing;
+};

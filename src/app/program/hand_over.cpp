@@ -1,0 +1,167 @@
+#include "app/program/hand_over.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <span>
+#include <thread>
+#include <tuple>
+
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/os/program.h"
+#include "corelib/text/strings.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr char kListOption[] = "-arguments";  // and a file that holds them, each with a zero behind it
+constexpr size_t kMostArguments = 127;        // those behind them don't count, at a first start either
+constexpr std::chrono::milliseconds kPause(20);
+
+// What goes over the socket. The answer is one byte; none: the arguments weren't taken.
+struct Message {
+    int32_t count = 1;
+    char arguments[1 + kMostArguments][260] = {};  // the program itself is the first
+};
+static_assert(sizeof(Message) == 33'284);
+
+bool Fits(const std::string& argument) { return argument.size() < sizeof Message::arguments[0]; }
+
+Message Pack(const LArguments& arguments) {
+    Message message;
+    const auto add = [&](const std::string& text) {
+        text.copy(message.arguments[message.count], sizeof message.arguments[0] - 1);
+        ++message.count;
+    };
+    GetExecutablePath().copy(message.arguments[0], sizeof message.arguments[0] - 1);
+    std::ranges::for_each(arguments, add);
+    return message;
+}
+
+// None for what isn't a message.
+std::optional<LArguments> Unpack(const Message& message) {
+    if (message.count < 1 || message.count > static_cast<int32_t>(std::size(message.arguments))) return {};
+    LArguments arguments;
+    for (int i = 1; i < message.count; ++i) {
+        const char* const text = message.arguments[i];
+        arguments.emplace_back(text, strnlen(text, sizeof message.arguments[i] - 1));
+    }
+    if (arguments.size() != 2 || arguments[0] != kListOption) return arguments;
+
+    const std::optional<std::string> list = ReadWholeFile(arguments[1]);
+    if (!list) return {};
+    arguments.clear();
+    for (std::string_view rest = *list; !rest.empty(); rest.remove_prefix(!rest.empty())) {
+        arguments.emplace_back(TakeUntil(rest, {"\0", 1}));
+    }
+    return arguments;
+}
+
+// Arguments that are too long for a message lie in a file as long as one of these lives.
+class ArgumentFile {
+public:
+    explicit ArgumentFile(const LArguments& arguments) {
+        path_ = file_.OpenUnique(JoinPath(GetRuntimeFolder(), "arguments-"), {});
+        for (const std::string& argument : arguments) file_.WriteBytes(argument.c_str(), argument.size() + 1);
+    }
+    ~ArgumentFile() { unlink(path_.c_str()); }
+
+    const std::string& Path() const { return path_; }
+
+private:
+    LFile file_;
+    std::string path_;
+};
+
+enum class Delivery { Taken, NotTaken, TimedOut };
+
+Delivery Deliver(const Message& message, Clock::time_point end) {
+    const LDescriptor socket = ConnectLocalSocket(kProgramName);
+    if (!socket) return Delivery::NotTaken;
+    const auto* const bytes = reinterpret_cast<const char*>(&message);
+    size_t sent = 0;
+    for (;;) {
+        const bool isSent = sent == sizeof message;
+        LWaitSet ready;
+        ready.Add(socket.Get(), isSent ? POLLIN : POLLOUT);
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
+        if (left <= 0 || !ready.Poll(static_cast<int>(left))) return Delivery::TimedOut;
+
+        char answer;
+        const ssize_t done =
+            isSent ? read(socket.Get(), &answer, 1) : write(socket.Get(), bytes + sent, sizeof message - sent);
+        if (done > 0 && isSent) return Delivery::Taken;
+        if (done > 0) sent += static_cast<size_t>(done);
+        if (done == 0 || (done < 0 && errno != EAGAIN && errno != EINTR)) return Delivery::NotTaken;
+    }
+}
+
+std::optional<Message> Receive(LTaskContext& task, int socket) {
+    std::optional<Message> message(std::in_place);
+    auto* const bytes = reinterpret_cast<char*>(&*message);
+    LWaitSet ready;
+    ready.Add(socket);
+    for (size_t got = 0; got < sizeof(Message);) {
+        if (task.WaitAny(ready) != LWait::Ready) return {};
+        const ssize_t more = read(socket, bytes + got, sizeof(Message) - got);
+        if (more > 0) got += static_cast<size_t>(more);
+        if (more == 0 || (more < 0 && errno != EAGAIN && errno != EINTR)) return {};
+    }
+    return message;
+}
+
+}  // namespace
+
+LArguments GetStartArguments() {
+    std::error_code error;
+    const std::string folder = std::filesystem::current_path(error);
+    LArguments arguments;
+    for (const std::string& argument : std::span(GetArguments()).subspan(1)) {
+        const bool isAddress = argument.starts_with(kSignInScheme) || argument.find("://") != argument.npos;
+        const bool isPath = !argument.empty() && argument[0] != '-' && !isAddress;
+        arguments.push_back(isPath && argument[0] != '/' ? JoinPath(folder, argument) : argument);
+    }
+    if (!arguments.empty() && arguments[0] == "-installer") arguments.erase(arguments.begin());
+    if (arguments.size() > kMostArguments) arguments.resize(kMostArguments);
+    return arguments;
+}
+
+LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments, int timeoutMs) {
+    const auto end = Clock::now() + std::chrono::milliseconds(timeoutMs);
+    std::optional<ArgumentFile> file;
+    if (!std::ranges::all_of(arguments, Fits)) file.emplace(arguments);
+    const Message message = Pack(file ? LArguments{kListOption, file->Path()} : arguments);
+    do {
+        switch (Deliver(message, end)) {
+            case Delivery::Taken: return LStart::HandedOver;
+            case Delivery::TimedOut: return LStart::NoAnswer;
+            case Delivery::NotTaken: break;  // nobody runs, or one that has just started or is about to end
+        }
+        if (marker.Acquire()) return LStart::Instance;
+        std::this_thread::sleep_for(kPause);
+    } while (Clock::now() < end);
+    return LStart::NoAnswer;
+}
+
+LHandOverListener::LHandOverListener(Take take) : take_(std::move(take)) {
+    listener_.Start(kProgramName, [this](LTaskContext& task, int socket) {
+        const std::optional<Message> message = Receive(task, socket);
+        const std::optional<LArguments> arguments = message ? Unpack(*message) : std::nullopt;
+        if (!arguments) return;
+        // Whoever waits for the answer sees the socket close when the main thread has gone.
+        const auto answer = std::make_shared<LDescriptor>(fcntl(socket, F_DUPFD_CLOEXEC, 0));
+        mainThread_.PostNotifyData([this, arguments, answer] {
+            if (take_(*arguments)) std::ignore = write(answer->Get(), "1", 1);
+        });
+    });
+}

@@ -1,0 +1,40 @@
+// One instance of the program runs for each user. A later start gives it its arguments over a local socket, and ends.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "app/program/run_marker.h"
+#include "corelib/os/local_socket.h"
+#include "corelib/threads/queued_notify.h"
+
+using LArguments = std::vector<std::string>;  // without the program itself
+
+// What this start is to open. The running instance has another working folder, so paths are absolute.
+LArguments GetStartArguments();
+
+// The browser starts the program so at the end of a sign-in.
+inline constexpr char kSignInScheme[] = "tessaly.morvane:";
+
+enum class LStart {
+    Instance,    // this one is it; the marker is its own
+    HandedOver,  // the running one has taken the arguments
+    NoAnswer,    // one runs, but hangs
+};
+LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments, int timeoutMs = 15'000);
+
+// What the instance gets from later starts.
+class LHandOverListener {
+public:
+    // On the main thread. False: it takes nothing any more, and the other start becomes the instance once this one has
+    // ended.
+    using Take = std::function<bool(const LArguments& arguments)>;
+
+    explicit LHandOverListener(Take take);
+
+private:
+    const Take take_;
+    LQueuedNotifyDataHandler mainThread_;
+    LPipeListenerWithThreads listener_;
+};

@@ -1,0 +1,74 @@
+#include <ctime>
+
+#include "app/main_window.h"
+#include "app/program/crash_log.h"
+#include "app/program/crash_report.h"
+#include "app/program/hand_over.h"
+#include "app/program/program_start.h"
+#include "app/program/run_statistics.h"
+#include "app/program/web_links.h"
+#include "corelib/os/program.h"
+#include "corelib/os/worker.h"
+#include "effects/records/object_effects.h"
+#include "gui/paint/pictures.h"
+#include "imagecodecs/codecs.h"
+#include "platform/loop.h"
+#include "platform/testing.h"
+
+namespace {
+
+constexpr int kProgramIcon = 614;
+
+struct Desktop : platform::App {
+    Desktop() : App("morvane") {
+        setIcon(LoadResourceImage(kProgramIcon));
+#ifdef PLATFORM_DRIVER
+        platform::startShellDriver();
+#endif
+    }
+};
+
+int RunEditor() {
+    const LDateTime startTime = time(nullptr);
+    const LArguments arguments = GetStartArguments();
+    RunMarker marker;
+    const LStart start = HandOverToRunningInstance(marker, arguments);
+    if (start == LStart::HandedOver) return 0;
+    Desktop desktop;
+    if (start == LStart::NoAnswer) return TellThatItHangs();
+
+    PrepareProgram();
+    RegisterImageCodecs();
+    RegisterEffects();
+    ConnectHelp();
+    MainDialog window;
+    bool sessionEnds = false;
+    desktop.mayQuit = [&](platform::QuitCause cause) {
+        const bool mayQuit = window.QuitRequested();
+        sessionEnds = mayQuit && cause == platform::QuitCause::SessionEnds;
+        return mayQuit;
+    };
+    const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
+    window.Start(arguments);
+    ThankAfterLogIn();
+    if (marker.CutOffRunStart()) CheckPreviousRun(marker.CutOffRunStart());
+    const int exitCode = desktop.run();
+    RecordRunStatistics(startTime, sessionEnds);
+    if (!sessionEnds) window.PassArgumentsOn();
+    return exitCode;
+}
+
+}  // namespace
+
+// The same program also does other jobs than being the editor.
+int main(int argc, char** argv) {
+    InitProgram(argc, argv);
+    const std::vector<std::string>& given = GetArguments();
+    if (given.size() == 2 && given[1] == kCrashHandlerOption) {
+        const Desktop desktop;
+        return RunCrashHandlerMode();
+    }
+    InstallCrashCatcher();
+    if (given.size() >= 3 && given[1] == "-exe") return RunExeSubprogram(given[2]) == LResult::Done ? 0 : 1;
+    return RunEditor();
+}

@@ -1,0 +1,74 @@
+#include "app/program/program_start.h"
+
+#include <algorithm>
+
+#include <sys/resource.h>
+
+#include "corelib/os/components.h"
+#include "corelib/os/program.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
+#include "dialogs/message_box.h"
+
+namespace {
+
+constexpr rlim_t kOpenFiles = 4096;  // projects have many, and the system's usual 1024 count threads' signals, too
+
+void AllowManyFiles() {
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
+    limit.rlim_cur = std::max(limit.rlim_cur, std::min(kOpenFiles, limit.rlim_max));
+    setrlimit(RLIMIT_NOFILE, &limit);
+}
+
+// Who installed the program is known of the version that they installed, not of later ones.
+void UpdateInstallRecord() {
+    constexpr char kSection[] = "Software", kInstalledBy[] = "InstalledBy", kVersion[] = "InstalledByVersion";
+    const std::string version = ReadSetting(kSection, kVersion);
+    if (version.empty()) {
+        if (!ReadSetting(kSection, kInstalledBy).empty()) WriteSetting(kSection, kVersion, kProgramVersion);
+    } else if (version != kProgramVersion) {
+        DeleteSecureSetting(kSection, kInstalledBy);
+        DeleteSecureSetting(kSection, kVersion);
+    }
+}
+
+// What the program is made of, as its authors call it and let others use it.
+struct ComponentNotice {
+    const char *component, *licence;
+};
+constexpr ComponentNotice kNotices[] = {
+    {"LAME", "LAME MP3 Encoder\r\nGNU Library General Public License, version 2 or later"},
+    {"FFmpeg", "FFmpeg\r\nGNU Lesser General Public License, version 2.1 or later"},
+    {"SDL", "Simple DirectMedia Layer\r\nzlib License"},
+    {"OpenSSL", "OpenSSL\r\nApache License, version 2.0"},
+    {"Qt", "Qt\r\nGNU Lesser General Public License, version 3"},
+};
+
+// For those who install the program, and for others of the maker's.
+void LeaveSigns() {
+    WriteSetting("Settings", "FirstRun", "1");
+    if (!ReadSetting("WebServer", "Enabled").starts_with('0')) WriteSetting("WebServer", "Enabled", "1");
+}
+
+}  // namespace
+
+void PrepareProgram() {
+    AllowManyFiles();
+    UpdateInstallRecord();
+    LeaveSigns();
+    LPlainTaskContext task;
+    InstallBundledComponents(task);
+    for (const ComponentNotice& notice : kNotices) {
+        RegisterNotice(
+            FormatString("This application may use the %s component.\r\n%s", notice.component, notice.licence));
+    }
+}
+
+int TellThatItHangs() {
+    LMessageBox message{.message = "Morvane уже запущена, но не отвечает",
+                        .detail = "Завершите ее или подождите, пока она освободится, и попробуйте снова.",
+                        .style = LMessageBox::Warning};
+    message.DoModal(nullptr);
+    return 1;
+}

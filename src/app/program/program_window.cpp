@@ -1,0 +1,87 @@
+#include "app/program/program_window.h"
+
+#include "corelib/files/path.h"
+#include "corelib/os/process.h"
+#include "corelib/os/program.h"
+#include "gui/input/menu_lock.h"
+#include "gui/system_services.h"
+#include "gui/windows/placement.h"
+#include "platform/events.h"
+
+using platform::Size;
+
+namespace {
+
+constexpr char kPlacement[] = "MainWindow";
+constexpr Size kMinimumSize{UnitX(150), UnitY(37)};
+constexpr double kArgumentsPause = 0.2;  // seconds between two looks whether the user is free
+
+}  // namespace
+
+void LMainWindow::Start(const LArguments& arguments) {
+    using platform::Window;
+    const platform::Rect screen = GetScreenWorkArea(nullptr);
+    CreateNativeWindow({screen.w, screen.h},
+                       Window::Titled | Window::Closable | Window::Minimisable | Window::Resizable);
+    SetMinimumSize(kMinimumSize);
+    RestorePlacement(kPlacement, {screen.w, screen.h}, kMinimumSize);
+    if (FinishCreate(LPlacement::AsItIs, true) && !arguments.empty()) HandOverArguments(arguments);
+}
+
+bool LMainWindow::HandOverArguments(const LArguments& arguments) {
+    if (!IsCreated()) return false;
+    handedOver_.push_back(arguments);
+    nextArguments_.start(0);
+    return true;
+}
+
+void LMainWindow::OpenNextArguments() {
+    if (handedOver_.empty() || !IsCreated()) return;
+    const bool isBusy = platform::modalWindow() || platform::capture::holder();
+    if (!isBusy) {
+        const LArguments arguments = std::move(handedOver_.front());
+        handedOver_.pop_front();
+        ShowWindow(true);
+        BringApplicationToFront();
+        // An address from the browser is for whoever signs in, and never a document.
+        const bool isSignIn = arguments.size() == 1 && arguments[0].starts_with(kSignInScheme);
+        if (!isSignIn) OpenDocuments(arguments);
+    }
+    if (!handedOver_.empty()) nextArguments_.start(kArgumentsPause);
+}
+
+void LMainWindow::PassArgumentsOn() {
+    for (const LArguments& arguments : std::exchange(handedOver_, {})) {
+        LCommand command{GetExecutablePath()};
+        command.insert(command.end(), arguments.begin(), arguments.end());
+        LaunchProgram(command);
+    }
+}
+
+void LMainWindow::DestroyWindow() {
+    if (!GetView()) return;
+    SavePlacement(kPlacement);
+    SetMainMenu(nullptr);
+    aboutBox_.DestroyWindow();
+    LTabbedToolBarDialog::DestroyWindow();
+}
+
+bool LMainWindow::QuitRequested() {
+    if (!IsCreated()) return true;
+    if (platform::modalWindow() || !CanCancel()) return false;
+    Cancel();
+    return true;
+}
+
+void LMainWindow::BuildMenuBar(std::span<const MenuTableRow> rows, LShortcuts shortcuts) {
+    menu_ = LMenu(shortcuts);
+    menu_.FillFromTable(rows);
+    SetMenuWindow(menu_, *this, kNoCommand);  // an opening menu is up to date
+    GetNativeWindow()->setMenuBar(menu_.Native());
+    SetMainMenu(menu_.Native());
+}
+
+void LMainWindow::SetDocument(const std::string& path, bool modified) {
+    SetTitle("Morvane by Tessaly Software - " + (path.empty() ? "Без имени" : GetFileName(path)));
+    if (platform::Window* native = GetNativeWindow()) native->setModified(modified);
+}

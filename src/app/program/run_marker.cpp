@@ -1,0 +1,54 @@
+#include "app/program/run_marker.h"
+
+#include <cerrno>
+#include <cstdlib>
+
+#include <sys/time.h>
+#include <unistd.h>
+
+#include "corelib/os/folders.h"
+
+namespace {
+
+struct Record {
+    int64_t seconds = 0;  // since 1970
+    uint64_t tick = 0;    // milliseconds since 1970, the lower 32 bits
+};
+static_assert(sizeof(Record) == 16);
+
+constexpr int64_t kTickTolerance = 2000;
+
+Record Now() {
+    timeval now;
+    gettimeofday(&now, nullptr);
+    return {now.tv_sec, static_cast<uint32_t>(now.tv_sec * 1000 + now.tv_usec / 1000)};
+}
+
+// The tick runs over every seven weeks: nobody remembers how a run ended that long ago.
+bool IsRecent(const Record& last, const Record& now) {
+    const int64_t expected = static_cast<int64_t>(last.tick) + (now.seconds - last.seconds) * 1000;
+    return std::abs(expected - static_cast<int64_t>(now.tick)) < kTickTolerance;
+}
+
+}  // namespace
+
+bool RunMarker::Acquire() {
+    if (!file_.Open(GetRunLockPath(), LFile::Update, 0600)) return true;  // a full or read-only disk stops nobody
+    if (!file_.Lock(true, 0) && errno == EWOULDBLOCK) {
+        file_.Close();
+        return false;
+    }
+    Record last;
+    const Record now = Now();
+    const bool wasCutOff = file_.ReadBytes(&last, sizeof last) == sizeof last && IsRecent(last, now);
+    cutOffRunStart_ = wasCutOff ? last.seconds : 0;
+    file_.Seek(0);
+    file_.WriteBytes(&now, sizeof now);
+    return true;
+}
+
+// The empty file stays: an instance that waits for its lock must find the same one as all others.
+void RunMarker::Clear() {
+    if (file_.IsOpen() && ftruncate(file_.Descriptor(), 0) != 0) unlink(GetRunLockPath().c_str());
+    file_.Close();
+}

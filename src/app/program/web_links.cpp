@@ -1,0 +1,56 @@
+#include "app/program/web_links.h"
+
+#include <array>
+
+#include "app/page_queries.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/os/help.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
+#include "dialogs/message_box.h"
+#include "platform/desktop.h"
+
+std::string BuildMakerUrl(LMakerHost host, const std::string& path) {
+    constexpr std::array kNames = {"MakerSite", "MakerSecondSite", "MakerHelp"};
+    const std::string name = ReadSetting("ServiceHosts", kNames[static_cast<size_t>(host)]);
+    if (name.empty()) return {};
+    return (host == LMakerHost::Help ? "http://" : "https://") + name + path;
+}
+
+std::string BuildPageUrl(const std::string& path) {
+    const bool isMarked = path.starts_with('+');
+    const LMakerHost host = isMarked || path == "ru/index" ? LMakerHost::Site : LMakerHost::SecondSite;
+    return BuildMakerUrl(host, "/" + path.substr(isMarked) + ".html");
+}
+
+std::string BuildHelpUrl(const std::string& topic) {
+    const std::string local = JoinPath(JoinPath(GetResourcesFolder(), "help"), topic, ".html");
+    if (FileExists(local)) return local;
+    std::string url = BuildMakerUrl(LMakerHost::Help, "/help/en/morvane/mac/" + topic + ".html");
+    if (url.empty()) return url;
+    AppendReferralQuery(url);
+    AppendUsageQuery(url);
+    AppendFormat(url, "&days=%d&runs=%d", DaysSinceInstall(), ReadSettingInt("Settings", "Runs", 0) + 1);
+    return url;
+}
+
+std::string BuildProductUrl() { return BuildMakerUrl(LMakerHost::Site, "/animation/ru/index.html"); }
+
+void OpenAddress(const std::string& address) {
+    if (address.empty()) {
+        LMessageBox{.message = "Эта страница ещё не настроена."}.DoModal(nullptr);
+    } else {
+        platform::openUrl(address);
+    }
+}
+
+void ConnectHelp() {
+    SetHelpOpener([](LHelpPage kind, const std::string& name) {
+        switch (kind) {
+            case LHelpPage::Topic: return OpenAddress(BuildHelpUrl(name));
+            case LHelpPage::Article: return OpenAddress(BuildPageUrl("kb/" + name));
+            case LHelpPage::Site: return OpenAddress(BuildPageUrl(name));
+        }
+    });
+}

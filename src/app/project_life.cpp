@@ -1,0 +1,309 @@
+// How projects come and go: new, opened, saved, closed, and handed over by other programs of ours.
+#include <algorithm>
+#include <filesystem>
+#include <limits>
+
+#include <unistd.h>
+
+#include "app/commands.h"
+#include "app/main_window.h"
+#include "app/missing_media.h"
+#include "app/program/low_disk_space.h"
+#include "corelib/files/copy.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/lock.h"
+#include "corelib/files/path.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/dates.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "dialogs/file_panels.h"
+#include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
+#include "project/app_settings.h"
+#include "project/backup.h"
+#include "project/project_items.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr char kExtension[] = ".apj";
+const LFileTypes kProjectFiles{"Morvane Редактор анимации Проект(*.apj)", "*.apj"};
+constexpr char kUntitled[] = "Без имени";
+constexpr int64_t kNewDuration = 30'000;  // milliseconds
+constexpr int64_t kLeastFreeMegabytes = 500, kUsualFreeMegabytes = 1024;
+constexpr int64_t kProjectMegabytes = 20;  // more than any project takes; media files stay where they are
+
+std::string WhyNotRead(const std::string& path) {
+    if (!FileExists(path)) return "Файл не найден:";
+    if (!LFile().Open(path, LFile::Read)) return "Нет прав на чтение файла:";
+    if (IsFileBeingWritten(path)) return "Файл занят другой программой:";
+    return "Файл поврежден или не является проектом:";
+}
+
+// Replacing a file takes no rights to it, only to its folder. But who protects a file wants to keep it.
+bool IsProtected(const std::string& path) { return FileExists(path) && access(path.c_str(), W_OK) != 0; }
+
+std::string WhyNotWritten(const std::string& path) {
+    const std::string folder = GetParentFolder(path);
+    if (!IsFolder(folder)) return "Папка не найдена:\n" + folder;
+    if (!IsFolderWritable(folder)) return "Нет прав на запись в папку:\n" + folder;
+    if (IsProtected(path)) return "Файл защищен от записи:\n" + path;
+    if (FileExists(path) && IsFileBeingWritten(path)) return "Файл занят другой программой:\n" + path;
+    return path;
+}
+
+// A project of an older version as it was, before a save makes it unreadable for that version.
+void KeepOldVersion(const std::string& path) {
+    const std::string title =
+        FormatString("%s_backup_%s", FileTitle(path), FormatDateTime(std::time(nullptr))) + kExtension;
+    const std::string backup = JoinPath(GetParentFolder(path), SanitizeFileName(title));
+    if (!FileExists(backup)) ReplaceFileSafely(path, backup);
+}
+
+int64_t GetFreeMegabytes(const std::string& folder) {
+    std::error_code error;
+    const auto space = std::filesystem::space(folder, error);
+    if (!error && !space.capacity) return std::numeric_limits<int64_t>::max();  // some disks in the network don't tell
+    return error ? 0 : static_cast<int64_t>(space.available >> 20);
+}
+
+}  // namespace
+
+// New, open, save
+
+void MainDialog::StartNewProject() {
+    if (CloseProject()) NewProject();
+}
+
+void MainDialog::NewProject() {
+    auto scene =
+        std::make_unique<MVSourceComposition>(MakeDefaultCompositionName(project_), LAspectRatio{16, 9}, kNewDuration);
+    project_.activeComposition = scene->Serial();
+    project_.compositions.push_back(std::move(scene));
+    ProjectChanged();
+}
+
+std::string MainDialog::GetProjectFolder() const {
+    return projectPath_.empty() ? GetProjectsFolder() : GetParentFolder(projectPath_);
+}
+
+void MainDialog::ChooseProject() {
+    LFilePanel panel{.title = "Выбрать проект", .folder = GetProjectFolder(), .types = {kProjectFiles}};
+    std::string path = projectPath_;
+    if (!ShowOpenFileDialog(this, panel, path)) return;
+    WriteSetting("Settings", "ProjectsFolder", panel.folder);
+    OpenProjectFile(path, true);
+}
+
+void MainDialog::OpenRecentEntry(int index) {
+    const std::vector<std::string> files = recentFiles_.GetFiles();
+    const auto entry = static_cast<size_t>(index);
+    if (entry >= files.size()) return;
+    if (FileExists(files[entry])) {
+        OpenProjectFile(files[entry], true);
+    } else {
+        recentFiles_.RemoveRecentFile(entry);
+        ShowError(this, "Файл проекта не найден:\n" + files[entry]);
+    }
+}
+
+// Until the new one has been read, the open project stays.
+bool MainDialog::OpenProjectFile(const std::string& path, bool addToRecent) {
+    if (!AskToSave()) return false;
+    bool isOldLayout = false;
+    const LResult result = RunTask(this, {.title = "Загрузка проекта...", .delay = 300ms}, [&](LTaskContext& task) {
+        return LoadProject(task, path, project_, {.ui = &controls_, .isOldLayout = &isOldLayout});
+    });
+    if (result == LResult::Failed) {
+        ShowError(this, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
+    }
+    if (result != LResult::Done) return false;
+
+    ForgetProject();
+    projectPath_ = path;
+    SetModified(isOldLayout);
+    if (isOldLayout) KeepOldVersion(path);
+    if (addToRecent) recentFiles_.AddRecentFile(path);
+    if (MVSourceComposition* scene = project_.GetActiveComposition()) scene->previousKeyOverlay = false;
+    if (FindMissingMedia(*this, project_)) {
+        render_.Clear();
+        SetModified(true);
+    }
+    ProjectChanged();
+    return true;
+}
+
+bool MainDialog::Save() { return FileExists(projectPath_) ? SaveTo(projectPath_) : SaveAs(); }
+
+bool MainDialog::SaveAs() {
+    LFilePanel panel{.title = "Выберите раположение файла проекта",
+                     .folder = GetProjectFolder(),
+                     .types = {kProjectFiles},
+                     .extension = "apj"};
+    std::string path = projectPath_;
+    return ShowSavePanel(this, panel, path) && SaveTo(path);
+}
+
+bool MainDialog::SaveTo(const std::string& path) {
+    const auto fail = [&] {
+        ShowError(this, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
+        return false;
+    };
+    if (!IsFolderWritable(GetParentFolder(path)) || IsProtected(path)) return fail();
+    switch (CheckSaveLocation(GetParentFolder(path))) {
+        case SaveLocation::Good: break;
+        case SaveLocation::Refused: return false;
+        case SaveLocation::ChooseOther: return SaveAs();
+    }
+    if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) return fail();
+    projectPath_ = path;
+    SetModified(false);
+    recentFiles_.AddRecentFile(path);
+    return true;
+}
+
+MainDialog::SaveLocation MainDialog::CheckSaveLocation(const std::string& folder) {
+    if (CheckLowDiskSpace(folder)) return SaveLocation::Good;
+    switch (HandleLowDiskSpace(*this, folder)) {
+        case LLowDiskAnswer::GiveUp: return SaveLocation::Refused;
+        case LLowDiskAnswer::ChooseOtherPlace: return SaveLocation::ChooseOther;
+        case LLowDiskAnswer::TryAgain: break;
+    }
+    if (CheckLowDiskSpace(folder) || GetFreeMegabytes(folder) >= kProjectMegabytes) return SaveLocation::Good;
+    LMessageBox warning{.message = "Не удается сохранить файл",
+                        .detail = "Оставшееся место на диске недостаточно",
+                        .style = LMessageBox::Warning};
+    warning.DoModal(this);
+    return SaveLocation::Refused;
+}
+
+// Warns once for each halving of what is left; below the least it always does.
+bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
+    constexpr char kSection[] = "Settings", kThreshold[] = "SpaceWarningThreshold";
+    const std::string place = FileExists(folder) ? folder : "/";
+    const int64_t free = GetFreeMegabytes(place);
+    if (free >= std::max(ReadSettingNumber(kSection, kThreshold, kUsualFreeMegabytes), kLeastFreeMegabytes))
+        return true;
+
+    infoBar_.Show(FormatString("На диске '%s' осталось всего %d мб свободного места. Хотите очистить корзину и "
+                               "освободить больше места?",
+                               GetVolumeRoot(place), free),
+                  {{"Освободить место", kCmdFreeDiskSpace}});
+    int64_t threshold = kUsualFreeMegabytes;
+    while (threshold >= free && threshold > 0) threshold /= 2;
+    WriteSettingNumber(kSection, kThreshold, threshold);
+    return false;
+}
+
+void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this, GetProjectFolder()); }
+
+// In a folder of its own, named after the time.
+void MainDialog::BackUpProject() {
+    constexpr char kSection[] = "Settings", kKey[] = "BackupFolder",
+                   kHeadline[] = "Резервное копирование файлов проекта";
+    std::string place = ReadSetting(kSection, kKey, GetProjectsFolder());
+    if (!ShowChooseFolderPanel(this, {.title = "Выберите папку для хранения файлов..."}, place)) return;
+    WriteSetting(kSection, kKey, place);
+
+    const LDateTime now = std::time(nullptr);
+    const std::string folder = JoinPath(place, FormatDate(now) + " " + FormatTimeForFileName(now));
+    if (!CreateFolderTree(folder)) {
+        return ShowError(this, FormatString("Не удается создать резервная копия папки проекта %s.", folder), kHeadline);
+    }
+    const std::string title = projectPath_.empty() ? kUntitled : FileTitle(projectPath_);
+    const LResult result = RunTask(this, {.title = kHeadline}, [&](LTaskContext& task) {
+        return BackupProject(task, project_, &controls_, folder, title);
+    });
+    if (result == LResult::Done) {
+        ShowMessageBox(FormatString("Резервное копирование проекта успешно выполнено в %s", folder), kHeadline);
+    } else {
+        DeleteFolderTree(folder);
+    }
+}
+
+// Close
+
+bool MainDialog::AskToSave() {
+    if (!modified_) return true;
+    LMessageBox question{.message = "Несохраненный проект",
+                         .detail = "Вы хотите сохранить текущий проект?",
+                         .buttons = {"Сохранить", "Отмена", "Не сохранять"}};
+    switch (question.DoModal(this)) {
+        case 1: return Save();
+        case 3: return true;
+        default: return false;
+    }
+}
+
+bool MainDialog::CloseProject() {
+    if (!AskToSave()) return false;
+    MVProject empty;
+    project_.ReplaceWith(empty);
+    ForgetProject();
+    projectPath_.clear();
+    SetModified(false);
+    ProjectChanged();
+    return true;
+}
+
+void MainDialog::ForgetProject() {
+    PostponeRecovery();
+    undo_.Reset();
+    clipboard_.Clear();
+    render_.Clear();
+    UpdateUndoCaptions();
+}
+
+void MainDialog::SetModified(bool modified) {
+    modified_ = modified;
+    SetDocument(projectPath_.empty() ? kUntitled : projectPath_, modified);
+}
+
+// From the command line
+
+void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
+    if (arguments.empty() || !fileCommandsEnabled_) return;
+    PostponeRecovery();
+    if (!arguments[0].starts_with('-')) return AddFiles(arguments);
+
+    // Another program of ours edits a scene here, and gets it back as a film.
+    const bool create = EqualNoCase(arguments[0], "-create");
+    if (!create && !EqualNoCase(arguments[0], "-open")) {
+        return FailHandOver(FormatString("Использована недопустимая команда: %s", arguments[0]));
+    }
+    fileCommandsEnabled_ = false;
+    if (arguments.size() < 2) return FailHandOver("Не указан путь к проекту");
+    const bool isProject = EqualNoCase(PathExtension(arguments[1]), kExtension);
+    const std::string path = arguments[1] + (isProject ? "" : kExtension);
+    if (create && FileExists(path)) return FailHandOver(FormatString("Файл проекта уже существует: %s", path));
+    if (create) {
+        if (!CloseProject()) {
+            fileCommandsEnabled_ = true;
+            return;
+        }
+        NewProject();
+        if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) {
+            return FailHandOver(FormatString("Не удалось сохранить файл проекта: %s", path));
+        }
+        SetModified(false);
+    }
+    if (!FileExists(path)) return FailHandOver(FormatString("Не удалось открыть файл проекта: %s", path));
+    fileCommandsEnabled_ = !OpenProjectFile(path, false);
+}
+
+void MainDialog::AddFiles(const std::vector<std::string>& paths) {
+    const auto isProject = [](const std::string& path) { return EqualNoCase(PathExtension(path), kExtension); };
+    const auto project = std::ranges::find_if(paths, isProject);
+    if (project != paths.end()) {
+        OpenProjectFile(*project, true);
+    } else {
+        ShowError(this, "Файл не является проектом Morvane:\n" + paths.front());
+    }
+}
+
+void MainDialog::FailHandOver(const std::string& text) {
+    ShowError(this, text);
+    if (!QuitRequested()) fileCommandsEnabled_ = true;  // the user goes on with their own project
+}

@@ -1,0 +1,47 @@
+// A field with a list of proposals. What the user types joins the list when they leave the field. Items are counted
+// from 0, without the separator; no text is there twice.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "controls/text/text_input.h"
+
+class LComboBox : public LInputControl<platform::ComboBox> {
+public:
+    LComboBox();
+
+    int AddItem(const std::string& text, int64_t data = 0);  // the index, also of one that was there before
+    int InsertItem(int index, const std::string& text);
+    void AddSeparator();
+    void DeleteItem(int index);
+    void Clear();
+
+    int GetCount() const;
+    std::string GetItemText(int index) const;
+    int64_t GetItemData(int index) const;
+    int FindItem(const std::string& text) const;
+
+    void Select(int index);  // -1: empties the field
+    int GetSelection() const;
+
+protected:
+    ~LComboBox() override;
+    void willOpen() override { Send(LControlEvent::MenuOpen); }
+    void willClose() override { Send(LControlEvent::MenuClose); }
+    void rowPicked() override;
+    void editEnded(platform::EditEnd how) override;
+
+private:
+    struct Item {
+        std::string text;
+        int64_t data = 0;
+        bool IsSeparator() const { return text == kSeparator; }
+    };
+
+    size_t RowOf(int index) const;
+    int IndexOf(int row) const;
+    void ShowItems();
+
+    std::vector<Item> items_;
+};

@@ -1,0 +1,34 @@
+// Items in items, under their names: folders, categories. CreateTreeView makes one, GetTreeView gives it back.
+//
+//   LListItem* const root = AddTreeItem(kFolders, nullptr, "Проекты");
+//   AddTreeItem(kFolders, root, "Отпуск", folder.serial);
+//   SelectTreeItem(kFolders, root);
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "controls/lists/outline_view.h"
+#include "gui/windows/window_controls.h"
+
+class LTreeView : public LOutlineView {
+public:
+    explicit LTreeView(const LTreeFlags& flags = {});
+
+    // No parent: on the top level.
+    LListItem* AddItem(LListItem* parent, const std::string& text, int64_t data = 0, int image = -1);  // by its name
+    LListItem* InsertItem(LListItem* parent, size_t index, const std::string& text, int64_t data = 0, int image = -1);
+    void DeleteItem(LListItem& item);  // with all that is in it
+    LListItem* GetFirstItem() const { return items_.empty() ? nullptr : items_.front().get(); }
+    int GetItemCount() const;  // those in closed items, too
+
+    void ExpandItem(LListItem& item, bool expand = true);
+    void SelectItem(LListItem& item);  // opens what it lies in, and scrolls to it
+    LListItem* GetSelectedItem();      // null: none
+
+    std::function<void(LListItem& item)> onEdited;  // it has the new name, after Escape the old one
+
+protected:
+    ~LTreeView() override;
+    void editEnded(platform::Row row, int column, const std::string& text) override;
+};

@@ -1,0 +1,189 @@
+// The bar across the top of a window: buttons with pictures and names, on tabs where they are many. What finds no room
+// goes into a menu at the right end.
+//
+//   constexpr LToolBar::ToolBarItem kItems[] = {
+//       {LToolBar::Button, kOpen, 313, "Открыть", "Открыть существующий проект"},
+//       {LToolBar::Separator},
+//       {LToolBar::ToggleButton, kPencil, 468, "Карандаш", "Рисовать карандашом"},
+//   };
+//
+//   class LSketchDialog : public LTabbedToolBarDialog {
+//       void Build() override { toolBar_.InitSingle(*this, kToolBar, kItems, kKeys); }
+//       void UpdateControls() override { toolBar_.EnableCommand(kPencil, canDraw_); }
+//       ...
+//   };
+//
+// A button posts its command to the window; a toggle has flipped by then. Operations that name a command mean every
+// button that has it, on all tabs.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "controls/text/text_line.h"
+#include "controls/toolbar/toolbar_layout.h"
+#include "gui/input/menu.h"
+#include "gui/paint/paint_control.h"
+#include "gui/windows/window_dialog.h"
+#include "platform/look.h"
+
+struct LToolBar {
+    enum Kind {
+        Button,
+        ToggleButton,    // stays down until it is pressed again
+        RadioButton,     // one on its tab is down
+        SplitButton,     // its arrow has a command of its own: SetDropDownCommand
+        DropDownButton,  // sends its command as soon as it is pressed, to open a menu
+        Separator,
+        Space,  // what follows stands at the right end
+    };
+    struct ToolBarItem {
+        Kind kind = Button;
+        int command = 0;
+        int image = 0;  // the number of a picture
+        const char* label = "";
+        const char* toolTip = "";
+    };
+    struct Tab {
+        int id = 0;  // sent as a command when the user chooses the tab
+        const char* title = "";
+        std::span<const ToolBarItem> items = {};
+    };
+};
+
+class LTabbedToolBar : public LPaintControl {
+public:
+    LTabbedToolBar();
+    ~LTabbedToolBar() override;
+
+    // One of them, in the window's Build. The tables of keys live as long as the program.
+    void InitTabs(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts = {});
+    void InitSingle(LWindow& window, int id, std::span<const LToolBar::ToolBarItem> items, LShortcuts shortcuts = {});
+    double GetNaturalHeight() const;  // 0 before
+
+    // Small ones with nothing but a picture, before the tabs: for what is always at hand. What follows reaches them,
+    // too, but for HideCommand.
+    void SetCaptionButtons(std::span<const LToolBar::ToolBarItem> items);
+
+    void EnableCommand(int command, bool enable);
+    bool IsCommandEnabled(int command) const;
+    void CheckCommand(int command, bool checked);  // radio buttons go up when another one goes down, and only then
+    bool IsCommandChecked(int command) const;
+    void SetCommandIcon(int command, int image);
+    void SetCommandTooltip(int command, const std::string& text);
+    void SetDropDownCommand(int command, int dropDownCommand);
+    void HideCommand(int command, bool hide = true, int tab = 0);  // tab 0: on all of them
+    void HideTab(int tab);
+
+    // On the screen, of the button on the chosen tab; of the one that opens the menu when it lies in there. Menus and
+    // pop-ups of a command open below it. Empty: there is none.
+    platform::Rect GetCommandRect(int command) const;
+    void ShowCommandHint(int command, const std::string& text);  // a bubble that points at it
+
+    // The icons for sharing the program. They show while there is room for them, too.
+    void ShowShareIcons(bool show = true);
+    void HideShareIcons() { ShowShareIcons(false); }
+
+protected:
+    void Paint(LPaintContext& context) override;
+    void OnSize(platform::Size) override { Invalidate(); }
+    void OnShow(bool visible) override;
+    void OnMouseMove(platform::Point at) override;
+    void OnMouseLeave() override;
+    void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
+    void OnLButtonUp(platform::Point at) override;
+    void OnRButtonDown(platform::Point at) override;
+    void OnCaptureLost() override;
+    bool OnKeyDown(LKey key) override;
+    void OnCommand(int command) override;  // chosen in a menu of the bar
+
+private:
+    struct Item {
+        explicit Item(const LToolBar::ToolBarItem& row);
+
+        LToolBar::Kind kind;
+        int command, dropDownCommand = 0, image;
+        LTextLine label;
+        std::string toolTip;
+        bool hidden = false, disabled = false, checked = false;
+        const platform::Image& GetPicture();  // greyed while it is disabled
+
+        std::optional<platform::Image> picture, greyed;  // loaded when they are first painted
+    };
+    struct Tab {
+        Tab(int tabId, const char* tabTitle) : id(tabId), title(tabTitle) {}
+
+        int id;
+        LTextLine title;
+        std::vector<Item> items;
+        bool hidden = false;
+    };
+    // Something on the bar that can be pressed.
+    struct Spot {
+        enum Part { Nothing, OnCaptionButton, OnTab, OnItem, OnArrow, OnMenuButton, OnShareIcon, OnHelp };
+        Part part = Nothing;
+        size_t index = 0;
+        bool operator==(const Spot&) const = default;
+    };
+
+    static bool HasArrow(LToolBar::Kind kind) {
+        return kind == LToolBar::SplitButton || kind == LToolBar::DropDownButton;
+    }
+    void Init(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts);
+    std::span<Item> GetItems();  // of the chosen tab
+    std::span<const Item> GetItems() const { return const_cast<LTabbedToolBar*>(this)->GetItems(); }
+    Item* GetItem(Spot spot);  // null: it stands for something else
+    const Item* GetItem(Spot spot) const { return const_cast<LTabbedToolBar*>(this)->GetItem(spot); }
+    const Item* FindItem(int command) const;  // on any tab, or before them
+    template <class Change>
+    void ChangeItems(int command, Change change);
+    void SetChecked(Tab& tab, Item& item, bool checked);
+    void InvalidateItem(const Item& item);
+
+    void ShowTab(size_t index);
+
+    LToolBarLayout GetLayout() const;
+    static platform::Rect GetSpotRect(const LToolBarLayout& layout, Spot spot);
+    Spot HitTest(platform::Point at) const;
+    std::string GetToolTip(Spot spot) const;
+
+    void PaintTabStrip(LPaintContext& context, const LToolBarLayout& layout);
+    void PaintStripIcon(LPaintContext& context, platform::Rect area, Spot spot, const platform::Image& picture) const;
+    void PaintItem(LPaintContext& context, platform::Rect area, size_t index);
+    void PaintMenuButton(LPaintContext& context, platform::Rect area) const;
+    platform::look::State GetState(Spot spot) const;
+
+    void SetHovered(Spot spot);
+    void Press(Spot spot);
+    void Choose(Spot spot);
+    std::vector<Spot> GetKeySpots() const;
+    Spot GetFocus() const;
+    bool IsDisabled(Spot spot) const;
+    bool OpensMenu(Spot spot) const;  // as soon as it is pressed
+    void OpenMenu(Spot spot);
+    void ShowHiddenItems();
+    void ChooseItem(Tab& tab, Item& item);
+    void ChooseTab(size_t index);
+
+    Tab caption_{0, ""};  // the buttons before the tabs
+    std::vector<Tab> tabs_;
+    size_t current_ = 0;
+    bool hasTabStrip_ = true, wantsShareIcons_ = true;
+    LShortcuts shortcuts_;
+
+    Spot hovered_, pressed_;
+    Spot focus_;   // what the keys press
+    Spot opened_;  // looks pressed for a moment after its menu was asked for
+    platform::Timer openedEnds_;
+};
+
+// A dialog with a bar across its top. Without one that was made in Build there is no room for it.
+class LTabbedToolBarDialog : public LWindowDialog {
+protected:
+    double PlaceToolbar(double width) override;
+
+    LTabbedToolBar toolBar_;
+};

@@ -1,0 +1,105 @@
+#include "dialogs/property_sheet.h"
+
+#include <algorithm>
+
+#include "controls/lists/tab_view.h"
+#include "corelib/os/help.h"
+
+using platform::Size;
+
+namespace {
+
+constexpr int kTabs = 1, kLeavePage = 2, kEnterPage = 3;
+
+constexpr double kTop = UnitY(0.47);
+constexpr double kBesideTab = 24;  // what a tab needs beside its title
+
+}  // namespace
+
+void LDialogPage::ShowHelp() { OpenHelpTopic("index"); }
+
+void LPropertySheet::AddPage(LDialogPage& page, LDialogData data) { pages_.push_back({&page, std::move(data), {}}); }
+
+bool LPropertySheet::DoModal(LWindow* owner, const std::string& title, int startPage) {
+    startPage_ = startPage;
+    CreateNativeWindow({}, platform::Window::Titled, false, owner);
+    SetTitle(title);
+    return DoModal(owner, LPlacement::OnScreen);
+}
+
+LTabView* LPropertySheet::GetTabs() const { return FindControl<LTabView>(kTabs); }
+
+LPropertySheet::Page* LPropertySheet::GetCurrentPage() {
+    const LTabView* const tabs = GetTabs();
+    return tabs && tabs->selected() >= 0 ? &pages_[static_cast<size_t>(tabs->selected())] : nullptr;
+}
+
+void LPropertySheet::Build() {
+    LTabView* const tabs = CreateTabView(kTabs);
+    for (Page& page : pages_) {
+        page.window->CreateWithLayout(*this, page.data);
+        if (!IsCreated()) return;
+        page.size = page.window->GetSize();
+        platform::View* const scroller = page.window->GetScrollView();
+        tabs->AddTab(page.data.title, scroller ? scroller : page.window->GetView());
+    }
+    tabs->select(startPage_);
+    SetControlCommandId(kTabs, kLeavePage, LControlEvent::Press);
+    SetControlCommandId(kTabs, kEnterPage);
+    CreateSeparator(kButtonRowLine);
+    CreateOkCancelButtons();
+    EnterPage();
+}
+
+// The tabs come first, but what people want to change is on the page.
+void LPropertySheet::OnReady() {
+    platform::Window& window = *GetNativeWindow();
+    if (window.focus() == GetTabs()) window.moveFocus(true);
+}
+
+void LPropertySheet::OnCommand(int id, int notifyCode) {
+    if (id == kEnterPage) return EnterPage();
+    if (id != kLeavePage) return LDialog::OnCommand(id, notifyCode);
+    GetCurrentPage()->window->OnPageLeft();
+}
+
+void LPropertySheet::EnterPage() {
+    Page* const page = GetCurrentPage();
+    FitToPage(page ? *page : Page{});
+    if (page) page->window->OnPageEntered();
+}
+
+// The sheet is as large as the page that shows, with room for all tabs.
+void LPropertySheet::FitToPage(const Page& page) {
+    LTabView& tabs = *GetTabs();
+    double width = 0;
+    for (int i = 0; i < tabs.count(); ++i) width += tabs.labelWidth(i) + kBesideTab;
+    width = std::max(width, page.size.w);
+    const double height = tabs.contentRect().y - tabs.insets.t + page.size.h;
+    SetControlRect(kTabs, {kDialogMargin, kTop, width, height});
+
+    const Size client{width + 2 * kDialogMargin, kTop + height + UnitY(1) + GetButtonRowHeight()};
+    SetClientSize(client);
+    PlaceDialogButtons({0, 0, client.w, client.h});
+    FitWindowAndResize();
+}
+
+void LPropertySheet::UpdateControls() {
+    if (const Page* page = GetCurrentPage()) page->window->UpdateControls();
+}
+
+// The first page that refuses comes to the front.
+bool LPropertySheet::OnOK() {
+    const LWindowId self = Id();
+    for (size_t i = 0; FindWindow(self) && IsCreated(); ++i) {
+        if (i == pages_.size()) return true;
+        if (pages_[i].window->OnOK()) continue;
+        if (FindWindow(self) && IsCreated()) GetTabs()->select(static_cast<int>(i));
+        return false;
+    }
+    return false;
+}
+
+void LPropertySheet::ShowHelp() {
+    if (const Page* page = GetCurrentPage()) page->window->ShowHelp();
+}

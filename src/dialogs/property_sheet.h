@@ -1,0 +1,58 @@
+// A dialog of several pages behind tabs, with one OK for all of them.
+//
+//   VideoPage video(composition);
+//   BackgroundPage background(composition);
+//   LPropertySheet sheet;
+//   sheet.AddPage(video, {.width = 400, .title = "Видео"});
+//   sheet.AddPage(background, {.width = 400, .title = "Фон"});
+//   if (sheet.DoModal(this, "Свойства композиции")) ...
+//
+// Every page builds its controls, checks and stores them in its own OnOK, and has its own help. The pages outlive the
+// sheet's run.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "gui/windows/embedded_window.h"
+
+class LTabView;
+
+class LDialogPage : public LEmbeddedWindow {
+public:
+    using LEmbeddedWindow::LEmbeddedWindow;
+
+    virtual void OnPageEntered() {}
+    virtual void OnPageLeft() {}
+    void ShowHelp() override;  // of the program: a page with its own overrides it
+};
+
+class LPropertySheet : public LDialog {
+public:
+    void AddPage(LDialogPage& page, LDialogData data);  // its title is the tab's
+
+    using LDialog::DoModal;
+    bool DoModal(LWindow* owner, const std::string& title, int startPage = 0);  // true: every page has accepted
+
+    void Build() override;
+    void OnReady() override;
+    void UpdateControls() override;
+    void OnCommand(int id, int notifyCode) override;
+    bool OnOK() override;
+    void ShowHelp() override;
+
+private:
+    struct Page {
+        LDialogPage* window;
+        LDialogData data;
+        platform::Size size;  // as its layout wants it
+    };
+
+    LTabView* GetTabs() const;
+    Page* GetCurrentPage();  // null: there are none
+    void EnterPage();
+    void FitToPage(const Page& page);
+
+    std::vector<Page> pages_;
+    int startPage_ = 0;
+};

@@ -1,0 +1,130 @@
+#include "effects/nodes/scaled.h"
+
+#include <algorithm>
+
+#include "effects/nodes/effect_filter.h"
+#include "imaging/kernels/box_blur.h"
+#include "imaging/kernels/gaussian.h"
+#include "imaging/kernels/mix.h"
+#include "imaging/kernels/tile_relief.h"
+#include "model/time_math.h"
+#include "model/values/parameter.h"
+
+namespace {
+
+enum Effect { PixelateEffect = 15, BlurEffect = 16, TilesEffect = 40 };
+enum Parameter { BlockSize = 38, BlurAmount = 40, TileSize = 54, TileRelief = 55 };  // of MVPropertyId
+
+// In pixels, at a pixel scale of 1.
+constexpr double kFullBlur = 2048, kFullBlock = 10000;
+constexpr double kLeastBlur = 0.5;
+
+const MVNumberParameter* findNumber(const MVEffect& effect, Parameter id) {
+    const MVModelNode* const found = effect.FindById(static_cast<MVPropertyId>(id));
+    return found && found->Type() == MVNodeType::Number ? static_cast<const MVNumberParameter*>(found) : nullptr;
+}
+
+// A parameter, as the part of its maximum, in pixels.
+class Amount {
+public:
+    Amount(const MVEffect& effect, Parameter id, double pixels) {
+        const MVNumberParameter* const parameter = findNumber(effect, id);
+        if (!parameter || !(parameter->range.maximum > 0)) return;
+        value_ = *parameter;
+        pixels_ = pixels / parameter->range.maximum;
+        isKnown_ = true;
+    }
+    bool IsKnown() const { return isKnown_; }
+    double At(double time) const { return value_.GetValueAtTime(time) * pixels_; }
+    double At(const LVideoFrame& frame) const { return At(static_cast<double>(frame.time)); }
+
+private:
+    MVKeyedValue<double> value_;
+    double pixels_ = 0;
+    bool isKnown_ = false;
+};
+
+class MVPixelateFilter : public LVideoEffectFilter32 {
+public:
+    MVPixelateFilter(LMediaSourceRef upstream, Amount size)
+        : LVideoEffectFilter32(std::move(upstream), LAlpha::Premultiplied), size_(std::move(size)) {}
+
+private:
+    void ChangeFrame(LTaskContext&, LVideoFrame& frame) override {
+        const int64_t size = std::clamp<int64_t>(RoundToInteger(size_.At(frame)), 1, 1 << 20);
+        Pixelate(frame.image, frame.image, static_cast<int>(size));
+    }
+
+    const Amount size_;
+};
+
+// Amounts below 0 sharpen.
+class MVBlurSharpenFilter : public LVideoEffectFilter32 {
+public:
+    MVBlurSharpenFilter(LMediaSourceRef upstream, Amount radius)
+        : LVideoEffectFilter32(std::move(upstream), LAlpha::Premultiplied), radius_(std::move(radius)) {}
+
+private:
+    void ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
+        const double radius = radius_.At(frame);
+        if (radius >= kLeastBlur) {
+            BoxBlur(task, frame.image, radius);
+        } else if (radius < 0) {
+            LImageBuffer sharp;
+            if (FilterGaussian32(task, sharp, frame.image, LGaussianKernel(-radius)) == LResult::Done) {
+                frame.image = std::move(sharp);
+                frame.image.Unpremultiply();  // cuts colours that are brighter than their alpha allows
+            }
+        }
+    }
+
+    const Amount radius_;
+};
+
+class MVTilesFilter : public LVideoEffectFilter32 {
+public:
+    MVTilesFilter(LMediaSourceRef upstream, Amount size, const MVKeyedValue<double>& relief)
+        : LVideoEffectFilter32(std::move(upstream)), size_(std::move(size)), relief_(relief) {}
+
+private:
+    void ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
+        const double size = size_.At(frame);
+        if (!(size > 0)) return;
+        RenderTileRelief(task, frame.image,
+                         {.count = frame.image.GetHeight() / size,
+                          .relief = relief_.GetValueAtTime(static_cast<double>(frame.time))});
+    }
+
+    const Amount size_;
+    const MVKeyedValue<double> relief_;
+};
+
+}  // namespace
+
+LMediaSourceRef MakeScaledEffect(const MVEffect& effect, const LMediaSourceRef& upstream, double pixelScale) {
+    switch (effect.effectId) {
+        case PixelateEffect: {
+            Amount size(effect, BlockSize, kFullBlock * pixelScale);
+            return size.IsKnown() ? MakeCounted<MVPixelateFilter>(upstream, std::move(size)) : nullptr;
+        }
+        case BlurEffect: {
+            Amount radius(effect, BlurAmount, kFullBlur * pixelScale);
+            return radius.IsKnown() ? MakeCounted<MVBlurSharpenFilter>(upstream, std::move(radius)) : nullptr;
+        }
+        case TilesEffect: {
+            Amount size(effect, TileSize, kFullBlock * pixelScale);
+            const MVNumberParameter* const relief = findNumber(effect, TileRelief);
+            return size.IsKnown() && relief ? MakeCounted<MVTilesFilter>(upstream, std::move(size), *relief) : nullptr;
+        }
+        default: return nullptr;
+    }
+}
+
+double GetLargestBlur(const MVEffectList& effects, double time, double pixelScale) {
+    double largest = 0;
+    for (const MVEffect& effect : effects.Effects()) {
+        if (!effect.enabled || effect.effectId != BlurEffect) continue;
+        largest = std::max(largest, Amount(effect, BlurAmount, kFullBlur * pixelScale).At(time));
+    }
+    return largest;
+}

@@ -1,0 +1,161 @@
+#include "effects/records/param_number.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/time_math.h"
+#include "model/values/keyed_text.h"
+
+namespace {
+
+using Key = MVEffectParamNumber::Key;
+
+constexpr double kActiveDifference = 0.01;
+constexpr double kSameKey = 1e-7;
+
+bool isStraight(const MVControlPoint<double>& handle) { return IsNearZero(handle.time) && IsNearZero(handle.value); }
+
+// Gives a key on the curve between two others its handles, and shortens theirs, so that the curve stays as it was.
+void cutCurve(Key& first, Key& key, Key& last) {
+    if (isStraight(first.next) && isStraight(last.previous)) return;
+    const auto pointAt = [](const Key& at, const MVControlPoint<double>& handle = {}) {
+        return MVPoint{at.time + handle.time, at.value + handle.value};
+    };
+    const auto between = [](MVPoint a, MVPoint b, double part) { return a + (b - a) * part; };
+    const auto handle = [](MVPoint end, MVPoint from) {
+        return MVControlPoint<double>{end.x - from.x, end.y - from.y};
+    };
+    const MVPoint start = pointAt(first), second = pointAt(first, first.next), third = pointAt(last, last.previous),
+                  end = pointAt(last);
+
+    MVPoint toStart, beforeCut, cut, afterCut, toEnd;
+    const auto cutAt = [&](double part) {
+        const MVPoint top = between(second, third, part);
+        toStart = between(start, second, part);
+        toEnd = between(third, end, part);
+        beforeCut = between(toStart, top, part);
+        afterCut = between(top, toEnd, part);
+        cut = between(beforeCut, afterCut, part);
+    };
+    double part = 0;
+    for (double step = 0.5; step > kTolerance; step /= 2) {
+        cutAt(part + step);
+        if (cut.x <= key.time) part += step;
+    }
+    cutAt(part);
+    first.next = handle(toStart, start);
+    key.previous = handle(beforeCut, cut);
+    key.next = handle(afterCut, cut);
+    last.previous = handle(toEnd, end);
+}
+
+}  // namespace
+
+double MVEffectParamNumber::GetValueAtTime(double time) const {
+    if (!IsToggle()) return MVKeyedValue::GetValueAtTime(time);
+    if (!HasKeys()) return constant;
+    const auto next = std::ranges::lower_bound(Keys(), time, {}, &Key::time);
+    const bool isThere = next != Keys().end() && next->time == time;
+    return isThere || next == Keys().begin() ? next->value : next[-1].value;
+}
+
+bool MVEffectParamNumber::IsActive() const {
+    const auto isActive = [&](double value) { return std::abs(value - type_->neutral) >= kActiveDifference; };
+    return HasKeys() ? std::ranges::any_of(Keys(), isActive, &Key::value) : isActive(constant);
+}
+
+void MVEffectParamNumber::WriteText(std::string& text) const {
+    if (!IsToggle()) return ::WriteText(*this, text);
+    MVKeyedValue<int32_t> whole(static_cast<int32_t>(constant));
+    whole.userData = userData;
+    std::vector<MVAnimationKey<int32_t>> keys;
+    for (const Key& key : Keys()) {
+        const auto handle = [](const MVControlPoint<double>& from) {
+            return MVControlPoint<int32_t>{from.time, static_cast<int32_t>(from.value)};
+        };
+        keys.push_back({key, static_cast<int32_t>(key.value), handle(key.previous), handle(key.next)});
+    }
+    whole.ReplaceKeys(std::move(keys));
+    ::WriteText(whole, text);
+}
+
+void MVEffectParamNumber::ParseText(std::string_view text) {
+    ::ParseText(text, *this);
+    std::ranges::stable_sort(Keys(), {}, &Key::time);
+    const auto limited = [&](double value) {
+        if (IsToggle()) return std::trunc(value) == 1 ? 1.0 : 0.0;
+        return std::clamp(value, type_->range.minimum, type_->range.maximum);
+    };
+    if (!HasKeys()) constant = limited(constant);
+    for (Key& key : Keys()) key.value = limited(key.value);
+}
+
+std::optional<MVEffectParamNumber::KeyRange> MVEffectParamNumber::GetKeyRange() const {
+    if (!HasKeys() || Keys().back().time - Keys().front().time <= kTolerance) return std::nullopt;
+    return KeyRange{Keys().front().time, Keys().back().time};
+}
+
+void MVEffectParamNumber::FlattenKeys() {
+    constant = GetValueAtTime(0);
+    RemoveKeys();
+}
+
+void MVEffectParamNumber::ScaleKeys(double factor) {
+    for (Key& key : Keys()) {
+        key.time *= factor;
+        key.previous.time *= factor;
+        key.next.time *= factor;
+    }
+}
+
+void MVEffectParamNumber::ReverseKeys() {
+    if (!HasKeys()) return;
+    std::vector<Key> keys(Keys().rbegin(), Keys().rend());
+    for (Key& key : keys) {
+        key.time = 1 - key.time;
+        std::swap(key.previous, key.next);
+        key.previous.time *= -1;
+        key.next.time *= -1;
+    }
+    // A toggle holds its value until the next key, and that is the one in front of it now.
+    if (IsToggle()) {
+        for (size_t i = keys.size() - 1; i > 0; --i) keys[i].time = keys[i - 1].time;
+        keys[0].time = 0;
+    }
+    ReplaceKeys(std::move(keys));
+}
+
+void MVEffectParamNumber::TrimKeys(bool keepBefore, double time) {
+    if (!HasKeys()) return;
+    for (const double end : {0.0, 1.0, time}) AddKeyOnCurve(end);
+    std::vector<Key> kept;
+    std::ranges::copy_if(Keys(), std::back_inserter(kept),
+                         [&](const Key& key) { return keepBefore ? key.time <= time : key.time >= time; });
+    ReplaceKeys(std::move(kept));
+}
+
+void MVEffectParamNumber::SplitKeys(MVEffectParamNumber& after, double time) {
+    after.constant = constant;
+    after.userData = userData;
+    after.RemoveKeys();
+    if (!HasKeys() || !(time > 0 && time < 1)) return;
+
+    const auto cut = Keys().begin() + AddKeyOnCurve(time);
+    after.ReplaceKeys({cut, Keys().end()});
+    ReplaceKeys({Keys().begin(), cut + 1});
+    if (IsToggle()) return;
+    ScaleKeys(1 / time);
+    after.ShiftKeys(-time);
+    after.ScaleKeys(1 / (1 - time));
+}
+
+ptrdiff_t MVEffectParamNumber::AddKeyOnCurve(double time) {
+    const auto isThere = [&](const Key& key) { return std::abs(key.time - time) <= kSameKey; };
+    auto at = std::ranges::find_if(Keys(), isThere);
+    if (at != Keys().end()) return at - Keys().begin();
+
+    InsertKey(GetValueAtTime(time), time);
+    at = std::ranges::find_if(Keys(), isThere);
+    if (!IsToggle() && at != Keys().begin() && at + 1 != Keys().end()) cutCurve(at[-1], at[0], at[1]);
+    return at - Keys().begin();
+}

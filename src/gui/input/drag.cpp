@@ -1,0 +1,108 @@
+#include "gui/input/drag.h"
+
+#include <algorithm>
+
+#include "corelib/text/strings.h"
+#include "gui/windows/window.h"
+
+using platform::DragInfo;
+using platform::Point;
+using platform::View;
+
+namespace {
+
+constexpr const char* kFiles = "text/uri-list";
+const char targetKey = 0;  // in the views' bags
+
+const void* dragged = nullptr;  // a drag lasts as long as its StartDrag
+
+std::string FormatOf(const std::type_info& type) { return std::string("application/x-dragged-") + type.name(); }
+
+}  // namespace
+
+LDropTarget* LDropTarget::Of(const View& view) { return reinterpret_cast<LDropTarget*>(view.word(&targetKey)); }
+
+void LDropTarget::AcceptObject(const std::type_info& type, ObjectHandler dropped, ObjectHandler over) {
+    const auto withObject = [](ObjectHandler handler) -> DragHandler {
+        if (!handler) return {};
+        return [handler = std::move(handler)](const DragInfo&, Point at) {
+            if (dragged) handler(dragged, at);
+        };
+    };
+    kinds_.push_back({FormatOf(type), withObject(std::move(dropped)), withObject(std::move(over))});
+}
+
+void LDropTarget::AcceptFiles(std::function<void(const std::vector<std::string>&, Point)> dropped) {
+    kinds_.push_back({kFiles,
+                      [dropped = std::move(dropped)](const DragInfo& drag, Point at) {
+                          std::vector<std::string> paths = drag.paths;
+                          std::sort(paths.begin(), paths.end(),
+                                    [](const std::string& a, const std::string& b) { return CompareNoCase(a, b) < 0; });
+                          if (!paths.empty()) dropped(paths, at);
+                      },
+                      {}});
+}
+
+void LDropTarget::AttachToWindow(LWindow& window) {
+    if (window.GetView()) AttachToView(*window.GetView());
+}
+
+void LDropTarget::AttachToControl(LWindow& window, int id) {
+    View* control = window.FindControl(id);
+    if (const auto* scroller = dynamic_cast<platform::ScrollView*>(control)) control = scroller->document();
+    if (control) AttachToView(*control);
+}
+
+void LDropTarget::AttachToView(View& view) {
+    std::vector<std::string> formats;
+    for (const Kind& kind : kinds_) formats.push_back(kind.format);
+    view.acceptDrops(std::move(formats));
+    view.setWord(&targetKey, reinterpret_cast<int64_t>(this));
+    views_.emplace_back(&view);
+}
+
+void LDropTarget::DetachAll() {
+    for (const platform::Weak<View>& view : std::exchange(views_, {})) {
+        if (!view || Of(*view.get()) != this) continue;
+        view->acceptDrops({});
+        view->setWord(&targetKey, 0);
+    }
+}
+
+const LDropTarget::Kind* LDropTarget::FindKind(const DragInfo& drag) const {
+    for (const auto& offered : drag.formats) {
+        for (const Kind& kind : kinds_) {
+            if (std::find(offered.begin(), offered.end(), kind.format) != offered.end()) return &kind;
+        }
+    }
+    return nullptr;
+}
+
+int LDropTarget::Move(const DragInfo& drag, Point at) {
+    const Kind* const kind = FindKind(drag);
+    if (kind && kind->over) kind->over(drag, at);
+    return kind ? 1 : 0;
+}
+
+void LDropTarget::Leave() {
+    if (onLeave) onLeave();
+}
+
+bool LDropTarget::Drop(const DragInfo& drag, Point at) {
+    const Kind* const kind = FindKind(drag);
+    if (!kind) return false;
+    const DragHandler dropped = kind->dropped;  // it may end the window, and this with it
+    dropped(drag, at);
+    return true;
+}
+
+bool StartDragOfObject(View& source, const std::type_info& type, const void* data, const platform::Image& picture,
+                       std::function<void(Point)> moved) {
+    if (dragged) return false;
+    dragged = data;
+    const platform::Size size = picture ? picture.size() : platform::Size();
+    const int operation =
+        platform::startDrag(source, {{{{FormatOf(type), ""}}}}, picture, {size.w, size.h}, std::move(moved));
+    dragged = nullptr;
+    return operation != 0;
+}

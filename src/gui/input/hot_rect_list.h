@@ -1,0 +1,29 @@
+// Makes links of pictures and other controls that take no clicks themselves: they send a command when they are clicked,
+// and another one when the pointer comes over them.
+#pragma once
+
+#include <vector>
+
+#include "gui/input/mouse_handler.h"
+#include "gui/windows/window_table.h"
+
+class LHotRectList : public LMouseHandler {
+public:
+    explicit LHotRectList(LWindow& window);
+
+    void Add(int controlId, int clickCommand, int hoverCommand = 0);  // 0: none
+
+protected:
+    bool OnLButtonDown(platform::Point at) override;
+    bool OnMouseMove(platform::Point at) override;
+
+private:
+    struct Area {
+        int controlId, clickCommand, hoverCommand;
+    };
+    const Area* FindArea(platform::Point at) const;
+
+    const LWindowId window_;
+    std::vector<Area> areas_;
+    int hovered_ = 0;  // the control under the pointer
+};

@@ -1,0 +1,82 @@
+#include "gui/input/mouse_handler.h"
+
+#include <cmath>
+
+#include "gui/windows/window.h"
+
+using platform::MouseEvent;
+using platform::Point;
+
+namespace {
+
+constexpr int kNotch = 8;  // what a notch of the wheel counts
+
+// The smallest move of a touch pad is a step, too.
+int StepsOf(double delta, bool precise) {
+    const int steps = static_cast<int>(delta < 0 ? std::floor(delta) : std::ceil(delta));
+    return precise ? steps : steps * kNotch;
+}
+
+}  // namespace
+
+void LMouseHandler::Attach(LWindow& window) {
+    if (window.GetView()) AttachTo(*window.GetView());
+}
+
+void LMouseHandler::AttachTo(LViewBase& view) {
+    Detach();
+    view_ = &view;
+    view.SetMouseHandler(this);
+}
+
+void LMouseHandler::Watch(LWindow& window) {
+    Detach();
+    view_ = window.GetView();
+    watch_ = std::make_unique<platform::EventFilter>(
+        [this](const MouseEvent& event) { return view_ && event.target == view_->window() && HandleMouse(event); },
+        nullptr);
+}
+
+void LMouseHandler::Detach() {
+    if (HasCapture()) ReleaseMouseCapture();
+    auto* const view = dynamic_cast<LViewBase*>(view_.get());
+    if (view && view->GetMouseHandler() == this) view->SetMouseHandler(nullptr);
+    watch_ = nullptr;
+    view_ = {};
+}
+
+void LMouseHandler::SetCapture() {
+    if (view_) platform::capture::take(*view_.get());
+}
+
+bool LMouseHandler::HasCapture() const { return view_ && platform::capture::holder() == view_.get(); }
+
+void ReleaseMouseCapture() { platform::capture::release(); }
+
+bool LMouseHandler::HandleMouse(const MouseEvent& event) {
+    if (!view_) return false;
+    const Point at = view_->fromWindow(event.window);
+    switch (event.kind) {
+        case MouseEvent::Enter: return OnMouseEnter();
+        case MouseEvent::Exit: return OnMouseLeave();
+        case MouseEvent::Move:
+        case MouseEvent::Drag: return OnMouseMove(at);
+        case MouseEvent::Down: return HandlePress(event, at);
+        case MouseEvent::Up: return HandleRelease(event, at);
+        case MouseEvent::Wheel: break;
+    }
+    return event.dy != 0 ? OnMouseWheel(at, StepsOf(event.dy, event.precise))
+                         : event.dx != 0 && OnMouseHWheel(at, StepsOf(event.dx, event.precise));
+}
+
+// With one button only, Super makes a right one of it.
+bool LMouseHandler::HandlePress(const MouseEvent& event, Point at) {
+    if (event.button == 2) return OnMButtonDown(at);
+    if (event.button == 1 || event.mods & platform::ControlKey) return OnRButtonDown(at);
+    return event.clicks == 2 ? OnLButtonDblClk(at) : OnLButtonDown(at);
+}
+
+bool LMouseHandler::HandleRelease(const MouseEvent& event, Point at) {
+    if (event.button == 2) return OnMButtonUp(at);
+    return event.button == 1 || event.mods & platform::ControlKey ? OnRButtonUp(at) : OnLButtonUp(at);
+}

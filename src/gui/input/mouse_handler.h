@@ -1,0 +1,54 @@
+// Mouse events by name, for painted controls and for windows that take clicks beside their controls.
+//
+// A handler answers true when it took the event; what nobody takes goes on to whatever the view lies in. Positions are
+// points from the top left of the view.
+#pragma once
+
+#include <memory>
+
+#include "gui/windows/view_base.h"
+#include "platform/events.h"
+
+class LWindow;
+
+class LMouseHandler {
+public:
+    LMouseHandler() = default;
+    virtual ~LMouseHandler() { Detach(); }
+    LMouseHandler(const LMouseHandler&) = delete;
+    LMouseHandler& operator=(const LMouseHandler&) = delete;
+
+    void Attach(LWindow& window);  // hears what the window's controls leave
+    void Watch(LWindow& window);   // hears everything in the window before its controls do
+    void AttachTo(LViewBase& view);
+    void Detach();
+
+    // All moves and releases come here, wherever the pointer is, until ReleaseMouseCapture.
+    void SetCapture();
+    bool HasCapture() const;
+
+    bool HandleMouse(const platform::MouseEvent& event);  // for views
+
+protected:
+    virtual bool OnMouseEnter() { return false; }
+    virtual bool OnMouseLeave() { return false; }                // not before the button is released
+    virtual bool OnMouseMove(platform::Point) { return false; }  // also with a button held
+    virtual bool OnLButtonDown(platform::Point) { return false; }
+    virtual bool OnLButtonDblClk(platform::Point) { return false; }  // in place of the second OnLButtonDown
+    virtual bool OnLButtonUp(platform::Point) { return false; }
+    virtual bool OnRButtonDown(platform::Point) { return false; }
+    virtual bool OnRButtonUp(platform::Point) { return false; }
+    virtual bool OnMButtonDown(platform::Point) { return false; }
+    virtual bool OnMButtonUp(platform::Point) { return false; }
+    virtual bool OnMouseWheel(platform::Point, int /*delta*/) { return false; }  // up is positive; a notch is 8
+    virtual bool OnMouseHWheel(platform::Point, int /*delta*/) { return false; }
+
+private:
+    bool HandlePress(const platform::MouseEvent& event, platform::Point at);
+    bool HandleRelease(const platform::MouseEvent& event, platform::Point at);
+
+    platform::Weak<platform::View> view_;
+    std::unique_ptr<platform::EventFilter> watch_;
+};
+
+void ReleaseMouseCapture();

@@ -1,0 +1,173 @@
+// Tables that place things: rows of items in columns, which share what room is left over by their weights. Tables lie
+// in tables, and a window's controls lie in them as the items of layout_items.h.
+//
+//   auto table = std::make_unique<LGUILayoutTable>(this);
+//   LGUILayoutTable& rows = table->AddTable();
+//   rows.margins = {kDialogMargin, kDialogMargin, kDialogMargin, 0};
+//   rows.AddLayoutItemsWithGaps({{kNameLabel, {60, kButtonHeight, 0, 0}}, {kName, {200, kButtonHeight, 100, 0}}});
+//   rows.AddGapRow();
+//   rows.AddLayoutItemsWithGaps({{kSizeLabel, {60, kButtonHeight, 0, 0}}, {kSize, {200, kButtonHeight, 100, 0}}});
+//   table->AddDialogButtons({});
+//   SetLayout(std::move(table));  // of a dialog, in its Build
+//
+// A layout may take other forms in narrow windows. The level tells how wide a window is; items and columns name the
+// level from which down they change, and a table steps down until everything fits.
+#pragma once
+
+#include <initializer_list>
+#include <memory>
+#include <vector>
+
+#include "gui/layout/layout_axis.h"
+#include "platform/geometry.h"
+
+class LWindowControls;
+
+struct LLayoutSize {
+    enum Align { Start, Centre, End };  // in a cell that the item doesn't fill
+
+    double width = 0, height = 0;                      // the least room
+    int horizontalWeight = 100, verticalWeight = 100;  // the share of what is left over; 0: it doesn't grow
+    Align horizontalAlign = Centre, verticalAlign = Centre;
+    int columnSpan = 1, rowSpan = 1;
+    double maximumWidth = kUnlimited, maximumHeight = kUnlimited;  // of what grows
+};
+
+inline constexpr double kFullLayout = 2.0;
+double GetLayoutLevel(double width);  // 0.3 for a narrow strip, 1.5 for a wide window
+
+class LGUILayoutItem {
+public:
+    explicit LGUILayoutItem(const LLayoutSize& itemSize = {}) : size(itemSize) {}
+    virtual ~LGUILayoutItem() = default;
+    LGUILayoutItem(const LGUILayoutItem&) = delete;
+    LGUILayoutItem& operator=(const LGUILayoutItem&) = delete;
+
+    LLayoutSize size;
+    double level = kFullLayout;  // where it takes its next narrower form
+    bool visible = true;         // false: it takes no room and isn't placed
+
+    virtual void Measure(double /*atLevel*/) {}
+    virtual void SetWidth(double /*width*/) {}  // its height may follow
+    virtual void Place(platform::Rect area) = 0;
+    virtual void Show(bool show) = 0;
+    virtual bool IsShown() const = 0;
+    virtual LGUILayoutItem* FindItem(int /*controlId*/) { return nullptr; }
+};
+
+class LGUILayoutTable : public LGUILayoutItem {
+public:
+    explicit LGUILayoutTable(LWindowControls* window = nullptr, const LLayoutSize& itemSize = {})
+        : LGUILayoutItem(itemSize), window_(window) {}
+
+    // Building. An item goes to the end of the open row; where none is open, it opens one.
+    virtual void NewRow();
+    void CloseRow() { isOpen_ = false; }
+    template <class Item>
+    Item& Add(std::unique_ptr<Item> item) {
+        Item& added = *item;
+        AddItem(std::move(item));
+        return added;
+    }
+
+    // A control of the window, by its id; free room; room between two rows.
+    LGUILayoutItem& AddControl(int id, const LLayoutSize& itemSize);
+    void AddSpacer(const LLayoutSize& itemSize);
+    void AddGapRow();  // closed
+
+    // A row of items with the usual gaps between them, such as a label and its field.
+    struct ControlCell {
+        int id = 0;
+        LLayoutSize size;
+    };
+    void AddLayoutItemsWithGaps(std::initializer_list<ControlCell> controls);
+
+    // Tables within this one, to be filled.
+    LGUILayoutTable& AddTable(const LLayoutSize& itemSize = {});
+    LGUILayoutTable& AddHBox(const LLayoutSize& itemSize = {});
+    LGUILayoutTable& AddChildBox(const LLayoutSize& itemSize = {});  // its items lie below one another
+    LGUILayoutTable& AddGroupBox(int groupBox);                      // inside this control
+
+    struct Buttons {
+        bool ok = true, cancel = true, help = false;
+    };
+    void AddDialogButtons(Buttons buttons);  // the last row of a dialog
+
+    void Clear();
+    bool IsEmpty() const { return rows_.empty(); }
+    int GetColumnCount() const;
+    LWindowControls* GetWindow() const { return window_; }
+
+    platform::Insets margins;  // free room around the rows
+    bool autoLevel = true;     // takes the form that its own width allows; false: that of its last Measure
+
+    void HideColumnBelow(int column, double columnLevel);  // it is there from this level up
+    void StackFrom(double stackLevel);                     // one item below the other, from this level down
+
+    // The least room in which all of it fits; its height in that width; its place. The weights are those of its columns
+    // and rows.
+    void Measure(double atLevel) override;
+    void SetWidth(double width) override;
+    void Place(platform::Rect area) override;
+    void Show(bool show) override;
+    bool IsShown() const override;
+    LGUILayoutItem* FindItem(int controlId) override;
+
+protected:
+    virtual void AddItem(std::unique_ptr<LGUILayoutItem> item);
+
+private:
+    using Row = std::vector<std::unique_ptr<LGUILayoutItem>>;
+    struct Column {
+        bool shown = true, dependsOnLevel = false;
+        double level = kFullLayout;
+    };
+    struct Cell {
+        LGUILayoutItem* item;
+        int row, column;
+        double width = 0;  // once the table has its own
+    };
+
+    void FindCells();
+    bool ColumnShown(int column) const;
+    void MeasureColumns();
+    void MeasureRows();
+    void MeasureStackWidth();
+    void MeasureStackHeight();
+    void SetContentWidth(double width, double maximum);
+    void SetContentHeight(double height, double maximum);
+    void PlaceCell(const Cell& cell, platform::Rect area);
+    void PlaceStack(platform::Rect area);
+    void ShowColumns();
+
+    LWindowControls* const window_;
+    std::vector<Row> rows_;
+    std::vector<Column> columns_;
+    std::vector<Cell> cells_;  // those that take part, since the last Measure
+    LLayoutAxis across_, down_;
+    double stackLevel_ = 0;
+    bool isOpen_ = false, stacks_ = false, stacked_ = false;
+    static constexpr double kNoWidth = -1;
+    double width_ = kNoWidth;  // for which it has been prepared
+};
+
+// All items side by side.
+class LGUILayoutHBox : public LGUILayoutTable {
+public:
+    using LGUILayoutTable::LGUILayoutTable;
+    void NewRow() override {
+        if (IsEmpty()) LGUILayoutTable::NewRow();
+    }
+};
+
+// Each item below the last one.
+class LGUILayoutVBox : public LGUILayoutTable {
+public:
+    using LGUILayoutTable::LGUILayoutTable;
+
+protected:
+    void AddItem(std::unique_ptr<LGUILayoutItem> item) override {
+        NewRow();
+        LGUILayoutTable::AddItem(std::move(item));
+    }
+};

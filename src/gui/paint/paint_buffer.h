@@ -1,0 +1,55 @@
+// What a window shows behind its controls, in place of the system's colour.
+//
+//   background_.SetBackgroundColor({225, 225, 225});
+//   background_.AttachToWindow(*this);  // in Build
+#pragma once
+
+#include "gui/windows/window_view.h"
+#include "paint/paint_context.h"
+
+class LWindow;
+
+class LOffscreenPaintBuffer {
+public:
+    LOffscreenPaintBuffer() = default;
+    virtual ~LOffscreenPaintBuffer() { DetachFromWindow(); }
+    LOffscreenPaintBuffer(const LOffscreenPaintBuffer&) = delete;
+    LOffscreenPaintBuffer& operator=(const LOffscreenPaintBuffer&) = delete;
+
+    void AttachToWindow(LWindow& window);
+    void DetachFromWindow();
+
+    // One of them; without, it is empty.
+    void SetBackgroundColor(LGuiColor color) { SetBrush(SolidBrush(color)); }
+    void SetBrush(const LGuiBrush& brush);
+    void SetGradient(LGuiColor first, LGuiColor second, bool vertical);
+    void SetPicture(const platform::Image& picture);  // stretched over the window
+
+    virtual void Invalidate();
+    void RedrawNow();  // painted before it returns
+
+    virtual void PaintBackground(LPaintContext& context);
+
+protected:
+    platform::View* GetView() const { return view_.get(); }
+
+private:
+    platform::Weak<LWindowView> view_;
+    LGuiBrush brush_{.colour = {0, 0, 0, 0}};
+    bool isGradient_ = false, isVertical_ = false;  // the brush runs over the whole window
+    platform::Image picture_, stretched_;
+};
+
+// Paints something of its own on top. That is painted once, and again after Invalidate.
+class LCustomPaintBuffer : public LOffscreenPaintBuffer {
+public:
+    void Invalidate() override;
+    void PaintBackground(LPaintContext& context) final;
+
+protected:
+    virtual void PaintCustom(LPaintContext& context) = 0;
+
+private:
+    platform::Image painted_;
+    double scale_ = 0;
+};

@@ -1,0 +1,177 @@
+#include "gui/paint/paint_control.h"
+
+#include <utility>
+
+#include "gui/windows/window.h"
+#include "platform/panels.h"
+
+using platform::Point;
+using platform::Rect;
+using platform::Size;
+
+namespace {
+
+constexpr double kDimmed = 0.5;  // the opacity of a disabled control
+
+}  // namespace
+
+class LPaintView : public LViewBase {
+public:
+    explicit LPaintView(LPaintControl& owner) : control_(&owner) {}
+
+    void Forget() { control_ = nullptr; }  // the control is done with it
+    LPaintControl* GetControl() const { return control_; }
+
+    bool enabled() const override { return enabled_; }
+    void setEnabled(bool enabled) override {
+        enabled_ = enabled;
+        update();
+    }
+
+protected:
+    ~LPaintView() override = default;
+
+    void draw(platform::Painter& painter, Rect dirty) override {
+        if (control_) control_->DrawInView(painter, dirty);
+    }
+    void frameChanged() override {
+        if (control_) control_->ViewResized();
+    }
+    void shownChanged(bool shown) override {
+        if (control_) control_->OnShow(shown);
+    }
+    bool key(const platform::KeyEvent& event) override { return control_ && control_->HandleKey(event); }
+    void captureLost() override {
+        if (control_) control_->OnCaptureLost();
+        LViewBase::captureLost();
+    }
+    // Not when a window opens, which gives the keyboard to its first field.
+    bool acceptsFocus() const override {
+        const platform::KeyEvent* const key = platform::currentKey();
+        const bool isTab = key && key->code == LKey(LKey::Tab).SpecialKey();
+        return platform::currentMouse() || (isTab && control_ && control_->isTabStop_);
+    }
+
+private:
+    LPaintControl* control_;
+    bool enabled_ = true;
+};
+
+// Every event that reaches a painted control is its own, but for the wheel.
+class LPaintControl::Mouse : public LMouseHandler {
+public:
+    explicit Mouse(LPaintControl& control) : control_(control) {}
+
+protected:
+    bool OnMouseEnter() override { return control_.OnMouseEnter(), true; }
+    bool OnMouseLeave() override { return control_.OnMouseLeave(), true; }
+    bool OnMouseMove(Point at) override {
+        if (!HasCapture() && !control_.GetView()->visibleRect().contains(at)) return false;
+        return control_.OnMouseMove(at), true;
+    }
+    bool OnLButtonDown(Point at) override { return control_.OnLButtonDown(at), true; }
+    bool OnLButtonDblClk(Point at) override { return control_.OnLButtonDblClk(at), true; }
+    bool OnLButtonUp(Point at) override { return control_.OnLButtonUp(at), true; }
+    bool OnRButtonDown(Point at) override { return control_.OnRButtonDown(at), true; }
+    bool OnRButtonUp(Point at) override { return control_.OnRButtonUp(at), true; }
+    bool OnMButtonDown(Point at) override { return control_.OnMButtonDown(at), true; }
+    bool OnMButtonUp(Point at) override { return control_.OnMButtonUp(at), true; }
+    bool OnMouseWheel(Point at, int delta) override { return control_.OnMouseWheel(at, delta); }
+    bool OnMouseHWheel(Point at, int delta) override { return control_.OnMouseHWheel(at, delta); }
+
+private:
+    LPaintControl& control_;
+};
+
+LPaintControl::LPaintControl() : mouse_(std::make_unique<Mouse>(*this)) {}
+LPaintControl::~LPaintControl() { DetachView(); }
+
+void LPaintControl::Attach(LWindow& window, int id) {
+    DetachView();
+    const auto view = platform::makeRef<LPaintView>(*this);
+    view_ = view;
+    mouse_->AttachTo(*view);
+    const platform::Ref<platform::View> outer = MakeOuterView(view);
+    outer_ = outer;
+    window.AddControl(id, outer);
+    ViewResized();
+}
+
+void LPaintControl::DetachView() {
+    const platform::Ref<LPaintView> view(view_.get());
+    const platform::Ref<platform::View> outer(outer_.get());
+    if (!view) return;
+    mouse_->Detach();
+    view->Forget();
+    view_ = {};
+    outer_ = {};
+    if (outer) outer->remove();
+}
+
+LWindow* LPaintControl::GetWindow() const { return GetWindowOfView(GetView()); }
+platform::View* LPaintControl::GetView() const { return view_.get(); }
+
+Rect LPaintControl::GetScreenRect() const {
+    if (!outer_) return {};
+    const Point origin = outer_->toScreen({});
+    return {origin.x, origin.y, size_.w, size_.h};
+}
+
+void LPaintControl::Invalidate() {
+    if (view_) view_->update();
+}
+
+void LPaintControl::Invalidate(Rect area) {
+    if (view_) view_->update(area);
+}
+
+void LPaintControl::RedrawNow() {
+    if (view_) view_->displayNow();
+}
+
+void LPaintControl::Enable(bool enable) {
+    if (view_) view_->setEnabled(enable);
+}
+
+bool LPaintControl::IsEnabled() const { return view_ && view_->enabled(); }
+
+bool LPaintControl::ShowsFocus() const { return view_ && platform::showsFocus(*view_.get()); }
+
+void LPaintControl::SetCursor(const platform::Cursor& cursor) {
+    if (view_) view_->setCursor(&cursor);
+}
+
+void LPaintControl::SetViewOpaque(bool opaque) {
+    if (view_) view_->setOpaque(opaque);
+}
+
+void LPaintControl::PostCommand(int command) {
+    if (view_) PostCommandToWindow(*view_.get(), command);
+}
+
+// Also told when only the scale is another one.
+void LPaintControl::ViewResized() {
+    const double scale = view_->window() ? view_->window()->scale() : scale_;
+    if (std::exchange(scale_, scale) != scale) OnBackingScaleChanged(scale);
+    if (outer_.get() == view_.get()) UpdateSize(view_->frame().w, view_->frame().h);
+}
+
+void LPaintControl::UpdateSize(double width, double height) {
+    const Size now{width, height};
+    if (std::exchange(size_, now) != now) OnSize(now);
+}
+
+void LPaintControl::DrawInView(platform::Painter& painter, Rect dirty) {
+    if (view_->opaque()) painter.fill(dirty, platform::Brush::solid(systemColour(platform::SystemColour::Window)));
+    const bool isDimmed = !view_->enabled();
+    if (isDimmed) painter.beginLayer();
+    LPaintContext context(painter, view_->bounds());
+    dirty_ = dirty;
+    Paint(context);
+    if (isDimmed) painter.endLayer(kDimmed);
+}
+
+LPaintControl* GetPaintControlOfView(const platform::View* view) {
+    const auto* painted = dynamic_cast<const LPaintView*>(view);
+    return painted ? painted->GetControl() : nullptr;
+}

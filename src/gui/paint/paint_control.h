@@ -1,0 +1,115 @@
+// The base of everything that draws itself: toolbars, pickers, the timeline, the canvas. Override Paint and the events
+// that you take, keep the control as a member of its window, and attach it in the window's Build:
+//
+//   class LColorSwatch : public LPaintControl {
+//   public:
+//       LGuiColorAlpha color;
+//
+//   protected:
+//       void Paint(LPaintContext& context) override { context.FillRect(color, 0, 0, GetWidth(), GetHeight()); }
+//       void OnLButtonUp(platform::Point) override { PostCommand(kChooseColor); }
+//   };
+//
+//   swatch_.Attach(*this, kSwatch);  // from here on a control like any other: the layout places it by its id
+//
+// All places and sizes are points from the control's top left. Without a window every call does nothing. Main thread
+// only.
+#pragma once
+
+#include <memory>
+
+#include "gui/input/mouse_handler.h"
+#include "gui/keys.h"
+#include "gui/windows/window_message.h"
+#include "paint/paint_context.h"
+#include "platform/view.h"
+
+class LWindow;
+class LPaintView;
+
+class LPaintControl : public LKeyHandler {
+public:
+    LPaintControl();
+    virtual ~LPaintControl();  // the view goes, too
+    LPaintControl(const LPaintControl&) = delete;
+    LPaintControl& operator=(const LPaintControl&) = delete;
+
+    void Attach(LWindow& window, int id);
+    void DetachView();
+    LWindow* GetWindow() const;       // null: not attached, or the window is ending
+    platform::View* GetView() const;  // null: not attached
+
+    // What shows. It stays known when the window has gone.
+    platform::Size GetSize() const { return size_; }
+    double GetWidth() const { return size_.w; }
+    double GetHeight() const { return size_.h; }
+    platform::Rect GetScreenRect() const;
+    double GetScale() const { return scale_; }  // pixels a point, for what makes its own pixels
+
+    void Invalidate();  // painted soon
+    void Invalidate(platform::Rect area);
+    void RedrawNow();  // painted before it returns
+    void Enable(bool enable);
+    bool IsEnabled() const;
+    void SetCursor(const platform::Cursor& cursor);  // while the pointer is over it
+    void SetViewOpaque(bool opaque);  // the window's colour lies under it, and nothing else shows through
+
+    void PostCommand(int command);  // to the window, in a later pass of the event loop
+    template <class Event>
+    bool NotifyParent(const Event& event) {  // at once; true when a window took it
+        return GetView() && SendMessageToWindow(*GetView(), event);
+    }
+
+    void SetCapture() { mouse_->SetCapture(); }  // moves and the release come here, wherever the pointer is
+    bool HasCapture() const { return mouse_->HasCapture(); }
+
+    virtual void OnCommand(int /*id*/) {}  // chosen in a pop-up menu of this control
+
+protected:
+    virtual void Paint(LPaintContext& context) = 0;
+    platform::Rect GetDirtyArea() const { return dirty_; }  // while painting: what lies outside needn't be painted
+
+    virtual void OnSize(platform::Size) {}
+    virtual void OnShow(bool /*visible*/) {}
+    virtual void OnBackingScaleChanged(double /*scale*/) {}
+
+    virtual void OnMouseEnter() {}
+    virtual void OnMouseLeave() {}                // not before the button is released
+    virtual void OnMouseMove(platform::Point) {}  // also with a button held; outside only under the capture
+    virtual void OnLButtonDown(platform::Point) {}
+    virtual void OnLButtonDblClk(platform::Point) {}  // in place of the second OnLButtonDown
+    virtual void OnLButtonUp(platform::Point) {}
+    virtual void OnRButtonDown(platform::Point) {}
+    virtual void OnRButtonUp(platform::Point) {}
+    virtual void OnMButtonDown(platform::Point) {}
+    virtual void OnMButtonUp(platform::Point) {}
+    virtual bool OnMouseWheel(platform::Point, int /*delta*/) { return false; }  // false: what it lies in scrolls
+    virtual bool OnMouseHWheel(platform::Point, int /*delta*/) { return false; }
+    virtual void OnCaptureLost() {}  // by a dialog, another window or a drag: the gesture ends without a release
+
+    // It has the keyboard after a click: override what LKeyHandler offers. Tab passes it by unless it is a tab stop.
+    bool ShowsFocus() const;  // the keyboard came by Tab: paint the ring
+
+    // What the window places: the painted view itself, or another one around it.
+    virtual platform::Ref<platform::View> MakeOuterView(platform::Ref<platform::View> painted) { return painted; }
+    void UpdateSize(double width, double height);  // of what shows
+
+    bool isTabStop_ = false;
+
+private:
+    friend class LPaintView;
+
+    class Mouse;
+
+    void ViewResized();
+    void DrawInView(platform::Painter& painter, platform::Rect dirty);
+
+    platform::Weak<LPaintView> view_;
+    platform::Weak<platform::View> outer_;
+    const std::unique_ptr<LMouseHandler> mouse_;
+    platform::Size size_;
+    double scale_ = 1;
+    platform::Rect dirty_;
+};
+
+LPaintControl* GetPaintControlOfView(const platform::View* view);  // null: it is something else

@@ -1,0 +1,54 @@
+#include "gui/paint/scroll_paint_control.h"
+
+#include <algorithm>
+
+using platform::Point;
+using platform::Rect;
+using platform::ScrollView;
+using platform::Size;
+
+class LScrollPaintControl::Scroller : public ScrollView {
+protected:
+    void scrolled() override {
+        auto* const control = static_cast<LScrollPaintControl*>(GetPaintControlOfView(document()));
+        if (!control) return;
+        control->UpdateSize(visibleSize().w, visibleSize().h);
+        if (GetPaintControlOfView(document())) control->OnScroll();
+    }
+};
+
+platform::Ref<platform::View> LScrollPaintControl::MakeOuterView(platform::Ref<platform::View> painted) {
+    const auto scroller = platform::makeRef<Scroller>();
+    scroller->setScrollers(scrolls_[0], scrolls_[1], true);
+    scroller->setDocument(painted);
+    return scroller;
+}
+
+ScrollView* LScrollPaintControl::GetScroller() const {
+    for (platform::View* view = GetView(); view; view = view->parent()) {
+        if (auto* scroller = dynamic_cast<ScrollView*>(view)) return scroller;
+    }
+    return nullptr;
+}
+
+void LScrollPaintControl::SetContentSize(Size size) {
+    if (GetView()) GetView()->setFrame({0, 0, size.w, size.h});
+}
+
+Rect LScrollPaintControl::GetVisibleArea() const {
+    const ScrollView* const scroller = GetScroller();
+    if (!scroller) return {};
+    return {scroller->origin().x, scroller->origin().y, scroller->visibleSize().w, scroller->visibleSize().h};
+}
+
+void LScrollPaintControl::ScrollTo(Point topLeft) {
+    if (ScrollView* scroller = GetScroller()) scroller->scrollTo(topLeft);
+}
+
+void LScrollPaintControl::ScrollIntoView(Rect area) {
+    const Rect shown = GetVisibleArea();
+    const auto moved = [](double from, double room, double start, double end) {
+        return std::min(start, std::max(from, end - room));  // what is too large shows from its start
+    };
+    ScrollTo({moved(shown.x, shown.w, area.x, area.right()), moved(shown.y, shown.h, area.y, area.bottom())});
+}

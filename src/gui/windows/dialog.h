@@ -1,0 +1,58 @@
+// Dialogs: windows with a table that places their controls and a row of buttons below it.
+//
+//   struct LRenameDialog : LDialog {
+//       void Build() override {
+//           CreateOkCancelButtons();
+//           ...
+//           SetLayout(std::move(table));
+//       }
+//       bool OnOK() override { return !(name = GetEditText(kName)).empty(); }
+//       std::string name;
+//   };
+//
+//   LRenameDialog dialog;
+//   if (dialog.RunModal(owner, {.width = 300, .title = "Переименовать"})) object.Rename(dialog.name);
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "gui/layout/layout.h"
+#include "gui/units.h"
+#include "gui/windows/window.h"
+
+struct LDialogData {
+    double width = 0, height = 0;  // of the content; more when the layout needs it
+    std::string title;
+    bool closable = true;
+    std::function<void(LWindow&, bool withButtons)> build = {};  // makes controls before the dialog's own Build
+};
+
+class LDialog : public LWindow {
+public:
+    // Runs over the owner, or alone; true when it ended with OK.
+    bool RunModal(LWindow* owner, const LDialogData& data);
+    virtual bool DoModal(LWindow* owner, LPlacement placement);  // of a window that has been created
+
+    void DestroyWindow() override;
+    void OnSize(platform::Size content) override;
+    virtual void Layout(platform::Rect area);
+
+    // For dialogs that place their controls by hand: help at the left; at the right the extra one, Cancel and OK.
+    void PlaceDialogButtons(platform::Rect area, int extraButton = 0);
+    virtual double GetButtonRowHeight() const { return kButtonHeight + kButtonRowMargin; }
+
+protected:
+    // Build hands the table over; it goes with the window. A window made from dialog data grows to hold it.
+    void SetLayout(std::unique_ptr<LGUILayoutTable> layout);
+    LGUILayoutTable* GetLayout() const { return layout_.get(); }
+
+    void CreateFromDialogData(const LDialogData& data, LWindow* parent);
+
+    bool panel_ = false;       // it stands above the program's other windows
+    bool fitsLayout_ = false;  // it was made from dialog data
+
+private:
+    std::unique_ptr<LGUILayoutTable> layout_;
+};

@@ -1,0 +1,66 @@
+#include "gui/windows/native_window.h"
+
+#include <utility>
+
+#include "gui/windows/window.h"
+
+using platform::Rect;
+
+namespace {
+
+void TellFrames(platform::View& view) {
+    for (const platform::Ref<platform::View> child : view.children()) {
+        child->tellFrameChanged();
+        TellFrames(*child);
+    }
+}
+
+}  // namespace
+
+LNativeWindow::LNativeWindow(LWindow& window, Rect content, unsigned style, Kind kind)
+    : Window(content, style, kind),
+      window_(&window),
+      scales_(scaleChanged.Connect([this](double before, double now) { ScaleChanged(before, now); })) {}
+
+// Windows go their own way: through CanCancel and EndDialog.
+bool LNativeWindow::shouldClose() {
+    if (!window_) return true;
+    toFront();
+    const LWindowId id = window_->Id();
+    if (window_->IsCreated() && window_->CanCancel() && FindWindow(id)) window_->Cancel();
+    return false;
+}
+
+void LNativeWindow::becameKey() {
+    if (!window_) return;
+    if (window_->IsPrepared()) window_->UpdateControls();
+    if (window_) window_->OnActivate();
+}
+
+void LNativeWindow::resignedKey() {
+    if (!window_) return;
+    if (window_->IsPrepared() && !isMinimised()) window_->UpdateControls();
+    if (window_) window_->OnDeactivate();
+}
+
+// Only now it is known how thick the frame is.
+void LNativeWindow::exposedChanged(bool exposed) {
+    if (exposed && !std::exchange(wasSeen_, true) && window_) window_->FitWindowAndResize();
+}
+
+void LNativeWindow::resized() {
+    if (std::exchange(wasZoomed_, isZoomed()) && !wasZoomed_ && window_) window_->FitWindowAndResize();
+}
+
+bool LNativeWindow::key(const platform::KeyEvent& event) { return window_ && window_->HandleKey(event); }
+
+void LNativeWindow::escape() {
+    if (window_ && closesOnEscape) window_->SendCommand(kCommandCancel);
+}
+
+// What makes its own pixels measures itself again.
+void LNativeWindow::ScaleChanged(double before, double now) {
+    if (!window_ || static_cast<int>(before) == static_cast<int>(now)) return;
+    if (content()) TellFrames(*content());
+    if (window_) window_->FitWindowAndResize();
+}

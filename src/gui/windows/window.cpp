@@ -1,0 +1,348 @@
+#include "gui/windows/window.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "corelib/os/help.h"
+#include "corelib/settings/settings.h"
+#include "gui/input/menu_lock.h"
+#include "gui/windows/native_window.h"
+#include "gui/windows/placement.h"
+#include "platform/events.h"
+#include "platform/loop.h"
+
+using platform::Rect;
+using platform::Size;
+
+namespace {
+
+constexpr int kFirstPlace = 200;  // of a window that was never saved
+
+bool isOrHolds(const platform::View& view, const platform::View* other) {
+    while (other && other != &view) other = other->parent();
+    return other != nullptr;
+}
+
+}  // namespace
+
+LWindow::LWindow() = default;
+
+LWindow::~LWindow() {
+    if (view_) LWindow::DestroyWindow();
+}
+
+// Commands
+
+void LWindow::OnCommand(int id, int) {
+    const LWindowId self = id_;
+    switch (id) {
+        case kCommandReady: OnReady(); break;
+        case kCommandHelp: ShowHelp(); break;
+        case kCommandCancel:
+            if (CanCancel() && FindWindow(self)) EndDialog(kCommandCancel);
+            break;
+        case kCommandOK:
+            if (CheckAndStore() && FindWindow(self)) EndDialog(kCommandOK);
+            break;
+        default: break;
+    }
+}
+
+// What is being typed counts. When it is refused, the user goes on there.
+bool LWindow::CheckAndStore() {
+    platform::Window* const native = GetNativeWindow();
+    if (!native) return OnOK();
+    const LWindowId self = id_;
+    const platform::Weak<platform::View> typedIn(native->focus());
+    native->setFocus(nullptr);
+    if (!FindWindow(self)) return false;
+    if (OnOK()) return true;
+    if (FindWindow(self) && typedIn && !native->focus()) native->setFocus(typedIn.get());
+    return false;
+}
+
+bool LWindow::SendCommand(int id, int notifyCode) {
+    if (!IsCreated()) return false;
+    const LWindowId self = id_;
+    if (id >= 0) OnCommand(id, notifyCode);
+    if (FindWindow(self) && IsCreated() && IsVisible()) UpdateControls();
+    return id >= 0;
+}
+
+void LWindow::QueueCommand(int id, int notifyCode) { PostCommandToWindow(id_, id, notifyCode); }
+void LWindow::PostCommandToOwner(int id, int notifyCode) { PostCommandToWindow(owner_, id, notifyCode); }
+bool LWindow::OnKeyDown(LKey key) { return HandleStandardShortcut(*this, key); }
+void LWindow::ShowHelp() { OpenHelpTopic("index"); }
+
+// Life
+
+bool LWindow::IsCreated() const { return view_ && !ending_; }
+bool LWindow::IsVisible() const { return view_ && view_->shown(); }
+
+bool LWindow::IsActive() const {
+    if (!native_) return view_ && view_->enabled();
+    if (!native_->enabled()) return false;
+    return platform::app()->active() ? native_->isKey() : native_->children().empty();
+}
+
+void LWindow::SetOwner(LWindow* owner) { owner_ = owner ? owner->id_ : 0; }
+
+LWindow* LWindow::GetTopLevelWindow() {
+    if (native_) return this;
+    const platform::Window* const native = GetNativeWindow();
+    return native ? GetWindowOfView(native->content()) : nullptr;
+}
+
+platform::Window* LWindow::GetNativeWindow() const { return view_ ? view_->window() : nullptr; }
+
+void LWindow::CreateNativeWindow(Size content, unsigned style, bool panel, LWindow* parent) {
+    DestroyWindow();
+    const Size size{std::max(1.0, content.w), std::max(1.0, content.h)};
+    const Rect area = GetScreenWorkArea(parent ? parent->GetNativeWindow() : nullptr);
+    native_ = platform::makeRef<LNativeWindow>(*this, CenteredOver(area, {0, 0, size.w, size.h}, area), style,
+                                               panel ? platform::Window::Kind::Panel : platform::Window::Kind::Window);
+    Bind(platform::makeRef<LWindowView>(*this, Rect{0, 0, size.w, size.h}));
+    native_->setContent(view_);
+    SetOwner(parent);
+}
+
+void LWindow::Bind(platform::Ref<LWindowView> view) {
+    view_ = std::move(view);
+    id_ = AddWindowEntry(*this);
+}
+
+void LWindow::Unbind() {
+    while (!kept_.empty()) kept_.pop_back();
+    UnregisterWindow(std::exchange(id_, 0));
+    view_->Unbind();
+    view_ = nullptr;
+    owner_ = 0;
+    minimumSize_ = {};
+    prepared_ = ending_ = building_ = modal_ = shown_ = false;
+}
+
+bool LWindow::FinishCreate(LPlacement placement, bool show) {
+    const LWindowId self = id_;
+    const auto lives = [&] { return FindWindow(self) && !ending_; };
+    building_ = true;
+    placed_ = false;
+    Build();
+    if (lives()) {
+        QueueCommand(kCommandReady);
+        if (!placed_ && placement == LPlacement::OnOwner) CenterOnParent();
+        if (!placed_ && placement == LPlacement::OnScreen) CenterOnScreen();
+        UpdateControls();
+    }
+    if (lives()) {
+        prepared_ = true;
+        FitWindowAndResize();
+    }
+    if (lives() && show && !IsVisible()) ShowWindow(true);
+    if (!FindWindow(self)) return false;
+    building_ = false;
+    if (!ending_) return true;
+    DestroyWindow();
+    return false;
+}
+
+bool LWindow::RunModalLoop(LWindow* owner, LPlacement placement) {
+    if (!native_) return false;
+    SetOwner(owner);
+    const platform::Ref<LNativeWindow> native = native_;
+    native->setLevel(platform::Window::Level::Modal);
+    native->closesOnEscape = true;
+    if (platform::Window* below = owner ? owner->GetNativeWindow() : nullptr) {
+        if (!owner->IsActive() || !owner->IsVisible()) owner->ShowWindow(true);
+        below->addChild(*native);
+    }
+    if (!FinishCreate(placement, true)) return false;
+
+    const LWindowId self = id_;
+    modal_ = true;
+    int code = kCommandCancel;
+    {
+        const LModalMenuLock lock;
+        code = platform::runModal(*native);
+    }
+    if (FindWindow(self)) DestroyWindow();
+    return code == kCommandOK;
+}
+
+bool LWindow::ShowModeless(LWindow* owner, LPlacement placement, bool show) {
+    if (!native_) return false;
+    SetOwner(owner);
+    native_->closesOnEscape = true;
+    platform::Window* const below = owner ? owner->GetNativeWindow() : nullptr;
+    if (below && below->level() == platform::Window::Level::Modal) below->addChild(*native_);
+    return FinishCreate(placement, show);
+}
+
+void LWindow::EndDialog(int code) {
+    if (!IsCreated()) return;
+    ending_ = true;
+    LWindow* const top = GetTopLevelWindow();
+    if (top && top->modal_) {
+        top->ending_ = true;
+        platform::stopModal(*top->native_, code);
+    } else if (!building_) {
+        DestroyWindow();
+    }
+}
+
+// What is still being typed is committed, but no command of it arrives any more.
+void LWindow::BeginDestroy() {
+    prepared_ = false;
+    ending_ = true;
+    platform::Window* const native = GetNativeWindow();
+    if (native && isOrHolds(*view_, native->focus())) native->setFocus(nullptr);
+    if (isOrHolds(*view_, platform::capture::holder())) platform::capture::release();
+    TearDown();
+    willDestroy.Notify();
+}
+
+void LWindow::DestroyWindow() {
+    if (!view_) return;
+    BeginDestroy();
+    const LWindowId owner = owner_;
+    Unbind();
+    const platform::Ref<LNativeWindow> native = std::exchange(native_, nullptr);
+    native->Forget();
+    native->close();
+    const LWindow* const back = FindWindow(owner);
+    if (back && back->IsCreated() && back->GetNativeWindow()) back->GetNativeWindow()->setEnabled(true);
+}
+
+// Place and looks
+
+void LWindow::Relayout() {
+    if (!prepared_ || ending_ || std::exchange(layingOut_, true)) return;
+    constexpr int kMostRounds = 3;  // OnSize may change the size, or make a scroller come or go
+    Size laidOut{-1, -1};
+    for (int i = 0; i < kMostRounds && prepared_ && !ending_ && laidOut != GetVisibleSize(); ++i) {
+        OnSize(laidOut = GetVisibleSize());
+    }
+    layingOut_ = false;
+}
+
+void LWindow::ShowWindow(bool show) {
+    if (!native_) return;
+    if (show) {
+        const platform::Ref<LNativeWindow> native = native_;
+        const bool first = !std::exchange(shown_, true);
+        native->show();
+        if (first && !native->focus()) native->moveFocus(true);
+    } else {
+        if (native_->isFullScreen()) native_->setFullScreen(false);
+        native_->orderOut();
+    }
+}
+
+void LWindow::Redraw() {
+    if (view_) view_->update();
+}
+
+void LWindow::SetTitle(const std::string& title) {
+    if (native_) native_->setTitle(title);
+}
+
+Size LWindow::GetSize() const {
+    if (!view_) return {};
+    const Rect frame = view_->frame();
+    return {frame.w, frame.h};
+}
+
+Size LWindow::GetVisibleSize() const { return GetSize(); }
+
+Rect LWindow::GetWindowRect() const {
+    if (native_) return native_->frame();
+    if (!view_) return {};
+    const platform::Point at = view_->toScreen({});
+    return {at.x, at.y, GetSize().w, GetSize().h};
+}
+
+void LWindow::SetClientSize(Size content) {
+    if (!native_) return;
+    if (native_->isFullScreen()) native_->setFullScreen(false);
+    const Rect frame = native_->frame(), inside = native_->contentFor(frame);
+    native_->setFrame({frame.x, frame.y, std::max(1.0, content.w) + frame.w - inside.w,
+                       std::max(1.0, content.h) + frame.h - inside.h});
+}
+
+void LWindow::MoveWindow(Rect frame, bool keepOnScreen) {
+    if (!native_) return;
+    placed_ = true;
+    if (native_->isFullScreen()) native_->setFullScreen(false);
+    native_->setFrame(keepOnScreen ? KeptInside(GetScreenWorkArea(native_.get()), frame) : frame);
+}
+
+void LWindow::CenterOnParent() {
+    const LWindow* const owner = GetOwnerWindow();
+    platform::Window* const over = owner ? owner->GetNativeWindow() : nullptr;
+    if (!native_ || !over) return;
+    if (over->isMinimised()) over->show();
+    placed_ = true;
+    native_->setFrame(CenteredOver(over->frame(), native_->frame(), GetScreenWorkArea(native_.get())));
+}
+
+void LWindow::CenterOnScreen() {
+    if (!native_) return;
+    placed_ = true;
+    const Rect area = GetScreenWorkArea(native_.get());
+    native_->setFrame(CenteredOver(area, native_->frame(), area));
+}
+
+void LWindow::FitWindowAndResize() {
+    if (!prepared_ || ending_) return;
+    if (native_ && !native_->isZoomed() && !native_->isFullScreen()) {
+        SetMinimumSize(minimumSize_);
+        const Rect frame = native_->frame(), area = GetScreenWorkArea(native_.get());
+        const bool mayShrink = native_->style() & platform::Window::Resizable;
+        const Rect inside = mayShrink ? KeptInside(area, frame) : CenteredOver(frame, frame, area);
+        if (inside != frame) native_->setFrame(inside);
+    }
+    Relayout();
+}
+
+void LWindow::SetMinimumSize(Size content) {
+    if (!native_) return;
+    minimumSize_ = content;
+    const Rect room = native_->contentFor(GetScreenWorkArea(native_.get()));
+    native_->setMinSize({std::min(content.w, room.w), std::min(content.h, room.h)});
+}
+
+void LWindow::SetClosable(bool closable) {
+    constexpr unsigned kBox = platform::Window::Closable;
+    if (native_) native_->setStyle(closable ? native_->style() | kBox : native_->style() & ~kBox);
+}
+
+// The content's rectangle is what is kept: how thick the frame is, the window manager tells only once it has shown. A
+// zoomed window goes back to the one that it had before, some day.
+void LWindow::SavePlacement(const std::string& section) const {
+    if (!native_) return;
+    LParamMap values;
+    values.Set("Maximized", native_->isZoomed() ? "1" : "0");
+    if (!native_->isZoomed()) {
+        const Rect content = native_->contentFor(native_->frame());
+        values.SetInt("X", static_cast<int>(content.x));
+        values.SetInt("Y", static_cast<int>(content.y));
+        values.SetInt("Width", static_cast<int>(content.w));
+        values.SetInt("Height", static_cast<int>(content.h));
+    }
+    WriteSettings(section, values);
+}
+
+void LWindow::RestorePlacement(const std::string& section, Size defaultSize, Size minimumSize, bool maximized) {
+    if (!native_ || ending_) return;
+    const Rect area = native_->contentFor(GetScreenWorkArea(native_.get()));
+    const auto read = [&](const char* key, double otherwise) -> double {
+        return ReadSettingInt(section, key, static_cast<int>(otherwise));
+    };
+    const Rect content = KeptInside(
+        area, {read("X", kFirstPlace), read("Y", kFirstPlace), std::max(read("Width", defaultSize.w), minimumSize.w),
+               std::max(read("Height", defaultSize.h), minimumSize.h)});
+    const Rect frame = native_->frame(), inside = native_->contentFor(frame);
+    MoveWindow({content.x + frame.x - inside.x, content.y + frame.y - inside.y, content.w + frame.w - inside.w,
+                content.h + frame.h - inside.h});
+    if (ReadSettingBool(section, "Maximized", maximized) && !native_->isZoomed()) native_->zoom();
+    if (prepared_) ShowWindow(true);
+}

@@ -1,0 +1,17 @@
+#include "gui/windows/window_message.h"
+
+#include "gui/windows/window.h"
+
+bool DeliverMessage(LWindowId first, const LWindowMessage& message) {
+    for (LWindowId id = first; LWindow* const window = FindWindow(id);) {
+        const LWindow* const owner = window->GetOwnerWindow();
+        id = owner ? owner->Id() : 0;  // the handler may end its window
+        if (window->IsCreated() && window->OnMessage(message)) return true;
+    }
+    return false;
+}
+
+LWindowId WindowIdOfView(const platform::View& view) {
+    const LWindow* const window = GetWindowOfView(&view);
+    return window ? window->Id() : 0;
+}

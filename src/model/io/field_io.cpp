@@ -1,0 +1,65 @@
+#include "model/io/field_io.h"
+
+#include <algorithm>
+
+#include "model/time_math.h"
+
+namespace {
+
+enum Tag : uint16_t { kX = 37, kY = 38 };
+
+}  // namespace
+
+void WriteTime(LChunkFile& file, uint16_t tag, int64_t time) {
+    const auto shortTime = static_cast<int32_t>(time);
+    shortTime == time ? file.WriteInt32(tag, shortTime) : file.WriteInt64(tag, time);
+}
+
+int64_t ReadTime(const LChunk& chunk) { return LimitTime(chunk.Integer()); }
+
+double ReadWithin(const LChunk& chunk, double lowest, double highest, double usual) {
+    const double value = chunk.Number();
+    return value >= lowest && value <= highest ? value : usual;
+}
+
+void WritePoint(LChunkFile& file, uint16_t tag, MVPoint point) {
+    file.WriteContainer(tag, [&] {
+        file.WriteDouble(kX, point.x);
+        file.WriteDouble(kY, point.y);
+    });
+}
+
+MVPoint ReadPoint(const LChunk& chunk) {
+    MVPoint point;
+    for (const LChunk& field : chunk) {
+        if (field.tag == kX) point.x = field.Number();
+        if (field.tag == kY) point.y = field.Number();
+    }
+    return point;
+}
+
+void WriteStroke(MVModelWriter& writer, uint16_t firstTag, const MVColorParameter& color,
+                 const MVNumberParameter& width) {
+    WriteParameterChunk(writer, firstTag + 1, color);
+    WriteParameterChunk(writer, firstTag + 2, width);
+}
+
+void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, MVColorParameter& color,
+                MVNumberParameter& width) {
+    bool hasStroke = true;
+    for (const LChunk& field : chunk) {
+        if (field.tag == firstTag) hasStroke = field.Integer();
+        if (field.tag == firstTag + 1) ReadParameter(reader, field, color);
+        if (field.tag == firstTag + 2) ReadParameter(reader, field, width);
+    }
+    if (hasStroke) return;
+    width.RemoveKeys();
+    width.constant = 0;
+}
+
+void ReadSerial(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
+    const auto serial = static_cast<int32_t>(chunk.Integer());
+    if (serial <= 0) return;  // it keeps the one that it has
+    node.SetSerial(serial);
+    reader.highestSerial = std::max(reader.highestSerial, serial);
+}

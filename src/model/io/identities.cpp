@@ -1,0 +1,30 @@
+#include "model/io/identities.h"
+
+namespace {
+
+template <class Action>
+void forEachNode(MVModelNode& root, Action action) {
+    action(root);
+    for (const auto& child : root.GetChildren()) forEachNode(*child, action);
+}
+
+}  // namespace
+
+void MVIdentityReader::FindNodes(const std::vector<MVModelNode*>& roots) {
+    for (const auto& [from, references] : references_) {
+        for (const int64_t identity : references.identities) {
+            if (identity) nodes_[identity] = nullptr;
+        }
+    }
+    std::unordered_map<const MVModelNode*, int64_t> wanted;
+    for (const auto& [node, identity] : registered_) {
+        if (nodes_.contains(identity)) wanted[node] = identity;
+    }
+    for (MVModelNode* root : roots) {
+        forEachNode(*root, [&](MVModelNode& node) {
+            const auto found = wanted.find(&node);
+            if (found == wanted.end()) return;
+            if (MVModelNode*& first = nodes_[found->second]; !first) first = &node;
+        });
+    }
+}

@@ -1,0 +1,242 @@
+#include "model/io/parameter_io.h"
+
+#include <cmath>
+
+#include "model/values/keyed_text.h"
+
+namespace {
+
+enum Tag : uint16_t {
+    kElement = 4,  // of every list
+
+    kRed = 33,
+    kGreen = 34,
+    kBlue = 35,
+
+    kIdentity = 127,
+    kText = 128,
+    kAllowsKeys = 138,
+    kMinimum = 154,
+    kMaximum = 155,
+    kDisplayScale = 156,
+    kPropertyId = 157,
+    kRichText = 158,
+
+    kSelection = 73,
+    kFlatLayout = 173,
+    kCurveFlags = 174,
+    kOpenPath = 176,
+    kSmoothedStroke = 182,
+
+    // Paths of old files.
+    kOldVertices = 69,
+    kOldBefore = 70,
+    kOldPoint = 71,
+    kOldAfter = 72,
+    kOldPath = 153,
+
+    kFromX = 161,
+    kFromY = 162,
+    kToX = 163,
+    kToY = 164,
+    kStops = 165,
+    kStopPosition = 166,
+    kStopColor = 167,
+    kGradientType = 172,
+};
+
+// Old paths store the keys of each vertex for themselves, and together they may ask for far more than the file holds.
+constexpr size_t kMostOldVertices = 1'000'000;
+
+std::string_view textOf(const LChunk& chunk) { return chunk.data.substr(0, chunk.data.find('\0')); }
+
+void writeFields(MVModelWriter& writer, const MVAnimationBase& parameter) {
+    writer.file.WriteInt32(kPropertyId, static_cast<int32_t>(parameter.Id()));
+    writer.file.WriteDouble(kMinimum, parameter.range.minimum);
+    writer.file.WriteDouble(kMaximum, parameter.range.maximum);
+    writer.file.WriteDouble(kDisplayScale, parameter.range.displayScale);
+    writer.file.WriteByte(kAllowsKeys, parameter.allowsKeys);
+    writer.file.WriteInt64(kIdentity, writer.identities.IdentityOfRecord(parameter));
+}
+
+void writeText(MVModelWriter& writer, const MVAnimationBase& parameter) {
+    VisitParameter(parameter, [&](const auto& typed) { WriteText(typed, writer.text); });
+    writer.file.WriteString(kText, writer.text);
+}
+
+std::string_view bytesOf(const std::vector<char>& bytes) { return {bytes.data(), bytes.size()}; }
+std::vector<char> bytesOf(const LChunk& chunk) { return {chunk.data.begin(), chunk.data.end()}; }
+
+// Values are divided by both of them, so that a 0 where there was none would do harm.
+void readDivisor(const LChunk& chunk, double& divisor) {
+    if (chunk.Number() != 0 || divisor == 0) divisor = chunk.Number();
+}
+
+// Each vertex was three points of its own, with their own keys; those of the first one hold for all.
+void readOldVertices(MVModelReader& reader, const LChunk& chunk, MVVertexPath& path) {
+    struct Vertex {
+        MVKeyedValue<MVPoint> before, point, after;
+        MVPathVertex At(double time) const {
+            return {before.GetValueAtTime(time), point.GetValueAtTime(time), after.GetValueAtTime(time)};
+        }
+    };
+    std::vector<Vertex> vertices;
+    for (const LChunk& element : chunk) {
+        if (element.tag != kElement) continue;
+        Vertex& vertex = vertices.emplace_back();
+        for (const LChunk& field : element) {
+            MVPointParameter point;
+            ReadParameter(reader, field, point);
+            if (field.tag == kOldBefore) vertex.before = point;
+            if (field.tag == kOldPoint) vertex.point = point;
+            if (field.tag == kOldAfter) vertex.after = point;
+        }
+    }
+    const auto allAt = [&](double time) {
+        MVVertices all;
+        for (const Vertex& vertex : vertices) all.push_back(vertex.At(time));
+        return all;
+    };
+    path.Reset();
+    if (vertices.empty()) return;
+    if (!vertices[0].point.HasKeys()) path.constant = allAt(0);
+    for (const MVKey& key : vertices[0].point.Keys()) {
+        if (path.Keys().size() * vertices.size() > kMostOldVertices) break;
+        path.SetKeyAtTime(allAt(key.time), key.time);
+    }
+}
+
+void readPathField(MVModelReader& reader, const LChunk& field, MVVertexPath& path) {
+    switch (field.tag) {
+        case kCurveFlags: path.curveFlags = bytesOf(field); break;
+        case kFlatLayout: path.flatLayout = field.Integer(); break;
+        case kOpenPath: path.openPath = field.Integer(); break;
+        case kSmoothedStroke: path.smoothedStroke = field.Integer(); break;
+        case kOldPath: ReadParameter(reader, field, path); break;
+        case kOldVertices: readOldVertices(reader, field, path); break;
+    }
+}
+
+}  // namespace
+
+void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter) {
+    writeFields(writer, parameter);
+    writeText(writer, parameter);
+    if (parameter.Type() != MVNodeType::VertexPath) return;
+    const auto& path = static_cast<const MVVertexPath&>(parameter);
+    writer.file.WriteBytes(kSelection, bytesOf(path.GetSelection()));
+    writer.file.WriteBytes(kCurveFlags, bytesOf(path.curveFlags));
+    writer.file.WriteByte(kFlatLayout, path.flatLayout);
+    writer.file.WriteByte(kOpenPath, path.openPath);
+    writer.file.WriteByte(kSmoothedStroke, path.smoothedStroke);
+}
+
+void WriteParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter) {
+    writer.file.WriteContainer(tag, [&] { WriteParameter(writer, parameter); });
+}
+
+void WriteRichParameter(MVModelWriter& writer, const MVTextParameter& parameter) {
+    writeFields(writer, parameter);
+    WriteRichText(parameter, writer.text);
+    writer.file.WriteString(kRichText, writer.text);
+    writeText(writer, parameter);
+}
+
+void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& parameter) {
+    const auto parse = [&](const LChunk& text) {
+        VisitParameter(parameter, [&](auto& typed) { ParseText(textOf(text), typed); });
+    };
+    if (chunk.kind != LChunkKind::Container) return parse(chunk);
+
+    auto* const path = parameter.Type() == MVNodeType::VertexPath ? static_cast<MVVertexPath*>(&parameter) : nullptr;
+    std::optional<std::vector<char>> selection;  // may come before the vertices
+    bool isRich = false;                         // then the characters alone say nothing new
+    for (const LChunk& field : chunk) {
+        switch (field.tag) {
+            case kPropertyId:  // only of one that has no place yet: its owner finds the others by their ids
+                if (parameter.Id() == MVPropertyId::None) parameter.SetId(static_cast<MVPropertyId>(field.Integer()));
+                break;
+            case kMinimum: parameter.range.minimum = field.Number(); break;
+            case kMaximum: readDivisor(field, parameter.range.maximum); break;
+            case kDisplayScale: readDivisor(field, parameter.range.displayScale); break;
+            case kAllowsKeys: parameter.allowsKeys = field.Integer(); break;
+            case kIdentity: reader.identities.RegisterIdentity(field.Integer(), parameter); break;
+            case kText:
+                if (!isRich) parse(field);
+                break;
+            case kRichText:
+                if (parameter.Type() != MVNodeType::Text) break;
+                ParseRichText(textOf(field), static_cast<MVTextParameter&>(parameter));
+                isRich = true;
+                break;
+            case kSelection: selection = bytesOf(field); break;
+            default:
+                if (path) readPathField(reader, field, *path);
+        }
+    }
+    if (path) path->SetSelection(selection ? std::move(*selection) : path->GetSelection());
+}
+
+void WriteGradient(LChunkFile& file, const MVGradient& gradient) {
+    file.WriteFloat(kFromX, gradient.fromX);
+    file.WriteFloat(kFromY, gradient.fromY);
+    file.WriteFloat(kToX, gradient.toX);
+    file.WriteFloat(kToY, gradient.toY);
+    file.WriteInt32(kGradientType, gradient.type);
+    file.BeginChunk(kStops);
+    WriteGradientStops(file, gradient.stops);
+    file.CloseChunk();
+}
+
+void ReadGradient(const LChunk& chunk, MVGradient& gradient) {
+    for (const LChunk& field : chunk) {
+        const auto number = static_cast<float>(field.Number());
+        switch (field.tag) {
+            case kFromX: gradient.fromX = number; break;
+            case kFromY: gradient.fromY = number; break;
+            case kToX: gradient.toX = number; break;
+            case kToY: gradient.toY = number; break;
+            case kGradientType: gradient.type = static_cast<int32_t>(field.Integer()); break;
+            case kStops: gradient.stops = ReadGradientStops(field); break;
+        }
+    }
+}
+
+void WriteGradientStops(LChunkFile& file, const std::vector<MVGradientStopColor>& stops) {
+    for (const MVGradientStopColor& stop : stops) {
+        const LGuiColor color = stop.color.ToGuiColor();
+        file.BeginChunk(kElement);
+        file.WriteFloat(kStopPosition, stop.position);
+        file.WriteInt32(kStopColor, color.red << 16 | color.green << 8 | color.blue);
+        file.CloseChunk();
+    }
+}
+
+std::vector<MVGradientStopColor> ReadGradientStops(const LChunk& chunk) {
+    std::vector<MVGradientStopColor> stops;
+    for (const LChunk& element : chunk) {
+        if (element.tag != kElement) continue;
+        MVGradientStopColor& stop = stops.emplace_back(MVGradientStopColor{{}, 0.5});
+        for (const LChunk& field : element) {
+            const auto rgb = static_cast<uint32_t>(field.Integer());
+            const auto byte = [&](int shift) { return static_cast<uint8_t>(rgb >> shift); };
+            if (field.tag == kStopPosition) stop.position = static_cast<float>(field.Number());
+            if (field.tag == kStopColor) stop.color = MVColor::FromGuiColor({byte(16), byte(8), byte(0)});
+        }
+    }
+    return stops;
+}
+
+void WriteColorTriple(LChunkFile& file, const MVColor& color) {
+    file.WriteDouble(kRed, color.red);
+    file.WriteDouble(kGreen, color.green);
+    file.WriteDouble(kBlue, color.blue);
+}
+
+void ReadColorTriple(const LChunk& chunk, MVColor& color) {
+    for (const LChunk& field : chunk) {
+        if (field.tag == kRed) color.red = field.Number();
+        if (field.tag == kGreen) color.green = field.Number();
+        if (field.tag == kBlue) color.blue = field.Number();
+    }
+}

@@ -1,0 +1,36 @@
+// Parameters, paths and gradients as records of project files. Each function writes the contents of the chunk that the
+// caller has opened, or reads those of the chunk that it is given; readers pass over what they don't know and keep
+// what a record lacks.
+#pragma once
+
+#include "corelib/files/chunk_file.h"
+#include "model/io/identities.h"
+#include "model/values/vertex_path.h"
+
+struct MVModelWriter {
+    LChunkFile& file;
+    std::string folder;   // media files are stored relative to it; empty: with their whole paths
+    bool failed = false;  // something can't be stored: the file isn't good
+    MVIdentityWriter identities;
+    std::string text;  // memory for the texts of parameters
+};
+struct MVModelReader {
+    std::string folder;  // of the file
+    MVIdentityReader identities;
+    int32_t highestSerial = 0;  // of items and objects
+};
+
+void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter);
+void WriteParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter);  // the chunk, too
+void WriteRichParameter(MVModelWriter& writer, const MVTextParameter& parameter);  // with the text's formatting
+
+// In old files a parameter may be a plain text instead of a record; this reads both.
+void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& parameter);
+
+void WriteGradient(LChunkFile& file, const MVGradient& gradient);
+void ReadGradient(const LChunk& chunk, MVGradient& gradient);
+void WriteGradientStops(LChunkFile& file, const std::vector<MVGradientStopColor>& stops);
+std::vector<MVGradientStopColor> ReadGradientStops(const LChunk& chunk);
+
+void WriteColorTriple(LChunkFile& file, const MVColor& color);
+void ReadColorTriple(const LChunk& chunk, MVColor& color);

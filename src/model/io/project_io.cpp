@@ -1,0 +1,114 @@
+#include "model/io/project_io.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "model/io/node_io.h"
+#include "model/source_object.h"
+
+namespace {
+
+enum Tag : uint16_t {
+    kElement = 4,
+    kOldItems = 7,  // media files of old projects, to which objects refer
+    kCompositions = 26,
+    kActiveComposition = 27,
+    kLastSerial = 28,
+};
+
+constexpr int kDeepestNesting = 100;  // of compositions that show each other; drawing them takes the stack
+
+bool isComposition(MVNodeType type) { return type == MVNodeType::CompositionItem; }
+bool isMedia(MVNodeType type) { return IsItem(type) && !isComposition(type); }
+
+template <class Node>
+std::vector<std::unique_ptr<Node>> readNodes(MVModelReader& reader, const LChunk& chunk, bool (*accepts)(MVNodeType)) {
+    std::vector<std::unique_ptr<Node>> nodes;
+    for (const LChunk& element : chunk) {
+        if (element.tag != kElement) continue;
+        if (auto node = ReadObject(reader, element, accepts)) nodes.emplace_back(static_cast<Node*>(node.release()));
+    }
+    return nodes;
+}
+
+// Turns the references of the nodes that were read into links.
+class Linker {
+public:
+    explicit Linker(const MVIdentityReader& identities) : identities_(identities) {}
+
+    void LinkObjects(MVSourceComposition& composition) const {
+        for (MVObject& object : composition.Objects()) {
+            MVTransform& transform = object.GetTransform();
+            auto* parent = identities_.Find<MVTransform>(&transform);
+            const bool isHere = parent && parent->Parent()->Parent() == &composition;
+            transform.LinkParent(isHere ? parent : nullptr);
+
+            if (object.Type() != MVNodeType::ImageObject) continue;
+            const auto* item = identities_.Find<MVImageSource>(&object);
+            if (item) static_cast<MVObjectImage&>(object).SetSource(*item);
+        }
+        composition.SetEditedObject(identities_.Find<MVObject>(&composition), composition.GetSelectionMode());
+        composition.SetEditedProperty(identities_.Find<MVModelNode>(&composition, MVIdentityReader::Property));
+    }
+
+    // Gives how deep compositions are nested within it.
+    int LinkShownCompositions(MVSourceComposition& composition, int depth = 0) {
+        // While it is being linked it counts as too deep to be shown, so that no circle closes.
+        const auto [known, isNew] = nesting_.try_emplace(&composition, kDeepestNesting);
+        if (!isNew) return known->second;
+        int nesting = 0;
+        for (MVObject& object : composition.Objects()) {
+            if (object.Type() != MVNodeType::CompositionObject) continue;
+            auto* shown = identities_.Find<MVSourceComposition>(&object);
+            if (!shown || depth == kDeepestNesting) continue;
+            const int below = LinkShownCompositions(*shown, depth + 1);
+            if (below == kDeepestNesting) continue;
+            static_cast<MVObjectComposition&>(object).SetSource(shown);
+            nesting = std::max(nesting, below + 1);
+        }
+        return nesting_[&composition] = nesting;
+    }
+
+private:
+    const MVIdentityReader& identities_;
+    std::unordered_map<const MVSourceComposition*, int> nesting_;
+};
+
+}  // namespace
+
+bool WriteProjectRecord(MVModelWriter& writer, const MVProject& project) {
+    writer.file.WriteContainer(kCompositions, [&] {
+        for (const auto& composition : project.compositions) WriteNodeRecord(writer, kElement, *composition);
+    });
+    writer.file.WriteInt64(kActiveComposition, writer.identities.IdentityOf(project.GetActiveComposition()));
+    writer.file.WriteInt32(kLastSerial, LastObjectSerial());
+    return !writer.failed;
+}
+
+void ReadProjectRecord(MVModelReader& reader, const LChunk& chunk, MVProject& project) {
+    int32_t lastSerial = 0;
+    std::vector<std::unique_ptr<MVProjectItem>> oldItems;
+    for (const LChunk& field : chunk) {
+        switch (field.tag) {
+            case kOldItems: oldItems = readNodes<MVProjectItem>(reader, field, isMedia); break;
+            case kCompositions:
+                project.compositions = readNodes<MVSourceComposition>(reader, field, isComposition);
+                break;
+            case kActiveComposition: reader.identities.AddReference(nullptr, field.Integer()); break;
+            case kLastSerial: lastSerial = static_cast<int32_t>(field.Integer()); break;
+        }
+    }
+
+    std::vector<MVModelNode*> roots;
+    for (const auto& item : oldItems) roots.push_back(item.get());
+    for (const auto& composition : project.compositions) roots.push_back(composition.get());
+    reader.identities.FindNodes(roots);
+    Linker linker(reader.identities);
+    for (const auto& composition : project.compositions) {
+        linker.LinkObjects(*composition);
+        linker.LinkShownCompositions(*composition);
+    }
+    const auto* activeComposition = reader.identities.Find<MVSourceComposition>(nullptr);
+    project.activeComposition = activeComposition ? activeComposition->Serial() : 0;
+    project.lastSerial = std::max(lastSerial ? lastSerial : LastObjectSerial(), reader.highestSerial);
+}

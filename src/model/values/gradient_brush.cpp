@@ -1,0 +1,23 @@
+#include "model/values/gradient_brush.h"
+
+#include <cmath>
+
+std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const MVRectangle& area, uint8_t alpha) {
+    if (gradient.stops.empty()) return std::nullopt;
+    const auto place = [&](double x, double y) {
+        return platform::Point{area.left + x * area.Width(), area.top + y * area.Height()};
+    };
+    std::vector<LGradientStop> stops;
+    for (const MVGradientStopColor& stop : gradient.stops) {
+        stops.push_back({LGuiColorAlpha(stop.color.ToGuiColor(), alpha), stop.position});
+    }
+    const platform::Point from = place(gradient.fromX, gradient.fromY);
+    if (gradient.type == 0) return LinearGradientBrush(from, place(gradient.toX, gradient.toY), stops);
+
+    // The brush reaches from the centre to the farthest corner, and its positions count from the rim. The gradient ends
+    // where its second point lies.
+    const double toCorner = std::hypot(0.5 + std::abs(gradient.fromX - 0.5), 0.5 + std::abs(gradient.fromY - 0.5));
+    const double length = std::hypot(gradient.toX - gradient.fromX, gradient.toY - gradient.fromY) / toCorner;
+    for (LGradientStop& stop : stops) stop.position = 1 - stop.position * length;
+    return RadialGradientBrush(from, area.Width() * toCorner, area.Height() * toCorner, stops);
+}

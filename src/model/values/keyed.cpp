@@ -1,0 +1,458 @@
+#include "model/values/keyed.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/time_math.h"
+
+namespace {
+
+// Where a curve stands between two keys: what the first key, its handle, the second key's handle and the second key
+// each add to the value.
+struct CurveWeights {
+    double first, afterFirst, beforeSecond, second;
+};
+
+bool isNearZero(double offset) { return IsNearZero(offset); }
+bool isNearZero(MVPoint offset) { return IsNearZero(offset.x) && IsNearZero(offset.y); }
+bool isNearZero(const MVColor& offset) {
+    return IsNearZero(offset.red) && IsNearZero(offset.green) && IsNearZero(offset.blue);
+}
+
+// How the values of a type are mixed: the plain sums of numbers, points and colours.
+template <class T>
+struct Mix {
+    static bool isNoOffset(const T& offset) { return isNearZero(offset); }
+
+    // The weights sum up to `total`.
+    static T line(const T& a, double weightA, const T& b, double weightB, double total) {
+        return (b * weightB + a * weightA) / total;
+    }
+    static T curve(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, const CurveWeights& weights) {
+        return a.value * weights.first + (a.value + a.next.value) * weights.afterFirst +
+               (b.value + b.previous.value) * weights.beforeSecond + b.value * weights.second;
+    }
+
+    // The offset of an automatic handle, and that of the handle opposite.
+    static T slope(const T& from, const T& to, double parts) { return (to - from) / parts; }
+    static T opposite(const T& slope) { return -slope; }
+};
+
+// Whole numbers are cut, not rounded. A sum may miss the number that it should be by its last bits.
+template <>
+struct Mix<int32_t> {
+    static int32_t cut(double value) {
+        const double nearest = std::round(value);
+        value = std::abs(value - nearest) < 1e-6 ? nearest : std::trunc(value);
+        return static_cast<int32_t>(std::clamp<double>(value, INT32_MIN, INT32_MAX));
+    }
+
+    static double sum(double a, double b) { return a + b; }  // more than an integer holds
+
+    static bool isNoOffset(int32_t) { return true; }  // a handle counts by its time alone
+    static int32_t line(int32_t a, double weightA, int32_t b, double weightB, double total) {
+        return cut(Mix<double>::line(a, weightA, b, weightB, total));
+    }
+    static int32_t curve(const MVAnimationKey<int32_t>& a, const MVAnimationKey<int32_t>& b,
+                         const CurveWeights& weights) {
+        return cut(a.value * weights.first + sum(a.value, a.next.value) * weights.afterFirst +
+                   sum(b.value, b.previous.value) * weights.beforeSecond + b.value * weights.second);
+    }
+    static int32_t slope(int32_t from, int32_t to, double parts) { return cut((1.0 * to - from) / parts); }
+    static int32_t opposite(int32_t slope) { return -slope; }
+};
+
+// Vertex by vertex, as far as both outlines go. Handles without vertices change nothing.
+template <>
+struct Mix<MVVertices> {
+    static bool isNoOffset(const MVVertices& offset) { return offset.empty(); }
+
+    static MVVertices line(const MVVertices& a, double weightA, const MVVertices& b, double weightB, double total) {
+        MVVertices result(std::min(a.size(), b.size()));
+        for (size_t i = 0; i < result.size(); ++i) {
+            result[i] = Mix<MVPathVertex>::line(a[i], weightA, b[i], weightB, total);
+        }
+        return result;
+    }
+    static MVVertices curve(const MVAnimationKey<MVVertices>& a, const MVAnimationKey<MVVertices>& b,
+                            const CurveWeights& weights) {
+        size_t count = std::min(a.value.size(), b.value.size());
+        for (const MVVertices* offset : {&a.next.value, &b.previous.value}) {
+            if (!offset->empty()) count = std::min(count, offset->size());
+        }
+        MVVertices result(count);
+        for (size_t i = 0; i < count; ++i) {
+            result[i] = a.value[i] * (weights.first + weights.afterFirst) +
+                        b.value[i] * (weights.beforeSecond + weights.second);
+            if (!a.next.value.empty()) result[i] = result[i] + a.next.value[i] * weights.afterFirst;
+            if (!b.previous.value.empty()) result[i] = result[i] + b.previous.value[i] * weights.beforeSecond;
+        }
+        return result;
+    }
+
+    static MVVertices slope(const MVVertices& from, const MVVertices& to, double parts) {
+        MVVertices result(std::min(from.size(), to.size()));
+        for (size_t i = 0; i < result.size(); ++i) result[i] = (to[i] - from[i]) / parts;
+        return result;
+    }
+    static MVVertices opposite(const MVVertices&) { return {}; }  // paths leave a key smoothly, but reach it straight
+};
+
+// Only colours are mixed, stop by stop; everything else is that of one of the gradients.
+template <>
+struct Mix<MVGradient> {
+    static void add(MVGradient& to, const MVGradient& other, double weight) {
+        for (size_t i = 0; i < std::min(to.stops.size(), other.stops.size()); ++i) {
+            to.stops[i].color = to.stops[i].color + other.stops[i].color * weight;
+        }
+    }
+    static void scale(MVGradient& gradient, double factor) {
+        for (MVGradientStopColor& stop : gradient.stops) stop.color = stop.color * factor;
+    }
+
+    static bool isNoOffset(const MVGradient& offset) {
+        static const MVGradient none;
+        return offset == none;
+    }
+    static MVGradient line(const MVGradient& a, double weightA, const MVGradient& b, double weightB, double total) {
+        MVGradient result = b;
+        scale(result, weightB / total);
+        add(result, a, weightA / total);
+        return result;
+    }
+    static MVGradient curve(const MVAnimationKey<MVGradient>& a, const MVAnimationKey<MVGradient>& b,
+                            const CurveWeights& weights) {
+        MVGradient result = a.value;
+        scale(result, weights.first + weights.afterFirst);
+        if (!isNoOffset(a.next.value)) add(result, a.next.value, weights.afterFirst);
+        add(result, b.value, weights.beforeSecond + weights.second);
+        if (!isNoOffset(b.previous.value)) add(result, b.previous.value, weights.beforeSecond);
+        return result;
+    }
+
+    static MVGradient slope(const MVGradient&, const MVGradient& to, double parts) {
+        MVGradient result = to;
+        scale(result, 1 / parts);
+        return result;
+    }
+    static MVGradient opposite(const MVGradient&) { return {}; }
+};
+
+// Where on the curve from 0 over its two handles to `end` a time is reached, from 0 to 1.
+double solveCurveTime(double handle1, double handle2, double end, double time) {
+    // The time at s is ((a * s + b) * s + c) * s.
+    const double c = 3 * handle1;
+    const double b = 3 * (handle2 - handle1) - c;
+    const double a = end - c - b;
+
+    // Between handles that stay within the keys the time only grows, so that Halley's steps find its one place, each
+    // with three times as many digits. Others come from foreign files: there, halving finds the place that it always
+    // found.
+    constexpr double kLastStep = 1e-5;
+    const bool grows = handle1 >= 0 && handle1 <= end && handle2 >= 0 && handle2 <= end;
+    double low = 0, high = 1;
+    double s = grows ? time / end : 0.5;
+    for (int i = 0; i < 64; ++i) {
+        const double miss = ((a * s + b) * s + c) * s - time;
+        if (IsNearZero(miss)) return s;
+        (miss > 0 ? high : low) = s;
+
+        const double slope = (3 * a * s + 2 * b) * s + c, bend = 3 * a * s + b;
+        const double step = miss * slope / (slope * slope - miss * bend);
+        if (grows && std::abs(step) < kLastStep) return s - step;
+        double next = s - step;
+        if (!grows || !(next > low && next < high)) next = low + (high - low) / 2;
+        if (IsNearZero(next - s)) return next;
+        s = next;
+    }
+    return s;
+}
+
+template <class T>
+constexpr bool kIsBlended = !std::is_same_v<T, MVString>;
+
+template <class T>
+T interpolateKeys(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, double time) {
+    const double length = b.time - a.time;
+    if (IsNearZero(length) || time <= a.time) return a.value;
+    if (time >= b.time) return b.value;
+
+    const auto isStraight = [](const MVControlPoint<T>& handle) {
+        return IsNearZero(handle.time) && Mix<T>::isNoOffset(handle.value);
+    };
+    if (isStraight(a.next) && isStraight(b.previous)) {
+        return Mix<T>::line(a.value, b.time - time, b.value, time - a.time, length);
+    }
+    const double s = solveCurveTime(a.next.time, length + b.previous.time, length, time - a.time);
+    const double r = 1 - s;
+    return Mix<T>::curve(a, b, {r * r * r, 3 * r * r * s, 3 * r * s * s, s * s * s});
+}
+
+}  // namespace
+
+template <class T>
+T MVKeyedValue<T>::GetValueAtTime(double time) const {
+    T blend;
+    const T& value = GetValueAtTime(time, blend);
+    return &value == &blend ? std::move(blend) : value;
+}
+
+template <class T>
+const T& MVKeyedValue<T>::GetValueAtTime(double time, T& blend) const {
+    if (keys_.empty()) return constant;
+    if constexpr (kIsBlended<T>) {
+        const auto next = std::ranges::lower_bound(keys_, time, {}, &Key::time);
+        if (next == keys_.end()) return keys_.back().value;
+        if (next == keys_.begin() || next->time == time) return next->value;
+        blend = interpolateKeys(next[-1], *next, time);
+        return blend;
+    } else {
+        const auto next = std::ranges::upper_bound(keys_, time, {}, &Key::time);
+        return next == keys_.begin() ? next->value : next[-1].value;
+    }
+}
+
+template <class T>
+size_t MVKeyedValue<T>::IndexOf(const MVKey& key) const {
+    const Key* at = static_cast<const Key*>(&key);
+    const bool isOurs = std::greater_equal<>()(at, keys_.data()) && std::less<>()(at, keys_.data() + keys_.size());
+    return isOurs ? static_cast<size_t>(at - keys_.data()) : keys_.size();
+}
+
+template <class T>
+MVAnimationKey<T>* MVKeyedValue<T>::FindKey(MVKeyId id) {
+    const auto found = std::ranges::find(keys_, id, &Key::id);
+    return found == keys_.end() ? nullptr : &*found;
+}
+
+template <class T>
+MVAnimationKey<T>* MVKeyedValue<T>::FindKeyAtTime(double time) {
+    const auto found = std::ranges::lower_bound(keys_, time - kTolerance, {}, &Key::time);
+    return found != keys_.end() && IsSame(found->time, time) ? &*found : nullptr;
+}
+
+template <class T>
+MVAnimationKey<T>& MVKeyedValue<T>::SetKeyAtTime(T value, double time) {
+    Key* key = FindKeyAtTime(time);
+    if (!key) return InsertKey(std::move(value), time);
+    key->value = std::move(value);
+    return *key;
+}
+
+template <class T>
+MVAnimationKey<T>& MVKeyedValue<T>::InsertKey(T value, double time) {
+    Key key;
+    key.time = time;
+    key.id = ++lastId_;
+    key.value = std::move(value);
+    return *keys_.insert(std::ranges::upper_bound(keys_, time, {}, &Key::time), std::move(key));
+}
+
+template <class T>
+MVAnimationKey<T>& MVKeyedValue<T>::AddKeyAtTime(double time) {
+    if (Key* key = FindKeyAtTime(time)) return *key;
+    return InsertKey(GetValueAtTime(time), time);
+}
+
+template <class T>
+MVAnimationKey<T>* MVKeyedValue<T>::SetValueAtTime(T value, double time) {
+    if (HasKeys()) return &SetKeyAtTime(std::move(value), time);
+    constant = std::move(value);
+    return nullptr;
+}
+
+template <class T>
+bool MVKeyedValue<T>::RetimeKey(const MVKey& key, double time) {
+    const size_t index = IndexOf(key);
+    if (index == keys_.size()) return false;
+    keys_[index].time = time;
+    const auto at = keys_.begin() + static_cast<ptrdiff_t>(index);
+    const auto later = [](double t, const Key& other) { return t < other.time; };
+    if (const auto place = std::upper_bound(keys_.begin(), at, time, later); place != at) {
+        std::rotate(place, at, at + 1);
+    } else {
+        std::rotate(at, at + 1, std::upper_bound(at + 1, keys_.end(), time, later));
+    }
+    return true;
+}
+
+template <class T>
+bool MVKeyedValue<T>::RemoveKey(const MVKey& key) {
+    const size_t index = IndexOf(key);
+    if (index == keys_.size()) return false;
+    if (keys_.size() == 1) constant = std::move(keys_[0].value);
+    keys_.erase(keys_.begin() + static_cast<ptrdiff_t>(index));
+    return true;
+}
+
+template <class T>
+bool MVKeyedValue<T>::RemoveSelectedKeys() {
+    const auto isSelected = [](const Key& key) { return key.Has(MVKey::Selected); };
+    if (!keys_.empty() && std::ranges::all_of(keys_, isSelected)) constant = keys_.front().value;
+    return std::erase_if(keys_, isSelected) > 0;
+}
+
+template <class T>
+void MVKeyedValue<T>::ReplaceKeys(std::vector<Key> keys) {
+    keys_ = std::move(keys);
+    for (Key& key : keys_) key.id = ++lastId_;
+}
+
+template <class T>
+void MVKeyedValue<T>::DropKeys(double time) {
+    constant = GetValueAtTime(time);
+    keys_.clear();
+}
+
+template <class T>
+void MVKeyedValue<T>::MapKeyTimes(double origin, double factor) {
+    for (Key& key : keys_) key.time = (key.time - origin) * factor;
+    if (factor < 0) std::ranges::stable_sort(keys_, {}, &Key::time);
+}
+
+template <class T>
+bool MVKeyedValue<T>::UpdateKeyHandles(const MVKey& key) {
+    const size_t index = IndexOf(key);
+    if (index == keys_.size()) return false;
+    SmoothKeyHandles(key);
+    if (index > 0) SmoothKeyHandles(keys_[index - 1]);
+    if (index + 1 < keys_.size()) SmoothKeyHandles(keys_[index + 1]);
+    ClampKeyHandles(key);
+    return true;
+}
+
+template <class T>
+void MVKeyedValue<T>::SmoothKeyHandles(const MVKey& which) {
+    const size_t index = IndexOf(which);
+    if (index == keys_.size() || keys_.size() < 2 || !which.Has(MVKey::Automatic)) return;
+    Key& key = keys_[index];
+    const Key* before = index > 0 ? &keys_[index - 1] : nullptr;
+    const Key* after = index + 1 < keys_.size() ? &keys_[index + 1] : nullptr;
+
+    if constexpr (kIsBlended<T>) {
+        const T slope = Mix<T>::slope(before ? before->value : key.value, after ? after->value : key.value,
+                                      before && after ? 12 : 6);
+        key.previous = key.next = {};
+        if (before) key.previous = {(before->time - key.time) / 6, Mix<T>::opposite(slope)};
+        if (after) key.next = {(after->time - key.time) / 6, slope};
+    }
+}
+
+template <class T>
+void MVKeyedValue<T>::ClampKeyHandles(const MVKey& which) {
+    const size_t index = IndexOf(which);
+    if (index == keys_.size()) return;
+    // Both handles between two keys end at the other key.
+    const auto clampBetween = [](Key& a, Key& b) {
+        const double length = b.time - a.time;
+        a.next.time = std::min(a.next.time, length);
+        b.previous.time = std::max(b.previous.time, -length);
+    };
+    Key& key = keys_[index];
+    key.previous.time = std::min(key.previous.time, 0.0);
+    key.next.time = std::max(key.next.time, 0.0);
+    if (index > 0) clampBetween(keys_[index - 1], key);
+    if (index + 1 < keys_.size()) clampBetween(key, keys_[index + 1]);
+}
+
+template <class T>
+bool MVKeyedValue<T>::SetKeyHandleMode(const MVKey& which, MVHandleMode mode) {
+    const size_t index = IndexOf(which);
+    if (index == keys_.size()) return false;
+    Key& key = keys_[index];
+    const bool automatic = mode == MVHandleMode::Automatic;
+    key.Set(MVKey::Automatic, automatic);
+    userData = automatic ? userData | MVKey::Automatic : userData & ~uint64_t{MVKey::Automatic};
+    if (automatic) {
+        UpdateKeyHandles(key);
+    } else {
+        key.previous = key.next = {};
+    }
+    return true;
+}
+
+template <class T>
+bool MVKeyedValue<T>::SetEaseHandles(const MVKey& which) {
+    const size_t index = IndexOf(which);
+    if (index == keys_.size()) return false;
+    Key& key = keys_[index];
+    key.Set(MVKey::Automatic, false);
+    if (keys_.size() == 1) return true;
+    key.previous = key.next = {};
+    if (index > 0) key.previous.time = (keys_[index - 1].time - key.time) / 3;
+    if (index + 1 < keys_.size()) key.next.time = (keys_[index + 1].time - key.time) / 3;
+    return true;
+}
+
+template <class T>
+void MVKeyedValue<T>::PasteKeys(const MVKeyedValue& source, double offset) {
+    if (!source.HasKeys()) {
+        SetValueAtTime(source.constant, offset);
+        return;
+    }
+    for (const Key& copied : std::vector<Key>(source.keys_)) {  // the source may be this very value
+        if (!copied.Has(MVKey::Selected)) continue;
+        Key& key = SetKeyAtTime(copied.value, copied.time + offset);
+        key.previous = copied.previous;
+        key.next = copied.next;
+    }
+}
+
+template class MVKeyedValue<double>;
+template class MVKeyedValue<int32_t>;
+template class MVKeyedValue<MVPoint>;
+template class MVKeyedValue<MVColor>;
+template class MVKeyedValue<MVString>;
+template class MVKeyedValue<MVVertices>;
+template class MVKeyedValue<MVGradient>;
+
+void SplitColorChannels(const MVKeyedValue<MVColor>& color, MVKeyedValue<double>& red, MVKeyedValue<double>& green,
+                        MVKeyedValue<double>& blue) {
+    const auto split = [&](MVKeyedValue<double>& channel, double MVColor::*part) {
+        std::vector<MVAnimationKey<double>> keys;
+        for (const auto& from : color.Keys()) {
+            MVAnimationKey<double> key{from};
+            key.value = from.value.*part * 255;
+            key.previous = {from.previous.time, from.previous.value.*part * 255};
+            key.next = {from.next.time, from.next.value.*part * 255};
+            keys.push_back(key);
+        }
+        channel.constant = color.constant.*part * 255;
+        channel.userData = color.userData;
+        channel.ReplaceKeys(std::move(keys));
+    };
+    split(red, &MVColor::red);
+    split(green, &MVColor::green);
+    split(blue, &MVColor::blue);
+}
+
+void JoinColorChannels(const MVKeyedValue<double>& red, const MVKeyedValue<double>& green,
+                       const MVKeyedValue<double>& blue, MVKeyedValue<MVColor>& color) {
+    std::vector<MVAnimationKey<MVColor>> all, joined;
+    const auto add = [&](const MVKeyedValue<double>& channel, double MVColor::*part) {
+        for (const auto& from : channel.Keys()) {
+            const double time = from.time;
+            auto& key = all.emplace_back(MVAnimationKey<MVColor>{from});
+            key.value = MVColor{red.GetValueAtTime(time), green.GetValueAtTime(time), blue.GetValueAtTime(time)} / 255;
+            key.previous.time = from.previous.time;
+            key.previous.value.*part = from.previous.value / 255;
+            key.next.time = from.next.time;
+            key.next.value.*part = from.next.value / 255;
+        }
+    };
+    add(red, &MVColor::red);
+    add(green, &MVColor::green);
+    add(blue, &MVColor::blue);
+    std::ranges::stable_sort(all, {}, &MVKey::time);
+    for (const auto& key : all) {
+        if (joined.empty() || !IsSame(joined.back().time, key.time)) {
+            joined.push_back(key);
+        } else {
+            joined.back().previous.value = joined.back().previous.value + key.previous.value;
+            joined.back().next.value = joined.back().next.value + key.next.value;
+        }
+    }
+    color.constant = MVColor{red.constant, green.constant, blue.constant} / 255;
+    color.userData = red.userData;
+    color.ReplaceKeys(std::move(joined));
+}

@@ -1,0 +1,60 @@
+#include "model/values/plane_geometry.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "model/time_math.h"
+
+namespace {
+
+double dot(MVPoint a, MVPoint b) { return a.x * b.x + a.y * b.y; }
+double cross(MVPoint a, MVPoint b) { return a.x * b.y - a.y * b.x; }
+
+}  // namespace
+
+bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c) {
+    const double ab = cross(b - a, p - a), bc = cross(c - b, p - b), ca = cross(a - c, p - c);
+    return (ab > 0 && bc > 0 && ca > 0) || (ab < 0 && bc < 0 && ca < 0);
+}
+
+bool PointInQuad(MVPoint p, const MVQuad& quad) {
+    const auto [a, b, c, d] = quad.corners;
+    const double ab = cross(b - a, p - a), bc = cross(c - b, p - b), cd = cross(d - c, p - c), da = cross(a - d, p - d);
+    return (ab > 0 && bc > 0 && cd > 0 && da > 0) || (ab < 0 && bc < 0 && cd < 0 && da < 0);
+}
+
+MVPoint NearestPointOnSegment(MVPoint p, MVPoint a, MVPoint b) {
+    const MVPoint way = b - a;
+    const double along = dot(p - a, way), length = dot(way, way);
+    if (along <= 0) return a;
+    return along >= length ? b : a + way * (along / length);
+}
+
+bool SegmentIntersectsRect(MVPoint a, MVPoint b, const MVRectangle& rectangle) {
+    if (a.x > b.x) std::swap(a, b);
+    const double left = std::max(rectangle.left, a.x), right = std::min(rectangle.right, b.x);
+    if (left > right) return false;
+
+    // The heights at which the segment enters and leaves the rectangle's columns.
+    double first = a.y, last = b.y;
+    if (!IsNearZero(b.x - a.x)) {
+        const double slope = (b.y - a.y) / (b.x - a.x);
+        first = a.y + (left - a.x) * slope;
+        last = a.y + (right - a.x) * slope;
+    }
+    return std::max(rectangle.top, std::min(first, last)) <= std::min(rectangle.bottom, std::max(first, last));
+}
+
+MVPoint BezierPoint(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double u) {
+    const double r = 1 - u;
+    return p0 * (r * r * r) + p1 * (3 * u * r * r) + p2 * (3 * u * u * r) + p3 * (u * u * u);
+}
+
+MVNearestOnBezier NearestBezierParameter(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, MVPoint q) {
+    MVNearestOnBezier nearest{0, std::numeric_limits<double>::max()};
+    for (double u = 0; u <= 1; u += 0.0001) {
+        const MVPoint way = BezierPoint(p0, p1, p2, p3, u) - q;
+        if (dot(way, way) < nearest.squaredDistance) nearest = {u, dot(way, way)};
+    }
+    return nearest;
+}

@@ -1,0 +1,17 @@
+// Questions about points and lines that the canvas asks for hits, snapping and selections.
+#pragma once
+
+#include "model/values/values.h"
+
+bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c);  // strictly inside
+bool PointInQuad(MVPoint p, const MVQuad& quad);                   // likewise; no corner of it points inwards
+MVPoint NearestPointOnSegment(MVPoint p, MVPoint a, MVPoint b);
+bool SegmentIntersectsRect(MVPoint a, MVPoint b, const MVRectangle& rectangle);  // touching counts
+
+MVPoint BezierPoint(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double u);  // u from 0 to 1
+
+struct MVNearestOnBezier {
+    double u = 0;
+    double squaredDistance = 0;
+};
+MVNearestOnBezier NearestBezierParameter(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, MVPoint q);

@@ -1,0 +1,127 @@
+#include "model/values/transform.h"
+
+#include <cmath>
+
+#include "model/time_math.h"
+
+namespace {
+
+constexpr double kRadians = 0.01745329251;  // not to full precision: all stored scenes were turned with these digits
+
+MVMatrix scaleAndTurn(MVPoint scale, double degrees) {
+    const double c = std::cos(degrees * kRadians), s = std::sin(degrees * kRadians);
+    return {scale.x * c, scale.x * s, -scale.y * s, scale.y * c};
+}
+
+bool isFlat(MVPoint scale) { return IsNearZero(scale.x) || IsNearZero(scale.y); }
+
+}  // namespace
+
+MVTransform::MVTransform() : MVModelNode(MVNodeType::Transform, MVPropertyId::Transform) {
+    const MVAnimationBase::Range units = {-10000, 10000, 100};
+    AppendChild(std::make_unique<MVPointParameter>(MVPropertyId::Anchor, units));
+    AppendChild(std::make_unique<MVPointParameter>(MVPropertyId::Position, units)).userData = MVKey::Automatic;
+    AppendChild(
+        std::make_unique<MVPointParameter>(MVPropertyId::Scale, MVAnimationBase::Range{-100, 100, 100}, MVPoint{1, 1}));
+    AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId::Rotation, MVAnimationBase::Range{-1e7, 1e7, 1}));
+    AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId::Opacity, MVAnimationBase::Range{0, 1, 100}, 1));
+}
+
+MVTransform::MVTransform(const MVTransform& other, MVCopy copy)
+    : MVModelNode(other, copy), keepsProportions(other.keepsProportions) {
+    LinkParent(other.parent_);
+}
+
+MVTransform::~MVTransform() {
+    Unlink();
+    for (MVTransform* child : linked_) child->parent_ = nullptr;
+}
+
+std::unique_ptr<MVModelNode> MVTransform::Clone(MVCopy copy) const {
+    return std::make_unique<MVTransform>(*this, copy);
+}
+
+MVMatrix MVTransform::GetLocalMatrix(double time) const {
+    const MVPoint anchor = GetAnchor().GetValueAtTime(time), position = GetPosition().GetValueAtTime(time);
+    MVMatrix matrix = scaleAndTurn(GetScale().GetValueAtTime(time), GetRotation().GetValueAtTime(time));
+    const MVPoint origin = position - matrix.MapOffset(anchor);
+    matrix.m30 = origin.x;
+    matrix.m31 = origin.y;
+    return matrix;
+}
+
+MVMatrix MVTransform::GetWorldMatrix(double time) const {
+    MVMatrix matrix = GetLocalMatrix(time);
+    for (const MVTransform* above = parent_; above; above = above->parent_)
+        matrix = matrix * above->GetLocalMatrix(time);
+    return matrix;
+}
+
+bool MVTransform::IsAnimated() const {
+    for (const MVTransform* t = this; t; t = t->parent_) {
+        if (t->GetAnchor().HasKeys() || t->GetPosition().HasKeys() || t->GetScale().HasKeys() ||
+            t->GetRotation().HasKeys()) {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool MVTransform::IsBelow(const MVTransform& other) const {
+    for (const MVTransform* above = parent_; above; above = above->parent_) {
+        if (above == &other) return true;
+    }
+    return false;
+}
+
+void MVTransform::Unlink() {
+    if (!parent_) return;
+    MVTransform* last = parent_->linked_.back();
+    parent_->linked_[indexInParent_] = last;
+    last->indexInParent_ = indexInParent_;
+    parent_->linked_.pop_back();
+    parent_ = nullptr;
+}
+
+void MVTransform::LinkParent(MVTransform* parent) {
+    Unlink();
+    if (!parent || parent == this || parent->IsBelow(*this)) return;
+    parent_ = parent;
+    indexInParent_ = parent->linked_.size();
+    parent->linked_.push_back(this);
+}
+
+void MVTransform::SetParent(MVTransform* parent, double time) {
+    if (parent == this || (parent && parent->IsBelow(*this))) return;
+    if (parent_) ApplyMatrix(parent_->GetWorldMatrix(time), time);
+    if (parent) {
+        MVMatrix toParent = parent->GetWorldMatrix(time);
+        toParent.Invert();
+        ApplyMatrix(toParent, time);
+    }
+    LinkParent(parent);
+}
+
+void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
+    const MVPoint scale = GetScale().GetValueAtTime(time);
+    const double rotation = GetRotation().GetValueAtTime(time);
+
+    GetPosition().MapValues([&](MVPoint point) { return matrix.Map(point); },
+                            [&](MVPoint offset) { return matrix.MapOffset(offset); });
+
+    const MVMatrix shape = scaleAndTurn(scale, rotation) * matrix;
+    const double angle = std::atan2(shape.m01, shape.m00);
+    const double c = std::cos(angle), s = std::sin(angle);
+    const MVPoint newScale = {shape.m00 * c + shape.m01 * s, shape.m11 * c - shape.m10 * s};
+    if (isFlat(scale) || isFlat(newScale)) return;
+
+    // The shortest way round, so that the other keys keep their turns.
+    const double degrees = angle / kRadians;
+    double turn = 360 * std::round((rotation - degrees) / 360) + degrees - rotation;
+    turn -= 360 * std::round(turn / 360);
+    GetRotation().MapValues([&](double value) { return value + turn; }, [](double offset) { return offset; });
+
+    const MVPoint growth = {newScale.x / scale.x, newScale.y / scale.y};
+    const auto grow = [&](MVPoint value) { return MVPoint{value.x * growth.x, value.y * growth.y}; };
+    GetScale().MapValues(grow, grow);
+}

@@ -1,0 +1,19 @@
+#include "model/values/values.h"
+
+#include <algorithm>
+
+#include "model/time_math.h"
+
+namespace {
+
+uint8_t toByte(double channel) {
+    return static_cast<uint8_t>(std::clamp<int64_t>(RoundToInteger(channel * 255), 0, 255));
+}
+
+}  // namespace
+
+LGuiColor MVColor::ToGuiColor() const { return {toByte(red), toByte(green), toByte(blue)}; }
+
+MVColor MVColor::FromGuiColor(LGuiColor color) { return {color.red / 255.0, color.green / 255.0, color.blue / 255.0}; }
+
+std::vector<MVGradientStopColor> MVGradient::BlackToWhite() { return {{{0, 0, 0}, 0}, {{1, 1, 1}, 1}}; }

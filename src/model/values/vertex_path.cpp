@@ -1,0 +1,468 @@
+#include "model/values/vertex_path.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/time_math.h"
+#include "model/values/plane_geometry.h"
+
+// A stretch of the outline from one vertex to another.
+struct MVVertexPath::Segment {
+    enum Kind {
+        Straight,
+        Curve,  // by the control points of its ends
+        Chain,  // by the two vertices between its ends
+    } kind;
+    size_t start, end;
+
+    struct Points {
+        MVPoint p0, p1, p2, p3;
+    };
+    Points In(const MVVertices& v) const {
+        const MVPoint from = v[start].point, to = v[end].point;
+        switch (kind) {
+            case Curve: return {from, v[start].after, v[end].before, to};
+            case Chain: return {from, v[start + 1].point, v[start + 2].point, to};
+            case Straight: break;
+        }
+        return {from, from, to, to};
+    }
+    bool IsIn(const MVVertices& v) const { return start < v.size() && end < v.size(); }
+};
+
+namespace {
+
+LPathPoint toPathPoint(MVPoint p) { return {p.x, p.y}; }
+MVPathVertex corner(MVPoint p) { return {p, p, p}; }
+MVPoint mix(MVPoint a, MVPoint b, double part) { return a * (1 - part) + b * part; }
+bool isSame(MVPoint a, MVPoint b) { return IsSame(a.x, b.x) && IsSame(a.y, b.y); }
+
+// The control points of both halves of a curve, and the point where they meet.
+struct Halves {
+    MVPoint firstStart, firstEnd, middle, secondStart, secondEnd;
+
+    Halves(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double part) {
+        const MVPoint centre = mix(p1, p2, part);
+        firstStart = mix(p0, p1, part);
+        secondEnd = mix(p2, p3, part);
+        firstEnd = mix(firstStart, centre, part);
+        secondStart = mix(centre, secondEnd, part);
+        middle = mix(firstEnd, secondStart, part);
+    }
+};
+
+// Of the first `count` elements only those in `kept` stay; what lies behind them isn't touched.
+template <class T>
+void keepElements(std::vector<T>& elements, const std::vector<size_t>& kept, size_t count) {
+    std::vector<T> result;
+    result.reserve(elements.size());
+    for (const size_t index : kept) {
+        if (index < elements.size()) result.push_back(elements[index]);
+    }
+    if (count < elements.size())
+        result.insert(result.end(), elements.begin() + static_cast<ptrdiff_t>(count), elements.end());
+    elements = std::move(result);
+}
+
+}  // namespace
+
+MVVertexPath::MVVertexPath(MVPropertyId id) : MVAnimatedValue(id) {}
+
+MVVertexPath::MVVertexPath(const MVVertexPath& other, MVCopy copy)
+    : MVAnimatedValue(other, copy),
+      openPath(other.openPath),
+      flatLayout(other.flatLayout),
+      smoothedStroke(other.smoothedStroke),
+      curveFlags(other.curveFlags),
+      selection_(other.selection_) {}
+
+std::unique_ptr<MVModelNode> MVVertexPath::Clone(MVCopy copy) const {
+    return std::make_unique<MVVertexPath>(*this, copy);
+}
+
+void MVVertexPath::CopyFrom(const MVVertexPath& other) {
+    static_cast<MVKeyedValue&>(*this) = other;
+    openPath = other.openPath;
+    flatLayout = other.flatLayout;
+    smoothedStroke = other.smoothedStroke;
+    curveFlags = other.curveFlags;
+    selection_ = other.selection_;
+}
+
+void MVVertexPath::Reset() { CopyFrom(MVVertexPath()); }
+
+void MVVertexPath::SetRectangle(double x, double y, double width, double height) {
+    Reset();
+    constant = {corner({x, y}), corner({x + width, y}), corner({x + width, y + height}), corner({x, y + height})};
+    SetSelection({});
+}
+
+void MVVertexPath::SetEllipse(MVPoint c, double radiusX, double radiusY) {
+    constexpr double kQuarterHandle = 0.5522847498307935;  // of a Bezier curve that looks like a quarter of a circle
+    const double kx = radiusX * kQuarterHandle, ky = radiusY * kQuarterHandle;
+    const double left = c.x - radiusX, right = c.x + radiusX, top = c.y - radiusY, bottom = c.y + radiusY;
+    Reset();
+    constant = {{{c.x - kx, top}, {c.x, top}, {c.x + kx, top}},
+                {{right, c.y - ky}, {right, c.y}, {right, c.y + ky}},
+                {{c.x + kx, bottom}, {c.x, bottom}, {c.x - kx, bottom}},
+                {{left, c.y + ky}, {left, c.y}, {left, c.y - ky}}};
+    SetSelection({});
+}
+
+size_t MVVertexPath::GetVertexCount() const {
+    MVVertices blend;
+    return GetValueAtTime(0, blend).size();
+}
+
+std::optional<MVPoint> MVVertexPath::GetVertexPoint(size_t index, double time) const {
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    return index < vertices.size() ? std::optional(vertices[index].point) : std::nullopt;
+}
+
+// With `closed` the way back to the first vertex counts, too.
+template <class Action>
+void MVVertexPath::ForEachSegment(size_t count, bool closed, Action action) const {
+    for (size_t i = 0; i + 1 < count;) {
+        Segment segment{Segment::Straight, i, i + 1};
+        if (!IsFlat() || (smoothedStroke && IsCurve(i))) {
+            segment.kind = Segment::Curve;
+        } else if (IsCurve(i) && i + 3 < count) {
+            segment = {Segment::Chain, i, i + 3};
+        }
+        action(segment);
+        i = segment.end;
+    }
+    if (closed && count > 1) action(Segment{IsFlat() ? Segment::Straight : Segment::Curve, count - 1, 0});
+}
+
+LPathBuilder MVVertexPath::BuildPathAtTime(double time) const {
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    LPathBuilder path;
+    if (vertices.empty()) return path;
+    path.MoveTo(toPathPoint(vertices[0].point));
+    if (vertices.size() == 1) path.LineTo(toPathPoint(vertices[0].point));
+    const bool isClosed = !IsFlat() && !openPath;
+    ForEachSegment(vertices.size(), isClosed, [&](const Segment& segment) {
+        const auto [p0, p1, p2, p3] = segment.In(vertices);
+        if (segment.kind == Segment::Straight) {
+            path.LineTo(toPathPoint(p3));
+        } else {
+            path.CurveTo(toPathPoint(p1), toPathPoint(p2), toPathPoint(p3));
+        }
+    });
+    if (isClosed) path.Close();  // strokes join there
+    return path;
+}
+
+MVRectangle MVVertexPath::GetBoxAtTime(double time) const {
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    if (vertices.empty()) return {};
+    const MVPoint first = vertices[0].point;
+    MVRectangle box = {first.x, first.y, first.x, first.y};
+    for (const MVPathVertex& vertex : vertices) {
+        for (const MVPoint p : {vertex.before, vertex.point, vertex.after}) {
+            box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x),
+                   std::max(box.bottom, p.y)};
+        }
+    }
+    return box;
+}
+
+int MVVertexPath::FindNearestVertex(MVPoint point, double time) const {
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    const auto distance = [&](const MVPathVertex& vertex) {
+        const MVPoint way = vertex.point - point;
+        return way.x * way.x + way.y * way.y;
+    };
+    const auto nearest = std::ranges::min_element(vertices, {}, distance);
+    return nearest == vertices.end() ? -1 : static_cast<int>(nearest - vertices.begin());
+}
+
+int MVVertexPath::HitTestSegment(MVPoint point, const MVMatrix& toPoint, double time, double distance) const {
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    int hit = -1;
+    ForEachSegment(vertices.size(), true, [&](const Segment& segment) {
+        if (hit >= 0) return;
+        const auto [p0, p1, p2, p3] = segment.In(vertices);
+        LPathBuilder path;
+        path.AddBezier(toPathPoint(toPoint.Map(p0)), toPathPoint(toPoint.Map(p1)), toPathPoint(toPoint.Map(p2)),
+                       toPathPoint(toPoint.Map(p3)));
+        if (path.HitTestStroke(nullptr, toPathPoint(point), 2 * distance)) hit = static_cast<int>(segment.start);
+    });
+    return hit;
+}
+
+void MVVertexPath::SelectVertex(size_t index, bool select) {
+    const size_t count = GetVertexCount();
+    selection_.resize(count);
+    if (index < count) selection_[index] = select;
+}
+
+bool MVVertexPath::SelectAllVertices(bool select) {
+    const size_t count = GetVertexCount();
+    selection_.resize(count);
+    const bool changes = std::ranges::any_of(selection_, [&](char byte) { return (byte != 0) != select; });
+    selection_.assign(count, select);
+    return changes;
+}
+
+bool MVVertexPath::HasSelectedVertices() const {
+    return std::ranges::any_of(selection_, [](char byte) { return byte != 0; });
+}
+
+bool MVVertexPath::AreAllVerticesSelected() const {
+    const auto unselected = std::ranges::count(selection_, 0);
+    return unselected == 0 && selection_.size() == GetVertexCount();
+}
+
+void MVVertexPath::SetSelection(std::vector<char> selection) {
+    selection_ = std::move(selection);
+    selection_.resize(GetVertexCount());
+}
+
+// Changes the vertices of the constant or of all keys, and with each key the offsets of its handles. A change that
+// only mixes points works for both; one that moves them is told which it has.
+template <class Edit>
+void MVVertexPath::EditArrays(Edit edit) {
+    if (!HasKeys()) edit(constant, false);
+    for (Key& key : Keys()) {
+        edit(key.value, false);
+        for (MVVertices* offsets : {&key.previous.value, &key.next.value}) {
+            if (!offsets->empty()) edit(*offsets, true);
+        }
+    }
+}
+
+size_t MVVertexPath::AddVertex(MVPoint point) {
+    const size_t index = GetVertexCount();
+    selection_.resize(index);
+    selection_.push_back(selectsNewVertices);
+    EditArrays(
+        [&](MVVertices& vertices, bool isOffset) { vertices.push_back(isOffset ? MVPathVertex() : corner(point)); });
+    return index;
+}
+
+size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    const size_t count = vertices.size();
+    if (index >= count || count < 2) return AddVertex(near);
+    Segment segment{};
+    ForEachSegment(count, true, [&](const Segment& other) {
+        if (other.start <= index) segment = other;
+    });
+    const auto [p0, p1, p2, p3] = segment.In(vertices);
+    const double part = NearestBezierParameter(p0, p1, p2, p3, near).u;
+
+    // A chain grows by the new vertex and the control points that one more curve needs.
+    const size_t place = segment.kind == Segment::Chain ? segment.start + 3 : segment.end;
+    const size_t added = segment.kind == Segment::Chain ? 3 : 1;
+    EditArrays([&](MVVertices& v, bool) {
+        if (!segment.IsIn(v)) return;
+        const auto [a, b, c, d] = segment.In(v);
+        const Halves halves(a, b, c, d, part);
+        const auto at = v.begin() + static_cast<ptrdiff_t>(place);
+        switch (segment.kind) {
+            case Segment::Straight: v.insert(at, corner(halves.middle)); break;
+            case Segment::Curve:
+                v[segment.start].after = halves.firstStart;
+                v[segment.end].before = halves.secondEnd;
+                v.insert(at, {halves.firstEnd, halves.middle, halves.secondStart});
+                break;
+            case Segment::Chain:
+                v[segment.start + 1] = corner(halves.firstStart);
+                v[segment.start + 2] = corner(halves.firstEnd);
+                v.insert(at, {corner(halves.middle), corner(halves.secondStart), corner(halves.secondEnd)});
+                break;
+        }
+    });
+
+    const auto at = static_cast<ptrdiff_t>(place);
+    selection_.resize(count);
+    selection_.insert(selection_.begin() + at, added, 0);
+    if (!curveFlags.empty()) {
+        curveFlags.resize(count);
+        curveFlags.insert(curveFlags.begin() + at, added, 0);
+        curveFlags[place] = segment.kind != Segment::Straight;
+    }
+    return place;
+}
+
+void MVVertexPath::RemoveVertex(size_t index) {
+    std::vector<char> removed(GetVertexCount());
+    if (index >= removed.size()) return;
+    removed[index] = true;
+    RemoveVertices(removed);
+}
+
+void MVVertexPath::DeleteSelectedVertices() {
+    if (!HasSelectedVertices()) return;
+    selection_.resize(GetVertexCount());
+    RemoveVertices(selection_);
+    std::ranges::fill(selection_, 0);
+}
+
+void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
+    const size_t count = removed.size();
+    std::vector<size_t> kept;
+    std::vector<char> flags;
+    const auto keep = [&](size_t index, char flag) {
+        kept.push_back(index);
+        flags.push_back(flag);
+    };
+
+    if (!IsChain()) {
+        for (size_t i = 0; i < count; ++i) {
+            if (!removed[i]) keep(i, IsCurve(i));
+        }
+    } else {
+        // A segment that loses an end or a control point goes on to the next vertex that stays. It stays a curve when
+        // its first and its last part have their control points.
+        size_t firstControl = 0;  // of the curve that leaves the last vertex kept; 0: it is straight
+        if (count > 0 && !removed[0]) keep(0, false);
+        ForEachSegment(count, false, [&](const Segment& segment) {
+            const bool isCurve =
+                segment.kind == Segment::Chain && !removed[segment.start + 1] && !removed[segment.start + 2];
+            if (!removed[segment.start]) firstControl = isCurve ? segment.start + 1 : 0;
+            if (removed[segment.end]) return;
+            if (isCurve && firstControl && !kept.empty()) {
+                flags.back() = true;
+                keep(firstControl, false);
+                keep(segment.end - 1, false);
+            }
+            keep(segment.end, false);
+        });
+    }
+
+    EditArrays([&](MVVertices& vertices, bool) { keepElements(vertices, kept, count); });
+    selection_.resize(count);
+    keepElements(selection_, kept, count);
+    if (!curveFlags.empty()) curveFlags = flags;
+}
+
+void MVVertexPath::MoveSelectedVertices(MVPoint offset, double time) {
+    if (!HasSelectedVertices()) return;
+    MVVertices vertices = GetValueAtTime(time);
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        if (IsVertexSelected(i)) vertices[i] = vertices[i] + MVPathVertex{offset, offset, offset};
+    }
+    SetValueAtTime(std::move(vertices), time);
+}
+
+void MVVertexPath::Transform(const MVMatrix& matrix) {
+    EditArrays([&](MVVertices& vertices, bool isOffset) {
+        const auto map = [&](MVPoint p) { return isOffset ? matrix.MapOffset(p) : matrix.Map(p); };
+        for (MVPathVertex& vertex : vertices) vertex = {map(vertex.before), map(vertex.point), map(vertex.after)};
+    });
+}
+
+void MVVertexPath::SetControlPoints(size_t index, MVPoint before, MVPoint after, double time) {
+    MVVertices vertices = GetValueAtTime(time);
+    if (index >= vertices.size()) return;
+    vertices[index].before = before;
+    vertices[index].after = after;
+    SetValueAtTime(std::move(vertices), time);
+}
+
+void MVVertexPath::SetMirroredHandles(size_t index, MVPoint after, double time) {
+    if (const auto point = GetVertexPoint(index, time)) SetControlPoints(index, *point * 2 - after, after, time);
+}
+
+void MVVertexPath::MoveControlPoint(size_t index, Handle which, MVPoint point, bool independent, double time) {
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    if (index >= vertices.size()) return;
+    const MVPathVertex vertex = vertices[index];
+    MVPoint other = which == After ? vertex.before : vertex.after;
+
+    const MVPoint back = vertex.point - point, otherWay = other - vertex.point;
+    const double length = std::hypot(back.x, back.y);
+    if (!independent && length > 0) other = vertex.point + back * (std::hypot(otherWay.x, otherWay.y) / length);
+    SetControlPoints(index, which == After ? other : point, which == After ? point : other, time);
+}
+
+void MVVertexPath::SetDefaultControlPoints(size_t index, double time) {
+    MVVertices blend;
+    const MVVertices& vertices = GetValueAtTime(time, blend);
+    const size_t count = vertices.size();
+    if (count < 3 || index >= count) return;
+    // As if the curve ran past the vertex, from the one before to the one behind it.
+    const Segment past{Segment::Curve, index > 0 ? index - 1 : count - 1, (index + 1) % count};
+    const auto [p0, p1, p2, p3] = past.In(vertices);
+    const double part = NearestBezierParameter(p0, p1, p2, p3, vertices[index].point).u;
+    EditArrays([&](MVVertices& v, bool) {
+        if (index >= v.size() || !past.IsIn(v)) return;
+        const auto [a, b, c, d] = past.In(v);
+        const Halves halves(a, b, c, d, part);
+        const MVPoint toVertex = v[index].point - halves.middle;
+        v[index].before = halves.firstEnd + toVertex;
+        v[index].after = halves.secondStart + toVertex;
+    });
+}
+
+void MVVertexPath::ClearHandles(size_t index) {
+    EditArrays([&](MVVertices& vertices, bool) {
+        if (index < vertices.size()) vertices[index] = corner(vertices[index].point);
+    });
+}
+
+bool MVVertexPath::HasHandles(size_t index) const {
+    const auto has = [&](const MVVertices& vertices) {
+        if (index >= vertices.size()) return false;
+        const MVPathVertex& vertex = vertices[index];
+        return !isSame(vertex.before, vertex.point) || !isSame(vertex.after, vertex.point);
+    };
+    if (!HasKeys()) return has(constant);
+    return std::ranges::any_of(Keys(), [&](const Key& key) { return has(key.value); });
+}
+
+void MVVertexPath::ConvertFlatLayout() {
+    if (!IsFlat()) return;
+    std::vector<size_t> kept = {0};  // those that aren't control points of others
+    ForEachSegment(GetVertexCount(), false, [&](const Segment& segment) { kept.push_back(segment.end); });
+    selection_.resize(GetVertexCount());
+    keepElements(selection_, kept, selection_.size());
+
+    bool closed = true;  // ends where it began, in every key
+    EditArrays([&](MVVertices& vertices, bool isOffset) {
+        if (vertices.empty()) return;
+        MVVertices converted = {corner(vertices[0].point)};
+        ForEachSegment(vertices.size(), false, [&](const Segment& segment) {
+            const auto [p0, p1, p2, p3] = segment.In(vertices);
+            converted.back().after = p1;
+            converted.push_back({p2, p3, p3});
+        });
+        vertices = std::move(converted);
+        if (!isOffset) closed &= vertices.size() > 2 && isSame(vertices.front().point, vertices.back().point);
+    });
+    if (closed) {
+        EditArrays([](MVVertices& vertices, bool) {
+            if (vertices.empty()) return;
+            vertices.front().before = vertices.back().before;
+            vertices.pop_back();
+        });
+    }
+    openPath = !closed;
+    flatLayout = smoothedStroke = false;
+    curveFlags.clear();
+    SetSelection(std::move(selection_));
+}
+
+bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
+    if (source.Type() != Type()) return false;
+    MVVertexPath pasted(static_cast<const MVVertexPath&>(source), MVCopy::New);
+    if (IsFlat() != pasted.IsFlat() || smoothedStroke != pasted.smoothedStroke || curveFlags != pasted.curveFlags) {
+        ConvertFlatLayout();
+        pasted.ConvertFlatLayout();
+    }
+    const bool hadKeys = HasKeys();
+    MVAnimatedValue::PasteKeys(pasted, offset);
+    if (!hadKeys && HasKeys() == pasted.HasKeys()) openPath = pasted.openPath;  // nothing of its own is left
+    SetSelection(std::move(selection_));
+    return true;
+}

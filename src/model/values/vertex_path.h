@@ -1,0 +1,88 @@
+// The outline of a shape or a mask: vertices joined by Bezier segments, which may change over time.
+//
+// A path with keys has the same vertices in every key: adding, removing and reshaping a vertex changes all of them,
+// moving one sets the key at that time. Numbers of vertices and segments count from 0; segment i begins at vertex i.
+#pragma once
+
+#include <optional>
+
+#include "model/values/matrix.h"
+#include "model/values/parameter.h"
+#include "paint/path_builder.h"
+
+class MVVertexPath : public MVAnimatedValue<MVVertices> {
+public:
+    // How the vertices are joined. Usually: curves through the control points of both ends, and back to the first
+    // vertex unless the path is open.
+    //
+    // In the flat layout, of drawing tools and imported shapes, nothing leads back to the first vertex, and a segment
+    // is straight unless its flag is set. It then runs along the control points that the vertices hold, when the path
+    // was a pencil stroke; else the next two vertices are its control points and the third is its end.
+    bool openPath = false;
+    bool flatLayout = false;  // also on when there are flags
+    bool smoothedStroke = false;
+    std::vector<char> curveFlags;  // one a vertex; those that are missing are off
+
+    bool selectsNewVertices = false;
+
+    explicit MVVertexPath(MVPropertyId id = MVPropertyId::None);
+    MVVertexPath(const MVVertexPath& other, MVCopy copy);
+    std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
+
+    void CopyFrom(const MVVertexPath& other);  // the whole outline; id and range stay
+    void Reset();
+    void SetRectangle(double x, double y, double width, double height);
+    void SetEllipse(MVPoint centre, double radiusX, double radiusY);
+
+    size_t GetVertexCount() const;
+    std::optional<MVPoint> GetVertexPoint(size_t index, double time) const;
+    LPathBuilder BuildPathAtTime(double time) const;
+    MVRectangle GetBoxAtTime(double time) const;  // of all points and control points; zeros for an empty path
+
+    // -1 when there is none.
+    int FindNearestVertex(MVPoint point, double time) const;
+    int HitTestSegment(MVPoint point, const MVMatrix& toPoint, double time, double distance) const;
+
+    // Stored, one byte a vertex.
+    bool IsVertexSelected(size_t index) const { return index < selection_.size() && selection_[index]; }
+    void SelectVertex(size_t index, bool select = true);
+    bool SelectAllVertices(bool select);  // false when nothing changed
+    bool HasSelectedVertices() const;
+    bool AreAllVerticesSelected() const;
+    const std::vector<char>& GetSelection() const { return selection_; }
+    void SetSelection(std::vector<char> selection);  // cut and filled up to the number of vertices
+
+    size_t AddVertex(MVPoint point);  // at the end; its number
+    size_t InsertVertex(MVPoint near, size_t segment, double time);
+    void RemoveVertex(size_t index);
+    void DeleteSelectedVertices();
+    void MoveSelectedVertices(MVPoint offset, double time);
+    void Transform(const MVMatrix& matrix);
+
+    void SetControlPoints(size_t index, MVPoint before, MVPoint after, double time);
+    void SetMirroredHandles(size_t index, MVPoint after, double time);
+    enum Handle { Before, After };
+    // The handle opposite turns along and keeps its length, unless they are independent.
+    void MoveControlPoint(size_t index, Handle which, MVPoint point, bool independent, double time);
+    void SetDefaultControlPoints(size_t index, double time);  // as on a curve through the vertex
+    void ClearHandles(size_t index);
+    bool HasHandles(size_t index) const;
+
+    void SmoothStroke(double brushSize, double tolerance);  // for a pencil stroke that was just drawn
+    void ConvertFlatLayout();                               // to the usual one; looks the same
+
+    bool PasteKeys(const MVAnimationBase& source, double offset) override;  // also of a path in another layout
+
+private:
+    struct Segment;
+    bool IsFlat() const { return flatLayout || !curveFlags.empty(); }
+    bool IsChain() const { return IsFlat() && !smoothedStroke; }  // vertices may be control points of others
+    bool IsCurve(size_t index) const { return index < curveFlags.size() && curveFlags[index]; }
+    template <class Action>
+    void ForEachSegment(size_t count, bool closed, Action action) const;
+    template <class Edit>
+    void EditArrays(Edit edit);
+    void RemoveVertices(const std::vector<char>& removed);
+
+    std::vector<char> selection_;
+};

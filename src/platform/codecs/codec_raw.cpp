@@ -1,0 +1,64 @@
+#include "platform/codecs/codecs.h"
+
+#ifdef HAVE_LIBRAW
+
+#include <memory>
+
+#include <libraw/libraw.h>
+
+namespace platform {
+
+namespace {
+
+// The file stays as it is; the library only forgot to say so.
+int open(LibRaw& raw, FileBytes file) {
+    raw.set_dataerror_handler(nullptr, nullptr);  // it prints what is wrong
+    return raw.open_buffer(const_cast<uint8_t*>(file.data()), file.size());
+}
+
+int shouldStop(void* target, LibRaw_progress, int, int) { return static_cast<DecodeTarget*>(target)->stop(); }
+
+struct Free {
+    void operator()(libraw_processed_image_t* image) const { LibRaw::dcraw_clear_mem(image); }
+};
+
+}  // namespace
+
+bool isCameraRaw(FileBytes file) {
+    const auto raw = std::make_unique<LibRaw>();  // too large for a worker's stack
+    return open(*raw, file) == LIBRAW_SUCCESS;
+}
+
+LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to) {
+    const auto raw = std::make_unique<LibRaw>();
+    raw->imgdata.params.use_camera_wb = 1;
+    raw->imgdata.params.output_bps = 8;
+    if (stop) raw->set_progress_handler(shouldStop, stop);
+    int result = open(*raw, file);
+    if (result == LIBRAW_SUCCESS) result = raw->unpack();
+    if (result == LIBRAW_SUCCESS) result = raw->dcraw_process();
+    std::unique_ptr<libraw_processed_image_t, Free> image;
+    if (result == LIBRAW_SUCCESS) image.reset(raw->dcraw_make_mem_image(&result));
+    if (result == LIBRAW_CANCELLED_BY_CALLBACK) return LResult::Cancelled;
+    if (result == LIBRAW_UNSUFFICIENT_MEMORY) return LResult::NoMemory;
+    if (!image || image->type != LIBRAW_IMAGE_BITMAP || image->bits != 8) return LResult::Failed;
+
+    const auto format = image->colors == 1 ? QImage::Format_Grayscale8 : QImage::Format_RGB888;
+    if (image->colors != 1 && image->colors != 3) return LResult::Failed;
+    to.image = QImage(image->data, image->width, image->height, image->width * image->colors, format).copy();
+    to.bits = 24;
+    return to.image.isNull() ? LResult::NoMemory : LResult::Done;
+}
+
+}  // namespace platform
+
+#else
+
+namespace platform {
+
+bool isCameraRaw(FileBytes) { return false; }
+LResult decodeRaw(FileBytes, DecodeTarget*, Decoded&) { return LResult::Failed; }
+
+}  // namespace platform
+
+#endif

@@ -1,0 +1,22 @@
+# The only folder that links the desktop's libraries; the sources hide them from everyone else.
+find_package(Qt6 REQUIRED COMPONENTS Widgets DBus)
+find_package(OpenSSL REQUIRED)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(EGL REQUIRED IMPORTED_TARGET egl)
+pkg_check_modules(SDL2 REQUIRED IMPORTED_TARGET sdl2)
+target_link_libraries(${target} PRIVATE Qt6::Widgets Qt6::DBus OpenSSL::SSL PkgConfig::EGL PkgConfig::SDL2)
+target_compile_definitions(${target} PRIVATE QT_NO_KEYWORDS)  # "slots" and "emit" are words like others
+
+# Without one of these its kind of picture can't be opened; everything else works.
+foreach(library IN ITEMS libheif libopenjp2 libraw)
+  string(TOUPPER ${library} name)
+  pkg_check_modules(${name} IMPORTED_TARGET ${library})
+  if(${name}_FOUND)
+    target_link_libraries(${target} PRIVATE PkgConfig::${name})
+    target_compile_definitions(${target} PRIVATE HAVE_${name})
+  endif()
+endforeach()
+
+# Loops over pixels: the optimiser's vectors, and arithmetic without error codes.
+set_source_files_properties(src/platform/raster/blend.cpp src/platform/raster/gradient_ink.cpp PROPERTIES
+  COMPILE_OPTIONS "-O3;-fno-math-errno;-fno-trapping-math")

@@ -1,0 +1,196 @@
+#include "platform/raster/blend.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "corelib/base/vectorized.h"
+
+namespace platform {
+
+namespace {
+
+// Eight pixels; compilers turn this into whatever registers the processor has.
+typedef uint32_t Pixels __attribute__((vector_size(32)));
+typedef uint16_t Words __attribute__((vector_size(32)));
+typedef uint8_t Bytes __attribute__((vector_size(8)));
+constexpr int kPixels = 8;
+
+// At the end of a row fewer than eight are left.
+[[gnu::always_inline]] inline void load(Pixels& pixels, const void* from, int left) {
+    if (left >= kPixels) {
+        std::memcpy(&pixels, from, sizeof pixels);
+    } else {
+        pixels = Pixels{};
+        std::memcpy(&pixels, from, sizeof(uint32_t) * static_cast<size_t>(left));
+    }
+}
+[[gnu::always_inline]] inline void store(uint32_t* to, const Pixels& pixels, int left) {
+    if (left >= kPixels) {
+        std::memcpy(to, &pixels, sizeof pixels);
+    } else {
+        std::memcpy(to, &pixels, sizeof(uint32_t) * static_cast<size_t>(left));
+    }
+}
+
+// Every channel x part / 255. parts: one in both halves of each pixel.
+[[gnu::always_inline]] inline void multiply(Pixels& colours, const Pixels& parts) {
+    Words even = (reinterpret_cast<Words>(colours) & 255) * reinterpret_cast<Words>(parts) + 128;
+    Words odd = (reinterpret_cast<Words>(colours) >> 8) * reinterpret_cast<Words>(parts) + 128;
+    even = (even + (even >> 8)) >> 8;
+    odd = (odd + (odd >> 8)) & 0xFF00;
+    colours = reinterpret_cast<Pixels>(even | odd);
+}
+
+[[gnu::always_inline]] inline void over(Pixels& to, const Pixels& from) {
+    const Pixels rest = 255 - (from >> 24);
+    multiply(to, rest | rest << 16);
+    to += from;
+}
+
+uint32_t over(uint32_t to, uint32_t from) { return from + scaled(to, 255 - (from >> 24)); }
+
+L_VECTORIZED int overRow(uint32_t* to, const uint32_t* from, int count) {
+    int i = 0;
+    for (; i + kPixels <= count; i += kPixels) {
+        Pixels below, colours;
+        std::memcpy(&below, to + i, sizeof below);
+        std::memcpy(&colours, from + i, sizeof colours);
+        over(below, colours);
+        std::memcpy(to + i, &below, sizeof below);
+    }
+    return i;
+}
+
+L_VECTORIZED int overRow(uint32_t* to, const uint32_t* from, int count, uint32_t cover, const uint8_t* masks) {
+    int i = 0;
+    for (; i + kPixels <= count; i += kPixels) {
+        Pixels below, colours, parts = Pixels{} + cover;
+        if (masks) {
+            Bytes mask;
+            std::memcpy(&mask, masks + i, sizeof mask);
+            parts = __builtin_convertvector(mask, Pixels);
+            multiply(parts, Pixels{} + cover);
+        }
+        std::memcpy(&below, to + i, sizeof below);
+        std::memcpy(&colours, from + i, sizeof colours);
+        multiply(colours, parts | parts << 16);
+        over(below, colours);
+        std::memcpy(to + i, &below, sizeof below);
+    }
+    return i;
+}
+
+uint32_t difference(uint32_t to, uint32_t from) {
+    const uint32_t toAlpha = to >> 24, fromAlpha = from >> 24;
+    uint32_t result = (fromAlpha + toAlpha - divide255(fromAlpha * toAlpha)) << 24;
+    for (int shift = 0; shift < 24; shift += 8) {
+        const uint32_t t = to >> shift & 255, f = from >> shift & 255;
+        const uint32_t shared = std::min(divide255(f * toAlpha), divide255(t * fromAlpha));
+        result |= std::min(t + f - std::min(t + f, 2 * shared), 255u) << shift;
+    }
+    return result;
+}
+
+}  // namespace
+
+void blendRow(uint32_t* to, const uint32_t* from, int count, uint8_t cover, const uint8_t* masks,
+              Painter::Blend blend) {
+    int i = 0;
+    if (blend == Painter::Over && count >= kPixels) {
+        i = cover == 255 && !masks ? overRow(to, from, count) : overRow(to, from, count, cover, masks);
+    }
+    for (; i < count; ++i) {
+        const uint32_t part = masks ? divide255(uint32_t(masks[i]) * cover) : cover;
+        const uint32_t colour = scaled(from[i], part);
+        switch (blend) {
+            case Painter::Over: to[i] = over(to[i], colour); break;
+            case Painter::Copy: to[i] = colour + scaled(to[i], 255 - part); break;
+            case Painter::Difference: to[i] = difference(to[i], colour); break;
+        }
+    }
+}
+
+L_VECTORIZED void mixRows(uint32_t* to, const uint32_t* a, const uint32_t* b, const uint32_t* parts, int count) {
+    for (int i = 0; i < count; i += kPixels) {
+        Pixels from, with, part;
+        load(from, a + i, count - i);
+        load(with, b + i, count - i);
+        load(part, parts + i, count - i);
+        const Words far = reinterpret_cast<Words>(part | part << 16), near = 256 - far;
+        const Words p = reinterpret_cast<Words>(from), q = reinterpret_cast<Words>(with);
+        const Words even = ((p & 255) * near + (q & 255) * far + 128) >> 8;
+        const Words odd = ((p >> 8) * near + (q >> 8) * far + 128) & 0xFF00;
+        store(to + i, reinterpret_cast<Pixels>(even | odd), count - i);
+    }
+}
+
+L_VECTORIZED void addRow(uint16_t* sums, const uint32_t* from, int count) {
+    const auto* const channels = reinterpret_cast<const uint8_t*>(from);
+    for (int i = 0; i < count * 4; ++i) sums[i] = static_cast<uint16_t>(sums[i] + channels[i]);
+}
+
+void averageRow(uint32_t* to, const uint16_t* sums, int count, int across, int rows) {
+    typedef uint16_t Sums __attribute__((vector_size(8)));
+    typedef int32_t Totals __attribute__((vector_size(16)));
+    typedef float Means __attribute__((vector_size(16)));
+    typedef uint8_t Colour4 __attribute__((vector_size(4)));
+    for (int i = 0; i < count; i += across, ++to) {
+        const int length = std::min(across, count - i);
+        Totals total{};
+        for (int k = 0; k < length; ++k, sums += 4) {
+            Sums sum;
+            std::memcpy(&sum, sums, sizeof sum);
+            total += __builtin_convertvector(sum, Totals);
+        }
+        const Means means = __builtin_convertvector(total, Means) * (1.0f / static_cast<float>(length * rows)) + 0.5f;
+        const Colour4 colour = __builtin_convertvector(__builtin_convertvector(means, Totals), Colour4);
+        std::memcpy(to, &colour, sizeof colour);
+    }
+}
+
+L_VECTORIZED void loadRow(uint32_t* to, const uint8_t* from, int count, PixelView::Layout layout) {
+    switch (layout) {
+        case PixelView::BgraPremultiplied: std::memcpy(to, from, static_cast<size_t>(count) * 4); break;
+        case PixelView::Bgrx:
+        case PixelView::Bgra:
+            for (int i = 0; i < count; i += kPixels) {
+                Pixels pixels;
+                load(pixels, from + i * 4, count - i);
+                const Pixels alphas = pixels >> 24;
+                pixels |= 0xFF000000;
+                if (layout == PixelView::Bgra) multiply(pixels, alphas | alphas << 16);
+                store(to + i, pixels, count - i);
+            }
+            break;
+        case PixelView::Bgr:
+            for (int i = 0; i < count; ++i, from += 3) {
+                to[i] = 0xFF000000 | uint32_t(from[2]) << 16 | uint32_t(from[1]) << 8 | from[0];
+            }
+            break;
+    }
+}
+
+void storeRow(uint8_t* to, const uint32_t* from, int count, PixelView::Layout layout) {
+    switch (layout) {
+        case PixelView::BgraPremultiplied:
+        case PixelView::Bgrx: std::memcpy(to, from, static_cast<size_t>(count) * 4); break;
+        case PixelView::Bgra:
+            for (int i = 0; i < count; ++i, to += 4) {
+                const uint32_t alpha = from[i] >> 24;
+                for (int channel = 0; channel < 3; ++channel) {
+                    const uint32_t part = from[i] >> 8 * channel & 255;
+                    to[channel] = static_cast<uint8_t>(alpha ? std::min(255u, (part * 255 + alpha / 2) / alpha) : 0);
+                }
+                to[3] = static_cast<uint8_t>(alpha);
+            }
+            break;
+        case PixelView::Bgr:
+            for (int i = 0; i < count; ++i, to += 3) {
+                for (int channel = 0; channel < 3; ++channel)
+                    to[channel] = static_cast<uint8_t>(from[i] >> 8 * channel);
+            }
+            break;
+    }
+}
+
+}  // namespace platform

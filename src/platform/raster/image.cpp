@@ -1,0 +1,100 @@
+#include "platform/image.h"
+
+#include <QIcon>
+#include <QPixmap>
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/files/file.h"
+#include "platform/codecs/codecs.h"
+#include "platform/raster/image_impl.h"
+
+namespace platform {
+
+namespace {
+
+constexpr QImage::Format kFormats[] = {QImage::Format_ARGB32, QImage::Format_ARGB32_Premultiplied, QImage::Format_RGB32,
+                                       QImage::Format_BGR888};
+
+}  // namespace
+
+Image Image::Impl::make(const QImage& picture, double scale) {
+    Image image;
+    if (picture.isNull()) return image;
+    const auto impl = std::make_shared<Impl>();
+    impl->sizes.push_back({scale, picture.convertToFormat(QImage::Format_ARGB32_Premultiplied)});
+    image.impl_ = impl;
+    return image;
+}
+
+const Image::Impl::Size& Image::Impl::at(double scale) const {
+    const auto fits = std::find_if(sizes.begin(), sizes.end(), [&](const Size& s) { return s.scale >= scale; });
+    return fits == sizes.end() ? sizes.back() : *fits;
+}
+
+QIcon iconOf(const Image& image) {
+    QIcon icon;
+    if (!image) return icon;
+    for (const Image::Impl::Size& size : image.impl()->sizes) {
+        QPixmap pixels = QPixmap::fromImage(size.pixels);
+        pixels.setDevicePixelRatio(size.scale);
+        icon.addPixmap(pixels);
+    }
+    return icon;
+}
+
+Image::Image() = default;
+Image::Image(const PixelView& pixels, double scale) : Image(fromQt(toQt(pixels).copy(), scale)) {}
+
+Image Image::load(const std::string& path) {
+    const auto read = [](const std::string& name, double scale) {
+        const auto file = ReadWholeFile(name);
+        Decoded decoded;
+        if (file) decodePicture({reinterpret_cast<const uint8_t*>(file->data()), file->size()}, nullptr, decoded);
+        return fromQt(decoded.image, scale);
+    };
+    Image image = read(path, 1);
+    const size_t dot = std::min(path.rfind('.'), path.size());
+    image.addSize(read(path.substr(0, dot) + "@2x" + path.substr(dot), 2));
+    return image;
+}
+
+void Image::addSize(const Image& other) {
+    if (!other) return;
+    const auto joined = impl_ ? std::make_shared<Impl>(*impl_) : std::make_shared<Impl>();
+    for (const Impl::Size& size : other.impl_->sizes) {
+        std::erase_if(joined->sizes, [&](const Impl::Size& s) { return s.scale == size.scale; });
+        joined->sizes.push_back(size);
+    }
+    std::sort(joined->sizes.begin(), joined->sizes.end(), [](auto& a, auto& b) { return a.scale < b.scale; });
+    impl_ = joined;
+}
+
+Size Image::size() const {
+    if (!impl_) return {};
+    const Impl::Size& first = impl_->sizes.front();
+    return {first.pixels.width() / first.scale, first.pixels.height() / first.scale};
+}
+
+PixelView Image::pixels(double scale) const { return impl_ ? viewOf(impl_->at(scale).pixels) : PixelView(); }
+
+Image Image::scaledTo(int width, int height) const {
+    if (!impl_ || width < 1 || height < 1) return {};
+    const double scale = std::max(width / size().w, height / size().h);
+    return fromQt(impl_->at(scale).pixels.scaled(width, height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+QImage toQt(const PixelView& pixels) {
+    if (pixels.stride >= 0) return {pixels.data, pixels.width, pixels.height, pixels.stride, kFormats[pixels.layout]};
+    PixelView upsideDown = pixels;
+    upsideDown.data += (pixels.height - 1) * pixels.stride;
+    upsideDown.stride = -pixels.stride;
+    return toQt(upsideDown).mirrored();
+}
+
+PixelView viewOf(const QImage& picture) {
+    return {const_cast<uint8_t*>(picture.constBits()), picture.width(), picture.height(), picture.bytesPerLine(),
+            PixelView::BgraPremultiplied};
+}
+
+}  // namespace platform

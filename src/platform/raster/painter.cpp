@@ -1,0 +1,452 @@
+#include <QPaintEngine>
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <optional>
+#include <utility>
+
+#include "corelib/threads/parallel.h"
+#include "platform/raster/blend.h"
+#include "platform/raster/image_impl.h"
+#include "platform/raster/painter_impl.h"
+#include "platform/raster/path_impl.h"
+#include "platform/raster/text_impl.h"
+#include "platform/windows/qt_types.h"
+
+namespace platform {
+
+namespace {
+
+constexpr double kSmallestGlyphs = 4, kLargestGlyphs = 200;  // pixels; other text is filled as outlines
+constexpr int64_t kPixelsAlone = 200'000;                    // larger pictures are drawn by all threads
+
+Rect rectOf(const LRectangle& r) { return {double(r.left), double(r.top), double(r.Width()), double(r.Height())}; }
+
+int pixelBytes(PixelView::Layout layout) { return layout == PixelView::Bgr ? 3 : 4; }
+
+int toPixel(double value) { return value > -1e9 ? static_cast<int>(std::min(value, 1e9)) : -1'000'000'000; }
+
+// The pixels that the rectangle touches.
+LRectangle touched(Rect r) {
+    return {toPixel(std::floor(r.x)), toPixel(std::floor(r.y)), toPixel(std::ceil(r.right())),
+            toPixel(std::ceil(r.bottom()))};
+}
+
+LRectangle nearest(Rect r) {
+    return {toPixel(std::round(r.x)), toPixel(std::round(r.y)), toPixel(std::round(r.right())),
+            toPixel(std::round(r.bottom()))};
+}
+
+LRectangle pixelsOf(const QRect& r) { return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()}; }
+
+bool isUpright(const Affine& m) { return m.b == 0 && m.c == 0; }
+
+// Those that the placed rectangle covers, when it covers none of them in part.
+std::optional<LRectangle> wholePixels(const Affine& place, Rect r) {
+    const Rect box = boxOf(place, r);
+    const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1.0 / 512; };
+    const bool fits = isWhole(box.x) && isWhole(box.y) && isWhole(box.right()) && isWhole(box.bottom());
+    return isUpright(place) && fits ? std::optional(nearest(box)) : std::nullopt;
+}
+
+double largestScale(const Affine& m) { return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)); }
+
+Affine scaling(double by) { return {by, 0, 0, by, 0, 0}; }
+
+// A layer's pixels, seen through the alpha of a mask.
+class LayerInk : public Ink {
+public:
+    LayerInk(const std::vector<uint32_t>& pixels, const LRectangle& area, Ink* mask)
+        : pixels_(pixels), area_(area), mask_(mask) {}
+
+    const uint32_t* row(int x, int y, int count) override {
+        const uint32_t* const from = pixels_.data() + ptrdiff_t(y - area_.top) * area_.Width() + (x - area_.left);
+        if (!mask_) return from;
+        const uint32_t* const mask = mask_->row(x, y, count);
+        uint32_t* const to = room(count);
+        for (int i = 0; i < count; ++i) to[i] = scaled(from[i], mask[i] >> 24);
+        return to;
+    }
+
+private:
+    const std::vector<uint32_t>& pixels_;
+    LRectangle area_;
+    Ink* mask_;
+};
+
+}  // namespace
+
+// The inside
+
+uint8_t* Painter::Impl::Surface::at(int x, int y) const {
+    return pixels.data + (y - area.top) * pixels.stride + (x - area.left) * pixelBytes(pixels.layout);
+}
+
+Painter::Impl::Impl(const PixelView& pixels, Point origin) {
+    const int left = toPixel(std::floor(origin.x)), top = toPixel(std::floor(origin.y));
+    base = {.tx = left - origin.x, .ty = top - origin.y};
+    if (!pixels.data || pixels.width < 1 || pixels.height < 1) return;
+    enter({{left, top, left + pixels.width, top + pixels.height}, pixels});
+}
+
+Painter::Impl::Impl(QPainter& painter) : native(&painter) {
+    QPaintEngine* const engine = painter.paintEngine();
+    if (!engine) return;
+    base = fromQt(painter.deviceTransform());
+    QPaintDevice* const device = engine->paintDevice();
+    LRectangle clip = {0, 0, device->width(), device->height()};
+    if (painter.hasClipping()) clip = clip.Intersected(nearest(boxOf(base, fromQt(painter.clipBoundingRect()))));
+    dirty = engine->systemClip();
+    if (!dirty.isEmpty()) clip = clip.Intersected(pixelsOf(dirty.boundingRect()));
+    if (clip.IsEmpty()) return;
+
+    const QImage* const image = device->devType() == QInternal::Image ? static_cast<QImage*>(device) : nullptr;
+    const QImage::Format format = image ? image->format() : QImage::Format_Invalid;
+    if (format == QImage::Format_ARGB32_Premultiplied || format == QImage::Format_RGB32) {
+        PixelView pixels = viewOf(*image);  // Qt's own engine has them open for writing, too
+        if (format == QImage::Format_RGB32) pixels.layout = PixelView::Bgrx;
+        enter({{0, 0, pixels.width, pixels.height}, pixels});
+        state.clip = clip;
+    } else {
+        stand = QImage(clip.Width(), clip.Height(), QImage::Format_ARGB32_Premultiplied);
+        stand.fill(0);
+        enter({clip, viewOf(stand)});
+    }
+    if (dirty.rectCount() < 2) return;
+
+    const auto mask = std::make_shared<Mask>(clip);
+    for (const QRect& rect : dirty) {
+        const LRectangle part = clip.Intersected(pixelsOf(rect));
+        if (part.IsEmpty()) continue;
+        for (int y = part.top; y < part.bottom; ++y) std::fill_n(mask->at(part.left, y), part.Width(), uint8_t(255));
+    }
+    state.mask = dirtyMask = mask;
+}
+
+Painter::Impl::Impl(const Impl& whole, int top, int bottom)
+    : surface(whole.surface), base(whole.base), state(whole.state) {
+    state.clip.top = std::max(state.clip.top, top);
+    state.clip.bottom = std::min(state.clip.bottom, bottom);
+}
+
+Painter::Impl::~Impl() {
+    glyphs.reset();
+    if (stand.isNull()) return;
+    const double scale = native->device()->devicePixelRatio();
+    stand.setDevicePixelRatio(scale);
+    native->save();
+    native->resetTransform();
+    native->drawImage(QPointF(surface.area.left / scale, surface.area.top / scale), stand);
+    native->restore();
+}
+
+// From here on painting goes there.
+void Painter::Impl::enter(const Surface& target) {
+    glyphs.reset();
+    surface = target;
+    state.clip = target.area;
+    state.mask = nullptr;
+}
+
+void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_t cover, bool opaque) {
+    const uint8_t* const masks = state.mask ? state.mask->at(x, y) : nullptr;
+    uint8_t* const to = surface.at(x, y);
+    const PixelView::Layout layout = surface.pixels.layout;
+    const bool direct = layout == PixelView::BgraPremultiplied || (layout == PixelView::Bgrx && state.blend == Over);
+    if (direct && opaque && cover == 255 && !masks && state.blend != Difference) {
+        std::memcpy(to, colours, static_cast<size_t>(count) * 4);
+        return;
+    }
+    if (direct && reinterpret_cast<uintptr_t>(to) % 4 == 0) {
+        blendRow(reinterpret_cast<uint32_t*>(to), colours, count, cover, masks, state.blend);
+        return;
+    }
+    if (row.size() < static_cast<size_t>(count)) row.resize(static_cast<size_t>(count));
+    loadRow(row.data(), to, count, layout);
+    blendRow(row.data(), colours, count, cover, masks, state.blend);
+    storeRow(to, row.data(), count, layout);
+}
+
+void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink& ink, double opacity) {
+    const auto part = static_cast<uint32_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
+    coverage.measure(outline, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
+    coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
+        // One look at the ink for the whole row: most shapes have one long span between two short ones.
+        const int left = spans.front().x, right = spans.back().x + spans.back().length;
+        const uint32_t* const colours = ink.row(left, y, right - left);
+        for (const Coverage::Span& span : spans) {
+            put(span.x, y, span.length, colours + (span.x - left), static_cast<uint8_t>(divide255(span.cover * part)),
+                ink.opaque());
+        }
+    });
+}
+
+void Painter::Impl::fill(const LRectangle& pixels, Ink& ink, double opacity) {
+    const auto part = static_cast<uint8_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
+    const LRectangle seen = state.clip.Intersected(pixels);
+    for (int y = seen.top; part > 0 && seen.Width() > 0 && y < seen.bottom; ++y)
+        put(seen.left, y, seen.Width(), ink.row(seen.left, y, seen.Width()), part, ink.opaque());
+}
+
+// Calls fill(ink, opacity).
+template <class Fill>
+void Painter::Impl::withInk(const Brush& brush, Fill&& fill) {
+    switch (brush.kind) {
+        case Brush::Solid: {
+            Colour colour = brush.colour;
+            colour.a *= static_cast<float>(state.alpha);
+            solid.setColour(colour);
+            fill(solid, 1);
+            break;
+        }
+        case Brush::Linear:
+        case Brush::Radial: fill(*gradientInk(brush, toPixels(), state.alpha), 1); break;
+        case Brush::Pattern: {
+            if (!brush.image) return;
+            const Affine place = base * brush.place;
+            const Image::Impl::Size& size = brush.image.impl()->at(largestScale(place));
+            fill(*pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), state.clip, true, state.smooth),
+                 state.alpha);
+            break;
+        }
+    }
+}
+
+void Painter::Impl::fill(Outline outline, bool winding, const Brush& brush) {
+    withInk(brush, [&](Ink& ink, double opacity) { fill(outline, toPixels(), winding, ink, opacity); });
+}
+
+void Painter::Impl::fill(Rect area, const Brush& brush) {
+    if (const auto pixels = wholePixels(toPixels(), area)) {
+        withInk(brush, [&](Ink& ink, double opacity) { fill(*pixels, ink, opacity); });
+    } else {
+        fill(rectangleOutline(area), true, brush);
+    }
+}
+
+void Painter::Impl::clipTo(const Path& path, bool winding, bool outside) {
+    const Affine place = toPixels();
+    if (!outside) state.clip = state.clip.Intersected(touched(boxOf(place, path.box())));
+    if (state.clip.IsEmpty()) return;
+    const auto mask = std::make_shared<Mask>(state.clip, outside ? 255 : 0);
+    coverage.measure(path.impl().elements, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
+    coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
+        for (const Coverage::Span& span : spans) {
+            const int cover = outside ? 255 - span.cover : span.cover;
+            std::fill_n(mask->at(span.x, y), span.length, static_cast<uint8_t>(cover));
+        }
+    });
+    for (int y = state.clip.top; state.mask && y < state.clip.bottom; ++y) {
+        uint8_t* const to = mask->at(state.clip.left, y);
+        const uint8_t* const old = std::as_const(*state.mask).at(state.clip.left, y);
+        for (int x = 0; x < state.clip.Width(); ++x) to[x] = static_cast<uint8_t>(divide255(uint32_t(to[x]) * old[x]));
+    }
+    state.mask = mask;
+}
+
+void Painter::Impl::restore() {
+    if (saved.size() <= (layers.empty() ? 0 : layers.back().saved)) return;
+    state = std::move(saved.back());
+    saved.pop_back();
+}
+
+void Painter::Impl::beginLayer() {
+    save();
+    const LRectangle area = state.clip.IsEmpty() ? LRectangle() : state.clip;
+    Layer layer{surface, {}, saved.size()};
+    layer.pixels.resize(static_cast<size_t>(area.Width()) * static_cast<size_t>(area.Height()));
+    enter(
+        {area,
+         {reinterpret_cast<uint8_t*>(layer.pixels.data()), area.Width(), area.Height(), area.Width() * ptrdiff_t(4)}});
+    layers.push_back(std::move(layer));
+    state.alpha = 1;
+    state.blend = Over;
+}
+
+void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& maskPlace) {
+    if (layers.empty()) return;
+    const Layer layer = std::move(layers.back());
+    const LRectangle area = surface.area;
+    layers.pop_back();
+    enter(layer.below);
+    saved.resize(layer.saved);
+    restore();
+    if (!mask) {
+        LayerInk ink(layer.pixels, area, nullptr);
+        fill(rectangleOutline(rectOf(area)), {}, true, ink, alpha * state.alpha);
+    } else if (*mask) {
+        const Affine place = base * maskPlace;
+        const Image::Impl::Size& size = mask->impl()->at(largestScale(place));
+        const auto seen = pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), area, false, state.smooth);
+        LayerInk ink(layer.pixels, area, seen.get());
+        fill(rectangleOutline({0, 0, mask->size().w, mask->size().h}), place, true, ink, alpha * state.alpha);
+    }
+}
+
+// `place`: from the picture's pixels to the painter's space; `to` is what it covers there.
+void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
+    const Affine toSurface = toPixels() * place;
+    const LRectangle covered = state.clip.Intersected(touched(boxOf(toPixels(), to)));
+    if (covered.IsEmpty()) return;
+    const auto draw = [&](Impl& part) {
+        const auto ink = pictureInk(pixels, toSurface, covered.Intersected(part.state.clip), false, state.smooth);
+        part.fill(rectangleOutline(to), toPixels(), true, *ink, alpha * state.alpha);
+    };
+    if (int64_t(covered.Width()) * covered.Height() > kPixelsAlone) {
+        ParallelRows(covered.Height(), [&](int first, int last) {
+            Impl part(*this, covered.top + first, covered.top + last);
+            draw(part);
+        });
+    } else {
+        draw(*this);
+    }
+}
+
+// The text's top left lies at 0.
+void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
+    const Affine place = toPixels();
+    if (text.runs.empty() || state.clip.IsEmpty()) return;
+    // In a layer letters come out a little bolder: a part of a view that is painted anew mustn't show it.
+    const bool inDirty = state.mask && state.mask == dirtyMask;
+    if ((state.mask && !inDirty) || state.blend != Over) {
+        const double margin = text.unit * kLayoutSize;  // letters may hang over
+        save();
+        state.clip = state.clip.Intersected(touched(boxOf(
+            place, {-margin, text.lines.front().top - margin, text.width + 2 * margin, text.used.h + 2 * margin})));
+        beginLayer();
+        drawGlyphs(text, colour);
+        endLayer(1, nullptr, {});
+        restore();
+        return;
+    }
+    if (!glyphs) {
+        glyphTarget = toQt(surface.pixels);
+        glyphs = std::make_unique<QPainter>(&glyphTarget);
+    }
+    const LRectangle& clip = state.clip;
+    glyphs->setClipRect(clip.left - surface.area.left, clip.top - surface.area.top, clip.Width(), clip.Height());
+    if (inDirty) glyphs->setClipRegion(dirty.translated(-surface.area.left, -surface.area.top), Qt::IntersectClip);
+    colour.a *= static_cast<float>(state.alpha);
+    glyphs->setPen(toQt(colour));
+    const double scale = place.a * text.unit;
+    for (QGlyphRun run : text.runs) {
+        QList<QPointF> positions = run.positions();
+        for (QPointF& p : positions) {  // baselines lie between two pixels, so that letters are crisp
+            p = {p.x() * scale + place.tx - surface.area.left,
+                 std::floor(p.y() * scale + place.ty + 0.5) - surface.area.top};
+        }
+        run.setRawFont(atSize(run.rawFont(), scale * kLayoutSize));
+        run.setPositions(positions);
+        glyphs->drawGlyphRun({}, run);
+    }
+}
+
+// The painter
+
+Painter::Painter(const PixelView& pixels, Point origin) : Painter(std::make_unique<Impl>(pixels, origin)) {}
+Painter::Painter(std::unique_ptr<Impl> impl) : impl_(std::move(impl)) {}
+Painter::~Painter() = default;
+
+bool Painter::valid() const { return impl_->surface.pixels.data; }
+
+void Painter::save() { impl_->save(); }
+void Painter::restore() { impl_->restore(); }
+Affine Painter::transform() const { return impl_->state.transform; }
+void Painter::setTransform(const Affine& transform) { impl_->state.transform = transform; }
+void Painter::concat(const Affine& transform) { impl_->state.transform = impl_->state.transform * transform; }
+void Painter::setAlpha(double alpha) { impl_->state.alpha = std::clamp(alpha, 0.0, 1.0); }
+void Painter::setAntialias(bool on) { impl_->state.antialias = on; }
+void Painter::setSmooth(bool on) { impl_->state.smooth = on; }
+void Painter::setBlend(Blend blend) { impl_->state.blend = blend; }
+
+void Painter::clip(Rect area) {
+    if (const auto pixels = wholePixels(impl_->toPixels(), area)) {
+        impl_->state.clip = impl_->state.clip.Intersected(*pixels);
+    } else {
+        Path path;
+        path.addRect(area);
+        clip(path, true);
+    }
+}
+void Painter::clip(const Path& path, bool winding) { impl_->clipTo(path, winding, false); }
+void Painter::clipOut(const Path& path) { impl_->clipTo(path, true, true); }
+
+void Painter::beginLayer() { impl_->beginLayer(); }
+void Painter::endLayer(double alpha, const Image* mask, const Affine& maskPlace) {
+    impl_->endLayer(alpha, mask, maskPlace);
+}
+
+void Painter::fill(Rect area, const Brush& brush) { impl_->fill(area, brush); }
+void Painter::fill(const Path& path, bool winding, const Brush& brush) {
+    impl_->fill(path.impl().elements, winding, brush);
+}
+
+void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush) {
+    const SimpleStroke simple(path.impl().elements, stroke);
+    if (simple.count > 0) {
+        impl_->fill(simple.outline(), true, brush);
+    } else {
+        impl_->fill(strokedPath(path, stroke, largestScale(impl_->toPixels())).impl().elements, true, brush);
+    }
+}
+
+void Painter::clear(Rect area) {
+    const Blend blend = std::exchange(impl_->state.blend, Copy);
+    SolidInk nothing;
+    impl_->fill(rectangleOutline(area), impl_->toPixels(), true, nothing);
+    impl_->state.blend = blend;
+}
+
+void Painter::draw(const Image& image, Rect to, Rect from, double alpha) {
+    if (!image || to.w == 0 || to.h == 0) return;
+    if (from.empty()) from = {0, 0, image.size().w, image.size().h};
+    const double sx = to.w / from.w, sy = to.h / from.h;
+    const Image::Impl::Size& size = image.impl()->at(largestScale(impl_->toPixels() * Affine{sx, 0, 0, sy, 0, 0}));
+
+    // What lies outside `from` must not shine in at its edges.
+    const double s = size.scale;
+    const LRectangle part = touched({from.x * s, from.y * s, from.w * s, from.h * s})
+                                .Intersected({0, 0, size.pixels.width(), size.pixels.height()});
+    PixelView pixels = viewOf(size.pixels);
+    pixels.data += part.top * pixels.stride + part.left * 4;
+    pixels.width = part.Width();
+    pixels.height = part.Height();
+    impl_->drawPicture(
+        pixels, {sx / s, 0, 0, sy / s, to.x + (part.left / s - from.x) * sx, to.y + (part.top / s - from.y) * sy}, to,
+        alpha);
+}
+
+void Painter::draw(const PixelView& pixels, Rect to, double alpha) {
+    if (!pixels.data || to.w == 0 || to.h == 0) return;
+    impl_->drawPicture(pixels, {to.w / pixels.width, 0, 0, to.h / pixels.height, to.x, to.y}, to, alpha);
+}
+
+void Painter::draw(const TextLayout& text, Point topLeft) {
+    LaidText& laid = *text.impl().laid;
+    const Colour colour = text.impl().colour;
+    const Affine kept = transform();
+    concat({.tx = topLeft.x, .ty = topLeft.y});
+    const Affine place = impl_->toPixels();
+    const double pixels = place.a * laid.unit * kLayoutSize;
+    const bool plain = isUpright(place) && place.a == place.d && pixels >= kSmallestGlyphs && pixels <= kLargestGlyphs;
+    const bool outlined = text.impl().outlinePercent > 0;
+
+    if (outlined || !plain) {
+        impl_->fill(laid.outline().impl().elements, true, Brush::solid(colour));
+    } else {
+        impl_->drawGlyphs(laid, colour);
+        for (Rect line : laid.decorations) {  // whole pixels, or thin ones would be grey
+            const double top = std::round(line.y * place.d + place.ty);
+            line.y = (top - place.ty) / place.d;
+            line.h = std::max(1.0, std::round(line.h * place.d)) / place.d;
+            fill(line, Brush::solid(colour));
+        }
+    }
+    if (outlined) {
+        const double width = text.impl().outlinePercent / 100 * laid.unit * kLayoutSize;
+        stroke(laid.outline(), {.width = width, .join = Stroke::RoundJoin}, Brush::solid(text.impl().outline));
+    }
+    setTransform(kept);
+}
+
+}  // namespace platform

@@ -1,0 +1,257 @@
+#include "platform/path.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/raster/path_impl.h"
+#include "platform/windows/qt_types.h"
+
+namespace platform {
+
+namespace {
+
+constexpr double kFarthest = 1e100;  // Qt leaves out what lies much farther away
+constexpr double kStrokeDetail = 4;  // parts of a pixel in which strokes are worked out
+constexpr double kDot = 1e-3;        // of the width: Qt leaves out dashes without any length
+
+bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // not so for NaN
+
+constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
+constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::RoundJoin};
+
+}  // namespace
+
+Path::Path() : impl_(std::make_unique<Impl>()) {}
+Path::Path(const Path& other) : impl_(std::make_unique<Impl>(*other.impl_)) {}
+Path::Path(Path&& other) noexcept : Path() { std::swap(impl_, other.impl_); }
+Path& Path::operator=(Path other) noexcept {
+    std::swap(impl_, other.impl_);
+    return *this;
+}
+Path::~Path() = default;
+
+void Path::moveTo(Point p) {
+    if (!isPlace(p)) return;
+    auto& elements = impl_->elements;
+    if (!elements.empty() && elements.back().kind == 'M') elements.pop_back();
+    elements.push_back({'M', p});
+}
+
+void Path::lineTo(Point p) {
+    if (isPlace(p)) impl_->elements.push_back({empty() ? 'M' : 'L', p});
+}
+
+void Path::curveTo(Point c1, Point c2, Point to) {
+    if (!isPlace(c1) || !isPlace(c2) || !isPlace(to)) return;
+    if (empty()) moveTo(c1);
+    for (const Point p : {c1, c2, to}) impl_->elements.push_back({'C', p});
+}
+
+void Path::close() {
+    if (!empty() && impl_->elements.back().kind != 'Z') impl_->elements.push_back({'Z', {}});
+}
+
+void Path::clear() { impl_->elements.clear(); }
+
+void Path::addRect(Rect r) {
+    moveTo({r.x, r.y});
+    lineTo({r.right(), r.y});
+    lineTo({r.right(), r.bottom()});
+    lineTo({r.x, r.bottom()});
+    close();
+}
+
+void Path::addEllipse(Rect r) {
+    constexpr double k = 0.5522847498;  // how far the controls of a quarter circle lie from its ends
+    const double cx = r.x + r.w / 2, cy = r.y + r.h / 2, dx = r.w / 2 * k, dy = r.h / 2 * k;
+    moveTo({r.right(), cy});
+    curveTo({r.right(), cy + dy}, {cx + dx, r.bottom()}, {cx, r.bottom()});
+    curveTo({cx - dx, r.bottom()}, {r.x, cy + dy}, {r.x, cy});
+    curveTo({r.x, cy - dy}, {cx - dx, r.y}, {cx, r.y});
+    curveTo({cx + dx, r.y}, {r.right(), cy - dy}, {r.right(), cy});
+    close();
+}
+
+void Path::add(const Path& other, const Affine& place) {
+    const size_t count = other.impl_->elements.size();  // `other` may be this path
+    impl_->elements.reserve(impl_->elements.size() + count);
+    for (size_t i = 0; i < count; ++i) {
+        const Element e = other.impl_->elements[i];
+        impl_->elements.push_back({e.kind, place * e.p});
+        if (isPlace(impl_->elements.back().p)) continue;
+        impl_->elements.resize(impl_->elements.size() - i - 1);  // nobody could see it
+        return;
+    }
+}
+
+bool Path::empty() const { return impl_->elements.empty(); }
+
+Rect Path::box() const {
+    double left = HUGE_VAL, top = HUGE_VAL, right = -HUGE_VAL, bottom = -HUGE_VAL;
+    for (const Element& e : impl_->elements) {
+        if (e.kind == 'Z') continue;
+        left = std::min(left, e.p.x);
+        top = std::min(top, e.p.y);
+        right = std::max(right, e.p.x);
+        bottom = std::max(bottom, e.p.y);
+    }
+    return left <= right ? Rect{left, top, right - left, bottom - top} : Rect();
+}
+
+bool Path::contains(Point p, bool winding) const { return toQt(*this, winding).contains(toQt(p)); }
+
+Path Path::stroked(const Stroke& stroke) const { return strokedPath(*this, stroke, 1); }
+
+std::vector<Path::Element> Path::elements() const { return impl_->elements; }
+
+QPainterPath toQt(const Path& path, bool winding) {
+    QPainterPath result;
+    result.setFillRule(winding ? Qt::WindingFill : Qt::OddEvenFill);
+    const auto& elements = path.impl().elements;
+    result.reserve(static_cast<int>(elements.size()));
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const Point p = elements[i].p;
+        switch (elements[i].kind) {
+            case 'M': result.moveTo(toQt(p)); break;
+            case 'L': result.lineTo(toQt(p)); break;
+            case 'C':
+                result.cubicTo(toQt(p), toQt(elements[i + 1].p), toQt(elements[i + 2].p));
+                i += 2;
+                break;
+            case 'Z': result.closeSubpath(); break;
+        }
+    }
+    return result;
+}
+
+// Qt's stroker leaves out lines without length and joins open ones that end where they began: a hair of length makes
+// dots of the first and ends of the second.
+QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
+    constexpr double hair = 1e-4;
+    QPainterPath result;
+    QPointF start, last;
+    bool drawn = false, moved = false;  // the current line has an element; one that leads away from its start
+    const auto finish = [&](bool closed) {
+        if (drawn && !moved && dots) {
+            result.lineTo(start + QPointF(hair, 0));
+        } else if (moved && closed) {
+            result.closeSubpath();
+        } else if (moved && last == start) {
+            // A curve's last control comes along: the line still arrives from where it did.
+            const int end = result.elementCount() - 1;
+            const bool isCurve = result.elementAt(end).type == QPainterPath::CurveToDataElement;
+            for (int i = isCurve ? end - 1 : end; i <= end; ++i) {
+                result.setElementPositionAt(i, result.elementAt(i).x + hair, result.elementAt(i).y);
+            }
+        }
+        drawn = moved = false;
+        last = start;
+    };
+    const auto& elements = path.impl().elements;
+    const auto at = [&](size_t i) { return toQt(elements[i].p) * scale; };
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const char kind = elements[i].kind;
+        if (kind == 'M') {
+            finish(false);
+            result.moveTo(start = last = at(i));
+        } else if (kind == 'Z') {
+            drawn = true;
+            finish(true);
+        } else {
+            if (!drawn) result.moveTo(start);  // after a close
+            drawn = true;
+            if (kind == 'C') {
+                result.cubicTo(at(i), at(i + 1), at(i + 2));
+                i += 2;
+            } else {
+                result.lineTo(at(i));
+            }
+            last = at(i);
+            moved |= kind == 'C' || last != start;
+        }
+    }
+    finish(false);
+    return result;
+}
+
+Rect boxOf(const Affine& place, Rect r) {
+    const Point a = place * Point{r.x, r.y}, b = place * Point{r.right(), r.y},
+                c = place * Point{r.right(), r.bottom()}, d = place * Point{r.x, r.bottom()};
+    const auto [left, right] = std::minmax({a.x, b.x, c.x, d.x});
+    const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
+    return {left, top, right - left, bottom - top};
+}
+
+SimpleStroke::SimpleStroke(Outline line, const Stroke& stroke) {
+    if (!stroke.dash.empty() || !(stroke.width > 0)) return;
+    const double half = stroke.width / 2;
+    const auto add = [&](std::initializer_list<Point> corners) {
+        for (const Point p : corners) elements[count++] = {p == *corners.begin() ? 'M' : 'L', p};
+        elements[count++] = {'Z', {}};
+    };
+    if (line.size() == 2 && stroke.cap != Stroke::RoundCap) {
+        Point a = line[0].p, b = line[1].p;
+        const double length = std::hypot(b.x - a.x, b.y - a.y);
+        if (line[1].kind != 'L' || length == 0) return;
+        const Point along = {(b.x - a.x) / length * half, (b.y - a.y) / length * half};
+        if (stroke.cap == Stroke::SquareCap) {
+            a = {a.x - along.x, a.y - along.y};
+            b = {b.x + along.x, b.y + along.y};
+        }
+        add({{a.x + along.y, a.y - along.x},
+             {b.x + along.y, b.y - along.x},
+             {b.x - along.y, b.y + along.x},
+             {a.x - along.y, a.y + along.x}});
+    } else if (line.size() == 5 && stroke.join == Stroke::Miter && stroke.miter >= 1.5) {
+        const Point a = line[0].p, b = line[2].p;
+        const Rect r = {a.x, a.y, b.x - a.x, b.y - a.y};
+        if (r.empty() || !std::ranges::equal(line, rectangleOutline(r), [](auto& one, auto& other) {
+                return one.kind == other.kind && one.p == other.p;
+            }))
+            return;
+        add({{a.x - half, a.y - half}, {b.x + half, a.y - half}, {b.x + half, b.y + half}, {a.x - half, b.y + half}});
+        if (std::min(r.w, r.h) <= stroke.width) return;
+        // The other way round: nothing is left in there.
+        add({{a.x + half, a.y + half}, {a.x + half, b.y - half}, {b.x - half, b.y - half}, {b.x - half, a.y + half}});
+    }
+}
+
+Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
+    if (!(stroke.width > 0)) return {};
+    // Qt's curves are good enough at the size at which they are seen.
+    const double size = kStrokeDetail * std::clamp(scale, 1e-6, 1e6);
+    QPainterPathStroker stroker;
+    stroker.setWidth(stroke.width * size);
+    stroker.setCapStyle(kCaps[std::clamp(stroke.cap, 0, 2)]);
+    stroker.setJoinStyle(kJoins[std::clamp(stroke.join, 0, 2)]);
+    stroker.setMiterLimit(stroke.miter);
+    if (!stroke.dash.empty()) {
+        QList<qreal> dash;
+        for (const double length : stroke.dash) dash.push_back(std::max(length / stroke.width, kDot));
+        stroker.setDashPattern(dash);
+        stroker.setDashOffset(stroke.phase / stroke.width);
+    }
+    Path result;
+    result.add(fromQt(stroker.createStroke(pathToStroke(path, size, stroke.cap != Stroke::Butt))),
+               {1 / size, 0, 0, 1 / size, 0, 0});
+    return result;
+}
+
+Path fromQt(const QPainterPath& path) {
+    Path result;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element e = path.elementAt(i);
+        if (e.isMoveTo()) {
+            result.moveTo(fromQt(QPointF(e)));
+        } else if (e.isLineTo()) {
+            result.lineTo(fromQt(QPointF(e)));
+        } else {
+            result.curveTo(fromQt(QPointF(e)), fromQt(QPointF(path.elementAt(i + 1))),
+                           fromQt(QPointF(path.elementAt(i + 2))));
+            i += 2;
+        }
+    }
+    return result;
+}
+
+}  // namespace platform

@@ -1,0 +1,234 @@
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "platform/raster/blend.h"
+#include "platform/raster/fixed.h"
+#include "platform/raster/ink.h"
+#include "platform/raster/path_impl.h"
+
+namespace platform {
+
+namespace {
+
+int pixelBytes(PixelView::Layout layout) { return layout == PixelView::Bgr ? 3 : 4; }
+
+int within(int at, int size, bool tiled) {
+    if (!tiled) return std::clamp(at, 0, size - 1);
+    const int rest = at % size;
+    return rest < 0 ? rest + size : rest;
+}
+
+class MovedPictureInk : public Ink {
+public:
+    MovedPictureInk(const PixelView& picture, int dx, int dy, bool tiled)
+        : picture_(picture), dx_(dx), dy_(dy), tiled_(tiled) {}
+
+    const uint32_t* row(int x, int y, int count) override {
+        const int width = picture_.width, bytes = pixelBytes(picture_.layout);
+        const uint8_t* const line = picture_.data + within(y + dy_, picture_.height, tiled_) * picture_.stride;
+        const int first = x + dx_;
+        if (first >= 0 && first + count <= width) {
+            const uint8_t* const from = line + first * bytes;
+            if (picture_.layout == PixelView::BgraPremultiplied && reinterpret_cast<uintptr_t>(from) % 4 == 0) {
+                return reinterpret_cast<const uint32_t*>(from);
+            }
+            loadRow(room(count), from, count, picture_.layout);
+            return room(count);
+        }
+        uint32_t* const to = room(count);
+        for (int i = 0; i < count; ++i) {
+            loadRow(to + i, line + within(first + i, width, tiled_) * bytes, 1, picture_.layout);
+        }
+        return to;
+    }
+    bool opaque() const override { return picture_.layout == PixelView::Bgrx || picture_.layout == PixelView::Bgr; }
+
+private:
+    PixelView picture_;
+    int dx_, dy_;
+    bool tiled_;
+};
+
+// How many pixels of a picture become one first.
+int shrinkage(double scale) { return scale < 0.5 ? static_cast<int>(std::min(256.0, 1 / scale + 1e-9)) : 1; }
+
+// Part of a picture, multiplied by its alpha, in which `across` x `down` pixels have become one.
+struct Part {
+    LRectangle area;  // in the new pixels
+    std::vector<uint32_t> pixels;
+};
+
+Part takePart(const PixelView& from, LRectangle area, int across, int down) {
+    Part part{
+        {area.left / across, area.top / down, (area.right + across - 1) / across, (area.bottom + down - 1) / down}, {}};
+    const int width = part.area.Width(), left = part.area.left * across;
+    const int length = std::min(part.area.right * across, from.width) - left;
+    part.pixels.resize(static_cast<size_t>(width) * static_cast<size_t>(part.area.Height()));
+    std::vector<uint32_t> line(static_cast<size_t>(length));
+    std::vector<uint16_t> sums;
+    for (int y = part.area.top; y < part.area.bottom; ++y) {
+        uint32_t* const to = part.pixels.data() + static_cast<ptrdiff_t>(y - part.area.top) * width;
+        const int first = y * down, last = std::min(first + down, from.height);
+        const auto pixelsOf = [&](int row) { return from.data + row * from.stride + left * pixelBytes(from.layout); };
+        if (across == 1 && down == 1) {
+            loadRow(to, pixelsOf(y), length, from.layout);
+            continue;
+        }
+        sums.assign(line.size() * 4, 0);
+        for (int row = first; row < last; ++row) {
+            loadRow(line.data(), pixelsOf(row), length, from.layout);
+            addRow(sums.data(), line.data(), length);
+        }
+        averageRow(to, sums.data(), length, across, last - first);
+    }
+    return part;
+}
+
+class PictureInk : public Ink {
+public:
+    PictureInk(const PixelView& picture, const Affine& toPicture, bool tiled, bool smooth)
+        : picture_(picture), toPicture_(toPicture), tiled_(tiled), smooth_(smooth) {}
+
+    // Of a part that it keeps.
+    PictureInk(Part part, const Affine& toPart, bool smooth)
+        : part_(std::move(part)),
+          picture_{reinterpret_cast<uint8_t*>(part_.pixels.data()), part_.area.Width(), part_.area.Height(),
+                   part_.area.Width() * ptrdiff_t(4)},
+          toPicture_(toPart),
+          tiled_(false),
+          smooth_(smooth) {}
+
+    const uint32_t* row(int x, int y, int count) override {
+        const Point start = toPicture_ * Point{0.5, y + 0.5};
+        const double half = smooth_ ? 0.5 : 0;  // colours are mixed between the centres of pixels
+        const int64_t du = toFixed(toPicture_.a, kMostPace), dv = toFixed(toPicture_.b, kMostPace);
+        int64_t u = toFixed(start.x - half, kMostStart) + du * x;
+        int64_t v = toFixed(start.y - half, kMostStart) + dv * x;
+        uint32_t* const to = room(count);
+        for (int i = 0; i < count; i += kChunk) {
+            const int length = std::min(kChunk, count - i);
+            if (!smooth_) {
+                for (int k = 0; k < length; ++k) to[i + k] = line(whole(v + dv * k))[column(whole(u + du * k))];
+            } else if (dv == 0) {
+                mixAlong(to + i, u, du, v, length);
+            } else {
+                mixAcross(to + i, u, du, v, dv, length);
+            }
+            u += du * length;
+            v += dv * length;
+        }
+        return to;
+    }
+
+private:
+    static constexpr int kChunk = 64;
+
+    static int whole(int64_t fixed) { return static_cast<int>(fixed >> 32); }
+    static uint32_t part(int64_t fixed) { return static_cast<uint32_t>(fixed >> 24) & 255; }
+
+    int column(int x) const { return within(x, picture_.width, tiled_); }
+    const uint32_t* line(int y) const {
+        const auto* const from = picture_.data + within(y, picture_.height, tiled_) * picture_.stride;
+        return reinterpret_cast<const uint32_t*>(from);
+    }
+    bool holds(int first, int last, int size) const { return first >= 0 && last + 1 < size; }
+
+    // Along a line of the picture, or rather between two: they are mixed first.
+    void mixAlong(uint32_t* to, int64_t u, int64_t du, int64_t v, int count) {
+        const auto [first, last] = std::minmax({whole(u), whole(u + du * (count - 1))});
+        const int length = last - first + 2;
+        const auto size = static_cast<size_t>(length);
+        if (mixed_.size() < size) {
+            for (auto* row : {&mixed_, &upper_, &lower_, &parts_}) row->resize(size);
+        }
+        const uint32_t *upper = line(whole(v)), *lower = line(whole(v) + 1);
+        if (holds(first, last, picture_.width)) {
+            upper += first;
+            lower += first;
+        } else {
+            for (int i = 0; i < length; ++i) {
+                upper_[static_cast<size_t>(i)] = upper[column(first + i)];
+                lower_[static_cast<size_t>(i)] = lower[column(first + i)];
+            }
+            upper = upper_.data();
+            lower = lower_.data();
+        }
+        std::fill_n(parts_.begin(), size, part(v));
+        mixRows(mixed_.data(), upper, lower, parts_.data(), length);
+
+        uint32_t left[kChunk], right[kChunk], parts[kChunk];
+        u -= int64_t(first) << 32;
+        for (int i = 0; i < count; ++i, u += du) {
+            const uint32_t* const pair = mixed_.data() + whole(u);
+            left[i] = pair[0];
+            right[i] = pair[1];
+            parts[i] = part(u);
+        }
+        mixRows(to, left, right, parts, count);
+    }
+
+    void mixAcross(uint32_t* to, int64_t u, int64_t du, int64_t v, int64_t dv, int count) const {
+        uint32_t corners[4][kChunk], across[kChunk], down[kChunk];
+        const auto [left, right] = std::minmax({whole(u), whole(u + du * (count - 1))});
+        const auto [top, bottom] = std::minmax({whole(v), whole(v + dv * (count - 1))});
+        const bool inside = holds(left, right, picture_.width) && holds(top, bottom, picture_.height);
+        for (int i = 0; i < count; ++i, u += du, v += dv) {
+            const int x = whole(u), y = whole(v);
+            if (inside) {
+                const uint8_t* const from = picture_.data + y * picture_.stride + x * 4;
+                std::memcpy(&corners[0][i], from, 4);
+                std::memcpy(&corners[1][i], from + 4, 4);
+                std::memcpy(&corners[2][i], from + picture_.stride, 4);
+                std::memcpy(&corners[3][i], from + picture_.stride + 4, 4);
+            } else {
+                for (int k = 0; k < 4; ++k) corners[k][i] = line(y + k / 2)[column(x + k % 2)];
+            }
+            across[i] = part(u);
+            down[i] = part(v);
+        }
+        mixRows(corners[0], corners[0], corners[1], across, count);
+        mixRows(corners[2], corners[2], corners[3], across, count);
+        mixRows(to, corners[0], corners[2], down, count);
+    }
+
+    Part part_;
+    PixelView picture_;
+    Affine toPicture_;
+    bool tiled_, smooth_;
+    std::vector<uint32_t> mixed_, upper_, lower_, parts_;
+};
+
+}  // namespace
+
+std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, const LRectangle& seen, bool tiled,
+                                bool smooth) {
+    if (picture.width < 1 || picture.height < 1 || toPixels.determinant() == 0) return std::make_unique<SolidInk>();
+    const auto isWhole = [](double value) { return value == std::floor(value) && std::abs(value) < 1e9; };
+    const Affine& m = toPixels;
+    if (m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && isWhole(m.tx) && isWhole(m.ty)) {
+        return std::make_unique<MovedPictureInk>(picture, -static_cast<int>(m.tx), -static_cast<int>(m.ty), tiled);
+    }
+    const int across = smooth && !tiled ? shrinkage(std::hypot(m.a, m.b)) : 1;
+    const int down = smooth && !tiled ? shrinkage(std::hypot(m.c, m.d)) : 1;
+    const Affine back = toPixels.inverted();
+    if (tiled || (picture.layout == PixelView::BgraPremultiplied && across == 1 && down == 1)) {
+        return std::make_unique<PictureInk>(picture, back, tiled, smooth);
+    }
+
+    // Only what is seen, and the neighbours that its edges are mixed with.
+    const Rect box = boxOf(back, {double(seen.left), double(seen.top), double(seen.Width()), double(seen.Height())});
+    const auto pixel = [](double value, int margin, int size) {
+        return static_cast<int>(std::clamp<double>(std::floor(value) + margin, 0, size));
+    };
+    const LRectangle area = {pixel(box.x, -2 * across, picture.width), pixel(box.y, -2 * down, picture.height),
+                             pixel(box.right(), 2 * across + 1, picture.width),
+                             pixel(box.bottom(), 2 * down + 1, picture.height)};
+    if (area.IsEmpty()) return std::make_unique<SolidInk>();
+    Part part = takePart(picture, area, across, down);
+    const Affine toPart =
+        Affine{1.0 / across, 0, 0, 1.0 / down, -double(part.area.left), -double(part.area.top)} * back;
+    return std::make_unique<PictureInk>(std::move(part), toPart, smooth);
+}
+
+}  // namespace platform

@@ -1,0 +1,19 @@
+#include "platform/clipboard.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+
+#include "platform/windows/qt_types.h"
+
+namespace platform {
+
+std::optional<std::string> clipboardText() {
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    if (!data || !data->hasText()) return {};
+    return fromQt(data->text());
+}
+
+void setClipboardText(const std::string& text) { QGuiApplication::clipboard()->setText(toQt(text)); }
+
+}  // namespace platform

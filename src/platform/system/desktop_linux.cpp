@@ -1,0 +1,127 @@
+// The parts of the desktop that are made of files and of services on the session's bus, by the rules that all Linux
+// desktops share.
+#include <QUrl>
+#include <filesystem>
+#include <fstream>
+#include <string_view>
+
+#include <QtDBus/QtDBus>
+#include <unistd.h>
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "platform/desktop.h"
+#include "platform/system/trash.h"
+#include "platform/windows/qt_types.h"
+
+namespace fs = std::filesystem;
+
+namespace platform {
+
+namespace {
+
+// Not a link: others may write to a disk's root, and a link of theirs might lead anywhere.
+bool isRealFolder(const fs::path& path) {
+    std::error_code ignored;
+    return fs::is_directory(fs::symlink_status(path, ignored));
+}
+
+// Files that were thrown away lie on the disk where they were: in the user's own trash, or in one at the disk's root.
+std::vector<std::string> trashFolders() {
+    std::vector<std::string> folders = {JoinPath(GetParentFolder(GetAppDataFolder()), "Trash")};
+    const std::string user = std::to_string(getuid());
+    for (const QStorageInfo& disk : QStorageInfo::mountedVolumes()) {
+        if (disk.isReadOnly()) continue;
+        const std::string root = fromQt(disk.rootPath());
+        folders.push_back(JoinPath(root, ".Trash-" + user));
+        if (isRealFolder(JoinPath(root, ".Trash"))) folders.push_back(JoinPath(root, ".Trash/" + user));
+    }
+    return folders;
+}
+
+bool emptyFolder(const fs::path& folder) {
+    if (!isRealFolder(folder)) return true;
+    std::error_code error;
+    bool done = true;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        std::error_code failure;
+        fs::remove_all(entry->path(), failure);
+        done &= !failure;
+    }
+    return done && !error;
+}
+
+std::string autostartFile(const std::string& program) {
+    return JoinPath(JoinPath(GetParentFolder(GetSettingsFolder()), "autostart"), GetFileName(program), ".desktop");
+}
+
+// In quotes, with the characters escaped that mean something to a desktop file: first those within quotes, then every
+// backslash once more, as in all its texts.
+std::string autostartCommand(const std::string& program) {
+    std::string command = "Exec=\"";
+    for (const char c : program) {
+        if (c == '\\') {
+            command += "\\\\\\\\";
+        } else if (c == '"' || c == '`' || c == '$') {
+            command += std::string("\\\\") + c;
+        } else {
+            command += c == '%' ? std::string("%%") : std::string(1, c);
+        }
+    }
+    return command + "\"\n";
+}
+
+}  // namespace
+
+bool reveal(const std::string& path) {
+    if (!FileExists(path)) return false;
+    const auto openFolder = [path] { return openUrl(IsFolder(path) ? path : GetParentFolder(path)); };
+    const QDBusConnection session = QDBusConnection::sessionBus();
+    if (!session.isConnected()) return openFolder();
+
+    auto call = QDBusMessage::createMethodCall("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+                                               "org.freedesktop.FileManager1", "ShowItems");
+    call << QStringList(QUrl::fromLocalFile(toQt(path)).toString(QUrl::FullyEncoded)) << QString();
+    auto* answer = new QDBusPendingCallWatcher(session.asyncCall(call));  // the file manager may have to start first
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, [openFolder](QDBusPendingCallWatcher* watcher) {
+        if (watcher->isError()) openFolder();
+        watcher->deleteLater();
+    });
+    return true;
+}
+
+bool emptyTrashFolder(const std::string& folder) {
+    if (!isRealFolder(folder)) return true;
+    std::error_code ignored;
+    fs::remove(fs::path(folder) / "directorysizes", ignored);
+    const bool files = emptyFolder(fs::path(folder) / "files");
+    return emptyFolder(fs::path(folder) / "info") && files;
+}
+
+bool emptyTrash() {
+    bool done = true;
+    for (const std::string& folder : trashFolders()) done &= emptyTrashFolder(folder);
+    return done;
+}
+
+bool setAutostart(const std::string& program, bool on) {
+    const std::string file = autostartFile(program);
+    std::error_code error;
+    if (!on) {
+        fs::remove(file, error);
+        return !error;
+    }
+    fs::create_directories(GetParentFolder(file), error);
+    return WriteWholeFile(file, "[Desktop Entry]\nType=Application\nName=Morvane\n" + autostartCommand(program), 0644);
+}
+
+// The user may have switched it off in the desktop's settings, which add a line.
+bool isAutostart(const std::string& program) {
+    const std::string text = ReadWholeFile(autostartFile(program)).value_or("");
+    return text.find('\n' + autostartCommand(program)) != std::string::npos &&
+           text.find("\nHidden=true") == std::string::npos &&
+           text.find("\nX-GNOME-Autostart-enabled=false") == std::string::npos;
+}
+
+}  // namespace platform

@@ -1,0 +1,163 @@
+#include "platform/widgets/file_list.h"
+
+#include <QDateTime>
+#include <QLocale>
+#include <QStandardPaths>
+#include <QStorageInfo>
+#include <algorithm>
+#include <map>
+
+#include "corelib/text/format.h"
+#include "platform/look.h"
+#include "platform/windows/qt_types.h"
+
+namespace platform {
+
+namespace {
+
+void drawFolder(Painter& painter) {
+    for (const Rect edge : {Rect{0, 1, 9, 8}, Rect{0, 3, 16, 12}})  // seen on a selected row alone
+        painter.fill(look::rounded(edge, 2.5), true, Brush::solid(look::kControl));
+    painter.fill(look::rounded({1, 2, 7, 6}, 1.5), true, Brush::solid(look::kAccent));
+    painter.fill(look::rounded({1, 4, 14, 10}, 1.5), true, Brush::solid(look::kAccentLight));
+}
+
+void drawDisk(Painter& painter) {
+    painter.fill(look::rounded({1, 4, 14, 9}, 2), true, Brush::solid(look::kOutlineHover));
+    painter.fill(look::rounded({11, 9, 2, 2}, 1), true, Brush::solid(look::kControl));
+}
+
+void drawFile(Painter& painter) {
+    painter.fill(look::rounded({3, 1, 10, 14}, 1.5), true, Brush::solid(look::kControl));
+    look::drawOutline(painter, {3, 1, 10, 14}, look::kOutlineHover, 1, 1.5);
+    for (const double y : {5.0, 8.0, 11.0}) painter.fill({5, y, 6, 1}, Brush::solid(look::kOutline));
+}
+
+}  // namespace
+
+FileRows::FileRows(std::function<void()> changed)
+    : changed_(std::move(changed)), folder_(look::icon(drawFolder)), file_(look::icon(drawFile)), refreshSoon_([this] {
+          refresh();
+          changed_();
+      }) {
+    model_.setIconProvider(&icons_);
+    model_.setNameFilterDisables(false);
+    model_.setOption(QFileSystemModel::DontUseCustomDirectoryIcons);
+    model_.setReadOnly(false);
+    names_.setNumericMode(true);
+    names_.setCaseSensitivity(Qt::CaseInsensitive);
+    showFilesToo(true);
+    const auto soon = [this] { refreshSoon_.start(0); };
+    QObject::connect(&model_, &QAbstractItemModel::rowsInserted, &model_, soon);
+    QObject::connect(&model_, &QAbstractItemModel::rowsRemoved, &model_, soon);
+    QObject::connect(&model_, &QAbstractItemModel::dataChanged, &model_, soon);
+    QObject::connect(&model_, &QAbstractItemModel::layoutChanged, &model_, soon);
+}
+
+void FileRows::refresh() {
+    std::map<QString, std::unique_ptr<File>> known;
+    for (std::unique_ptr<File>& file : files_) known[file->info.filePath()] = std::move(file);
+    files_.clear();
+    const QModelIndex root = model_.index(folder());
+    for (int i = 0; i < model_.rowCount(root); ++i) {
+        const QFileInfo info = model_.fileInfo(model_.index(i, 0, root));
+        std::unique_ptr<File> file = std::move(known[info.filePath()]);
+        if (!file) file = std::make_unique<File>(info, names_.sortKey(info.fileName()));
+        file->info = info;
+        files_.push_back(std::move(file));
+    }
+    sortFiles();
+}
+
+// The model sorts some time after it has told of a file.
+void FileRows::sortFiles() {
+    const auto before = [this](const File& a, const File& b) {
+        if (sortColumn_ == Size && a.info.size() != b.info.size()) return a.info.size() < b.info.size();
+        if (sortColumn_ == Changed && a.info.lastModified() != b.info.lastModified())
+            return a.info.lastModified() < b.info.lastModified();
+        return a.byName < b.byName;
+    };
+    std::ranges::sort(files_, [&](const std::unique_ptr<File>& a, const std::unique_ptr<File>& b) {
+        if (a->info.isDir() != b->info.isDir()) return a->info.isDir();
+        return ascending_ ? before(*a, *b) : before(*b, *a);
+    });
+}
+
+void FileRows::enter(const QString& folder) {
+    const QModelIndex root = model_.setRootPath(folder);
+    if (model_.canFetchMore(root)) model_.fetchMore(root);
+    refresh();
+}
+
+void FileRows::showFilesToo(bool shown) {
+    model_.setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | (shown ? QDir::Files : QDir::Filters()));
+}
+
+void FileRows::setFilter(const QStringList& patterns) { model_.setNameFilters(patterns); }
+
+void FileRows::sort(int column, bool ascending) {
+    sortColumn_ = column;
+    ascending_ = ascending;
+    sortFiles();
+}
+
+QString FileRows::makeFolder(const QString& name) {
+    const QModelIndex made = model_.mkdir(model_.index(folder()), name);
+    refresh();
+    return made.isValid() ? model_.filePath(made) : QString();
+}
+
+bool FileRows::rename(Row row, const QString& name) {
+    const bool done = model_.setData(model_.index(pathOf(row)), name);
+    refresh();
+    return done;
+}
+
+Row FileRows::find(const QString& path) const {
+    const auto found = std::find_if(files_.begin(), files_.end(),
+                                    [&](const std::unique_ptr<File>& file) { return file->info.filePath() == path; });
+    return found == files_.end() ? nullptr : found->get();
+}
+
+Cell FileRows::cell(Row row, int column) {
+    const QFileInfo& info = static_cast<File*>(row)->info;
+    const QLocale locale;
+    switch (column) {
+        case Name: return {.text = fromQt(info.fileName()), .image = info.isDir() ? folder_ : file_};
+        case Size:
+            if (info.isDir()) return {};
+            if (info.size() < 1024) return {.text = FormatString("%d Б", static_cast<int>(info.size()))};
+            return {.text = fromQt(locale.formattedDataSize(info.size(), 1, QLocale::DataSizeTraditionalFormat))};
+        default: return {.text = fromQt(locale.toString(info.lastModified(), QStringLiteral("d MMM yyyy, HH:mm")))};
+    }
+}
+
+Image placeIcon(PlaceKind kind) { return look::icon(kind == PlaceKind::Folder ? drawFolder : drawDisk); }
+
+QList<Place> places() {
+    const struct {
+        const char* name;
+        QStandardPaths::StandardLocation location;
+    } folders[] = {
+        {"Домашняя папка", QStandardPaths::HomeLocation}, {"Рабочий стол", QStandardPaths::DesktopLocation},
+        {"Документы", QStandardPaths::DocumentsLocation}, {"Загрузки", QStandardPaths::DownloadLocation},
+        {"Видео", QStandardPaths::MoviesLocation},        {"Изображения", QStandardPaths::PicturesLocation},
+        {"Музыка", QStandardPaths::MusicLocation},
+    };
+    QList<Place> list;
+    for (const auto& folder : folders) {
+        const QString path = QStandardPaths::writableLocation(folder.location);
+        const bool home = folder.location == QStandardPaths::HomeLocation;
+        if (QFileInfo(path).isDir() && (home || path != QDir::homePath()))
+            list.append({PlaceKind::Folder, QString::fromUtf8(folder.name), path});
+    }
+    list.append({PlaceKind::Disk, QStringLiteral("Компьютер"), QStringLiteral("/")});
+    for (const QStorageInfo& disk : QStorageInfo::mountedVolumes()) {
+        const QString path = disk.rootPath();
+        const bool plugged = path.startsWith("/media/") || path.startsWith("/run/media/") || path.startsWith("/mnt/");
+        if (plugged && disk.isReady()) list.append({PlaceKind::Disk, disk.displayName().section('/', -1), path});
+    }
+    return list;
+}
+
+}  // namespace platform

@@ -1,0 +1,254 @@
+#include <QApplication>
+#include <QEvent>
+#include <QFont>
+#include <QIcon>
+#include <QPalette>
+#include <QScreen>
+#include <QSessionManager>
+#include <QWindow>
+#include <algorithm>
+#include <clocale>
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+#include <string>
+
+#include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
+#include "platform/look.h"
+#include "platform/raster/image_impl.h"
+#include "platform/widgets/look_style.h"
+#include "platform/windows/app_impl.h"
+#include "platform/windows/input.h"
+#include "platform/windows/loop_impl.h"
+#include "platform/windows/qt_types.h"
+#include "platform/windows/window_impl.h"
+
+namespace platform {
+
+namespace {
+
+App* current = nullptr;
+bool quitting = false;  // all loops are to end
+int delivering = 0;     // events that Qt is in the midst of
+
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+
+    bool notify(QObject* receiver, QEvent* event) override {
+        loop::countEvent(receiver);
+        ++delivering;
+        const bool result = input::filter(receiver, event) || QApplication::notify(receiver, event);
+        --delivering;
+        return result;
+    }
+    bool deliver(QObject* receiver, QEvent* event) { return QApplication::notify(receiver, event); }
+
+protected:
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::Quit) return QApplication::event(event);
+        if (!current->mayQuit || current->mayQuit(QuitCause::User)) current->quit();
+        return true;
+    }
+};
+
+// Without a screen there is no order of windows, and Qt complains each time one is to go on top.
+QtMessageHandler printMessage = nullptr;
+void dropComplaints(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    if (!message.startsWith("This plugin does not support")) printMessage(type, context, message);
+}
+
+// Pixels are points times a whole number everywhere, so "1.5;2" and "DP-1=1.5;DP-2=2" become whole, too.
+void roundScales(const char* variable) {
+    const char* const value = std::getenv(variable);
+    if (!value) return;
+    std::string_view rest = value;
+    std::string rounded;
+    while (!rest.empty()) {
+        const std::string_view entry = TakeUntil(rest, ";");
+        const size_t name = entry.find('=') + 1;
+        const double scale = ParseNumber(entry.substr(name)).value_or(1);
+        AppendFormat(rounded, "%s%d", entry.substr(0, name), std::max(1, static_cast<int>(std::lround(scale))));
+        if (!rest.empty()) {
+            rest.remove_prefix(1);
+            rounded += ';';
+        }
+    }
+    setenv(variable, rounded.c_str(), 1);
+}
+
+void chooseDesktop() {
+    // A Wayland client can't place its windows or ask where the pointer is; through X it can.
+    if (std::getenv("DISPLAY")) setenv("QT_QPA_PLATFORM", "xcb;wayland", 0);
+    for (const char* variable : {"QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS"}) roundScales(variable);
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
+}
+
+// FreeType makes small letters of some fonts bolder. Qt has it done at their size in points and enlarges them then, so
+// on fine screens its texts would be bolder than ours; there neither needs it. Before the first font is opened.
+void keepLettersThin(const QGuiApplication& app) {
+    if (app.devicePixelRatio() > 1)
+        setenv("FREETYPE_PROPERTIES", "cff:darkening-parameters=500,0,1000,0,1667,0,2333,0", 0);
+}
+
+// For what Qt draws: menus, text fields, its own panels.
+QPalette palette() {
+    QPalette palette;
+    const auto set = [&](QPalette::ColorRole role, Colour normal, Colour disabled) {
+        palette.setColor(role, toQt(normal));
+        palette.setColor(QPalette::Disabled, role, toQt(disabled));
+    };
+    set(QPalette::Window, look::kWindow, look::kWindow);
+    set(QPalette::Base, look::kControl, look::kControl);
+    set(QPalette::AlternateBase, look::kWindow, look::kWindow);
+    set(QPalette::Button, look::kControl, look::kControl);
+    set(QPalette::ToolTipBase, look::kControl, look::kControl);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText}) {
+        set(role, look::kText, look::kDisabledText);
+    }
+    set(QPalette::PlaceholderText, look::kPrompt, look::kPrompt);
+    set(QPalette::Highlight, look::kTextSelection, look::kLine);
+    set(QPalette::HighlightedText, look::kText, look::kDisabledText);
+    set(QPalette::Link, look::kAccent, look::kDisabledText);
+    return palette;
+}
+
+}  // namespace
+
+struct App::Impl {
+    explicit Impl(const char* program) : name(program) {}
+
+    std::string name;
+    int argc = 1;
+    char* argv[2] = {name.data(), nullptr};  // our own arguments are none of Qt's business
+    std::unique_ptr<Application> native;
+    std::vector<Weak<Window>> hidden;
+};
+
+App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
+    current = this;
+    chooseDesktop();
+    printMessage = qInstallMessageHandler(dropComplaints);
+    impl_->native = std::make_unique<Application>(impl_->argc, impl_->argv);
+    keepLettersThin(*impl_->native);
+    setlocale(LC_NUMERIC, "C");                                // Qt has taken over the user's
+    QLocale::setDefault({QLocale::Russian, QLocale::Russia});  // dates and sizes in the language of the program
+    QGuiApplication::setDesktopFileName(toQt(impl_->name));
+    QGuiApplication::setQuitOnLastWindowClosed(false);
+    QApplication::setStyle(new LookStyle);
+    QApplication::setPalette(palette());
+    QFont font(QStringList{"Inter", "DejaVu Sans"});
+    font.setPixelSize(13);
+    QApplication::setFont(font);
+
+    Application* const native = impl_->native.get();
+    QObject::connect(native, &QGuiApplication::focusWindowChanged, [](QWindow* window) { setKeyWindow(window); });
+    QObject::connect(native, &QGuiApplication::applicationStateChanged, [this](Qt::ApplicationState state) {
+        (state == Qt::ApplicationActive ? activated : deactivated).Notify();
+    });
+    const auto screensChange = [this] {
+        post([] {
+            if (current) current->screensChanged.Notify();
+        });
+    };
+    QObject::connect(native, &QGuiApplication::screenAdded, screensChange);
+    QObject::connect(native, &QGuiApplication::screenRemoved, screensChange);
+    QObject::connect(
+        native, &QGuiApplication::commitDataRequest, native,
+        [this](QSessionManager& session) {
+            if (mayQuit && session.allowsInteraction() && !mayQuit(QuitCause::SessionEnds)) session.cancel();
+        },
+        Qt::DirectConnection);
+    loop::begin();
+}
+
+App::~App() {
+    loop::end();
+    impl_->native.reset();
+    qInstallMessageHandler(printMessage);
+    current = nullptr;
+}
+
+int App::run() {
+    loop::letWait(true);
+    while (!quitting) loop::turn(true);
+    quitting = false;  // what still asks the user something at the end may turn the loop again
+    loop::letWait(false);
+    return 0;
+}
+
+void App::quit() {
+    quitting = true;
+    impl_->native->exit();  // Qt's own loops, of its panels and menus
+}
+
+void App::setIcon(const Image& icon) { QGuiApplication::setWindowIcon(iconOf(icon)); }
+
+bool App::active() const { return QGuiApplication::applicationState() == Qt::ApplicationActive; }
+
+void App::activate() {
+    const auto& windows = Window::Impl::all();
+    const auto last = std::find_if(windows.rbegin(), windows.rend(), [](const Window* window) {
+        return window->isVisible() && window->enabled() && window->impl().kind != Window::Kind::Tip;
+    });
+    if (last != windows.rend()) (*last)->impl().activate();
+}
+
+// There is no desktop-wide place from which a hidden program could be called back, so its windows shrink into the
+// task bar.
+void App::hide() {
+    for (Window* window : std::vector(Window::Impl::all())) {
+        if (!window->isVisible()) continue;
+        impl_->hidden.emplace_back(window);
+        if (window->impl().kind == Window::Kind::Window) {
+            window->minimise(true);
+        } else {
+            window->orderOut();
+        }
+    }
+    shown.Notify(false);
+}
+
+void App::unhide() {
+    for (const Weak<Window>& window : std::exchange(impl_->hidden, {})) {
+        if (window) window->show(false);
+    }
+    activate();
+    shown.Notify(true);
+}
+
+App* app() { return current; }
+bool loop::quitting() { return platform::quitting; }
+
+bool deliver(QObject* receiver, QEvent* event) { return static_cast<Application*>(qApp)->deliver(receiver, event); }
+
+void bury(QObject* object) {
+    if (auto* widget = qobject_cast<QWidget*>(object)) {
+        widget->hide();
+        widget->setParent(nullptr);
+    }
+    // Outside every event Qt would keep it for the next exec(), which may never come.
+    if (delivering) {
+        object->deleteLater();
+    } else if (loop::turning()) {  // Qt tells of the keyboard's moves without an event, and goes on with the window
+        post([later = std::shared_ptr<QObject>(object, bury)] {});  // at the end of the program, too
+    } else {
+        delete object;
+    }
+}
+
+void windowClosed() {
+    post([] {
+        if (!current) return;
+        const auto& windows = Window::Impl::all();
+        const bool open = std::any_of(windows.begin(), windows.end(), [](const Window* window) {
+            return window->impl().kind == Window::Kind::Window && window->impl().widget->isVisible();
+        });
+        if (open || (current->quitAfterLastWindow && !current->quitAfterLastWindow())) return;
+        if (!current->mayQuit || current->mayQuit(QuitCause::User)) current->quit();
+    });
+}
+
+}  // namespace platform

@@ -1,0 +1,487 @@
+#include "platform/events.h"
+
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QMenuBar>
+#include <QMouseEvent>
+#include <QStyleHints>
+#include <QWheelEvent>
+#include <QWindow>
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <vector>
+
+#include "platform/windows/app_impl.h"
+#include "platform/windows/cursor_impl.h"
+#include "platform/windows/drag.h"
+#include "platform/windows/input.h"
+#include "platform/windows/loop_impl.h"
+#include "platform/windows/qt_types.h"
+#include "platform/windows/view_impl.h"
+#include "platform/windows/window_impl.h"
+
+namespace platform {
+
+struct EventFilter::Impl {
+    std::function<bool(const MouseEvent&)> mouse;
+    std::function<bool(const KeyEvent&)> key;
+    bool alive = true;
+};
+
+namespace {
+
+constexpr int kButtons = 3;
+constexpr double kClickDistance = 5;  // points, between the presses of a double click
+constexpr int kNotch = 120;           // Qt's measure of a step of the wheel
+constexpr uint8_t kNoKey = 0xFF;
+
+struct {
+    const MouseEvent* mouse = nullptr;  // being handled
+    const KeyEvent* key = nullptr;
+    std::vector<std::shared_ptr<EventFilter::Impl>> filters;
+
+    Weak<View> capture;
+    Weak<View> pressed[kButtons];     // where the drags and the release go
+    std::vector<Weak<View>> hovered;  // those that got Enter
+
+    Point pointer;        // on the screen
+    Point inWindow;       // with the menu bar
+    bool inside = false;  // a window of ours; elsewhere the pointer moves unseen
+    unsigned held = 0, mods = 0;
+    uint8_t keyHeld = kNoKey;
+    int clicks = 0, clickButton = 0;
+    Point clickAt;
+    double clickTime = 0;
+    bool newPress = false;        // Qt tells of the second press of a double click twice
+    bool menuPressTaken = false;  // the right press that Qt's context menu would follow
+} state;
+
+// The event that is being handled, as long as it is.
+template <class Event>
+class Current {
+public:
+    Current(const Event*& slot, const Event& event) : slot_(slot), before_(std::exchange(slot, &event)) {}
+    ~Current() { slot_ = before_; }
+
+private:
+    const Event*& slot_;
+    const Event* before_;
+};
+
+int buttonOf(Qt::MouseButton button) { return button == Qt::LeftButton ? 0 : button == Qt::RightButton ? 1 : 2; }
+
+unsigned heldOf(Qt::MouseButtons buttons) {
+    return (buttons & Qt::LeftButton ? 1u : 0) | (buttons & Qt::RightButton ? 2u : 0) |
+           (buttons & ~(Qt::LeftButton | Qt::RightButton) ? 4u : 0);
+}
+
+int lowestHeld() { return state.held & 1 ? 0 : state.held & 2 ? 1 : 2; }
+
+template <class Event>
+bool filtersTake(const Event& event, std::function<bool(const Event&)> EventFilter::Impl::*ask) {
+    for (const auto& filter : std::vector(state.filters)) {
+        if (filter->alive && (*filter).*ask && ((*filter).*ask)(event)) return true;
+    }
+    return false;
+}
+
+// An event on its way through the views, with what Qt gave for it.
+struct Native {
+    QWidget& widget;
+    QEvent& event;
+    bool passed = false;
+
+    bool isIn(const View& view) const { return view.impl().native && viewOf(&widget) == &view; }
+    bool pass() {
+        passed = true;
+        event.accept();
+        return deliver(&widget, &event) && event.isAccepted();
+    }
+};
+
+// From the view up to the first that takes it. `begun`: the end of something that it has been told of, so it hears of
+// this, too, though it may be disabled by now.
+bool offer(View* view, const MouseEvent& event, Native& native, bool begun) {
+    const Ref<Window> window(event.target);
+    for (Ref<View> at(view); at; at = at->parent()) {
+        if (!begun && !at->enabled()) continue;
+        if (at->impl().mouse(event)) return true;
+        if (native.isIn(*at) && native.pass()) return true;
+        if (!at->window()) return true;  // its own handler has closed the window
+    }
+    return false;
+}
+
+void offerAlone(View& view, MouseEvent event) {
+    event.target = view.window();
+    if (!event.target) return;
+    const Point at = view.toWindow(view.fromScreen(event.screen));
+    event.window = at;
+    view.impl().mouse(event);
+}
+
+View* contentAt(const Window& window, Point p) { return window.content() ? viewAt(*window.content(), p) : nullptr; }
+
+// Enter and Exit. During a press and under a capture only that view hears them; the others are told at the end.
+void hover(View* at, const MouseEvent& event) {
+    View* const only = state.capture ? state.capture.get() : state.held ? state.pressed[lowestHeld()].get() : nullptr;
+    const bool frozen = state.capture || state.held;
+    std::vector<Ref<View>> now, left, entered;
+    for (View* view = at; view; view = view->parent()) now.emplace_back(view);
+
+    std::vector<Weak<View>> stay;
+    for (const Weak<View>& view : state.hovered) {
+        if (!view) continue;
+        const bool over = std::any_of(now.begin(), now.end(), [&](const Ref<View>& v) { return v == view.get(); });
+        if (over || (frozen && view.get() != only)) {
+            stay.push_back(view);
+        } else {
+            left.emplace_back(view.get());
+        }
+    }
+    for (size_t i = now.size(); i-- > 0;) {
+        const bool known =
+            std::any_of(stay.begin(), stay.end(), [&](const Weak<View>& v) { return now[i] == v.get(); });
+        if (known || (frozen && now[i] != only)) continue;
+        stay.emplace_back(now[i]);
+        entered.push_back(now[i]);
+    }
+    state.hovered = std::move(stay);
+    if (!entered.empty()) input::viewEntered();
+
+    MouseEvent told = event;
+    const auto tell = [&](MouseEvent::Kind kind, View& view) {
+        told.kind = kind;
+        const Current current(state.mouse, told);
+        if (!filtersTake(told, &EventFilter::Impl::mouse)) offerAlone(view, told);
+    };
+    for (size_t i = left.size(); i-- > 0;) tell(MouseEvent::Exit, *left[i]);
+    for (const Ref<View>& view : entered) tell(MouseEvent::Enter, *view);
+}
+
+void press(Window& window, const MouseEvent& event, Native& native) {
+    View* const hit = contentAt(window, event.window);
+    if (!hit) return;
+    Weak<View>& pressed = state.pressed[event.button];
+    pressed = hit;
+    if (event.button != 2 && hit->enabled() && hit->impl().acceptsFocus() && window.setFocus(hit))
+        window.impl().focusClicked = true;
+    // The end of an edit runs commands: they may have taken the view away, or a dialog may have seen the release.
+    if (pressed.get() != hit || !buttonHeld(event.button)) {
+        pressed = {};
+        return;
+    }
+    const bool taken = offer(hit, event, native, false);
+    if (event.button == 1) state.menuPressTaken = taken;
+}
+
+// A release that went to another window: the view of the press must not wait for it for ever.
+void endLostPresses(const MouseEvent& event) {
+    for (int button = 0; button < kButtons; ++button) {
+        if (state.held & 1u << button || (event.kind == MouseEvent::Up && event.button == button)) continue;
+        const Ref<View> view(std::exchange(state.pressed[button], {}).get());
+        if (!view) continue;
+        MouseEvent up = event;
+        up.kind = MouseEvent::Up;
+        up.button = button;
+        offerAlone(*view, up);
+    }
+}
+
+void handleMouse(Window& window, MouseEvent event, Native& native) {
+    endLostPresses(event);
+    const Ref<View> pressed(state.pressed[event.button].get());
+    if (event.kind == MouseEvent::Up) state.pressed[event.button] = {};
+    const Current current(state.mouse, event);
+    if (filtersTake(event, &EventFilter::Impl::mouse)) return;
+
+    View* const under = contentAt(window, event.window);
+    if (event.kind == MouseEvent::Move || event.kind == MouseEvent::Drag) hover(under, event);
+    const bool redirected = event.kind == MouseEvent::Move || (event.kind != MouseEvent::Wheel && event.button != 2);
+    if (const Ref<View> holder(state.capture.get()); holder && redirected) {
+        offerAlone(*holder, event);
+    } else if (event.kind == MouseEvent::Down) {
+        press(window, event, native);
+    } else if (event.kind == MouseEvent::Move || event.kind == MouseEvent::Wheel) {
+        offer(contentAt(window, event.window), event, native, false);
+    } else if (pressed) {
+        offer(pressed.get(), event, native, true);
+    }
+    if (event.kind == MouseEvent::Up && !state.held) hover(contentAt(window, event.window), event);
+}
+
+// Places come from the native window's event: while Qt looks for the widget, it overwrites those of its own one.
+MouseEvent mouseEvent(Window& window, MouseEvent::Kind kind) {
+    MouseEvent event;
+    event.kind = kind;
+    const Point origin = window.impl().contentOrigin();
+    event.window = {state.inWindow.x - origin.x, state.inWindow.y - origin.y};
+    event.screen = state.pointer;
+    event.mods = state.mods;
+    event.held = state.held;
+    event.target = &window;
+    return event;
+}
+
+bool isMenuBar(const QWidget& widget, const Window& window) {
+    return &widget != window.impl().widget && !viewOf(&widget);
+}
+
+bool mouse(QWidget& widget, QMouseEvent& native) {
+    Window* const window = Window::Impl::of(&widget);
+    if (!window) return false;  // Qt's menus and panels
+    const Ref<Window> held(window);
+    if (isMenuBar(widget, *window)) {
+        hover(nullptr, mouseEvent(*window, MouseEvent::Move));
+        return false;
+    }
+
+    MouseEvent event = mouseEvent(*window, state.held ? MouseEvent::Drag : MouseEvent::Move);
+    if (native.type() == QEvent::MouseMove) {
+        event.button = state.held ? lowestHeld() : 0;
+    } else {
+        event.kind = native.type() == QEvent::MouseButtonRelease ? MouseEvent::Up : MouseEvent::Down;
+        event.button = buttonOf(native.button());
+        event.clicks = state.clicks;
+        if (event.kind == MouseEvent::Down && !std::exchange(state.newPress, false)) return true;
+    }
+    if (!window->enabled()) return true;
+    Native through{widget, native};
+    handleMouse(*window, event, through);
+    if (event.kind == MouseEvent::Move && !through.passed) return false;  // Qt waits to show a tool tip
+    return true;
+}
+
+bool wheel(QWidget& widget, QWheelEvent& native) {
+    Window* const window = Window::Impl::of(&widget);
+    if (!window) return false;
+    const Ref<Window> held(window);
+    if (!window->enabled()) return true;
+    MouseEvent event = mouseEvent(*window, MouseEvent::Wheel);
+    const QPoint angle = native.angleDelta();
+    const bool points = !native.pixelDelta().isNull() && QGuiApplication::platformName() != "xcb";  // there made up
+    event.precise = points || angle.x() % kNotch || angle.y() % kNotch;
+    const QPointF notches = QPointF(angle) / kNotch;
+    const QPointF delta = points          ? QPointF(native.pixelDelta())
+                          : event.precise ? notches * input::kPointsPerNotch
+                                          : notches;
+    event.dx = delta.x();
+    event.dy = delta.y();
+    Native through{widget, native};
+    handleMouse(*window, event, through);
+    return true;
+}
+
+// Keys
+
+bool pressDefault(View& view, const KeyEvent& event) {
+    if (!view.shown() || !view.enabled()) return false;
+    if (view.impl().unusedKey && view.impl().unusedKey(event)) return true;
+    for (View* child : view.children()) {
+        if (pressDefault(*child, event)) return true;
+    }
+    return false;
+}
+
+// The menu bar of this window, else of its owners, else the program's.
+bool menuTakes(Window& window, const KeyEvent& event) {
+    for (Window* at = &window; at; at = at->impl().parent.get()) {
+        if (at->impl().shortcuts) return at->impl().shortcuts(event);
+    }
+    const auto& all = Window::Impl::all();
+    const auto found =
+        std::find_if(all.rbegin(), all.rend(), [](Window* w) { return w->impl().shortcuts && w->isVisible(); });
+    return found != all.rend() && (*found)->impl().shortcuts(event);
+}
+
+void handleKey(Window& window, const KeyEvent& event, Native& native) {
+    const Current current(state.key, event);
+    if (filtersTake(event, &EventFilter::Impl::key) || !window.enabled()) return;
+
+    const Ref<View> focus(window.focus());
+    const bool isTyping = !(event.mods & (Command | Option | ControlKey));  // no shortcut while a field takes it
+    if (event.kind == KeyEvent::Down) {
+        if (window.impl().keyEquivalent(event)) return;
+        for (Ref<View> at(focus); at; at = at->parent()) {
+            if (at->enabled() && at->impl().keyEquivalent(event)) return;
+        }
+        if (!isTyping && menuTakes(window, event)) return;
+    }
+    for (Ref<View> at(focus); at; at = at->parent()) {
+        if (!at->enabled()) continue;
+        if (at->impl().key(event)) return;
+        if (native.isIn(*at) && native.pass()) return;
+    }
+    // Escape closes a panel, whatever it means in the window that has the menu.
+    const auto& ownMenu = window.impl().shortcuts;
+    if (isTyping && event.kind == KeyEvent::Down && ownMenu && ownMenu(event)) return;
+    if (window.impl().key(event) || event.kind != KeyEvent::Down) return;
+
+    switch (event.code) {
+        case input::Return:
+        case input::Enter:
+        case input::Escape:
+            if (event.mods & ~CapsLock || event.repeat) break;
+            if (window.content() && pressDefault(*window.content(), event)) break;
+            if (event.code == input::Escape) window.impl().escape();
+            break;
+        case input::Tab:
+            if (!(event.mods & ~(CapsLock | Shift))) window.moveFocus(!(event.mods & Shift));
+            break;
+        default: break;
+    }
+}
+
+bool key(QWidget& widget, QKeyEvent& native) {
+    Window* const window = Window::Impl::of(&widget);
+    if (!window) return false;
+    const auto* const bar = qobject_cast<const QMenuBar*>(&widget);
+    if (isMenuBar(widget, *window) && !(bar && !bar->activeAction())) return false;  // it keeps the focus after use
+    if (native.type() == QEvent::KeyRelease && native.isAutoRepeat()) return true;
+    const Ref<Window> held(window);
+    KeyEvent event = input::keyEvent(native);
+    event.target = window;
+    Native through{widget, native};
+    handleKey(*window, event, through);
+    return true;
+}
+
+// What the native windows tell of buttons and keys, also while a menu is open or a window is blocked.
+
+void watchKey(const QKeyEvent& native) {
+    const KeyEvent event = input::keyEvent(native);
+    state.mods = event.mods;
+    if (event.kind == KeyEvent::Down) {
+        state.keyHeld = event.code;
+    } else if (event.kind == KeyEvent::Up && event.code == state.keyHeld && !native.isAutoRepeat()) {
+        state.keyHeld = kNoKey;
+    }
+}
+
+void countClicks(const QSinglePointEvent& event) {
+    const int button = buttonOf(event.button());
+    const double now = static_cast<double>(event.timestamp()) / 1000;
+    const bool again = button == state.clickButton && now - state.clickTime <= doubleClickTime() &&
+                       std::abs(state.pointer.x - state.clickAt.x) <= kClickDistance &&
+                       std::abs(state.pointer.y - state.clickAt.y) <= kClickDistance;
+    state.clicks = again ? state.clicks + 1 : 1;
+    state.clickButton = button;
+    state.clickAt = state.pointer;
+    state.clickTime = now;
+    state.newPress = true;
+}
+
+void watch(QObject* window, QEvent* event) {
+    switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseMove:
+        case QEvent::Wheel: {
+            const auto* mouse = static_cast<QSinglePointEvent*>(event);
+            state.pointer = fromQtScreen(mouse->globalPosition());
+            state.inWindow = fromQt(mouse->scenePosition());
+            state.inside = true;
+            state.held = heldOf(mouse->buttons());
+            state.mods = input::modifiers(static_cast<int>(mouse->modifiers())) | (state.mods & CapsLock);
+            if (event->type() == QEvent::MouseButtonPress) countClicks(*mouse);
+            break;
+        }
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease: watchKey(*static_cast<QKeyEvent*>(event)); break;
+        case QEvent::FocusOut: state.keyHeld = kNoKey; break;  // another program sees the release
+        case QEvent::Leave:
+            state.inside = false;
+            if (Window* left = Window::Impl::of(window)) {
+                hover(nullptr, mouseEvent(*left, MouseEvent::Move));
+            }
+            break;
+        case QEvent::Expose:
+            if (Window* shown = Window::Impl::of(window)) {
+                shown->impl().setExposed(static_cast<QWindow*>(window)->isExposed());
+            }
+            break;
+        default: break;
+    }
+}
+
+}  // namespace
+
+bool input::filter(QObject* receiver, QEvent* event) {
+    if (receiver->isWindowType()) {
+        watch(receiver, event);
+        return takeDrag(receiver, *event);
+    }
+    if (!receiver->isWidgetType()) return false;
+    auto& widget = *static_cast<QWidget*>(receiver);
+    switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove: return loop::discarding() || mouse(widget, *static_cast<QMouseEvent*>(event));
+        case QEvent::Wheel: return loop::discarding() || wheel(widget, *static_cast<QWheelEvent*>(event));
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease: return loop::discarding() || key(widget, *static_cast<QKeyEvent*>(event));
+        case QEvent::ContextMenu: return state.menuPressTaken && Window::Impl::of(&widget);
+        default: return false;
+    }
+}
+
+void input::releaseCapture() {
+    const Ref<View> holder(std::exchange(state.capture, {}).get());
+    if (holder) holder->impl().captureLost();
+}
+
+void input::endPresses() {
+    for (Weak<View>& pressed : state.pressed) pressed = {};
+    releaseCapture();
+}
+
+void input::forget(View& view) {
+    const View::Impl& impl = view.impl();
+    for (Weak<View>& pressed : state.pressed) {
+        if (impl.isOrHolds(pressed.get())) pressed = {};
+    }
+    if (impl.isOrHolds(state.capture.get())) releaseCapture();
+    for (const Weak<View>& hovered : std::vector(state.hovered)) {
+        if (!impl.isOrHolds(hovered.get())) continue;
+        std::erase_if(state.hovered, [&](const Weak<View>& other) { return other.get() == hovered.get(); });
+        MouseEvent away;
+        away.kind = MouseEvent::Exit;
+        away.screen = state.pointer;
+        offerAlone(*hovered.get(), away);
+    }
+    Window* const window = view.window();
+    if (window && impl.isOrHolds(window->focus())) window->setFocus(nullptr);
+}
+
+// The header's functions
+
+const MouseEvent* currentMouse() { return state.mouse; }
+const KeyEvent* currentKey() { return state.key; }
+
+EventFilter::EventFilter(std::function<bool(const MouseEvent&)> mouse, std::function<bool(const KeyEvent&)> key)
+    : impl_(std::make_shared<Impl>(std::move(mouse), std::move(key))) {
+    state.filters.push_back(impl_);
+}
+
+EventFilter::~EventFilter() {
+    impl_->alive = false;
+    std::erase(state.filters, impl_);
+}
+
+void capture::take(View& view) {
+    if (holder() == &view) return;
+    input::releaseCapture();
+    state.capture = &view;
+}
+View* capture::holder() { return state.capture.get(); }
+void capture::release() { state.capture = {}; }
+
+unsigned modifiersNow() { return state.mods; }
+uint8_t keyHeld() { return state.keyHeld; }
+bool buttonHeld(int button) { return state.held & 1u << button; }
+Point pointer() { return state.inside ? state.pointer : fromQtScreen(QCursor::pos()); }
+double doubleClickTime() { return QGuiApplication::styleHints()->mouseDoubleClickInterval() / 1000.0; }
+
+}  // namespace platform

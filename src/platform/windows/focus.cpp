@@ -1,0 +1,84 @@
+// Which view has the keyboard. Qt's own focus only follows: it lies on the embedded widget of the focus view, else on
+// the window.
+#include <algorithm>
+
+#include "platform/windows/view_impl.h"
+#include "platform/windows/window_impl.h"
+
+namespace platform {
+
+namespace {
+
+void collect(View& view, std::vector<View*>& into) {
+    if (view.hidden()) return;
+    into.push_back(&view);
+    for (View* child : view.children()) collect(*child, into);
+}
+
+}  // namespace
+
+bool showsFocus(const View& view) {
+    const Window* const window = view.window();
+    return window && window->isKey() && window->focus() == &view && !window->impl().focusClicked;
+}
+
+View* Window::focus() const { return impl_->focus.get(); }
+
+bool Window::setFocus(View* view) {
+    const Ref<Window> held(this);
+    const Ref<View> old(focus()), next(view);
+    if (view == old.get()) return true;
+    if (view && view->window() != this) return false;
+    if (old && view) {
+        if (!old->impl().mayLoseFocus()) return false;
+        if (focus() != old.get()) return focus() == view;  // it has given the focus away itself
+    }
+
+    impl_->focus = nullptr;
+    if (old) {
+        old->update();
+        old->impl().focusLost();  // ends the edit, whose commands may do anything
+    }
+    if (focus()) return focus() == view;
+    if (view && view->window() != this) return false;
+
+    impl_->focus = view;
+    impl_->focusClicked = false;
+    QWidget* const native = view ? view->impl().native : nullptr;
+    (native ? native : impl_->widget)->setFocus();
+    if (view) {
+        view->update();
+        view->impl().focusGained();
+    }
+    return focus() == view;
+}
+
+void Window::moveFocus(bool forward) {
+    std::vector<View*> order;
+    if (impl_->content) collect(*impl_->content, order);
+    if (order.empty()) return;
+    const auto next = [&](View* from) {
+        if (from && from->nextKeyView && from->nextKeyView->window() == this) return from->nextKeyView;
+        const auto at = std::find(order.begin(), order.end(), from);
+        return at == order.end() || at + 1 == order.end() ? order.front() : at[1];
+    };
+    const auto previous = [&](View* from) {
+        const auto leads =
+            std::find_if(order.begin(), order.end(), [&](View* v) { return from && v->nextKeyView == from; });
+        if (leads != order.end()) return *leads;
+        const auto at = std::find(order.begin(), order.end(), from);
+        return at == order.end() || at == order.begin() ? order.back() : at[-1];
+    };
+
+    View* at = focus();
+    for (size_t i = 0; i < order.size(); ++i) {
+        at = forward ? next(at) : previous(at);
+        if (at == focus()) return;
+        if (at->shown() && at->enabled() && at->impl().acceptsFocus()) {
+            setFocus(at);
+            return;
+        }
+    }
+}
+
+}  // namespace platform

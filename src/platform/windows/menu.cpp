@@ -1,0 +1,254 @@
+#include "platform/menu.h"
+
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPointer>
+#include <QScreen>
+#include <algorithm>
+
+#include "platform/events.h"
+#include "platform/raster/image_impl.h"
+#include "platform/windows/app_impl.h"
+#include "platform/windows/loop_impl.h"
+#include "platform/windows/menu_impl.h"
+#include "platform/windows/qt_types.h"
+#include "platform/windows/view_impl.h"
+#include "platform/windows/window_impl.h"
+
+namespace platform {
+
+namespace {
+
+using Chosen = std::function<void(const Ref<MenuItem>&)>;
+
+QString textOf(const MenuItem& item) {
+    QString text = toQt(item.title).replace('\t', ' ').replace("&", "&&");
+    return item.keyText.empty() ? text : text + '\t' + toQt(item.keyText);
+}
+
+// Qt's actions for the items of a menu, in a menu of Qt's or in a bar. An item that stays keeps its action, since its
+// submenu may be open.
+class Actions {
+public:
+    Actions(QWidget& holder, Chosen chosen) : holder_(holder), chosen_(std::move(chosen)) {}
+
+    void follow(const Menu& menu);
+
+private:
+    struct Row {
+        Ref<MenuItem> item;
+        Ref<Menu> submenu;
+        QAction* action = nullptr;
+
+        bool shows(const MenuItem& other) const { return item == &other && submenu == other.submenu; }
+    };
+    void add(const Ref<MenuItem>& item);
+    void removeLast();
+
+    QWidget& holder_;
+    const Chosen chosen_;
+    std::vector<Row> rows_;
+};
+
+class NativeMenu : public QMenu {
+public:
+    NativeMenu(Ref<Menu> menu, const Chosen& chosen, QWidget* parent)
+        : QMenu(parent), menu_(std::move(menu)), actions_(*this, chosen) {
+        setToolTipsVisible(true);
+        setAttribute(Qt::WA_NoMouseReplay);  // a press beside it closes it and does no more
+        actions_.follow(*menu_);
+        edited_ = menu_->edited.Connect([this] { actions_.follow(*menu_); });
+        connect(this, &QMenu::aboutToShow, [this] {
+            if (menu_->willOpen) menu_->willOpen(*menu_);
+            menu_->changed();
+        });
+        connect(this, &QMenu::aboutToHide, [menu = menu_] {
+            if (menu->didClose) menu->didClose(*menu);
+        });
+    }
+
+    void startAtMark() {
+        const QList<QAction*> all = actions();
+        const auto marked = std::find_if(all.begin(), all.end(), [](const QAction* a) { return a->isChecked(); });
+        if (marked != all.end()) setActiveAction(*marked);
+    }
+
+private:
+    // Escape leaves the bar, too. Qt would give it the keyboard, and the next shortcuts would go nowhere.
+    void keyPressEvent(QKeyEvent* event) override {
+        QMenu::keyPressEvent(event);
+        if (event->key() != Qt::Key_Escape || isVisible()) return;
+        if (auto* bar = qobject_cast<QMenuBar*>(parentWidget())) QCoreApplication::sendEvent(bar, event);
+    }
+
+    const Ref<Menu> menu_;
+    Actions actions_;
+    Connection edited_;
+};
+
+void Actions::follow(const Menu& menu) {
+    size_t same = 0;
+    while (same < std::min(rows_.size(), menu.items.size()) && rows_[same].shows(*menu.items[same])) ++same;
+    while (rows_.size() > same) removeLast();
+    while (rows_.size() < menu.items.size()) add(menu.items[rows_.size()]);
+
+    for (const Row& row : rows_) {
+        const MenuItem& item = *row.item;
+        row.action->setText(textOf(item));
+        if (!item.family.empty()) row.action->setFont(QFont(toQt(item.family)));
+        row.action->setToolTip(toolTipText(item.toolTip));
+        row.action->setIcon(iconOf(item.image));
+        row.action->setCheckable(item.on);
+        row.action->setChecked(item.on);
+        row.action->setEnabled(item.enabled);
+        row.action->setVisible(!item.hidden);
+    }
+}
+
+void Actions::add(const Ref<MenuItem>& item) {
+    QAction* action = nullptr;
+    if (item->submenu) {
+        action = (new NativeMenu(item->submenu, chosen_, &holder_))->menuAction();
+    } else {
+        action = new QAction(&holder_);
+        action->setSeparator(item->isSeparator());
+        QObject::connect(action, &QAction::triggered, [chosen = chosen_, item] { chosen(item); });
+    }
+    holder_.addAction(action);
+    rows_.push_back({item, item->submenu, action});
+}
+
+void Actions::removeLast() {
+    QAction* const action = rows_.back().action;
+    holder_.removeAction(action);
+    bury(action->menu() ? static_cast<QObject*>(action->menu()) : action);
+    rows_.pop_back();
+}
+
+// `open` shows it.
+Ref<MenuItem> choose(Menu& menu, View& forView, const std::function<void(NativeMenu&)>& open) {
+    const Ref<View> heldView(&forView);
+    const Ref<Window> window(forView.window());
+    Ref<MenuItem> chosen;
+    // Its window's child, or a modal window would block it; deleted with it, too.
+    const QPointer<NativeMenu> native = new NativeMenu(
+        &menu, [&chosen](const Ref<MenuItem>& item) { chosen = item; }, window ? window->impl().widget : nullptr);
+    open(*native);
+    while (native && native->isVisible() && !loop::quitting()) loop::turn(true);
+    if (native) bury(native);
+    return chosen;
+}
+
+// Shortcuts
+
+bool isShortcut(const MenuItem& item, const KeyEvent& event) {
+    if (item.keyMods != (event.mods & ~CapsLock)) return false;
+    return item.key ? item.key == event.ch : item.keyCode != 0xFF && item.keyCode == event.code;
+}
+
+Ref<MenuItem> findShortcut(const Menu& menu, const KeyEvent& event) {
+    for (const Ref<MenuItem>& item : menu.items) {
+        if (!item->enabled || item->hidden) continue;
+        if (!item->submenu && isShortcut(*item, event)) return item;
+        if (!item->submenu) continue;
+        if (Ref<MenuItem> found = findShortcut(*item->submenu, event)) return found;
+    }
+    return {};
+}
+
+class MenuBar : public QMenuBar {
+public:
+    explicit MenuBar(const Ref<Menu>& menu) : menu_(menu), actions_(*this, callAction) {
+        setNativeMenuBar(false);
+        actions_.follow(*menu_);
+        edited_ = menu_->edited.Connect([this] { actions_.follow(*menu_); });
+    }
+
+private:
+    const Ref<Menu> menu_;
+    Actions actions_;
+    Connection edited_;
+};
+
+}  // namespace
+
+void callAction(const Ref<MenuItem>& item) {
+    if (!item->action) return;
+    const auto action = item->action;  // it may edit the item
+    action(*item);
+}
+
+Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView) {
+    return choose(menu, forView, [=](NativeMenu& native) { native.popup(toQtScreen(topLeftOnScreen).toPoint()); });
+}
+
+Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
+    return choose(menu, view, [&](NativeMenu& native) {
+        const QPoint corner = toQtScreen(view.toScreen({part.x, part.y})).toPoint();
+        const QScreen* const screen = QGuiApplication::screenAt(corner);
+        const QRect room = screen ? screen->availableGeometry() : QRect();
+        native.setMinimumWidth(qRound(part.w));
+        const int below = corner.y() + qRound(part.h), height = native.sizeHint().height();
+        const bool fits = below + height <= room.bottom() || corner.y() - height < room.top();
+        native.popup({corner.x(), fits ? below : corner.y() - height});
+        native.startAtMark();
+    });
+}
+
+// The menu
+
+void Menu::changed() {
+    for (const Ref<MenuItem>& item : items) {
+        item->menu_ = this;
+        if (item->submenu) item->submenu->parent_ = this;
+    }
+    edited.Notify();
+}
+
+Ref<MenuItem> Menu::separator() {
+    const auto item = makeRef<MenuItem>();
+    item->separator_ = true;
+    return item;
+}
+
+Size Menu::size() const {
+    const Ref<Menu> self(const_cast<Menu*>(this));
+    return fromQt(QSizeF(NativeMenu(self, {}, nullptr).sizeHint()));
+}
+
+Ref<Menu> Menu::copy() const {
+    const auto made = makeRef<Menu>();
+    made->title = title;
+    made->willOpen = willOpen;
+    made->didClose = didClose;
+    for (const Ref<MenuItem>& item : items) {
+        const auto twin = makeRef<MenuItem>(*item);
+        if (item->submenu) twin->submenu = item->submenu->copy();
+        made->items.push_back(twin);
+    }
+    made->changed();
+    return made;
+}
+
+bool Menu::popUp(Point topLeftOnScreen, View& forView) {
+    const Ref<Menu> held(this);
+    const Ref<MenuItem> item = chooseAt(*this, topLeftOnScreen, forView);
+    if (item) callAction(item);
+    return item.get();
+}
+
+void Window::setMenuBar(Ref<Menu> menu) {
+    if (menu) menu->changed();
+    impl_->shortcuts = nullptr;
+    impl_->setBar(menu ? new MenuBar(menu) : nullptr);
+    if (!menu) return;
+    impl_->shortcuts = [menu](const KeyEvent& event) {
+        const Ref<MenuItem> item = findShortcut(*menu, event);
+        if (item) callAction(item);
+        return static_cast<bool>(item);
+    };
+}
+
+}  // namespace platform

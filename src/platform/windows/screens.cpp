@@ -1,0 +1,57 @@
+#include <QGuiApplication>
+#include <QPixmap>
+#include <QScreen>
+
+#include "platform/raster/image_impl.h"
+#include "platform/windows/qt_types.h"
+#include "platform/windows/window_impl.h"
+
+namespace platform {
+
+namespace {
+
+QPointF origin() {
+    const auto all = QGuiApplication::screens();
+    return all.isEmpty() ? QPointF() : all.first()->geometry().topLeft();
+}
+
+Rect ours(const QRect& r) {
+    const Point at = fromQtScreen(r.topLeft());
+    return {at.x, at.y, static_cast<double>(r.width()), static_cast<double>(r.height())};
+}
+
+}  // namespace
+
+QPointF toQtScreen(Point p) { return toQt(p) + origin(); }
+Point fromQtScreen(QPointF p) { return fromQt(p - origin()); }
+
+std::vector<Screen> screens() {
+    std::vector<Screen> list;
+    for (const QScreen* screen : QGuiApplication::screens()) {
+        Screen next{static_cast<int>(list.size()), ours(screen->geometry()), ours(screen->availableGeometry()),
+                    screen->devicePixelRatio()};
+        for (const Screen& other : list) next.mirror = next.mirror || other.frame == next.frame;
+        list.push_back(next);
+    }
+    return list;
+}
+
+Screen mainScreen() {
+    const std::vector<Screen> all = screens();
+    const int id = keyWindow() ? keyWindow()->screenId() : 0;
+    return all.empty() ? Screen() : all[static_cast<size_t>(id)];
+}
+
+int Window::screenId() const {
+    return std::max(0, static_cast<int>(QGuiApplication::screens().indexOf(impl_->widget->screen())));
+}
+
+Image captureScreen(int id, Rect area) {
+    const auto all = QGuiApplication::screens();
+    if (id < 0 || id >= all.size()) return {};
+    const QRect r = toQt(area).toAlignedRect();
+    const QPixmap picture = all[id]->grabWindow(0, r.x(), r.y(), r.width(), r.height());
+    return fromQt(picture.toImage(), picture.devicePixelRatio());
+}
+
+}  // namespace platform

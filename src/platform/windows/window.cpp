@@ -1,0 +1,512 @@
+#include "platform/window.h"
+
+#include <QCloseEvent>
+#include <QEvent>
+#include <QGuiApplication>
+#include <QPalette>
+#include <QResizeEvent>
+#include <QScreen>
+#include <QWindow>
+#include <algorithm>
+#include <cmath>
+
+#include "platform/windows/app_impl.h"
+#include "platform/windows/input.h"
+#include "platform/windows/qt_types.h"
+#include "platform/windows/view_impl.h"
+#include "platform/windows/window_impl.h"
+
+namespace platform {
+
+namespace {
+
+constexpr double kResizeOver = 0.2;  // seconds after the last step
+
+std::vector<Window*> windows;  // those that were key last stand at the end
+Window* keyed = nullptr;       // takes the keys
+Window* lastMain = nullptr;
+Weak<Window> awaited;    // the last to ask the desktop for the keys
+QMargins titledMargins;  // what the window manager puts around those that it has answered for
+
+QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound(s.h))}; }
+
+}  // namespace
+
+Window* keyWindow() { return keyed; }
+Weak<Window>& awaitedKeyWindow() { return awaited; }
+
+// What Qt tells
+
+void WindowWidget::resizeEvent(QResizeEvent* event) {
+    if (!window) return;
+    const Ref<Window> held(window);
+    if (event->spontaneous()) window->impl().resizedByUser();
+    if (window) window->impl().layOut();
+}
+
+void WindowWidget::moveEvent(QMoveEvent* event) {
+    if (!window || !isVisible() || !window->impl().exposed) return;
+    const QPoint by = event->pos() - event->oldPos();
+    for (Window* child : window->children()) {
+        if (child->isVisible()) child->impl().widget->move(child->impl().widget->pos() + by);
+    }
+}
+
+void WindowWidget::closeEvent(QCloseEvent* event) {
+    event->ignore();  // the window closes itself
+    if (window) window->impl().closeAsked();
+}
+
+void WindowWidget::changeEvent(QEvent* event) {
+    QWidget::changeEvent(event);
+    if (window && event->type() == QEvent::WindowStateChange) window->impl().stateChanged();
+}
+
+bool WindowWidget::event(QEvent* event) {
+    if (window) {
+        switch (event->type()) {
+            case QEvent::WindowBlocked: window->impl().blocked = true; break;
+            case QEvent::WindowUnblocked: window->impl().blocked = false; break;
+            case QEvent::ScreenChangeInternal: window->impl().checkScale(); break;
+            default: break;
+        }
+    }
+    return QWidget::event(event);
+}
+
+void setKeyWindow(const QObject* nativeWindow) {
+    const auto* native = static_cast<const QWindow*>(nativeWindow);
+    if (native && (native->type() == Qt::Popup || native->type() == Qt::ToolTip))
+        return;  // an open menu changes nothing
+    Window* now = Window::Impl::of(nativeWindow);
+    if (now && !now->enabled()) now = nullptr;
+    if (now == keyed) return;
+
+    const Ref<Window> before(keyed), after(now);
+    keyed = now;
+    if (now) {
+        windows.erase(std::find(windows.begin(), windows.end(), now));
+        windows.push_back(now);
+        if (now->impl().kind == Window::Kind::Window) lastMain = now;
+    }
+    if (before) before->impl().setKey(false);
+    if (after && keyed == after.get()) after->impl().setKey(true);
+}
+
+// The native side
+
+Window::Impl::Impl(Window& window, unsigned s, Kind k)
+    : owner(window), kind(k), style(s), resizeOver([this] {
+          resizing = false;
+          owner.resizeEnded.Notify();
+      }) {
+    widget = new WindowWidget(window, flags());
+    if (kind == Kind::Tip) {
+        widget->setAttribute(Qt::WA_TranslucentBackground);
+        widget->setAttribute(Qt::WA_TransparentForMouseEvents);
+    }
+    windows.insert(windows.begin(), &window);
+}
+
+Window* Window::Impl::of(const QWidget* widget) {
+    const auto* found = widget ? dynamic_cast<const WindowWidget*>(widget->window()) : nullptr;
+    return found ? found->window : nullptr;
+}
+
+Window* Window::Impl::of(const QObject* nativeWindow) {
+    for (Window* window : windows) {
+        if (nativeWindow && window->impl().widget->windowHandle() == nativeWindow) return window;
+    }
+    return nullptr;
+}
+
+const std::vector<Window*>& Window::Impl::all() { return windows; }
+
+Point Window::Impl::contentOrigin() const { return {0, bar ? static_cast<double>(bar->height()) : 0}; }
+
+Point Window::Impl::contentOnScreen() const {
+    const Point origin = contentOrigin();
+    return fromQtScreen(QPointF(widget->geometry().topLeft()) + toQt(origin));
+}
+
+Qt::WindowFlags Window::Impl::flags() const {
+    if (kind == Kind::Tip) return Qt::ToolTip | Qt::WindowTransparentForInput | Qt::WindowDoesNotAcceptFocus;
+    Qt::WindowFlags flags = Qt::CustomizeWindowHint;
+    flags |= kind == Kind::Panel || level == Level::Floating ? Qt::Tool
+             : level == Level::Modal                         ? Qt::Dialog
+                                                             : Qt::Window;
+    if (level == Level::PopUp) flags |= Qt::WindowStaysOnTopHint;
+    if (!enabled) flags |= Qt::WindowDoesNotAcceptFocus;
+    if (!(style & Titled)) return flags | Qt::FramelessWindowHint;
+    flags |= Qt::WindowTitleHint | Qt::WindowSystemMenuHint;
+    if (style & Closable) flags |= Qt::WindowCloseButtonHint;
+    if (style & Minimisable) flags |= Qt::WindowMinimizeButtonHint;
+    if (style & Resizable) flags |= Qt::WindowMaximizeButtonHint;
+    return flags;
+}
+
+QMargins Window::Impl::margins() const {
+    if (kind == Kind::Tip) return {};  // some desktops claim a frame around it
+    // Not by QWidget::frameGeometry(), which can stay as it was while the frame was being put around the window.
+    const auto around = [](const QWidget& widget) {
+        const QMargins known = widget.windowHandle() ? widget.windowHandle()->frameMargins() : QMargins();
+        return std::min({known.left(), known.top(), known.right(), known.bottom()}) < 0 ? QMargins() : known;
+    };
+    const QMargins own = around(*widget);
+    if (!(style & Titled) || fullScreen || !own.isNull()) return own;
+    for (const Window* other : windows) {
+        const QMargins known = other->style() & Titled ? around(*other->impl().widget) : QMargins();
+        if (!known.isNull()) titledMargins = known;
+    }
+    return titledMargins;
+}
+
+// Through the native window: QWidget's own way would hide it.
+void Window::Impl::applyFlags() {
+    if (QWindow* native = widget->windowHandle()) {
+        widget->overrideWindowFlags(flags());
+        native->setFlags(flags());
+    } else {
+        const QRect inner = widget->geometry();
+        widget->setWindowFlags(flags());
+        widget->setGeometry(inner);  // Qt now takes its place for that of the title bar
+    }
+}
+
+void Window::Impl::applySizeLimits() {
+    const int above = qRound(contentOrigin().y);
+    if (style & Resizable || !(style & Titled)) {
+        widget->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+        widget->setMinimumSize(qRound(minSize.w), qRound(minSize.h) + above);
+    } else {
+        widget->setFixedSize(roundedSize({size.w, size.h + above}));
+    }
+}
+
+void Window::Impl::setBar(QWidget* row) {
+    const Point before = contentOrigin();
+    if (bar) bury(bar);
+    bar = row;
+    if (bar) {
+        bar->setParent(widget);
+        bar->setFocusPolicy(Qt::NoFocus);
+        bar->resize(qRound(size.w), bar->sizeHint().height());
+        bar->show();
+    }
+    applySizeLimits();
+    QRect inner = widget->geometry();
+    inner.setSize(roundedSize({size.w, size.h + contentOrigin().y}));
+    if (!widget->isVisible()) inner.translate(0, qRound(before.y - contentOrigin().y));  // the content stays in place
+    widget->setGeometry(inner);
+    if (content) content->impl().place();
+    layOut();
+}
+
+void Window::Impl::layOut() {
+    const Size now{static_cast<double>(widget->width()), widget->height() - contentOrigin().y};
+    if (bar) bar->setGeometry(0, 0, widget->width(), bar->height());
+    if (now == size) return;
+    size = now;
+    if (content) content->setFrame({0, 0, now.w, now.h});
+    owner.resized();
+}
+
+void Window::Impl::resizedByUser() {
+    if (!exposed) return;  // the window manager's first word
+    if (!resizing) {
+        resizing = true;
+        owner.resizeStarted.Notify();
+    }
+    resizeOver.start(kResizeOver);
+    const Size asked{static_cast<double>(widget->width()), static_cast<double>(widget->height())};
+    const Size wanted = owner.willResize(asked);
+    if (wanted != asked) widget->resize(roundedSize(wanted));
+}
+
+void Window::Impl::stateChanged() {
+    const Ref<Window> held(&owner);
+    zoomed = widget->isMaximized();
+    if (const bool now = widget->isMinimized(); now != minimised) {
+        minimised = now;
+        if (now) {
+            owner.willMinimise.Notify();
+        } else {
+            owner.restored();
+        }
+    }
+    if (const bool now = widget->isFullScreen(); now != fullScreen) {
+        owner.fullScreenWill(now);
+        fullScreen = now;
+        owner.fullScreenDid(now);
+    }
+}
+
+void Window::Impl::setExposed(bool on) {
+    checkScale();
+    if (exposed == on) return;
+    exposed = on;
+    Ref<Window>(&owner)->exposedChanged(on);
+}
+
+void Window::Impl::checkScale() {
+    const double now = widget->devicePixelRatio(), before = std::exchange(scale, now);
+    if (now != before) Ref<Window>(&owner)->scaleChanged.Notify(before, now);
+}
+
+void Window::Impl::activate() {
+    widget->raise();
+    for (Window* child : owner.children()) {
+        if (child->isVisible()) child->impl().widget->raise();
+    }
+    if (!enabled || kind == Kind::Tip) return;
+    awaited = &owner;
+    widget->activateWindow();
+}
+
+void Window::Impl::closeAsked() {
+    const Ref<Window> held(&owner);
+    if (enabled && owner.shouldClose()) owner.close();
+}
+
+void Window::Impl::setKey(bool on) {
+    if (focus) focus->update();
+    if (on) {
+        owner.becameKey();
+    } else {
+        input::releaseCapture();
+        owner.resignedKey();
+        owner.lostKey.Notify();
+    }
+}
+
+// The window
+
+Window::Window(Rect content, unsigned style, Kind kind) : impl_(std::make_unique<Impl>(*this, style, kind)) {
+    impl_->size = {std::max(1.0, std::round(content.w)), std::max(1.0, std::round(content.h))};
+    impl_->widget->setGeometry(QRect(toQtScreen({content.x, content.y}).toPoint(), roundedSize(impl_->size)));
+    impl_->applySizeLimits();
+    impl_->scale = impl_->widget->devicePixelRatio();
+}
+
+Window::~Window() {
+    for (Window* child : children()) child->impl_->parent = {};
+    impl_->widget->window = nullptr;
+    if (impl_->content) {
+        impl_->content->impl().window = nullptr;
+        impl_->content->impl().widget->setParent(nullptr);
+    }
+    std::erase(windows, this);
+    if (keyed == this) keyed = nullptr;
+    if (lastMain == this) lastMain = nullptr;
+    bury(impl_->widget);
+}
+
+void Window::setContent(Ref<View> content) {
+    const Ref<Window> held(this);
+    if (const Ref<View> old = impl_->content) {
+        if (old == content) return;
+        input::forget(*old);
+        if (impl_->content != old) return;  // a command that ran at the end of an edit was first
+        impl_->content = nullptr;
+        old->impl().window = nullptr;
+        old->impl().widget->setParent(nullptr);
+        old->impl().tellShown(false);
+    }
+    if (!content) return;
+    content->remove();
+    impl_->content = content;
+    View::Impl& view = content->impl();
+    view.window = this;
+    view.widget->setParent(impl_->widget);
+    content->setFrame({0, 0, impl_->size.w, impl_->size.h});
+    view.place();
+    view.widget->setVisible(!view.hidden);
+    view.tellShown(isVisible());
+}
+
+View* Window::content() const { return impl_->content.get(); }
+
+void Window::setTitle(std::string title) {
+    // "[*]" is where Qt puts the mark of a changed document.
+    impl_->widget->setWindowTitle(toQt(title).replace("[*]", "[*][*]") + "[*]");
+    impl_->title = std::move(title);
+}
+
+std::string Window::title() const { return impl_->title; }
+void Window::setModified(bool modified) { impl_->widget->setWindowModified(modified); }
+
+// Frames
+
+Rect Window::frame() const {
+    const QRect outer = impl_->widget->geometry().marginsAdded(impl_->margins());
+    const Point at = fromQtScreen(outer.topLeft());
+    return {at.x, at.y, static_cast<double>(outer.width()), static_cast<double>(outer.height())};
+}
+
+void Window::setFrame(Rect outer) {
+    const Ref<Window> held(this);
+    const QRect rounded(toQtScreen({outer.x, outer.y}).toPoint(), roundedSize({outer.w, outer.h}));
+    const QRect inner = rounded.marginsRemoved(impl_->margins());
+    const bool fixed = impl_->widget->minimumSize() == impl_->widget->maximumSize();
+    if (fixed) impl_->widget->setFixedSize(inner.size().expandedTo({1, 1}));
+    impl_->widget->setGeometry(QRect(inner.topLeft(), inner.size().expandedTo({1, 1})));
+    impl_->layOut();  // Qt tells a hidden window later
+}
+
+Rect Window::contentFor(Rect outer) const {
+    const QMargins m = impl_->margins();
+    const double top = m.top() + impl_->contentOrigin().y;
+    return {outer.x + m.left(), outer.y + top, outer.w - m.left() - m.right(), outer.h - top - m.bottom()};
+}
+
+void Window::setMinSize(Size size) {
+    impl_->minSize = size;
+    impl_->applySizeLimits();
+}
+
+// Kind and states
+
+unsigned Window::style() const { return impl_->style; }
+void Window::setStyle(unsigned style) {
+    impl_->style = style;
+    impl_->applyFlags();
+    impl_->applySizeLimits();
+}
+
+Window::Level Window::level() const { return impl_->level; }
+void Window::setLevel(Level level) {
+    impl_->level = level;
+    impl_->applyFlags();
+    if (!impl_->widget->isVisible()) {
+        impl_->widget->setWindowModality(level == Level::Modal ? Qt::ApplicationModal : Qt::NonModal);
+    }
+}
+
+bool Window::enabled() const { return impl_->enabled; }
+void Window::setEnabled(bool enabled) {
+    if (enabled == impl_->enabled) return;
+    impl_->enabled = enabled;
+    impl_->applyFlags();
+    setKeyWindow(QGuiApplication::focusWindow());  // which never stopped being this one
+}
+
+void Window::setBackground(Colour colour) {
+    QPalette palette = impl_->widget->palette();
+    palette.setColor(QPalette::Window, toQt(colour));
+    impl_->widget->setPalette(palette);
+}
+
+void Window::setTransparent(bool transparent) {
+    impl_->widget->setAttribute(Qt::WA_TranslucentBackground, transparent);
+    impl_->widget->setAttribute(Qt::WA_NoSystemBackground, transparent);
+}
+
+// On and off the screen
+
+void Window::show(bool activate) {
+    const Ref<Window> held(this);
+    impl_->closed = false;
+    impl_->widget->setAttribute(Qt::WA_ShowWithoutActivating, !activate || impl_->kind == Kind::Tip);
+    if (impl_->minimised) minimise(false);
+    impl_->widget->show();
+    if (activate) impl_->activate();
+    if (impl_->content) impl_->content->impl().tellShown(true);
+}
+
+void Window::toFront() { impl_->widget->raise(); }
+
+void Window::orderOut() {
+    if (!impl_->widget->isVisible()) return;
+    const Ref<Window> held(this);
+    impl_->modalCode.reset();
+    for (Window* child : children()) child->orderOut();
+    const bool wasKey = keyed == this;
+    impl_->widget->hide();
+    impl_->exposed = false;
+    if (impl_->content) impl_->content->impl().tellShown(false);
+    if (!wasKey || (keyed && keyed != this)) return;
+
+    // Not every desktop gives the keyboard back by itself.
+    const auto next = std::find_if(windows.rbegin(), windows.rend(), [this](Window* other) {
+        return other != this && other->isVisible() && other->enabled() && !other->impl_->blocked &&
+               other->impl_->kind != Kind::Tip;
+    });
+    Window* const heir = impl_->parent && impl_->parent->isVisible() ? impl_->parent.get()
+                         : next != windows.rend()                    ? *next
+                                                                     : nullptr;
+    if (heir) {
+        heir->impl_->activate();
+    } else {
+        setKeyWindow(nullptr);
+    }
+}
+
+void Window::close() {
+    if (impl_->closed) return;
+    const Ref<Window> held(this);
+    impl_->closed = true;
+    willClose.Notify();
+    for (Window* child : children()) removeChild(*child);
+    orderOut();
+    setContent(nullptr);
+    if (impl_->parent) impl_->parent->removeChild(*this);
+    if (impl_->kind == Kind::Window && impl_->level != Level::Modal) windowClosed();
+}
+
+void Window::addChild(Window& child) {
+    if (child.impl_->parent.get() == this || &child == this) return;
+    if (child.impl_->parent) child.impl_->parent->removeChild(child);
+    child.impl_->parent = this;
+    impl_->children.emplace_back(&child);
+    for (Window* window : {this, &child}) {
+        if (!window->impl_->widget->windowHandle()) window->impl_->widget->create();
+    }
+    child.impl_->widget->windowHandle()->setTransientParent(impl_->widget->windowHandle());
+    if (!child.isVisible()) return;
+    if (child.impl_->blocked) {  // Qt looks at the owner only when a window shows
+        child.impl_->widget->hide();
+        child.impl_->widget->show();
+    }
+    child.toFront();
+}
+
+void Window::removeChild(Window& child) {
+    if (child.impl_->parent.get() != this) return;
+    child.impl_->parent = {};
+    std::erase_if(impl_->children, [&](const Weak<Window>& other) { return !other || other.get() == &child; });
+    if (QWindow* native = child.impl_->widget->windowHandle()) native->setTransientParent(nullptr);
+}
+
+std::vector<Window*> Window::children() const {
+    std::vector<Window*> list;
+    for (const Weak<Window>& child : impl_->children) {
+        if (child) list.push_back(child.get());
+    }
+    return list;
+}
+
+bool Window::isVisible() const { return impl_->widget->isVisible() && !impl_->minimised; }
+bool Window::isKey() const { return keyed == this; }
+bool Window::isMain() const { return keyed && lastMain == this; }
+bool Window::isMinimised() const { return impl_->minimised; }
+bool Window::isZoomed() const { return impl_->zoomed; }
+bool Window::isFullScreen() const { return impl_->fullScreen; }
+double Window::scale() const { return impl_->widget->devicePixelRatio(); }
+
+void Window::minimise(bool on) {
+    const Qt::WindowStates states = impl_->widget->windowState();
+    impl_->widget->setWindowState(on ? states | Qt::WindowMinimized : states & ~Qt::WindowMinimized);
+}
+
+void Window::zoom() {
+    const Ref<Window> held(this);
+    if (!shouldZoom(fromQt(QRectF(impl_->widget->screen()->availableGeometry())))) return;
+    impl_->widget->setWindowState(impl_->widget->windowState() ^ Qt::WindowMaximized);
+}
+
+void Window::setFullScreen(bool on) {
+    const Qt::WindowStates states = impl_->widget->windowState();
+    impl_->widget->setWindowState(on ? states | Qt::WindowFullScreen : states & ~Qt::WindowFullScreen);
+}
+
+}  // namespace platform

@@ -1,0 +1,18 @@
+#include "project/locked_files.h"
+
+#include <cerrno>
+
+bool LFileLocker::Lock(const std::string& path) {
+    const std::lock_guard guard(lock_);
+    if (files_.contains(path)) return true;
+    LFile file;
+    if (!file.Open(path, LFile::Read)) return false;
+    if (!file.Lock(false, 0) && errno == EWOULDBLOCK) return false;  // other errors: there are no locks here
+    files_.emplace(path, std::move(file));
+    return true;
+}
+
+void LFileLocker::UnlockAll() {
+    const std::lock_guard guard(lock_);
+    files_.clear();
+}

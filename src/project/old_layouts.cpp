@@ -1,0 +1,112 @@
+#include "project/old_layouts.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "model/project.h"
+#include "model/shape_object.h"
+
+namespace {
+
+constexpr int32_t kBlurEffect = 16;
+constexpr MVPropertyId kBlurRadius{40};
+constexpr double kSoftness = 1.5;  // blurs were that much stronger
+constexpr double kTextUnit = 0.01;
+
+bool isValid(LSize size) { return size.width > 0 && size.height > 0; }
+
+// How things within an object, or on a composition, were measured.
+struct Measure {
+    MVMatrix toUnits;   // from pixels
+    double lengthUnit;  // of a pixel, for feathers and the like: part of the longer side
+
+    static Measure OfComposition(LSize size) {
+        const double unit = 1.0 / size.height;
+        return {{unit, 0, 0, unit, size.width * unit / -2, -0.5}, unit};
+    }
+
+    static Measure OfObject(const MVObject& object, LSize composition) {
+        const double unit = 1.0 / composition.height;
+        const LSize source = object.GetSourceFormat().GetSize();
+        const double longerSide = std::max(source.width, source.height);
+        switch (object.Type()) {
+            case MVNodeType::ShapeObject:
+            case MVNodeType::SoundObject: return OfComposition(composition);
+            case MVNodeType::TextObject: return {{.m00 = kTextUnit, .m11 = kTextUnit}, unit};
+            case MVNodeType::ImageObject:
+            case MVNodeType::VideoObject:
+                if (isValid(source)) {
+                    Measure picture;
+                    picture.toUnits.SetImageSourceMatrix(source);
+                    picture.lengthUnit = picture.toUnits.m00 * source.width / longerSide;
+                    return picture;
+                }
+                break;
+            case MVNodeType::CompositionObject:
+                if (isValid(source)) {
+                    const double part = 1 / longerSide;
+                    return {{part, 0, 0, part, source.width * part / -2, source.height * part / -2}, part};
+                }
+                break;
+            default: break;
+        }
+        return {{.m00 = unit, .m11 = unit}, unit};
+    }
+};
+
+void mapPoints(MVPointParameter& points, const MVMatrix& matrix) {
+    points.MapValues([&](MVPoint point) { return matrix.Map(point); },
+                     [&](MVPoint offset) { return matrix.MapOffset(offset); });
+}
+
+void multiply(MVNumberParameter& number, double factor) {
+    const auto scaled = [&](double value) { return value * factor; };
+    number.MapValues(scaled, scaled);
+}
+
+void convertObject(MVObject& object, const Measure& own, const Measure& outside) {
+    MVTransform& transform = object.GetTransform();
+    const double growth = outside.toUnits.m00 / own.toUnits.m00;
+    mapPoints(transform.GetPosition(), outside.toUnits);
+    mapPoints(transform.GetAnchor(), own.toUnits);
+    mapPoints(transform.GetScale(), {.m00 = growth, .m11 = growth});
+
+    const auto convertLength = [&](MVNumberParameter& length, double factor) {
+        multiply(length, length.range.maximum * own.lengthUnit * factor);
+    };
+    for (MVMask& mask : object.GetMasks().Masks()) {
+        mask.GetVertexPath().Transform(own.toUnits);
+        if (object.Type() == MVNodeType::TextObject) continue;
+        convertLength(mask.GetExpansion(), 1);
+        convertLength(mask.GetFeather(), kSoftness);
+    }
+    for (MVEffect& effect : object.GetEffects().Effects()) {
+        MVModelNode* radius = effect.effectId == kBlurEffect ? effect.FindById(kBlurRadius) : nullptr;
+        if (radius && radius->Type() == MVNodeType::Number) {
+            convertLength(static_cast<MVNumberParameter&>(*radius), kSoftness);
+        }
+    }
+    if (object.Type() == MVNodeType::ShapeObject) {
+        auto& shape = static_cast<MVObjectShape&>(object);
+        shape.GetVertexPath().Transform(own.toUnits);
+        multiply(shape.GetStrokeWidth(), own.lengthUnit);
+    }
+}
+
+}  // namespace
+
+void ConvertOldLayout(MVProject& project) {
+    for (const auto& composition : project.compositions) {
+        const LSize size = composition->format.GetSize();
+        if (!isValid(size)) continue;
+        const int divisor = std::gcd(size.width, size.height);
+        composition->aspect = {size.width / divisor, size.height / divisor};
+        composition->viewOffset = {};
+        composition->viewZoom = 1;
+        for (MVObject& object : composition->Objects()) {
+            const MVObject* parent = composition->FindParentObject(object);
+            convertObject(object, Measure::OfObject(object, size),
+                          parent ? Measure::OfObject(*parent, size) : Measure::OfComposition(size));
+        }
+    }
+}

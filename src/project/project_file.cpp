@@ -1,0 +1,161 @@
+#include "project/project_file.h"
+
+#include <algorithm>
+#include <set>
+
+#include "corelib/files/lock.h"
+#include "corelib/files/path.h"
+#include "corelib/settings/variants.h"
+#include "model/io/project_io.h"
+#include "project/old_layouts.h"
+#include "project/project_items.h"
+#include "project/sample_names.h"
+
+namespace {
+
+constexpr uint32_t kDocumentKind = 25;
+constexpr uint16_t kFormat = 4, kLastOldLayout = 2;
+constexpr std::string_view kVersion = "7.55";
+
+enum Tag : uint16_t {
+    kVersionText = 1,
+    kProject = 6,
+    kUiState = 101,
+    // In the state of the panes.
+    kTimeline = 145,
+    kMediaBin = 180,
+
+    kElement = 4,  // of lists
+};
+
+bool hasMediaBin() { return IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"); }
+
+void writeUiState(LChunkFile& file, const MVProjectUi& ui) {
+    file.WriteContainer(kTimeline, [&] { ui.WriteTimeline(file); });
+    if (hasMediaBin()) file.WriteContainer(kMediaBin, [&] { ui.WriteMediaBin(file); });
+}
+
+void readUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* active) {
+    ui.ShowComposition(active);
+    for (const LChunk& pane : state) {
+        if (pane.tag == kTimeline) {
+            for (const LChunk& field : pane) ui.ReadTimelineField(field);
+        } else if (pane.tag == kMediaBin && hasMediaBin()) {
+            for (const LChunk& field : pane) ui.ReadMediaBinField(field);
+        }
+    }
+    ui.Refresh(active);
+}
+
+// `writeUi` puts the state of the panes into the file.
+template <class WriteUi>
+bool saveProject(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
+    static size_t lastSize = 0;  // the next one is hardly larger
+    LChunkFile file(kDocumentKind, kFormat);
+    file.Reserve(lastSize + lastSize / 8);
+    file.WriteString(kVersionText, kVersion);
+    MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
+    bool written = false;
+    file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
+    writeUi(file);
+    lastSize = file.Finish().size();
+    return written && !IsFileBeingWritten(path) && file.Save(path, flush);
+}
+
+struct ProjectFile {
+    LChunkReader chunks;
+    MVProject project;
+    LChunk uiState;
+    bool isOldLayout = false;
+};
+
+// Nothing happens meanwhile but a question to the task at the start.
+LResult readProject(LTaskContext& task, const std::string& path, ProjectFile& file) {
+    task.SetStatusLine("Загрузка проекта...");
+    if (task.ShouldStop()) return LResult::Cancelled;
+    if (IsFileBeingWritten(path) || !file.chunks.Load(path, kDocumentKind)) return LResult::Failed;
+    if (file.chunks.FormatWord() > kFormat) return LResult::Failed;
+
+    task.SetStatusLine("Версия для чтения", 1);
+    LChunk project;
+    for (const LChunk& record : file.chunks.Root()) {
+        if (record.tag == kProject) project = record;
+        if (record.tag == kUiState) file.uiState = record;
+        if (record.tag == kVersionText && record.data.empty()) return LResult::Failed;
+    }
+    if (!project.tag) return LResult::Failed;
+
+    task.SetStatusLine("Чтение проекта", 1);
+    const int32_t lastSerial = LastObjectSerial();
+    MVModelReader reader{.folder = GetParentFolder(path)};
+    ReadProjectRecord(reader, project, file.project);
+    SetLastObjectSerial(lastSerial);                     // reading has used some up
+    if (!file.chunks.IsWhole()) return LResult::Failed;  // the next save would destroy what wasn't read
+    file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
+    if (file.isOldLayout) ConvertOldLayout(file.project);
+    return LResult::Done;
+}
+
+LResult preloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {
+    std::set<std::string> loaded;
+    for (const MVMediaSource* item : CollectMediaItems(project)) {
+        if (!loaded.insert(item->path).second) continue;
+        media.Load(task, item->path);
+        if (task.ShouldStop()) return LResult::Cancelled;
+    }
+    return LResult::Done;
+}
+
+}  // namespace
+
+void WriteStringList(LChunkFile& file, const std::vector<std::string>& texts) {
+    for (const std::string& text : texts) file.WriteString(kElement, text);
+}
+
+std::vector<std::string> ReadStringList(const LChunk& chunk) {
+    std::vector<std::string> texts;
+    for (const LChunk& field : chunk) {
+        if (field.tag == kElement) texts.push_back(field.Text());
+    }
+    return texts;
+}
+
+bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {
+    return saveProject(path, project, options.relativePaths, options.flush, [&](LChunkFile& file) {
+        if (options.ui) file.WriteContainer(kUiState, [&] { writeUiState(file, *options.ui); });
+    });
+}
+
+bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,
+                            bool relativePaths) {
+    return saveProject(path, project, relativePaths, true, [&](LChunkFile& file) {
+        if (!uiBlock.empty()) file.WriteBytes(kUiState, uiBlock, LChunkKind::Container);
+    });
+}
+
+LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options) {
+    ProjectFile file;
+    if (const LResult result = readProject(task, path, file); result != LResult::Done) return result;
+    if (options.translateNames) TranslateSampleNames(file.project);
+    if (options.media) {
+        const LResult result = preloadMedia(task, file.project, *options.media);
+        if (result != LResult::Done) return result;
+    }
+    task.SetStatusLine("Чтение состояния UI", 1);
+    project.ReplaceWith(file.project);
+    if (options.isOldLayout) *options.isOldLayout = file.isOldLayout;
+    if (options.ui) readUiState(file.uiState, *options.ui, project.GetActiveComposition());
+    task.SetStatusLine("Проект загружен");
+    return LResult::Done;
+}
+
+LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, MVProject& project,
+                                  std::string& uiBlock) {
+    ProjectFile file;
+    if (const LResult result = readProject(task, path, file); result != LResult::Done) return result;
+    const int32_t lastSerial = LastObjectSerial();
+    project.ReplaceWith(file.project);
+    SetLastObjectSerial(std::max(lastSerial, LastObjectSerial()));  // what is made in the open project stays unique
+    uiBlock = file.uiState.data;
+    return LResult::Done;
+}

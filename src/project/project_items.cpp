@@ -1,0 +1,56 @@
+#include "project/project_items.h"
+
+#include <algorithm>
+
+#include "corelib/text/format.h"
+
+std::string MakeDefaultCompositionName(const MVProject& project) {
+    for (int number = 1;; ++number) {
+        const std::string name = FormatString("Композиция %d", number);
+        const bool isTaken =
+            std::ranges::any_of(project.compositions, [&](const auto& other) { return other->name == name; });
+        if (!isTaken) return name;
+    }
+}
+
+std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project) {
+    std::vector<MVMediaSource*> items;
+    for (const auto& composition : project.compositions) {
+        for (const MVObject& object : composition->Objects()) {
+            if (auto* media = dynamic_cast<MVMediaSource*>(object.GetSource())) items.push_back(media);
+        }
+    }
+    return items;
+}
+
+int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item) {
+    return static_cast<int>(std::ranges::count_if(
+        project.compositions, [&](const auto& composition) { return composition->UsesItem(item); }));
+}
+
+void RemoveItemFromProject(MVProject& project, const MVProjectItem& item) {
+    const bool isComposition = item.Type() == MVNodeType::CompositionItem;  // else the item goes with its object
+    for (const auto& composition : project.compositions) {
+        for (const MVObject* object : composition->ListObjects()) {
+            if (object->GetSource() == &item) composition->DeleteObject(*object);
+        }
+    }
+    if (!isComposition) return;
+    if (project.GetActiveComposition() == &item) project.activeComposition = 0;
+    std::erase_if(project.compositions, [&](const auto& composition) { return composition.get() == &item; });
+}
+
+void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration) {
+    if (project.FindComposition(composition.Serial()) != &composition) return;
+    const bool isShorter = duration < composition.duration;
+    composition.duration = duration;
+    for (MVObject& object : composition.Objects()) object.duration = std::min(object.duration, duration);
+    if (!isShorter) return;
+    for (const auto& other : project.compositions) {
+        for (MVObject& object : other->Objects()) {
+            if (object.GetSource() != &composition) continue;
+            const int64_t left = std::max<int64_t>(object.GetFullDuration() - object.inPoint, 0);
+            object.duration = std::min(object.duration, left);
+        }
+    }
+}

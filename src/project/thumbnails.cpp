@@ -1,0 +1,171 @@
+#include "project/thumbnails.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/text/format.h"
+#include "imaging/core/pixel_view.h"
+#include "imaging/files/image_file.h"
+#include "imaging/ops/scale.h"
+#include "media/nodes.h"
+#include "paint/image_painter.h"
+#include "paint/line_batch.h"
+
+namespace {
+
+constexpr int kFrameHeight = 36;  // above the waveform
+
+constexpr LGuiColor kWaveColor = {50, 58, 85};
+constexpr LGuiColor kBadgeColor = {50, 100, 255}, kBadgeTextColor = {248, 248, 248}, kBadgeOutline = {1, 1, 1};
+constexpr int kBadgeMargin = 4, kBadgeFont = 20;
+
+constexpr size_t kMostStacked = 10;
+constexpr int kStackStep = 8;
+
+enum Picture { CompositionPicture = 434, NullPicture = 435, ShapePicture = 436, SoundPicture = 437, TextPicture = 438 };
+
+LImageBuffer loadPicture(Picture number) {
+    LImageBuffer image;
+    LoadResourceImage(image, number);
+    return image;
+}
+
+LImageBuffer makeCanvas(int height) {
+    LImageBuffer image(PixelBGRA32, kThumbnailSize.width, height);
+    image.Fill(0xFFFFFFFF);
+    return image;
+}
+
+void drawImage(LPaintContext& context, const LImageBuffer& image, int x, int y) {
+    context.DrawPixels(ViewPixels(image), x, y, image.GetWidth(), image.GetHeight());
+}
+
+// Fitted into the middle, on a grid that shows where it is transparent.
+LImageBuffer makePicture(const LImageBuffer& image, int height) {
+    if (!image.HasPixels()) return {};
+    const LSize size = FitSizeKeepingAspect(image.GetSize(), {kThumbnailSize.width, height});
+    LImageBuffer scaled, canvas = makeCanvas(height);
+    if (!ScaleTo(image, scaled, size, false)) return {};
+    LImagePainter painter(canvas);
+    if (!painter.IsValid()) return {};
+    painter->FillRect(CheckerboardBrush(5, {175, 175, 175}, {220, 220, 220}), 0, 0, kThumbnailSize.width, height);
+    drawImage(painter.Context(), scaled, (kThumbnailSize.width - size.width) / 2, (height - size.height) / 2);
+    return canvas;
+}
+
+LImageBuffer makeWaveform(const MVSoundPeaks& peaks, int height) {
+    LImageBuffer canvas = makeCanvas(height);
+    LImagePainter painter(canvas);
+    if (!painter.IsValid()) return {};
+    LLineBatch lines(kWaveColor);
+    const int centre = height / 2;
+    for (int x = 0; x < kThumbnailSize.width; ++x) {
+        const auto column = static_cast<size_t>(x);
+        lines.Add(x, centre + peaks.down[column] * centre / 255, x, centre - peaks.up[column] * centre / 255);
+    }
+    lines.Add(0, centre, kThumbnailSize.width, centre);
+    lines.Flush(painter.Context());
+    return canvas;
+}
+
+// Pure black and white stand for other things in lists.
+void finish(LImageBuffer& image) {
+    if (!image.HasPixels()) return;
+    LImagePainter painter(image);
+    const LSize size = image.GetSize();
+    painter->FrameRect(SolidBrush(LGuiColor()), nullptr, 0.5, 0.5, size.width - 1, size.height - 1, 1);
+    painter.Flush();
+    for (int y = 0; y < size.height; ++y) {
+        uint32_t* const row = image.Row<uint32_t>(y);
+        for (int x = 0; x < size.width; ++x) {
+            const uint32_t color = row[x] & 0xFFFFFF;
+            const bool isWhite = std::min({color & 255, color >> 8 & 255, color >> 16}) >= 249;
+            row[x] = color == 0 ? 0xFF010101 : isWhite ? 0xFFF8F8F8 : row[x];
+        }
+    }
+}
+
+LImageBuffer readFirstFrame(LTaskContext& task, const LMediaSourceRef& film) {
+    LVideoFrame frame;
+    return MakePixelFormatNode(film, PixelBGRA32)->ReadFrame(task, frame) ? std::move(frame.image) : LImageBuffer();
+}
+
+}  // namespace
+
+LImageBuffer MakeImageThumbnail(const LImageBuffer& image) {
+    LImageBuffer thumbnail = makePicture(image, kThumbnailSize.height);
+    finish(thumbnail);
+    return thumbnail;
+}
+
+LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film) {
+    return MakeImageThumbnail(readFirstFrame(task, film));
+}
+
+LImageBuffer MakeSoundThumbnail(const MVSoundPeaks& peaks) {
+    LImageBuffer thumbnail = makeWaveform(peaks, kThumbnailSize.height);
+    finish(thumbnail);
+    return thumbnail;
+}
+
+LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, const MVSoundPeaks& peaks) {
+    const LImageBuffer frame = makePicture(readFirstFrame(task, film), kFrameHeight);
+    const LImageBuffer wave = makeWaveform(peaks, kThumbnailSize.height - kFrameHeight);
+    if (!frame.HasPixels() || !wave.HasPixels()) return {};
+    LImageBuffer thumbnail = makeCanvas(kThumbnailSize.height);
+    {
+        LImagePainter painter(thumbnail);
+        drawImage(painter.Context(), frame, 0, 0);
+        drawImage(painter.Context(), wave, 0, kFrameHeight);
+    }
+    finish(thumbnail);
+    return thumbnail;
+}
+
+LImageBuffer LoadItemThumbnail(const MVProjectItem& item, const MVFindThumbnail& find) {
+    if (item.Type() == MVNodeType::CompositionItem) return loadPicture(CompositionPicture);
+    LImageBuffer image;
+    const std::string file = find(static_cast<const MVMediaSource&>(item).path);
+    if (!file.empty()) LoadImageFile(image, file);
+    return image.HasPixels() ? std::move(image) : loadPicture(SoundPicture);
+}
+
+LImageBuffer MakeObjectPreview(const MVObject& object, const MVFindThumbnail& find) {
+    if (const MVProjectItem* const source = object.GetSource()) return LoadItemThumbnail(*source, find);
+    switch (object.Type()) {
+        case MVNodeType::ShapeObject: return loadPicture(ShapePicture);
+        case MVNodeType::TextObject: return loadPicture(TextPicture);
+        case MVNodeType::NullObject: return loadPicture(NullPicture);
+        default: return loadPicture(SoundPicture);
+    }
+}
+
+LImageBuffer MakeObjectsPreview(std::span<const MVObject* const> objects, const MVFindThumbnail& find) {
+    if (objects.empty()) return {};
+    if (objects.size() == 1) return MakeObjectPreview(*objects[0], find);
+    const auto shown = objects.first(std::min(objects.size(), kMostStacked));
+    const int steps = kStackStep * static_cast<int>(shown.size());
+    LImageBuffer stack(PixelBGRA32, kThumbnailSize.width + steps, kThumbnailSize.height + steps);
+    stack.Fill(0xFFFFFFFF);
+    LImagePainter painter(stack);
+    if (!painter.IsValid()) return {};
+    int place = 0;
+    for (const MVObject* object : shown) {
+        drawImage(painter.Context(), MakeObjectPreview(*object, find), place, place);
+        place += kStackStep;
+    }
+    DrawCountBadge(painter.Context(), objects.size(), stack.GetSize());
+    return stack;
+}
+
+void DrawCountBadge(LPaintContext& context, size_t count, LSize area) {
+    const std::string text = FormatString("%d", count);
+    context.SetFont(LFontDescription{.size = kBadgeFont, .bold = true});
+    const platform::Size size = context.MeasureText(text);
+    const double width = std::ceil(size.w) + 2 * kBadgeMargin, height = std::ceil(size.h) + 2 * kBadgeMargin;
+    const double x = area.width - width, y = area.height - height;
+    context.FillRect(kBadgeColor, x, y, width, height);
+    context.FrameRect(SolidBrush(kBadgeOutline), nullptr, x + 0.5, y + 0.5, width - 1, height - 1, 1);
+    context.SetTextColor(kBadgeTextColor);
+    context.DrawTextFormatted(text, {}, x + kBadgeMargin, y + kBadgeMargin, width, height);
+}

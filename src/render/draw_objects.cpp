@@ -1,0 +1,145 @@
+// What each kind of object looks like.
+#include <algorithm>
+#include <cmath>
+
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+#include "model/time_math.h"
+#include "model/values/gradient_brush.h"
+#include "render/manager_render.h"
+
+namespace {
+
+constexpr double kErasedPixels = 500;  // of a photo, for an eraser of 1
+constexpr double kTextUnit = 0.01;     // outlines of texts are laid out in hundredths
+constexpr int kMostNested = 10'000;    // a damaged project may show twice as many at each level
+
+const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
+const LLineStyle kTextStroke;
+
+// Where its film or composition stands, played at the object's speed. Backwards it starts from the end.
+double sourceTime(const MVObject& object, double time) {
+    const auto end = static_cast<double>(object.GetSourceDuration());
+    const double source = object.speed * time + (object.speed < 0 ? end : 0), step = std::abs(object.speed);
+    // The object lasts whole milliseconds: its last one may lie a little beyond the source.
+    return source > -step && source < end + step ? std::clamp(source, 0.0, end) : source;
+}
+
+}  // namespace
+
+struct MVManagerRender::Outline {
+    const LPathBuilder& path;
+    const LLineStyle& strokeStyle;
+    double strokeWidth;
+    MVColor strokeColor;
+};
+
+// `makeFill` gives the brush for an alpha, or nothing. Fill and stroke are seen through as one.
+template <class MakeFill>
+void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, const Outline& outline, MakeFill makeFill,
+                                  const View& view) {
+    const MVMatrix& place = view.toPixels;
+    const double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
+    if (outline.path.IsEmpty() || !(scale > 0)) return;
+    const bool hasStroke = outline.strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && makeFill(uint8_t{255});
+    const auto alpha = static_cast<uint8_t>(isLayer ? 255 : RoundToInteger(view.opacity * 255));
+
+    MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
+                              .isLayer = isLayer,
+                              .opacity = isLayer ? view.opacity : 1};
+    if (const std::optional<LGuiBrush> fill = makeFill(alpha)) {
+        group.content->AddFill(place, outline.path.GetPath(), *fill, outline.path.winding);
+    }
+    if (hasStroke) {
+        const platform::Path& stroke = strokes_.GetStroke({object.Serial(), view.shownBy}, outline.path,
+                                                          outline.strokeStyle, outline.strokeWidth, scale);
+        group.content->AddFill(place, stroke, SolidBrush({outline.strokeColor.ToGuiColor(), alpha}), true);
+    }
+    if (!object.erasedDiscs.empty()) group.outside = object.BuildErasedPath().GetPath();
+    drawing.AddGroup(place, std::move(group));
+}
+
+void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view) {
+    const auto makeFill = [&](uint8_t alpha) -> std::optional<LGuiBrush> {
+        switch (shape.fillKind) {
+            case MVObjectShape::Solid:
+                return SolidBrush({shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha});
+            case MVObjectShape::Gradient:
+                return CreateGradientBrush(shape.GetGradient().GetValueAtTime(time), shape.GetBoundsAtTime(time), alpha)
+                    .value_or(SolidBrush({0, 0, 0, alpha}));
+            default: return std::nullopt;
+        }
+    };
+    DrawOutline(drawing, shape,
+                {.path = shape.GetVertexPath().BuildPathAtTime(time),
+                 .strokeStyle = kShapeStroke,
+                 .strokeWidth = shape.GetStrokeWidth().GetValueAtTime(time),
+                 .strokeColor = shape.GetStrokeColor().GetValueAtTime(time)},
+                makeFill, view);
+}
+
+void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view) {
+    const auto makeFill = [&](uint8_t alpha) {
+        return std::optional(SolidBrush({text.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha}));
+    };
+    DrawOutline(drawing, text,
+                {.path = text.LayoutAtTime(time),
+                 .strokeStyle = kTextStroke,
+                 .strokeWidth = text.GetStrokeWidth().GetValueAtTime(time),
+                 .strokeColor = text.GetStrokeColor().GetValueAtTime(time)},
+                makeFill, {MVMatrix{.m00 = kTextUnit, .m11 = kTextUnit} * view.toPixels, view.opacity, view.shownBy});
+}
+
+void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
+    const auto& source = static_cast<const MVMediaSource&>(*object.GetSource());
+    MVMatrix toUnits;
+    toUnits.SetImageSourceMatrix(source.format.GetSize());
+    const MVMatrix place = toUnits * view.toPixels;
+
+    const auto draw = [=, size = source.format.GetSize(), opacity = view.opacity,
+                       smooth = object.smoothsPixels || smoothsPictures_](const MVPicture& picture, MVMatrix& where) {
+        // A file that has changed its size since it was added still takes the same place.
+        where = MVMatrix{.m00 = static_cast<double>(size.width) / picture.GetSize().width,
+                         .m11 = static_cast<double>(size.height) / picture.GetSize().height} *
+                place;
+        return picture.GetFor(where, opacity, smooth);
+    };
+    MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
+    MVFrameJob* const job = jobs_.back().get();
+    const bool isFilm = source.Type() == MVNodeType::VideoItem;
+    const MVFilePicture file = {source.path, isFilm, isFilm ? RoundToInteger(sourceTime(object, time)) : 0};
+    std::shared_ptr<const MVPicture> picture;
+    if (!job->files_.Find(file, picture)) {
+        group.content->AddLater(
+            TouchedPixels(place, {0, 0, 1.0 * source.format.GetWidth(), 1.0 * source.format.GetHeight()}),
+            {[=](LTaskContext&, MVMatrix& where, MVDrawing::Picture& seen) {
+                if (const auto read = job->files_.Read(file)) seen = draw(*read, where);
+                return true;
+            }});
+    } else if (picture) {
+        MVMatrix where;
+        const MVDrawing::Picture seen = draw(*picture, where);
+        group.content->AddPicture(where, seen);
+    }
+    for (const MVObject::ErasedDisc& disc : object.erasedDiscs) {
+        MVMatrix toPicture = toUnits;
+        toPicture.Invert();
+        const MVPoint centre = toPicture.Map(disc.centre);
+        const double radius = disc.radius * kErasedPixels;
+        group.outside.addEllipse({centre.x - radius, centre.y - radius, 2 * radius, 2 * radius});
+    }
+    drawing.AddGroup(place, std::move(group));
+}
+
+void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
+    const auto* const composition = static_cast<const MVObjectComposition&>(object).GetSource();
+    if (!composition || ++jobs_.back()->nested_ > kMostNested) return;
+    const double aspect = composition->GetAspect(), scale = aspect > 1 ? 1 / aspect : 1;
+    const MVMatrix place = MVMatrix{.m00 = scale, .m11 = scale} * view.toPixels;
+    MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
+                              .inside = {-aspect / 2, -0.5, aspect, 1}};
+    const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
+    DrawObjects(*group.content, *composition, sourceTime(object, time), {place, view.opacity, shownBy});
+    drawing.AddGroup(place, std::move(group));
+}

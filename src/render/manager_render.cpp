@@ -1,0 +1,239 @@
+#include "render/manager_render.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/os/memory.h"
+#include "corelib/settings/settings.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+#include "model/time_math.h"
+#include "model/values/gradient_brush.h"
+#include "paint/image_painter.h"
+
+namespace {
+
+constexpr uint64_t kShinesThrough = 1;  // objects there look different from those in front of them
+constexpr double kNowOpacity = 0.8;
+
+size_t limitInSettings(std::string_view key) {
+    return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
+}
+
+platform::Path rectanglePath(const LRectangle& area) {
+    platform::Path path;
+    path.addRect({1.0 * area.left, 1.0 * area.top, 1.0 * area.Width(), 1.0 * area.Height()});
+    return path;
+}
+
+}  // namespace
+
+LGuiBrush TransparencyGrid(LSize size) {
+    return CheckerboardBrush(std::max({2, size.width / 50, size.height / 50}), {220, 220, 220}, {175, 175, 175});
+}
+
+MVRenderLimits MVRenderLimits::ForMemory(size_t frames, size_t others, uint64_t physical) {
+    if (physical == 0) return {frames, others};  // not known
+    frames = std::min<size_t>(frames, physical / 4);
+    return {frames, std::min<size_t>(others, physical / 2 - frames)};
+}
+
+MVRenderLimits MVRenderLimits::FromSettings() {
+    return ForMemory(limitInSettings("PreviewRAMLimit"), limitInSettings("CacheRAMLimit"), GetPhysicalMemory());
+}
+
+MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLimits limits)
+    : painter_(std::move(painter)),
+      cache_(limits.others),
+      frames_(limits.frames),
+      threads_([this](const MVObjectPlace& place, MVObjectRender render) {
+          cache_.StoreEffectRender(place, std::move(render));
+          if (threads_.IsIdle() && onRendersArrived) onRendersArrived();
+      }),
+      smoothsPictures_(ReadSettingInt("Settings", "InterpolationModePreview", 0) != 0) {}
+
+bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
+                                  const MVMatrix& view, LSize size, LImageBuffer& frame) {
+    const std::shared_ptr<LImageBuffer> target(std::shared_ptr<void>(), &frame);
+    const auto job = Begin(size, target);
+    DrawComposition(job->drawing_, composition, time, {view}, std::nullopt);
+    job->Run(task);
+    return End(*job);
+}
+
+std::shared_ptr<const LImageBuffer> MVManagerRender::RenderPreview(LTaskContext& task,
+                                                                   const MVSourceComposition& composition, int64_t time,
+                                                                   const MVMatrix& view, LSize size) {
+    if (auto frame = FindPreview(composition, time, view, size)) return frame;
+    const auto job = BeginPreview(composition, time, view, size);
+    job->Run(task);
+    auto frame = EndPreview(*job);
+    if (frame && !usesThreads_) frames_.Store(composition.Serial(), time, frame);
+    return frame;
+}
+
+std::shared_ptr<const LImageBuffer> MVManagerRender::FindPreview(const MVSourceComposition& composition, int64_t time,
+                                                                 const MVMatrix& view, LSize size) {
+    frames_.SetView(size, view);
+    return frames_.Find(composition.Serial(), time);
+}
+
+std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposition& composition, int64_t time,
+                                                          const MVMatrix& view, LSize size,
+                                                          std::optional<int64_t> through) {
+    std::swap(previews_[0], previews_[1]);  // the last one is still being shown
+    auto& preview = previews_[0];
+    if (!preview || preview.use_count() > 1) preview = std::make_shared<LImageBuffer>();
+    const bool isTransparent = composition.background == MVSourceComposition::None;
+    const auto grid = isTransparent ? std::optional(TransparencyGrid(size)) : std::nullopt;
+    const auto job = Begin(size, preview);
+    if (through) {
+        DrawComposition(job->drawing_, composition, *through, {view, 1, kShinesThrough}, grid);
+        MVDrawing::Group now = {.content = std::make_unique<MVDrawing>(size), .isLayer = true, .opacity = kNowOpacity};
+        DrawComposition(*now.content, composition, time, {view}, grid);
+        job->drawing_.AddGroup({}, std::move(now));
+    } else {
+        DrawComposition(job->drawing_, composition, time, {view}, grid);
+    }
+    return job;
+}
+
+std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job) {
+    return End(job) ? job.frame_ : nullptr;
+}
+
+std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<LImageBuffer> frame) {
+    cache_.BeginFrame();
+    strokes_.BeginFrame();
+    return jobs_.emplace_back(new MVFrameJob(*painter_, cache_, size, std::move(frame)));
+}
+
+bool MVManagerRender::End(MVFrameJob& job) {
+    // What was cleared meanwhile stays so.
+    if (!std::erase_if(jobs_, [&](const auto& open) { return open.get() == &job; })) return job.isDone_;
+    job.files_.Keep();
+    for (MVFrameJob::Result& result : job.results_) {
+        result.render.isValid = std::ranges::none_of(job.changed_, [&](MVSerial object) {
+            return object == 0 || object == result.place.object || result.render.isComposition;
+        });
+        if (!result.effects) {
+            cache_.StoreEffectRender(result.place, std::move(result.render));
+        } else if (result.render.isValid) {
+            threads_.Start(result.place, result.effects, std::move(result.render));
+        }
+    }
+    return job.isDone_;
+}
+
+void MVManagerRender::SetEffectThreads(bool on) {
+    usesThreads_ = on;
+    if (!on) threads_.Stop();
+}
+
+void MVManagerRender::MarkObjectChanged(MVSerial object) {
+    cache_.InvalidateEffectRenders(object);
+    threads_.MarkChanged(object);
+    frames_.Clear();
+    for (const auto& job : jobs_) job->changed_.push_back(object);
+}
+
+void MVManagerRender::Clear() {
+    threads_.Stop();
+    cache_.Clear();
+    frames_.Clear();
+    previews_ = {};
+    jobs_.clear();
+}
+
+void MVManagerRender::DrawComposition(MVDrawing& drawing, const MVSourceComposition& composition, int64_t time,
+                                      const View& view, const std::optional<LGuiBrush>& behind) {
+    MVDrawing objects(drawing.GetSize());
+    DrawObjects(objects, composition, static_cast<double>(time), view);
+    if (!objects.Hides(drawing.GetArea())) {
+        if (behind) drawing.AddFill({}, rectanglePath(drawing.GetArea()), *behind, true);
+        DrawBackground(drawing, composition, view.toPixels);
+    }
+    drawing.Append(std::move(objects));
+}
+
+void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view) {
+    const auto fill = [&](const LGuiBrush& brush) {
+        drawing.AddFill({}, rectanglePath(drawing.GetArea()), brush, true);
+    };
+    const double aspect = composition.GetAspect();
+    const MVRectangle area = view.TransformLine({-aspect / 2, -0.5, aspect / 2, 0.5});
+    switch (composition.background) {
+        case MVSourceComposition::None: break;
+        case MVSourceComposition::Solid: fill(SolidBrush(composition.backgroundColor.ToGuiColor())); break;
+        case MVSourceComposition::Image: {  // in its own size, side by side
+            if (!composition.backgroundImage) break;
+            if (backgroundImage_ != composition.backgroundImage) {
+                backgroundImage_ = composition.backgroundImage;
+                backgroundTile_ = MakeImage(backgroundImage_->GetPixels());
+            }
+            LGuiBrush tiles = PatternBrush(backgroundTile_);
+            tiles.place = {.tx = std::round(area.left), .ty = std::round(area.top)};
+            fill(tiles);
+            break;
+        }
+        default: fill(CreateGradientBrush(composition.backgroundGradient, area, 255).value_or(SolidBrush(LGuiColor())));
+    }
+}
+
+void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,
+                                  const View& view) {
+    const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(RoundToInteger(time));
+    const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
+    if (isBlended) {
+        // They are put together by themselves: what lies under the composition isn't blended.
+        MVDrawing::Group layer = {
+            .content = std::make_unique<MVDrawing>(drawing.GetSize()), .isLayer = true, .opacity = view.opacity};
+        for (const MVObject* object : objects) {
+            MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
+                                      .isLayer = object->blendMode != 0,
+                                      .mode = static_cast<LBlendMode>(object->blendMode)};
+            DrawObject(*group.content, *object, time - static_cast<double>(object->origin),
+                       {view.toPixels, 1, view.shownBy});
+            layer.content->AddGroup({}, std::move(group));
+        }
+        drawing.AddGroup({}, std::move(layer));
+        return;
+    }
+    // From the front to the back: nobody looks at what is hidden.
+    std::vector<MVDrawing> parts;
+    for (const MVObject* object : objects | std::views::reverse) {
+        MVDrawing& part = parts.emplace_back(drawing.GetSize());
+        DrawObject(part, *object, time - static_cast<double>(object->origin), view);
+        if (part.Hides(drawing.GetArea())) break;
+    }
+    for (MVDrawing& part : parts | std::views::reverse) drawing.Append(std::move(part));
+}
+
+void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
+    if (object.Type() == MVNodeType::NullObject || object.Type() == MVNodeType::SoundObject) return;
+    View seen = view;
+    seen.opacity *= std::clamp(object.GetTransform().GetOpacity().GetValueAtTime(time), 0.0, 1.0);
+    if (!(seen.opacity > 0)) return;
+    if (MVObjectEffects::AreOn(object)) {
+        RenderObjectEffects(drawing, object, time, seen);
+    } else {
+        DrawPlainObject(drawing, object, time, seen);
+    }
+}
+
+void MVManagerRender::DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
+    const View seen = {object.GetTransform().GetWorldMatrix(time) * view.toPixels, view.opacity, view.shownBy};
+    switch (object.Type()) {
+        case MVNodeType::CompositionObject: DrawNestedComposition(drawing, object, time, seen); break;
+        case MVNodeType::ImageObject:
+        case MVNodeType::VideoObject: DrawImageObject(drawing, object, time, seen); break;
+        case MVNodeType::ShapeObject:
+            DrawShapeObject(drawing, static_cast<const MVObjectShape&>(object), time, seen);
+            break;
+        case MVNodeType::TextObject:
+            DrawTextObject(drawing, static_cast<const MVObjectText&>(object), time, seen);
+            break;
+        default: break;
+    }
+}

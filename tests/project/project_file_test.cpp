@@ -1,0 +1,308 @@
+#include "project/project_file.h"
+
+#include <filesystem>
+#include <random>
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include "corelib/files/file.h"
+#include "corelib/settings/variants.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "project/locked_files.h"
+#include "project/project_items.h"
+#include "project/sample_names.h"
+#include "tests/project/scene.h"
+#include "tests/support/scratch.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+LPlainTaskContext task;
+
+std::string saved(const MVProject& project) {
+    const std::string path = ScratchFolder() + "/Фильм.apj";
+    EXPECT_TRUE(SaveProject(path, project));
+    return *ReadWholeFile(path);
+}
+
+std::unique_ptr<MVProject> makeProject(const std::string& name) {
+    auto project = std::make_unique<MVProject>();
+    auto& scene = *project->compositions.emplace_back(std::make_unique<MVSourceComposition>(name));
+    scene.AppendChild(std::make_unique<MVObjectNull>("Опора"));
+    project->activeComposition = scene.Serial();
+    return project;
+}
+
+// Panes that remember what happened to them.
+class Panes : public MVProjectUi {
+public:
+    mutable std::vector<std::string> calls;
+
+    void ShowComposition(MVSourceComposition* active) override { calls.push_back("show " + active->name); }
+    void ReadTimelineField(const LChunk& field) override { calls.push_back("timeline " + field.Text()); }
+    void ReadMediaBinField(const LChunk& field) override { calls.push_back("media " + ReadStringList(field).back()); }
+    void Refresh(MVSourceComposition* active) override { calls.push_back("refresh " + active->name); }
+    void WriteTimeline(LChunkFile& file) const override { file.WriteString(7, "масштаб"); }
+    void WriteMediaBin(LChunkFile& file) const override {
+        file.WriteContainer(8, [&] { WriteStringList(file, {"небо.png", "море.mp4"}); });
+    }
+};
+
+void showMediaBin(bool on) { SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", on); }
+
+}  // namespace
+
+TEST(ProjectFile, SavedAgainItIsTheSame) {
+    const RussianLocale comma;
+    const std::string path = ScratchFolder() + "/Фильм.apj";
+    const auto project = MakeReferenceProject();
+    const Panes panes;
+    showMediaBin(true);
+    ASSERT_TRUE(SaveProject(path, *project, {.ui = &panes, .relativePaths = true}));
+    const auto bytes = ReadWholeFile(path);
+
+    MVProject loaded;
+    std::string uiBlock;
+    ASSERT_EQ(LoadProjectKeepingUiBlock(task, path, loaded, uiBlock), LResult::Done);
+    ASSERT_TRUE(SaveProjectWithUiBlock(path, loaded, uiBlock, true));
+    EXPECT_TRUE(ReadWholeFile(path) == bytes);
+
+    // An independent reader: every chunk fits exactly into the one around it.
+    const std::string reader = path + ".py";
+    WriteWholeFile(reader, R"(
+import struct, sys
+data = open(sys.argv[1], 'rb').read()
+assert data[:12] == b'lsdf' + struct.pack('<HIH', 1, 25, 4) and data[-4:] == b'lsdf'
+def read(at, end, depth):
+    tags = []
+    while at < end:
+        tag, kind, length = struct.unpack_from('<HHQ', data, at)
+        at += 12
+        if kind == 0: tags.append((tag, read(at, at + length, depth + 1)))
+        else: tags.append((tag, data[at:at + length] if depth < 2 else None))
+        at += length
+    assert at == end
+    return tags if depth < 3 else []
+print(read(12, len(data) - 4, 0))
+)");
+    EXPECT_EQ(RunTool("python3 " + reader + " " + path),
+              "[(0, [(1, b'7.55\\x00'), (6, [(26, []), (27, None), (28, None)]), (101, [(145, []), (180, [])])])]\n");
+}
+
+TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
+    const std::string path = ScratchFolder() + "/Фильм.apj", damagedPath = path + "x";
+    SaveProject(path, *makeProject("Другой"));
+    const std::string bytes = *ReadWholeFile(path);
+    const auto open = makeProject("Открытый");
+    const std::string before = saved(*open);
+
+    for (size_t length = 0; length < bytes.size(); length += 13) {
+        WriteWholeFile(damagedPath, bytes.substr(0, length), -1, false);
+        EXPECT_EQ(LoadProject(task, damagedPath, *open), LResult::Failed) << length;
+    }
+    EXPECT_EQ(LoadProject(task, path + "none", *open), LResult::Failed);
+    EXPECT_TRUE(saved(*open) == before);
+
+    std::mt19937 random(5);
+    for (int round = 0; round < 300; ++round) {  // whatever comes out can be used
+        std::string damaged = bytes;
+        for (int i = 0; i < 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
+        WriteWholeFile(damagedPath, damaged, -1, false);
+        if (LoadProject(task, damagedPath, *open) == LResult::Done) saved(*open);
+    }
+}
+
+TEST(ProjectFile, WhatIsNoProjectOfOurs) {
+    const std::string path = ScratchFolder() + "/Фильм.apj";
+    const auto load = [&](uint16_t format, std::string_view version, bool hasProject) {
+        LChunkFile file(25, format);
+        file.WriteBytes(1, version, LChunkKind::Text);
+        if (hasProject) file.WriteContainer(6, [] {});
+        file.WriteString(999, "нечто новое");
+        file.Save(path);
+        MVProject project;
+        return LoadProject(task, path, project);
+    };
+    EXPECT_EQ(load(3, "7.0", true), LResult::Done);
+    EXPECT_EQ(load(5, "9.0", true), LResult::Failed) << "of a newer program";
+    EXPECT_EQ(load(4, "", true), LResult::Failed);
+    EXPECT_EQ(load(4, "7.0", false), LResult::Failed);
+}
+
+TEST(ProjectFile, WhereItCantBeSaved) {
+    const std::string folder = ScratchFolder(), path = folder + "/Фильм.apj";
+    const auto project = makeProject("Сцена");
+    ASSERT_TRUE(SaveProject(path, *project));
+    const auto bytes = ReadWholeFile(path);
+    project->compositions[0]->name = "Новая сцена";
+
+    const auto staysAsItWas = [&] {
+        EXPECT_FALSE(SaveProject(path, *project));
+        EXPECT_TRUE(ReadWholeFile(path) == bytes);
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1) << "nothing is left behind";
+    };
+    {
+        const FullDisk full(1000);
+        staysAsItWas();
+    }
+    {
+        LFile other;  // as in another program
+        other.Open(path, LFile::Update);
+        other.Lock(true, 0);
+        EXPECT_FALSE(SaveProject(path, *project));
+        MVProject read;
+        EXPECT_EQ(LoadProject(task, path, read), LResult::Failed);
+    }
+    const auto permit = [&](std::filesystem::perms permissions) {
+        for (const auto& part : {std::filesystem::path(folder), std::filesystem::path(folder).parent_path()}) {
+            std::filesystem::permissions(part, permissions);
+        }
+    };
+    permit(std::filesystem::perms(0555));
+    [[maybe_unused]] int ignored = seteuid(65534);  // nothing is read-only for root
+    staysAsItWas();
+    ignored = seteuid(0);
+    permit(std::filesystem::perms::owner_all);
+    EXPECT_TRUE(SaveProject(path, *project));
+}
+
+TEST(ProjectFile, PanesComeBack) {
+    const std::string path = ScratchFolder() + "/Фильм.apj";
+    const auto project = makeProject("Сцена"), open = makeProject("Старая");
+    Panes panes;
+    const LConnection connection = open->willBeReplaced.Connect([&] { panes.calls.push_back("let go"); });
+    for (const bool hasMediaBin : {true, false}) {
+        showMediaBin(true);
+        ASSERT_TRUE(SaveProject(path, *project, {.ui = &panes}));
+        showMediaBin(hasMediaBin);
+        panes.calls.clear();
+        ASSERT_EQ(LoadProject(task, path, *open, {.ui = &panes}), LResult::Done);
+        std::vector<std::string> calls = {"let go", "show Сцена", "timeline масштаб"};
+        if (hasMediaBin) calls.push_back("media море.mp4");
+        calls.push_back("refresh Сцена");
+        EXPECT_EQ(panes.calls, calls);
+    }
+}
+
+TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {
+    class Task : public LPlainTaskContext {
+    public:
+        bool ShouldStop() override { return stopped; }
+        bool stopped = false;
+    } stoppable;
+    class Media : public MVMediaPreload {
+    public:
+        explicit Media(Task& t) : task(t) {}
+        void Load(LTaskContext&, const std::string& path) override {
+            loaded.push_back(path);
+            task.stopped = path == stopAt;
+        }
+        Task& task;
+        std::vector<std::string> loaded;
+        std::string stopAt;
+    } media(stoppable);
+
+    const std::string path = ScratchFolder() + "/Фильм.apj";
+    const auto project = makeProject("Сцена"), open = makeProject("Старая");
+    for (const char* file : {"/a.png", "/b.png", "/a.png", "/c.png"}) {
+        project->compositions[0]->AppendChild(MVImageSource(file).CreateObject());
+    }
+    ASSERT_TRUE(SaveProject(path, *project));
+    media.stopAt = "/b.png";
+    EXPECT_EQ(LoadProject(stoppable, path, *open, {.media = &media}), LResult::Cancelled);
+    EXPECT_THAT(media.loaded, ElementsAre("/a.png", "/b.png"));
+    EXPECT_EQ(open->compositions[0]->name, "Старая");
+    stoppable.stopped = false;
+    media.stopAt.clear();
+    EXPECT_EQ(LoadProject(stoppable, path, *open, {.media = &media}), LResult::Done);
+    EXPECT_EQ(open->compositions[0]->name, "Сцена");
+}
+
+TEST(ProjectFile, AnotherProjectBesideTheOpenOne) {
+    const std::string path = ScratchFolder() + "/Фильм.apj";
+    ASSERT_TRUE(SaveProject(path, *makeProject("Образец")));
+    const MVSerial last = MVObjectNull("").Serial();
+    MVProject sample;
+    std::string uiBlock;
+    ASSERT_EQ(LoadProjectKeepingUiBlock(task, path, sample, uiBlock), LResult::Done);
+    EXPECT_GT(MVObjectNull("").Serial(), last) << "no object of the open project gets its number twice";
+}
+
+TEST(ProjectFile, SampleNames) {
+    EXPECT_EQ(TranslateSampleName("cloud7"), "облако7");
+    EXPECT_EQ(TranslateSampleName("small cloud10"), "маленькое облако10");
+    EXPECT_EQ(TranslateSampleName("small cloud11"), "small cloud11");
+    EXPECT_EQ(TranslateSampleName("Cloud7"), "Cloud7");
+
+    const std::string path = ScratchFolder() + "/sample.apj";
+    const auto sample = makeProject("Main Composition");
+    sample->compositions[0]->Objects()[0].SetName("Tie");
+    ASSERT_TRUE(SaveProject(path, *sample));
+    ASSERT_EQ(LoadProject(task, path, *sample, {.translateNames = true}), LResult::Done);
+    EXPECT_EQ(sample->compositions[0]->name, "Главная композиция");
+    EXPECT_EQ(sample->compositions[0]->Objects()[0].GetName(), "Галстук");
+}
+
+TEST(ProjectItems, RemovedWithWhatShowsThem) {
+    const auto project = makeProject("Композиция 1");
+    MVSourceComposition& scene = *project->compositions[0];
+    MVSourceComposition& inner =
+        *project->compositions.emplace_back(std::make_unique<MVSourceComposition>("Композиция 3"));
+    EXPECT_EQ(MakeDefaultCompositionName(*project), "Композиция 2");
+
+    MVObject& shown = scene.AppendChild(inner.CreateObject());
+    MVObject& child = scene.AppendChild(MVImageSource("/a.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
+    child.GetTransform().LinkParent(&shown.GetTransform());
+    EXPECT_EQ(CountCompositionsUsingItem(*project, inner), 1);
+    EXPECT_THAT(CollectMediaItems(*project), ElementsAre(child.GetSource()));
+
+    project->activeComposition = inner.Serial();
+    RemoveItemFromProject(*project, inner);
+    EXPECT_EQ(project->GetActiveComposition(), nullptr);
+    ASSERT_EQ(project->compositions.size(), 1u);
+    EXPECT_EQ(scene.Objects().size(), 2u);
+    EXPECT_EQ(child.GetTransform().GetParentTransform(), nullptr);
+    RemoveItemFromProject(*project, *child.GetSource());
+    EXPECT_EQ(scene.Objects().size(), 1u);
+}
+
+TEST(ProjectItems, ShorterCompositions) {
+    const auto project = makeProject("Внешняя");
+    MVSourceComposition& scene = *project->compositions[0];
+    auto& inner = *project->compositions.emplace_back(
+        std::make_unique<MVSourceComposition>("Внутренняя", LAspectRatio{16, 9}, 10'000));
+    MVObject& within = inner.AppendChild(std::make_unique<MVObjectNull>("Опора"));
+    const struct {
+        double speed;
+        int64_t inPoint, duration, shortened;
+    } cases[] = {{1, 0, 10'000, 4000}, {1, 3000, 7000, 1000}, {1, 5000, 1000, 0}, {2, 0, 5000, 2000}, {1, 0, 300, 300}};
+    for (const auto& c : cases) {
+        MVObject& shown = scene.AppendChild(inner.CreateObject());
+        shown.speed = c.speed;
+        shown.inPoint = c.inPoint;
+        shown.duration = c.duration;
+    }
+    within.duration = 9000;
+    SetCompositionDuration(*project, inner, 4000);
+    EXPECT_EQ(inner.duration, 4000);
+    EXPECT_EQ(within.duration, 4000);
+    for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(scene.Objects()[i + 1].duration, cases[i].shortened) << i;
+    SetCompositionDuration(*project, inner, 8000);
+    EXPECT_EQ(scene.Objects()[1].duration, 4000);
+}
+
+TEST(LockedFiles, HeldUntilTheyAreLetGo) {
+    const std::string path = ScratchFolder() + "/море.mp4";
+    WriteWholeFile(path, "x");
+    LFileLocker locker;
+    EXPECT_TRUE(locker.Lock(path) && locker.Lock(path));
+    EXPECT_FALSE(locker.Lock(path + "x"));
+    LFile other;  // as in another program
+    EXPECT_FALSE(other.Open(path, LFile::Write));
+    locker.UnlockAll();
+    EXPECT_TRUE(other.Open(path, LFile::Write));
+    EXPECT_FALSE(locker.Lock(path)) << "somebody writes it";
+}

@@ -1,0 +1,245 @@
+#include "project/undo.h"
+
+#include <random>
+
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/ptrace.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+LPlainTaskContext task;
+
+class NoEvents : public MVEditEvents {
+    void BeforeEdit(const std::string&) override {}
+    void ObjectChanged(const MVObject&) override {}
+    void ObjectsAdded(const MVObject&, int) override {}
+    void EditDone() override {}
+} events;
+
+class Undo : public testing::Test {
+public:
+    Undo() { project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена")); }
+
+    // The time cursor tells the states apart.
+    void Edit(int64_t state) {
+        undo.PushSnapshot(std::to_string(state), project, nullptr);
+        Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        Scene().currentTime = state;
+    }
+    bool GoBack() { return undo.Undo(project, clipboard, nullptr); }
+    bool GoForward() { return undo.Redo(project, clipboard, nullptr); }
+
+    MVSourceComposition& Scene() { return *project.compositions[0]; }
+    int64_t State() { return Scene().currentTime; }
+
+    const std::string folder = ScratchFolder();
+    MVProject project;
+    MVClipboard clipboard{events};
+    MVManagerUndo undo{folder};
+};
+
+int64_t stateOf(const std::string& path) {
+    MVProject project;
+    return LoadProject(task, path, project) == LResult::Done ? project.compositions[0]->currentTime : -1;
+}
+
+std::string saved(const MVProject& project) {
+    const std::string path = ScratchFolder() + "/a.apj";
+    SaveProject(path, project, {.flush = false});
+    return *ReadWholeFile(path);
+}
+
+}  // namespace
+
+TEST_F(Undo, EveryStateComesBackAsItWas) {
+    std::mt19937 random(3);
+    std::vector<std::string> states = {saved(project)};
+    size_t now = 0;
+    for (int64_t round = 1; round < 150; ++round) {
+        const unsigned choice = random() % 5;
+        const std::string before = saved(project);
+        std::string recoverable;
+        if (choice < 3) {
+            Edit(round);
+            states.resize(++now);
+            states.push_back(recoverable = saved(project));
+            recoverable = before;
+        } else {
+            const bool back = choice == 3, possible = back ? now > 0 : now + 1 < states.size();
+            ASSERT_EQ(back ? undo.CanUndo() : undo.CanRedo(), possible);
+            ASSERT_EQ(back ? GoBack() : GoForward(), possible);
+            if (!possible) continue;
+            now = back ? now - 1 : now + 1;
+            recoverable = states[now];
+        }
+        ASSERT_TRUE(saved(project) == states[now]) << round;
+        ASSERT_TRUE(ReadWholeFile(MVManagerUndo::FindLatestSnapshot(folder)) == recoverable) << round;
+    }
+}
+
+TEST_F(Undo, Captions) {
+    EXPECT_EQ(undo.GetUndoCaption(), "Отменить");
+    EXPECT_EQ(undo.GetRedoCaption(), "Повторить");
+    Edit(1);
+    Edit(2);
+    EXPECT_EQ(undo.GetUndoCaption(), "Отменить: 2");
+    GoBack();
+    EXPECT_EQ(undo.GetUndoCaption(), "Отменить: 1");
+    EXPECT_EQ(undo.GetRedoCaption(), "Вернуть: 2");
+    undo.Reset();
+    EXPECT_FALSE(undo.CanUndo() || undo.CanRedo());
+    EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), "");
+}
+
+TEST_F(Undo, CopiedCompositionsAreFoundAgain) {
+    auto& inner = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Внутренняя"));
+    auto& shown = Scene().AppendChild(std::make_unique<MVObjectComposition>(&inner));
+    const MVSerial serial = inner.Serial();
+    Scene().SelectObject(shown);
+    clipboard.Copy(&Scene());
+    Edit(1);
+    GoBack();
+    clipboard.Paste(&Scene());
+    EXPECT_EQ(Scene().Objects()[0].GetSource(), project.FindComposition(serial));
+}
+
+TEST_F(Undo, NothingIsLostOnAFullDisk) {
+    Edit(1);
+    Edit(2);
+    {
+        const FullDisk full(100);
+        EXPECT_FALSE(GoBack()) << "the state that is left would be lost";
+        EXPECT_EQ(State(), 2);
+        EXPECT_FALSE(undo.PushSnapshot("", project, nullptr));
+        Scene().currentTime = 3;
+    }
+    ASSERT_TRUE(GoBack());
+    EXPECT_EQ(State(), 1) << "the step that wasn't saved goes together with the one before";
+    ASSERT_TRUE(GoForward());
+    EXPECT_EQ(State(), 3);
+
+    WriteWholeFile(JoinPath(folder, "001.apj"), "lsdf");
+    EXPECT_FALSE(GoBack()) << "damaged";
+    EXPECT_EQ(State(), 3);
+}
+
+TEST(UndoFolder, LatestSnapshot) {
+    const std::string folder = ScratchFolder();
+    EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), "");
+    for (const char* name : {"000.apj", "001.apj", "003.apj"}) WriteWholeFile(JoinPath(folder, name), "");
+    EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/001.apj") << "a gap ends them";
+
+    MVProject project;
+    {
+        MVManagerUndo undo(folder);
+        EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/001.apj") << "until there is a new one";
+        undo.PushSnapshot("", project, nullptr);
+        EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/000.apj");
+        EXPECT_FALSE(FileExists(folder + "/003.apj")) << "later ones would reach it";
+    }
+    EXPECT_FALSE(FileExists(folder)) << "a normal end leaves nothing behind";
+}
+
+namespace {
+
+// What may be found while something is being written: the state before or one of the new ones.
+struct Findable {
+    int64_t older = -1, newer = -1, newest = -1;
+
+    void Begin(int64_t first, int64_t second) {
+        newer = first;
+        newest = second;
+    }
+    void End(int64_t state) { older = newer = newest = state; }
+    bool Has(int64_t state) const { return state == older || state == newer || state == newest; }
+};
+struct Findables {  // shared by two processes, of which only one runs at a time
+    Findable snapshot, project;
+    int64_t lastState = 0;
+};
+
+// Edits, undoes, redoes and saves for ever.
+[[noreturn]] void work(const std::string& folder, const std::string& path, unsigned seed, Findables& findable) {
+    std::mt19937 random(seed);
+    MVProject project;
+    project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
+    MVClipboard clipboard(events);
+    MVManagerUndo undo(folder);
+    const auto nextState = [&] { return project.compositions[0]->currentTime = ++findable.lastState; };
+    std::vector<int64_t> states = {nextState()};
+    for (size_t now = 0;;) {
+        const unsigned choice = random() % 6;
+        const int64_t state = states[now];
+        bool done = true;
+        if (choice < 3) {
+            findable.snapshot.Begin(state, state);
+            done = undo.PushSnapshot("", project, nullptr);
+            findable.snapshot.End(state);
+            states.resize(++now);
+            states.push_back(nextState());
+        } else if (choice == 3 && undo.CanUndo()) {
+            findable.snapshot.Begin(state, states[now - 1]);
+            done = undo.Undo(project, clipboard, nullptr);
+            findable.snapshot.End(states[--now]);
+        } else if (choice == 4 && undo.CanRedo()) {
+            findable.snapshot.Begin(state, states[now + 1]);
+            done = undo.Redo(project, clipboard, nullptr);
+            findable.snapshot.End(states[++now]);
+        } else if (choice == 5) {
+            findable.project.Begin(state, state);
+            done = SaveProject(path, project, {.flush = false});
+            findable.project.End(state);
+        }
+        if (!done) _exit(1);
+    }
+}
+
+}  // namespace
+
+// Nothing changes on the disk between two calls into the system: so the worker is halted at each of them, and what is
+// there then is what would be found if it died. Now and then it does.
+TEST(UndoFolder, SurvivesEveryDeath) {
+    constexpr int kNotAllowed = 77;
+    void* memory = mmap(nullptr, sizeof(Findables), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    auto& findable = *new (memory) Findables;
+    const std::string folder = ScratchFolder(), path = ScratchFolder() + "/Фильм.apj";
+    std::mt19937 random(11);
+    for (unsigned run = 0; run < 12 && !HasFailure(); ++run) {
+        const pid_t worker = fork();
+        ASSERT_NE(worker, -1);
+        if (worker == 0) {
+            if (ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) != 0) _exit(kNotAllowed);
+            raise(SIGSTOP);
+            work(folder, path, run, findable);
+        }
+        int status = 0;
+        int64_t snapshot = -1, project = -1;
+        for (unsigned calls = 300 + random() % 700; calls > 0 && !HasFailure(); --calls) {
+            ASSERT_EQ(waitpid(worker, &status, 0), worker);
+            if (WIFEXITED(status) && WEXITSTATUS(status) == kNotAllowed) GTEST_SKIP() << "nobody can be halted here";
+            ASSERT_TRUE(WIFSTOPPED(status)) << status;
+            const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
+            snapshot = latest.empty() ? -1 : stateOf(latest);
+            project = FileExists(path) ? stateOf(path) : -1;
+            EXPECT_TRUE(findable.snapshot.Has(snapshot)) << snapshot << " in run " << run << ", " << calls;
+            EXPECT_TRUE(findable.project.Has(project)) << project << " in run " << run << ", " << calls;
+            if (calls > 1) ptrace(PTRACE_SYSCALL, worker, nullptr, nullptr);
+        }
+        kill(worker, SIGKILL);
+        waitpid(worker, nullptr, 0);
+        findable.snapshot.End(snapshot);  // what the next run starts with
+        findable.project.End(project);
+    }
+    EXPECT_GT(findable.lastState, 50);
+    munmap(memory, sizeof(Findables));
+}
