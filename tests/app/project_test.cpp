@@ -8,6 +8,7 @@
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 #include "tests/app/editor.h"
 
 using platform::Driver;
@@ -34,6 +35,34 @@ TEST_F(ProjectTest, IsOpenedEditedAndSaved) {
         user.key("Ctrl+Z");
     });
     Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), "") << "what was saved, and not what was undone later"; });
+}
+
+TEST_F(ProjectTest, TextsKeepTheirFonts) {
+    const auto fontOfText = [](const MVProject& project) {
+        const auto& text = static_cast<const MVObjectText&>(project.compositions[0]->Objects()[0]);
+        return text.GetText().GetValueAtTime(0).GetFontName(0);
+    };
+    MVProject project;
+    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    project.activeComposition = scene.Serial();
+    MVString words;
+    words.SetFontName(0, "DejaVu Serif");
+    words.AddCommand(LTextFormat::Font, 0);
+    words.AppendText("Привет");
+    scene.AppendChild(std::make_unique<MVObjectText>("текст")).GetText().constant = words;
+    const std::string path = JoinPath(folder_, "Текст.apj");
+    ASSERT_TRUE(SaveProject(path, project));
+
+    const auto expectFont = [&](const char* when) {
+        platform::postWait([&] { EXPECT_EQ(fontOfText(editor_->GetProject()), "DejaVu Serif") << when; });
+    };
+    Run({path}, [&](Driver& user) {
+        expectFont("opened");
+        user.key("Ctrl+A");
+        user.key("Ctrl+Backspace");
+        user.key("Ctrl+Z");
+        expectFont("after undo");
+    });
 }
 
 TEST_F(ProjectTest, ANewOneIsSavedWhereTheUserWants) {

@@ -13,11 +13,13 @@
 #include <memory>
 #include <string>
 
+#include "corelib/text/font_catalog.h"
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "platform/look.h"
 #include "platform/raster/image_impl.h"
+#include "platform/text.h"
 #include "platform/widgets/look_style.h"
 #include "platform/windows/app_impl.h"
 #include "platform/windows/input.h"
@@ -115,6 +117,22 @@ QPalette palette() {
     return palette;
 }
 
+// For stored texts, which name fonts without blanks: "Inter-SemiBold".
+std::vector<LFontFamily> installedFamilies() {
+    std::vector<LFontFamily> families;
+    for (const std::string& name : fontFamilies()) {
+        LFontFamily family{name, {}};
+        for (const FontFace& face : fontFaces(name)) {
+            std::string font = name + '-' + face.style;
+            std::erase(font, ' ');
+            const bool isPlain = face.weight == 400 && !face.italic;
+            family.fonts.insert(isPlain ? family.fonts.begin() : family.fonts.end(), std::move(font));
+        }
+        families.push_back(std::move(family));
+    }
+    return families;
+}
+
 }  // namespace
 
 struct App::Impl {
@@ -142,6 +160,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     QFont font(QStringList{"Inter", "DejaVu Sans"});
     font.setPixelSize(13);
     QApplication::setFont(font);
+    LFontFamilyCatalog::SetSource(installedFamilies);
 
     Application* const native = impl_->native.get();
     QObject::connect(native, &QGuiApplication::focusWindowChanged, [](QWindow* window) { setKeyWindow(window); });
@@ -166,6 +185,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
 
 App::~App() {
     loop::end();
+    LFontFamilyCatalog::SetSource(nullptr);  // fonts are known only as long as the application lives
     impl_->native.reset();
     qInstallMessageHandler(printMessage);
     current = nullptr;
