@@ -125,6 +125,9 @@ TEST_F(IconListTest, ItemsGoToTheirGroups) {
             EXPECT_EQ(list.GetSelectedItem(), 2);
             list.LoadIcons({-1, 312});
             EXPECT_EQ(list.AddImage({}), 2) << "a missing picture keeps its number";
+            list.AddGroup(9, "Ещё пустая");
         });
+        user.settle();  // paints it
+        user.onMain([&] { EXPECT_EQ(list.AddItem("В ней", 0, 0, 9), 6); });
     });
 }

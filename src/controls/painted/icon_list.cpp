@@ -62,7 +62,10 @@ void LPaintListControl::LoadIcons(const std::vector<int>& pictures) {
     Invalidate();
 }
 
-void LPaintListControl::AddGroup(int key, const std::string& title) { groups_.push_back({.key = key, .title = title}); }
+void LPaintListControl::AddGroup(int key, const std::string& title) {
+    groups_.push_back({.key = key, .title = title});
+    Rearrange();
+}
 
 int LPaintListControl::AddItem(const std::string& label, int icon, int64_t data, int group) {
     int index = 0;
