@@ -199,9 +199,10 @@ void LPathBuilder::AddText(std::string_view text, const LGuiFont& font, int alig
         align == platform::TextBox::Left ? unbounded : platform::TextLayout{std::string(text), font.Native(), box};
     const auto lines = layout.lines();
     if (lines.empty()) return;
+    const double before = align == platform::TextBox::Centre ? 0.5 : align == platform::TextBox::Right ? 1 : 0;
     LPathBuilder outline;
-    outline.Append(layout.outline());
-    outline.Translate(anchor.x, anchor.y + lines.front().ascent);
+    outline.Append(layout.outline());  // its origin is the start of the first line
+    outline.Translate(anchor.x + (box.width - lines.front().width) * before, anchor.y + lines.front().ascent);
     Close();
     Append(outline);
 }

@@ -145,6 +145,17 @@ TEST(PaintText, OutlinesLieUnderThePaintedText) {
     }
 }
 
+TEST(PaintText, TheAnchorIsTheLeftEndOfTheWidestLine) {
+    const platform::App app("paint_tests");
+    for (const int align : {platform::TextBox::Left, platform::TextBox::Centre, platform::TextBox::Right}) {
+        for (const char* text : {"i\nWWWWWW", "WWWWWW\ni"}) {
+            LPathBuilder path;
+            path.AddText(text, LGuiFont::System(40), align, {100, 0});
+            EXPECT_NEAR(path.GetBounds().left, 101, 2) << align << text;
+        }
+    }
+}
+
 TEST(PaintText, SameFromEveryThread) {
     const platform::App app("paint_tests");
     const auto draw = [] {

@@ -92,3 +92,16 @@ TEST_F(Text, OutlineHasFallbackGlyphsAndLines) {
     EXPECT_TRUE(path.empty()) << "blanks alone aren't underlined";
     EXPECT_GT(TextLayout("x", Font::make(lined)).outline().box().bottom(), 5);
 }
+
+TEST_F(Text, UnderlinesHaveNoHoles) {
+    for (const char* family : {"Inter", "DejaVu Sans"}) {  // their contours run in opposite directions
+        const Font font = Font::make({.family = family, .size = 100, .underline = true, .strike = true});
+        const TextLayout layout("gpйуф漢", font);
+        const Path path = layout.outline();
+        const double below = font.underlineAt() + font.underlineThickness() / 2;
+        const double through = font.underlineThickness() / 2 - font.ascent() / 4;
+        for (double x = 10; x < layout.used().w - 10; ++x) {
+            ASSERT_TRUE(path.contains({x, below}, true) && path.contains({x, through}, true)) << family << " " << x;
+        }
+    }
+}

@@ -177,6 +177,19 @@ void LaidText::placeLines(const Font& font, const TextBox& box) {
     }
 }
 
+// Fonts differ in which way their contours run. All glyphs run as addRect does, or underlines would cut holes where
+// they cross.
+static QPainterPath clockwise(const QPainterPath& glyph) {
+    double area = 0;
+    QPointF last;
+    for (int i = 0; i < glyph.elementCount(); ++i) {
+        const QPointF p = glyph.elementAt(i);
+        if (!glyph.elementAt(i).isMoveTo()) area += last.x() * p.y() - p.x() * last.y();
+        last = p;
+    }
+    return area < 0 ? glyph.toReversed() : glyph;
+}
+
 const Path& LaidText::outline() {
     if (!outline_.empty()) return outline_;
     for (const QGlyphRun& run : runs) {
@@ -190,7 +203,7 @@ const Path& LaidText::outline() {
         fresh.setPixelSize(kLayoutSize);
         fresh.boundingRect(indexes[0]);
         for (qsizetype i = 0; i < indexes.size(); ++i) {
-            outline_.add(fromQt(font.pathForGlyph(indexes[i])),
+            outline_.add(fromQt(clockwise(font.pathForGlyph(indexes[i]))),
                          {unit, 0, 0, unit, positions[i].x() * unit, positions[i].y() * unit});
         }
     }
