@@ -5,3 +5,17 @@
 
 // Pictures of that type, whatever the source has; its size and rate stay.
 LMediaSourceRef MakePixelFormatNode(LMediaSourceRef source, LPixelType type);
+
+// The film at that speed, such as 2 or 0.5; below 0 it runs from its end to its start.
+LMediaSourceRef MakeSpeedNode(LMediaSourceRef source, double speed);
+
+enum class LResizeType { Bars, Crop, Stretch };  // as stored; bars are transparent, or black without an alpha channel
+
+// Pictures of that size, with square pixels.
+LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type = LResizeType::Bars);
+
+// Opaque pictures, for files that know no alpha: what shines through is black.
+LMediaSourceRef CreateExportFrameNode(LMediaSourceRef source);
+
+// Pictures at an even rate: each one is what the source shows at its time. It counts from `zero`, in milliseconds.
+LMediaSourceRef MapFrameRate(LMediaSourceRef source, int64_t zero, double rate);

@@ -1,0 +1,76 @@
+// Films into files: a session names what is written and where to, and EncodePump writes it.
+//
+//   LExportSession session;
+//   session.video = film;
+//   if (!BuildAudioConversionChain(task, session, sound, path, settings)) ...  // opens the file's writers
+//   LResult result = EncodePump(task, session);
+#pragma once
+
+#include <string>
+
+#include "audio/core/source.h"
+#include "audio/core/writer.h"
+#include "corelib/base/result.h"
+#include "corelib/settings/output_settings.h"
+#include "media/source.h"
+
+struct LVobExtras;  // what an export for a DVD records and adds
+
+// Takes the pictures of a film. What it has written is a whole file only after Finish.
+class LVideoWriter : public LCounted {
+public:
+    virtual LMediaStatus GetStatus() const { return status_; }  // NoComponent: the encoder is missing
+    bool IsFailed() const { return GetStatus() != LMediaStatus::Working; }
+    const LMediaVideoFormat& GetFormat() const { return format_; }
+    int64_t GetFinalTime() const { return finalTime_; }  // milliseconds written
+
+    virtual bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) = 0;
+    virtual LResult Finish() = 0;
+    virtual void Abort() = 0;  // deletes what this writer has made; an older file of that name stays
+
+protected:
+    void Fail(LMediaStatus status) { status_ = status; }
+
+    LMediaVideoFormat format_;
+    int64_t finalTime_ = 0;
+
+private:
+    LMediaStatus status_ = LMediaStatus::Working;
+};
+
+using LVideoWriterRef = LCountedPtr<LVideoWriter>;
+
+// What stands in for a file that can't be written.
+class LNullVideoWriter : public LVideoWriter {
+public:
+    LNullVideoWriter() { Fail(LMediaStatus::Failed); }
+    bool WriteFrame(LTaskContext&, const LVideoFrame&) override { return false; }
+    LResult Finish() override { return LResult::Failed; }
+    void Abort() override {}
+};
+
+struct LExportSession {
+    LMediaSourceRef video = GetNullMediaSource();
+    LSoundSource sound;
+    LVideoWriterRef videoWriter = MakeCounted<LNullVideoWriter>();
+    LSoundWriterRef soundWriter = MakeNullSoundWriter();
+
+    int64_t lengthLimit = 0;    // milliseconds; 0: as long as the film
+    bool endWithVideo = true;   // the sound is cut or padded to the film
+    int64_t writtenLength = 0;  // milliseconds, after the pump
+};
+
+// Opens the writers that the settings ask for, and fits the session's film and that sound to them. False: nothing was
+// made; the video writer's status tells whether an encoder is missing.
+bool BuildAudioConversionChain(LTaskContext& task, LExportSession& session, LSoundSource sound, const std::string& path,
+                               const LOutputSettings& settings, LVobExtras* extras = nullptr);
+
+// Writes all of it and finishes the file. Cancelled or failed, it leaves nothing behind.
+LResult EncodePump(LTaskContext& task, LExportSession& session,
+                   const std::string& text = "Видео файл конвертируется...");
+
+// For pictures that the caller makes one by one.
+LVideoWriterRef OpenVideoFileWriter(LTaskContext& task, const std::string& path, const LMediaVideoFormat& format,
+                                    const LOutputSettings& settings);
+
+bool CanEncode(int storedCodec);  // one of LCodec; false when FFmpeg lacks the encoder
