@@ -1,0 +1,103 @@
+#include "editor_dialogs/speed_dialog.h"
+
+#include <cmath>
+
+#include "controls/text/up_down_input.h"
+#include "corelib/os/help.h"
+#include "gui/windows/dialog.h"
+#include "platform/look.h"
+
+namespace {
+
+enum Control { kLabel = 104, kSpeed, kReset = 107, kReversed = 109 };
+
+constexpr double kWidth = 480, kRowHeight = platform::look::kHeight, kFieldWidth = UnitX(11);
+constexpr int kSlowest = 1, kFastest = 800;  // per cent
+
+constexpr LWindowControls::ToolTip kToolTips[] = {
+    {kSpeed, "Введите скорость воспроизведения объекта в процентах."},
+    {kReset, "Сбросить значения по умолчанию."},
+    {kReversed, "Если этот флажок установлен, объект будет воспроизводиться в обратном порядке."},
+};
+
+class SpeedDialog : public LDialog {
+public:
+    explicit SpeedDialog(double speed) : factor(speed) {}
+
+    double factor;
+
+protected:
+    void Build() override;
+    void OnCommand(int id, int notifyCode) override;
+    bool OnOK() override;
+    void ShowHelp() override { OpenHelpTopic("speedchange"); }
+
+private:
+    void Show(double speed);
+    double ReadPercentage() const { return FindControl<LUpDownInput>(kSpeed)->GetValue(); }
+
+    double shownPercentage_ = 0;
+    bool shownReversed_ = false;
+};
+
+void SpeedDialog::Show(double speed) {
+    SetSpinValue(kSpeed, std::round(std::abs(speed) * 100));
+    SetCheck(kReversed, speed < 0);
+}
+
+void SpeedDialog::Build() {
+    CreateStaticText(kLabel, "Скорость (%):");
+    CreateUpDownInput(kSpeed);
+    SetSpinRange(kSpeed, kSlowest, kFastest);
+    CreateButton(kReset, "Сброс");
+    CreateCheckBox(kReversed, "Играть в обратном направлении");
+    Show(factor);
+    shownPercentage_ = ReadPercentage();
+    shownReversed_ = IsChecked(kReversed);
+    CreateOkCancelButtons();
+    SetButtonText(kCommandOK, "Установить");
+    SetToolTips(kToolTips);
+
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& rows = table->AddChildBox();
+    rows.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, 0};
+    LGUILayoutTable& row = rows.AddTable();
+    row.AddLayoutItemsWithGaps({{kLabel, {GetControlTextWidth(kLabel), kRowHeight, 0, 0}},
+                                {kSpeed, {kFieldWidth, kRowHeight, 0, 0}},
+                                {kReset, {GetButtonWidth(kReset), kRowHeight, 0, 0}}});
+    row.AddSpacer({.verticalWeight = 0});
+    rows.AddSpacer({.height = UnitY(0.59), .verticalWeight = 0});
+    rows.AddControl(kReversed, {.height = kRowHeight, .verticalWeight = 0});
+    table->AddDialogButtons({.help = true});
+    SetLayout(std::move(table));
+    CenterOnParent();
+}
+
+void SpeedDialog::OnCommand(int id, int notifyCode) {
+    if (id != kReset) return LDialog::OnCommand(id, notifyCode);
+    Show(1);
+}
+
+// A speed between two whole percentages stays as long as the user leaves it alone.
+bool SpeedDialog::OnOK() {
+    const double percentage = ReadPercentage();
+    if (percentage <= 0) {
+        ShowBubbleTip(kSpeed, "Недопустимая скорость");
+        return false;
+    }
+    const bool isReversed = IsChecked(kReversed);
+    if (percentage == shownPercentage_) {
+        if (isReversed != shownReversed_) factor = -factor;
+        return true;
+    }
+    factor = (isReversed ? -1 : 1) * GetDecimalValue(kSpeed) / 100;
+    return true;
+}
+
+}  // namespace
+
+std::optional<double> RunSpeedChangeDialog(LWindow* owner, double factor) {
+    SpeedDialog dialog(factor);
+    const bool accepted = dialog.RunModal(owner, {.width = kWidth, .title = "Изменение скорости"});
+    return accepted ? std::optional(dialog.factor) : std::nullopt;
+}

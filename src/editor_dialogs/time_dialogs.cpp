@@ -1,0 +1,173 @@
+#include "editor_dialogs/time_dialogs.h"
+
+#include <algorithm>
+
+#include "controls/text/label.h"
+#include "corelib/os/help.h"
+#include "editor_dialogs/inline_value_edit.h"
+#include "gui/keys.h"
+#include "gui/windows/dialog.h"
+#include "model/composition.h"
+#include "model/timecode.h"
+#include "platform/look.h"
+
+using platform::MouseEvent;
+
+namespace {
+
+enum Control { kLabel = 100, kTime, kEdit, kFit };
+enum Command { kCommit = 1000, kCancel };
+
+constexpr double kWidth = 350, kRowHeight = platform::look::kHeight, kTimeWidth = 100;
+constexpr double kBesideLink = 8;  // a link's ring, at both ends
+constexpr double kStep = 4;        // points of a drag over the time for each second
+constexpr int64_t kSecond = 1000;
+
+// A link whose value can be dragged to the left and to the right, too. The arrow keys do the same, and Return is left
+// to the dialog.
+class LDragLink : public LHyperLink {
+public:
+    using LHyperLink::LHyperLink;
+
+    std::function<void(int steps)> onDrag;  // since the last call
+
+protected:
+    ~LDragLink() override = default;
+
+    bool mouse(const MouseEvent& event) override {
+        if (event.kind == MouseEvent::Down) {
+            from_ = event.window.x;
+            hasMoved_ = false;
+        }
+        if (event.kind == MouseEvent::Drag && enabled()) {
+            const int steps = static_cast<int>((event.window.x - from_) / kStep);
+            from_ += steps * kStep;
+            hasMoved_ |= steps != 0;
+            if (steps) onDrag(steps);
+            return true;
+        }
+        const bool isClick = event.kind != MouseEvent::Up || !hasMoved_;
+        return isClick ? LHyperLink::mouse(event) : true;
+    }
+
+    bool key(const platform::KeyEvent& event) override {
+        const LKey pressed = MakeKeyFromEvent(event);
+        if (pressed == LKey::Return) return false;
+        if (event.kind != platform::KeyEvent::Down || (pressed != LKey::Up && pressed != LKey::Down)) {
+            return LHyperLink::key(event);
+        }
+        onDrag(pressed == LKey::Up ? 1 : -1);
+        return true;
+    }
+
+private:
+    double from_ = 0;
+    bool hasMoved_ = false;
+};
+
+class TimecodeDialog : public LDialog {
+public:
+    TimecodeDialog(const LTimecodeDialog& request, int64_t milliseconds, std::optional<int64_t> contentEnd, bool canFit)
+        : time(milliseconds), request_(request), contentEnd_(contentEnd), canFit_(canFit) {}
+
+    int64_t time;
+
+protected:
+    void Build() override;
+    void TearDown() override { edit_.Reset(); }
+    void UpdateControls() override;
+    void OnCommand(int id, int notifyCode) override;
+    void ShowHelp() override { OpenHelpTopic(request_.helpTopic); }
+
+private:
+    void ShowTime() { SetStaticText(kTime, FormatTimecode(time, request_.frameRate)); }
+
+    const LTimecodeDialog& request_;
+    const std::optional<int64_t> contentEnd_;  // none: there are no objects
+    const bool canFit_;
+    MVInlineValueEdit edit_;
+};
+
+void TimecodeDialog::Build() {
+    CreateStaticText(kLabel, "Таймкод:");
+    const auto link = platform::makeRef<LDragLink>(std::string(), std::string());
+    link->onDrag = [this](int steps) {
+        time = std::clamp<int64_t>(time + steps * kSecond, 0, request_.maximum);
+        ShowTime();
+    };
+    AddControl(kTime, link);
+    SetToolTip(kTime, "Щелкните, чтобы ввести время, или перетащите, чтобы изменить его");
+    ShowTime();
+    edit_.Create(*this, kEdit, kCommit, kCancel);
+    if (canFit_) {
+        CreateCheckBox(kFit, "Подогнать длительность");
+        SetCheck(kFit, time == contentEnd_);
+    }
+    CreateOkCancelButtons();
+
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& rows = table->AddChildBox();
+    rows.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, 0};
+    LGUILayoutTable& row = rows.AddTable();
+    row.AddLayoutItemsWithGaps({{kLabel, {GetControlTextWidth(kLabel), kRowHeight, 0, 0}},
+                                {kTime, {GetControlTextWidth(kTime) + kBesideLink, kRowHeight, 0, 0}}});
+    row.AddSpacer({.verticalWeight = 0});
+    if (canFit_) {
+        rows.AddSpacer({.height = UnitY(0.59), .verticalWeight = 0});
+        rows.AddControl(kFit, {.height = kRowHeight, .verticalWeight = 0});
+    }
+    table->AddDialogButtons({.help = true});
+    SetLayout(std::move(table));
+    CenterOnParent();
+}
+
+void TimecodeDialog::UpdateControls() {
+    const bool isFitted = canFit_ && IsChecked(kFit);
+    EnableControl(kLabel, !isFitted);
+    EnableControl(kTime, !isFitted);
+    EnableControl(kFit, contentEnd_.has_value());
+}
+
+void TimecodeDialog::OnCommand(int id, int notifyCode) {
+    switch (id) {
+        case kTime:
+            edit_.Begin(kTime, GetLabelText(kTime), kTimeWidth, {0, static_cast<double>(request_.maximum)});
+            break;
+        case kCommit:
+            if (edit_.CommitTime(request_.frameRate, time)) ShowTime();
+            break;
+        case kCancel: edit_.Cancel(); break;
+        case kFit:
+            time = contentEnd_.value_or(time);
+            ShowTime();
+            break;
+        default: return LDialog::OnCommand(id, notifyCode);
+    }
+    UpdateControls();
+}
+
+std::optional<int64_t> FindLatestEnd(const MVSourceComposition& composition) {
+    std::optional<int64_t> latest;
+    for (const MVObject& object : composition.Objects()) {
+        latest = std::max(latest.value_or(0), object.origin + object.inPoint + object.duration);
+    }
+    return latest;
+}
+
+std::optional<int64_t> Run(LWindow* owner, const LTimecodeDialog& request, TimecodeDialog&& dialog) {
+    const bool accepted = dialog.RunModal(owner, {.width = kWidth, .title = request.title});
+    return accepted ? std::optional(dialog.time) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<int64_t> RunTimecodeDialog(LWindow* owner, const LTimecodeDialog& dialog, int64_t milliseconds) {
+    return Run(owner, dialog, {dialog, milliseconds, {}, false});
+}
+
+std::optional<int64_t> EditCompositionDuration(LWindow* owner, const MVSourceComposition& composition) {
+    const LTimecodeDialog dialog{.title = "Длительность композиции",
+                                 .helpTopic = "composition_duration",
+                                 .frameRate = composition.format.frameRate};
+    return Run(owner, dialog, {dialog, composition.duration, FindLatestEnd(composition), true});
+}

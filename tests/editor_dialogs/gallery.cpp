@@ -1,0 +1,66 @@
+// Every dialog of the editor as people see it: GALLERY=folder editor_dialogs_tests --gtest_filter='*Gallery*' writes
+// the pictures there, with QT_SCALE_FACTOR=2 those of a fine screen.
+#include "editor_dialogs/aspect_ratio_dialog.h"
+#include "editor_dialogs/fill_button.h"
+#include "editor_dialogs/gradient_stop_bar.h"
+#include "editor_dialogs/row_buttons.h"
+#include "editor_dialogs/speed_dialog.h"
+#include "editor_dialogs/time_dialogs.h"
+#include "model/composition.h"
+#include "tests/dialogs/dialogs_test.h"
+
+using platform::Driver;
+
+namespace {
+
+class Gallery : public DialogsTest {
+protected:
+    void Show(const char* file, const std::function<void()>& dialog, const std::function<void(Driver&)>& before = {}) {
+        Drive(dialog, [&](Driver& user) {
+            if (before) before(user);
+            user.grab({}, GalleryPath(file));
+            while (user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) user.key("Escape");
+        });
+    }
+};
+
+const MVGradient kSunset{.stops = {{{0.16, 0.1, 0.35}, 0}, {{0.93, 0.35, 0.35}, 0.55F}, {{1, 0.85, 0.45}, 1}}};
+
+struct Swatches : LDialog {
+    void Build() override {
+        double x = 20;
+        const auto place = [&](LPaintControl& control, double width, double height) {
+            control.Attach(*this, static_cast<int>(x));
+            SetControlRect(static_cast<int>(x), {x, 20, width, height});
+            x += width + 12;
+        };
+        solid.SetColor({0.17, 0.42, 0.89});
+        gradient.SetFill({.kind = MVFill::Gradient, .gradient = kSunset});
+        none.SetFill({.kind = MVFill::None});
+        for (MVFillButton* fill : {&solid, &gradient, &none}) place(*fill, 60, 24);
+        place(remove, 24, 24);
+        on.toggle = {.onPicture = 321, .offPicture = 322, .on = true};
+        place(on, 20, 20);
+        disabled.toggle = {.onPicture = 321, .offPicture = 322, .enabled = false};
+        place(disabled, 20, 20);
+    }
+    MVFillButton solid, gradient, none;
+    MVNoFillButton remove;
+    LImageToggleButton on, disabled;
+};
+
+}  // namespace
+
+TEST_F(Gallery, Values) {
+    Swatches swatches;
+    Show("swatches", [&] { swatches.RunModal(&owner, {.width = 340, .height = 64, .title = "Заливка"}); });
+    Show("aspect", [&] { RunCustomAspectRatioDialog(&owner, {2560, 1080}); });
+    Show("speed", [&] { RunSpeedChangeDialog(&owner, -0.5); });
+    const LTimecodeDialog position{.title = "Редактировать позицию шкалы времени"};
+    Show("timecode", [&] { RunTimecodeDialog(&owner, position, 83'400); });
+    Show(
+        "timecode_edit", [&] { RunTimecodeDialog(&owner, position, 83'400); },
+        [](Driver& user) { user.click({.tag = 101}); });
+    MVSourceComposition scene("Сцена", {16, 9}, 12'500, 25);
+    Show("duration", [&] { EditCompositionDuration(&owner, scene); });
+}
