@@ -1,0 +1,134 @@
+// The settings of an effect on a sound. They process nothing themselves: Apply gives a source that does.
+//
+//   LSoundEchoEffect echo(50, 400);
+//   sound = echo.Apply(sound);
+//
+// An effect that people set up describes its settings in a table, which names them, keeps their ranges and presets and
+// says how a project stores them (LSoundTableEffect). Others only build a source.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <limits>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "audio/core/source.h"
+#include "corelib/files/chunk_file.h"
+
+enum class LSoundParamKind : uint8_t { Int32 = 0, Byte = 2, Double = 3, SignedByte = 4, Int64 = 7, Normalized = 8 };
+
+struct LSoundEffectParamInfo {
+    LSoundParamKind kind = LSoundParamKind::Double;
+    std::string name;
+    std::string unit;
+    double minimum = 0, maximum = 0, value = 0;  // as shown to people
+};
+
+class LSoundEffect {
+public:
+    virtual ~LSoundEffect() = default;
+
+    // A source over `input`, or `input` itself when the settings change nothing. It keeps nothing of this object.
+    virtual LSoundSource Apply(const LSoundSource& input) const = 0;
+
+    virtual std::string GetName() const { return "Безымянный эффект"; }
+    virtual int GetKind() const { return 0; }
+    virtual std::unique_ptr<LSoundEffect> Clone() const { return nullptr; }
+    virtual bool IsPlugin() const { return false; }
+
+    // Numbers that don't exist change nothing. Values are taken as they are: whoever shows them keeps to the range.
+    virtual int GetParameterCount() const { return 0; }
+    virtual void SetParameter(int /*number*/, double /*value*/) {}
+    virtual LSoundEffectParamInfo GetParameterInfo(int /*number*/) const { return {}; }
+
+    virtual int GetPresetCount() const { return 0; }
+    virtual std::string GetPresetName(int /*number*/) const { return {}; }
+    virtual void ApplyPreset(int /*number*/) {}
+    virtual int GetCurrentPreset() const { return -1; }  // -1: the settings are none of them
+    virtual void ResetToDefaults() {}
+
+    virtual void WriteChunks(LChunkFile& file) const;
+    virtual void ReadChunks(const LChunk& effect);  // what is missing or cut short there stays as it was
+    // The older form: values of 4 bytes, one chunk after the other, without tags that mean anything.
+    virtual void ReadLegacyChunks(const LChunk& /*effect*/) {}
+
+    // Switched off, for the effects that know this.
+    bool IsBypassed() const { return bypassed_; }
+    void SetBypassed(bool bypassed) { bypassed_ = bypassed; }
+
+protected:
+    LSoundEffect() = default;
+    LSoundEffect(const LSoundEffect&) {}  // a copy isn't bypassed
+    LSoundEffect& operator=(const LSoundEffect&) = default;
+
+private:
+    bool bypassed_ = false;
+};
+
+// One row for each setting.
+struct LSoundEffectParam {
+    const char* name;
+    const char* unit;
+    LSoundParamKind kind;
+    double minimum, maximum, initial;
+    double presetTolerance = 0;  // how far a value may be from a preset's and still count as it
+};
+
+struct LSoundEffectPreset {
+    const char* name;
+    std::initializer_list<double> values;  // one for each setting; kKeepSetting leaves it alone
+};
+
+// One row for each stored value, in the order of the file.
+struct LSoundEffectField {
+    uint16_t tag;
+    LChunkKind kind;                      // Int32, Int64 or Float
+    int param;                            // its row
+    double (*toFile)(double) = nullptr;   // when the file counts in other units than people do
+    double (*toShown)(double) = nullptr;  // and back
+};
+
+struct LSoundEffectTable {
+    const char* name;
+    int kind;
+    std::initializer_list<LSoundEffectParam> params;
+    std::initializer_list<LSoundEffectPreset> presets;
+    std::initializer_list<LSoundEffectField> fields;
+};
+
+constexpr double kKeepSetting = std::numeric_limits<double>::quiet_NaN();
+constexpr double kAnyValue = 1e300;  // as a tolerance: the preset sets this value, but other values still count as it
+
+// For fields that hold decibels as Q24 gains.
+double DecibelsToStoredGain(double decibels);
+double StoredGainToDecibels(double gain);
+
+// An effect with settings that people change. A subclass gives its table (a constexpr of its .cpp), Apply and Clone.
+class LSoundTableEffect : public LSoundEffect {
+public:
+    std::string GetName() const override { return table_.name; }
+    int GetKind() const override { return table_.kind; }
+    int GetParameterCount() const override { return int(table_.params.size()); }
+    void SetParameter(int number, double value) override;
+    LSoundEffectParamInfo GetParameterInfo(int number) const override;
+    int GetPresetCount() const override { return int(table_.presets.size()); }
+    std::string GetPresetName(int number) const override;
+    void ApplyPreset(int number) override;
+    int GetCurrentPreset() const override;
+    void ResetToDefaults() override;
+    void WriteChunks(LChunkFile& file) const override;
+    void ReadChunks(const LChunk& effect) override;
+    void ReadLegacyChunks(const LChunk& effect) override;
+
+protected:
+    // The table outlives the effect: a constant of the file. Without values: the defaults.
+    explicit LSoundTableEffect(const LSoundEffectTable& table, std::initializer_list<double> values = {});
+
+    double Value(int number) const { return values_[number]; }
+
+private:
+    const LSoundEffectTable& table_;
+    std::vector<double> values_;
+};

@@ -1,0 +1,56 @@
+// Arithmetic on blocks of samples: peaks, levels, gains, the form that sound devices use. Nothing here allocates or
+// locks, so the device's thread may call all of it.
+//
+// See MillisecondsToSamples and UnitsToMilliseconds (corelib/base/geometry.h) for times.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <limits>
+
+constexpr int32_t kFullScale = 1 << 19;
+
+constexpr int32_t SaturateSample(int64_t value) {
+    return int32_t(
+        std::clamp<int64_t>(value, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
+}
+
+// `frames` of `channels` interleaved channels.
+int32_t GetSamplePeak(const int32_t* samples, int64_t frames, int channels);         // the largest distance from 0
+uint32_t GetSampleMeanSquare(const int32_t* samples, int64_t frames, int channels);  // of samples / 32
+int32_t GetChannelPeak(int channel, const int32_t* samples, int64_t frames, int channels);
+uint32_t GetChannelMeanSquare(int channel, const int32_t* samples, int64_t frames, int channels);
+
+// A level in whole decibels. Silence is -127.
+using LdB = int8_t;
+constexpr LdB kSilentLevel = -127;
+
+LdB PeakToDecibels(int32_t peak);               // 0 dB is a quarter of full scale: the recorder's meter
+LdB MeanSquareToDecibels(uint32_t meanSquare);  // the player's meter: a full-scale square wave reads 15 dB
+LdB RoundDecibels(double decibels);             // half away from zero, kept within -127 to 127
+
+// The levels of all channels of a block.
+struct LDBMultiChannel {
+    uint8_t channels = 0;
+    std::array<LdB, 256> decibels{};
+};
+
+// Gains. Q24: 2^24 leaves a sample as it is; Q9: 512 does.
+constexpr int32_t kUnityGain = 1 << 24;
+
+int32_t DecibelsToGain(int decibels);  // Q24; 0 for -127 and below
+LdB GainToDecibels(int32_t gain);      // and back
+
+// How a sample is multiplied by a Q24 gain everywhere, so that the same gain always gives the same sample. The product
+// of the low 12 bits of both is left out.
+inline int32_t MultiplyGain(int32_t sample, int32_t gain) {
+    const int64_t high = gain >> 12, low = gain & 0xFFF;
+    return SaturateSample((sample >> 12) * high + ((high * (sample & 0xFFF)) >> 12) + (((sample >> 12) * low) >> 12));
+}
+
+void ApplySampleGain(int32_t gainQ9, int32_t* samples, int64_t count);
+
+// Sound devices have a full scale of 2^31. Louder samples are cut there.
+void DeviceToSamples(int32_t* out, const int32_t* in, int64_t count);
+void SamplesToDevice(int32_t* out, const int32_t* in, int64_t count);
