@@ -3,7 +3,7 @@
 //   LMediaInfoRecord info;
 //   if (ProbeMedia(path, info) && info.HasVideo()) film = OpenMediaSource(path);
 //
-// FFmpeg's libraries do the work. Ask EnsureFFmpegComponent first where the user should hear that they are missing.
+// FFmpeg's libraries do the work. Without them no file can be read, and EnsureFFmpegComponent tells why.
 #pragma once
 
 #include <string>
@@ -13,6 +13,8 @@
 #include "corelib/base/result.h"
 #include "corelib/settings/output_settings.h"
 #include "media/source.h"
+
+bool EnsureFFmpegComponent();  // false: the libraries are missing, or too old
 
 bool IsVideoExtension(std::string_view path);
 

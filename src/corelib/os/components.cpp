@@ -28,13 +28,9 @@ namespace {
 struct Component {
     std::string_view id;
     bool isLibrary;
-    std::array<std::string_view, 5> files;  // the first is the one given back
+    std::array<std::string_view, 2> files;  // the first is the one given back
 };
-// The numbers of libraries belong to their interfaces: others don't fit.
 constexpr Component kComponents[] = {
-    {"ffmpeg",
-     true,
-     {"libavformat.so.59", "libavcodec.so.59", "libswscale.so.6", "libswresample.so.4", "libavutil.so.57"}},
     {"ffmpeg-tool", false, {"ffmpeg"}},
     {"lame", true, {"libmp3lame.so.0"}},
     {"webp", false, {"dwebp", "cwebp"}},

@@ -5,9 +5,9 @@
 
 #include "corelib/threads/task_context.h"
 
-// The libraries "ffmpeg" and "lame", the tools "webp" and "ffmpeg-tool", or one by its own name such as "faad". The
-// file to load or to run; "" when it, or another one of the component, is missing. A tool's companions lie in the same
-// folder.
+// The library "lame", the tools "webp" and "ffmpeg-tool", or one by its own name such as "faad". The file to load or to
+// run; "" when it, or another one of the component, is missing. A tool's companions lie in the same folder. (FFmpeg's
+// libraries: EnsureFFmpegComponent.)
 std::string FindComponent(const std::string& id);
 
 std::string GetComponentsFolder();         // what was installed; searched before the system's folders

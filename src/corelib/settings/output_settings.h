@@ -46,6 +46,7 @@ enum class LOutputKind : int {  // as stored
 // Codecs as stored. They are FFmpeg's own numbers of old, which newer ones differ from.
 struct LCodec {
     enum : int {
+        Mpeg1 = 1,
         Mpeg2 = 2,
         H263 = 5,
         RealVideo = 7,
@@ -53,11 +54,13 @@ struct LCodec {
         FlashVideo = 22,
         H264 = 28,
         Theora = 31,
+        Amv = 108,
         Vp8 = 141,
         Vp9 = 169,
         H265 = 1211250229,
         BlurayPcm = 65560,
         AmrNarrow = 73728,
+        Mp2 = 86016,
         Mp3 = 86017,
         Aac = 86018,
         Ac3 = 86019,

@@ -1,0 +1,84 @@
+#include "media/ffmpeg/library.h"
+
+#include <cstdarg>
+
+#include <dlfcn.h>
+
+#include "corelib/log/log.h"
+
+namespace {
+
+LFFmpegLibrary functions;
+
+// The structures in the headers are those of one number of each library: others are passed by. Libraries that are older
+// than the headers may lack their last fields.
+#define LIBRARY_NAME(name, major) "lib" name ".so." AV_STRINGIFY(major)
+bool IsNewEnough(unsigned version, unsigned built) { return version >> 16 == built >> 16 && version >= built; }
+
+class Binder {
+public:
+    explicit Binder(const char* file) : library_(dlopen(file, RTLD_NOW | RTLD_LOCAL)) {
+        if (!library_) LogMessage("FFmpeg: %s", dlerror());
+    }
+
+    template <class Function>
+    bool Bind(Function& function, const char* name) {
+        if (library_) function = reinterpret_cast<Function>(dlsym(library_, name));
+        return library_ && function;
+    }
+
+private:
+    void* const library_;  // stays loaded
+};
+
+void WriteToLog(void* object, int level, const char* format, va_list arguments) {
+    if (level > AV_LOG_ERROR) return;
+    char line[512];
+    int prefix = 1;
+    ffmpeg.av_log_format_line2(object, level, format, arguments, line, sizeof(line), &prefix);
+    std::string_view text = line;
+    while (text.ends_with('\n')) text.remove_suffix(1);
+    LogMessage("FFmpeg: %s", text);
+}
+
+bool BindAll() {
+    bool complete = true;
+    // Each of them finds the ones before it in memory.
+    const auto bind = [&](const char* file, auto bindFunctions) {
+        Binder binder(file);
+        if (complete) bindFunctions(binder);
+    };
+#define F(name) complete = complete && binder.Bind(functions.name, #name);
+    bind(LIBRARY_NAME("avutil", LIBAVUTIL_VERSION_MAJOR), [&](Binder& binder) { FFMPEG_AVUTIL(F) });
+    bind(LIBRARY_NAME("swresample", LIBSWRESAMPLE_VERSION_MAJOR), [&](Binder& binder) { FFMPEG_SWRESAMPLE(F) });
+    bind(LIBRARY_NAME("swscale", LIBSWSCALE_VERSION_MAJOR), [&](Binder& binder) { FFMPEG_SWSCALE(F) });
+    bind(LIBRARY_NAME("avcodec", LIBAVCODEC_VERSION_MAJOR), [&](Binder& binder) { FFMPEG_AVCODEC(F) });
+    bind(LIBRARY_NAME("avformat", LIBAVFORMAT_VERSION_MAJOR), [&](Binder& binder) { FFMPEG_AVFORMAT(F) });
+#undef F
+    if (!complete) return false;
+    if (!IsNewEnough(ffmpeg.avutil_version(), LIBAVUTIL_VERSION_INT) ||
+        !IsNewEnough(ffmpeg.swresample_version(), LIBSWRESAMPLE_VERSION_INT) ||
+        !IsNewEnough(ffmpeg.swscale_version(), LIBSWSCALE_VERSION_INT) ||
+        !IsNewEnough(ffmpeg.avcodec_version(), LIBAVCODEC_VERSION_INT) ||
+        !IsNewEnough(ffmpeg.avformat_version(), LIBAVFORMAT_VERSION_INT)) {
+        LogMessage("FFmpeg: its libraries are older than the program");
+        return false;
+    }
+    ffmpeg.av_log_set_callback(WriteToLog);
+    return true;
+}
+
+}  // namespace
+
+const LFFmpegLibrary& ffmpeg = functions;
+
+bool LoadFFmpeg() {
+    static const bool loaded = BindAll();
+    return loaded;
+}
+
+std::string DescribeFFmpegError(int error) {
+    char text[AV_ERROR_MAX_STRING_SIZE] = "";
+    ffmpeg.av_strerror(error, text, sizeof(text));
+    return text;
+}
