@@ -5,6 +5,8 @@
 #include <utility>
 
 void LSoundProcessor::Read(int32_t* samples, int64_t frames) {
+    if (!started_ && RunUp() > 0) SetPosition(GetPosition());
+    started_ = true;
     while (frames > 0) {
         const int64_t count = std::min(frames, kSoundBlock);
         blockStart_ = input_->GetPosition();
@@ -16,21 +18,30 @@ void LSoundProcessor::Read(int32_t* samples, int64_t frames) {
 }
 
 void LSoundProcessor::SetPosition(int64_t frame) {
-    input_->SetPosition(frame);
+    const int64_t runUp = RunUp();
+    started_ = true;
+    input_->SetPosition(frame - runUp);
     Restart();
+    if (runUp > 0) Read(std::vector<int32_t>(runUp * GetChannels()).data(), runUp);
 }
 
-LSoundBlockProcessor::LSoundBlockProcessor(LSoundSource input, int64_t blockFrames, int blocksAhead)
+bool LSoundProcessor::Control(LSoundQuery query, int64_t& value) const {
+    if (query == LSoundQuery::AddMemory) value += Memory();
+    return input_->Control(query, value);
+}
+
+LSoundBlockProcessor::LSoundBlockProcessor(LSoundSource input, int64_t blockFrames, int blocksAhead, int blocksBehind)
     : LSoundSourceFilter(std::move(input)),
       blockFrames_(blockFrames),
-      blocks_(1 + blocksAhead, std::vector<int32_t>(blockFrames * GetChannels())) {}
+      blocksBehind_(blocksBehind),
+      blocks_(blocksBehind + 1 + blocksAhead, std::vector<int32_t>(blockFrames * GetChannels())) {}
 
 void LSoundBlockProcessor::Read(int32_t* samples, int64_t frames) {
     const int channels = GetChannels();
     while (frames > 0) {
         if (!primed_ || given_ == blockFrames_) NextBlock();
         const int64_t count = std::min(frames, blockFrames_ - given_);
-        std::copy_n(&blocks_[0][given_ * channels], count * channels, samples);
+        std::copy_n(&changed_[given_ * channels], count * channels, samples);
         given_ += count;
         samples += count * channels;
         frames -= count;
@@ -45,7 +56,8 @@ int64_t LSoundBlockProcessor::GetPosition() const {
 
 int64_t LSoundBlockProcessor::GetLength() const {
     const int64_t length = input_->GetLength();
-    return input_->IsGrowing() ? std::max<int64_t>(length - blockFrames_ * int64_t(blocks_.size()), 0) : length;
+    const int64_t ahead = blockFrames_ * (int64_t(blocks_.size()) - blocksBehind_);
+    return input_->IsGrowing() ? std::max<int64_t>(length - ahead, 0) : length;
 }
 
 void LSoundBlockProcessor::SetPosition(int64_t frame) {
@@ -58,6 +70,7 @@ bool LSoundBlockProcessor::Control(LSoundQuery query, int64_t& value) const {
         value = ReadAhead();
         return true;
     }
+    if (query == LSoundQuery::AddMemory) value += Memory();
     if (query != LSoundQuery::AddDelay) return input_->Control(query, value);
 
     int64_t ahead = -ReadAhead();
@@ -68,7 +81,7 @@ bool LSoundBlockProcessor::Control(LSoundQuery query, int64_t& value) const {
 }
 
 int64_t LSoundBlockProcessor::ReadAhead() const {
-    return primed_ ? blockFrames_ * int64_t(blocks_.size()) - given_ : 0;
+    return primed_ ? blockFrames_ * (int64_t(blocks_.size()) - blocksBehind_) - given_ : 0;
 }
 
 void LSoundBlockProcessor::NextBlock() {
@@ -77,11 +90,13 @@ void LSoundBlockProcessor::NextBlock() {
         ReadBlock(blocks_.back());
     } else {
         Restart();
+        if (blocksBehind_ > 0) input_->SetPosition(input_->GetPosition() - blocksBehind_ * blockFrames_);
         for (auto& block : blocks_) ReadBlock(block);
     }
     primed_ = true;
     given_ = 0;
-    ProcessBlock(blocks_[0].data());
+    changed_ = blocks_[blocksBehind_];
+    ProcessBlock(changed_.data());
 }
 
 void LSoundBlockProcessor::ReadBlock(std::vector<int32_t>& block) {

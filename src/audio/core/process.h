@@ -19,16 +19,21 @@ public:
 
     void Read(int32_t* samples, int64_t frames) final;
     void SetPosition(int64_t frame) final;
+    bool Control(LSoundQuery query, int64_t& value) const final;
 
 protected:
     // At most kSoundBlock frames. BlockStart() tells the position of the first one.
     virtual void Process(int32_t* samples, int64_t frames) = 0;
     virtual void Restart() {}  // what comes next isn't what followed
 
+    virtual int64_t Memory() const { return 0; }  // see LSoundQuery::AddMemory
+    virtual int64_t RunUp() const { return 0; }   // frames before a new position that go through the effect unheard
+
     int64_t BlockStart() const { return blockStart_; }
 
 private:
     int64_t blockStart_ = 0;
+    bool started_ = false;
 };
 
 // An effect that has to know what follows: it changes whole blocks, and sees those that come after each.
@@ -42,16 +47,17 @@ public:
 
 protected:
     // With `blocksAhead` of 2 the effect sees the current block and the two after it.
-    LSoundBlockProcessor(LSoundSource input, int64_t blockFrames, int blocksAhead);
+    LSoundBlockProcessor(LSoundSource input, int64_t blockFrames, int blocksAhead, int blocksBehind = 0);
 
     // Called once for each block as it is read, before the ones ahead of it are processed.
     virtual void BlockArrived(const int32_t* /*samples*/) {}
-    // Changes the current block. Block(1) is the next one, as it came.
+    // Changes the current block. Block(1) is the next one, Block(-1) the one before, all as they came.
     virtual void ProcessBlock(int32_t* samples) = 0;
     virtual void Restart() {}
+    virtual int64_t Memory() const { return 0; }  // see LSoundQuery::AddMemory
 
     int64_t BlockFrames() const { return blockFrames_; }
-    const int32_t* Block(int ahead) const { return blocks_[ahead].data(); }
+    const int32_t* Block(int offset) const { return blocks_[blocksBehind_ + offset].data(); }
 
 private:
     int64_t ReadAhead() const;  // frames read from the input and not given yet
@@ -59,8 +65,10 @@ private:
     void ReadBlock(std::vector<int32_t>& block);
 
     const int64_t blockFrames_;
-    std::vector<std::vector<int32_t>> blocks_;  // the current one first; empty positions don't occur once primed
-    int64_t given_ = 0;                         // frames of the current block
+    const int blocksBehind_;
+    std::vector<std::vector<int32_t>> blocks_;  // as they came, the earliest first
+    std::vector<int32_t> changed_;              // the current one
+    int64_t given_ = 0;                         // frames of it
     bool primed_ = false;
 };
 

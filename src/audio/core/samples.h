@@ -43,10 +43,12 @@ int32_t DecibelsToGain(int decibels);  // Q24; 0 for -127 and below
 LdB GainToDecibels(int32_t gain);      // and back
 
 // How a sample is multiplied by a Q24 gain everywhere, so that the same gain always gives the same sample. The product
-// of the low 12 bits of both is left out.
+// of the low 12 bits of both is left out. With samples cut at 32 times full scale no gain leaves 32 bits, which loops
+// over blocks need to be fast.
 inline int32_t MultiplyGain(int32_t sample, int32_t gain) {
-    const int64_t high = gain >> 12, low = gain & 0xFFF;
-    return SaturateSample((sample >> 12) * high + ((high * (sample & 0xFFF)) >> 12) + (((sample >> 12) * low) >> 12));
+    sample = std::clamp(sample, -(1 << 24), (1 << 24) - 1);
+    const int32_t gainHigh = gain >> 12, gainLow = gain & 0xFFF, high = sample >> 12, low = sample & 0xFFF;
+    return high * gainHigh + ((low * gainHigh) >> 12) + ((high * gainLow) >> 12);
 }
 
 void ApplySampleGain(int32_t gainQ9, int32_t* samples, int64_t count);

@@ -38,6 +38,7 @@ enum class LSoundQuery : int32_t {
     AddDelay = 1,       // adds the frames that the chain has read ahead, counted at its innermost source
     ReadAhead = 4,      // the frames that the last stage with a delay has read and not yet given
     MapToPosition = 6,  // turns a number of frames as read here into as many as GetPosition counts for them
+    AddMemory = 7,      // adds the frames for which a sound goes on to be heard in what follows: echoes, for example
 };
 
 class LSoundSourceBase : public LCounted {
