@@ -166,7 +166,7 @@ void FillBackground(MVSourceComposition& scene, const std::vector<uint32_t>& col
 }
 
 void Blur(MVObject& object, double amount) {
-    MVEffect& blur = object.GetEffects().AppendChild(CloneEffectParams(16));
+    MVEffect& blur = object.GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
     static_cast<MVNumberParameter&>(*blur.GetChildren()[0]).constant = amount;
 }
 

@@ -3,9 +3,8 @@
 
 #include <ranges>
 
+#include "model/effect_ids.h"
 #include "model/values/parameter.h"
-
-constexpr bool IsAudioEffectId(int32_t effectId) { return effectId >= 1000 && effectId <= 1015; }
 
 // Its children are the parameters that the timeline shows. What the effect does with them is known to its record in
 // effects/.

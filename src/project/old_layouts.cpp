@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int32_t kBlurEffect = 16;
 constexpr MVPropertyId kBlurRadius{40};
 constexpr double kSoftness = 1.5;  // blurs were that much stronger
 constexpr double kTextUnit = 0.01;
@@ -81,7 +80,7 @@ void convertObject(MVObject& object, const Measure& own, const Measure& outside)
         convertLength(mask.GetFeather(), kSoftness);
     }
     for (MVEffect& effect : object.GetEffects().Effects()) {
-        MVModelNode* radius = effect.effectId == kBlurEffect ? effect.FindById(kBlurRadius) : nullptr;
+        MVModelNode* radius = effect.effectId == EffectBlurSharpen ? effect.FindById(kBlurRadius) : nullptr;
         if (radius && radius->Type() == MVNodeType::Number) {
             convertLength(static_cast<MVNumberParameter&>(*radius), kSoftness);
         }

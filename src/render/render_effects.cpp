@@ -11,7 +11,7 @@ constexpr double kMissing = 2;  // pixels that an older picture may lack at its 
 // Particles move although nothing has keys.
 bool hasParticles(const MVObject& object) {
     return std::ranges::any_of(object.GetEffects().Effects(),
-                               [](const MVEffect& effect) { return effect.effectId >= 82 && effect.effectId <= 84; });
+                               [](const MVEffect& effect) { return IsParticleEffectId(effect.effectId); });
 }
 
 // Whether something in there comes, goes or fades, although it has no other keys.

@@ -148,8 +148,19 @@ constexpr struct {
     int effectId;
     void (*apply)(const Frame&);
 } kColorEffects[] = {
-    {1, blackWhite},  {2, sepia}, {3, negative},     {5, noise},        {6, colorAdjust}, {7, edges},    {8, posterize},
-    {24, saturation}, {25, hue},  {26, temperature}, {31, greenScreen}, {32, tint},       {37, twoTone},
+    {EffectBlackWhite, blackWhite},
+    {EffectSepia, sepia},
+    {EffectNegative, negative},
+    {EffectNoise, noise},
+    {EffectColorAdjust, colorAdjust},
+    {EffectEdges, edges},
+    {EffectPosterize, posterize},
+    {EffectSaturation, saturation},
+    {EffectHue, hue},
+    {EffectTemperature, temperature},
+    {EffectGreenScreen, greenScreen},
+    {EffectTint, tint},
+    {EffectTwoTone, twoTone},
 };
 
 class LColorEffectFilter : public LVideoEffectFilter32 {

@@ -12,7 +12,6 @@
 
 namespace {
 
-enum Effect { PixelateEffect = 15, BlurEffect = 16, TilesEffect = 40 };
 enum Parameter { BlockSize = 38, BlurAmount = 40, TileSize = 54, TileRelief = 55 };  // of MVPropertyId
 
 // In pixels, at a pixel scale of 1.
@@ -103,15 +102,15 @@ private:
 
 LMediaSourceRef MakeScaledEffect(const MVEffect& effect, const LMediaSourceRef& upstream, double pixelScale) {
     switch (effect.effectId) {
-        case PixelateEffect: {
+        case EffectPixelate: {
             Amount size(effect, BlockSize, kFullBlock * pixelScale);
             return size.IsKnown() ? MakeCounted<MVPixelateFilter>(upstream, std::move(size)) : nullptr;
         }
-        case BlurEffect: {
+        case EffectBlurSharpen: {
             Amount radius(effect, BlurAmount, kFullBlur * pixelScale);
             return radius.IsKnown() ? MakeCounted<MVBlurSharpenFilter>(upstream, std::move(radius)) : nullptr;
         }
-        case TilesEffect: {
+        case EffectTiles: {
             Amount size(effect, TileSize, kFullBlock * pixelScale);
             const MVNumberParameter* const relief = findNumber(effect, TileRelief);
             return size.IsKnown() && relief ? MakeCounted<MVTilesFilter>(upstream, std::move(size), *relief) : nullptr;
@@ -123,7 +122,7 @@ LMediaSourceRef MakeScaledEffect(const MVEffect& effect, const LMediaSourceRef& 
 double GetLargestBlur(const MVEffectList& effects, double time, double pixelScale) {
     double largest = 0;
     for (const MVEffect& effect : effects.Effects()) {
-        if (!effect.enabled || effect.effectId != BlurEffect) continue;
+        if (!effect.enabled || effect.effectId != EffectBlurSharpen) continue;
         largest = std::max(largest, Amount(effect, BlurAmount, kFullBlur * pixelScale).At(time));
     }
     return largest;

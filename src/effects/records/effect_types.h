@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 
+#include "model/effect_ids.h"
 #include "model/ids.h"
 
 class MVEffectParams;

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int kGreenScreen = 31;
-
 // The fields behind one parameter: one, or the three channels of a colour.
 using Channels = std::span<MVEffectParamNumber>;
 
@@ -109,7 +107,7 @@ std::unique_ptr<MVEffectParams> CreateEffectParameterSet(const MVEffect& effect)
         if (!node || node->Type() != typeOf(channels)) return nullptr;
         readParameter(static_cast<const MVAnimationBase&>(*node), channels);
     }
-    if (effect.effectId == kGreenScreen) {
+    if (effect.effectId == EffectGreenScreen) {
         double& background = params->GetField("bg").constant;
         const double foreground = params->GetField("fg").constant;
         if (foreground < background) background = 0.9 * foreground;
