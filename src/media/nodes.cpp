@@ -1,5 +1,12 @@
 #include "media/nodes.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "imaging/kernels/mix.h"
+#include "imaging/ops/crop_turn.h"
+#include "imaging/ops/scale.h"
+
 namespace {
 
 class PixelFormatNode : public LMediaFilter {
@@ -21,9 +28,174 @@ public:
     }
 };
 
+// Pictures at an even rate, each one what the source shows at its time. That may run faster, slower or backwards there.
+class RetimingNode : public LMediaFilter {
+public:
+    RetimingNode(LMediaSourceRef source, double rate, double speed) : LMediaFilter(std::move(source)), speed_(speed) {
+        format_.frameRate = format_.variableRate = rate;
+        format_.variable = false;
+    }
+
+    int64_t GetDuration() const override {
+        const int64_t duration = upstream_->GetDuration();
+        return duration == kUnknownDuration ? duration : std::llround(duration / std::abs(speed_));
+    }
+
+    bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
+        const int64_t time = TimeOf(number_), next = TimeOf(number_ + 1);
+        if (IsFailed() || IsAtEnd() || !ShowAt(task, SourceTime(time), timeoutMs)) return false;
+        // Whoever reads a picture may change it: one that is shown again is copied.
+        if (speed_ > 0 && hasNext_ && IsDue(next_, SourceTime(next))) {
+            frame.image.Swap(current_.image);
+            hasCurrent_ = false;
+        } else if (!frame.image.CopyFrom(current_.image)) {
+            return false;
+        }
+        frame.time = time;
+        frame.duration = next - time;
+        ++number_;
+        return true;
+    }
+
+    bool Seek(int64_t milliseconds) override {
+        number_ = std::max<int64_t>(static_cast<int64_t>(milliseconds * format_.frameRate / 1000), 0);
+        while (TimeOf(number_ + 1) <= milliseconds) ++number_;
+        sought_ = false;
+        return !IsFailed();
+    }
+
+    bool IsAtEnd() const override {
+        const int64_t duration = GetDuration();
+        return duration != kUnknownDuration ? TimeOf(number_) >= duration : sought_ && !hasCurrent_ && !hasNext_;
+    }
+
+private:
+    static bool IsDue(const LVideoFrame& picture, int64_t time) { return picture.time <= time + kFrameTolerance; }
+
+    int64_t TimeOf(int64_t number) const { return static_cast<int64_t>(number * 1000 / format_.frameRate); }
+    int64_t SourceTime(int64_t time) const {
+        if (speed_ > 0) return static_cast<int64_t>(time * speed_);
+        return std::max<int64_t>(upstream_->GetDuration() - 1 - static_cast<int64_t>(time * -speed_), 0);
+    }
+
+    // Makes the source's picture of that time the current one.
+    bool ShowAt(LTaskContext& task, int64_t time, uint32_t timeoutMs) {
+        if (!sought_ || speed_ < 0) {
+            hasCurrent_ = hasNext_ = false;
+            sought_ = upstream_->Seek(time);
+            if (!sought_) return false;
+        }
+        while (!hasCurrent_ || !hasNext_ || IsDue(next_, time)) {
+            if (hasNext_) {
+                std::swap(current_, next_);
+                hasCurrent_ = true;
+                hasNext_ = false;
+            }
+            if (hasCurrent_ && speed_ < 0) return true;
+            hasNext_ = upstream_->ReadFrame(task, next_, timeoutMs);
+            if (!hasNext_) return hasCurrent_ && upstream_->IsAtEnd() && !upstream_->IsFailed() && MayGoOn(time);
+        }
+        return true;
+    }
+
+    // The last picture stays until the film ends; when that isn't known, for as long as pictures do.
+    bool MayGoOn(int64_t time) {
+        if (upstream_->GetDuration() != kUnknownDuration || time <= current_.time + current_.duration) return true;
+        hasCurrent_ = false;
+        return false;
+    }
+
+    const double speed_;
+    int64_t number_ = 0;   // of the picture that comes next
+    bool sought_ = false;  // else the source stands somewhere else
+    LVideoFrame current_, next_;
+    bool hasCurrent_ = false, hasNext_ = false;
+};
+
+class ScaleNode : public LMediaFilter {
+public:
+    ScaleNode(LMediaSourceRef source, LSize size, LResizeType type) : LMediaFilter(std::move(source)), type_(type) {
+        format_.SetSize(size);
+        format_.SetPixelAspect({1, 1});
+    }
+
+    bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
+        if (!LMediaFilter::ReadFrame(task, source_, timeoutMs)) return false;
+        frame.time = source_.time;
+        frame.duration = source_.duration;
+        return Fit(source_.image, frame.image);
+    }
+
+private:
+    bool Fit(const LImageBuffer& image, LImageBuffer& fitted) const {
+        const LSize size = format_.GetSize(), scaled = ScaledSize(image.GetFormat());
+        fitted.Clear();
+        if (scaled == size) {
+            if (!ScaleTo(image, fitted, size, false)) return false;
+        } else {
+            // Even, since two pixels share their colour in most films.
+            const int left = (scaled.width - size.width) / 2 & ~1, top = (scaled.height - size.height) / 2 & ~1;
+            LImageBuffer whole;
+            if (!ScaleTo(image, whole, scaled, false) ||
+                CropTurnImage(fitted, whole, {left, top, left + size.width, top + size.height}, 0) != LResult::Done)
+                return false;
+        }
+        fitted.SetPixelAspect({1, 1});
+        return true;
+    }
+
+    LSize ScaledSize(LImageFormat picture) const {
+        const LSize size = format_.GetSize();
+        picture.ApplyPixelAspect();
+        const LSize shape = picture.GetSize();
+        if (type_ == LResizeType::Stretch) return size;
+        if (type_ == LResizeType::Bars) return FitSizeKeepingAspect(shape, size);
+        const double scale = std::max(1.0 * size.width / shape.width, 1.0 * size.height / shape.height);
+        return {std::max<int>(std::lround(shape.width * scale), size.width),
+                std::max<int>(std::lround(shape.height * scale), size.height)};
+    }
+
+    const LResizeType type_;
+    LVideoFrame source_;
+};
+
+class ExportFrameNode : public LMediaFilter {
+public:
+    using LMediaFilter::LMediaFilter;
+    bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
+        if (!LMediaFilter::ReadFrame(task, frame, timeoutMs)) return false;
+        FlattenAlpha(frame.image);
+        return true;
+    }
+};
+
 }  // namespace
 
 LMediaSourceRef MakePixelFormatNode(LMediaSourceRef source, LPixelType type) {
     if (source->IsFailed() || source->GetFormat().GetType() == type) return source;
     return MakeCounted<PixelFormatNode>(std::move(source), type);
+}
+
+LMediaSourceRef MakeSpeedNode(LMediaSourceRef source, double speed) {
+    const bool canRun = speed > 0 || (speed < 0 && source->GetDuration() != kUnknownDuration);
+    if (source->IsFailed() || speed == 1 || !canRun) return source;
+    const double rate = source->GetFormat().frameRate;
+    return MakeCounted<RetimingNode>(std::move(source), rate, speed);
+}
+
+LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type) {
+    const LMediaVideoFormat& format = source->GetFormat();
+    if (source->IsFailed() || (format.GetSize() == size && format.HasSquarePixels())) return source;
+    return MakeCounted<ScaleNode>(std::move(source), size, type);
+}
+
+LMediaSourceRef CreateExportFrameNode(LMediaSourceRef source) {
+    if (source->IsFailed() || !HasAlpha(source->GetFormat().GetType())) return source;
+    return MakeCounted<ExportFrameNode>(std::move(source));
+}
+
+LMediaSourceRef MapFrameRate(LMediaSourceRef source, double rate) {
+    const LMediaVideoFormat& format = source->GetFormat();
+    if (source->IsFailed() || (format.frameRate == rate && !format.variable)) return source;
+    return MakeCounted<RetimingNode>(std::move(source), rate, 1);
 }

@@ -17,5 +17,5 @@ LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType 
 // Opaque pictures, for files that know no alpha: what shines through is black.
 LMediaSourceRef CreateExportFrameNode(LMediaSourceRef source);
 
-// Pictures at an even rate: each one is what the source shows at its time. It counts from `zero`, in milliseconds.
-LMediaSourceRef MapFrameRate(LMediaSourceRef source, int64_t zero, double rate);
+// Pictures at an even rate: each one is what the source shows at its time.
+LMediaSourceRef MapFrameRate(LMediaSourceRef source, double rate);

@@ -29,6 +29,7 @@ enum class LMediaStatus : uint8_t {
 
 constexpr uint32_t kNoTimeout = 0xFFFFFFFF;
 constexpr int64_t kUnknownDuration = 0x7FFFFFFF;
+constexpr int64_t kFrameTolerance = 1;  // times are cut to whole milliseconds: a picture may be shown so much early
 
 class LMediaSource : public LCounted {
 public:
