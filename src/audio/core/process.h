@@ -49,7 +49,7 @@ protected:
     // With `blocksAhead` of 2 the effect sees the current block and the two after it.
     LSoundBlockProcessor(LSoundSource input, int64_t blockFrames, int blocksAhead, int blocksBehind = 0);
 
-    // Called once for each block as it is read, before the ones ahead of it are processed.
+    // Called once for each block, as it is read.
     virtual void BlockArrived(const int32_t* /*samples*/) {}
     // Changes the current block. Block(1) is the next one, Block(-1) the one before, all as they came.
     virtual void ProcessBlock(int32_t* samples) = 0;

@@ -1,0 +1,13 @@
+// Keeps a sound at or below a level. The gain is already down when a loud place arrives, and glides back after it.
+#pragma once
+
+#include "audio/core/effect.h"
+
+class LSoundLimiterEffect : public LSoundEffect {
+public:
+    explicit LSoundLimiterEffect(int32_t level = kPeak16Bit) : level_(level) {}
+    LSoundSource Apply(const LSoundSource& input) const override;  // the input itself when it can't get louder
+
+private:
+    const int32_t level_;
+};
