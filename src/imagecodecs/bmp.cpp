@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "imagecodecs/bytes.h"
+#include "corelib/files/bytes.h"
 #include "imagecodecs/formats.h"
 #include "imaging/convert/rows.h"
 #include "imaging/core/alpha.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "corelib/files/bytes.h"
 #include "corelib/files/lzw.h"
-#include "imagecodecs/bytes.h"
 #include "imagecodecs/formats.h"
 #include "imaging/ops/premultiplied.h"
 

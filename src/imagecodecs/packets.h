@@ -2,7 +2,7 @@
 // rows.
 #pragma once
 
-#include "imagecodecs/bytes.h"
+#include "corelib/files/bytes.h"
 
 struct LPacket {
     size_t count = 0;                   // of bytes; 0: this one says nothing

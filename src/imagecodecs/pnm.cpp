@@ -1,8 +1,8 @@
 // The plain pictures of Unix: bitmaps, greys and colours, as text (P1 to P3) or as bytes (P4 to P6).
 #include <algorithm>
 
+#include "corelib/files/bytes.h"
 #include "corelib/text/format.h"
-#include "imagecodecs/bytes.h"
 #include "imagecodecs/formats.h"
 #include "imaging/convert/rows.h"
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "imagecodecs/bytes.h"
+#include "corelib/files/bytes.h"
 #include "imagecodecs/formats.h"
 #include "imagecodecs/packets.h"
 #include "imaging/core/pixels.h"

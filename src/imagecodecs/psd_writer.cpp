@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "corelib/files/bytes.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
-#include "imagecodecs/bytes.h"
 #include "imagecodecs/formats.h"
 #include "imaging/core/alpha.h"
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "imagecodecs/bytes.h"
+#include "corelib/files/bytes.h"
 #include "imagecodecs/formats.h"
 #include "imagecodecs/packets.h"
 #include "imaging/convert/rows.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <random>
 
-#include "imagecodecs/bytes.h"
+#include "corelib/files/bytes.h"
 #include "imagecodecs/formats.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
+#include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
-#include "imagecodecs/bytes.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "tests/imagecodecs/pictures.h"

@@ -1,4 +1,4 @@
-// The bytes and numbers of picture files.
+// The bytes and numbers of files in memory: pictures, sounds, headers.
 #pragma once
 
 #include <algorithm>
