@@ -64,6 +64,7 @@ public:
     // `onRendersArrived` asks for the frame again. Without them every frame is final, and RenderPreview keeps it:
     // for films, and for playing from memory.
     void SetEffectThreads(bool on);
+    void SetSmoothPictures(bool on) { smoothsPictures_ = on; }  // the preview's setting is where it starts
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
     MVFrameCache& Frames() { return frames_; }
