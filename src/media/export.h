@@ -25,7 +25,7 @@ public:
     int64_t GetFinalTime() const { return finalTime_; }  // milliseconds written
 
     virtual bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) = 0;
-    virtual LResult Finish() = 0;
+    virtual LResult Finish(LTaskContext& task) = 0;
     virtual void Abort() = 0;  // deletes what this writer has made; an older file of that name stays
 
 protected:
@@ -45,7 +45,7 @@ class LNullVideoWriter : public LVideoWriter {
 public:
     LNullVideoWriter() { Fail(LMediaStatus::Failed); }
     bool WriteFrame(LTaskContext&, const LVideoFrame&) override { return false; }
-    LResult Finish() override { return LResult::Failed; }
+    LResult Finish(LTaskContext&) override { return LResult::Failed; }
     void Abort() override {}
 };
 

@@ -42,8 +42,8 @@ TEST(CompositionSource, SeeksToTheFrameThatIsShown) {
     struct {
         double frameRate;
         int64_t to, found;
-    } const seeks[] = {{25, 1000, 1000}, {30, 1000, 1000}, {30, 1032, 1000}, {30, 1033, 1033}, {24, 41, 41},
-                       {24, 40, 0},      {30, -5, 0}};
+    } const seeks[] = {{25, 1000, 1000}, {30, 1000, 1000}, {30, 1032, 1000}, {30, 1033, 1033},
+                       {24, 41, 41},     {24, 40, 0},      {30, -5, 0}};
     for (const auto& [frameRate, to, found] : seeks) {
         const LMediaSourceRef source = film(5000, frameRate);
         LVideoFrame frame;

@@ -8,6 +8,7 @@
     F(av_channel_layout_uninit) \
     F(av_dict_free) \
     F(av_dict_get) \
+    F(av_dict_parse_string) \
     F(av_dict_set) \
     F(av_dict_set_int) \
     F(av_display_rotation_get) \
@@ -21,6 +22,7 @@
     F(av_free) \
     F(av_freep) \
     F(av_get_bytes_per_sample) \
+    F(av_get_pix_fmt) \
     F(av_log_format_line2) \
     F(av_log_set_callback) \
     F(av_malloc) \
@@ -84,6 +86,7 @@
     F(av_seek_frame) \
     F(av_stream_add_side_data) \
     F(av_stream_get_side_data) \
+    F(av_stream_new_side_data) \
     F(av_write_frame) \
     F(av_write_trailer) \
     F(avformat_alloc_context) \

@@ -1,0 +1,110 @@
+#include "media/ffmpeg/files.h"
+
+#include <algorithm>
+#include <cerrno>
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int kBufferBytes = 256 << 10;
+
+// Repeats what was interrupted or done in part. The number of bytes, or below 0 an error in FFmpeg's form.
+template <class Transfer, class Byte>
+int TransferAll(Transfer transfer, int descriptor, Byte* bytes, int count, int64_t position) {
+    int done = 0;
+    while (done < count) {
+        const ssize_t part = transfer(descriptor, bytes + done, static_cast<size_t>(count - done), position + done);
+        if (part == 0) break;
+        if (part > 0) {
+            done += static_cast<int>(part);
+        } else if (errno != EINTR) {
+            return AVERROR(errno);
+        }
+    }
+    return done;
+}
+
+}  // namespace
+
+LFFmpegFiles::Stream::~Stream() {
+    if (!context) return;
+    ffmpeg.av_freep(&context->buffer);  // it may be another one by now
+    ffmpeg.avio_context_free(&context);
+}
+
+bool LFFmpegFiles::Open(AVFormatContext& container, const std::string& path) {
+    container.opaque = this;
+    container.io_open = [](AVFormatContext* context, AVIOContext** opened, const char* name, int flags,
+                           AVDictionary**) {
+        *opened = static_cast<LFFmpegFiles*>(context->opaque)->OpenStream(name, flags & AVIO_FLAG_WRITE);
+        return *opened ? 0 : AVERROR(EIO);
+    };
+    container.io_close2 = [](AVFormatContext* context, AVIOContext* opened) {
+        return static_cast<LFFmpegFiles*>(context->opaque)->CloseStream(opened) ? 0 : AVERROR(EIO);
+    };
+    if (container.oformat->flags & AVFMT_NOFILE) return true;  // it opens its files itself
+    container.pb = OpenStream(path, true);
+    return container.pb != nullptr;
+}
+
+bool LFFmpegFiles::Commit() {
+    while (!streams_.empty()) CloseStream(streams_.front().context);
+    return std::ranges::all_of(files_, [](auto& file) { return !file.second->isFailed && file.second->file.Commit(); });
+}
+
+AVIOContext* LFFmpegFiles::OpenStream(const std::string& path, bool toWrite) {
+    if (toWrite) {
+        files_[path] = std::make_shared<NewFile>();
+        files_[path]->isFailed = !files_[path]->file.Open(path);
+    }
+    const auto found = files_.find(path);
+    if (found == files_.end() || found->second->isFailed) return nullptr;
+    auto* const buffer = static_cast<unsigned char*>(ffmpeg.av_malloc(kBufferBytes));
+    if (!buffer) return nullptr;
+    Stream& stream = streams_.emplace_back();
+    stream.files = this;
+    stream.file = found->second;
+    stream.context = ffmpeg.avio_alloc_context(buffer, kBufferBytes, toWrite, &stream, Read, Write, Seek);
+    return stream.context;
+}
+
+bool LFFmpegFiles::CloseStream(AVIOContext* context) {
+    const auto stream = std::ranges::find(streams_, context, &Stream::context);
+    if (stream == streams_.end()) return false;
+    if (context->write_flag) ffmpeg.avio_flush(context);
+    const bool isWhole = context->error >= 0 && !stream->file->isFailed;
+    streams_.erase(stream);
+    return isWhole;
+}
+
+int LFFmpegFiles::Read(void* opaque, uint8_t* to, int count) {
+    Stream& stream = *static_cast<Stream*>(opaque);
+    const int done = TransferAll(pread, stream.file->file.File().Descriptor(), to, count, stream.position);
+    stream.position += std::max(done, 0);
+    return done == 0 ? AVERROR_EOF : done;
+}
+
+int LFFmpegFiles::Write(void* opaque, uint8_t* from, int count) {
+    Stream& stream = *static_cast<Stream*>(opaque);
+    if (stream.files->task_ && stream.files->task_->ShouldStop()) return AVERROR_EXIT;
+    const int done = TransferAll(pwrite, stream.file->file.File().Descriptor(), from, count, stream.position);
+    if (done != count) stream.file->isFailed = true;  // FFmpeg doesn't always pass on that the disk was full
+    stream.position += std::max(done, 0);
+    return done;
+}
+
+int64_t LFFmpegFiles::Seek(void* opaque, int64_t offset, int whence) {
+    Stream& stream = *static_cast<Stream*>(opaque);
+    const auto size = static_cast<int64_t>(stream.file->file.File().Size());
+    switch (whence & ~AVSEEK_FORCE) {
+        case AVSEEK_SIZE: return size;
+        case SEEK_SET: break;
+        case SEEK_CUR: offset += stream.position; break;
+        case SEEK_END: offset += size; break;
+        default: return AVERROR(EINVAL);
+    }
+    if (offset < 0) return AVERROR(EINVAL);
+    return stream.position = offset;
+}

@@ -1,0 +1,198 @@
+#include "media/ffmpeg/film_file.h"
+
+#include <cmath>
+
+#include "corelib/log/log.h"
+#include "media/ffmpeg/files.h"
+#include "media/ffmpeg/sound_encoder.h"
+#include "media/ffmpeg/video_encoder.h"
+
+namespace {
+
+// The file behind both writers.
+class LFFmpegOutput : public LCounted {
+public:
+    LFFmpegOutput(const std::string& path, const LFilmPlan& plan);
+    ~LFFmpegOutput() override { Close(); }
+
+    LMediaStatus GetStatus() const { return status_; }
+    bool HasSound() const { return sound_ != nullptr; }
+
+    bool WriteImage(const LImageBuffer& image, int64_t number);
+    bool WriteSamples(const int32_t* samples, int64_t frames);
+    bool FinishSound();
+    LResult Finish(LTaskContext& task);  // the pictures and the file
+    void Abort();
+
+private:
+    bool Open(const std::string& path, const LFilmPlan& plan);
+    AVStream* AddStream(const AVCodecContext& encoder);
+    bool WritePacket(AVPacket& packet, const AVCodecContext& encoder, const AVStream& stream);
+    LTakePacket TakeVideo();
+    LTakePacket TakeSound();
+    void Close();
+    // What has failed once stays so.
+    bool Require(bool success) {
+        if (!success) status_ = LMediaStatus::Failed;
+        return success;
+    }
+
+    LMediaStatus status_ = LMediaStatus::Failed;
+    std::unique_ptr<LFFmpegFiles> files_ = std::make_unique<LFFmpegFiles>();
+    AVFormatContext* container_ = nullptr;
+    std::unique_ptr<LFFmpegVideoEncoder> video_;
+    std::unique_ptr<LAudioConverter> sound_;
+    AVStream *videoStream_ = nullptr, *soundStream_ = nullptr;
+};
+using LFFmpegOutputRef = LCountedPtr<LFFmpegOutput>;
+
+class LFFmpegVideoWriter : public LVideoWriter {
+public:
+    LFFmpegVideoWriter(LFFmpegOutputRef output, const LMediaVideoFormat& format) : output_(std::move(output)) {
+        format_ = format;
+    }
+
+    LMediaStatus GetStatus() const override { return output_->GetStatus(); }
+    bool WriteFrame(LTaskContext&, const LVideoFrame& frame) override;
+    LResult Finish(LTaskContext& task) override { return output_->Finish(task); }
+    void Abort() override { output_->Abort(); }
+
+private:
+    const LFFmpegOutputRef output_;
+    int64_t last_ = -1;  // number of the picture
+};
+
+class LFFmpegAudioWriter : public LSoundWriter {
+public:
+    LFFmpegAudioWriter(LFFmpegOutputRef output, const LSoundEncoding& encoding)
+        : LSoundWriter(encoding.sampleRate, encoding.channels), output_(std::move(output)) {}
+
+    void Write(const int32_t* samples, int64_t frames) override {
+        if (IsFailed()) return;
+        if (!output_->WriteSamples(samples, frames)) SetFailed();
+        framesWritten_ += frames;
+    }
+    bool Finish() override {
+        if (!IsFailed() && !output_->FinishSound()) SetFailed();
+        return !IsFailed();
+    }
+
+private:
+    const LFFmpegOutputRef output_;
+};
+
+}  // namespace
+
+LFFmpegOutput::LFFmpegOutput(const std::string& path, const LFilmPlan& plan) {
+    if (!LoadFFmpeg()) {
+        status_ = LMediaStatus::NoComponent;
+    } else if (Open(path, plan)) {
+        status_ = LMediaStatus::Working;
+    } else {
+        Abort();
+    }
+}
+
+bool LFFmpegOutput::Open(const std::string& path, const LFilmPlan& plan) {
+    ffmpeg.avformat_alloc_output_context2(&container_, nullptr, plan.container.c_str(), path.c_str());
+    if (!container_) return false;
+    container_->max_delay = 700'000;       // microseconds that players of program streams read ahead
+    container_->max_interleave_delta = 0;  // the order of packets never gives way to a slow encoder
+    video_ = std::make_unique<LFFmpegVideoEncoder>(plan.video, *container_->oformat);
+    if (!plan.sound.encoder.empty()) sound_ = std::make_unique<LAudioConverter>(plan.sound, *container_->oformat);
+    status_ = video_->GetStatus() != LMediaStatus::Working || !sound_ ? video_->GetStatus() : sound_->GetStatus();
+    if (status_ != LMediaStatus::Working) return false;
+
+    status_ = LMediaStatus::Failed;
+    videoStream_ = AddStream(video_->Context());
+    if (sound_) soundStream_ = AddStream(sound_->Context());
+    if (!videoStream_ || (sound_ && !soundStream_)) return false;
+    videoStream_->avg_frame_rate = videoStream_->r_frame_rate = video_->Context().framerate;
+    videoStream_->sample_aspect_ratio = video_->Context().sample_aspect_ratio;
+    if (!files_->Open(*container_, path)) return false;
+
+    AVDictionary* options = nullptr;
+    ffmpeg.av_dict_parse_string(&options, plan.options.c_str(), "=", ":", 0);
+    const int result = ffmpeg.avformat_write_header(container_, &options);
+    ffmpeg.av_dict_free(&options);
+    if (result < 0) LogMessage("FFmpeg: %s: %s", plan.container, DescribeFFmpegError(result));
+    return result >= 0;
+}
+
+AVStream* LFFmpegOutput::AddStream(const AVCodecContext& encoder) {
+    AVStream* const stream = ffmpeg.avformat_new_stream(container_, nullptr);
+    if (!stream || ffmpeg.avcodec_parameters_from_context(stream->codecpar, &encoder) < 0) return nullptr;
+    stream->time_base = encoder.time_base;
+    // MPEG containers read from it how much a player has to keep.
+    for (int i = 0; i < encoder.nb_coded_side_data; ++i) {
+        const AVPacketSideData& data = encoder.coded_side_data[i];
+        uint8_t* const copy = ffmpeg.av_stream_new_side_data(stream, data.type, data.size);
+        if (!copy) return nullptr;
+        std::copy_n(data.data, data.size, copy);
+    }
+    return stream;
+}
+
+bool LFFmpegOutput::WriteImage(const LImageBuffer& image, int64_t number) {
+    return status_ == LMediaStatus::Working && Require(video_->Encode(image, number, TakeVideo()));
+}
+
+bool LFFmpegOutput::WriteSamples(const int32_t* samples, int64_t frames) {
+    return status_ == LMediaStatus::Working && Require(sound_->EncodeSamples(samples, frames, TakeSound()));
+}
+
+bool LFFmpegOutput::FinishSound() { return status_ == LMediaStatus::Working && Require(sound_->Finish(TakeSound())); }
+
+LResult LFFmpegOutput::Finish(LTaskContext& task) {
+    files_->StopWith(task);
+    const bool isWhole = status_ == LMediaStatus::Working && video_->Finish(TakeVideo()) &&
+                         ffmpeg.av_write_trailer(container_) >= 0 && files_->Commit();
+    Close();
+    if (Require(isWhole)) return LResult::Done;
+    return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
+}
+
+void LFFmpegOutput::Abort() {
+    Close();
+    if (status_ == LMediaStatus::Working) status_ = LMediaStatus::Failed;
+}
+
+void LFFmpegOutput::Close() {
+    if (container_) ffmpeg.avformat_free_context(container_);
+    container_ = nullptr;
+    files_ = std::make_unique<LFFmpegFiles>();  // new files that aren't complete go
+}
+
+bool LFFmpegOutput::WritePacket(AVPacket& packet, const AVCodecContext& encoder, const AVStream& stream) {
+    ffmpeg.av_packet_rescale_ts(&packet, encoder.time_base, stream.time_base);
+    packet.stream_index = stream.index;
+    return ffmpeg.av_interleaved_write_frame(container_, &packet) >= 0;
+}
+
+LTakePacket LFFmpegOutput::TakeVideo() {
+    return [this](AVPacket& packet) {
+        if (packet.duration == 0) packet.duration = 1;
+        return WritePacket(packet, video_->Context(), *videoStream_);
+    };
+}
+
+LTakePacket LFFmpegOutput::TakeSound() {
+    return [this](AVPacket& packet) { return WritePacket(packet, sound_->Context(), *soundStream_); };
+}
+
+bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
+    const auto number = static_cast<int64_t>(std::llround(static_cast<double>(frame.time) * format_.frameRate / 1000));
+    if (number <= last_) return !IsFailed();  // the film has fewer pictures a second
+    if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0)) return false;  // films begin at their start
+    if (!output_->WriteImage(frame.image, number)) return false;
+    last_ = number;
+    finalTime_ = std::llround(static_cast<double>(number + 1) * 1000 / format_.frameRate);
+    return true;
+}
+
+LFilmFile CreateFilmFile(const std::string& path, const LFilmPlan& plan) {
+    const auto output = MakeCounted<LFFmpegOutput>(path, plan);
+    return {MakeCounted<LFFmpegVideoWriter>(output, plan.video.format),
+            output->HasSound() ? LSoundWriterRef(MakeCounted<LFFmpegAudioWriter>(output, plan.sound))
+                               : MakeNullSoundWriter()};
+}

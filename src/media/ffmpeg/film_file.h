@@ -1,0 +1,13 @@
+// A film file that FFmpeg writes, and the two writers that fill it.
+#pragma once
+
+#include "media/export.h"
+#include "media/film_plan.h"
+
+struct LFilmFile {
+    LVideoWriterRef video;  // finishes the file, too: call its Finish after the sound's
+    LSoundWriterRef sound;  // a failed one when the plan has no sound
+};
+
+// The video writer's status tells what went wrong. Both writers belong to one thread.
+LFilmFile CreateFilmFile(const std::string& path, const LFilmPlan& plan);

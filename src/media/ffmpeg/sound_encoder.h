@@ -1,0 +1,32 @@
+// Samples into the packets of a compressed sound.
+#pragma once
+
+#include <vector>
+
+#include "media/ffmpeg/encoder.h"
+#include "media/film_plan.h"
+#include "media/source.h"
+
+class LAudioConverter {
+public:
+    LAudioConverter(const LSoundEncoding& encoding, const AVOutputFormat& container);
+
+    LMediaStatus GetStatus() const { return status_; }
+    const AVCodecContext& Context() const { return *encoder_; }
+
+    // Any number of frames, in samples of the system's form.
+    bool EncodeSamples(const int32_t* samples, int64_t frames, const LTakePacket& take);
+    bool Finish(const LTakePacket& take);
+
+private:
+    bool EncodePending(const LTakePacket& take);
+    bool FillFrame();
+
+    LMediaStatus status_ = LMediaStatus::Failed;
+    LFFmpegPtr<AVCodecContext> encoder_;
+    LFFmpegPtr<AVFrame> frame_;
+    size_t packetFrames_ = 0;
+    std::vector<int32_t> pending_;  // less than a packet of them
+    int64_t skip_ = 0;              // frames at the start that are left out
+    int64_t position_ = 0;          // in frames, of the next packet
+};

@@ -1,0 +1,128 @@
+#include "media/ffmpeg/video_encoder.h"
+
+#include <algorithm>
+
+#include "corelib/settings/settings.h"
+#include "imaging/convert/yuv.h"
+#include "imaging/ops/mirror.h"
+#include "imaging/ops/premultiplied.h"
+
+namespace {
+
+AVPixelFormat PixelFormatOf(const LVideoEncoding& encoding) {
+    if (!encoding.pixelFormat.empty()) return ffmpeg.av_get_pix_fmt(encoding.pixelFormat.c_str());
+    switch (encoding.format.GetType()) {
+        case PixelYUVJ420P: return AV_PIX_FMT_YUVJ420P;
+        case PixelRGBA32: return AV_PIX_FMT_RGBA;
+        default: return AV_PIX_FMT_YUV420P;
+    }
+}
+
+void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
+    const LMediaVideoFormat& format = encoding.format;
+    encoder.width = format.GetWidth();
+    encoder.height = format.GetHeight();
+    encoder.pix_fmt = PixelFormatOf(encoding);
+    encoder.time_base = {encoding.frameRate.denominator, encoding.frameRate.numerator};
+    encoder.framerate = {encoding.frameRate.numerator, encoding.frameRate.denominator};
+    encoder.sample_aspect_ratio = {format.GetPixelAspect().numerator, format.GetPixelAspect().denominator};
+    if (format.GetType() != PixelRGBA32) {
+        encoder.colorspace = UsesBt709(format.GetSize()) ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
+        encoder.color_range = format.GetType() == PixelYUVJ420P ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG;
+    }
+    if (encoding.tag.size() == 4)
+        encoder.codec_tag = MKTAG(encoding.tag[0], encoding.tag[1], encoding.tag[2], encoding.tag[3]);
+    if (encoding.quantiser > 0) {
+        encoder.flags |= AV_CODEC_FLAG_QSCALE;
+        encoder.global_quality = static_cast<int>(encoding.quantiser * FF_QP2LAMBDA);
+    }
+    if (encoding.bitrate > 0) {
+        encoder.bit_rate = encoding.bitrate * int64_t{1000};
+        encoder.rc_max_rate = encoding.peakBitrate * int64_t{1000};
+        encoder.rc_buffer_size = encoding.buffer * 1000;
+        // Less than a frame's share is refused.
+        const int64_t frameBits = encoder.bit_rate * encoder.time_base.num / encoder.time_base.den + 1;
+        encoder.bit_rate_tolerance = static_cast<int>(std::max(encoder.rc_max_rate, frameBits));
+    }
+    if (encoding.keyFrameInterval > 0) encoder.gop_size = encoding.keyFrameInterval;
+    if (encoding.betweenFrames) encoder.max_b_frames = *encoding.betweenFrames;
+    encoder.thread_count = 0;  // as many as suit it
+}
+
+}  // namespace
+
+LFFmpegVideoEncoder::LFFmpegVideoEncoder(const LVideoEncoding& encoding, const AVOutputFormat& container)
+    : format_(encoding.format), frame_(ffmpeg.av_frame_alloc()) {
+    if (OpenHardware(encoding, container) || Open(encoding, container)) status_ = LMediaStatus::Working;
+}
+
+bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFormat& container) {
+    encoder_ = FindEncoder(encoding.encoder);
+    if (!encoder_) status_ = LMediaStatus::NoComponent;
+    if (!encoder_ || !frame_) return false;
+    SetUp(*encoder_, encoding);
+    return OpenEncoder(*encoder_, encoding.options, container);
+}
+
+bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding&, const AVOutputFormat&) { return false; }
+
+bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, const LTakePacket& take) {
+    if (!FillFrame(image)) return false;
+    frame_->pts = number;
+    frame_->quality = encoder_->global_quality;  // of frames without one of their own it would be 0
+    return EncodeFrame(*encoder_, frame_.get(), take);
+}
+
+// The encoder may still hold the last frame, so each has its own memory.
+bool LFFmpegVideoEncoder::FillFrame(const LImageBuffer& image) {
+    AVFrame& frame = *frame_;
+    ffmpeg.av_frame_unref(&frame);
+    frame.format = encoder_->pix_fmt;
+    frame.width = encoder_->width;
+    frame.height = encoder_->height;
+    frame.colorspace = encoder_->colorspace;
+    frame.color_range = encoder_->color_range;
+    frame.sample_aspect_ratio = encoder_->sample_aspect_ratio;
+    if (ffmpeg.av_frame_get_buffer(&frame, 0) < 0) return false;
+
+    const LImageBuffer* source = &image;
+    if (image.GetFormat().IsBottomUp()) {
+        if (!upright_.Create(image.GetFormat()) ||
+            ConvertImagePixels(LMirror::Vertical, upright_, image) != LResult::Done)
+            return false;
+        source = &upright_;
+    }
+    if (!HasAlpha(format_.GetType())) source = WithPremultipliedColors(*source, overBlack_);
+    if (!source) return false;
+
+    // The part of it that is encoded.
+    if (source->GetWidth() < frame.width || source->GetHeight() < frame.height) return false;
+    LImageFormat partFormat = source->GetFormat();
+    partFormat.SetSize({frame.width, frame.height});
+    partFormat.SetStrides(source->GetStride(0), source->GetStride(1), source->GetStride(2));
+    uint8_t* const planes[3] = {const_cast<uint8_t*>(source->Row(0, 0)), const_cast<uint8_t*>(source->Row(0, 1)),
+                                const_cast<uint8_t*>(source->Row(0, 2))};
+    LImageBuffer part;
+    part.AttachStore(partFormat, planes);
+    if (frame.format != PixelFormatOf({.format = LMediaVideoFormat(format_)})) return ScaleIntoFrame(part);
+
+    LImageFormat frameFormat(format_.GetType(), frame.width, frame.height);
+    frameFormat.SetStrides(static_cast<size_t>(frame.linesize[0]), static_cast<size_t>(frame.linesize[1]),
+                           static_cast<size_t>(frame.linesize[2]));
+    LImageBuffer target;
+    target.AttachStore(frameFormat, {frame.data[0], frame.data[1], frame.data[2]});
+    return target.ConvertFrom(part);
+}
+
+bool LFFmpegVideoEncoder::ScaleIntoFrame(const LImageBuffer& image) {
+    LImageBuffer rgb(PixelBGRA32, image.GetWidth(), image.GetHeight());
+    if (!rgb.HasPixels() || !rgb.ConvertFrom(image)) return false;
+    scaler_.reset(ffmpeg.sws_getCachedContext(scaler_.release(), frame_->width, frame_->height, AV_PIX_FMT_BGRA,
+                                              frame_->width, frame_->height, encoder_->pix_fmt, SWS_BICUBIC, nullptr,
+                                              nullptr, nullptr));
+    if (!scaler_) return false;
+    const uint8_t* const planes[] = {rgb.Row(0)};
+    const int strides[] = {static_cast<int>(rgb.GetStride())};
+    return ffmpeg.sws_scale(scaler_.get(), planes, strides, 0, frame_->height, frame_->data, frame_->linesize) ==
+           frame_->height;
+}

@@ -1,0 +1,33 @@
+// Pictures into the packets of a film.
+#pragma once
+
+#include "media/ffmpeg/encoder.h"
+#include "media/film_plan.h"
+#include "media/source.h"
+
+class LFFmpegVideoEncoder {
+public:
+    // The graphics card encodes when the user wants it and it can.
+    LFFmpegVideoEncoder(const LVideoEncoding& encoding, const AVOutputFormat& container);
+
+    LMediaStatus GetStatus() const { return status_; }
+    const AVCodecContext& Context() const { return *encoder_; }
+
+    // Pictures may be a few pixels larger: encoders want even sides. Transparent places become black where the codec
+    // knows no alpha.
+    bool Encode(const LImageBuffer& image, int64_t number, const LTakePacket& take);
+    bool Finish(const LTakePacket& take) { return EncodeFrame(*encoder_, nullptr, take); }
+
+private:
+    bool Open(const LVideoEncoding& encoding, const AVOutputFormat& container);
+    bool OpenHardware(const LVideoEncoding& encoding, const AVOutputFormat& container);
+    bool FillFrame(const LImageBuffer& image);
+    bool ScaleIntoFrame(const LImageBuffer& image);
+
+    LMediaStatus status_ = LMediaStatus::Failed;
+    LImageFormat format_;
+    LFFmpegPtr<AVCodecContext> encoder_;
+    LFFmpegPtr<AVFrame> frame_;
+    LFFmpegPtr<SwsContext> scaler_;     // for pixels that imaging/ doesn't make
+    LImageBuffer upright_, overBlack_;  // a picture on its way
+};

@@ -1,0 +1,378 @@
+#include "media/film_plan.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "corelib/settings/output_limits.h"
+#include "corelib/text/format.h"
+
+namespace {
+
+// Codecs that no setting names, by the same old numbers as LCodec's.
+enum : int {
+    WindowsVideo = 19,
+    DvVideo = 25,
+    Apng = 0x4150'4E47,
+    Pcm16 = 65536,
+    AmvSound = 69651,
+    WindowsSound = 86024,
+};
+
+void AddOption(std::string& options, std::string_view option) {
+    if (!options.empty() && !option.empty()) options += ':';
+    options += option;
+}
+
+constexpr double kMpegRates[] = {24000 / 1001.0, 24, 25, 30000 / 1001.0, 30, 50, 60000 / 1001.0, 60};
+
+// How an encoder is told the quality.
+enum class Scale { Option, Quantiser, Bitrate, None };
+
+struct VideoCodec {
+    int number;
+    const char* encoder;
+    Scale scale = Scale::None;
+    double steps[5] = {};      // from the lowest quality to the best
+    const char* option = "";   // "crf"
+    const char* options = "";  // all others
+    std::span<const double> frameRates = {};
+    LPixelType pixels = PixelYUV420P;
+};
+constexpr VideoCodec kVideoCodecs[] = {
+    {LCodec::H264, "libx264", Scale::Option, {33, 29, 25, 21, 17}, "crf"},
+    {LCodec::H265, "libx265", Scale::Option, {35, 31, 27, 23, 19}, "crf"},
+    {LCodec::Vp9, "libvpx-vp9", Scale::Option, {45, 40, 35, 30, 24}, "crf", "deadline=good:cpu-used=2:row-mt=1"},
+    {LCodec::Mpeg4, "mpeg4", Scale::Quantiser, {12, 8, 5, 3, 2}},
+    {LCodec::Theora, "libtheora", Scale::Quantiser, {3, 5, 6, 7, 9}},
+    {LCodec::Amv, "amv", Scale::Quantiser, {12, 8, 5, 3, 2}, "", "", {}, PixelYUVJ420P},
+    {LCodec::Vp8, "libvpx", Scale::Bitrate, {}, "", "deadline=good:cpu-used=2"},
+    {LCodec::H263, "h263", Scale::Bitrate},
+    {LCodec::RealVideo, "rv20", Scale::Bitrate},
+    {LCodec::FlashVideo, "flv", Scale::Bitrate},
+    {LCodec::Mpeg1, "mpeg1video", Scale::None, {}, "", "", kMpegRates},
+    {LCodec::Mpeg2, "mpeg2video", Scale::None, {}, "", "", kMpegRates},
+    {WindowsVideo, "wmv2"},
+    {DvVideo, "dvvideo"},
+    {Apng, "apng", Scale::None, {}, "", "", {}, PixelRGBA32},
+};
+
+constexpr int kMpegSoundRates[] = {48000, 44100, 32000};
+constexpr int kMp3Rates[] = {48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000};
+constexpr int kAacRates[] = {96000, 88200, 64000, 48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000};
+constexpr int kMp2Bitrates[] = {32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384};
+
+struct SoundCodec {
+    int number;
+    const char* encoder;
+    int mostChannels;
+    std::span<const int> sampleRates = {};  // none: any
+    std::span<const int> bitrates = {};
+};
+constexpr SoundCodec kSoundCodecs[] = {
+    {LCodec::Aac, "aac", 6, kAacRates},       {LCodec::Mp3, "libmp3lame", 2, kMp3Rates},
+    {LCodec::Ac3, "ac3", 6, kMpegSoundRates}, {LCodec::Vorbis, "libvorbis", 2},
+    {LCodec::AmrNarrow, "aac", 1, kAacRates},  // FFmpeg has no encoder for AMR; who plays 3GP files plays AAC, too
+    {LCodec::BlurayPcm, "pcm_bluray", 2},     {LCodec::Mp2, "mp2", 2, kMpegSoundRates, kMp2Bitrates},
+    {WindowsSound, "wmav2", 2, kMp3Rates},    {Pcm16, "pcm_s16le", 2},
+    {AmvSound, "adpcm_ima_amv", 1},
+};
+constexpr int kSoundQualities[] = {64, 96, 128, 192, 256};  // kbit/s
+constexpr int kAmrReplacementBitrate = 64;
+
+template <class Codec, size_t count>
+const Codec* Find(const Codec (&codecs)[count], int number) {
+    const Codec* found = std::ranges::find(codecs, number, &Codec::number);
+    return found == std::end(codecs) ? nullptr : found;
+}
+
+// The settings of any kind in common terms.
+struct Choice {
+    int videoCodec = LCodec::H264;
+    LVideoQuality video;
+    int peakBitrate = 0;  // kbit/s, as all here
+    int soundCodec = LCodec::Aac;
+    int soundBitrate = kSoundQualities[3];
+    int sampleRate = 0, channels = 0;  // 0: as the sound has it
+    LSize size;                        // the only one that goes
+    double frameRate = 0;              // likewise
+    double shape = 0;                  // width to height of the whole picture; 0: pixels are square
+    std::string containerOptions;
+};
+
+LVideoQuality ByBitrate(int bitrate) { return {.useQuality = false, .bitrate = bitrate, .useKeyFrameInterval = false}; }
+
+Choice ChooseContainer(const LOutputSettings& settings) {
+    const auto& s = settings.container;
+    return {.videoCodec = s.videoCodec,
+            .video = s.video,
+            .peakBitrate = s.maxBitrate,
+            .soundCodec = s.audioCodec,
+            .soundBitrate = s.useAudioQuality ? kSoundQualities[std::clamp(s.audioQuality, 0, 4)] : s.audioBitrate,
+            .channels = s.keepChannels ? 0 : s.channels};
+}
+
+Choice ChooseAvi(const LOutputSettings& settings) {
+    const auto& s = settings.avi;
+    const bool isH264 = s.videoCodec == 2;
+    return {.videoCodec = isH264 ? LCodec::H264 : LCodec::Mpeg4,
+            .video = isH264 ? s.h264 : s.mpeg4,
+            .peakBitrate = s.maxBitrate,
+            .soundCodec = LCodec::Mp3,
+            .soundBitrate = s.audioBitrate,
+            .sampleRate = s.sampleRate,
+            .channels = s.channels};
+}
+
+Choice ChooseDivxOrXvid(const LOutputSettings& settings) {
+    const LDivxXvidProfile* const profile = FindDivxXvidProfile(settings);
+    return {.videoCodec = LCodec::Mpeg4,
+            .video = profile ? ByBitrate(profile->averageBitrate) : LVideoQuality(),
+            .peakBitrate = profile ? profile->peakBitrate : 0,
+            .soundCodec = LCodec::Ac3,
+            .soundBitrate = (settings.kind == LOutputKind::Divx ? settings.divx : settings.xvid).audioBitrate};
+}
+
+Choice ChooseWindowsMedia(const LOutputSettings& settings) {
+    const auto& s = settings.windowsMedia;
+    return {.videoCodec = WindowsVideo,
+            .video = ByBitrate(s.averageBitrate),
+            .peakBitrate = s.maxBitrate,
+            .soundCodec = WindowsSound,
+            .soundBitrate = s.audioBitrate};
+}
+
+Choice ChooseMpeg(const LOutputSettings& settings) {
+    const auto& s = settings.mpeg;
+    return {.videoCodec = s.videoCodec == LCodec::Mpeg1 ? LCodec::Mpeg1 : LCodec::Mpeg2,
+            .video = ByBitrate(s.averageBitrate),
+            .peakBitrate = s.maxBitrate,
+            .soundCodec = LCodec::Mp2,
+            .soundBitrate = s.audioBitrate,
+            .sampleRate = s.sampleRate};
+}
+
+Choice ChooseDpg(const LOutputSettings& settings) {
+    return {.videoCodec = LCodec::Mpeg1,
+            .video = ByBitrate(settings.dpg.averageBitrate),
+            .peakBitrate = settings.dpg.maxBitrate,
+            .soundCodec = LCodec::Mp2,
+            .soundBitrate = 128};
+}
+
+Choice ChooseThreeGp(const LOutputSettings& settings) {
+    const auto& s = settings.threeGp;
+    const bool isAmr = s.audioCodec == LCodec::AmrNarrow;
+    const bool isH263 = s.videoCodec != LCodec::Mpeg4;
+    Choice choice = {.videoCodec = isH263 ? LCodec::H263 : LCodec::Mpeg4,
+                     .video = s.mpeg4,
+                     .soundCodec = isAmr ? LCodec::AmrNarrow : LCodec::Aac,
+                     .soundBitrate = isAmr ? kAmrReplacementBitrate : s.audioBitsPerSecond};
+    if (!isH263) return choice;
+    choice.video = s.customBitrate ? ByBitrate(s.averageBitrate) : LVideoQuality();
+    choice.peakBitrate = s.customBitrate ? s.maxBitrate : 0;
+    choice.size = {s.width, s.height};
+    return choice;
+}
+
+Choice ChooseDv(const LOutputSettings& settings) {
+    return {.videoCodec = DvVideo,
+            .soundCodec = Pcm16,
+            .sampleRate = 48000,
+            .channels = 2,
+            .size = {720, settings.dv.pal ? 576 : 480},
+            .frameRate = settings.dv.pal ? 25 : 30000 / 1001.0,
+            .shape = settings.dv.wideScreen ? 16 / 9.0 : 4 / 3.0};
+}
+
+Choice ChooseDvd(const LOutputSettings& settings) {
+    const auto& s = settings.dvd;
+    return {.videoCodec = LCodec::Mpeg2,
+            .video = {.useQuality = false, .bitrate = s.averageBitrate, .keyFrameInterval = s.pal ? 15 : 18},
+            .peakBitrate = s.maxBitrate,
+            .soundCodec = LCodec::Ac3,
+            .soundBitrate = s.audioBitrate,
+            .sampleRate = 48000,
+            .channels = 2,
+            .size = {720, s.pal ? 576 : 480},
+            .frameRate = s.pal ? 25 : 30000 / 1001.0,
+            .shape = s.wideScreen ? 16 / 9.0 : 4 / 3.0};
+}
+
+Choice ChooseM2ts(const LOutputSettings& settings) {
+    const bool isPcm = settings.m2ts.audioCodec == LCodec::BlurayPcm;
+    return {.video = settings.m2ts.video,
+            .soundCodec = isPcm ? LCodec::BlurayPcm : LCodec::Ac3,
+            .sampleRate = 48000,
+            .channels = 2,
+            .containerOptions = settings.m2ts.bdav ? "mpegts_m2ts_mode=1" : ""};
+}
+
+Choice ChooseHls(const LOutputSettings& settings) { return {.sampleRate = settings.hls.sampleRate}; }
+
+Choice ChooseAmv(const LOutputSettings& settings) {
+    const auto& s = settings.amv;
+    return {.videoCodec = LCodec::Amv,
+            .soundCodec = AmvSound,
+            .sampleRate = 22050,
+            .channels = 1,
+            .size = {s.width, s.height},
+            .frameRate = s.frameRate > 12 ? 15.0 : 10.0};  // a picture's sound has to be whole samples
+}
+
+Choice ChooseApng(const LOutputSettings&) { return {.videoCodec = Apng, .soundCodec = 0}; }
+
+constexpr int kFlashRates[] = {44100, 22050, 11025};
+constexpr std::span<const int> kFlvRates(kFlashRates, 1);
+
+struct Kind {
+    LOutputKind kind;
+    const char* container;
+    Choice (*choose)(const LOutputSettings&);
+    std::span<const int> sampleRates = {};  // that the container takes; none: any
+    const char* mpeg4Tag = "";
+    bool isOld = false;  // can neither tell that a picture is shown later than the next one, nor that a sound is late
+    int sideMultiple = 2;
+    const char* options = "";
+};
+constexpr Kind kKinds[] = {
+    {LOutputKind::Avi, "avi", ChooseAvi, {}, "XVID", true},
+    {LOutputKind::Divx, "avi", ChooseDivxOrXvid, {}, "DX50", true},
+    {LOutputKind::Xvid, "avi", ChooseDivxOrXvid, {}, "XVID", true},
+    {LOutputKind::WindowsMedia, "asf", ChooseWindowsMedia},
+    {LOutputKind::Mpeg, "vob", ChooseMpeg},
+    {LOutputKind::Dpg, "mpeg", ChooseDpg},
+    {LOutputKind::ThreeGp, "3gp", ChooseThreeGp, {}, "", false, 2, "movflags=faststart"},
+    {LOutputKind::Mp4, "mp4", ChooseContainer, {}, "", false, 2, "movflags=faststart"},
+    {LOutputKind::M4v, "ipod", ChooseContainer, {}, "", false, 2, "movflags=faststart"},
+    {LOutputKind::Mov, "mov", ChooseContainer, {}, "", false, 2, "movflags=faststart"},
+    {LOutputKind::Flv, "flv", ChooseContainer, kFlvRates},
+    {LOutputKind::Swf, "swf", ChooseContainer, kFlashRates, "", true},
+    {LOutputKind::RealMedia, "rm", ChooseContainer, {}, "", true, 4},
+    {LOutputKind::Mkv, "matroska", ChooseContainer},
+    {LOutputKind::Ogg, "ogg", ChooseContainer},
+    {LOutputKind::WebM, "webm", ChooseContainer},
+    {LOutputKind::Dvd, "dvd", ChooseDvd, {}, "", false, 2, "packetsize=2048:muxrate=10080000"},
+    {LOutputKind::M2ts, "mpegts", ChooseM2ts},
+    {LOutputKind::Hls, "hls", ChooseHls, {}, "", false, 2, "hls_flags=single_file:hls_playlist_type=vod"},
+    {LOutputKind::Dv, "dv", ChooseDv},
+    {LOutputKind::Amv, "amv", ChooseAmv},
+    {LOutputKind::Apng, "apng", ChooseApng, {}, "", false, 1, "plays=0"},
+};
+
+std::string FindContainer(const Kind& kind, const LOutputSettings& settings, const Choice& choice) {
+    if (settings.container.pspMuxer && (kind.kind == LOutputKind::Mp4 || kind.kind == LOutputKind::M4v)) return "psp";
+    if (settings.container.ipodMuxer && kind.kind == LOutputKind::Mp4) return "ipod";
+    if (kind.kind == LOutputKind::Mpeg && choice.videoCodec == LCodec::Mpeg1) return "mpeg";
+    return kind.container;
+}
+
+template <class Number>
+Number Nearest(std::span<const Number> numbers, Number to) {
+    if (numbers.empty()) return to;
+    return *std::ranges::min_element(numbers, {}, [&](Number number) { return std::abs(number - to); });
+}
+
+constexpr int kRealVideoBuffer = 480;  // kbit; without it pictures grow beyond what a RealMedia packet holds
+
+void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choice) {
+    const int step = std::clamp(choice.video.quality, 0, 4);
+    if (choice.video.useQuality && codec.scale == Scale::Option) {
+        AddOption(video.options, FormatString("%s=%d", codec.option, static_cast<int>(codec.steps[step])));
+        return;
+    }
+    if (choice.video.useQuality && codec.scale == Scale::Quantiser) {
+        video.quantiser = codec.steps[step];
+        return;
+    }
+    LVideoBitrate rate = {choice.video.bitrate, choice.peakBitrate};
+    if (choice.video.useQuality)
+        EstimateVideoBitrate(codec.number, video.format.GetSize(), step, video.format.frameRate, rate);
+    video.bitrate = rate.average;
+    video.peakBitrate = std::max(rate.average, rate.peak);
+    video.buffer = video.peakBitrate;  // a second
+    if (codec.number == LCodec::RealVideo) video.buffer = kRealVideoBuffer;
+}
+
+LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice& choice, LSize size,
+                         double frameRate) {
+    LVideoEncoding video = {.encoder = codec.encoder};
+    video.frameRate = GetExactFrameRate(Nearest(codec.frameRates, frameRate));
+    size.width -= size.width % kind.sideMultiple;
+    size.height -= size.height % kind.sideMultiple;
+    video.format = LMediaVideoFormat(LImageFormat(codec.pixels, size.width, size.height), video.frameRate.ToDouble());
+    if (choice.shape > 0) {
+        LRational aspect = LRational::FromDouble(choice.shape * size.height / size.width, 255);
+        video.format.SetPixelAspect(aspect);
+    }
+    SetRate(video, codec, choice);
+    if (choice.video.useKeyFrameInterval) video.keyFrameInterval = std::max(choice.video.keyFrameInterval, 1);
+    if (kind.isOld) video.betweenFrames = 0;
+    if (codec.number == LCodec::Mpeg4) video.tag = kind.mpeg4Tag;
+    if (codec.number == LCodec::H265 && (kind.kind == LOutputKind::Mp4 || kind.kind == LOutputKind::Mov))
+        video.tag = "hvc1";  // what players of these containers know it by
+    if (codec.number == DvVideo && size.height == 480) video.pixelFormat = "yuv411p";
+    AddOption(video.options, codec.options);
+    return video;
+}
+
+LSoundEncoding PlanSound(const Kind& kind, const Choice& choice, int sampleRate, int channels, double frameRate) {
+    const SoundCodec* const codec = Find(kSoundCodecs, choice.soundCodec);
+    if (!codec || sampleRate <= 0) return {};
+    LSoundEncoding sound = {.encoder = codec->encoder};
+    sound.sampleRate = choice.sampleRate > 0 ? choice.sampleRate : sampleRate;
+    sound.sampleRate = Nearest(kind.sampleRates, Nearest(codec->sampleRates, sound.sampleRate));
+    sound.channels = std::clamp(choice.channels > 0 ? choice.channels : channels, 1, codec->mostChannels);
+    sound.bitrate = Nearest(codec->bitrates, choice.soundBitrate);
+    sound.isLate = kind.isOld;
+    if (kind.kind == LOutputKind::Amv)  // a block of it for each picture
+        sound.options = FormatString("block_size=%d", static_cast<int>(sound.sampleRate / frameRate));
+    return sound;
+}
+
+}  // namespace
+
+std::optional<LFilmPlan> PlanFilm(const LOutputSettings& chosen, const LMediaVideoFormat& film, int sampleRate,
+                                  int channels) {
+    LOutputSettings settings = chosen;
+    const Kind* const kind = std::ranges::find(kKinds, settings.kind, &Kind::kind);
+    const bool isOwnCompressor = settings.kind == LOutputKind::Avi && settings.avi.writer == 1;
+    if (kind == std::end(kKinds) || isOwnCompressor) return {};
+    const Choice choice = kind->choose(settings);
+    const VideoCodec* const codec = Find(kVideoCodecs, choice.videoCodec);
+    if (!codec) return {};
+
+    LSize size = settings.resize ? LSize{settings.width, settings.height} : film.GetSize();
+    double frameRate = settings.changeFrameRate ? settings.frameRate
+                       : film.variable          ? film.variableRate
+                                                : film.frameRate;
+    ApplyDivxXvidProfileLimits(size, frameRate, settings);
+    if (choice.size.width > 0) size = choice.size;
+    if (choice.frameRate > 0) frameRate = choice.frameRate;
+    if (size.width < kind->sideMultiple || size.height < kind->sideMultiple || !(frameRate > 0)) return {};
+
+    LFilmPlan plan;
+    plan.container = FindContainer(*kind, settings, choice);
+    plan.options = kind->options;
+    AddOption(plan.options, choice.containerOptions);
+    plan.video = PlanVideo(*kind, *codec, choice, size, frameRate);
+    plan.sound = PlanSound(*kind, choice, sampleRate, channels, plan.video.format.frameRate);
+    plan.shownSize = size;
+    if (choice.shape > 0) plan.shownSize.width = static_cast<int>(std::lround(size.height * choice.shape));
+    return plan;
+}
+
+std::string GetEncoderName(int storedCodec) {
+    if (const VideoCodec* const video = Find(kVideoCodecs, storedCodec)) return video->encoder;
+    const SoundCodec* const sound = Find(kSoundCodecs, storedCodec);
+    return sound ? sound->encoder : "";
+}
+
+LRational GetExactFrameRate(double frameRate) {
+    constexpr int kMostParts = 65535;  // MPEG-4 counts a second in no more
+    const double whole = std::round(frameRate), ofTelevision = std::round(frameRate * 1.001);
+    if (std::abs(frameRate - whole) < 0.0005 && whole > 0) return {static_cast<int>(whole), 1};
+    if (std::abs(frameRate * 1.001 - ofTelevision) < 0.001 * frameRate / 24 && ofTelevision * 1000 <= kMostParts)
+        return {static_cast<int>(ofTelevision) * 1000, 1001};
+    return LRational::FromDouble(frameRate, kMostParts);
+}

@@ -1,0 +1,48 @@
+// What a film's settings come down to: the container, the encoders and their options, in FFmpeg's words. Each kind of
+// file and each codec is a row of a table.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "corelib/settings/output_settings.h"
+#include "imaging/core/video_format.h"
+
+struct LVideoEncoding {
+    std::string encoder;  // "libx264"
+    std::string options;  // "crf=21:preset=fast"
+    LMediaVideoFormat format;
+    LRational frameRate;
+    std::string pixelFormat;  // where it is none of our pixel types: "yuv411p"
+    std::string tag;          // four letters; "": the usual one
+
+    double quantiser = 0;              // when the quality decides and no option says so
+    int bitrate = 0, peakBitrate = 0;  // kbit/s
+    int buffer = 0;                    // kbit that a player keeps
+    int keyFrameInterval = 0;          // frames; 0: as the encoder likes
+    std::optional<int> betweenFrames;  // how many in a row may look ahead (B-frames)
+};
+
+struct LSoundEncoding {
+    std::string encoder;  // "": no sound
+    std::string options;
+    int sampleRate = 0, channels = 0;
+    int bitrate = 0;      // kbit/s
+    bool isLate = false;  // the container can't tell how long the encoder's delay is: leave out as much at the start
+};
+
+struct LFilmPlan {
+    std::string container;
+    std::string options;
+    LVideoEncoding video;
+    LSoundEncoding sound;
+    LSize shownSize;  // the size with square pixels, into which the film is fitted
+};
+
+// For a film and a sound of that format; a rate of 0: without sound. None for kinds that FFmpeg doesn't write.
+std::optional<LFilmPlan> PlanFilm(const LOutputSettings& settings, const LMediaVideoFormat& film, int sampleRate,
+                                  int channels);
+
+std::string GetEncoderName(int storedCodec);  // one of LCodec; "" for a number that nobody knows
+
+LRational GetExactFrameRate(double frameRate);  // 29.97 is 30000/1001

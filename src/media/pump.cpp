@@ -1,0 +1,246 @@
+// EncodePump: the caller's thread renders pictures and sound, another one encodes and writes them.
+#include <cmath>
+#include <deque>
+#include <mutex>
+#include <variant>
+
+#include "corelib/threads/thread.h"
+#include "media/export.h"
+
+namespace {
+
+constexpr size_t kMostPictures = 4;     // between rendering and encoding
+constexpr int64_t kSoundAheadMs = 500;  // before its picture, in files that are played while they are loaded
+
+using Samples = std::vector<int32_t>;
+
+// Takes what is written in the order of the file.
+class EncoderThread {
+public:
+    explicit EncoderThread(LExportSession& session) : session_(session) {}
+
+    bool Start() {
+        return thread_.StartThread([this](LTaskContext& task) { Work(task); });
+    }
+    LWait WaitForRoom(LTaskContext& task);
+    bool IsFailed() const { return thread_.Finished().IsSet() && result_ != LResult::Done; }
+
+    LVideoFrame TakeUsedFrame();  // to have its memory again
+    void Add(LVideoFrame frame);
+    void Add(Samples samples);
+    LResult Finish(LTaskContext& task);
+    void Stop() { thread_.StopAndWait(); }
+
+private:
+    struct End {};
+    using Item = std::variant<LVideoFrame, Samples, End>;
+
+    void Push(Item item);
+    bool Pop(LTaskContext& task, Item& item);
+    void Work(LTaskContext& task);
+    LResult Write(LTaskContext& task);
+    bool WriteItem(LTaskContext& task, Item& item);
+
+    LExportSession& session_;
+    std::mutex lock_;
+    std::deque<Item> items_;
+    std::vector<LVideoFrame> used_;
+    size_t pictures_ = 0;
+    LSignalObject added_, taken_;
+    std::atomic<LResult> result_ = LResult::Done;
+    LThread thread_;
+};
+
+LWait EncoderThread::WaitForRoom(LTaskContext& task) {
+    while (true) {
+        taken_.Drain();
+        {
+            std::lock_guard guard(lock_);
+            if (pictures_ < kMostPictures) return LWait::Ready;
+        }
+        LWaitSet signals;
+        signals.Add(taken_);
+        signals.Add(thread_.Finished());
+        if (task.WaitAny(signals) == LWait::Stopped) return LWait::Stopped;
+        if (thread_.Finished().IsSet()) return LWait::Ready;
+    }
+}
+
+LVideoFrame EncoderThread::TakeUsedFrame() {
+    std::lock_guard guard(lock_);
+    if (used_.empty()) return {};
+    LVideoFrame frame = std::move(used_.back());
+    used_.pop_back();
+    return frame;
+}
+
+void EncoderThread::Add(LVideoFrame frame) {
+    {
+        std::lock_guard guard(lock_);
+        ++pictures_;
+    }
+    Push(std::move(frame));
+}
+
+void EncoderThread::Add(Samples samples) { Push(std::move(samples)); }
+
+void EncoderThread::Push(Item item) {
+    {
+        std::lock_guard guard(lock_);
+        items_.push_back(std::move(item));
+    }
+    added_.Set();
+}
+
+LResult EncoderThread::Finish(LTaskContext& task) {
+    Push(End());
+    if (task.WaitSignal(thread_.Finished()) == LWait::Stopped) thread_.SignalStop();
+    thread_.Finished().Wait();
+    return result_;
+}
+
+bool EncoderThread::Pop(LTaskContext& task, Item& item) {
+    while (!task.ShouldStop()) {
+        added_.Drain();
+        {
+            std::lock_guard guard(lock_);
+            if (!items_.empty()) {
+                item = std::move(items_.front());
+                items_.pop_front();
+                return true;
+            }
+        }
+        task.WaitSignal(added_);
+    }
+    return false;
+}
+
+void EncoderThread::Work(LTaskContext& task) {
+    SetThreadLogName("encoder");
+    result_ = Write(task);
+}
+
+LResult EncoderThread::Write(LTaskContext& task) {
+    Item item;
+    while (Pop(task, item)) {
+        if (std::holds_alternative<End>(item)) {
+            if (!session_.soundWriter->IsFailed() && !session_.soundWriter->Finish()) return LResult::Failed;
+            return session_.videoWriter->Finish(task);
+        }
+        if (!WriteItem(task, item)) return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
+    }
+    return LResult::Cancelled;
+}
+
+bool EncoderThread::WriteItem(LTaskContext& task, Item& item) {
+    if (const auto* const samples = std::get_if<Samples>(&item)) {
+        LSoundWriter& writer = *session_.soundWriter;
+        writer.Write(samples->data(), static_cast<int64_t>(samples->size()) / writer.GetChannels());
+        return !writer.IsFailed();
+    }
+    auto& frame = std::get<LVideoFrame>(item);
+    const bool isWritten = session_.videoWriter->WriteFrame(task, frame);
+    {
+        std::lock_guard guard(lock_);
+        used_.push_back(std::move(frame));
+        --pictures_;
+    }
+    taken_.Set();
+    return isWritten;
+}
+
+// Reads the film and its sound, and gives them on.
+class Feeder {
+public:
+    Feeder(LExportSession& session, EncoderThread& encoder) : session_(session), encoder_(encoder) {}
+
+    LResult Run(LTaskContext& task);
+
+private:
+    int64_t GetLength() const;  // milliseconds; kUnknownDuration: nobody knows yet
+    LResult ReadPictures(LTaskContext& task);
+    LResult AddSound(LTaskContext& task, int64_t untilMs);
+
+    LExportSession& session_;
+    EncoderThread& encoder_;
+    int64_t pictureEnd_ = 0;   // milliseconds
+    int64_t soundFrames_ = 0;  // that were read
+};
+
+int64_t Feeder::GetLength() const {
+    const int64_t length = session_.video->GetDuration();
+    return session_.lengthLimit > 0 ? std::min(length, session_.lengthLimit) : length;
+}
+
+LResult Feeder::Run(LTaskContext& task) {
+    const bool isLengthKnown = GetLength() != kUnknownDuration;
+    if (!isLengthKnown) task.BeginIndeterminateProgress();
+    LResult result = ReadPictures(task);
+    if (!isLengthKnown) task.EndIndeterminateProgress();
+    if (result != LResult::Done) return result;
+
+    int64_t soundEnd = pictureEnd_;
+    if (!session_.endWithVideo) {
+        soundEnd =
+            std::max(soundEnd, UnitsToMilliseconds(session_.sound->GetLength(), session_.sound->GetSampleRate()));
+        if (session_.lengthLimit > 0) soundEnd = std::min(soundEnd, session_.lengthLimit);
+    }
+    return AddSound(task, soundEnd);
+}
+
+LResult Feeder::ReadPictures(LTaskContext& task) {
+    const double frameMs = 1000 / session_.video->GetFormat().frameRate;
+    while (true) {
+        if (task.ShouldStop() || encoder_.WaitForRoom(task) == LWait::Stopped) return LResult::Cancelled;
+        if (encoder_.IsFailed()) return LResult::Failed;
+        LVideoFrame frame = encoder_.TakeUsedFrame();
+        if (!session_.video->ReadFrame(task, frame)) {
+            if (task.ShouldStop()) return LResult::Cancelled;
+            return session_.video->IsAtEnd() && pictureEnd_ > 0 ? LResult::Done : LResult::Failed;
+        }
+        const int64_t length = GetLength();
+        if (frame.time >= length) return LResult::Done;
+        pictureEnd_ = frame.time + (frame.duration > 0 ? frame.duration : std::llround(frameMs));
+        const int64_t soundUntil =
+            length == kUnknownDuration ? pictureEnd_ : std::min(frame.time + kSoundAheadMs, length);
+        if (const LResult result = AddSound(task, soundUntil); result != LResult::Done) return result;
+        if (length != kUnknownDuration) task.SetProgress(static_cast<double>(frame.time) / static_cast<double>(length));
+        encoder_.Add(std::move(frame));
+    }
+}
+
+LResult Feeder::AddSound(LTaskContext& task, int64_t untilMs) {
+    const LSoundWriter& writer = *session_.soundWriter;
+    if (writer.GetFramesWritten() == 0 && soundFrames_ == 0 && writer.IsFailed())
+        return LResult::Done;  // there is none
+    const int64_t until = MillisecondsToSamples(untilMs, writer.GetSampleRate());
+    while (soundFrames_ < until) {
+        if (task.ShouldStop()) return LResult::Cancelled;
+        const int64_t count = std::min(until - soundFrames_, kSoundBlock);
+        Samples samples(static_cast<size_t>(count) * writer.GetChannels());
+        session_.sound->Read(samples.data(), count);
+        soundFrames_ += count;
+        encoder_.Add(std::move(samples));
+    }
+    return LResult::Done;
+}
+
+}  // namespace
+
+LResult EncodePump(LTaskContext& task, LExportSession& session, const std::string& text) {
+    task.SetStatusLine(text);
+    EncoderThread encoder(session);
+    LResult result = LResult::Failed;
+    if (!session.videoWriter->IsFailed() && !session.video->IsFailed() && encoder.Start()) {
+        result = Feeder(session, encoder).Run(task);
+        if (result == LResult::Done) result = encoder.Finish(task);
+    }
+    encoder.Stop();
+    session.writtenLength = session.videoWriter->GetFinalTime();
+    if (result == LResult::Done) {
+        task.SetProgress(1);
+    } else {
+        session.videoWriter->Abort();
+    }
+    return result;
+}
