@@ -148,6 +148,10 @@ bool LFile::Fill() {
     return got > 0;
 }
 
+bool LFile::Truncate(uint64_t size) {
+    return size <= INT64_MAX && ftruncate(descriptor_, static_cast<off_t>(size)) == 0;
+}
+
 size_t LFile::ReadBytes(void* to, size_t count) {
     auto* out = static_cast<char*>(to);
     size_t done = 0;

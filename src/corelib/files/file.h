@@ -40,6 +40,7 @@ public:
     size_t ReadBytes(void* to, size_t count);                     // less than asked for: the end, or an error
     bool ReadLine(std::string& line, size_t maxBytes = 1 << 20);  // any line end; longer lines lose their rest
     bool WriteBytes(const void* data, size_t count);
+    bool Truncate(uint64_t size);  // a larger size adds zeros
     bool WriteText(std::string_view text) { return WriteBytes(text.data(), text.size()); }
     LResult WriteWithProgress(LTaskContext& task, const void* data, size_t count);
 

@@ -1,0 +1,33 @@
+// Samples as files store them, uncompressed or as the one-byte codes of telephones.
+#pragma once
+
+#include <cstdint>
+
+// "Big" has the highest byte first; the others the lowest.
+enum class LPcmFormat : uint8_t {
+    Int8,
+    UInt8,
+    Int16,
+    Int16Big,
+    Int24,
+    Int24Big,
+    Int32,
+    Int32Big,
+    Float32,
+    Float32Big,
+    Float64Big,
+    ALaw,
+    MuLaw,
+};
+
+int GetPcmSampleSize(LPcmFormat format);  // in bytes
+int32_t GetPcmPeak(LPcmFormat format);    // what a source of that format declares
+
+void PcmToSamples(LPcmFormat format, int32_t* samples, const void* data, int64_t count);
+void ExpandALaw(int32_t* samples, const uint8_t* codes, int64_t count);
+void ExpandMuLaw(int32_t* samples, const uint8_t* codes, int64_t count);
+
+// What is louder than full scale is cut there.
+void SamplesToPcm16(int16_t* data, const int32_t* samples, int64_t count);
+void SamplesToPcmU8(uint8_t* data, const int32_t* samples, int64_t count);
+void SamplesToFloat(float* data, const int32_t* samples, int64_t count);  // 1 is full scale; nothing is cut

@@ -1,0 +1,169 @@
+#include "audio/files/wave.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "audio/files/raw_reader.h"
+#include "audio/files/wave_layout.h"
+#include "corelib/files/bytes.h"
+
+namespace {
+
+constexpr int kMaxChunks = 10'000;  // before the sound: a file of many tiny ones isn't worth the time
+constexpr uint32_t kMaxFormatBytes = 8192;
+constexpr int32_t kMaxSampleRate = 196000;
+
+struct Chunk {
+    std::string name;
+    uint32_t bytes = 0;
+
+    int64_t PaddedBytes() const { return int64_t{bytes} + bytes % 2; }
+};
+
+std::optional<Chunk> ReadChunkHeader(LFile& file) {
+    char header[8];
+    if (file.ReadBytes(header, sizeof header) < sizeof header) return {};
+    return Chunk{std::string(header, 4), LByteReader(std::string_view(header + 4, 4)).Little(4)};
+}
+
+// Leaves the file at the chunk's contents.
+std::optional<Chunk> FindChunk(LFile& file, std::string_view name) {
+    for (int i = 0; i < kMaxChunks; i++) {
+        const auto chunk = ReadChunkHeader(file);
+        if (!chunk || chunk->name == name) return chunk;
+        if (!file.Skip(chunk->PaddedBytes())) return {};
+    }
+    return {};
+}
+
+// Other chunks may stand before the one that holds the sound.
+bool FindWave(LFile& file) {
+    for (int i = 0; i < kMaxChunks; i++) {
+        const auto chunk = ReadChunkHeader(file);
+        char kind[4];
+        if (!chunk || file.ReadBytes(kind, sizeof kind) < sizeof kind) return false;
+        if (chunk->name == "RIFF" && std::string_view(kind, 4) == "WAVE") return true;
+        if (chunk->bytes <= 4 || !file.Skip(chunk->PaddedBytes() - 4)) return false;
+    }
+    return false;
+}
+
+// An extensible format names its encoding in the first bytes of an identifier whose rest is always this.
+uint16_t HiddenTag(std::string_view extra) {
+    constexpr std::string_view rest("\0\0\0\0\x10\0\x80\0\0\xAA\0\x38\x9B\x71", 14);
+    if (extra.size() < 22 || extra.substr(8, 14) != rest) return 0;
+    return uint16_t(LByteReader(extra.substr(6, 2)).Little(2));
+}
+
+std::optional<LWaveFormat> ReadFormatChunk(LFile& file) {
+    const auto chunk = FindChunk(file, "fmt ");
+    if (!chunk || chunk->bytes < 16 || chunk->bytes > kMaxFormatBytes) return {};
+    std::string bytes(size_t(chunk->PaddedBytes()), 0);
+    if (file.ReadBytes(bytes.data(), bytes.size()) < chunk->bytes) return {};
+
+    LByteReader reader(bytes);
+    LWaveFormat format;
+    format.tag = uint16_t(reader.Little(2));
+    format.channels = uint16_t(reader.Little(2));
+    format.sampleRate = reader.Little(4);
+    format.byteRate = reader.Little(4);
+    format.blockBytes = uint16_t(reader.Little(2));
+    format.bits = uint16_t(reader.Little(2));
+    if (chunk->bytes >= 18) format.extra = bytes.substr(18, reader.Little(2));
+    constexpr uint16_t extensible = 0xFFFE;
+    if (format.tag == extensible) {
+        const uint16_t hidden = HiddenTag(format.extra);
+        if (hidden) format.tag = hidden;
+    }
+    return format;
+}
+
+// What continues in further chunks directly behind the first one belongs to it.
+LSoundData FindData(LFile& file, uint64_t start) {
+    const uint64_t end = file.Size();
+    const auto present = [end](uint64_t at, uint64_t bytes) {
+        return LSoundData::Piece{at, std::min(bytes, end - std::min(at, end))};
+    };
+
+    file.Seek(start - 8);
+    const auto first = ReadChunkHeader(file);
+    if (!first) return {};
+    if (first->bytes >= kOpenWaveChunk) return {WavePieces(start, end), true};
+
+    LSoundData data{{present(start, first->bytes)}};
+    uint64_t at = start + first->bytes;
+    for (int i = 0; i < kMaxChunks && file.Seek(at); i++) {
+        const auto next = ReadChunkHeader(file);
+        if (!next || next->name != "data") break;
+        // Without a size it was cut off while it was written.
+        data.pieces.push_back(present(at + 8, next->bytes ? next->bytes : UINT64_MAX));
+        at += 8 + next->bytes;
+        if (!next->bytes) break;
+    }
+    return data;
+}
+
+// One row for each encoding that we read ourselves.
+constexpr struct {
+    uint16_t tag;
+    int minBits, maxBits;
+    LPcmFormat format;
+} kEncodings[] = {
+    {LWaveFormat::Pcm, 0, 8, LPcmFormat::UInt8},
+    {LWaveFormat::Pcm, 9, 16, LPcmFormat::Int16},
+    {LWaveFormat::ALaw, 0, 0xFFFF, LPcmFormat::ALaw},
+    {LWaveFormat::MuLaw, 0, 0xFFFF, LPcmFormat::MuLaw},
+};
+
+LSoundSource OpenData(LFile file, const LWaveFormat& format) {
+    if (format.channels < 1 || format.channels > 255 || format.sampleRate < 1 || format.sampleRate > kMaxSampleRate)
+        return MakeFailedSoundSource(LSoundStatus::Malformed);
+
+    for (const auto& encoding : kEncodings) {
+        if (format.tag != encoding.tag || format.bits < encoding.minBits || format.bits > encoding.maxBits) continue;
+        const LPcmLayout layout{encoding.format, int32_t(format.sampleRate), format.channels};
+        const uint64_t start = file.Tell();
+        return MakeCounted<LRawSoundReader>(std::move(file), layout,
+                                            [start](LFile& opened) { return FindData(opened, start); });
+    }
+    const bool isLost = format.tag == 0x22 || format.tag == 0x45;  // compressions that nothing reads any more
+    return MakeFailedSoundSource(isLost ? LSoundStatus::UnknownCompression : LSoundStatus::UnknownEncoding);
+}
+
+class LTempWaveSource : public LSoundSourceFilter {
+public:
+    explicit LTempWaveSource(const std::string& path) : LSoundSourceFilter(OpenWaveReader(path)), path_(path) {
+        SetStatus(input_->GetStatus());
+        SetPeak(kUnknownPeak);
+        if (lock_.Open(path, LFile::Read)) lock_.Lock(false, 0);
+    }
+    ~LTempWaveSource() override { std::remove(path_.c_str()); }
+
+    void Read(int32_t* samples, int64_t frames) override { input_->Read(samples, frames); }
+
+private:
+    const std::string path_;
+    LFile lock_;
+};
+
+}  // namespace
+
+LSoundSource OpenWaveReader(const std::string& path) {
+    LFile file;
+    if (!file.Open(path, LFile::Read)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
+    if (!FindWave(file)) return MakeFailedSoundSource(LSoundStatus::Malformed);
+    const auto format = ReadFormatChunk(file);
+    if (!format || !FindChunk(file, "data")) return MakeFailedSoundSource(LSoundStatus::Malformed);
+    return OpenData(std::move(file), *format);
+}
+
+LSoundSource OpenTempWaveSource(const std::string& path) { return MakeCounted<LTempWaveSource>(path); }
+
+std::optional<LWaveFormat> ReadWaveFormat(const std::string& path) {
+    LFile file;
+    if (!file.Open(path, LFile::Read) || !FindWave(file)) return {};
+    auto format = ReadFormatChunk(file);
+    if (format && (!format->tag || !format->channels || !format->sampleRate)) format.reset();
+    return format;
+}
