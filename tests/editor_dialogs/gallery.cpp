@@ -1,6 +1,8 @@
 // Every dialog of the editor as people see it: GALLERY=folder editor_dialogs_tests --gtest_filter='*Gallery*' writes
 // the pictures there, with QT_SCALE_FACTOR=2 those of a fine screen.
 #include "editor_dialogs/aspect_ratio_dialog.h"
+#include "editor_dialogs/color_palette.h"
+#include "editor_dialogs/color_picker.h"
 #include "editor_dialogs/fill_button.h"
 #include "editor_dialogs/gradient_stop_bar.h"
 #include "editor_dialogs/row_buttons.h"
@@ -63,4 +65,17 @@ TEST_F(Gallery, Values) {
         [](Driver& user) { user.click({.tag = 101}); });
     MVSourceComposition scene("Сцена", {16, 9}, 12'500, 25);
     Show("duration", [&] { EditCompositionDuration(&owner, scene); });
+}
+
+TEST_F(Gallery, Colors) {
+    const LGuiColor colors[] = {{43, 107, 227}, {217, 63, 63}, {240, 160, 32}, {60, 160, 110}, {31, 35, 41}};
+    LColorPalette palette;
+    for (int i = 0; i < 5; ++i) palette.Store(i, colors[i]);
+    Show("picker", [&] { RunColorPickerDialog(&owner, LGuiColor{224, 122, 95}); });
+    Show(
+        "picker_alpha",
+        [&] {
+            RunColorPickerDialog(&owner, {43, 107, 227, 160}, true);
+        },
+        [](Driver& user) { user.click({.tag = 2020}); });
 }
