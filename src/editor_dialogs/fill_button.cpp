@@ -20,7 +20,7 @@ constexpr double kFocusWidth = 2;
 
 Rect BoundsOf(const LPaintControl& control) { return {0, 0, control.GetWidth(), control.GetHeight()}; }
 
-bool IsPressedBy(LKey key) { return key == LKey(' ') || key == LKey::Return || key == LKey::Enter; }
+constexpr LKey kPress(' ');  // Return is the dialog's
 
 LGuiBrush BrushOf(const MVFill& fill, Rect area) {
     if (fill.kind == MVFill::None) return CheckerboardBrush(kChecker, {255, 255, 255}, {215, 215, 215});
@@ -67,7 +67,7 @@ void MVFillButton::OnLButtonDown(platform::Point) {
 }
 
 bool MVFillButton::OnKeyDown(LKey key) {
-    if (!IsPressedBy(key)) return false;
+    if (key != kPress) return false;
     Tell(*this, onClick);
     return true;
 }
@@ -98,7 +98,7 @@ void MVNoFillButton::OnLButtonDown(platform::Point) {
 }
 
 bool MVNoFillButton::OnKeyDown(LKey key) {
-    if (!IsPressedBy(key)) return false;
+    if (key != kPress) return false;
     Tell(*this, onClick);
     return true;
 }

@@ -1,9 +1,11 @@
 // Every dialog of the editor as people see it: GALLERY=folder editor_dialogs_tests --gtest_filter='*Gallery*' writes
 // the pictures there, with QT_SCALE_FACTOR=2 those of a fine screen.
+#include "corelib/settings/variants.h"
 #include "editor_dialogs/aspect_ratio_dialog.h"
 #include "editor_dialogs/color_palette.h"
 #include "editor_dialogs/color_picker.h"
 #include "editor_dialogs/fill_button.h"
+#include "editor_dialogs/fill_dialog.h"
 #include "editor_dialogs/gradient_stop_bar.h"
 #include "editor_dialogs/row_buttons.h"
 #include "editor_dialogs/speed_dialog.h"
@@ -78,4 +80,11 @@ TEST_F(Gallery, Colors) {
             RunColorPickerDialog(&owner, {43, 107, 227, 160}, true);
         },
         [](Driver& user) { user.click({.tag = 2020}); });
+}
+
+TEST_F(Gallery, Fills) {
+    SetSplitVariant("MORVANENofillradiobtnv2on", "MORVANENofillradiobtnv2off", true);
+    Show("fill_solid", [&] { RunFillDialog(&owner, {.color = {0.17, 0.42, 0.89}, .gradient = kSunset}); });
+    SetSplitVariant("MORVANENofillradiobtnv2on", "MORVANENofillradiobtnv2off", false);
+    Show("fill", [&] { RunFillDialog(&owner, {.kind = MVFill::Gradient, .gradient = kSunset}); });
 }
