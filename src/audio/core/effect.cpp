@@ -101,7 +101,7 @@ void LSoundTableEffect::ReadChunks(const LChunk& effect) {
 void LSoundTableEffect::ReadLegacyChunks(const LChunk& effect) {
     auto chunk = effect.begin();
     for (const LSoundEffectField& field : table_.fields) {
-        if (field.kind == LChunkKind::Int64) continue;  // younger than this form
+        if (field.isYounger) continue;
         if (chunk == effect.end()) return;
         if (chunk->data.size() >= 4) values_[field.param] = ReadField(field, *chunk);
         ++chunk;

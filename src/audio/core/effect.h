@@ -88,6 +88,7 @@ struct LSoundEffectField {
     int param;                            // its row
     double (*toFile)(double) = nullptr;   // when the file counts in other units than people do
     double (*toShown)(double) = nullptr;  // and back
+    bool isYounger = false;               // than the form without tags
 };
 
 struct LSoundEffectTable {

@@ -17,7 +17,7 @@ constexpr LSoundEffectTable kTable = {"Проба",
                                        {8194, LChunkKind::Int32, 1, DecibelsToStoredGain, StoredGainToDecibels},
                                        {8195, LChunkKind::Float, 2},
                                        {8196, LChunkKind::Int32, 3},
-                                       {8197, LChunkKind::Int64, 3}}};
+                                       {.tag = 8197, .kind = LChunkKind::Int64, .param = 3, .isYounger = true}}};
 
 class TestEffect : public LSoundTableEffect {
 public:

@@ -1,0 +1,50 @@
+// Fast Fourier transforms of one size, and what the effects that work on spectra share. Real and imaginary parts stand
+// in arrays of their own; nothing here allocates but constructors.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <utility>
+#include <vector>
+
+class LFftPlan {
+public:
+    explicit LFftPlan(int order);  // for 2^order values, at least 4
+
+    // Of the transform that suits a length: the smallest one of at least three quarters of it, but never below 8
+    // values.
+    static int OrderForLength(int64_t length);
+
+    size_t Size() const { return size_; }
+
+    // In place. Forward divides by the size and Inverse doesn't, so that one after the other gives the input again.
+    void Forward(double* re, double* im) const;
+    void Inverse(double* re, double* im) const { Transform(im, re); }
+
+private:
+    void Transform(double* re, double* im) const;
+
+    struct Twiddle {
+        double cosine, sine;
+    };
+    size_t size_;
+    std::vector<Twiddle> twiddles_;                     // in the order in which the butterflies need them
+    std::vector<std::pair<uint32_t, uint32_t>> swaps_;  // put the result into its order
+};
+
+using LFftWindow = std::vector<double>;
+LFftWindow HannWindow(size_t size);  // periodic: one that starts where another ends adds up to 1 with it
+LFftWindow SineWindow(size_t size);  // symmetric: both ends are 0
+
+// The window times one channel of interleaved samples; the imaginary part becomes 0.
+void LoadFrame(double* re, double* im, const int32_t* samples, size_t stride, std::span<const double> window);
+
+// Derives the upper half of a real signal's spectrum from its lower one.
+void CompleteSpectrum(double* re, double* im, size_t size);
+
+// The bins that are louder than their neighbours; the one behind must lie above `threshold` dB of the loudest bin.
+void FindSpectralPeaks(std::span<const double> magnitudes, int threshold, std::vector<int>& peaks);
+
+// Adds whole turns, so that neighbours differ by half a turn at most. May work in place.
+void UnwrapPhases(std::span<const double> phases, double* unwrapped);

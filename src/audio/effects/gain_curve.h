@@ -1,0 +1,36 @@
+// Gains that change over time: the volume of a clip, keyed amplification and panning.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+// Goes evenly from point to point; before the first and after the last one it stays as it is there.
+class LGainCurve {
+public:
+    struct Point {
+        int64_t frame;
+        int32_t gain;  // Q24
+    };
+    explicit LGainCurve(std::vector<Point> points) : points_(std::move(points)) {}  // by frame; may jump within one
+
+    // Changes a block of interleaved samples that starts at that frame.
+    void Apply(int32_t* samples, int64_t frames, int channels, int64_t start) const {
+        Apply(samples, frames, channels, channels, start);
+    }
+    void ApplyToChannel(int channel, int32_t* samples, int64_t frames, int channels, int64_t start) const {
+        Apply(samples + channel, frames, channels, 1, start);
+    }
+
+private:
+    // The first `width` samples of every `stride` ones.
+    void Apply(int32_t* samples, int64_t frames, int stride, int width, int64_t start) const;
+
+    std::vector<Point> points_;
+};
+
+// Points of one time keep their order.
+template <class Point>
+void SortEnvelopePoints(std::vector<Point>& points) {
+    std::ranges::stable_sort(points, {}, &Point::time);
+}

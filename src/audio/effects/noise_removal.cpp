@@ -1,0 +1,128 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "audio/core/process.h"
+#include "audio/core/samples.h"
+#include "audio/effects/effects.h"
+
+namespace {
+
+constexpr int kBands = 4;
+constexpr std::array<double, kBands> kCorners = {50, 400, 1100, 2600};  // Hz; what is below the first is dropped
+constexpr std::array<int, kBands> kLevelOffsets = {3, 0, -3, 0};        // dB
+
+struct Band {
+    std::vector<int32_t> samples;
+    int32_t peak = 0;
+};
+using Bands = std::array<Band, kBands>;
+
+// Cuts a sound at the corners with filters of the first order, one after the other.
+class Splitter {
+public:
+    Splitter(int32_t sampleRate, int channels) : states_(channels) {
+        for (int i = 0; i < kBands; i++)
+            shares_[i] = int32_t((1 - std::exp(-2 * std::numbers::pi * kCorners[i] / sampleRate)) * 256);
+    }
+
+    void Split(const int32_t* samples, int64_t frames, Bands& bands) {
+        const int channels = int(states_.size());
+        for (int channel = 0; channel < channels; channel++) {
+            auto& [below, first, second, third] = states_[channel];
+            for (int64_t i = channel; i < frames * channels; i += channels) {
+                const int64_t sample = samples[i] - below / 256;
+                const auto take = [i](Band& band, int64_t& state, int32_t share, int64_t rest) {
+                    state += (rest - state / 256) * share;
+                    band.samples[i] = SaturateSample(state / 256);
+                    return rest - state / 256;
+                };
+                int64_t rest = take(bands[0], first, shares_[1], sample);
+                rest = take(bands[1], second, shares_[2], rest);
+                bands[3].samples[i] = SaturateSample(take(bands[2], third, shares_[3], rest));
+                below += sample * shares_[0];
+            }
+        }
+        for (Band& band : bands) band.peak = GetSamplePeak(band.samples.data(), frames, channels);
+    }
+
+    void Clear() { std::ranges::fill(states_, State{}); }
+
+private:
+    using State = std::array<int64_t, kBands>;  // 256 times what each filter gives
+    std::array<int32_t, kBands> shares_;        // of 256: how far each filter follows a sample
+    std::vector<State> states_;                 // of each channel
+};
+
+class LSoundNoiseRemovalSource : public LSoundBlockProcessor {
+public:
+    LSoundNoiseRemovalSource(const LSoundSource& input, int level)
+        : LSoundBlockProcessor(input, BlockLength(input->GetSampleRate()), 1),
+          splitter_(GetSampleRate(), GetChannels()) {
+        for (Bands* bands : {&current_, &next_})
+            for (Band& band : *bands) band.samples.resize(BlockFrames() * GetChannels());
+        for (int i = 0; i < kBands; i++)
+            factors_[i] = SaturateSample(int64_t(65536 * std::pow(10, -(level + kLevelOffsets[i]) / 20.0)));
+    }
+
+private:
+    static int64_t BlockLength(int32_t sampleRate) {
+        return sampleRate < 600 ? 20 : std::min<int64_t>(sampleRate / 30, kSoundBlock);
+    }
+
+    void Restart() override {
+        splitter_.Clear();
+        isFirst_ = true;
+    }
+
+    void BlockArrived(const int32_t* samples) override {
+        std::swap(current_, next_);
+        splitter_.Split(samples, BlockFrames(), next_);
+    }
+
+    void ProcessBlock(int32_t* samples) override {
+        FindSteps();
+        const int channels = GetChannels();
+        std::fill_n(samples, BlockFrames() * channels, 0);
+        for (int band = 0; band < kBands; band++) {
+            const int32_t* from = current_[band].samples.data();
+            int32_t* to = samples;
+            for (int64_t i = 0; i < BlockFrames(); i++, gains_[band] += steps_[band])
+                for (int channel = 0; channel < channels; channel++) *to++ += MultiplyGain(*from++, gains_[band]);
+        }
+    }
+
+    // Each band opens within a block and closes within two, the lowest one within four.
+    void FindSteps() {
+        // A band is as loud as its peak, less what reaches it from its neighbours.
+        const int32_t peaks[] = {next_[0].peak, next_[1].peak, next_[2].peak, next_[3].peak};
+        const int32_t levels[kBands] = {peaks[0] - peaks[1] / 4, peaks[1] - peaks[0] / 16 - peaks[2] / 4,
+                                        peaks[2] - peaks[1] / 8 - peaks[3] / 16, peaks[3] - peaks[2] / 8};
+        for (int band = 0; band < kBands; band++) {
+            const int32_t openness = std::clamp(MultiplyGain(levels[band], factors_[band]) - 512, 0, 2048);
+            const int32_t target = openness * (kUnityGain / 2048);
+            const int64_t frames = BlockFrames() * (target > gains_[band] ? 1 : band == 0 ? 4 : 2);
+            if (isFirst_) gains_[band] = target;
+            steps_[band] = int32_t((target - gains_[band]) / frames);
+        }
+        isFirst_ = false;
+    }
+
+    int64_t Memory() const override { return GetSampleRate(); }
+
+    Splitter splitter_;
+    Bands current_, next_;
+    bool isFirst_ = true;
+    std::array<int32_t, kBands> factors_;  // Q24, from a level to how far its band is open
+    std::array<int32_t, kBands> gains_{};  // Q24
+    std::array<int32_t, kBands> steps_{};  // of each frame
+};
+
+}  // namespace
+
+LSoundSource LSoundNoiseRemovalEffect::Apply(const LSoundSource& input) const {
+    if (!input->IsUsable()) return input;
+    return MakeCounted<LSoundNoiseRemovalSource>(input, std::clamp(level_, -124, 124));
+}

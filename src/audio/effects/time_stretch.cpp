@@ -1,0 +1,280 @@
+// A phase vocoder. Overlapping windows of the sound are taken apart into frequencies, and each frequency goes on for a
+// longer or shorter time than it did. The bins around a peak belong to one tone and keep their phases among each other.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "audio/core/samples.h"
+#include "audio/effects/fft.h"
+#include "audio/effects/speed.h"
+
+namespace {
+
+constexpr double kTurn = 2 * std::numbers::pi;
+constexpr int kPeakThreshold = -40;  // dB
+constexpr double kOnset = 0.7;       // of the window: a tone whose energy lies behind this has just begun
+
+double WrapPhase(double phase) { return phase - kTurn * std::floor(phase / kTurn + 0.5); }  // to half a turn around 0
+
+// What a vocoder of any channel needs to know.
+struct Windows {
+    LFftPlan plan;
+    int bins, hop;  // half the size of a window; frames that come out for each of them
+    double speed;
+    LFftWindow shape = HannWindow(plan.Size());
+    std::vector<double> fadeIn, fadeOut;  // for the window at hand and the last one, over one hop
+
+    Windows(int32_t sampleRate, double wantedSpeed)
+        : plan(LFftPlan::OrderForLength(sampleRate / 32)),
+          bins(int(plan.Size()) / 2),
+          hop(int(plan.Size()) / 8),
+          speed(std::max(wantedSpeed, 1.0 / hop)) {
+        for (int i = 0; i < hop; i++) {
+            // What comes out still has the shape of its window. It goes through it once more, and then both are undone.
+            const double part = double(i) / hop, current = shape[bins + i], last = shape[bins + hop + i];
+            const double sum = part * current * current + (1 - part) * last * last;
+            fadeIn.push_back(part * current / sum);
+            fadeOut.push_back((1 - part) * last / sum);
+        }
+    }
+};
+
+// Stretches one channel.
+class Vocoder {
+public:
+    explicit Vocoder(const Windows& windows) : windows_(windows), re_(windows.plan.Size()), im_(windows.plan.Size()) {
+        for (auto* values : {&moments_, &unwrapped_, &heights_, &current_.magnitudes, &current_.phases,
+                             &current_.frequencies, &current_.output})
+            values->resize(windows.bins);
+        for (auto* values : {&head_, &tail_, &lastTail_}) values->resize(windows.hop);
+        current_.regions.resize(windows.bins);
+        current_.peaks.reserve(windows.bins);
+        current_.isOnset.resize(windows.bins);
+        last_ = current_;
+    }
+
+    void Clear() { isFirst_ = true; }
+
+    // The next window, `advance` frames after the last one; its samples stand `stride` apart.
+    void Add(const int32_t* samples, int stride, int advance) {
+        std::swap(current_, last_);
+        std::swap(tail_, lastTail_);
+        Analyse(samples, stride);
+        FindFrequencies(advance);
+        FindRegions();
+        heights_ = current_.magnitudes;
+        std::ranges::fill(current_.isOnset, 0);
+        if (isFirst_)
+            current_.output = current_.phases;
+        else if (current_.peaks.empty() || last_.peaks.empty())
+            ContinueBins();
+        else
+            ContinueRegions(advance);
+        isFirst_ = false;
+        Synthesise();
+    }
+
+    double Output(int frame) const {  // of this hop
+        return head_[frame] * windows_.fadeIn[frame] + lastTail_[frame] * windows_.fadeOut[frame];
+    }
+
+private:
+    struct Spectrum {
+        std::vector<double> magnitudes, phases;
+        std::vector<double> frequencies;  // in radians for each frame
+        std::vector<double> output;       // the phases as they went out
+        std::vector<int> peaks;           // bins
+        std::vector<int> regions;         // which of the peaks each bin belongs to
+        std::vector<uint8_t> isOnset;     // of each peak: it is only about to begin
+    };
+
+    double BinFrequency(int bin) const { return kTurn * bin / double(windows_.plan.Size()); }
+
+    // The frequency of a bin, from how far its phase got since the last window.
+    double Frequency(int bin, double lastPhase, int advance) const {
+        const double expected = BinFrequency(bin) * advance;
+        return BinFrequency(bin) + WrapPhase(current_.phases[bin] - lastPhase - expected) / advance;
+    }
+
+    void Analyse(const int32_t* samples, int stride) {
+        // The imaginary part carries the same window once more, weighted by time. Its centre comes first, so that a
+        // sound in the middle has phases near 0.
+        const int size = int(re_.size()), bins = windows_.bins;
+        for (int i = 0; i < size; i++) {
+            const int place = i < bins ? i + bins : i - bins;
+            re_[place] = windows_.shape[i] * samples[i * stride];
+            im_[place] = re_[place] * i;
+        }
+        windows_.plan.Forward(re_.data(), im_.data());
+        edges_[0] = re_[0];
+        edges_[1] = re_[bins];
+        current_.magnitudes[0] = std::abs(re_[0]);
+        current_.phases[0] = re_[0] < 0 ? std::numbers::pi : 0;
+        moments_[0] = re_[0] * im_[0];
+        for (int bin = 1; bin < bins; bin++) {
+            const int mirrored = size - bin;
+            const double re = (re_[bin] + re_[mirrored]) / 2, im = (im_[bin] - im_[mirrored]) / 2;
+            const double weightedRe = (im_[bin] + im_[mirrored]) / 2, weightedIm = (re_[mirrored] - re_[bin]) / 2;
+            current_.magnitudes[bin] = std::sqrt(re * re + im * im);
+            current_.phases[bin] = std::atan2(im, re);
+            moments_[bin] = weightedRe * re + weightedIm * im;
+        }
+    }
+
+    void FindFrequencies(int advance) {
+        for (int bin = 0; bin < windows_.bins; bin++)
+            current_.frequencies[bin] = isFirst_ ? BinFrequency(bin) : Frequency(bin, last_.phases[bin], advance);
+    }
+
+    // Each bin belongs to the peak whose frequency is nearer.
+    void FindRegions() {
+        FindSpectralPeaks(current_.magnitudes, kPeakThreshold, current_.peaks);
+        const std::vector<int>& peaks = current_.peaks;
+        int bin = 0;
+        for (int i = 0; i + 1 < std::ssize(peaks); i++) {
+            const double own = current_.frequencies[peaks[i]], next = current_.frequencies[peaks[i + 1]];
+            const auto isNext = [&](double frequency) {
+                return std::abs(frequency - next) <= std::abs(frequency - own);
+            };
+            while (bin <= peaks[i] || (bin < peaks[i + 1] && !isNext(current_.frequencies[bin])))
+                current_.regions[bin++] = i;
+        }
+        std::fill(current_.regions.begin() + bin, current_.regions.end(), std::max(int(peaks.size()) - 1, 0));
+    }
+
+    void ContinueBins() {
+        for (int bin = 0; bin < windows_.bins; bin++)
+            current_.output[bin] = WrapPhase(last_.output[bin] + current_.frequencies[bin] * windows_.hop);
+    }
+
+    void ContinueRegions(int advance) {
+        UnwrapPhases(current_.phases, unwrapped_.data());
+        const double spread = 2.0 / 3 + 1 / (3 * windows_.speed);  // of the phases around a peak
+        for (int i = 0, bin = 0; i < std::ssize(current_.peaks); i++) {
+            int end = bin;
+            double energy = 0, moment = 0;
+            for (; end < windows_.bins && current_.regions[end] == i; end++) {
+                energy += current_.magnitudes[end] * current_.magnitudes[end];
+                moment += moments_[end];
+            }
+            const int peak = current_.peaks[i], lastRegion = last_.regions[peak], lastPeak = last_.peaks[lastRegion];
+            const double frequency = Frequency(peak, last_.phases[lastPeak], advance);
+            const double phase = WrapPhase(last_.output[lastPeak] + frequency * windows_.hop);
+            const bool isOnset = moment > kOnset * double(re_.size()) * energy;
+            current_.isOnset[i] = isOnset;
+            for (; bin < end; bin++) {
+                double& output = current_.output[bin];
+                if (isOnset) {  // what was there before goes on until the new sound has come near the middle
+                    output = WrapPhase(last_.output[bin] + last_.frequencies[bin] * windows_.hop);
+                    heights_[bin] = last_.magnitudes[bin];
+                } else if (last_.isOnset[lastRegion]) {
+                    output = current_.phases[bin];
+                } else {
+                    output = phase + (unwrapped_[bin] - unwrapped_[peak]) * spread;
+                }
+                current_.frequencies[bin] = frequency;
+            }
+        }
+    }
+
+    void Synthesise() {
+        const int bins = windows_.bins, hop = windows_.hop;
+        re_[0] = edges_[0];
+        re_[bins] = edges_[1];
+        im_[0] = im_[bins] = 0;
+        for (int bin = 1; bin < bins; bin++) {
+            re_[bin] = heights_[bin] * std::cos(current_.output[bin]);
+            im_[bin] = heights_[bin] * std::sin(current_.output[bin]);
+        }
+        CompleteSpectrum(re_.data(), im_.data(), re_.size());
+        windows_.plan.Inverse(re_.data(), im_.data());
+        std::copy_n(re_.begin(), hop, head_.begin());
+        std::copy_n(re_.begin() + hop, hop, tail_.begin());
+    }
+
+    const Windows& windows_;
+    bool isFirst_ = true;
+    Spectrum current_, last_;
+    std::vector<double> head_, tail_, lastTail_;  // the first and second hop after the middle of a window
+
+    std::vector<double> re_, im_;
+    std::vector<double> moments_;    // the energy of each bin times the place in the window where it is
+    std::vector<double> unwrapped_;  // the phases
+    std::vector<double> heights_;    // the magnitudes as they go out
+    double edges_[2] = {};           // of the spectrum: the lowest and the highest frequency, which have no phase
+};
+
+class LSoundTimeStretchSource : public LSoundSourceFilter {
+public:
+    LSoundTimeStretchSource(const LSoundSource& input, double speed)
+        : LSoundSourceFilter(input),
+          windows_(GetSampleRate(), speed),
+          vocoders_(GetChannels(), Vocoder(windows_)),
+          window_(windows_.plan.Size() * GetChannels()),
+          position_(int64_t(double(input->GetPosition()) / speed)),
+          given_(windows_.hop) {}
+
+    void Read(int32_t* samples, int64_t frames) override {
+        while (frames > 0) {
+            if (given_ == windows_.hop) NextHop();
+            const int64_t count = std::min<int64_t>(frames, windows_.hop - given_);
+            for (int64_t i = 0; i < count; i++, given_++)
+                for (const Vocoder& vocoder : vocoders_)
+                    *samples++ = SaturateSample(std::llrint(vocoder.Output(given_)));
+            position_ += count;
+            frames -= count;
+        }
+    }
+
+    int64_t GetPosition() const override { return position_; }
+    int64_t GetLength() const override { return int64_t(double(input_->GetLength()) / windows_.speed); }
+    void SetPosition(int64_t frame) override {
+        position_ = frame;
+        given_ = windows_.hop;
+        hops_ = -1;
+    }
+    bool Control(LSoundQuery, int64_t&) const override { return false; }  // frames here are none of the input's
+
+private:
+    void NextHop() {
+        if (hops_ < 0) {  // the window before is heard in the first hop, too
+            start_ = int64_t(std::floor(double(position_) * windows_.speed));
+            for (Vocoder& vocoder : vocoders_) vocoder.Clear();
+            middle_ = MiddleOf(-1);
+            input_->SetPosition(middle_ - windows_.bins);
+            input_->Read(window_.data(), int64_t(windows_.plan.Size()));
+            AddWindow(0);
+            hops_ = 0;
+        }
+        const auto advance = int(MiddleOf(hops_) - middle_);
+        const int channels = GetChannels(), kept = std::max(int(windows_.plan.Size()) - advance, 0);
+        std::copy(window_.end() - kept * channels, window_.end(), window_.begin());
+        input_->Read(&window_[kept * channels], int64_t(windows_.plan.Size()) - kept);
+        AddWindow(advance);
+        middle_ += advance;
+        hops_++;
+        given_ = 0;
+    }
+
+    // In the input. Counted from the last seek, so that roundings don't add up.
+    int64_t MiddleOf(int64_t hop) const { return start_ + std::llrint(double(hop * windows_.hop) * windows_.speed); }
+
+    void AddWindow(int advance) {
+        for (int i = 0; i < GetChannels(); i++) vocoders_[i].Add(window_.data() + i, GetChannels(), advance);
+    }
+
+    const Windows windows_;
+    std::vector<Vocoder> vocoders_;  // one for each channel
+    std::vector<int32_t> window_;    // of the input, around `middle_`
+    int64_t start_ = 0, middle_ = 0;
+    int64_t position_;
+    int64_t hops_ = -1;  // since the last seek
+    int given_;          // frames of this hop
+};
+
+}  // namespace
+
+LSoundSource StretchTime(const LSoundSource& source, double speed) {
+    return MakeCounted<LSoundTimeStretchSource>(source, std::min(speed, 8.0));
+}
