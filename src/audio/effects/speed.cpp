@@ -133,10 +133,27 @@ private:
 // Converts to a lower rate for a higher speed, and plays that at the sound's own rate.
 class LVarispeedSource : public LSoundSourceFilter {
 public:
-    LVarispeedSource(const LSoundSource& converted, int32_t sampleRate) : LSoundSourceFilter(converted) {
+    LVarispeedSource(const LSoundSource& converted, int32_t sampleRate)
+        : LSoundSourceFilter(converted), position_(converted->GetPosition()) {
         SetSampleRate(sampleRate);
     }
-    void Read(int32_t* samples, int64_t frames) override { input_->Read(samples, frames); }
+
+    // At a high speed there would be much to convert behind the end, too.
+    void Read(int32_t* samples, int64_t frames) override {
+        const int64_t heard = std::clamp<int64_t>(GetLength() - position_, 0, frames);
+        if (heard > 0) input_->Read(samples, heard);
+        std::fill_n(samples + heard * GetChannels(), (frames - heard) * GetChannels(), 0);
+        position_ += frames;
+    }
+
+    int64_t GetPosition() const override { return position_; }
+    void SetPosition(int64_t frame) override {
+        input_->SetPosition(frame);
+        position_ = frame;
+    }
+
+private:
+    int64_t position_;
 };
 
 }  // namespace
