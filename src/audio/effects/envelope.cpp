@@ -50,7 +50,9 @@ int32_t EnvelopeGain(double value) {
 LSoundEnvelopeSource::LSoundEnvelopeSource(LSoundSource input, std::vector<LSoundEnvelopePoint> points)
     : LSoundProcessor(input),
       curve_(MakeCurve(std::move(points), input->GetSampleRate(),
-                       [](const LSoundEnvelopePoint& point) { return EnvelopeGain(point.value); })) {}
+                       [](const LSoundEnvelopePoint& point) { return EnvelopeGain(point.value); })) {
+    if (curve_.Loudest() > kUnityGain) SetPeak(std::max(GetPeak(), kUnknownPeak));
+}
 
 void LSoundEnvelopeSource::Process(int32_t* samples, int64_t frames) {
     curve_.Apply(samples, frames, GetChannels(), BlockStart());

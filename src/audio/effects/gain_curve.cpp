@@ -49,3 +49,9 @@ void LGainCurve::Apply(int32_t* samples, int64_t frames, int stride, int width, 
         frames -= count;
     }
 }
+
+int32_t LGainCurve::Loudest() const {
+    int32_t loudest = 0;
+    for (const Point& point : points_) loudest = std::max(loudest, point.gain);
+    return loudest;
+}

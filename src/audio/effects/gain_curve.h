@@ -22,6 +22,8 @@ public:
         Apply(samples + channel, frames, channels, 1, start);
     }
 
+    int32_t Loudest() const;  // its highest gain; 0 without points
+
 private:
     // The first `width` samples of every `stride` ones.
     void Apply(int32_t* samples, int64_t frames, int stride, int width, int64_t start) const;

@@ -13,8 +13,6 @@ namespace {
 constexpr double kFastestStretch = 8;
 constexpr double kSlowestVarispeed = 0.1;
 
-double ValidSpeed(double speed) { return std::isfinite(speed) && speed != 0 ? speed : 1; }
-
 void ReadInBlocks(LSoundSourceBase& source, int32_t* samples, int64_t frames) {
     for (int64_t done = 0; done < frames; done += kSoundBlock)
         source.Read(samples + done * source.GetChannels(), std::min(kSoundBlock, frames - done));
@@ -157,6 +155,8 @@ private:
 };
 
 }  // namespace
+
+double ValidSpeed(double speed) { return std::isfinite(speed) && speed != 0 ? speed : 1; }
 
 LSoundSource ReverseSound(const LSoundSource& source) { return MakeCounted<LSoundReverseSource>(source); }
 

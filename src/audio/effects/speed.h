@@ -3,6 +3,8 @@
 
 #include "audio/core/source.h"
 
+double ValidSpeed(double speed);  // 1 for what can't be one: 0, and what isn't a number
+
 // Keeps the pitch. Below 0 the sound is played backwards.
 LSoundSource ApplySpeedChange(const LSoundSource& source, double speed);
 

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int kMostPoints = 64, kMostBands = 20;
 constexpr int kUsualQuality = 5;
 
 // A list that is too long is no list.
@@ -44,24 +43,15 @@ void MVEffectParamsEqualizer::ParseText(std::string_view text) {
     preset = map.GetInt("iPresetIndex");
     display = map.GetInt("iDisplayIndex");
     if (display == 0) {
-        points.resize(limitedCount(map.GetInt("nPoints"), kMostPoints));
+        points.resize(limitedCount(map.GetInt("nPoints"), kMostEqualizerPoints));
         for (size_t i = 0; i < points.size(); ++i) {
             points[i] = {read("Point%dX", i) / 1000.0f, read("Point%dY", i) / 1000.0f};
         }
         return;
     }
-    bands.resize(limitedCount(map.GetInt("nSliders", kMostBands), kMostBands));
+    bands.resize(limitedCount(map.GetInt("nSliders", kMostEqualizerBands), kMostEqualizerBands));
     const std::vector<int> centres = GetDefaultEqualizerBands(static_cast<int>(bands.size()));
     for (size_t i = 0; i < bands.size(); ++i) {
         bands[i] = {read("Feq%d", i, centres[i]), read("Depth%d", i), read("fQ%d", i, kUsualQuality) + 0.0f};
     }
-}
-
-std::vector<int> GetDefaultEqualizerBands(int count) {
-    std::vector<int> centres;
-    const float step = std::pow(2.0f, 10.0f / static_cast<float>(count));
-    for (float edge = 20; std::ssize(centres) < count; edge *= step) {
-        centres.push_back(static_cast<int>((edge + edge * step) / 2));
-    }
-    return centres;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "audio/effects/equalizer.h"
 #include "effects/records/params.h"
 
 // Lifts and lowers frequencies: along a curve through points, or by sliders for bands.
@@ -8,13 +9,8 @@ public:
     using MVEffectParams::MVEffectParams;
     std::unique_ptr<MVEffectParams> Clone() const override { return std::make_unique<MVEffectParamsEqualizer>(*this); }
 
-    struct Point {
-        float frequency, gain;  // Hz, dB
-    };
-    struct Band {
-        int frequency, gain;  // its centre
-        float quality;        // the higher, the narrower
-    };
+    using Point = LEqualizerPoint;
+    using Band = LEqualizerBand;
     std::vector<Point> points = {{10, 0}, {20000, 0}};  // by frequency; without any, nothing changes
     std::vector<Band> bands;
     int preset = 0;
@@ -23,6 +19,3 @@ public:
     void WriteText(std::string& text) const override;
     void ParseText(std::string_view text) override;
 };
-
-// The centres of that many bands, which together reach from 20 Hz to 20,480 Hz.
-std::vector<int> GetDefaultEqualizerBands(int count);

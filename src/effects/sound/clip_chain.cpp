@@ -1,0 +1,251 @@
+#include "effects/sound/clip_chain.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "audio/core/process.h"
+#include "audio/core/samples.h"
+#include "audio/effects/effects.h"
+#include "audio/effects/envelope.h"
+#include "audio/effects/speed.h"
+#include "audio/effects/surround.h"
+#include "corelib/base/geometry.h"
+#include "effects/records/equalizer.h"
+#include "effects/records/surround.h"
+#include "model/effect_ids.h"
+#include "model/time_math.h"
+
+namespace {
+
+constexpr double kReadAhead = 1000;      // milliseconds; more than effects look ahead
+constexpr double kFarthestPoint = 1e11;  // milliseconds
+
+// Where times of the object lie in the source, in milliseconds.
+class ClipTime {
+public:
+    ClipTime(const LSoundSource& source, double speed)
+        : speed_(ValidSpeed(speed)),
+          origin_(speed_ < 0 ? double(UnitsToMilliseconds(source->GetLength(), source->GetSampleRate())) : 0) {}
+
+    int64_t InSource(double time) const {
+        return int64_t(std::clamp(std::floor(origin_ + time * speed_), -kFarthestPoint, kFarthestPoint));
+    }
+    double InObject(double sourceTime) const { return (sourceTime - origin_) / speed_; }
+
+private:
+    double speed_, origin_;
+};
+
+struct Clip {
+    const MVEffectParams& params;
+    const ClipTime& time;
+    int64_t start, end;  // in the source
+
+    // Most effects take one value for the whole clip, whatever keys there are.
+    double Number(std::string_view key) const {
+        const MVEffectParamNumber& field = params.GetField(key);
+        const auto& [initial, minimum, maximum] = field.Type().range;
+        return std::isnan(field.constant) ? initial : std::clamp(field.constant, minimum, maximum);
+    }
+    int Integer(std::string_view key) const { return int(Number(key)); }
+
+    // The keys of a field as points of an envelope, which keeps its ends for effects that look further.
+    template <class Point>
+    std::vector<Point> Envelope(const MVEffectParamNumber& field, double scale, double offset) const {
+        std::vector<Point> points;
+        const auto add = [&](double at, double value) {
+            points.push_back({time.InSource(at), value * scale + offset});
+        };
+        for (const auto& key : field.Keys()) add(key.time, key.value);
+        for (const double at : {double(start) - kReadAhead, double(start), double(end), double(end) + kReadAhead})
+            add(time.InObject(at), field.GetValueAtTime(time.InObject(at)));
+        return points;
+    }
+};
+
+LSoundSource Amplify(const LSoundSource& source, const Clip& clip) {
+    return MakeCounted<LSoundEnvelopeSource>(
+        source, clip.Envelope<LSoundEnvelopePoint>(clip.params.GetField("amplify"), 0.01, -1));
+}
+
+LSoundSource Pan(const LSoundSource& source, const Clip& clip) {
+    if (source->GetChannels() != 2) return source;
+    return MakeCounted<LSoundPanSource>(source, clip.Envelope<LSoundPanningPoint>(clip.params.GetField(""), -0.01, 0));
+}
+
+LSoundSource Chorus(const LSoundSource& source, const Clip& clip) {
+    return LSoundChorusEffect(clip.Integer("delay"), clip.Number("modulation") / 1000, clip.Integer("depth"),
+                              clip.Integer("gain"))
+        .Apply(source);
+}
+
+LSoundSource Flanger(const LSoundSource& source, const Clip& clip) {
+    return LSoundFlangerEffect(clip.Integer("delay"), clip.Number("modulation") / 1000, clip.Integer("depth"),
+                               clip.Integer("gain"))
+        .Apply(source);
+}
+
+LSoundSource Compress(const LSoundSource& source, const Clip& clip) {
+    constexpr double kSlopes[] = {0,    1 / 3.0, 0.5, 2 / 3.0,
+                                  0.75, 0.8,     1};  // of 1:1, 1.5:1, 2:1, 3:1, 4:1, 5:1, a limit
+    const int ratio = clip.Integer("ratio");
+    const double slope = ratio > 0 && ratio < std::ssize(kSlopes) ? kSlopes[ratio] : 0;
+    return LSoundCompressorEffect(clip.Integer("threshold"), slope, 45, clip.Integer("limit"), 500).Apply(source);
+}
+
+LSoundSource Distort(const LSoundSource& source, const Clip& clip) {
+    return LSoundDistortionEffect(clip.Number("degree"), clip.Integer("level")).Apply(source);
+}
+
+LSoundSource Echo(const LSoundSource& source, const Clip& clip) {
+    return LSoundEchoEffect(clip.Integer("gain"), clip.Integer("time")).Apply(source);
+}
+
+LSoundSource HighPass(const LSoundSource& source, const Clip& clip) {
+    return LSoundHighPassEffect(clip.Integer("frequency")).Apply(source);
+}
+
+LSoundSource LowPass(const LSoundSource& source, const Clip& clip) {
+    return LSoundLowPassEffect(clip.Integer("frequency")).Apply(source);
+}
+
+LSoundSource Reverberate(const LSoundSource& source, const Clip& clip) {
+    return LSoundReverbEffect(clip.Integer("decay"), clip.Integer("diffusion"), clip.Integer("wetgain"),
+                              clip.Integer("drygain"))
+        .Apply(source);
+}
+
+LSoundSource RemoveNoise(const LSoundSource& source, const Clip& clip) {
+    return LSoundNoiseRemovalEffect(clip.Integer("level")).Apply(source);
+}
+
+LSoundSource Normalize(const LSoundSource& source, const Clip& clip) {
+    const double percent = std::trunc(clip.Integer("PeakLevelPercent") * std::trunc(clip.Number("iGainPercent")) / 100);
+    return percent == 100 ? source : LSoundAmplifyEffect(std::max(percent, 0.0)).Apply(source);
+}
+
+LSoundSource Equalize(const LSoundSource& source, const Clip& clip) {
+    const auto& settings = static_cast<const MVEffectParamsEqualizer&>(clip.params);
+    const auto bands = settings.display == 0 ? std::vector<LEqualizerBand>() : settings.bands;
+    return LSoundEqualizerEffect(BuildEqualizerResponse(settings.points, bands, source->GetSampleRate())).Apply(source);
+}
+
+// Sources behind the last channel stand for other files, whose sound isn't stored.
+LSoundSource Surround(const LSoundSource& source, const Clip& clip) {
+    const auto& settings = static_cast<const MVEffectParamsSurround&>(clip.params);
+    std::vector<LSoundPlace> places;
+    for (const auto& from : settings.sources)
+        places.push_back({.x = from.x, .y = from.y, .speaker = from.channel, .isHeard = from.isSelected});
+    std::vector<LSpeaker> speakers;
+    for (const auto& speaker : settings.speakers)
+        speakers.push_back({speaker.x, speaker.y, speaker.weight, speaker.isLowFrequency});
+    return LSoundSurroundEffect(places, speakers).Apply(source);
+}
+
+constexpr struct {
+    int effectId;
+    LSoundSource (*apply)(const LSoundSource&, const Clip&);
+} kEffects[] = {
+    {EffectAmplify, Amplify},    {EffectChorus, Chorus},       {EffectCompressor, Compress},
+    {EffectDistortion, Distort}, {EffectEcho, Echo},           {EffectFlanger, Flanger},
+    {EffectHighPass, HighPass},  {EffectReverb, Reverberate},  {EffectPan, Pan},
+    {EffectEqualizer, Equalize}, {EffectLowPass, LowPass},     {EffectNoiseRemoval, RemoveNoise},
+    {EffectSurround, Surround},  {EffectNormalize, Normalize},
+};
+
+// The volume over time, and that of the channels.
+class LSoundVolumeSource : public LSoundProcessor {
+public:
+    LSoundVolumeSource(const LSoundSource& input, const MVClipProperties& clip)
+        : LSoundProcessor(input), isMuted_(clip.isMuted), fade_(FadeCurve(clip)) {
+        const int32_t left = Gain(clip.leftVolume), right = Gain(clip.rightVolume);
+        if (GetChannels() == 2 && left != right)
+            channels_ = {ConstantGain(left), ConstantGain(right)};
+        else
+            channels_ = {ConstantGain(GetChannels() > 2 ? std::max(left, right) : left / 2 + right / 2)};
+        if (std::max({fade_.Loudest(), left, right}) > kUnityGain) SetPeak(std::max(GetPeak(), kUnknownPeak));
+    }
+
+private:
+    static int32_t Gain(float decibels) {
+        return SaturateSample(int64_t(std::pow(10.0F, std::clamp(decibels, -127.0F, 127.0F) / 20) * kUnityGain));
+    }
+    static LGainCurve ConstantGain(int32_t gain) { return LGainCurve({{0, gain}}); }
+
+    LGainCurve FadeCurve(const MVClipProperties& clip) const {
+        std::vector<LGainCurve::Point> points;
+        const ClipTime time(input_, clip.speed);
+        const auto add = [&](double at, int32_t gain) {
+            points.push_back({MillisecondsToSamples(time.InSource(at), GetSampleRate()), gain});
+        };
+        if (!clip.fadePoints.empty() && clip.fadePoints[0].time > 0) add(0, kUnityGain);
+        for (const MVClipFadePoint& point : clip.fadePoints) add(double(point.time), EnvelopeGain(point.value));
+        if (clip.speed < 0) std::ranges::reverse(points);
+        return LGainCurve(std::move(points));
+    }
+
+    void Process(int32_t* samples, int64_t frames) override {
+        if (isMuted_) {
+            std::fill_n(samples, frames * GetChannels(), 0);
+            return;
+        }
+        fade_.Apply(samples, frames, GetChannels(), BlockStart());
+        if (channels_.size() == 1) channels_[0].Apply(samples, frames, GetChannels(), 0);
+        if (channels_.size() == 2)
+            for (const int channel : {0, 1}) channels_[channel].ApplyToChannel(channel, samples, frames, 2, 0);
+    }
+
+    const bool isMuted_;
+    const LGainCurve fade_;
+    std::vector<LGainCurve> channels_;  // of both channels, or of all together
+};
+
+// Counts from the clip's start in the source.
+class LAudioEffectChain : public LSoundSourceFilter {
+public:
+    LAudioEffectChain(const LSoundSource& input, int64_t start, int64_t end)
+        : LSoundSourceFilter(input),
+          start_(MillisecondsToSamples(start, GetSampleRate())),
+          end_(MillisecondsToSamples(end, GetSampleRate())) {
+        LAudioEffectChain::SetPosition(0);
+    }
+
+    void Read(int32_t* samples, int64_t frames) override { input_->Read(samples, frames); }
+    int64_t GetPosition() const override { return input_->GetPosition() - start_; }
+    int64_t GetLength() const override { return end_ - start_; }
+    void SetPosition(int64_t frame) override { input_->SetPosition(start_ + frame); }
+
+private:
+    const int64_t start_, end_;  // frames of the source
+};
+
+}  // namespace
+
+LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t end, const MVClipProperties& clip) {
+    if (!source->IsUsable()) return source;
+    const LSoundSource changed = ApplyClipVolume(ApplyClipAudioEffects(source, start, end, clip), clip);
+    return ApplyClipSpeed(MakeCounted<LAudioEffectChain>(changed, start, end), clip);
+}
+
+LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, int64_t end,
+                                   const MVClipProperties& clip) {
+    const ClipTime time(source, clip.speed);
+    LSoundSource changed = source;
+    for (const auto& params : clip.effects) {
+        const auto effect =
+            std::ranges::find(kEffects, params->EffectId(), [](const auto& row) { return row.effectId; });
+        if (effect != std::end(kEffects)) changed = effect->apply(changed, {*params, time, start, end});
+    }
+    return changed;
+}
+
+LSoundSource ApplyClipVolume(const LSoundSource& source, const MVClipProperties& clip) {
+    return MakeCounted<LSoundVolumeSource>(source, clip);
+}
+
+LSoundSource ApplyClipSpeed(const LSoundSource& source, const MVClipProperties& clip) {
+    const double speed = ValidSpeed(clip.speed);
+    if (IsSame(speed, 1)) return source;
+    if (!clip.changesPitch) return ApplySpeedChange(source, speed);
+    return ApplyVarispeed(speed < 0 ? ReverseSound(source) : source, std::abs(speed));
+}

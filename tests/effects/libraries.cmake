@@ -1,0 +1,1 @@
+target_sources(${target}_tests PRIVATE tests/audio/sounds.cpp)
