@@ -16,4 +16,30 @@ foreach(picture IN LISTS pictures)
   list(APPEND made ${png}.png)
 endforeach()
 file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/resources/png)
+
+# Larger pictures, as films use them: those of resources/library become JPEG files in folders of the same names, those
+# of resources/gif become GIF files.
+find_program(IMAGE_CONVERT convert REQUIRED)
+file(GLOB_RECURSE photos CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/resources
+     ${PROJECT_SOURCE_DIR}/resources/library/*.svg ${PROJECT_SOURCE_DIR}/resources/gif/*.svg)
+foreach(photo IN LISTS photos)
+  set(extension jpg)
+  set(options -quality 92)
+  if(photo MATCHES "^gif/")
+    set(extension gif)
+    set(options +dither)
+  endif()
+  string(REGEX REPLACE "svg$" ${extension} target ${PROJECT_BINARY_DIR}/resources/${photo})
+  get_filename_component(folder ${target} DIRECTORY)
+  file(MAKE_DIRECTORY ${folder})
+  add_custom_command(
+    OUTPUT ${target}
+    COMMAND ${RSVG_CONVERT} -o ${target}.png ${PROJECT_SOURCE_DIR}/resources/${photo}
+    COMMAND ${IMAGE_CONVERT} ${target}.png ${options} ${target}
+    COMMAND ${CMAKE_COMMAND} -E rm ${target}.png
+    DEPENDS ${PROJECT_SOURCE_DIR}/resources/${photo}
+    COMMENT "Painting ${photo}"
+    VERBATIM)
+  list(APPEND made ${target})
+endforeach()
 add_custom_target(resources ALL DEPENDS ${made})

@@ -112,6 +112,6 @@ void MVImagePreview::SetImage(const platform::Image& image) {
 
 void MVImagePreview::Paint(LPaintContext& context) {
     const Rect area = BoundsOf(*this);
-    look::drawPlate(context.Native(), area, look::Plate::Field, {});
+    look::drawPlate(context.Native(), area, look::Plate::Field, {.enabled = HasImage()});
     if (HasImage()) context.DrawImageScaled(image_, area.x + 1, area.y + 1, area.w - 2, area.h - 2);
 }

@@ -33,6 +33,7 @@ private:
 void MVObjectFillDialog::Build() {
     const bool offersNone = IsSplitVariantOn("MORVANENofillradiobtnv2on", "MORVANENofillradiobtnv2off");
     editor_.Create(*this, kFill, {.title = "Заливка:", .none = offersNone ? "Без заливки" : "", .remove = "X"});
+    editor_.FocusChoice();
     CreateOkCancelButtons();
 
     auto table = std::make_unique<LGUILayoutTable>(this);

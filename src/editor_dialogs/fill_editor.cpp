@@ -51,8 +51,6 @@ void MVFillEditor::Create(LWindow& window, int firstId, const Texts& texts) {
     window.SetToolTip(IdOf(kGradientSwatch), "Цвет градиента");
     window.SetToolTip(IdOf(kStopSwatch), "Цвет заливки");
     SetKind(fill_.kind);
-    const Control chosen = fill_.kind == MVFill::Gradient ? kGradient : fill_.kind == MVFill::None ? kNone : kSolid;
-    window.GetNativeWindow()->setFocus(window.FindControl(IdOf(chosen)));
 }
 
 void MVFillEditor::CreateGradientControls(const Texts& texts) {
@@ -163,6 +161,13 @@ void MVFillEditor::SetKind(int32_t kind) {
     window_->SetCheck(IdOf(kSolid), kind == MVFill::Solid);
     window_->SetCheck(IdOf(kGradient), kind == MVFill::Gradient);
     UpdateControls();
+}
+
+void MVFillEditor::FocusChoice() {
+    for (const Control choice : {kNone, kSolid, kGradient}) {
+        const int id = IdOf(choice);
+        if (window_->IsChecked(id)) window_->GetNativeWindow()->setFocus(window_->FindControl(id));
+    }
 }
 
 void MVFillEditor::UpdateControls() {

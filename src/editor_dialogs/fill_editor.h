@@ -30,6 +30,7 @@ public:
     };
     void Create(LWindow& window, int firstId, const Texts& texts);
     void AddTo(LGUILayoutTable& rows);
+    void FocusChoice();  // gives the keyboard to the one that is on
     void UpdateControls();
     bool OnCommand(int id);  // true: it was one of its own
 
@@ -54,8 +55,9 @@ public:
         kControlCount,
     };
 
-private:
     int IdOf(Control control) const { return firstId_ + control; }
+
+private:
     void CreateGradientControls(const Texts& texts);
     void AddChoices(LGUILayoutTable& table);
     void AddGradientControls(LGUILayoutTable& table);

@@ -4,12 +4,14 @@
 #include "editor_dialogs/aspect_ratio_dialog.h"
 #include "editor_dialogs/color_palette.h"
 #include "editor_dialogs/color_picker.h"
+#include "editor_dialogs/composition_dialog.h"
 #include "editor_dialogs/fill_button.h"
 #include "editor_dialogs/fill_dialog.h"
 #include "editor_dialogs/gradient_stop_bar.h"
 #include "editor_dialogs/row_buttons.h"
 #include "editor_dialogs/speed_dialog.h"
 #include "editor_dialogs/time_dialogs.h"
+#include "imagecodecs/codecs.h"
 #include "model/composition.h"
 #include "tests/dialogs/dialogs_test.h"
 
@@ -87,4 +89,25 @@ TEST_F(Gallery, Fills) {
     Show("fill_solid", [&] { RunFillDialog(&owner, {.color = {0.17, 0.42, 0.89}, .gradient = kSunset}); });
     SetSplitVariant("MORVANENofillradiobtnv2on", "MORVANENofillradiobtnv2off", false);
     Show("fill", [&] { RunFillDialog(&owner, {.kind = MVFill::Gradient, .gradient = kSunset}); });
+}
+
+TEST_F(Gallery, Composition) {
+    RegisterImageCodecs();
+    MVSourceComposition scene("Заставка", {3, 2}, 12'500, 25);
+    scene.backgroundGradient = kSunset;
+    scene.background = MVSourceComposition::Gradient;
+    const MVCompositionSettings settings(scene);
+    const auto pattern = [](int number) {
+        return [number](Driver& user) {
+            user.click({.tag = 120, .at = platform::Point{8, 12}});
+            user.click({.tag = 121});
+            for (int i = 0; i < number; ++i) user.key("Down");
+            user.key("Return");
+        };
+    };
+    Show("composition", [&] { RunCompositionDialog(&owner, settings); });
+    Show("background", [&] { RunCompositionDialog(&owner, settings, MVCompositionPage::Background); });
+    Show(
+        "background_pattern", [&] { RunCompositionDialog(&owner, settings, MVCompositionPage::Background); },
+        pattern(8));
 }
