@@ -104,6 +104,7 @@
     F(avio_closep) \
     F(avio_context_free) \
     F(avio_flush) \
-    F(avio_open2)
+    F(avio_open2) \
+    F(avio_size)
 
 // clang-format on

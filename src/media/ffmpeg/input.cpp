@@ -1,0 +1,165 @@
+#include "media/ffmpeg/input.h"
+
+#include <algorithm>
+#include <string_view>
+#include <thread>
+#include <utility>
+
+#include "media/open.h"
+
+namespace {
+
+constexpr int64_t kMaxSide = 16384;
+constexpr int kMaxChannels = 64;
+constexpr int kMaxThreads = 8;
+constexpr int kMaxErrorsAtEnd = 1000;
+constexpr int64_t kFewBytesPerSecond = 1000;
+constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
+
+// Playlists and their like open further files, which may be any of the user's. Only the first one is opened.
+int OpenFirst(AVFormatContext* file, AVIOContext** opened, const char* url, int flags, AVDictionary** options) {
+    if (!std::exchange(file->opaque, nullptr)) return AVERROR(EPERM);
+    return ffmpeg.avio_open2(opened, url, flags, &file->interrupt_callback, options);
+}
+
+bool IsReasonable(const AVCodecParameters& stream) {
+    if (stream.codec_type == AVMEDIA_TYPE_VIDEO)
+        return stream.width > 0 && stream.height > 0 && stream.width <= kMaxSide && stream.height <= kMaxSide;
+    return stream.sample_rate > 0 && stream.ch_layout.nb_channels > 0 && stream.ch_layout.nb_channels <= kMaxChannels;
+}
+
+// FFmpeg's own decoders of these see no alpha.
+const AVCodec* FindDecoder(const AVStream& stream) {
+    const AVCodecID id = stream.codecpar->codec_id;
+    const AVDictionaryEntry* const alpha = ffmpeg.av_dict_get(stream.metadata, "alpha_mode", nullptr, 0);
+    const AVCodec* decoder = nullptr;
+    if (alpha && std::string_view(alpha->value) == "1") {
+        if (id == AV_CODEC_ID_VP8) decoder = ffmpeg.avcodec_find_decoder_by_name("libvpx");
+        if (id == AV_CODEC_ID_VP9) decoder = ffmpeg.avcodec_find_decoder_by_name("libvpx-vp9");
+    }
+    return decoder ? decoder : ffmpeg.avcodec_find_decoder(id);
+}
+
+}  // namespace
+
+bool EnsureFFmpegComponent() { return LoadFFmpeg(); }
+
+int64_t ProbeMediaDurationMs(const std::string& path) {
+    const LInputFile file = OpenInputFile(path);
+    return file && file->duration > 0 ? file->duration / 1000 : 0;
+}
+
+LInputFile OpenInputFile(const std::string& path) {
+    if (!LoadFFmpeg()) return nullptr;
+    AVFormatContext* opening = ffmpeg.avformat_alloc_context();
+    if (!opening) return nullptr;
+    opening->opaque = opening;
+    opening->io_open = OpenFirst;
+    // The name of the protocol in front: a path may hold a colon. A failure frees the context.
+    if (ffmpeg.avformat_open_input(&opening, ("file:" + path).c_str(), nullptr, nullptr) < 0) return nullptr;
+    LInputFile file(opening);
+    if (ffmpeg.avformat_find_stream_info(file.get(), nullptr) < 0) return nullptr;
+    return file;
+}
+
+AVStream* FindStream(AVFormatContext& file, AVMediaType type, int index) {
+    const int found = ffmpeg.av_find_best_stream(&file, type, index, -1, nullptr, 0);
+    if (found < 0) return nullptr;
+    AVStream* const stream = file.streams[found];
+    const bool isCover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
+    return !isCover && IsReasonable(*stream->codecpar) ? stream : nullptr;
+}
+
+int64_t ToMicroseconds(int64_t time, AVRational base) { return ffmpeg.av_rescale_q(time, base, kMicroseconds); }
+
+std::optional<LTimeSpan> GetTimeSpan(const AVFormatContext& file) {
+    if (file.duration <= 0 || file.duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return {};
+    // Some files say that they last for days. A film with so few bytes for its length is read through in no time.
+    if (ffmpeg.avio_size(file.pb) < file.duration / AV_TIME_BASE * kFewBytesPerSecond) return {};
+    const int64_t start = file.start_time == AV_NOPTS_VALUE ? 0 : file.start_time;
+    return LTimeSpan{start, start + file.duration};
+}
+
+LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
+    const LInputFile file = OpenInputFile(path);
+    if (!file || stream >= static_cast<int>(file->nb_streams)) return {};
+    const AVStream& measured = *file->streams[stream];
+    const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
+    int64_t start = INT64_MAX, end = INT64_MIN, unstamped = 0;
+    for (; ffmpeg.av_read_frame(file.get(), packet.get()) >= 0; ffmpeg.av_packet_unref(packet.get())) {
+        if (packet->stream_index != stream) continue;
+        const int64_t time = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
+        unstamped += packet->duration;
+        if (time == AV_NOPTS_VALUE) continue;
+        start = std::min(start, time);
+        end = std::max(end, time + packet->duration);
+    }
+    if (start > end) return {0, ToMicroseconds(unstamped, measured.time_base)};
+    return {ToMicroseconds(start, measured.time_base), ToMicroseconds(end, measured.time_base)};
+}
+
+bool LStreamDecoder::Open(const std::string& path, AVMediaType type, int index) {
+    path_ = path;
+    atEnd_ = false;
+    firstWanted_ = INT64_MIN;
+    codec_ = nullptr;
+    file_ = OpenInputFile(path);
+    stream_ = file_ ? FindStream(*file_, type, index) : nullptr;
+    if (!stream_) return false;
+    for (unsigned i = 0; i < file_->nb_streams; ++i) {
+        if (file_->streams[i] != stream_) file_->streams[i]->discard = AVDISCARD_ALL;
+    }
+    packet_.reset(ffmpeg.av_packet_alloc());
+    return packet_ && OpenCodec();
+}
+
+bool LStreamDecoder::OpenCodec() {
+    const AVCodec* const decoder = FindDecoder(*stream_);
+    if (!decoder) return false;
+    codec_.reset(ffmpeg.avcodec_alloc_context3(decoder));
+    if (!codec_ || ffmpeg.avcodec_parameters_to_context(codec_.get(), stream_->codecpar) < 0) return false;
+    codec_->pkt_timebase = stream_->time_base;
+    codec_->max_pixels = kMaxSide * kMaxSide / 2;
+    codec_->thread_count = std::clamp<int>(std::thread::hardware_concurrency(), 1, kMaxThreads);
+    return ffmpeg.avcodec_open2(codec_.get(), decoder, nullptr) >= 0;
+}
+
+bool LStreamDecoder::Reopen() {
+    const AVMediaType type = stream_->codecpar->codec_type;
+    return Open(path_, type, stream_->index);
+}
+
+bool LStreamDecoder::ReadFrame(AVFrame& frame) {
+    for (int errors = 0; errors < kMaxErrorsAtEnd; errors += atEnd_) {
+        const int result = ffmpeg.avcodec_receive_frame(codec_.get(), &frame);
+        if (result == 0) return true;
+        if (result == AVERROR_EOF) return false;
+        if (result == AVERROR(EAGAIN)) SendPacket();
+    }
+    return false;
+}
+
+void LStreamDecoder::SendPacket() {
+    do {
+        ffmpeg.av_packet_unref(packet_.get());
+        atEnd_ = ffmpeg.av_read_frame(file_.get(), packet_.get()) < 0;
+    } while (!atEnd_ && packet_->stream_index != stream_->index);
+    const bool isSkipped =
+        !atEnd_ && packet_->pts != AV_NOPTS_VALUE && ToMicroseconds(packet_->pts, stream_->time_base) < firstWanted_;
+    codec_->skip_frame = isSkipped ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+    ffmpeg.avcodec_send_packet(codec_.get(), atEnd_ ? nullptr : packet_.get());  // a damaged one changes nothing
+    ffmpeg.av_packet_unref(packet_.get());
+}
+
+std::optional<int64_t> LStreamDecoder::GetTime(const AVFrame& frame) const {
+    if (frame.best_effort_timestamp == AV_NOPTS_VALUE) return {};
+    return ToMicroseconds(frame.best_effort_timestamp, stream_->time_base);
+}
+
+bool LStreamDecoder::SeekBefore(int64_t time) {
+    const int64_t target = ffmpeg.av_rescale_q(time, kMicroseconds, stream_->time_base);
+    if (ffmpeg.av_seek_frame(file_.get(), stream_->index, target, AVSEEK_FLAG_BACKWARD) < 0) return false;
+    ffmpeg.avcodec_flush_buffers(codec_.get());
+    atEnd_ = false;
+    return true;
+}

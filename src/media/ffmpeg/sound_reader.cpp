@@ -1,0 +1,169 @@
+// Sound from media files. Frame 0 is heard together with the first picture.
+#include <algorithm>
+#include <cstdlib>
+
+#include "audio/core/process.h"
+#include "audio/core/samples.h"
+#include "media/ffmpeg/input.h"
+#include "media/open.h"
+
+namespace {
+
+constexpr int64_t kSecond = 1'000'000;
+constexpr int64_t kRunUp = kSecond / 2;       // decoders take a while until their sound is right
+constexpr int64_t kTolerance = kSecond / 50;  // files cut their times: a smaller gap isn't meant
+
+int32_t ToSample(float value) {
+    constexpr float kLimit = kUnknownPeak;
+    const float sample = value * kFullScale;
+    if (sample > -kLimit && sample < kLimit) return static_cast<int32_t>(sample);
+    return sample > 0 ? kUnknownPeak : sample < 0 ? -kUnknownPeak : 0;  // 0: not a number
+}
+
+bool HoldsFloats(const AVCodecContext& codec) {
+    const AVSampleFormat format = codec.sample_fmt;
+    return format == AV_SAMPLE_FMT_FLT || format == AV_SAMPLE_FMT_FLTP || format == AV_SAMPLE_FMT_DBL ||
+           format == AV_SAMPLE_FMT_DBLP;
+}
+
+class LFFmpegDecoder : public LSoundDecoder {
+public:
+    bool Open(const std::string& path, int index) {
+        if (!frame_ || !decoder_.Open(path, AVMEDIA_TYPE_AUDIO, index)) return false;
+        const AVStream& stream = decoder_.GetStream();
+        sound_.sampleRate = stream.codecpar->sample_rate;
+        sound_.channels = stream.codecpar->ch_layout.nb_channels;
+        sound_.peak = HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
+
+        LTimeSpan span = GetTimeSpan(decoder_.GetFile()).value_or(LTimeSpan{});
+        if (span.end == 0) span = MeasureTimeSpan(path, stream.index);
+        zero_ = GetFilmStart().value_or(span.start);
+        if (zero_ - span.start > kSecond / 2) zero_ = span.start;
+        if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)
+            span.end = std::min(span.end, ToMicroseconds(stream.start_time + stream.duration, stream.time_base));
+        sound_.length = ToFrames(span.end, kMicroseconds);
+        return true;
+    }
+
+    const LDecodedSound& GetSound() const { return sound_; }
+    uint64_t GetChannelLayout() const {
+        const AVChannelLayout& layout = decoder_.GetStream().codecpar->ch_layout;
+        return layout.order == AV_CHANNEL_ORDER_NATIVE ? layout.u.mask : 0;
+    }
+
+    bool DecodeBlock(std::vector<int32_t>& block) override {
+        while (hasSamples_ || ReadSamples()) {
+            const int64_t gap = start_ - position_;
+            if (gap > 0) {
+                const int64_t silence = std::min(gap, kSoundBlock);
+                block.assign(silence * sound_.channels, 0);
+                position_ += silence;
+                return true;
+            }
+            hasSamples_ = false;
+            const int64_t frames = static_cast<int64_t>(samples_.size()) / sound_.channels + gap;
+            if (frames <= 0) continue;
+            block.assign(samples_.end() - frames * sound_.channels, samples_.end());
+            position_ += frames;
+            return true;
+        }
+        return false;
+    }
+
+    int64_t Seek(int64_t frame) override {
+        const int64_t time = ffmpeg.av_rescale_q(frame, {1, sound_.sampleRate}, kMicroseconds);
+        for (int64_t back = kRunUp; back < time; back *= 2) {
+            hasSamples_ = false;
+            startsAnew_ = true;
+            if (!decoder_.SeekBefore(zero_ + time - back) || !ReadSamples()) break;
+            if (start_ <= frame) return position_ = start_;
+        }
+        hasSamples_ = false;
+        startsAnew_ = true;
+        position_ = 0;
+        return decoder_.Reopen() ? 0 : -1;
+    }
+
+private:
+    static constexpr AVRational kMicroseconds = {1, kSecond};
+
+    std::optional<int64_t> GetFilmStart() const {
+        const AVStream* const film = FindStream(decoder_.GetFile(), AVMEDIA_TYPE_VIDEO);
+        if (!film || film->start_time == AV_NOPTS_VALUE) return {};
+        return ToMicroseconds(film->start_time, film->time_base);
+    }
+
+    int64_t ToFrames(int64_t time, AVRational base) const {
+        const AVRational frames = {1, sound_.sampleRate};
+        return ffmpeg.av_rescale_q(time, base, frames) - ffmpeg.av_rescale_q(zero_, kMicroseconds, frames);
+    }
+
+    // The next ones that the file holds, and where they belong.
+    bool ReadSamples() {
+        do {
+            if (!decoder_.ReadFrame(*frame_)) return false;
+        } while (!Convert());
+        start_ = position_;
+        if (frame_->best_effort_timestamp != AV_NOPTS_VALUE) {
+            const int64_t start = ToFrames(frame_->best_effort_timestamp, decoder_.GetStream().time_base);
+            const int64_t tolerance = startsAnew_ ? 0 : kTolerance * sound_.sampleRate / kSecond;
+            if (std::abs(start - position_) > tolerance) start_ = start;
+        }
+        startsAnew_ = false;
+        hasSamples_ = true;
+        return true;
+    }
+
+    bool Convert() {
+        AVChannelLayout layout = decoder_.GetStream().codecpar->ch_layout;
+        const auto format = static_cast<AVSampleFormat>(frame_->format);
+        // Only what changes within the file makes another one necessary.
+        const bool fits = converter_ && format == format_ && frame_->sample_rate == sampleRate_ &&
+                          frame_->ch_layout.nb_channels == channels_;
+        if (!fits) {
+            SwrContext* made = nullptr;
+            ffmpeg.swr_alloc_set_opts2(&made, &layout, AV_SAMPLE_FMT_FLT, sound_.sampleRate, &frame_->ch_layout, format,
+                                       frame_->sample_rate, 0, nullptr);
+            converter_.reset(made);
+            if (!made || ffmpeg.swr_init(made) < 0) return converter_ = nullptr, false;
+            format_ = format;
+            sampleRate_ = frame_->sample_rate;
+            channels_ = frame_->ch_layout.nb_channels;
+        }
+        const int64_t room = int64_t{frame_->nb_samples} * sound_.sampleRate / frame_->sample_rate + 256;
+        floats_.resize(room * sound_.channels);
+        auto* target = reinterpret_cast<uint8_t*>(floats_.data());
+        const int count = ffmpeg.swr_convert(converter_.get(), &target, static_cast<int>(room),
+                                             const_cast<const uint8_t**>(frame_->extended_data), frame_->nb_samples);
+        if (count <= 0) return false;
+        samples_.resize(int64_t{count} * sound_.channels);
+        std::transform(floats_.begin(), floats_.begin() + samples_.size(), samples_.begin(), ToSample);
+        return true;
+    }
+
+    LStreamDecoder decoder_;
+    LDecodedSound sound_;
+    int64_t zero_ = 0;  // the time of frame 0 in the file, in microseconds
+
+    LFFmpegPtr<AVFrame> frame_{LoadFFmpeg() ? ffmpeg.av_frame_alloc() : nullptr};
+    LFFmpegPtr<SwrContext> converter_;
+    AVSampleFormat format_ = AV_SAMPLE_FMT_NONE;  // what it converts from
+    int sampleRate_ = 0, channels_ = 0;
+    std::vector<float> floats_;
+
+    std::vector<int32_t> samples_;
+    bool hasSamples_ = false;
+    int64_t start_ = 0;       // of them
+    int64_t position_ = 0;    // of what is given next
+    bool startsAnew_ = true;  // what comes next needn't follow what came before
+};
+
+}  // namespace
+
+LSoundSource OpenMediaSound(const std::string& path, int stream, uint64_t* channelLayout) {
+    auto decoder = std::make_unique<LFFmpegDecoder>();
+    if (!decoder->Open(path, stream)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
+    if (channelLayout) *channelLayout = decoder->GetChannelLayout();
+    const LDecodedSound sound = decoder->GetSound();
+    return MakeDecoderSource(sound, std::move(decoder));
+}

@@ -1,0 +1,154 @@
+// Films from files, with seeking to the exact picture.
+#include <algorithm>
+#include <cmath>
+
+#include "media/ffmpeg/input.h"
+#include "media/ffmpeg/picture.h"
+#include "media/open.h"
+
+namespace {
+
+constexpr int64_t kSecond = 1'000'000;
+constexpr int64_t kWorthSeeking = 2 * kSecond;  // what lies closer is reached by decoding
+constexpr int64_t kFurtherBack = 8 * kSecond;   // to find a lost picture
+constexpr int kPicturesToSettle = 16;           // after a seek: decoders may drop some of them
+constexpr int64_t kTolerance = kFrameTolerance * 1000;
+
+// As decoded, with the time from the first one, in microseconds.
+struct Picture {
+    LFFmpegPtr<AVFrame> frame{LoadFFmpeg() ? ffmpeg.av_frame_alloc() : nullptr};
+    int64_t start = 0;
+    bool isThere = false;
+};
+
+class LVideoReader : public LMediaSource {
+public:
+    explicit LVideoReader(const std::string& path) {
+        if (!next_.frame || !current_.frame || !decoder_.Open(path, AVMEDIA_TYPE_VIDEO) || !Start(path))
+            Fail(LMediaStatus::Failed);
+    }
+
+    bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
+        if (IsFailed()) return false;
+        if (!FindPicture(task) || !converter_.Convert(*current_.frame, frame.image)) return false;
+        frame.time = current_.start / 1000;
+        const int64_t end = next_.isThere ? next_.start : std::max(current_.start + frameUs_, duration_ * 1000);
+        frame.duration = end / 1000 - frame.time;
+        return true;
+    }
+
+    bool Seek(int64_t milliseconds) override {
+        wanted_ = std::max<int64_t>(milliseconds, 0) * 1000 + kTolerance;
+        return !IsFailed();
+    }
+
+    bool IsAtEnd() const override { return wanted_ < 0 && !next_.isThere; }
+
+private:
+    bool Start(const std::string& path) {
+        const AVStream& stream = decoder_.GetStream();
+        const double rate = av_q2d(ffmpeg.av_guess_frame_rate(&decoder_.GetFile(), &decoder_.GetStream(), nullptr));
+        const double average = av_q2d(stream.avg_frame_rate);
+        format_.frameRate = rate > 0 && rate <= kMaxRate ? rate : 30;
+        format_.variable = average > 0 && std::abs(average - format_.frameRate) > format_.frameRate * 0.01;
+        format_.variableRate = format_.frameRate;
+        const double highest = av_q2d(stream.r_frame_rate);
+        if (format_.variable && highest > format_.frameRate && highest <= kMaxRate) format_.variableRate = highest;
+        frameUs_ = std::llround(kSecond / format_.frameRate);
+        lastStart_ = -frameUs_;
+
+        if (!Decode()) return false;
+        const AVRational aspect =
+            ffmpeg.av_guess_sample_aspect_ratio(&decoder_.GetFile(), &decoder_.GetStream(), next_.frame.get());
+        converter_.Start(*next_.frame, {aspect.num, aspect.den}, GetOrientation(stream));
+        static_cast<LImageFormat&>(format_) = converter_.GetFormat();
+
+        const std::optional<LTimeSpan> known = GetTimeSpan(decoder_.GetFile());
+        const LTimeSpan span = known ? *known : MeasureTimeSpan(path, stream.index);
+        duration_ = std::max<int64_t>((span.end - format_.startUs) / 1000, 0);
+        return true;
+    }
+
+    // The next picture becomes the one after the current one.
+    bool Decode() {
+        next_.isThere = decoder_.ReadFrame(*next_.frame);
+        if (!next_.isThere) return false;
+        const std::optional<int64_t> time = decoder_.GetTime(*next_.frame);
+        if (!hasStart_) {
+            hasStart_ = true;
+            hasTimes_ = time.has_value();
+            format_.startUs = time.value_or(0);
+        }
+        next_.start = time ? *time - format_.startUs : lastStart_ + frameUs_;
+        lastStart_ = next_.start;
+        ++picturesSinceSeek_;
+        return true;
+    }
+
+    void Advance() {
+        std::swap(current_, next_);
+        Decode();
+    }
+
+    bool FindPicture(LTaskContext& task) {
+        if (wanted_ < 0) {
+            if (!next_.isThere) return false;
+            Advance();
+            return true;
+        }
+        const Picture& held = current_.isThere ? current_ : next_;
+        const bool isAhead = held.isThere && held.start <= wanted_ && wanted_ <= lastStart_ + kWorthSeeking;
+        if (!isAhead && !SeekBefore(wanted_)) return false;
+        if (!DecodeUntil(task, wanted_)) return false;
+        if (IsPictureLost() && (!SeekBefore(wanted_, kFurtherBack) || !DecodeUntil(task, wanted_))) return false;
+        wanted_ = -1;
+        return current_.isThere;
+    }
+
+    // Decodes one picture that is shown at least so long before that time, or the film's first one.
+    bool SeekBefore(int64_t time, int64_t back = 0) {
+        current_.isThere = false;
+        for (; hasTimes_ && time > back; back = std::max(2 * back, kSecond)) {
+            if (!decoder_.SeekBefore(format_.startUs + time - back)) break;
+            picturesSinceSeek_ = 0;
+            if (Decode() && next_.start <= time) return true;
+        }
+        lastStart_ = -frameUs_;
+        picturesSinceSeek_ = kPicturesToSettle;
+        if (decoder_.Reopen() && Decode()) return true;
+        Fail(LMediaStatus::Failed);
+        return false;
+    }
+
+    // Makes the picture of that time the current one. False: stopped.
+    bool DecodeUntil(LTaskContext& task, int64_t time) {
+        decoder_.SetFirstWanted(format_.variable ? INT64_MIN : format_.startUs + time - 2 * frameUs_);
+        while (next_.isThere && (next_.start <= time || !current_.isThere)) {
+            if (task.ShouldStop()) return false;
+            Advance();
+        }
+        decoder_.SetFirstWanted(INT64_MIN);
+        return true;
+    }
+
+    bool IsPictureLost() const {
+        return !format_.variable && picturesSinceSeek_ < kPicturesToSettle && next_.isThere &&
+               next_.start - current_.start > frameUs_ * 3 / 2;
+    }
+
+    static constexpr double kMaxRate = 1000;
+
+    LStreamDecoder decoder_;
+    LPictureConverter converter_;
+    int64_t frameUs_ = 0;
+    bool hasStart_ = false, hasTimes_ = false;  // of the file: its pictures may have no times at all
+
+    Picture current_, next_;
+    int64_t lastStart_ = 0;  // of the pictures decoded
+    int picturesSinceSeek_ = kPicturesToSettle;
+    int64_t wanted_ = kTolerance;  // below 0: what comes next
+};
+
+}  // namespace
+
+LMediaSourceRef OpenMediaSource(const std::string& path) { return MakeCounted<LVideoReader>(path); }
