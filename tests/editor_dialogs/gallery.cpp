@@ -5,11 +5,15 @@
 #include "editor_dialogs/color_palette.h"
 #include "editor_dialogs/color_picker.h"
 #include "editor_dialogs/composition_dialog.h"
+#include "editor_dialogs/composition_list.h"
+#include "editor_dialogs/file_source.h"
 #include "editor_dialogs/fill_button.h"
 #include "editor_dialogs/fill_dialog.h"
 #include "editor_dialogs/gradient_stop_bar.h"
+#include "editor_dialogs/missing_files.h"
 #include "editor_dialogs/row_buttons.h"
 #include "editor_dialogs/speed_dialog.h"
+#include "editor_dialogs/text_animation.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "imagecodecs/codecs.h"
 #include "model/composition.h"
@@ -110,4 +114,23 @@ TEST_F(Gallery, Composition) {
     Show(
         "background_pattern", [&] { RunCompositionDialog(&owner, settings, MVCompositionPage::Background); },
         pattern(8));
+}
+
+TEST_F(Gallery, Lists) {
+    MVProject project;
+    for (const char* name : {"Заставка", "Титры", "Летний отпуск", "Финал"}) {
+        project.compositions.push_back(std::make_unique<MVSourceComposition>(name));
+    }
+    project.activeComposition = project.compositions[0]->Serial();
+    Show("compositions", [&] { RunCompositionListDialog(&owner, project); });
+    Show("text_animation", [&] { RunTextAnimationDialog(&owner, 10'000); });
+    Show("missing", [&] {
+        RunMissingFilesDialog(&owner, {"/home/anna/Видео/Отпуск/море.mp4", "/home/anna/Музыка/волны.wav"});
+    });
+    const LMediaVideoFormat format(LImageFormat(PixelYUV420P, 1920, 1080), 29.97);
+    const MVVideoSource film("/home/anna/Видео/Отпуск на море летом/Снято с дрона/море.mp4", format, 83'400, 48'000, 2,
+                             1);
+    Show("source", [&] { RunFileSourceDialog(&owner, "Море", film); });
+    const MVImageSource photo("/home/anna/Видео/море.png", LImageFormat(PixelBGRA32, 4000, 3000));
+    Show("source_image", [&] { RunFileSourceDialog(&owner, "Море", photo); });
 }

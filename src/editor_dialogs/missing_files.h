@@ -1,0 +1,13 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+class LWindow;
+
+// Media files that aren't where they were: the user shows where they are now. The answer has the new paths by the old
+// ones, as far as there are any.
+std::optional<std::map<std::string, std::string>> RunMissingFilesDialog(LWindow* owner,
+                                                                        const std::vector<std::string>& missing);
