@@ -148,7 +148,7 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
         if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, parameter->CopyKeyTimes()[0]);
     }
     for (MVObject* object : composition.GetSelectedObjects()) {
-        const auto now = static_cast<double>(composition.currentTime - object->origin);
+        const auto now = object->GetLocalTime(composition.currentTime);
         for (const auto& property : properties_) {
             if (pasteProperty(*property, *object, now, firstKey)) events_.ObjectChanged(*object);
         }

@@ -103,7 +103,7 @@ std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) co
     std::vector<MVObject*> visible;
     for (MVObject& object : Objects() | std::views::reverse) {
         if (!isSeen(object) || object.Has(MVObject::Hidden) || (onlySolo && !object.Has(MVObject::Solo))) continue;
-        const int64_t start = object.origin + object.inPoint;
+        const int64_t start = object.GetStart();
         if (start <= time && time <= start + object.duration) visible.push_back(&object);
     }
     return visible;
@@ -139,7 +139,7 @@ MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t
     MVRectangle extent;
     bool isFirst = true;
     for (const MVObject& object : composition.Objects()) {
-        for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(time - object.origin)).corners) {
+        for (const MVPoint corner : object.GetQuadAtTime(object.GetLocalTime(time)).corners) {
             if (isFirst) extent = {corner.x, corner.y, corner.x, corner.y};
             isFirst = false;
             extent = {std::min(extent.left, corner.x), std::min(extent.top, corner.y), std::max(extent.right, corner.x),

@@ -123,7 +123,7 @@ void MVSourceComposition::SelectDescendants(const MVObject& object, bool select)
 void MVSourceComposition::DetachChildren(const MVObject& object) {
     for (MVObject& child : Objects()) {
         if (parentOf(child) != &object.GetTransform()) continue;
-        const auto now = static_cast<double>(currentTime - child.origin);
+        const auto now = child.GetLocalTime(currentTime);
         child.GetTransform().SetParent(object.GetTransform().GetParentTransform(), now);
     }
 }

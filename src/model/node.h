@@ -88,6 +88,18 @@ private:
     Children children_;
 };
 
+// The node as what it is; null when it is something else, or null itself.
+//
+//   if (auto* shape = As<MVObjectShape>(object)) shape->GetVertexPath() ...
+template <class Node>
+Node* As(MVModelNode* node) {
+    return dynamic_cast<Node*>(node);
+}
+template <class Node>
+const Node* As(const MVModelNode* node) {
+    return dynamic_cast<const Node*>(node);
+}
+
 template <class Node>
 std::unique_ptr<Node> CloneNode(const Node& node, MVCopy copy = MVCopy::New) {
     return std::unique_ptr<Node>(static_cast<Node*>(node.Clone(copy).release()));

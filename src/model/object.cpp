@@ -158,7 +158,7 @@ void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject*
         if (parent != copyOf.end()) {
             transform.LinkParent(parent->second);
         } else {
-            transform.SetParent(nullptr, static_cast<double>(time - copy->origin));
+            transform.SetParent(nullptr, copy->GetLocalTime(time));
         }
     }
 }

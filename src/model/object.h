@@ -36,6 +36,11 @@ public:
     double eraserSize = 0.02;             // a radius
     bool smoothsPixels = false;           // for pictures of the sketch window; not saved
 
+    // When it is seen, in the time of its composition; and such a time in its own.
+    int64_t GetStart() const { return origin + inPoint; }
+    int64_t GetEnd() const { return GetStart() + duration; }
+    double GetLocalTime(int64_t compositionTime) const { return static_cast<double>(compositionTime - origin); }
+
     const std::string& GetName() const { return name_; }
     virtual void SetName(std::string name) { name_ = std::move(name); }
     bool Has(Flags flag) const { return flags & flag; }

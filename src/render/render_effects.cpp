@@ -17,7 +17,7 @@ bool hasParticles(const MVObject& object) {
 // Whether something in there comes, goes or fades, although it has no other keys.
 bool changes(const MVSourceComposition& scene) {
     return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
-        const int64_t start = object.origin + object.inPoint;
+        const int64_t start = object.GetStart();
         return scene.IsObjectVisible(object) && (start > 0 || start + object.duration < scene.duration ||
                                                  object.GetTransform().GetOpacity().HasKeys() || hasParticles(object));
     });

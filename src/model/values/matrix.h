@@ -21,7 +21,12 @@ struct MVMatrix {
     MVRectangle TransformLine(const MVRectangle& line) const;  // maps left top and right bottom
 
     MVMatrix operator*(const MVMatrix& next) const;
-    bool Invert();  // false, and unchanged, when the matrix flattens the plane
+    bool Invert();              // false, and unchanged, when the matrix flattens the plane
+    MVMatrix Inverse() const {  // the matrix itself when there is no way back
+        MVMatrix inverse = *this;
+        inverse.Invert();
+        return inverse;
+    }
     bool operator==(const MVMatrix&) const = default;
     platform::Affine ToAffine() const { return {m00, m01, m10, m11, m30, m31}; }  // for painters
 
