@@ -20,19 +20,17 @@ struct Display : MVCanvasDisplay {
 template <class Change>
 void paint(benchmark::State& state, Change change) {
     const platform::App app("canvas_bench");
-    MVProject project;
-    project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
-    MVSourceComposition& scene = *project.compositions.front();
-    project.activeComposition = scene.Serial();
+    MVEditorSession session;
+    session.CreateProject();
+    MVSourceComposition& scene = *session.GetScene();
     for (int i = 0; i < 30; ++i) {
         auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         shape.GetVertexPath().SetEllipse({i % 6 * 0.25 - 0.6, i / 6 * 0.2 - 0.4}, 0.15, 0.1);
         shape.GetFillColor().constant = {i / 30.0, 0.5, 0.8};
         shape.GetTransform().GetOpacity().constant = 0.8;
     }
-    MVManagerRender render;
     LWindow window;
-    Display display(project, render);
+    Display display(session);
     window.CreateNativeWindow({1.0 * kScreen.width, 1.0 * kScreen.height}, platform::Window::Titled);
     display.Attach(window, 1);
     window.SetControlRect(1, {0, 0, 1.0 * kScreen.width, 1.0 * kScreen.height});

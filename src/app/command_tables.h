@@ -5,8 +5,8 @@
 #include <array>
 #include <span>
 
-#include "app/commands.h"
 #include "controls/toolbar/tabbed_toolbar.h"
+#include "editor/command_ids.h"
 #include "gui/input/menu.h"
 
 // The first row of a key is what it does; the others give their commands a key to show.

@@ -17,7 +17,7 @@ void SaveShare(const char* key, const LMoveBar& bar) {
 
 }  // namespace
 
-MVMainControls::MVMainControls(MVProject& project, MVManagerRender& render) : canvas_(project, render) {
+MVMainControls::MVMainControls(MVEditorSession& session) : canvas_(session) {
     timelineBar_.SetLimits(0.5, 0.85);
     timelineBar_.SetRatio(LoadShare(kTimelineBarShare, 70));
     objectsBar_.SetLimits(0.15, 0.65);
@@ -48,8 +48,3 @@ void MVMainControls::Layout(platform::Rect area) {
     const double left = objectsBar_.GetPosition() + LMoveBar::kThickness;
     canvas_.MoveWindow({area.x + left, area.y, area.w - left, upper});
 }
-
-void MVMainControls::RefreshCanvas() { canvas_.RefreshCanvas(); }
-void MVMainControls::ShowActiveComposition() { RefreshCanvas(); }
-void MVMainControls::ShowComposition(MVSourceComposition*) {}
-void MVMainControls::Refresh(MVSourceComposition*) { ShowActiveComposition(); }

@@ -11,23 +11,19 @@
 
 class MVMainControls : public MVProjectUi {
 public:
-    MVMainControls(MVProject& project, MVManagerRender& render);
+    explicit MVMainControls(MVEditorSession& session);
     ~MVMainControls() override;
 
     void BuildViews(LWindow& window);
     void DestroyViews();
     void Layout(platform::Rect area);
 
-    void ShowActiveComposition();  // all panes
-    void RefreshCanvas();
     MVCanvas& GetCanvas() { return canvas_; }
-    const MVCanvas& GetCanvas() const { return canvas_; }
-    void FreezeCanvas(bool freeze) { canvas_.SetLiveDrawing(!freeze); }
 
-    void ShowComposition(MVSourceComposition* active) override;
+    void ShowComposition(MVSourceComposition*) override {}
     void ReadTimelineField(const LChunk&) override {}
     void ReadMediaBinField(const LChunk&) override {}
-    void Refresh(MVSourceComposition* active) override;
+    void Refresh(MVSourceComposition*) override {}
     void WriteTimeline(LChunkFile&) const override {}
     void WriteMediaBin(LChunkFile&) const override {}
 

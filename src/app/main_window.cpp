@@ -1,41 +1,68 @@
 #include "app/main_window.h"
 
+#include <algorithm>
+#include <chrono>
+
+#include "app/command_tables.h"
+#include "app/window_commands.h"
+#include "canvas/tools/tools.h"
 #include "corelib/os/program.h"
 #include "corelib/text/format.h"
+#include "dialogs/command_link_dialog.h"
+#include "dialogs/message_box.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
+#include "editor/commands/time_commands.h"
+#include "editor/conditions.h"
+#include "editor/messages.h"
 
 namespace {
 
 constexpr double kVersionWidth = 240;  // in the status bar; what follows helps with the canvas
 
+int64_t Now() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
 }  // namespace
 
 MainDialog::MainDialog() {
-    player_.onFrame = [this](int64_t time) { SetCurrentTime(time); };
-    recentFiles_.onChange = [this] { BuildRecentMenu(); };
-    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddFiles(paths); });
+    recovery_.Attach(session_);
+    session_.SetPanes(&controls_);
+    AddCommands();
+    TakeRequests();
+    recentFiles_.onChange = [this] {
+        if (IsCreated()) menus_.ShowRecentFiles();
+    };
+    connections_.push_back(
+        session_.fileChanged.Connect([this] { SetDocument(session_.GetPath(), session_.IsModified()); }));
+    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { files_.AddFiles(paths); });
 }
 
 MainDialog::~MainDialog() {
     DestroyWindow();
-    PostponeRecovery();
+    recovery_.Postpone();
+    session_.SetPanes(nullptr);
 }
 
 void MainDialog::Build() {
-    BuildMenus();
-    BuildToolbars();
+    BuildMenuBar(menus_.ListMenuBarRows(), MainWindowKeyTable);
+    menus_.FinishMenuBar();
+    AddProgramMenus();
+    menu_.EnableItem(kCmdOptions, session_.commands.Find(kCmdOptions));
+    toolbars_.Build(*this);
     statusBar_.Create(*this);
     statusBar_.SetParts({kVersionWidth, -1});
     statusBar_.SetPartText(0, FormatString("Morvane v %s by Tessaly Software", kProgramVersion));
     infoBar_.SetUp(*this);
     controls_.BuildViews(*this);
     drops_.AttachToWindow(*this);
-    SetModified(false);
-    UpdateUndoCaptions();
+    SetDocument(session_.GetPath(), session_.IsModified());
 }
 
 void MainDialog::TearDown() {
-    player_.Stop();
-    KillAllTimers();
+    session_.GetPlayback().Stop();
     drops_.DetachAll();
     controls_.DestroyViews();
 }
@@ -45,4 +72,93 @@ void MainDialog::Layout(platform::Rect area) {
     controls_.Layout(area);
 }
 
-bool MainDialog::CanCancel() { return AskToSave(); }
+// Commands
+
+void MainDialog::AddCommands() {
+    MVCommandTable& commands = session_.commands;
+    commands.Add(ListEditCommands());
+    commands.Add(ListObjectCommands());
+    commands.Add(ListTimeCommands());
+    commands.Add(ListToolCommands());
+    commands.Add(ListPageCommands());
+    commands.Add(ListWindowCommands(*this));
+    commands.Add(files_.ListCommands());
+    commands.Add(toolbars_.ListCommands(*this));
+    commands.Add({{.id = kCmdRewind,
+                   .isEnabled = HasObjects,
+                   .run = [this](MVEditorSession&) { StepFrames(session_, -GetWindingStep(Now() - keyDownSince_)); }},
+                  {.id = kCmdForward, .isEnabled = HasObjects, .run = [this](MVEditorSession&) {
+                       StepFrames(session_, GetWindingStep(Now() - keyDownSince_));
+                   }}});
+}
+
+void MainDialog::OnCommand(int id, int notifyCode) {
+    session_.SetTool(MVTool::Select);
+    if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);
+}
+
+void MainDialog::UpdateControls() {
+    if (!IsCreated()) return;
+    toolbars_.Update();
+    menus_.Update();
+    statusBar_.SetPartText(1, GetCanvasHint());
+}
+
+std::string MainDialog::GetCanvasHint() const {
+    const char* const toolHint = FindTool(session_.GetTool()).hint;
+    if (*toolHint || !HasComposition(session_) || HasSelection(session_)) return toolHint;
+    return "Удерживая клавишу (Пробел) или (Среднюю) кнопку мыши, перетащите мышью, чтобы панорамировать отображение "
+           "холста.";
+}
+
+// Keys. What one does while it is held down is one edit.
+
+bool MainDialog::OnKeyDown(LKey key) {
+    keyDownSince_ = Now();
+    session_.EndMerging();
+    if (key == LKey(LKey::Control | LKey::Tab) || key == LKey(LKey::Command | LKey::Tab)) {
+        ShowNextComposition(session_);
+        return true;
+    }
+    return controls_.GetCanvas().NudgeByKey(key) || MoveSelectionByKey(session_, key, false) ||
+           HandleStandardShortcut(*this, key, MainWindowKeyTable);
+}
+
+bool MainDialog::OnKeyRepeat(LKey key) {
+    return controls_.GetCanvas().NudgeByKey(key) || MoveSelectionByKey(session_, key, true) || key == LKey(' ') ||
+           HandleStandardShortcut(*this, key, MainWindowKeyTable);
+}
+
+bool MainDialog::OnKeyUp(LKey key) {
+    keyDownSince_ = 0;
+    return LMainWindow::OnKeyUp(key);
+}
+
+// Requests
+
+void MainDialog::TakeRequests() {
+    MVRequests& requests = session_.requests;
+    connections_.push_back(requests.Take<editor::ShowInfo>([this](const auto& info) { infoBar_.Show(info.text); }));
+    connections_.push_back(requests.Take<editor::ShowFailure>(
+        [this](const auto& failure) { ShowError(this, failure.text, failure.headline); }));
+    connections_.push_back(requests.Take<editor::ShowCommandHint>(
+        [this](const auto& hint) { toolBar_.ShowCommandHint(hint.command, hint.text); }));
+    connections_.push_back(
+        requests.Take<editor::OfferProject>([this](const auto& offer) { OfferProject(offer.tool); }));
+    connections_.push_back(
+        requests.Take<editor::AddFiles>([this](const auto& files) { files_.AddFiles(files.paths); }));
+}
+
+void MainDialog::OfferProject(const std::string& tool) {
+    LCommandLinkDialog dialog{
+        .title = "Morvane",
+        .message = tool + " Отключено",
+        .detail = FormatString("Откройте существующий проект или создайте новый проект, чтобы использовать инструмент "
+                               "«%s».",
+                               tool),
+        .choices = {{kCmdNewProjectButton, "Новый проект", "Создать новый пустой проект"},
+                    {kCmdAddMediaObject, "Добавить файлы", "Добавить видео, фото или аудио файлы"},
+                    {kCmdOpenProjectButton, "Открыть проект", "Открыть существующий проект"}}};
+    std::erase_if(dialog.choices, [this](const LCommandLink& choice) { return !session_.commands.Find(choice.id); });
+    if (const int chosen = dialog.DoModal(this); chosen > 0) QueueCommand(chosen);
+}

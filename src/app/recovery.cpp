@@ -1,9 +1,9 @@
-// What a crash left behind: the snapshots of the undo manager are the user's last states.
+#include "app/recovery.h"
+
 #include <filesystem>
 
 #include <unistd.h>
 
-#include "app/main_window.h"
 #include "corelib/files/copy.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
@@ -15,8 +15,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-enum Timer { kRecoveryTimer = 5 };
 
 // It outlasts another crash, too.
 std::string GetStashPath() { return JoinPath(GetAppDataFolder(), "stashed autosave.apj"); }
@@ -31,18 +29,18 @@ std::string TimeOfChange(const std::string& path) {
 
 }  // namespace
 
-// Asks once the user looks at the window.
-void MainDialog::OnActivate() {
-    if (recoveryPending_) SetTimer(kRecoveryTimer, 0);
+void MVRecovery::Attach(MVEditorSession& session) {
+    session_ = &session;
+    recording_ = session.willRecord.Connect([this] { Postpone(); });
 }
 
-void MainDialog::OnTimer(int id) {
-    if (id == kRecoveryTimer) RecoverAutosavedProject();
+void MVRecovery::OfferSoon() {
+    if (isPending_) offer_.start(0);
 }
 
-void MainDialog::RecoverAutosavedProject() {
-    if (!recoveryPending_ || !IsActive()) return;
-    recoveryPending_ = false;
+void MVRecovery::RecoverAutosavedProject() {
+    if (!isPending_ || !window_.IsActive()) return;
+    isPending_ = false;
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return;
     LMessageBox question{.message = "Morvane Редактор анимации",
@@ -50,26 +48,22 @@ void MainDialog::RecoverAutosavedProject() {
                                                 "проекта: %s\nЗагрузить его сейчас?",
                                                 TimeOfChange(snapshot)),
                          .buttons = {"Загрузить", "Отменить"}};
-    if (question.DoModal(this) != 1) return;
-    const LResult result = RunTask(this, {.title = "Загрузка проекта...", .delay = 300ms}, [&](LTaskContext& task) {
-        return LoadProject(task, snapshot, project_, {.ui = &controls_});
-    });
-    if (result == LResult::Failed) ShowError(this, "Не удалось загрузить файл проекта");
-    if (result != LResult::Done) return;
-    SetModified(true);
-    ProjectChanged();
+    if (question.DoModal(&window_) != 1) return;
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
+                                   [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });
+    if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
 }
 
-void MainDialog::PostponeRecovery() {
-    if (std::exchange(recoveryPending_, false)) StashLastAutosave();
+void MVRecovery::Postpone() {
+    if (std::exchange(isPending_, false)) StashLastAutosave();
 }
 
-void MainDialog::StashLastAutosave() {
+void MVRecovery::StashLastAutosave() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (!snapshot.empty()) ReplaceFileSafely(snapshot, GetStashPath());
 }
 
-void MainDialog::RestoreStashedAutosave() {
+void MVRecovery::RestoreStashedAutosave() {
     const std::string stash = GetStashPath();
     if (!FileExists(stash)) return;
     if (ReplaceFileSafely(stash, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"))) unlink(stash.c_str());

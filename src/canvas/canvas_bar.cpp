@@ -5,7 +5,7 @@
 
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
-#include "editor/messages.h"
+#include "editor/edit.h"
 #include "gui/input/menu.h"
 #include "model/time_math.h"
 #include "model/timecode.h"
@@ -109,7 +109,7 @@ void MVToolbarCanvas::Layout(Rect area) {
 }
 
 void MVToolbarCanvas::UpdateControls() {
-    const bool isOpen = project_.GetActiveComposition();
+    const bool isOpen = session_.GetScene();
     for (const int id : {kAspect, kQuality, kTimecode, kGrid, kZoomText, kZoomSlider, kPreviousKey}) {
         EnableControl(id, isOpen);
     }
@@ -117,7 +117,7 @@ void MVToolbarCanvas::UpdateControls() {
 
 // This comes with every step of a drag: only what is different is set.
 void MVToolbarCanvas::UpdateInfoBar() {
-    MVSourceComposition* const scene = project_.GetActiveComposition();
+    MVSourceComposition* const scene = session_.GetScene();
     const Quality* const quality = scene ? findQuality(scene->previewQuality) : nullptr;
     if (scene && !quality) scene->previewQuality = 1;  // nothing else is offered any more
     const std::string aspect = aspectText(scene ? scene->aspect : kAspects[0]);
@@ -153,7 +153,7 @@ void MVToolbarCanvas::OnCommand(int id, int notifyCode) {
         case kAspect: return ShowAspectMenu();
         case kQuality: return ShowQualityMenu();
         case kZoomMoved: return SetZoom(kZooms[GetTrackBarPos(kZoomSlider)]);
-        case kPreviousKey: Tell(editor::TogglePreviousKeyOverlay()); return;
+        case kPreviousKey: return TogglePreviousKeyOverlay();
         case kGrid:
             WriteSetting("Settings", "EnableCanvasGrid", IsChecked(kGrid) ? "1" : "0");
             return ShowGrid(IsChecked(kGrid));
@@ -169,11 +169,18 @@ void MVToolbarCanvas::OnCommand(int id, int notifyCode) {
 
 void MVToolbarCanvas::ShowGrid(bool show) {
     ShowToggle(kGrid, show);
-    Tell(editor::ShowGrid{show});
+    if (onShowGrid) onShowGrid(show);
+}
+
+void MVToolbarCanvas::TogglePreviousKeyOverlay() {
+    MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    scene->previousKeyOverlay = !scene->previousKeyOverlay;
+    session_.Notify({MVChange::View});
 }
 
 void MVToolbarCanvas::ShowAspectMenu() {
-    const MVSourceComposition* const scene = project_.GetActiveComposition();
+    const MVSourceComposition* const scene = session_.GetScene();
     if (!scene) return;
     LMenu menu;
     int command = kFirstAspect;
@@ -185,7 +192,7 @@ void MVToolbarCanvas::ShowAspectMenu() {
 }
 
 void MVToolbarCanvas::ShowQualityMenu() {
-    const MVSourceComposition* const scene = project_.GetActiveComposition();
+    const MVSourceComposition* const scene = session_.GetScene();
     if (!scene) return;
     LMenu menu;
     int command = kFirstQuality;
@@ -197,25 +204,23 @@ void MVToolbarCanvas::ShowQualityMenu() {
 }
 
 void MVToolbarCanvas::SetAspect(LAspectRatio aspect) {
-    MVSourceComposition* const scene = project_.GetActiveComposition();
+    MVSourceComposition* const scene = session_.GetScene();
     if (!scene || isSameAspect(aspect, scene->aspect)) return;
-    Tell(editor::RecordUndoStep{"Изменить соотношение сторон композиции"});
-    scene->aspect = aspect;
-    Tell(editor::ProjectChanged());
+    MVEdit edit(session_, "Изменить соотношение сторон композиции");
+    edit.ChangeScene().aspect = aspect;
 }
 
 void MVToolbarCanvas::SetQuality(double quality) {
-    MVSourceComposition* const scene = project_.GetActiveComposition();
+    MVSourceComposition* const scene = session_.GetScene();
     if (!scene || IsSame(quality, scene->previewQuality)) return;
-    Tell(editor::RecordUndoStep{"Изменить качество предварительного просмотра композиции"});
-    scene->previewQuality = quality;
-    Tell(editor::ProjectChanged{.keepFrames = true});
+    MVEdit edit(session_, "Изменить качество предварительного просмотра композиции");
+    edit.ChangeScene(MVChange::View).previewQuality = quality;
 }
 
 void MVToolbarCanvas::SetZoom(double zoom) {
-    MVSourceComposition* const scene = project_.GetActiveComposition();
+    MVSourceComposition* const scene = session_.GetScene();
     if (!scene) return;
     scene->viewZoom = zoom;
     scene->viewOffset = {};
-    Tell(editor::EditStepDone{.keepFrames = true, .refreshPanes = false});
+    session_.Notify({MVChange::View});
 }

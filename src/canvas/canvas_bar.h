@@ -1,14 +1,18 @@
 // The strip under the canvas: how the composition is shown, and the time that it shows.
 #pragma once
 
+#include <functional>
+
+#include "editor/pane_refresh.h"
 #include "gui/windows/embedded_window.h"
-#include "model/project.h"
 
 class MVToolbarCanvas : public LEmbeddedWindow {
 public:
     static constexpr double kHeight = UnitY(2.54);
 
-    explicit MVToolbarCanvas(MVProject& project) : project_(project) {}
+    explicit MVToolbarCanvas(MVEditorSession& session) : session_(session) {}
+
+    std::function<void(bool on)> onShowGrid;
 
     void UpdateInfoBar();  // to the composition, or to what has changed of it
 
@@ -18,18 +22,16 @@ public:
     void OnCommand(int id, int notifyCode) override;
 
 private:
-    template <class Event>
-    void Tell(const Event& event) {
-        SendMessageToWindow(Id(), event);
-    }
     void SetText(int id, const std::string& text);
     void ShowToggle(int id, bool on);
     void ShowGrid(bool show);
+    void TogglePreviousKeyOverlay();
     void ShowAspectMenu();
     void ShowQualityMenu();
     void SetAspect(LAspectRatio aspect);
     void SetQuality(double quality);
     void SetZoom(double zoom);
 
-    MVProject& project_;
+    MVEditorSession& session_;
+    MVPaneRefresh refresh_{session_, [this](const MVChange&) { UpdateInfoBar(); }};
 };

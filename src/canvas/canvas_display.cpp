@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "canvas/gestures/pan_view.h"
+#include "canvas/overlays/outlines.h"
 #include "canvas/snapping_grid.h"
+#include "canvas/tools/tools.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
-#include "editor/messages.h"
 #include "gui/paint/pictures.h"
 #include "imaging/core/pixel_view.h"
-#include "model/values/plane_geometry.h"
 #include "paint/image_painter.h"
 
 using platform::Point;
@@ -18,10 +19,8 @@ using platform::Rect;
 namespace {
 
 constexpr LGuiColor kSurround{150, 150, 150}, kEdge{110, 110, 110}, kBlank{200, 200, 200};
-constexpr LGuiColor kObjectBounds{200, 200, 200}, kGridLine{50, 215, 100}, kWhiteGridLine{236, 236, 236};
+constexpr LGuiColor kGridLine{50, 215, 100}, kWhiteGridLine{236, 236, 236};
 constexpr int kEmptyCanvas = 547;  // a picture
-constexpr double kLeastZoom = 0.015, kGreatestZoom = 100;
-constexpr double kZoomStep = 0.015;
 
 void fillAround(LPaintContext& context, LGuiColor color, const Rect& inner, const Rect& outer) {
     context.FillRect(color, outer.x, outer.y, outer.w, inner.y - outer.y);
@@ -32,13 +31,13 @@ void fillAround(LPaintContext& context, LGuiColor color, const Rect& inner, cons
 
 }  // namespace
 
-MVCanvasDisplay::MVCanvasDisplay(MVProject& project, MVManagerRender& render)
-    : project_(project), render_(render), frame_(render, [this] { Invalidate(); }) {
-    render_.onRendersArrived = [this] { Rerender(); };
-    projectReplaced_ = project.willBeReplaced.Connect([this] { DropGesture(); });
+MVCanvasDisplay::MVCanvasDisplay(MVEditorSession& session)
+    : session_(session), frame_(session.GetRender(), [this] { Invalidate(); }), gesture_(session) {
+    session.GetRender().onRendersArrived = [this] { Rerender(); };
+    listening_ = session.changed.Connect([this](const MVChange& change) { OnChange(change); });
 }
 
-MVCanvasDisplay::~MVCanvasDisplay() { render_.onRendersArrived = nullptr; }
+MVCanvasDisplay::~MVCanvasDisplay() { session_.GetRender().onRendersArrived = nullptr; }
 
 void MVCanvasDisplay::Rerender() {
     frame_.MarkChanged();
@@ -65,111 +64,60 @@ void MVCanvasDisplay::SetLiveDrawing(bool live) {
     Invalidate();
 }
 
-MVMatrix MVCanvasDisplay::GetViewMatrix() const {
-    const MVSourceComposition* const scene = project_.GetActiveComposition();
-    return scene ? ::GetViewMatrix(*scene, GetSize()) : MVMatrix();
-}
+// Mouse
 
-MVPoint MVCanvasDisplay::ViewToComposition(Point point) const {
-    MVMatrix toUnits = GetViewMatrix();
-    toUnits.Invert();
-    return toUnits.Map({point.x, point.y});
-}
-
-Point MVCanvasDisplay::CompositionToView(MVPoint point) const {
-    const MVPoint at = GetViewMatrix().Map(point);
-    return {std::round(at.x), std::round(at.y)};
-}
-
-MVObject* MVCanvasDisplay::HitTestObject(Point at) const {
-    const MVSourceComposition* const scene = project_.GetActiveComposition();
-    if (!scene) return nullptr;
-    const MVPoint point = ViewToComposition(at);
-    const int64_t time = scene->currentTime;
-    const auto isHit = [&](const MVObject& object) {
-        if (object.Has(MVObject::Locked) || !scene->IsObjectVisible(object)) return false;
-        return PointInQuad(point, object.GetQuadAtTime(static_cast<double>(time - object.origin)));
-    };
-    for (MVObject& object : scene->Objects()) {  // also where their time is over
-        if (object.selected && isHit(object)) return &object;
+void MVCanvasDisplay::OnChange(const MVChange& change) {
+    if (std::exchange(tool_, session_.GetTool()) != session_.GetTool()) {
+        gesture_.Cancel();
+        ShowCursor();
     }
-    for (MVObject& object : scene->Objects()) {
-        const int64_t start = object.origin + object.inPoint;
-        if (time >= start && time <= start + object.duration && isHit(object)) return &object;
-    }
-    return nullptr;
+    if (change.kind >= MVChange::Object) return Rerender();
+    Invalidate();
 }
 
-bool MVCanvasDisplay::ZoomAt(Point at, double steps) {
-    MVSourceComposition* const scene = project_.GetActiveComposition();
-    if (!scene) return false;
-    const MVPoint under = ViewToComposition(at);
-    scene->viewZoom = std::clamp(scene->viewZoom * (1 + steps * kZoomStep), kLeastZoom, kGreatestZoom);
-    const MVPoint now = GetViewMatrix().Map(under);
-    scene->viewOffset = scene->viewOffset + MVPoint{at.x - now.x, at.y - now.y};
-    NotifyParent(editor::EditStepDone{.keepFrames = true});
-    return true;
+void MVCanvasDisplay::OnLButtonDown(Point at) {
+    if (!session_.GetScene()) return;
+    if (IsModifierKeyDown(' ')) return OnMButtonDown(at);
+    const MVPointer pointer = MVPointer::Now(at);
+    if (gesture_) return gesture_.Get()->Press(pointer);
+    StartGesture(FindTool(session_.GetTool()).press(view_, pointer));
 }
 
-// With the middle button, or with the left one while the space bar is held.
+void MVCanvasDisplay::OnMButtonDown(Point at) {
+    if (session_.GetScene()) StartGesture(std::make_unique<MVPanView>(view_, at));
+}
 
-void MVCanvasDisplay::StartPanning(Point at) {
-    if (!project_.GetActiveComposition()) return;
-    pannedFrom_ = at;
+void MVCanvasDisplay::StartGesture(std::unique_ptr<MVGesture> gesture) {
+    if (!gesture) return;
+    gesture_.Start(std::move(gesture));
     SetCapture();
     ShowCursor();
 }
 
-void MVCanvasDisplay::EndPanning() {
-    if (HasCapture()) ReleaseMouseCapture();
-    pannedFrom_ = {};
-    EndMoving();
-    FinishShape();
+void MVCanvasDisplay::OnMouseMove(Point at) {
+    gesture_.Move(MVPointer::Now(at));
     ShowCursor();
 }
 
-// Undo in the middle of a drag: the rest of the drag belongs to nothing.
-void MVCanvasDisplay::DropGesture() {
-    moved_.clear();
-    isMoving_ = false;
-    drawn_ = 0;
-    if (HasCapture()) EndPanning();
+void MVCanvasDisplay::FinishGesture(Point at) {
+    if (HasCapture()) ReleaseMouseCapture();
+    gesture_.Finish(MVPointer::Now(at));
+    ShowCursor();
 }
+
+void MVCanvasDisplay::OnCaptureLost() { gesture_.Cancel(); }
 
 void MVCanvasDisplay::ShowCursor() {
-    if (pannedFrom_ || IsModifierKeyDown(' ')) {
+    if (gesture_) {
+        SetCursor(gesture_.Get()->GetCursor());
+    } else if (IsModifierKeyDown(' ')) {
         SetCursor(GetResourceCursor(kCursorGrab));
     } else {
-        SetCursor(tool_ == MVCanvasTool::Select ? platform::Cursor::Arrow : platform::Cursor::Cross);
+        SetCursor(FindTool(session_.GetTool()).cursor);
     }
 }
 
-void MVCanvasDisplay::OnLButtonDown(Point at) {
-    if (IsModifierKeyDown(' ')) {
-        StartPanning(at);
-    } else if (tool_ == MVCanvasTool::Select) {
-        Select(at);
-    } else {
-        StartShape(at);
-    }
-}
-
-void MVCanvasDisplay::OnCaptureLost() {
-    pannedFrom_ = {};
-    EndMoving();
-    FinishShape();
-}
-
-void MVCanvasDisplay::OnMouseMove(Point at) {
-    ShowCursor();
-    if (!moved_.empty()) return DragSelected(at);
-    if (drawn_) return DragShape(at);
-    MVSourceComposition* const scene = project_.GetActiveComposition();
-    if (!pannedFrom_ || !scene) return;
-    scene->viewOffset = scene->viewOffset + MVPoint{at.x - pannedFrom_->x, at.y - pannedFrom_->y};
-    pannedFrom_ = at;
-    NotifyParent(editor::EditStepDone{.keepFrames = true, .refreshPanes = false});
-}
+// Painting
 
 void MVCanvasDisplay::Paint(LPaintContext& context) {
     if (!snapshot_.HasPixels()) return PaintAll(context);
@@ -180,7 +128,7 @@ void MVCanvasDisplay::Paint(LPaintContext& context) {
 
 void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     const Rect all = {0, 0, GetWidth(), GetHeight()};
-    const MVSourceComposition* const scene = project_.GetActiveComposition();
+    const MVSourceComposition* const scene = session_.GetScene();
     if (!scene) {
         frame_.Clear();
         context.FillRect(kSurround, 0, 0, all.w, all.h);
@@ -191,33 +139,13 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     }
     const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
     fillAround(context, kSurround, area.place, all);
-    PaintObjectBounds(context, *scene);
+    PaintObjectBounds(context, view_);
     if (!area.place.empty()) {
         PaintComposition(context, *scene, area);
         if (isGridVisible_) PaintGrid(context, *scene, area);
     }
-    PaintSelection(context, *scene);
-}
-
-// Under the composition: they are seen where objects stick out of it.
-void MVCanvasDisplay::PaintObjectBounds(LPaintContext& context, const MVSourceComposition& scene) {
-    const double right = scene.GetAspect() / 2;
-    const auto isInside = [=](MVPoint p) { return std::abs(p.x) <= right && std::abs(p.y) <= 0.5; };
-    LPathBuilder outlines;
-    for (const MVObject* object : scene.GetVisibleObjectsAt(scene.currentTime)) {
-        const MVQuad quad = object->GetQuadAtTime(static_cast<double>(scene.currentTime - object->origin));
-        if (std::ranges::all_of(quad.corners, isInside)) continue;
-        const auto [a, b, c, d] = quad.corners;
-        const auto at = [&](MVPoint corner) {
-            const Point point = CompositionToView(corner);
-            return LPathPoint{point.x, point.y};
-        };
-        outlines.MoveTo(at(a));
-        for (const MVPoint corner : {b, c, d}) outlines.LineTo(at(corner));
-        outlines.Close();
-    }
-    static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
-    context.StrokePath(SolidBrush(kObjectBounds), &dashes, outlines, 1);
+    PaintSelection(context, view_);
+    if (gesture_) gesture_.Get()->Paint(context);
 }
 
 void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceComposition& scene,

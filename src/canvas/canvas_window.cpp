@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "canvas/gestures/move_objects.h"
 #include "editor/messages.h"
 
 namespace {
@@ -10,12 +11,13 @@ enum ControlId { kDisplay = 100 };
 
 }  // namespace
 
-MVCanvas::MVCanvas(MVProject& project, MVManagerRender& render) : display_(project, render), bar_(project) {
-    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) {
-        for (const std::string& path : paths) {
-            display_.NotifyParent(editor::AddFile{.path = path, .createComposition = true});
-        }
+MVCanvas::MVCanvas(MVEditorSession& session) : display_(session), bar_(session) {
+    bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
+    drops_.AcceptFiles([&session](const std::vector<std::string>& paths, platform::Point) {
+        session.requests.Send(editor::AddFiles{paths});
     });
+    freezing_ = session.requests.Take<editor::FreezeCanvas>(
+        [this](const editor::FreezeCanvas& freeze) { display_.SetLiveDrawing(!freeze.on); });
 }
 
 void MVCanvas::Build() {
@@ -30,11 +32,12 @@ void MVCanvas::Layout(platform::Rect area) {
     bar_.MoveWindow({area.x, area.y + height, area.w, MVToolbarCanvas::kHeight});
 }
 
-void MVCanvas::RefreshCanvas() {
-    display_.Rerender();
-    bar_.UpdateInfoBar();
-}
-
-bool MVCanvas::OnMessage(const LWindowMessage& message) {
-    return message.Handle([&](const editor::ShowGrid& grid) { display_.SetGridVisible(grid.on); });
+bool MVCanvas::NudgeByKey(LKey key) {
+    struct Row {
+        LKey key;
+        int x, y;
+    };
+    static constexpr Row kRows[] = {{LKey::Left, -1, 0}, {LKey::Right, 1, 0}, {LKey::Up, 0, -1}, {LKey::Down, 0, 1}};
+    const auto* const row = std::ranges::find(kRows, key, &Row::key);
+    return row != std::end(kRows) && NudgeSelection(GetCanvasView(), row->x, row->y);
 }

@@ -8,20 +8,18 @@
 
 class MVCanvas : public LEmbeddedWindow {
 public:
-    MVCanvas(MVProject& project, MVManagerRender& render);
+    explicit MVCanvas(MVEditorSession& session);
 
-    void RefreshCanvas();  // the active composition is another one, or looks different
-    void SetTool(MVCanvasTool tool) { display_.SetTool(tool); }
-    MVCanvasTool GetTool() const { return display_.GetTool(); }
-    bool NudgeSelection(int x, int y, bool recordUndo) { return display_.NudgeSelection(x, y, recordUndo); }
-    void SetLiveDrawing(bool live) { display_.SetLiveDrawing(live); }
+    const MVCanvasView& GetCanvasView() const { return display_.GetCanvasView(); }
+
+    bool NudgeByKey(LKey key);  // arrows move the selected objects by a point. False: another key, or nothing to move
 
     void Build() override;
     void Layout(platform::Rect area) override;
-    bool OnMessage(const LWindowMessage& message) override;
 
 private:
     MVCanvasDisplay display_;
     MVToolbarCanvas bar_;
     LDropTarget drops_;
+    LConnection freezing_;
 };

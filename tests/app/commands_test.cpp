@@ -4,7 +4,7 @@
 #include "app/command_tables.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
-#include "editor/messages.h"
+#include "editor/commands/edit_commands.h"
 #include "model/text_object.h"
 #include "tests/app/editor.h"
 
@@ -123,7 +123,7 @@ TEST_F(CommandsTest, WhatIsTypedIsUndoneByItself) {
     ASSERT_TRUE(SaveProject(path, project));
     Run({path}, [&](Driver& user) {
         const auto type = [&](const char* typed) {
-            user.onMain([&] { editor_->OnMessage(LWindowMessage(editor::TextTyped{text, typed})); });
+            user.onMain([&] { TypeText(editor_->GetSession(), text, typed); });
         };
         type("До");
         type("Дом");

@@ -2,11 +2,11 @@
 #include <filesystem>
 #include <fstream>
 
-#include "app/commands.h"
 #include "app/missing_media.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
+#include "editor/command_ids.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "tests/app/editor.h"
@@ -170,7 +170,7 @@ TEST_F(ProjectTest, WhatWasLeftBehindOutlastsAnotherProject) {
     const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
     std::filesystem::copy_file(MakeProject(), left);
     { const MainDialog closedBeforeItCouldAsk; }
-    MainDialog::StashLastAutosave();  // by a run that crashed, too
+    MVRecovery::StashLastAutosave();  // by a run that crashed, too
     std::filesystem::remove(left);
     { const MainDialog closedAsUsual; }
     Run({MakeProject("Другой.apj")}, [&](Driver& user) {

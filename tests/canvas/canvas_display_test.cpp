@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "editor/messages.h"
 #include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
@@ -52,8 +51,7 @@ public:
 class CanvasDisplay : public testing::Test, public LWindow {
 protected:
     CanvasDisplay() {
-        project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}));
-        project.activeComposition = Scene().Serial();
+        session.CreateProject();
         Scene().backgroundColor = {1, 0, 0};
         CreateNativeWindow({320, 200}, platform::Window::Titled);
         display.Attach(*this, kDisplay);
@@ -62,11 +60,7 @@ protected:
     }
     ~CanvasDisplay() override { DestroyWindow(); }
 
-    bool OnMessage(const LWindowMessage& message) override {
-        return message.Handle([&](const editor::EditStepDone&) { display.Rerender(); });
-    }
-
-    MVSourceComposition& Scene() { return *project.compositions.front(); }
+    MVSourceComposition& Scene() { return *session.GetScene(); }
 
     uint32_t Pixel(int x, int y) {
         LImageBuffer image(PixelBGRA32, 320, 200);
@@ -86,9 +80,8 @@ protected:
     void Drive(const std::function<void(Driver&)>& script) { DriveWindow(*this, script); }
 
     const platform::App app{"canvas_tests"};
-    MVProject project;
-    MVManagerRender render;
-    Display display{project, render};
+    MVEditorSession session;
+    Display display{session};
 };
 
 }  // namespace
@@ -113,9 +106,9 @@ TEST_F(CanvasDisplay, TheWheelZoomsAroundThePointer) {
     Drive([&](Driver& user) {
         for (const double notches : {1.0, 1.0, -1.0, 30.0, 200.0, -500.0}) {
             const Point at = {70, 150};
-            const MVPoint before = display.ViewToComposition(at);
+            const MVPoint before = display.GetCanvasView().ToComposition(at);
             user.wheel({.tag = kDisplay, .at = at}, 0, notches);
-            const MVPoint after = display.ViewToComposition(at);
+            const MVPoint after = display.GetCanvasView().ToComposition(at);
             EXPECT_NEAR(before.x, after.x, 1e-9);
             EXPECT_NEAR(before.y, after.y, 1e-9);
             EXPECT_TRUE(Scene().viewZoom >= 0.015 && Scene().viewZoom <= 100) << Scene().viewZoom;
@@ -145,8 +138,8 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     };
     MVObjectShape &back = add(0), &front = add(0.1);
     const auto hit = [&](double x, double y) {
-        const Point at = display.CompositionToView({x, y});
-        return display.HitTestObject(at);
+        const Point at = display.GetCanvasView().ToCanvas({x, y});
+        return display.GetCanvasView().HitTestObject(at);
     };
     EXPECT_EQ(hit(0, 0), &front);
     EXPECT_EQ(hit(-0.15, 0), &back);
@@ -170,7 +163,7 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
 TEST_F(CanvasDisplay, CanStayAsItLooks) {
     ASSERT_TRUE(Shows(0xFFFF0000, 160));
     display.SetLiveDrawing(false);
-    project.compositions.clear();
+    session.CloseProject();
     EXPECT_EQ(Pixel(160, 100), 0xFFFF0000);
     display.SetLiveDrawing(true);
     EXPECT_NE(Pixel(160, 100), 0xFFFF0000);

@@ -1,13 +1,13 @@
 // The menus and commands that have to do with the program as a whole, and the pages that its help leads to.
 #include <algorithm>
 
-#include "app/commands.h"
 #include "app/page_queries.h"
 #include "app/program/program_window.h"
 #include "app/program/web_links.h"
 #include "controls/toolbar/sharing.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "editor/command_ids.h"
 
 namespace {
 

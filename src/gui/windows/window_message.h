@@ -1,12 +1,11 @@
-// What views tell the windows above them when a command isn't enough: a struct of its own for each event, listed in
-// editor/messages.h. It goes to the window that the view lies in, and on to that one's owner until a window's
-// OnMessage takes it.
+// What views tell the windows above them when a command isn't enough: a struct of its own for each event. It goes to
+// the window that the view lies in, and on to that one's owner until a window's OnMessage takes it.
 //
-//   SendMessageToWindow(*view, editor::RecordUndoStep{"Переместить объект"});
+//   SendMessageToWindow(*view, ColorPicked{color});
 //
-//   bool MainDialog::OnMessage(const LWindowMessage& message) {
-//       return message.Handle([&](const editor::RecordUndoStep& step) { undo_.Record(step.name); },
-//                             [&](const editor::ProjectChanged& change) { ShowProject(change); });
+//   bool LFillDialog::OnMessage(const LWindowMessage& message) {
+//       return message.Handle([&](const ColorPicked& picked) { SetColor(picked.color); },
+//                             [&](const PickerClosed&) { ShowColor(); });
 //   }
 #pragma once
 

@@ -8,7 +8,7 @@
 
 #include "platform/loop.h"
 
-class MVPreviewPlayer {
+class MVPlayback {
 public:
     bool loops = false;
     std::function<void(int64_t time)> onFrame;  // milliseconds
@@ -20,6 +20,7 @@ public:
     void Play(const Range& range, double speed = 1);
     void Stop() { frame_.stop(); }
     bool IsPlaying() const { return frame_.armed(); }
+    double GetSpeed() const { return speed_; }  // of the last run
 
 private:
     using Clock = std::chrono::steady_clock;

@@ -1,15 +1,15 @@
-#include "app/preview_player.h"
+#include "editor/playback.h"
 
 #include "model/time_math.h"
 
-void MVPreviewPlayer::Play(const Range& range, double speed) {
+void MVPlayback::Play(const Range& range, double speed) {
     range_ = range;
     speed_ = speed;
     begin_ = Clock::now();
     frame_.start(0);
 }
 
-void MVPreviewPlayer::ShowFrame() {
+void MVPlayback::ShowFrame() {
     const double played = std::chrono::duration<double, std::milli>(Clock::now() - begin_).count() * speed_;
     const double time = static_cast<double>(range_.start) + played;
     if (time >= static_cast<double>(range_.end)) {

@@ -1,12 +1,11 @@
-// How projects come and go: new, opened, saved, closed, and handed over by other programs of ours.
+#include "app/project_files.h"
+
 #include <algorithm>
 #include <filesystem>
 #include <limits>
 
 #include <unistd.h>
 
-#include "app/commands.h"
-#include "app/main_window.h"
 #include "app/missing_media.h"
 #include "app/program/low_disk_space.h"
 #include "corelib/files/copy.h"
@@ -20,9 +19,9 @@
 #include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
+#include "editor/command_ids.h"
+#include "editor/conditions.h"
 #include "project/app_settings.h"
-#include "project/backup.h"
-#include "project/project_items.h"
 
 using namespace std::chrono_literals;
 
@@ -31,7 +30,6 @@ namespace {
 constexpr char kExtension[] = ".apj";
 const LFileTypes kProjectFiles{"Morvane Редактор анимации Проект(*.apj)", "*.apj"};
 constexpr char kUntitled[] = "Без имени";
-constexpr int64_t kNewDuration = 30'000;  // milliseconds
 constexpr int64_t kLeastFreeMegabytes = 500, kUsualFreeMegabytes = 1024;
 constexpr int64_t kProjectMegabytes = 20;  // more than any project takes; media files stay where they are
 
@@ -73,31 +71,26 @@ int64_t GetFreeMegabytes(const std::string& folder) {
 
 // New, open, save
 
-void MainDialog::StartNewProject() {
-    if (CloseProject()) NewProject();
+void MVProjectFiles::StartNewProject() {
+    if (!AskToSave()) return;
+    session_.CloseProject();
+    session_.CreateProject();
 }
 
-void MainDialog::NewProject() {
-    auto scene =
-        std::make_unique<MVSourceComposition>(MakeDefaultCompositionName(project_), LAspectRatio{16, 9}, kNewDuration);
-    project_.activeComposition = scene->Serial();
-    project_.compositions.push_back(std::move(scene));
-    ProjectChanged();
+std::string MVProjectFiles::GetProjectFolder() const {
+    const std::string& path = session_.GetPath();
+    return path.empty() ? GetProjectsFolder() : GetParentFolder(path);
 }
 
-std::string MainDialog::GetProjectFolder() const {
-    return projectPath_.empty() ? GetProjectsFolder() : GetParentFolder(projectPath_);
-}
-
-void MainDialog::ChooseProject() {
+void MVProjectFiles::ChooseProject() {
     LFilePanel panel{.title = "Выбрать проект", .folder = GetProjectFolder(), .types = {kProjectFiles}};
-    std::string path = projectPath_;
-    if (!ShowOpenFileDialog(this, panel, path)) return;
+    std::string path = session_.GetPath();
+    if (!ShowOpenFileDialog(&window_, panel, path)) return;
     WriteSetting("Settings", "ProjectsFolder", panel.folder);
     OpenProjectFile(path, true);
 }
 
-void MainDialog::OpenRecentEntry(int index) {
+void MVProjectFiles::OpenRecentEntry(int index) {
     const std::vector<std::string> files = recentFiles_.GetFiles();
     const auto entry = static_cast<size_t>(index);
     if (entry >= files.size()) return;
@@ -105,50 +98,44 @@ void MainDialog::OpenRecentEntry(int index) {
         OpenProjectFile(files[entry], true);
     } else {
         recentFiles_.RemoveRecentFile(entry);
-        ShowError(this, "Файл проекта не найден:\n" + files[entry]);
+        ShowError(&window_, "Файл проекта не найден:\n" + files[entry]);
     }
 }
 
-// Until the new one has been read, the open project stays.
-bool MainDialog::OpenProjectFile(const std::string& path, bool addToRecent) {
+bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) {
     if (!AskToSave()) return false;
     bool isOldLayout = false;
-    const LResult result = RunTask(this, {.title = "Загрузка проекта...", .delay = 300ms}, [&](LTaskContext& task) {
-        return LoadProject(task, path, project_, {.ui = &controls_, .isOldLayout = &isOldLayout});
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms}, [&](LTaskContext& task) {
+        return session_.OpenProject(task, path, &isOldLayout);
     });
     if (result == LResult::Failed) {
-        ShowError(this, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
+        ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
     }
     if (result != LResult::Done) return false;
-
-    ForgetProject();
-    projectPath_ = path;
-    SetModified(isOldLayout);
     if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
-    if (MVSourceComposition* scene = project_.GetActiveComposition()) scene->previousKeyOverlay = false;
-    if (FindMissingMedia(*this, project_)) {
-        render_.Clear();
-        SetModified(true);
+    if (FindMissingMedia(window_, session_.GetProject())) {
+        session_.GetRender().Clear();
+        session_.SetModified(true);
+        session_.Notify({MVChange::Structure});
     }
-    ProjectChanged();
     return true;
 }
 
-bool MainDialog::Save() { return FileExists(projectPath_) ? SaveTo(projectPath_) : SaveAs(); }
+bool MVProjectFiles::Save() { return FileExists(session_.GetPath()) ? SaveTo(session_.GetPath()) : SaveAs(); }
 
-bool MainDialog::SaveAs() {
+bool MVProjectFiles::SaveAs() {
     LFilePanel panel{.title = "Выберите раположение файла проекта",
                      .folder = GetProjectFolder(),
                      .types = {kProjectFiles},
                      .extension = "apj"};
-    std::string path = projectPath_;
-    return ShowSavePanel(this, panel, path) && SaveTo(path);
+    std::string path = session_.GetPath();
+    return ShowSavePanel(&window_, panel, path) && SaveTo(path);
 }
 
-bool MainDialog::SaveTo(const std::string& path) {
+bool MVProjectFiles::SaveTo(const std::string& path) {
     const auto fail = [&] {
-        ShowError(this, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
+        ShowError(&window_, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
         return false;
     };
     if (!IsFolderWritable(GetParentFolder(path)) || IsProtected(path)) return fail();
@@ -157,16 +144,14 @@ bool MainDialog::SaveTo(const std::string& path) {
         case SaveLocation::Refused: return false;
         case SaveLocation::ChooseOther: return SaveAs();
     }
-    if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) return fail();
-    projectPath_ = path;
-    SetModified(false);
+    if (!session_.SaveProject(path)) return fail();
     recentFiles_.AddRecentFile(path);
     return true;
 }
 
-MainDialog::SaveLocation MainDialog::CheckSaveLocation(const std::string& folder) {
+MVProjectFiles::SaveLocation MVProjectFiles::CheckSaveLocation(const std::string& folder) {
     if (CheckLowDiskSpace(folder)) return SaveLocation::Good;
-    switch (HandleLowDiskSpace(*this, folder)) {
+    switch (HandleLowDiskSpace(window_, folder)) {
         case LLowDiskAnswer::GiveUp: return SaveLocation::Refused;
         case LLowDiskAnswer::ChooseOtherPlace: return SaveLocation::ChooseOther;
         case LLowDiskAnswer::TryAgain: break;
@@ -175,12 +160,12 @@ MainDialog::SaveLocation MainDialog::CheckSaveLocation(const std::string& folder
     LMessageBox warning{.message = "Не удается сохранить файл",
                         .detail = "Оставшееся место на диске недостаточно",
                         .style = LMessageBox::Warning};
-    warning.DoModal(this);
+    warning.DoModal(&window_);
     return SaveLocation::Refused;
 }
 
 // Warns once for each halving of what is left; below the least it always does.
-bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
+bool MVProjectFiles::CheckLowDiskSpace(const std::string& folder) {
     constexpr char kSection[] = "Settings", kThreshold[] = "SpaceWarningThreshold";
     const std::string place = FileExists(folder) ? folder : "/";
     const int64_t free = GetFreeMegabytes(place);
@@ -197,24 +182,25 @@ bool MainDialog::CheckLowDiskSpace(const std::string& folder) {
     return false;
 }
 
-void MainDialog::FreeDiskSpace() { HandleLowDiskSpace(*this, GetProjectFolder()); }
+void MVProjectFiles::FreeDiskSpace() { HandleLowDiskSpace(window_, GetProjectFolder()); }
 
 // In a folder of its own, named after the time.
-void MainDialog::BackUpProject() {
+void MVProjectFiles::BackUpProject() {
     constexpr char kSection[] = "Settings", kKey[] = "BackupFolder",
                    kHeadline[] = "Резервное копирование файлов проекта";
     std::string place = ReadSetting(kSection, kKey, GetProjectsFolder());
-    if (!ShowChooseFolderPanel(this, {.title = "Выберите папку для хранения файлов..."}, place)) return;
+    if (!ShowChooseFolderPanel(&window_, {.title = "Выберите папку для хранения файлов..."}, place)) return;
     WriteSetting(kSection, kKey, place);
 
     const LDateTime now = std::time(nullptr);
     const std::string folder = JoinPath(place, FormatDate(now) + " " + FormatTimeForFileName(now));
     if (!CreateFolderTree(folder)) {
-        return ShowError(this, FormatString("Не удается создать резервная копия папки проекта %s.", folder), kHeadline);
+        return ShowError(&window_, FormatString("Не удается создать резервная копия папки проекта %s.", folder), kHeadline);
     }
-    const std::string title = projectPath_.empty() ? kUntitled : FileTitle(projectPath_);
-    const LResult result = RunTask(this, {.title = kHeadline}, [&](LTaskContext& task) {
-        return BackupProject(task, project_, &controls_, folder, title);
+    const std::string& path = session_.GetPath();
+    const std::string title = path.empty() ? kUntitled : FileTitle(path);
+    const LResult result = RunTask(&window_, {.title = kHeadline}, [&](LTaskContext& task) {
+        return session_.BackUpProject(task, folder, title);
     });
     if (result == LResult::Done) {
         ShowMessageBox(FormatString("Резервное копирование проекта успешно выполнено в %s", folder), kHeadline);
@@ -225,47 +211,23 @@ void MainDialog::BackUpProject() {
 
 // Close
 
-bool MainDialog::AskToSave() {
-    if (!modified_) return true;
+bool MVProjectFiles::AskToSave() {
+    if (!session_.IsModified()) return true;
     LMessageBox question{.message = "Несохраненный проект",
                          .detail = "Вы хотите сохранить текущий проект?",
                          .buttons = {"Сохранить", "Отмена", "Не сохранять"}};
-    switch (question.DoModal(this)) {
+    switch (question.DoModal(&window_)) {
         case 1: return Save();
         case 3: return true;
         default: return false;
     }
 }
 
-bool MainDialog::CloseProject() {
-    if (!AskToSave()) return false;
-    MVProject empty;
-    project_.ReplaceWith(empty);
-    ForgetProject();
-    projectPath_.clear();
-    SetModified(false);
-    ProjectChanged();
-    return true;
-}
-
-void MainDialog::ForgetProject() {
-    PostponeRecovery();
-    undo_.Reset();
-    clipboard_.Clear();
-    render_.Clear();
-    UpdateUndoCaptions();
-}
-
-void MainDialog::SetModified(bool modified) {
-    modified_ = modified;
-    SetDocument(projectPath_.empty() ? kUntitled : projectPath_, modified);
-}
-
 // From the command line
 
-void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
+void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
     if (arguments.empty() || !fileCommandsEnabled_) return;
-    PostponeRecovery();
+    session_.willRecord.Notify();
     if (!arguments[0].starts_with('-')) return AddFiles(arguments);
 
     // Another program of ours edits a scene here, and gets it back as a film.
@@ -279,31 +241,55 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
     const std::string path = arguments[1] + (isProject ? "" : kExtension);
     if (create && FileExists(path)) return FailHandOver(FormatString("Файл проекта уже существует: %s", path));
     if (create) {
-        if (!CloseProject()) {
+        if (!AskToSave()) {
             fileCommandsEnabled_ = true;
             return;
         }
-        NewProject();
-        if (!SaveProject(path, project_, {.ui = &controls_, .relativePaths = true})) {
+        session_.CloseProject();
+        session_.CreateProject();
+        if (!session_.SaveProject(path)) {
             return FailHandOver(FormatString("Не удалось сохранить файл проекта: %s", path));
         }
-        SetModified(false);
     }
     if (!FileExists(path)) return FailHandOver(FormatString("Не удалось открыть файл проекта: %s", path));
     fileCommandsEnabled_ = !OpenProjectFile(path, false);
 }
 
-void MainDialog::AddFiles(const std::vector<std::string>& paths) {
+void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {
     const auto isProject = [](const std::string& path) { return EqualNoCase(PathExtension(path), kExtension); };
     const auto project = std::ranges::find_if(paths, isProject);
     if (project != paths.end()) {
         OpenProjectFile(*project, true);
     } else {
-        ShowError(this, "Файл не является проектом Morvane:\n" + paths.front());
+        ShowError(&window_, "Файл не является проектом Morvane:\n" + paths.front());
     }
 }
 
-void MainDialog::FailHandOver(const std::string& text) {
-    ShowError(this, text);
-    if (!QuitRequested()) fileCommandsEnabled_ = true;  // the user goes on with their own project
+void MVProjectFiles::FailHandOver(const std::string& text) {
+    ShowError(&window_, text);
+    if (!quit_()) fileCommandsEnabled_ = true;  // the user goes on with their own project
+}
+
+std::vector<MVCommand> MVProjectFiles::ListCommands() {
+    const auto mayWork = [this](const MVEditorSession&) { return fileCommandsEnabled_; };
+    const auto run = [this](auto operation) {
+        return [this, operation](MVEditorSession&) { (this->*operation)(); };
+    };
+    return {
+        {.id = kCmdNewProject, .isEnabled = mayWork, .run = run(&MVProjectFiles::StartNewProject)},
+        {.id = kCmdNewProjectButton, .isEnabled = mayWork, .run = run(&MVProjectFiles::StartNewProject)},
+        {.id = kCmdOpenProject, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseProject)},
+        {.id = kCmdOpenProjectButton, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseProject)},
+        {.id = kCmdOpenProjectSplitButton, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseProject)},
+        {.id = kCmdRecentProjects, .isEnabled = mayWork},  // opens its menu
+        {.id = kCmdFirstRecentProject,
+         .lastId = kCmdLastRecentProject,
+         .isEnabled = mayWork,
+         .run = [this](MVEditorSession&, int index) { OpenRecentEntry(index); }},
+        {.id = kCmdNothingToChoose, .isEnabled = [](const MVEditorSession&) { return false; }},
+        {.id = kCmdSaveProject, .isEnabled = &MVEditorSession::IsModified, .run = run(&MVProjectFiles::Save)},
+        {.id = kCmdSaveProjectAs, .isEnabled = HasComposition, .run = run(&MVProjectFiles::SaveAs)},
+        {.id = kCmdBackupProject, .isEnabled = HasComposition, .run = run(&MVProjectFiles::BackUpProject)},
+        {.id = kCmdFreeDiskSpace, .run = run(&MVProjectFiles::FreeDiskSpace)},
+    };
 }

@@ -1,0 +1,200 @@
+#include "app/menus.h"
+
+#include <algorithm>
+
+#include "app/command_tables.h"
+#include "corelib/settings/variants.h"
+#include "corelib/text/format.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/conditions.h"
+#include "effects/records/effect_types.h"
+
+namespace {
+
+// As menus list them, with a line behind. The green screen is the last of its kind.
+std::vector<MenuTableRow> ListVideoEffects() {
+    constexpr int kGreenScreen = kCmdVideoEffectBase + 31;
+    std::vector<MenuTableRow> rows;
+    std::ranges::copy_if(MenuBarTable, std::back_inserter(rows), [](const MenuTableRow& row) {
+        return row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect;
+    });
+    std::ranges::sort(rows, {},
+                      [](const MenuTableRow& row) { return std::pair(row.command == kGreenScreen, row.command); });
+    rows.push_back(kMenuSeparator);
+    return rows;
+}
+
+std::vector<MenuTableRow> ListSoundEffects() {
+    std::vector<MenuTableRow> rows;
+    for (int command = kCmdFirstSoundEffect; command <= kCmdLastSoundEffect; ++command) {
+        const int effect = command - kCmdSoundEffectBase;
+        if (IsKnownEffectId(effect)) rows.push_back({command, GetEffectName(effect)});
+    }
+    rows.push_back(kMenuSeparator);
+    return rows;
+}
+
+}  // namespace
+
+bool IsVariantOn(const std::string& name) {
+    return IsSplitVariantOn("MORVANE" + name + "on", "MORVANE" + name + "off");
+}
+
+// The menu bar
+
+std::vector<MenuTableRow> MVMenus::ListMenuBarRows() const {
+    std::vector<MenuTableRow> rows(std::begin(MenuBarTable), std::end(MenuBarTable));
+    if (IsVariantOn("Recentfilesbottom")) {  // of the first menu
+        const auto recent = std::ranges::find(rows, kCmdRecentProjects, &MenuTableRow::command);
+        const auto videos = std::ranges::find(rows, kCmdVideoTutorials, &MenuTableRow::command);
+        std::rotate(recent, recent + 1, videos + 2);  // behind the line
+    }
+    const std::vector<MenuTableRow> soundEffects = ListSoundEffects();
+    rows.insert(std::ranges::find(rows, kCmdRemoveSoundEffects, &MenuTableRow::command), soundEffects.begin(),
+                soundEffects.end());
+    return rows;
+}
+
+void MVMenus::FinishMenuBar() {
+    if (IsVariantOn("Stockart")) bar_.SetItemTitle(kCmdClipArt, "Добавить изображения из Tessaly сток артов");
+    if (!IsVariantOn("Characteranimate")) bar_.RemoveItem(kCmdCharacter);
+    if (!session_.commands.Find(kCmdExportToClipvane)) bar_.RemoveItem(kCmdExportToClipvane);  // on the bar itself
+    DisableUnknown(*bar_.Native());
+    ShowRecentFiles();
+}
+
+void MVMenus::ShowRecentFiles() {
+    LMenu recent;
+    int command = kCmdFirstRecentProject;
+    for (const std::string& path : recentFiles_.GetFiles()) recent.AddItem(command++, path);
+    if (command == kCmdFirstRecentProject) {
+        recent.AddItem(kCmdNothingToChoose, "Нет недавних файлов");
+        recent.EnableItem(kCmdNothingToChoose, false);
+    }
+    bar_.SetSubmenu(kCmdRecentProjects, recent);
+}
+
+void MVMenus::Update() {
+    UpdateItems(*bar_.Native());
+    bar_.SetItemTitle(kCmdUndo, session_.GetUndoSteps().GetUndoCaption());
+    bar_.SetItemTitle(kCmdRedo, session_.GetUndoSteps().GetRedoCaption());
+    bar_.SetItemTitle(kCmdCopy, GetCopyCaption(session_));
+    bar_.SetItemTitle(kCmdPaste, GetPasteCaption(session_));
+}
+
+// What the editor can't do yet stands in its place, greyed.
+void MVMenus::DisableUnknown(platform::Menu& menu) const {
+    for (const platform::Ref<platform::MenuItem>& item : menu.items) {
+        if (item->submenu) {
+            DisableUnknown(*item->submenu);
+        } else if (!session_.commands.Find(static_cast<int>(item->tag))) {
+            item->enabled = false;
+        }
+    }
+    menu.changed();
+}
+
+// Items that aren't the editor's own stay as they are.
+void MVMenus::UpdateItems(platform::Menu& menu) const {
+    for (const platform::Ref<platform::MenuItem>& item : menu.items) {
+        if (item->submenu) UpdateItems(*item->submenu);
+        const auto id = static_cast<int>(item->tag);
+        const MVCommand* const command = session_.commands.Find(id);
+        if (!command) continue;
+        const bool enabled = session_.commands.IsEnabled(session_, id);
+        const bool checked = command->isChecked ? command->isChecked(session_) : item->on;
+        const bool changes = enabled != item->enabled || checked != item->on;
+        item->enabled = enabled;
+        item->on = checked;
+        if (changes) menu.changed();
+    }
+}
+
+// What opens from the toolbar
+
+std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
+    struct Row {
+        int command;
+        LMenu (MVMenus::*make)() const;
+    };
+    static constexpr Row kRows[] = {
+        {kCmdOpenProjectMenu, &MVMenus::MakeOpenProjectMenu},
+        {kCmdAddObjectMenu, &MVMenus::MakeAddObjectMenu},
+        {kCmdNestedCompositionMenu, &MVMenus::MakeCompositionMenu},
+        {kCmdBlendingMenu, &MVMenus::MakeBlendingMenu},
+        {kCmdEffectMenu, &MVMenus::MakeEffectMenu},
+        {kCmdVideoEffectMenu, &MVMenus::MakeVideoEffectMenu},
+        {kCmdSoundEffectMenu, &MVMenus::MakeSoundEffectMenu},
+    };
+    const auto* const row = std::ranges::find(kRows, command, &Row::command);
+    if (row == std::end(kRows)) return {};
+    LMenu menu = (this->*row->make)();
+    DisableUnknown(*menu.Native());
+    UpdateItems(*menu.Native());
+    return menu;
+}
+
+LMenu MVMenus::MakeOpenProjectMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    menu.AddItem(kCmdOpenProjectButton, "Открыть из файла...");
+    menu.AddSeparator();
+    int command = kCmdFirstRecentProject;
+    for (const std::string& path : recentFiles_.GetFiles()) menu.AddItem(command++, path);
+    return menu;
+}
+
+LMenu MVMenus::MakeAddObjectMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    menu.FillFromTable(AddObjectMenuTable);
+    if (!IsVariantOn("Linehometab")) menu.RemoveItem(kCmdLine);
+    if (!IsVariantOn("Sketchhometab")) menu.RemoveItem(kCmdSketch);
+    menu.AddSubmenu(MakeCompositionMenu(), "Вложенная композиция");
+    return menu;
+}
+
+LMenu MVMenus::MakeCompositionMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    const MVSourceComposition* const active = session_.GetScene();
+    int command = kCmdFirstComposition;
+    for (const auto& composition : session_.GetProject().compositions) {
+        if (active && !composition->ContainsComposition(*active)) menu.AddItem(command, composition->name);
+        ++command;
+    }
+    if (menu.Native()->items.empty()) menu.AddItem(kCmdNothingToChoose, "Нет доступных композиций");
+    menu.AddSeparator();
+    menu.AddItem(kCmdNewComposition, "Создать новую композицию...");
+    return menu;
+}
+
+LMenu MVMenus::MakeBlendingMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    menu.FillFromTable(BlendingMenuTable);
+    const MVObject* const object = session_.GetTargetObject();
+    if (object) menu.CheckItem(kCmdFirstBlending + object->blendMode, true);
+    return menu;
+}
+
+LMenu MVMenus::MakeEffectMenu() const {
+    LMenu menu(MainWindowKeyTable), video(MainWindowKeyTable), sound(MainWindowKeyTable);
+    video.FillFromTable(ListVideoEffects());
+    sound.FillFromTable(ListSoundEffects());
+    menu.AddSubmenu(video, "Видео");
+    menu.AddSubmenu(sound, "Звук");
+    menu.AddSeparator();
+    menu.AddItem(kCmdRemoveAllEffects, "Удалить все эффекты");
+    return menu;
+}
+
+LMenu MVMenus::MakeVideoEffectMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    menu.FillFromTable(ListVideoEffects());
+    menu.AddItem(kCmdRemoveVideoEffects, "Удалить эффекты");
+    return menu;
+}
+
+LMenu MVMenus::MakeSoundEffectMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    menu.FillFromTable(ListSoundEffects());
+    menu.AddItem(kCmdRemoveSoundEffects, "Удалить звуковые эффекты");
+    return menu;
+}

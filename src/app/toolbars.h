@@ -1,0 +1,24 @@
+// The main window's toolbar, made of the tables in app/command_tables.h as this user's feature variants want it.
+#pragma once
+
+#include "app/menus.h"
+#include "controls/toolbar/tabbed_toolbar.h"
+#include "editor/session.h"
+
+class MVToolbars {
+public:
+    MVToolbars(const MVEditorSession& session, const MVMenus& menus, LTabbedToolBar& bar)
+        : session_(session), menus_(menus), bar_(bar) {}
+
+    void Build(LWindow& window);
+    void Update();  // what can be pressed and why not, and what is pressed
+
+    std::vector<MVCommand> ListCommands(LWindow& window) const;  // of the buttons that open menus
+    // Below the button of the command, or below another one.
+    void ShowMenu(LWindow& window, int command, int button = 0) const;
+
+private:
+    const MVEditorSession& session_;
+    const MVMenus& menus_;
+    LTabbedToolBar& bar_;
+};

@@ -1,0 +1,49 @@
+#include "app/window_commands.h"
+
+#include "app/program/web_links.h"
+#include "dialogs/text_input_dialog.h"
+#include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/conditions.h"
+
+namespace {
+
+struct Page {
+    int id;
+    LMakerHost host;
+    const char* path;
+};
+constexpr Page kPages[] = {
+    {kCmdVideoTutorials, LMakerHost::Site, "/animation/tutorial.html"},
+    {kCmdForum, LMakerHost::SecondSite, "/index.php?/forum/morvane/"},
+    {kCmdQuestions, LMakerHost::Site, "/animation/ru/faq.html"},
+    {kCmdLessons, LMakerHost::Site, "/animation/ru/tutorial.html"},
+};
+
+void Rename(MVEditorSession& session, LWindow& window) {
+    const std::vector<MVObject*> selected = session.GetSelectedObjects();
+    if (selected.size() != 1) return;
+    const MVSerial object = selected[0]->Serial();
+    std::string name = selected[0]->GetName();
+    if (RenameObjectDialog(&window, name)) RenameObject(session, object, name);
+}
+
+}  // namespace
+
+std::vector<MVCommand> ListWindowCommands(LWindow& window) {
+    return {
+        {.id = kCmdRename,
+         .isEnabled = HasSelection,
+         .run = [&window](MVEditorSession& session) { Rename(session, window); }},
+    };
+}
+
+std::vector<MVCommand> ListPageCommands() {
+    std::vector<MVCommand> commands;
+    for (const Page& page : kPages) {
+        const std::string address = BuildMakerUrl(page.host, page.path);
+        if (address.empty()) continue;
+        commands.push_back({.id = page.id, .run = [address](MVEditorSession&) { OpenAddress(address); }});
+    }
+    return commands;
+}

@@ -1,0 +1,9 @@
+// Commands that need no more than a window to ask in, and those that open a page on the web.
+#pragma once
+
+#include "editor/session.h"
+
+class LWindow;
+
+std::vector<MVCommand> ListWindowCommands(LWindow& window);
+std::vector<MVCommand> ListPageCommands();  // those whose host is set up

@@ -1,0 +1,67 @@
+#include "canvas/gestures/draw_shape.h"
+
+#include <algorithm>
+
+#include "corelib/settings/variants.h"
+#include "corelib/text/format.h"
+#include "editor/commands/object_commands.h"
+#include "model/shape_object.h"
+
+namespace {
+
+constexpr double kUsualSize = 0.25;  // of a shape that was only clicked; composition units
+
+std::string MakeShapeName(const MVSourceComposition& scene, bool isEllipse) {
+    const bool namesKind = IsSplitVariantOn("MORVANENamingbasedontoolon", "MORVANENamingbasedontooloff");
+    const char* const base = !namesKind ? "Форма" : isEllipse ? "Эллипс" : "Прямоугольник";
+    for (int number = 1;; ++number) {
+        std::string name = FormatString("%s %d", base, number);
+        if (std::ranges::none_of(scene.Objects(), [&](const MVObject& o) { return o.GetName() == name; })) return name;
+    }
+}
+
+}  // namespace
+
+MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, bool isEllipse)
+    : view_(view),
+      pressedAt_(pressed.at),
+      edit_(view.session, isEllipse ? "Добавить эллипс" : "Добавить прямоугольник") {
+    const std::string name = MakeShapeName(*view.session.GetScene(), isEllipse);
+    std::unique_ptr<MVObjectShape> shape;
+    if (isEllipse) {
+        shape = std::make_unique<MVObjectEllipse>(name);
+    } else {
+        shape = std::make_unique<MVObjectRectangle>(name);
+    }
+    shape->GetTransform().GetPosition().constant = view.ToComposition(pressed.at);
+    shape_ = AddObject(edit_, std::move(shape)).Serial();
+    edit_.Step();
+}
+
+MVObjectShape* MVDrawShape::FindShape() const {
+    const MVSourceComposition* const scene = view_.session.GetScene();
+    return scene ? As<MVObjectShape>(scene->FindObject(shape_)) : nullptr;
+}
+
+void MVDrawShape::Move(const MVPointer& pointer) {
+    MVObjectShape* const shape = FindShape();
+    if (!shape) return;
+    MVPoint size = view_.ToComposition(pointer.at) - view_.ToComposition(pressedAt_);
+    if (pointer.Has(LKey::Shift)) size.x = size.y = std::max(size.x, size.y);
+    edit_.Change(*shape).SetShapeSize(size.x, size.y);
+    edit_.Step();
+}
+
+bool MVDrawShape::Finish(const MVPointer&) {
+    Cancel();
+    view_.session.SetTool(MVTool::Select);  // one shape at a time
+    return true;
+}
+
+void MVDrawShape::Cancel() {
+    MVObjectShape* const shape = FindShape();
+    if (!shape) return;
+    edit_.Change(*shape);
+    if (shape->HasEmptyPath()) shape->SetShapeSize(kUsualSize * view_.session.GetScene()->GetAspect(), kUsualSize);
+    shape->CentreAnchor(0);
+}

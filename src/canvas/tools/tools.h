@@ -1,0 +1,22 @@
+// The tools of the canvas, a row each: what chooses one, what it tells the user, and what a press with it starts.
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "canvas/canvas_view.h"
+#include "editor/gesture.h"
+
+struct MVToolRow {
+    MVTool tool;
+    int command;  // that chooses it
+    const char* name;
+    const char* hint;  // in the status bar; "": what is selected tells more
+    platform::Cursor::Shape cursor;
+    std::unique_ptr<MVGesture> (*press)(const MVCanvasView& view, const MVPointer& pointer);  // null: it was a click
+};
+
+std::span<const MVToolRow> GetTools();
+const MVToolRow& FindTool(MVTool tool);
+
+std::vector<MVCommand> ListToolCommands();

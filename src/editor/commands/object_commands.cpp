@@ -1,0 +1,159 @@
+#include "editor/commands/object_commands.h"
+
+#include <algorithm>
+
+#include "corelib/settings/usage.h"
+#include "editor/command_ids.h"
+#include "editor/conditions.h"
+#include "editor/edit.h"
+#include "effects/records/effect_types.h"
+#include "effects/records/object_effects.h"
+#include "model/source_object.h"
+
+namespace {
+
+void AddParentObject(MVEditorSession& session) {
+    MVEdit edit(session, "Добавить родительский объект");
+    AddObject(edit, std::make_unique<MVObjectNull>("Родитель"));
+}
+
+void AddNestedComposition(MVEditorSession& session, int index) {
+    const auto& all = session.GetProject().compositions;
+    const auto place = static_cast<size_t>(index);
+    MVSourceComposition* const shown = place < all.size() ? all[place].get() : nullptr;
+    if (!shown || shown->ContainsComposition(*session.GetScene())) return;
+    MVEdit edit(session, "Добавить новые объект в композицию");
+    AddObject(edit, std::make_unique<MVObjectComposition>(shown));
+}
+
+// Masks
+
+void AddMask(MVEditorSession& session) {
+    MVEdit edit(session, "Добавить маску");
+    MVSourceComposition& scene = edit.ChangeScene();
+    MVObject& object = *session.GetTargetObject();
+    MVMaskList& masks = object.GetMasks();
+    const MVRectangle area = object.GetBoundsAtTime(object.GetLocalTime(scene.currentTime));
+    for (MVMask& other : masks.Masks()) other.selected = false;
+    masks.AppendChild(MVMask::CreateRectangular(area, masks.MakeDefaultMaskName())).selected = true;
+    scene.SelectObject(object, MVSelectionMode::Masks);
+}
+
+void RemoveAllMasks(MVEditorSession& session) {
+    MVEdit edit(session, "Удалить все маски");
+    MVSourceComposition& scene = edit.ChangeScene();
+    MVObject& object = *session.GetTargetObject();
+    object.GetMasks().RemoveChildren();
+    scene.SelectObject(object);
+}
+
+// Effects
+
+void AddEffect(MVEditorSession& session, int effectId) {
+    const bool forSound = IsAudioEffectId(effectId);
+    std::vector<MVObject*> objects = session.GetSelectedObjects();
+    std::erase_if(objects, [=](const MVObject* object) {
+        return forSound ? !object->HasSound() : object->Type() == MVNodeType::SoundObject;
+    });
+    if (objects.empty() || !IsKnownEffectId(effectId)) return;
+    MVEdit edit(session, "Добавить эффект");
+    MVSourceComposition& scene = edit.ChangeScene();
+    for (MVObject* object : objects) {
+        MVEffectList& effects = object->GetEffects();
+        for (MVEffect& other : effects.Effects()) other.selected = false;
+        effects.AppendChild(CloneEffectParams(effectId)).selected = true;
+    }
+    if (objects.size() == 1) scene.SelectObject(*objects[0], MVSelectionMode::Effects);
+    IncrementUsageCounter(GetEffectKeyName(effectId));
+}
+void AddVideoEffect(MVEditorSession& session, int index) {
+    AddEffect(session, kCmdFirstVideoEffect + index - kCmdVideoEffectBase);
+}
+void AddSoundEffect(MVEditorSession& session, int index) {
+    AddEffect(session, kCmdFirstSoundEffect + index - kCmdSoundEffectBase);
+}
+
+template <class Remove>
+void ChangeEffects(MVEditorSession& session, const std::string& undoName, Remove remove) {
+    MVEdit edit(session, undoName);
+    edit.ChangeScene();
+    for (MVObject* object : session.GetSelectedObjects()) remove(object->GetEffects());
+}
+
+void RemoveAllEffects(MVEditorSession& session) {
+    ChangeEffects(session, "Удалить все эффекты", [](MVEffectList& effects) { effects.RemoveChildren(); });
+}
+void RemoveVideoEffects(MVEditorSession& session) {
+    ChangeEffects(session, "Удалить видеоэффекты", [](MVEffectList& effects) { effects.RemoveVideoEffects(); });
+}
+void RemoveSoundEffects(MVEditorSession& session) {
+    ChangeEffects(session, "Удалить звуковые эффекты", [](MVEffectList& effects) { effects.RemoveAudioEffects(); });
+}
+
+// Blending and turning
+
+void SetBlending(MVEditorSession& session, int mode) {
+    MVEdit edit(session, "Изменить режим смешивания");
+    edit.Change(*session.GetTargetObject()).blendMode = mode;
+}
+
+// Objects whose parent turns, too, turn with it.
+void RotateSelected(MVEditorSession& session, double degrees) {
+    MVEdit edit(session, "Повернуть объект");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Object);
+    scene.DeselectAllKeys();
+    for (MVObject* object : scene.GetSelectedObjects()) {
+        const MVObject* const parent = scene.FindParentObject(*object);
+        if (parent && parent->selected) continue;
+        const double time = object->GetLocalTime(scene.currentTime);
+        MVNumberParameter& rotation = object->GetTransform().GetRotation();
+        if (MVKey* key = rotation.SetValueAtTime(rotation.GetValueAtTime(time) + degrees, time)) {
+            key->Set(MVKey::Selected);
+        }
+        scene.lastChangedParameter = rotation.Serial();
+    }
+}
+
+}  // namespace
+
+MVObject& AddObject(MVEdit& edit, std::unique_ptr<MVObject> object) {
+    MVSourceComposition& scene = edit.ChangeScene();
+    object->duration = scene.duration;
+    MVObject& added = scene.InsertChild(0, std::move(object));
+    scene.SelectObject(added);
+    return added;
+}
+
+std::vector<MVCommand> ListObjectCommands() {
+    return {
+        {.id = kCmdParentObject, .isEnabled = HasComposition, .run = AddParentObject, .texts = {"Родитель"}},
+        {.id = kCmdFirstComposition,
+         .lastId = kCmdLastComposition,
+         .isEnabled = HasComposition,
+         .run = AddNestedComposition},
+
+        {.id = kCmdMaskButton, .isEnabled = HasPictureTarget, .run = AddMask, .texts = {"Маска"}},
+        {.id = kCmdNewMask, .isEnabled = HasPictureTarget, .run = AddMask, .texts = {"Маска"}},
+        {.id = kCmdRemoveMasks, .isEnabled = HasMasks, .run = RemoveAllMasks},
+
+        {.id = kCmdFirstVideoEffect,
+         .lastId = kCmdLastVideoEffect,
+         .isEnabled = HasPictureTarget,
+         .run = AddVideoEffect},
+        {.id = kCmdFirstSoundEffect, .lastId = kCmdLastSoundEffect, .isEnabled = HasSoundTarget, .run = AddSoundEffect},
+        {.id = kCmdRemoveAllEffects,
+         .isEnabled =
+             [](const MVEditorSession& session) { return HasVideoEffects(session) || HasSoundEffects(session); },
+         .run = RemoveAllEffects},
+        {.id = kCmdRemoveVideoEffects, .isEnabled = HasVideoEffects, .run = RemoveVideoEffects},
+        {.id = kCmdRemoveSoundEffects, .isEnabled = HasSoundEffects, .run = RemoveSoundEffects},
+
+        {.id = kCmdFirstBlending, .lastId = kCmdLastBlending, .isEnabled = HasPictureTarget, .run = SetBlending},
+        {.id = kCmdRotateLeft,
+         .isEnabled = HasComposition,
+         .run = [](MVEditorSession& session) { RotateSelected(session, -5); }},
+        {.id = kCmdRotateRight,
+         .isEnabled = HasComposition,
+         .run = [](MVEditorSession& session) { RotateSelected(session, 5); }},
+    };
+}

@@ -1,0 +1,12 @@
+// Going through the time of the active composition, and playing it.
+#pragma once
+
+#include "editor/session.h"
+
+std::vector<MVCommand> ListTimeCommands();
+
+int64_t GetLastEnd(const MVSourceComposition& scene);   // when its last object ends
+void GoToTime(MVEditorSession& session, int64_t time);  // at the most there; stops playing
+void StepFrames(MVEditorSession& session, int frames);  // backwards below 0
+int GetWindingStep(int64_t heldMilliseconds);           // frames: the longer the key is held, the faster
+void ShowNextComposition(MVEditorSession& session);

@@ -1,0 +1,43 @@
+#include "editor/conditions.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "effects/records/object_effects.h"
+
+namespace {
+
+template <class Suits>
+bool IsTarget(const MVEditorSession& session, Suits suits) {
+    const MVObject* const object = session.GetTargetObject();
+    return object && !object->Has(MVObject::Locked) && std::invoke(suits, *object);
+}
+
+bool HasEffects(const MVEditorSession& session, bool forSound) {
+    return HasTarget(session) && std::ranges::any_of(session.GetSelectedObjects(), [=](const MVObject* object) {
+               return std::ranges::any_of(object->GetEffects().Effects(), [=](const MVEffect& effect) {
+                   return IsAudioEffectId(effect.effectId) == forSound;
+               });
+           });
+}
+
+}  // namespace
+
+bool HasComposition(const MVEditorSession& session) { return session.GetScene(); }
+bool HasObjects(const MVEditorSession& session) {
+    return session.GetScene() && !session.GetScene()->GetChildren().empty();
+}
+bool HasSelection(const MVEditorSession& session) { return !session.GetSelectedObjects().empty(); }
+
+bool HasTarget(const MVEditorSession& session) {
+    return IsTarget(session, [](const MVObject&) { return true; });
+}
+bool HasPictureTarget(const MVEditorSession& session) {
+    return IsTarget(session, [](const MVObject& object) { return object.Type() != MVNodeType::SoundObject; });
+}
+bool HasSoundTarget(const MVEditorSession& session) { return IsTarget(session, &MVObject::HasSound); }
+bool HasMasks(const MVEditorSession& session) {
+    return IsTarget(session, [](const MVObject& object) { return !object.GetMasks().GetChildren().empty(); });
+}
+bool HasVideoEffects(const MVEditorSession& session) { return HasEffects(session, false); }
+bool HasSoundEffects(const MVEditorSession& session) { return HasEffects(session, true); }

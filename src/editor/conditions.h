@@ -1,0 +1,16 @@
+// When commands make sense: conditions that many of them share, for MVCommand::isEnabled.
+#pragma once
+
+#include "editor/session.h"
+
+bool HasComposition(const MVEditorSession& session);  // a project is open
+bool HasObjects(const MVEditorSession& session);
+bool HasSelection(const MVEditorSession& session);
+
+// The target is the first selected object, or the one of which a part is being edited. It must not be locked.
+bool HasTarget(const MVEditorSession& session);
+bool HasPictureTarget(const MVEditorSession& session);  // one that can be seen
+bool HasSoundTarget(const MVEditorSession& session);
+bool HasMasks(const MVEditorSession& session);
+bool HasVideoEffects(const MVEditorSession& session);  // or another selected object has some
+bool HasSoundEffects(const MVEditorSession& session);

@@ -1,0 +1,48 @@
+#include "editor/edit.h"
+
+#include <algorithm>
+#include <utility>
+
+MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
+    : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {
+    // What it changed is gone. The panes hear of the new project by itself.
+    projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
+        news_ = steps_ = {};
+        changed_.clear();
+    });
+}
+
+MVSourceComposition& MVEdit::ChangeScene(MVChange::Kind kind) {
+    Record({kind});
+    return *session_.GetScene();
+}
+
+MVProject& MVEdit::ChangeProject() {
+    Record({MVChange::Structure});
+    return session_.GetProject();
+}
+
+void MVEdit::Record(const MVChange& change) {
+    if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordStep(name_, mergeKey_);
+    hasChanged_ = true;
+    news_ = std::max(news_.value_or(MVChange::View), change.kind);
+    if (change.object && (changed_.empty() || changed_.back() != change.object)) changed_.push_back(change.object);
+}
+
+void MVEdit::Step() { Show(true); }
+void MVEdit::End() { Show(false); }
+
+void MVEdit::Show(bool isStep) {
+    const auto news = std::exchange(news_, {});
+    std::vector<MVSerial> changed = std::exchange(changed_, {});
+    if (!news && (isStep || !steps_)) return;
+    if (news) {
+        if (*news != MVChange::Object) changed = {0};
+        if (*news >= MVChange::Object) {
+            for (const MVSerial object : changed) session_.render_.MarkObjectChanged(object);
+        }
+    }
+    const MVChange::Kind kind = std::max(news.value_or(MVChange::View), steps_.value_or(MVChange::View));
+    steps_ = isStep ? std::optional(kind) : std::nullopt;
+    session_.Tell({kind, changed.size() == 1 ? changed[0] : 0, isStep});
+}

@@ -1,0 +1,177 @@
+#include "editor/session.h"
+
+#include <chrono>
+#include <optional>
+#include <utility>
+
+#include "editor/edit.h"
+#include "editor/messages.h"
+#include "project/backup.h"
+#include "project/project_items.h"
+
+namespace {
+
+constexpr int64_t kNewDuration = 30'000;  // milliseconds
+constexpr int64_t kMergingPause = 1000;   // likewise; after a longer one a new step begins
+
+int64_t Now() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+}  // namespace
+
+// What the clipboard changes, as edits.
+struct MVEditorSession::ClipboardEdits : MVEditEvents {
+    explicit ClipboardEdits(MVEditorSession& owner) : session(owner) {}
+
+    void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeScene(); }
+    void ObjectChanged(const MVObject&) override {}
+    void ObjectsAdded(const MVObject&, int) override { edit.reset(); }
+    void EditDone() override { edit.reset(); }
+
+    MVEditorSession& session;
+    std::optional<MVEdit> edit;
+};
+
+MVEditorSession::MVEditorSession()
+    : clipboardEdits_(std::make_unique<ClipboardEdits>(*this)), clipboard_(*clipboardEdits_) {
+    playback_.onFrame = [this](int64_t time) { SetCurrentTime(time); };
+}
+
+MVEditorSession::~MVEditorSession() = default;
+
+std::vector<MVObject*> MVEditorSession::GetSelectedObjects() const {
+    return GetScene() ? GetScene()->GetSelectedObjects() : std::vector<MVObject*>();
+}
+
+MVObject* MVEditorSession::GetTargetObject() const {
+    const std::vector<MVObject*> selected = GetSelectedObjects();
+    if (!selected.empty()) return selected.front();
+    return GetScene() ? GetScene()->GetEditedObject() : nullptr;
+}
+
+void MVEditorSession::Notify(const MVChange& change) {
+    if (change.kind >= MVChange::Object) {
+        render_.MarkObjectChanged(change.kind == MVChange::Object ? change.object : 0);
+    }
+    Tell(change);
+}
+
+void MVEditorSession::Tell(const MVChange& change) {
+    if (change.kind >= MVChange::Object) playback_.Stop();
+    changed.Notify(change);
+}
+
+void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
+    MVSourceComposition* const scene = GetScene();
+    if (!scene || milliseconds < 0 || scene->currentTime == milliseconds) return;
+    scene->currentTime = milliseconds;
+    Notify({MVChange::Time});
+}
+
+void MVEditorSession::SetTool(MVTool tool) {
+    if (std::exchange(tool_, tool) != tool) Notify({MVChange::View});
+}
+
+// Undo
+
+int MVEditorSession::RecordStep(const std::string& name, const std::string& mergeKey) {
+    const int64_t now = Now();
+    const bool joins =
+        !mergeKey.empty() && merging_.key == mergeKey && merging_.step == step_ && now - merging_.time <= kMergingPause;
+    if (!joins) {
+        willRecord.Notify();
+        ++step_;
+        if (!undo_.PushSnapshot(name, project_, panes_)) {
+            requests.Send(
+                editor::ShowInfo{"Не удалось сохранить состояние проекта: это действие нельзя будет отменить"});
+        }
+        SetModified(true);
+    }
+    merging_ = {mergeKey, step_, now};
+    return step_;
+}
+
+void MVEditorSession::Undo() { Restore(&MVManagerUndo::Undo); }
+void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
+
+// The project goes back, the user's view of it stays.
+void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
+    const double zoom = GetScene() ? GetScene()->viewZoom : 1;
+    if (!(undo_.*step)(project_, clipboard_, panes_)) {
+        requests.Send(editor::ShowFailure{"Не удалось прочитать сохраненное состояние проекта"});
+        return;
+    }
+    if (MVSourceComposition* scene = GetScene(); scene && scene->viewZoom > 0) {
+        const double change = zoom / std::exchange(scene->viewZoom, zoom);
+        scene->viewOffset = scene->viewOffset * change;
+    }
+    ++step_;
+    SetModified(true);
+    Notify({MVChange::Replaced});
+}
+
+// The document as a file
+
+void MVEditorSession::SetModified(bool modified) {
+    isModified_ = modified;
+    fileChanged.Notify();
+}
+
+void MVEditorSession::CreateProject() {
+    auto scene =
+        std::make_unique<MVSourceComposition>(MakeDefaultCompositionName(project_), LAspectRatio{16, 9}, kNewDuration);
+    project_.activeComposition = scene->Serial();
+    project_.compositions.push_back(std::move(scene));
+    Notify({MVChange::Structure});
+}
+
+void MVEditorSession::CloseProject() {
+    MVProject empty;
+    project_.ReplaceWith(empty);
+    Forget();
+    path_.clear();
+    SetModified(false);
+    Notify({MVChange::Replaced});
+}
+
+LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout) {
+    bool isOld = false;
+    const LResult result = LoadProject(task, path, project_, {.ui = panes_, .isOldLayout = &isOld});
+    if (result != LResult::Done) return result;
+    if (isOldLayout) *isOldLayout = isOld;
+    Forget();
+    if (MVSourceComposition* scene = GetScene()) scene->previousKeyOverlay = false;
+    path_ = path;
+    SetModified(isOld);
+    Notify({MVChange::Replaced});
+    return result;
+}
+
+LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& snapshot) {
+    const LResult result = LoadProject(task, snapshot, project_, {.ui = panes_});
+    if (result != LResult::Done) return result;
+    SetModified(true);
+    Notify({MVChange::Replaced});
+    return result;
+}
+
+bool MVEditorSession::SaveProject(const std::string& path) {
+    if (!::SaveProject(path, project_, {.ui = panes_, .relativePaths = true})) return false;
+    path_ = path;
+    SetModified(false);
+    return true;
+}
+
+LResult MVEditorSession::BackUpProject(LTaskContext& task, const std::string& folder, const std::string& title) const {
+    return BackupProject(task, project_, panes_, folder, title);
+}
+
+void MVEditorSession::Forget() {
+    willRecord.Notify();
+    ++step_;
+    undo_.Reset();
+    clipboard_.Clear();
+    render_.Clear();
+}

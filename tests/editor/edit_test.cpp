@@ -1,0 +1,101 @@
+#include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
+#include "editor/messages.h"
+#include "editor/pane_refresh.h"
+#include "tests/editor/editor_test.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+using MVEditTest = EditorSessionTest;
+
+TEST_F(MVEditTest, IsAStepOnceSomethingChanges) {
+    { MVEdit edit(session, "Ничего"); }
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+    {
+        MVEdit edit(session, "Назвать");
+        edit.Change(object(0)).SetName("раз");
+        edit.Step();
+        edit.Change(object(0)).SetName("два");
+    }
+    EXPECT_EQ(names(), "два, правый");
+    EXPECT_TRUE(session.IsModified());
+    EXPECT_THAT(undoAll(), ElementsAre("Назвать"));
+    EXPECT_EQ(names(), "левый, правый");
+}
+
+// Commands and undo can come in the middle of a drag. Whatever it changes afterwards can be undone, too.
+TEST_F(MVEditTest, GoesOnAsAStepOfItsOwnAfterAnother) {
+    MVEdit drag(session, "Перетащить");
+    drag.Change(object(0)).SetName("раз");
+    { MVEdit(session, "Удалить").ChangeScene().DeleteObject(object(1)); }
+    drag.Change(object(0)).SetName("два");
+    session.Undo();
+    EXPECT_EQ(names(), "раз");
+    drag.Change(object(0)).SetName("три");
+    drag.End();
+    EXPECT_THAT(undoAll(), ElementsAre("Перетащить", "Удалить", "Перетащить"));
+    EXPECT_EQ(names(), "левый, правый");
+}
+
+TEST_F(MVEditTest, JoinsTheOneBeforeByItsKey) {
+    const auto rename = [&](const char* name, const char* key) {
+        MVEdit edit(session, name, key);
+        edit.Change(object(0)).SetName(name);
+    };
+    rename("а", "typing");
+    rename("аб", "typing");
+    rename("в", "");
+    rename("г", "typing");
+    session.EndMerging();
+    rename("д", "typing");
+    EXPECT_THAT(undoAll(), ElementsAre("д", "г", "в", "а"));
+}
+
+TEST_F(MVEditTest, TellsThePanes) {
+    std::vector<std::tuple<int, MVSerial, bool>> heard;
+    const LConnection listening = session.changed.Connect(
+        [&](const MVChange& change) { heard.emplace_back(change.kind, change.object, change.isStep); });
+    std::vector<std::pair<int, MVSerial>> refreshed;
+    const MVPaneRefresh refresh(session,
+                                [&](const MVChange& change) { refreshed.emplace_back(change.kind, change.object); });
+    const MVSerial first = object(0).Serial();
+    {
+        MVEdit edit(session, "Двигать");
+        edit.Change(object(0));
+        edit.Step();
+        edit.Change(object(0));
+        edit.Change(object(1));
+        edit.Step();
+        edit.Step();
+    }
+    EXPECT_THAT(heard, ElementsAre(std::tuple(MVChange::Object, first, true), std::tuple(MVChange::Object, 0, true),
+                                   std::tuple(MVChange::Object, 0, false)));
+    EXPECT_THAT(refreshed, IsEmpty());
+    platform::runOnce(1);
+    EXPECT_THAT(refreshed, ElementsAre(std::pair(MVChange::Object, 0))) << "once for them all";
+}
+
+// Commands
+
+TEST_F(MVEditTest, CommandsRunOnABareSession) {
+    session.commands.Add(ListEditCommands());
+    session.commands.Add(ListObjectCommands());
+    std::string said;
+    const LConnection taken =
+        session.requests.Take<editor::ShowCommandHint>([&](const auto& hint) { said = hint.text; });
+
+    EXPECT_TRUE(session.commands.Run(session, kCmdCut));
+    EXPECT_EQ(said, "Вырезать нечего");
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdFirstBlending + 4);
+    EXPECT_EQ(object(0).blendMode, 4);
+    session.commands.Run(session, kCmdCut);
+    EXPECT_EQ(names(), "");
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(names(), "левый, правый");
+    EXPECT_FALSE(session.commands.Run(session, 1));
+    EXPECT_THAT(undoAll(),
+                ElementsAre("Вставить объекты", "Удалить объекты", "Изменить режим смешивания", "Выбрать все объекты"));
+}

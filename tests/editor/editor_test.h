@@ -1,0 +1,40 @@
+// A session with an open project of two circles, as commands and gestures are tried on it: without a window.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "editor/edit.h"
+#include "model/shape_object.h"
+#include "platform/loop.h"
+
+class EditorSessionTest : public testing::Test {
+protected:
+    EditorSessionTest() {
+        session.CreateProject();
+        for (const double x : {-0.4, 0.4}) {
+            auto& circle = scene().AppendChild(std::make_unique<MVObjectShape>(x < 0 ? "левый" : "правый"));
+            circle.GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
+            circle.GetTransform().GetPosition().constant = {x, 0};
+        }
+    }
+
+    MVSourceComposition& scene() { return *session.GetScene(); }
+    MVObject& object(size_t index) { return *scene().ListObjects().at(index); }
+    std::string names() {
+        std::string names;
+        for (const MVObject& each : scene().Objects()) names += (names.empty() ? "" : ", ") + each.GetName();
+        return names;
+    }
+    // "Отменить: ..." of each step, the last one first; they are undone.
+    std::vector<std::string> undoAll() {
+        std::vector<std::string> steps;
+        while (session.GetUndoSteps().CanUndo()) {
+            steps.push_back(session.GetUndoSteps().GetUndoCaption().substr(std::string("Отменить: ").size()));
+            session.Undo();
+        }
+        return steps;
+    }
+
+    const platform::App app{"editor_tests"};
+    MVEditorSession session;
+};
