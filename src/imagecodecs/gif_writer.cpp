@@ -48,6 +48,20 @@ void LGifWriter::AppendHeader(std::string& file) const {
 
 LResult LGifWriter::WriteFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& file,
                                LPoint at) {
+    std::string frame;
+    const LResult result = EncodeFrame(task, image, milliseconds, frame, at);
+    if (result == LResult::Done) AddFrame(frame, file);
+    return result;
+}
+
+void LGifWriter::AddFrame(const std::string& frame, std::string& file) {
+    if (!started_) AppendHeader(file);
+    started_ = true;
+    file += frame;
+}
+
+LResult LGifWriter::EncodeFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& frame,
+                                LPoint at) const {
     const int width = image.GetWidth(), height = image.GetHeight();
     const auto fits = [](int start, int length) { return start >= 0 && length <= kLongestSide - start; };
     if (!fits(at.x, width) || !fits(at.y, height)) return LResult::Failed;
@@ -65,20 +79,18 @@ LResult LGifWriter::WriteFrame(LTaskContext& task, const LImageBuffer& image, in
     result = LzwCompress(packing, indices, codeBits, packed);
     if (result != LResult::Done) return result;
 
-    if (!started_) AppendHeader(file);
-    started_ = true;
-    AppendControl(file, palette, milliseconds, clearsFrames);
-    file += ',';
-    for (const int number : {at.x, at.y, width, height}) AppendLittle(file, static_cast<uint32_t>(number), 2);
-    AppendLittle(file, 0x80 | static_cast<uint32_t>(bits - 1), 1);
-    AppendColourTable(file, palette, bits);
-    file += static_cast<char>(codeBits);
+    AppendControl(frame, palette, milliseconds, clearsFrames);
+    frame += ',';
+    for (const int number : {at.x, at.y, width, height}) AppendLittle(frame, static_cast<uint32_t>(number), 2);
+    AppendLittle(frame, 0x80 | static_cast<uint32_t>(bits - 1), 1);
+    AppendColourTable(frame, palette, bits);
+    frame += static_cast<char>(codeBits);
     for (std::string_view rest = packed; !rest.empty(); rest.remove_prefix(std::min(rest.size(), kBlockBytes))) {
         const std::string_view block = rest.substr(0, kBlockBytes);
-        file += static_cast<char>(block.size());
-        file += block;
+        frame += static_cast<char>(block.size());
+        frame += block;
     }
-    file += '\0';
+    frame += '\0';
     return result;
 }
 

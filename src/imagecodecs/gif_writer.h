@@ -23,6 +23,10 @@ public:
     // Both append to the file, which the caller may write out and empty in between. A frame that fails adds nothing.
     LResult WriteFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& file,
                        LPoint at = {});
+    // The same in two steps: several threads may encode at once, and one adds the frames in their order.
+    LResult EncodeFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& frame,
+                        LPoint at = {}) const;
+    void AddFrame(const std::string& frame, std::string& file);
     void Finish(std::string& file) const { file += ';'; }
 
 private:

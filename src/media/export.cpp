@@ -5,6 +5,7 @@
 #include "media/ffmpeg/film_file.h"
 #include "media/film_plan.h"
 #include "media/nodes.h"
+#include "media/picture_writers.h"
 
 namespace {
 
@@ -21,11 +22,32 @@ LSoundSource FitSound(LSoundSource sound, const LSoundWriter& writer) {
     return LSoundLimiterEffect().Apply(sound);
 }
 
+constexpr struct {
+    const char* extension;
+    bool isTransparent;
+} kSequenceFormats[] = {{"jpg"}, {"png"}, {"jp2"}, {"gif", true}, {"tif"}, {"png", true}};
+
+// What the settings make of a film without FFmpeg.
+LMediaVideoFormat GetGifFormat(const LOutputSettings& settings, const LMediaVideoFormat& film) {
+    LMediaVideoFormat format = film;
+    if (settings.resize) format.SetSize({settings.width, settings.height});
+    format.frameRate = settings.changeFrameRate && settings.frameRate > 0 ? settings.frameRate : film.variableRate;
+    format.variable = false;
+    return format;
+}
+
 }  // namespace
 
 bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSource sound, const std::string& path,
                                const LOutputSettings& settings, LVobExtras*) {
     if (session.video->IsFailed()) return false;
+    if (settings.kind == LOutputKind::Gif) {
+        const LMediaVideoFormat format = GetGifFormat(settings, session.video->GetFormat());
+        session.videoWriter = CreateGifFile(path, format, settings.gifLoops);
+        session.video = CreateScaleNode(session.video, format.GetSize(), static_cast<LResizeType>(settings.resizeType));
+        session.video = MapFrameRate(session.video, format.frameRate);
+        return !session.videoWriter->IsFailed();
+    }
     const int sampleRate = sound->IsUsable() ? sound->GetSampleRate() : 0;
     const auto plan = PlanFilm(settings, session.video->GetFormat(), sampleRate, sound->GetChannels());
     if (!plan) return false;
@@ -38,8 +60,22 @@ bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSou
     return !session.video->IsFailed();
 }
 
+bool OpenImageSequence(LExportSession& session, const std::string& folder, const LImageSequenceSettings& settings) {
+    if (session.video->IsFailed()) return false;
+    const auto format = static_cast<size_t>(settings.format);
+    const auto& [extension, isTransparent] = kSequenceFormats[format < std::size(kSequenceFormats) ? format : 0];
+    session.video = CreateScaleNode(session.video, settings.size);
+    if (!isTransparent) session.video = CreateExportFrameNode(session.video);
+    session.videoWriter = CreateNumberedPictures(folder, session.video->GetFormat(), extension, settings.quality);
+    return !session.videoWriter->IsFailed();
+}
+
 LVideoWriterRef OpenVideoFileWriter(LTaskContext&, const std::string& path, const LMediaVideoFormat& format,
                                     const LOutputSettings& settings) {
+    if (settings.kind == LOutputKind::Gif)
+        return CreateGifFile(path, GetGifFormat(settings, format), settings.gifLoops);
     const auto plan = PlanFilm(settings, format, 0, 0);
     return plan ? CreateFilmFile(path, *plan).video : LVideoWriterRef(MakeCounted<LNullVideoWriter>());
 }
+
+bool CanEncode(int storedCodec) { return HasEncoder(GetEncoderName(storedCodec)); }

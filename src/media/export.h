@@ -65,6 +65,14 @@ struct LExportSession {
 bool BuildAudioConversionChain(LTaskContext& task, LExportSession& session, LSoundSource sound, const std::string& path,
                                const LOutputSettings& settings, LVobExtras* extras = nullptr);
 
+// Numbered pictures into a folder that is there, one for each frame of the session's film. Sound is the caller's.
+struct LImageSequenceSettings {
+    int format = 0;  // as stored: JPEG, PNG, JPEG 2000, GIF, TIFF, PNG with transparency
+    int quality = 85;
+    LSize size;
+};
+bool OpenImageSequence(LExportSession& session, const std::string& folder, const LImageSequenceSettings& settings);
+
 // Writes all of it and finishes the file. Cancelled or failed, it leaves nothing behind.
 LResult EncodePump(LTaskContext& task, LExportSession& session,
                    const std::string& text = "Видео файл конвертируется...");

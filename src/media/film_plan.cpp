@@ -213,6 +213,7 @@ Choice ChooseHls(const LOutputSettings& settings) { return {.sampleRate = settin
 Choice ChooseAmv(const LOutputSettings& settings) {
     const auto& s = settings.amv;
     return {.videoCodec = LCodec::Amv,
+            .video = {.quality = 4},
             .soundCodec = AmvSound,
             .sampleRate = 22050,
             .channels = 1,
@@ -273,6 +274,7 @@ Number Nearest(std::span<const Number> numbers, Number to) {
     return *std::ranges::min_element(numbers, {}, [&](Number number) { return std::abs(number - to); });
 }
 
+constexpr int kVp8Threads = 2;         // more of them wait for each other in circles
 constexpr int kRealVideoBuffer = 480;  // kbit; without it pictures grow beyond what a RealMedia packet holds
 
 void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choice) {
@@ -313,6 +315,7 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
         video.tag = "hvc1";  // what players of these containers know it by
     if (codec.number == DvVideo && size.height == 480) video.pixelFormat = "yuv411p";
     AddOption(video.options, codec.options);
+    if (codec.number == LCodec::Vp8) video.threads = kVp8Threads;
     return video;
 }
 

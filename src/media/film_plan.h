@@ -20,6 +20,7 @@ struct LVideoEncoding {
     int bitrate = 0, peakBitrate = 0;  // kbit/s
     int buffer = 0;                    // kbit that a player keeps
     int keyFrameInterval = 0;          // frames; 0: as the encoder likes
+    int threads = 0;                   // 0: as many as suit the encoder
     std::optional<int> betweenFrames;  // how many in a row may look ahead (B-frames)
 };
 

@@ -1,59 +1,77 @@
 #include "media/export.h"
 
-#include <gtest/gtest.h>
+#include <cmath>
+#include <span>
 
+#include <gmock/gmock.h>
+
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "imagecodecs/codecs.h"
 #include "tests/support/scratch.h"
+
+using testing::DoubleNear;
+using testing::ElementsAre;
 
 namespace {
 
 LPlainTaskContext task;
 
 constexpr int64_t kLength = 3000;
+constexpr double kRate = 25;
+constexpr uint32_t kColors[8] = {0xFFFF0000, 0xFF00C000, 0xFF2020FF, 0xFFFFE000,
+                                 0xFF808080, 0xFFC89678, 0xFF141E28, 0xFFF0F0F0};
 
-// Its pictures carry their numbers as stripes: white where a bit is set.
+int64_t TimeOf(int64_t number, double rate = kRate) { return static_cast<int64_t>(number * 1000 / rate); }
+
+// Its pictures carry their numbers in the upper half, as stripes that are white where a bit is set, and colours below.
 class NumberedFilm : public LMediaSource {
 public:
-    NumberedFilm(LSize size, double rate) {
-        format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), rate);
+    explicit NumberedFilm(LSize size) {
+        format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), kRate);
         duration_ = kLength;
     }
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
         if (IsAtEnd() || !frame.image.Create(format_)) return false;
-        for (int y = 0; y < format_.GetHeight(); ++y)
-            for (int x = 0; x < format_.GetWidth(); ++x)
-                frame.image.Row<uint32_t>(y)[x] = number_ >> (x * 8 / format_.GetWidth()) & 1 ? 0xFFFFFFFF : 0xFF000000;
+        for (int y = 0; y < format_.GetHeight(); ++y) {
+            for (int x = 0; x < format_.GetWidth(); ++x) {
+                const int stripe = x * 8 / format_.GetWidth();
+                const uint32_t bit = number_ >> stripe & 1 ? 0xFFFFFFFF : 0xFF000000;
+                frame.image.Row<uint32_t>(y)[x] = y < format_.GetHeight() / 2 ? bit : kColors[stripe];
+            }
+        }
         frame.time = TimeOf(number_++);
         frame.duration = TimeOf(number_) - frame.time;
         return true;
     }
     bool Seek(int64_t time) override {
-        number_ = static_cast<int64_t>(static_cast<double>(time) * format_.frameRate / 1000);
+        number_ = static_cast<int64_t>(static_cast<double>(time) * kRate / 1000);
         return true;
     }
     bool IsAtEnd() const override { return TimeOf(number_) >= duration_; }
 
 private:
-    int64_t TimeOf(int64_t number) const { return static_cast<int64_t>(number * 1000 / format_.frameRate); }
     int64_t number_ = 0;
 };
 
-// A click each second.
+// Longer than the film, with clicks at 1 s and 2 s.
 class Clicks : public LSoundSourceBase {
 public:
     Clicks() : LSoundSourceBase(44100, 2, kPeak16Bit) {}
     void Read(int32_t* samples, int64_t frames) override {
         for (int64_t i = 0; i < frames; ++i, ++position_)
-            samples[2 * i] = samples[2 * i + 1] = position_ > 0 && position_ % 44100 < 40 ? kPeak16Bit : 0;
+            samples[2 * i] = samples[2 * i + 1] = IsClick(position_) ? kPeak16Bit : 0;
     }
     int64_t GetPosition() const override { return position_; }
-    int64_t GetLength() const override { return kLength * 441 / 10; }
+    int64_t GetLength() const override { return 10 * 44100; }
     void SetPosition(int64_t frame) override { position_ = frame; }
 
 private:
+    static bool IsClick(int64_t frame) { return frame >= 44100 && frame < 3 * 44100 && frame % 44100 < 40; }
     int64_t position_ = 0;
 };
 
-LOutputSettings settings(LOutputKind kind) {
+LOutputSettings Settings(LOutputKind kind) {
     LOutputSettings settings;
     settings.kind = kind;
     settings.profile = "ExportTest";
@@ -61,16 +79,256 @@ LOutputSettings settings(LOutputKind kind) {
     return settings;
 }
 
+// A film as FFmpeg's own programs see it.
+struct WrittenFilm {
+    explicit WrittenFilm(const std::string& path);
+
+    std::string video, sound;    // "h264,320,240,75" and "aac,44100,2"
+    std::vector<int> numbers;    // of the pictures
+    int colorError = 0;          // how far any colour is from what was given
+    std::vector<double> clicks;  // milliseconds after the start of the first picture
+
+private:
+    void Probe(const std::string& path);
+    void ReadPictures(std::string_view pixels);
+    void FindClicks(const std::string& file);
+
+    double pictureStart_ = 0;  // seconds in the file's time
+};
+
+WrittenFilm::WrittenFilm(const std::string& path) {
+    Probe(path);
+    const std::string samples = path + ".f32";
+    ReadPictures(
+        RunTool("ffmpeg -v error -i " + path +
+                " -map 0:v -fps_mode passthrough"
+                " -vf scale=8:2:flags=neighbor+accurate_rnd+full_chroma_int,format=rgb24 -f rawvideo -" +
+                (sound.empty() ? "" : " -map 0:a -af aresample=48000:async=1:first_pts=0 -ac 1 -f f32le " + samples)));
+    if (!sound.empty()) FindClicks(samples);
+}
+
+void WrittenFilm::Probe(const std::string& path) {
+    const std::string text = "\n" + RunTool(
+                                        "ffprobe -v error -count_frames -of flat -show_entries "
+                                        "stream=codec_type,codec_name,width,height,nb_read_frames,"
+                                        "sample_rate,channels,start_time:format=start_time " +
+                                        path);
+    const auto value = [&](const std::string& key) {
+        const size_t at = text.find("\n" + key + "=");
+        const size_t start = at + key.size() + 2;
+        std::string found = at == text.npos ? "" : text.substr(start, text.find('\n', start) - start);
+        std::erase(found, '"');
+        return found;
+    };
+    for (const std::string stream : {"streams.stream.0.", "streams.stream.1.", "streams.stream.2."}) {
+        const auto join = [&](std::initializer_list<const char*> names) {
+            std::string joined = value(stream + "codec_name");
+            for (const char* const name : names) joined += "," + value(stream + name);
+            return joined;
+        };
+        if (value(stream + "codec_type") == "audio") sound = join({"sample_rate", "channels"});
+        if (value(stream + "codec_type") != "video") continue;
+        video = join({"width", "height", "nb_read_frames"});
+        pictureStart_ = std::atof(value(stream + "start_time").c_str()) - std::atof(value("format.start_time").c_str());
+    }
+}
+
+void WrittenFilm::ReadPictures(std::string_view pixels) {
+    for (size_t frame = 0; frame + 48 <= pixels.size(); frame += 48) {
+        const auto* const bytes = reinterpret_cast<const uint8_t*>(pixels.data()) + frame;
+        numbers.push_back(0);
+        for (int i = 0; i < 8; ++i) {
+            if (bytes[3 * i] >= 128) numbers.back() |= 1 << i;
+            for (int channel = 0; channel < 3; ++channel) {
+                const int given = kColors[i] >> (16 - 8 * channel) & 255;
+                colorError = std::max(colorError, std::abs(bytes[24 + 3 * i + channel] - given));
+            }
+        }
+    }
+}
+
+void WrittenFilm::FindClicks(const std::string& file) {
+    const std::string bytes = ReadWholeFile(file).value_or("");
+    const std::span<const float> samples(reinterpret_cast<const float*>(bytes.data()), bytes.size() / 4);
+    for (size_t i = 0; i < samples.size(); ++i) {
+        if (std::abs(samples[i]) < 0.4) continue;
+        clicks.push_back(static_cast<double>(i) / 48 - pictureStart_ * 1000);
+        i += 4800;
+    }
+}
+
+bool Open(LExportSession& session, LOutputKind kind, const std::string& path) {
+    session.video = MakeCounted<NumberedFilm>(LSize{320, 240});
+    return BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, Settings(kind));
+}
+
+// Stops once it was asked so often.
+struct StoppedTask : LPlainTaskContext {
+    explicit StoppedTask(int after) : left(after) {}
+    bool ShouldStop() override { return --left < 0; }
+    LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
+        return ShouldStop() ? LWait::Stopped : LPlainTaskContext::WaitAny(set, timeoutMs);
+    }
+    int left;
+};
+
+std::vector<std::string> FilesIn(const std::string& folder) {
+    std::vector<std::string> names;
+    for (LDirectoryIterator file(folder); file.Next();) names.push_back(file.Name());
+    std::ranges::sort(names);
+    return names;
+}
+
 }  // namespace
 
-TEST(Export, Mp4) {
-    const std::string path = ScratchFolder() + "/film.mp4";
-    LExportSession session;
-    session.video = MakeCounted<NumberedFilm>(LSize{320, 240}, 25);
-    ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings(LOutputKind::Mp4)));
-    EXPECT_EQ(EncodePump(task, session), LResult::Done);
-    EXPECT_EQ(session.writtenLength, kLength);
-    const std::string streams = RunTool(
-        "ffprobe -v error -count_frames -of csv=p=0 -show_entries stream=codec_name,nb_read_frames,duration " + path);
-    EXPECT_EQ(streams, "h264,3.000000,75\naac,3.000000,130\n");
+// Every kind with the settings that it starts with.
+TEST(Export, Kinds) {
+    const struct {
+        LOutputKind kind;
+        const char *extension, *video, *sound;
+        double rate = kRate;
+        int colorError = 2;
+    } kinds[] = {
+        {LOutputKind::Avi, "avi", "h264,320,240,75", "mp3,44100,2"},
+        {LOutputKind::WindowsMedia, "wmv", "wmv2,320,240,75", "wmav2,44100,2"},
+        {LOutputKind::Mpeg, "mpg", "mpeg2video,320,240,75", "mp2,48000,2"},
+        {LOutputKind::ThreeGp, "3gp", "h263,704,576,75", "aac,44100,1"},
+        {LOutputKind::Mp4, "mp4", "h264,320,240,75", "aac,44100,2"},
+        {LOutputKind::Mov, "mov", "h264,320,240,75", "aac,44100,2"},
+        {LOutputKind::Flv, "flv", "h264,320,240,75", "aac,44100,2"},
+        {LOutputKind::Dvd, "vob", "mpeg2video,720,480,90", "ac3,48000,2", 30000 / 1001.0},
+        {LOutputKind::Dpg, "dpg", "mpeg1video,320,240,75", "mp2,44100,2"},
+        {LOutputKind::Swf, "swf", "flv1,320,240,75", "mp3,44100,2"},
+        {LOutputKind::RealMedia, "rm", "rv20,320,240,75", "ac3,44100,2"},
+        {LOutputKind::Gif, "gif", "gif,320,240,75", ""},
+        {LOutputKind::Dv, "dv", "dvvideo,720,480,90", "pcm_s16le,48000,2", 30000 / 1001.0},
+        {LOutputKind::M2ts, "m2ts", "h264,320,240,75", "pcm_bluray,48000,2"},
+        {LOutputKind::Hls, "m3u8", "h264,320,240,75", "aac,22050,2"},
+        {LOutputKind::Mkv, "mkv", "vp8,320,240,75", "aac,44100,2"},
+        {LOutputKind::Ogg, "ogv", "theora,320,240,75", "vorbis,44100,2"},
+        {LOutputKind::WebM, "webm", "vp8,320,240,75", "vorbis,44100,2"},
+        {LOutputKind::M4v, "m4v", "h264,320,240,75", "aac,44100,2"},
+        {LOutputKind::Divx, "divx", "mpeg4,320,240,75", "ac3,44100,2"},
+        {LOutputKind::Xvid, "xvid", "mpeg4,320,240,75", "ac3,44100,2"},
+        {LOutputKind::Amv, "amv", "amv,128,128,45", "adpcm_ima_amv,22050,1", 15, 4},
+        {LOutputKind::Apng, "apng", "apng,320,240,75", ""},
+    };
+    for (const auto& [kind, extension, video, sound, rate, colorError] : kinds) {
+        SCOPED_TRACE(extension);
+        const std::string path = ScratchFolder() + "/film." + extension;
+        LExportSession session;
+        EXPECT_TRUE(Open(session, kind, path));
+        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        EXPECT_NEAR(session.writtenLength, kLength, 3);
+
+        const WrittenFilm film(path);
+        EXPECT_EQ(film.video, video);
+        EXPECT_EQ(film.sound, sound);
+        EXPECT_LE(film.colorError, colorError);
+        std::vector<int> shown;
+        for (int i = 0; TimeOf(i, rate) < kLength; ++i)
+            shown.push_back(static_cast<int>((TimeOf(i, rate) + 1) * kRate / 1000));
+        EXPECT_EQ(film.numbers, shown);
+        if (film.sound.empty()) continue;
+        EXPECT_THAT(film.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
+    }
+}
+
+// Nothing is left of a film that isn't complete, and the older file of its name stays.
+TEST(Export, StoppedAndFailed) {
+    for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::Mkv, LOutputKind::Mpeg, LOutputKind::Gif,
+                                   LOutputKind::Hls, LOutputKind::Apng}) {
+        const auto expectUntouched = [&](const char* what, const std::function<LResult(LExportSession&)>& write) {
+            const std::string folder = ScratchFolder(), path = folder + "/film";
+            ASSERT_TRUE(WriteWholeFile(path, "older"));
+            {
+                LExportSession session;
+                if (Open(session, kind, path) && write(session) == LResult::Done) return;
+            }
+            EXPECT_THAT(FilesIn(folder), ElementsAre("film")) << what << static_cast<int>(kind);
+            EXPECT_EQ(ReadWholeFile(path), "older") << what << static_cast<int>(kind);
+        };
+        for (const int questions : {0, 1, 20, 100, 300}) {
+            expectUntouched("stopped", [&](LExportSession& session) {
+                StoppedTask stopped(questions);
+                const LResult result = EncodePump(stopped, session);
+                EXPECT_EQ(result == LResult::Done, stopped.left > 0);
+                return result;
+            });
+        }
+        expectUntouched("dropped", [](LExportSession&) { return LResult::Cancelled; });
+        const FullDisk full(3000);
+        expectUntouched("full", [](LExportSession& session) {
+            const LResult result = EncodePump(task, session);
+            EXPECT_EQ(result, LResult::Failed);
+            return result;
+        });
+    }
+    for (const char* const path : {"/dev/full", "/nowhere/film.mp4", "/"}) {
+        LExportSession session;
+        EXPECT_FALSE(Open(session, LOutputKind::Mp4, path)) << path;
+        EXPECT_EQ(EncodePump(task, session), LResult::Failed);
+    }
+}
+
+TEST(Export, ImageSequences) {
+    RegisterImageCodecs();
+    const std::pair<std::string, const char*> formats[] = {{"00075.jpg", "JPEG"}, {"00075.png", "PNG"},
+                                                           {"00075.jp2", "JP2"},  {"00075.gif", "GIF"},
+                                                           {"00075.tif", "TIFF"}, {"00075.png", "PNG"}};
+    int format = 0;
+    for (const auto& [last, type] : formats) {
+        const LImageSequenceSettings settings = {.format = format++, .size = {160, 120}};
+        const std::string folder = ScratchFolder();
+        ASSERT_TRUE(WriteWholeFile(folder + "/" + last, "older"));
+        const auto write = [&](LTaskContext& context) {
+            LExportSession session;
+            session.video = MakeCounted<NumberedFilm>(LSize{320, 240});
+            EXPECT_TRUE(OpenImageSequence(session, folder, settings));
+            return EncodePump(context, session);
+        };
+        StoppedTask stopped(40);
+        EXPECT_EQ(write(stopped), LResult::Cancelled);
+        EXPECT_THAT(FilesIn(folder), ElementsAre(last));
+        EXPECT_EQ(write(task), LResult::Done);
+        EXPECT_EQ(FilesIn(folder).size(), 75u);
+        EXPECT_EQ(RunTool("identify -format '%m %w %h' " + folder + "/" + last), type + std::string(" 160 120"));
+    }
+}
+
+// A red film that one can half see through: files that know no transparency show it on black.
+TEST(Export, Transparency) {
+    RegisterImageCodecs();
+    const auto film = [](bool premultiplied) {
+        LImageBuffer red(PixelBGRA32, 64, 64, premultiplied ? LAlpha::Premultiplied : LAlpha::Straight);
+        red.Fill(0x80FF0000);
+        return MakeStillImageSource(std::move(red), 100);
+    };
+    const std::string folder = ScratchFolder();
+    const auto pixelOf = [&](const std::string& file) {
+        return RunTool("ffmpeg -v error -i " + folder + file +
+                       " -frames:v 1 -c:v png -f image2pipe - | convert - "
+                       "-depth 8 -format '%[fx:int(255*p{9,9}.r+.5)] %[fx:int(255*p{9,9}.g+.5)] "
+                       "%[fx:int(255*p{9,9}.a+.5)]' info:");
+    };
+    for (const int format : {1, 5}) {
+        LExportSession session;
+        session.video = film(false);
+        ASSERT_TRUE(OpenImageSequence(session, folder, {.format = format, .size = {64, 64}}));
+        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        EXPECT_EQ(pixelOf("/00001.png"), format == 1 ? "128 0 255" : "255 0 128");
+    }
+    const struct {
+        LOutputKind kind;
+        const char* pixel;
+    } films[] = {{LOutputKind::Apng, "255 0 128"}, {LOutputKind::Mkv, "127 0 255"}, {LOutputKind::Gif, "255 0 255"}};
+    for (const auto& [kind, pixel] : films) {
+        for (const bool premultiplied : {false, true}) {
+            LExportSession session;
+            session.video = film(premultiplied);
+            ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, folder + "/film", Settings(kind)));
+            EXPECT_EQ(EncodePump(task, session), LResult::Done);
+            EXPECT_EQ(pixelOf("/film"), pixel) << static_cast<int>(kind);
+        }
+    }
 }

@@ -51,21 +51,22 @@ bool LFFmpegFiles::Open(AVFormatContext& container, const std::string& path) {
 
 bool LFFmpegFiles::Commit() {
     while (!streams_.empty()) CloseStream(streams_.front().context);
-    return std::ranges::all_of(files_, [](auto& file) { return !file.second->isFailed && file.second->file.Commit(); });
+    return std::ranges::none_of(files_, [](const auto& file) { return file->isFailed; }) &&
+           std::ranges::all_of(files_, [](const auto& file) { return file->file.Commit(); });
 }
 
 AVIOContext* LFFmpegFiles::OpenStream(const std::string& path, bool toWrite) {
     if (toWrite) {
-        files_[path] = std::make_shared<NewFile>();
-        files_[path]->isFailed = !files_[path]->file.Open(path);
+        std::erase_if(files_, [&](const auto& file) { return file->path == path; });  // it is written anew
+        files_.push_back(std::make_shared<NewFile>(path));
     }
-    const auto found = files_.find(path);
-    if (found == files_.end() || found->second->isFailed) return nullptr;
+    const auto found = std::ranges::find(files_, path, [](const auto& file) { return file->path; });
+    if (found == files_.end() || (*found)->isFailed) return nullptr;
     auto* const buffer = static_cast<unsigned char*>(ffmpeg.av_malloc(kBufferBytes));
     if (!buffer) return nullptr;
     Stream& stream = streams_.emplace_back();
     stream.files = this;
-    stream.file = found->second;
+    stream.file = *found;
     stream.context = ffmpeg.avio_alloc_context(buffer, kBufferBytes, toWrite, &stream, Read, Write, Seek);
     return stream.context;
 }

@@ -2,9 +2,9 @@
 #pragma once
 
 #include <list>
-#include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "corelib/files/file.h"
 #include "media/ffmpeg/library.h"
@@ -26,8 +26,10 @@ public:
 
 private:
     struct NewFile {
+        explicit NewFile(const std::string& name) : path(name), isFailed(!file.Open(name)) {}
+        const std::string path;
         LSaveFile file;
-        bool isFailed = false;
+        bool isFailed;
     };
     // One opening of a file: a container may read again what it has written.
     struct Stream {
@@ -45,7 +47,7 @@ private:
     static int Write(void* stream, uint8_t* from, int count);
     static int64_t Seek(void* stream, int64_t offset, int whence);
 
-    std::map<std::string, std::shared_ptr<NewFile>> files_;  // by their paths
+    std::vector<std::shared_ptr<NewFile>> files_;  // a list of files comes after those that it names
     std::list<Stream> streams_;
     LTaskContext* task_ = nullptr;
 };

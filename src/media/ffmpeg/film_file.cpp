@@ -196,3 +196,7 @@ LFilmFile CreateFilmFile(const std::string& path, const LFilmPlan& plan) {
             output->HasSound() ? LSoundWriterRef(MakeCounted<LFFmpegAudioWriter>(output, plan.sound))
                                : MakeNullSoundWriter()};
 }
+
+bool HasEncoder(const std::string& name) {
+    return !name.empty() && LoadFFmpeg() && ffmpeg.avcodec_find_encoder_by_name(name.c_str()) != nullptr;
+}

@@ -11,3 +11,5 @@ struct LFilmFile {
 
 // The video writer's status tells what went wrong. Both writers belong to one thread.
 LFilmFile CreateFilmFile(const std::string& path, const LFilmPlan& plan);
+
+bool HasEncoder(const std::string& name);

@@ -46,7 +46,7 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
     }
     if (encoding.keyFrameInterval > 0) encoder.gop_size = encoding.keyFrameInterval;
     if (encoding.betweenFrames) encoder.max_b_frames = *encoding.betweenFrames;
-    encoder.thread_count = 0;  // as many as suit it
+    encoder.thread_count = encoding.threads;
 }
 
 }  // namespace

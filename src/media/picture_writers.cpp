@@ -1,0 +1,174 @@
+#include "media/picture_writers.h"
+
+#include <cmath>
+#include <filesystem>
+#include <vector>
+
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
+#include "corelib/files/temporary.h"
+#include "corelib/text/format.h"
+#include "corelib/threads/parallel.h"
+#include "imagecodecs/gif_writer.h"
+#include "imaging/files/image_file.h"
+#include "imaging/kernels/rows.h"
+
+namespace {
+
+// Collects as many pictures as there are cores, and encodes them side by side.
+class PictureWriter : public LVideoWriter {
+public:
+    explicit PictureWriter(const LMediaVideoFormat& format) : pictures_(static_cast<size_t>(ParallelThreads())) {
+        format_ = format;
+    }
+
+    bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) final;
+    LResult Finish(LTaskContext& task) final;
+    void Abort() final {
+        Discard();
+        Fail(LMediaStatus::Failed);
+    }
+
+protected:
+    struct Picture {
+        LImageBuffer image;
+        int64_t number = 0;  // from 0
+        std::string file;    // encoded
+    };
+
+    virtual bool Encode(Picture& picture) = 0;       // on any thread
+    virtual bool Store(const Picture& picture) = 0;  // in order
+    virtual bool Complete() = 0;                     // all of them are stored
+    virtual void Discard() = 0;                      // everything that was made
+
+private:
+    LResult WriteCollected(LTaskContext& task);
+
+    std::vector<Picture> pictures_;
+    size_t collected_ = 0;
+    int64_t last_ = -1;
+};
+
+bool PictureWriter::WriteFrame(LTaskContext& task, const LVideoFrame& frame) {
+    const auto number = std::llround(static_cast<double>(frame.time) * format_.frameRate / 1000);
+    if (number <= last_) return !IsFailed();
+    Picture& picture = pictures_[collected_];
+    if (IsFailed() || !picture.image.CopyFrom(frame.image)) return false;
+    picture.number = last_ = number;
+    finalTime_ = std::llround(static_cast<double>(number + 1) * 1000 / format_.frameRate);
+    return ++collected_ < pictures_.size() || WriteCollected(task) == LResult::Done;
+}
+
+LResult PictureWriter::WriteCollected(LTaskContext& task) {
+    std::atomic<bool> areEncoded = true;
+    LQuietTaskContext quiet(task);
+    const LResult result = ForRows(
+        quiet, static_cast<int>(std::exchange(collected_, 0)),
+        [&](LRowBand& numbers) {
+            for (int i; numbers.Next(i);)
+                if (!Encode(pictures_[static_cast<size_t>(i)])) areEncoded = false;
+        },
+        1);
+    if (result != LResult::Done) return result;
+    for (Picture& picture : pictures_) {
+        if (areEncoded && !picture.file.empty() && !Store(picture)) areEncoded = false;
+        picture.file.clear();
+    }
+    if (!areEncoded) Fail(LMediaStatus::Failed);
+    return areEncoded ? LResult::Done : LResult::Failed;
+}
+
+LResult PictureWriter::Finish(LTaskContext& task) {
+    LResult result = IsFailed() || last_ < 0 ? LResult::Failed : LResult::Done;
+    if (result == LResult::Done && collected_ > 0) result = WriteCollected(task);
+    if (result == LResult::Done && !Complete()) result = LResult::Failed;
+    if (result != LResult::Done) Abort();
+    return result;
+}
+
+class GifFileWriter : public PictureWriter {
+public:
+    GifFileWriter(const std::string& path, const LMediaVideoFormat& format, int loops)
+        : PictureWriter(format), file_(std::make_unique<LSaveFile>()), writer_(format.GetSize(), loops) {
+        writer_.clearsFrames = HasAlpha(format.GetType());
+        if (!file_->Open(path)) Abort();
+    }
+
+private:
+    // GIF counts in hundredths of a second: rounded one by one, the pictures' times would drift.
+    int64_t TimeOf(int64_t number) const {
+        return std::llround(static_cast<double>(number) * 100 / format_.frameRate) * 10;
+    }
+
+    bool Encode(Picture& picture) override {
+        LPlainTaskContext task;
+        const auto duration = static_cast<int>(TimeOf(picture.number + 1) - TimeOf(picture.number));
+        return writer_.EncodeFrame(task, picture.image, duration, picture.file) == LResult::Done;
+    }
+    bool Store(const Picture& picture) override {
+        std::string bytes;
+        writer_.AddFrame(picture.file, bytes);
+        return file_->Write(bytes);
+    }
+    bool Complete() override {
+        std::string end;
+        writer_.Finish(end);
+        return file_->Write(end) && file_->Commit();
+    }
+    void Discard() override { file_ = nullptr; }
+
+    std::unique_ptr<LSaveFile> file_;
+    LGifWriter writer_;
+};
+
+// The pictures lie in a folder of their own until all are there.
+class NumberedPicturesWriter : public PictureWriter {
+public:
+    NumberedPicturesWriter(const std::string& folder, const LMediaVideoFormat& format, const std::string& extension,
+                           int quality)
+        : PictureWriter(format), folder_(folder), newFolder_(MakeTemporaryFolder(folder)), extension_(extension) {
+        settings_.jpegQuality = settings_.jpeg2000Quality = quality;
+        if (newFolder_.empty()) Abort();
+    }
+    ~NumberedPicturesWriter() override { Discard(); }
+
+private:
+    bool Encode(Picture& picture) override {
+        return EncodeImageMemory(picture.image, picture.file, extension_, settings_);
+    }
+    bool Store(const Picture& picture) override {
+        names_.push_back(FormatString("%05d.%s", picture.number + 1, extension_));
+        return WriteWholeFile(JoinPath(newFolder_, names_.back()), picture.file, -1, false);
+    }
+    bool Complete() override {
+        std::error_code error;
+        for (const std::string& name : names_) {
+            std::filesystem::rename(JoinPath(newFolder_, name), JoinPath(folder_, name), error);
+            if (error) return false;
+        }
+        Discard();
+        return true;
+    }
+    void Discard() override {
+        if (!newFolder_.empty()) DeleteFolderTree(newFolder_);
+        newFolder_.clear();
+    }
+
+    const std::string folder_;
+    std::string newFolder_;
+    const std::string extension_;
+    LImageSaveSettings settings_;
+    std::vector<std::string> names_;
+};
+
+}  // namespace
+
+LVideoWriterRef CreateGifFile(const std::string& path, const LMediaVideoFormat& format, int loops) {
+    return MakeCounted<GifFileWriter>(path, format, loops);
+}
+
+LVideoWriterRef CreateNumberedPictures(const std::string& folder, const LMediaVideoFormat& format,
+                                       const std::string& extension, int quality) {
+    return MakeCounted<NumberedPicturesWriter>(folder, format, extension, quality);
+}
