@@ -1,10 +1,11 @@
-# Every resources/pictures/N.svg becomes resources/png/N.png and N@2x.png beside the program.
-# A number can be a name, too: what loads the picture asks for it by the file's stem.
+# resources/pictures/312_new_project.svg becomes resources/png/312.png and 312@2x.png beside the program. A file without
+# a number keeps its name.
 file(GLOB pictures CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/pictures/*.svg)
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 set(made "")
 foreach(picture IN LISTS pictures)
   get_filename_component(stem ${picture} NAME_WE)
+  string(REGEX REPLACE "^([0-9]+)_.*" "\\1" stem ${stem})
   set(png ${PROJECT_BINARY_DIR}/resources/png/${stem})
   add_custom_command(
     OUTPUT ${png}.png ${png}@2x.png

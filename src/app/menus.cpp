@@ -13,7 +13,7 @@ namespace {
 
 // As menus list them, with a line behind. The green screen is the last of its kind.
 std::vector<MenuTableRow> ListVideoEffects() {
-    constexpr int kGreenScreen = kCmdVideoEffectBase + 31;
+    constexpr int kGreenScreen = VideoEffectCommand(EffectGreenScreen);
     std::vector<MenuTableRow> rows;
     std::ranges::copy_if(MenuBarTable, std::back_inserter(rows), [](const MenuTableRow& row) {
         return row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect;

@@ -7,6 +7,7 @@
 #include "corelib/text/format.h"
 #include "editor/edit.h"
 #include "gui/input/menu.h"
+#include "gui/paint/picture_ids.h"
 #include "model/time_math.h"
 #include "model/timecode.h"
 
@@ -44,9 +45,9 @@ struct Toggle {
     const char *show, *hide;  // what it does next
 };
 constexpr Toggle kToggles[] = {
-    {kPreviousKey, 374, 375, "Показать предыдущий ключ в качестве наложения",
+    {kPreviousKey, LPicture::PreviousKeyOff, LPicture::PreviousKeyOn, "Показать предыдущий ключ в качестве наложения",
      "Скрыть предыдущий ключ в качестве наложения"},
-    {kGrid, 390, 392, "Показать сетку", "Скрыть сетку"},
+    {kGrid, LPicture::CanvasGridOff, LPicture::CanvasGridOn, "Показать сетку", "Скрыть сетку"},
 };
 
 std::string aspectText(LAspectRatio aspect) { return FormatString("%d : %d", aspect.width, aspect.height); }

@@ -20,7 +20,6 @@ namespace {
 
 constexpr LGuiColor kSurround{150, 150, 150}, kEdge{110, 110, 110}, kBlank{200, 200, 200};
 constexpr LGuiColor kGridLine{50, 215, 100}, kWhiteGridLine{236, 236, 236};
-constexpr int kEmptyCanvas = 547;  // a picture
 
 void fillAround(LPaintContext& context, LGuiColor color, const Rect& inner, const Rect& outer) {
     context.FillRect(color, outer.x, outer.y, outer.w, inner.y - outer.y);
@@ -111,7 +110,7 @@ void MVCanvasDisplay::ShowCursor() {
     if (gesture_) {
         SetCursor(gesture_.Get()->GetCursor());
     } else if (IsModifierKeyDown(' ')) {
-        SetCursor(GetResourceCursor(kCursorGrab));
+        SetCursor(GetResourceCursor(LPicture::CursorGrab));
     } else {
         SetCursor(FindTool(session_.GetTool()).cursor);
     }
@@ -132,7 +131,7 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     if (!scene) {
         frame_.Clear();
         context.FillRect(kSurround, 0, 0, all.w, all.h);
-        const platform::Image picture = LoadResourceImage(kEmptyCanvas);
+        const platform::Image picture = LoadResourceImage(LPicture::EmptyCanvas);
         const platform::Size size = picture.size();
         context.DrawImage(picture, std::floor((all.w - size.w) / 2), std::floor((all.h - size.h) / 2));
         return;

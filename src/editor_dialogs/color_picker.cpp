@@ -12,6 +12,7 @@
 #include "editor_dialogs/color_palette.h"
 #include "editor_dialogs/color_swatch.h"
 #include "editor_dialogs/eyedropper.h"
+#include "gui/paint/picture_ids.h"
 #include "gui/windows/dialog.h"
 #include "platform/look.h"
 
@@ -28,7 +29,6 @@ enum Control {
     kFirstSwatch,
     kStore = kFirstSwatch + LColorPalette::kSize,
 };
-constexpr int kEyedropperPicture = 536;
 
 // A radio button, and behind it the bar and the number of its channel.
 struct ChannelRow {
@@ -139,7 +139,7 @@ void LColorPickerDialogAdvanced::Build() {
     CreateEdit(kHex);
     SetMaxTextLength(kHex, 6);
     preview_.Attach(*this, kPreview);
-    CreateButton(kEyedropper, {}, {.image = kEyedropperPicture});
+    CreateButton(kEyedropper, {}, {.image = LPicture::Eyedropper});
     if (withAlpha_) {
         CreateStaticText(kAlphaLabel, "Альфа:");
         CreateTrackBar(kAlpha, true);

@@ -18,7 +18,6 @@ using platform::Window;
 
 namespace {
 
-constexpr int kCursorPicture = 537;
 constexpr Point kCursorTip{1, 22};
 constexpr int kPicked = 1, kLeft = 0;
 
@@ -59,7 +58,7 @@ class ScreenPicture : public platform::View {
 public:
     ScreenPicture(LTransparentOverlayWindow& window, Image picture, Rect place)
         : picked({}), window_(window), picture_(std::move(picture)), place_(place) {
-        const platform::Cursor cursor(LoadResourceImage(kCursorPicture), kCursorTip);
+        const platform::Cursor cursor(LoadResourceImage(LPicture::CursorEyedropper), kCursorTip);
         setCursor(&cursor);
     }
 

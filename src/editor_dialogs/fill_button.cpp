@@ -12,8 +12,6 @@ namespace look = platform::look;
 
 namespace {
 
-enum Picture { NoFillPicture = 499, NoFillHoveredPicture = 500 };
-
 constexpr int kChecker = 5;
 constexpr double kCorner = 3;
 constexpr double kFocusWidth = 2;
@@ -77,8 +75,8 @@ bool MVFillButton::OnKeyDown(LKey key) {
 void MVNoFillButton::Paint(LPaintContext& context) {
     const Rect area = BoundsOf(*this);
     look::drawPlate(context.Native(), area, look::Plate::Flat, {.hovered = hovered_, .focused = ShowsFocus()});
-    context.DrawImageScaled(LoadResourceImage(hovered_ ? NoFillHoveredPicture : NoFillPicture), area.x, area.y, area.w,
-                            area.h);
+    context.DrawImageScaled(LoadResourceImage(hovered_ ? LPicture::NoFillHovered : LPicture::NoFill), area.x, area.y,
+                            area.w, area.h);
 }
 
 void MVNoFillButton::OnMouseEnter() {

@@ -24,7 +24,8 @@ struct Template {
     const char* name;
     int picture;
 };
-constexpr Template kTemplates[] = {{"Печатная машинка", 439}, {"Движение", 440}, {"Волна", 441}};
+constexpr Template kTemplates[] = {
+    {"Печатная машинка", LPicture::TypewriterText}, {"Движение", LPicture::MotionText}, {"Волна", LPicture::WaveText}};
 constexpr int kCount = std::size(kTemplates);
 
 constexpr Size kWindow{80, 30};      // character cells

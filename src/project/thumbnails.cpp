@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "corelib/text/format.h"
+#include "gui/paint/picture_ids.h"
 #include "imaging/core/pixel_view.h"
 #include "imaging/files/image_file.h"
 #include "imaging/ops/scale.h"
@@ -22,9 +23,7 @@ constexpr int kBadgeMargin = 4, kBadgeFont = 20;
 constexpr size_t kMostStacked = 10;
 constexpr int kStackStep = 8;
 
-enum Picture { CompositionPicture = 434, NullPicture = 435, ShapePicture = 436, SoundPicture = 437, TextPicture = 438 };
-
-LImageBuffer loadPicture(Picture number) {
+LImageBuffer loadPicture(LPicture::Id number) {
     LImageBuffer image;
     LoadResourceImage(image, number);
     return image;
@@ -123,20 +122,20 @@ LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film,
 }
 
 LImageBuffer LoadItemThumbnail(const MVProjectItem& item, const MVFindThumbnail& find) {
-    if (item.Type() == MVNodeType::CompositionItem) return loadPicture(CompositionPicture);
+    if (item.Type() == MVNodeType::CompositionItem) return loadPicture(LPicture::CompositionThumbnail);
     LImageBuffer image;
     const std::string file = find(static_cast<const MVMediaSource&>(item).path);
     if (!file.empty()) LoadImageFile(image, file);
-    return image.HasPixels() ? std::move(image) : loadPicture(SoundPicture);
+    return image.HasPixels() ? std::move(image) : loadPicture(LPicture::SoundThumbnail);
 }
 
 LImageBuffer MakeObjectPreview(const MVObject& object, const MVFindThumbnail& find) {
     if (const MVProjectItem* const source = object.GetSource()) return LoadItemThumbnail(*source, find);
     switch (object.Type()) {
-        case MVNodeType::ShapeObject: return loadPicture(ShapePicture);
-        case MVNodeType::TextObject: return loadPicture(TextPicture);
-        case MVNodeType::NullObject: return loadPicture(NullPicture);
-        default: return loadPicture(SoundPicture);
+        case MVNodeType::ShapeObject: return loadPicture(LPicture::ShapeThumbnail);
+        case MVNodeType::TextObject: return loadPicture(LPicture::TextThumbnail);
+        case MVNodeType::NullObject: return loadPicture(LPicture::ParentThumbnail);
+        default: return loadPicture(LPicture::SoundThumbnail);
     }
 }
 

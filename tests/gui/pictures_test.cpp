@@ -17,8 +17,8 @@ uint32_t PixelOf(const Image& image, int x) { return reinterpret_cast<const uint
 }  // namespace
 
 TEST(PicturesTest, ByNumber) {
-    EXPECT_EQ(LoadResourceImage(kCursorMove).size(), (platform::Size{24, 24}));
-    EXPECT_EQ(LoadResourceImage(kCursorMove).pixels(2).width, 48);
+    EXPECT_EQ(LoadResourceImage(LPicture::CursorMove).size(), (platform::Size{24, 24}));
+    EXPECT_EQ(LoadResourceImage(LPicture::CursorMove).pixels(2).width, 48);
     EXPECT_FALSE(LoadResourceImage(99999));
 }
 

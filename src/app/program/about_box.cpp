@@ -8,6 +8,7 @@
 #include "corelib/os/components.h"
 #include "corelib/os/program.h"
 #include "corelib/settings/xml_settings.h"
+#include "gui/paint/picture_ids.h"
 #include "paint/brush.h"
 #include "paint/font.h"
 #include "platform/look.h"
@@ -28,7 +29,6 @@ enum Control {
     kText = 110,
 };
 
-constexpr int kIconPicture = 614, kBouncesPicture = 615;
 constexpr double kIconSize = 64;
 constexpr Size kBounces{320, 88};  // the icon stands in their middle
 constexpr Size kSmallSize{UnitX(42.5), UnitY(15)}, kTextSize{UnitX(62.5), UnitY(35.3)};
@@ -68,8 +68,8 @@ void LAboutBox::Build() {
     }
 
     const LStaticTextFormat centred{.align = LStaticTextFormat::Centre};
-    CreateImageControl(kBouncesImage, kBouncesPicture);
-    CreateImageControl(kIcon, kIconPicture);
+    CreateImageControl(kBouncesImage, LPicture::IconBounces);
+    CreateImageControl(kIcon, LPicture::ProgramIcon);
     CreateStaticText(kName, kProgramName, centred);
     SetControlFont(kName, LGuiFont::System(kNameSize, true));
     CreateStaticText(kVersion, std::string("Версия ") + kProgramVersion, centred);

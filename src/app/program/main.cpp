@@ -17,11 +17,9 @@
 
 namespace {
 
-constexpr int kProgramIcon = 614;
-
 struct Desktop : platform::App {
     Desktop() : App("morvane") {
-        setIcon(LoadResourceImage(kProgramIcon));
+        setIcon(LoadResourceImage(LPicture::ProgramIcon));
 #ifdef PLATFORM_DRIVER
         platform::startShellDriver();
 #endif

@@ -8,6 +8,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
+#include "gui/paint/picture_ids.h"
 
 namespace {
 
@@ -52,8 +53,8 @@ constexpr MenuTableRow kMenus[] = {
     {kBugPage, "Отправить сообщение об ошибке"},
     {kNewsletterPage, "Подписаться на новости"},
     kMenuSeparator,
-    {kMakerOnFacebook, "Поставить лайк Tessaly Software в Facebook", 550},
-    {kMakerOnTwitter, "Отслеживать Tessaly Software в Twitter", 551},
+    {kMakerOnFacebook, "Поставить лайк Tessaly Software в Facebook", LPicture::LikeOnFacebook},
+    {kMakerOnTwitter, "Отслеживать Tessaly Software в Twitter", LPicture::Twitter},
     kMenuSeparator,
     {kMakerPage, "Tessaly Software Домашняя страница"},
     kCloseSubmenu,

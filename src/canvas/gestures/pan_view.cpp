@@ -13,4 +13,4 @@ void MVPanView::Move(const MVPointer& pointer) {
     view_.session.Notify({MVChange::View});
 }
 
-platform::Cursor MVPanView::GetCursor() const { return GetResourceCursor(kCursorGrab); }
+platform::Cursor MVPanView::GetCursor() const { return GetResourceCursor(LPicture::CursorGrab); }

@@ -4,6 +4,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "gui/input/menu.h"
+#include "gui/paint/picture_ids.h"
 #include "gui/windows/window.h"
 #include "platform/desktop.h"
 #include "platform/panels.h"
@@ -21,11 +22,11 @@ enum Command {
 
 constexpr MenuTableRow kMenu[] = {
     OpenSubmenu("Настройки обмена"),
-    {kLike, "Поставить лайк Tessaly Software в Facebook", 550},
+    {kLike, "Поставить лайк Tessaly Software в Facebook", LPicture::LikeOnFacebook},
     kMenuSeparator,
-    {kFacebook, "Поделиться Morvane на Facebook", 549},
-    {kTwitter, "Поделиться Morvane на Twitter", 551},
-    {kLinkedIn, "Поделиться Morvane на LinkedIn", 552},
+    {kFacebook, "Поделиться Morvane на Facebook", LPicture::ShareOnFacebook},
+    {kTwitter, "Поделиться Morvane на Twitter", LPicture::Twitter},
+    {kLinkedIn, "Поделиться Morvane на LinkedIn", LPicture::Linkedin},
     kMenuSeparator,
     {kHideIcons, "Спрятать иконки обмена"},
     {kShowIcons, "Показать иконки обмена"},

@@ -4,6 +4,8 @@
 #include <array>
 #include <string>
 
+#include "gui/paint/picture_ids.h"
+
 class LMenu;
 class LTabbedToolBar;
 
@@ -13,10 +15,10 @@ struct LShareIcon {
 };
 inline constexpr std::array<LShareIcon, 4> kShareIcons{{
     // the first one stands at the right
-    {9316, 552, "Поделиться Morvane на LinkedIn"},
-    {9311, 551, "Поделиться Morvane на Twitter"},
-    {9310, 549, "Поделиться Morvane на Facebook"},
-    {9320, 550, "Поставить лайк Tessaly Software в Facebook"},
+    {9316, LPicture::Linkedin, "Поделиться Morvane на LinkedIn"},
+    {9311, LPicture::Twitter, "Поделиться Morvane на Twitter"},
+    {9310, LPicture::ShareOnFacebook, "Поделиться Morvane на Facebook"},
+    {9320, LPicture::LikeOnFacebook, "Поставить лайк Tessaly Software в Facebook"},
 }};
 
 LMenu MakeShareMenu(bool iconsShown);

@@ -4,6 +4,7 @@
 
 #include "controls/toolbar/sharing.h"
 #include "corelib/text/format.h"
+#include "gui/paint/picture_ids.h"
 #include "gui/windows/window.h"
 
 using platform::Point;
@@ -15,7 +16,7 @@ constexpr double kLabelSize = 12;
 constexpr double kItemMinimum = 64;
 constexpr double kItemPadding = 8;  // at each side of a label
 
-constexpr LToolBar::ToolBarItem kEndOfEveryTab{LToolBar::Button, 98, 520, "Программы Tessaly",
+constexpr LToolBar::ToolBarItem kEndOfEveryTab{LToolBar::Button, 98, LPicture::OtherPrograms, "Программы Tessaly",
                                                "Посмотреть, какие еще продукты производит Tessaly"};
 
 LToolBarContents::Item::Kind PlaceOf(LToolBar::Kind kind) {

@@ -16,7 +16,6 @@ constexpr double kPictureSize = 32;
 constexpr double kPictureTop = 6;
 constexpr double kLabelTop = 37, kLabelHeight = 16;
 constexpr double kTabPadding = 6;
-constexpr int kHelpPicture = 548;
 
 // What lights up under the pointer, in the place of a button.
 Rect PlateOf(Rect area) { return {area.x + 1, area.y + 3, area.w - 2, area.h - 7}; }
@@ -47,7 +46,7 @@ void LTabbedToolBar::Paint(LPaintContext& context) {
     Fill(context, {0, top, GetWidth(), kToolBarRowHeight}, look::kControl);
     Fill(context, {0, top + kToolBarRowHeight - 1, GetWidth(), 1}, look::kOutline);
     if (hasTabStrip_) PaintTabStrip(context, layout);
-    PaintStripIcon(context, layout.help, {Spot::OnHelp}, LoadResourceImage(kHelpPicture));
+    PaintStripIcon(context, layout.help, {Spot::OnHelp}, LoadResourceImage(LPicture::SmallHelp));
     for (size_t i = 0; i < layout.items.size(); ++i) {
         if (!layout.items[i].empty()) PaintItem(context, layout.items[i], i);
     }

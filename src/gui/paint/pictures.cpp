@@ -16,13 +16,14 @@ using platform::Point;
 namespace {
 
 struct HotSpot {
-    LPictureCursor cursor;
+    LPicture::Id cursor;
     Point point;
 };
 constexpr HotSpot kHotSpots[] = {
-    {kCursorGrab, {12, 12}},   {kCursorMove, {12, 12}},      {kCursorPencil, {3, 21}},
-    {kCursorRotate, {12, 12}}, {kCursorSlipMedia, {12, 12}}, {kCursorResizeDiagonally, {12, 12}},
-    {kCursorBusy, {12, 12}},
+    {LPicture::CursorGrab, {12, 12}},      {LPicture::CursorMove, {12, 12}},
+    {LPicture::CursorPencil, {3, 21}},     {LPicture::CursorRotate, {12, 12}},
+    {LPicture::CursorSlipMedia, {12, 12}}, {LPicture::CursorResizeDiagonally, {12, 12}},
+    {LPicture::CursorBusy, {12, 12}},
 };
 
 using Channels = std::array<float, 3>;  // 0 to 1, not multiplied by alpha
@@ -87,7 +88,7 @@ Image MakeDimmedImage(const Image& image) {
     });
 }
 
-const platform::Cursor& GetResourceCursor(LPictureCursor number) {
+const platform::Cursor& GetResourceCursor(LPicture::Id number) {
     static std::map<int, platform::Cursor> made;
     const auto found = made.find(number);
     if (found != made.end()) return found->second;

@@ -2,6 +2,7 @@
 // stands beside it doesn't move. Main thread only.
 #pragma once
 
+#include "gui/paint/picture_ids.h"
 #include "platform/events.h"
 #include "platform/image.h"
 
@@ -11,14 +12,5 @@ platform::Image LoadResourceImage(int number);  // stays loaded
 platform::Image MakeGreyedImage(const platform::Image& image);
 platform::Image MakeDimmedImage(const platform::Image& image);
 
-// Of resources/pictures; other shapes are platform::Cursor's own.
-enum LPictureCursor {
-    kCursorGrab = 514,
-    kCursorMove = 515,
-    kCursorPencil = 517,
-    kCursorRotate = 518,
-    kCursorSlipMedia = 519,
-    kCursorResizeDiagonally = 607,
-    kCursorBusy = 608,
-};
-const platform::Cursor& GetResourceCursor(LPictureCursor number);
+// One of the pictures called "Cursor..."; other shapes are platform::Cursor's own.
+const platform::Cursor& GetResourceCursor(LPicture::Id picture);
