@@ -1,0 +1,83 @@
+#include "timeline/time_scale.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/time_math.h"
+
+namespace {
+
+constexpr double kLastKeyWidth = 10;  // points: the mark of a key at the very end is whole
+constexpr int kLeastFrames = 30;
+
+}  // namespace
+
+double MVTimeScale::ToX(double time) const {
+    return GetSpan() > 0 ? (time - static_cast<double>(start)) * width / static_cast<double>(GetSpan()) : 0;
+}
+
+int64_t MVTimeScale::ToTime(double x) const { return start + RoundToInteger(x * GetMillisecondsPerPoint()); }
+
+void MVTimeScale::SetDuration(int64_t duration, double frameRate) {
+    const bool isNew = GetSpan() <= 0;
+    const bool wasAtEnd = !isNew && end >= extent;
+    leastSpan = std::max<int64_t>(1, RoundToInteger(FrameLength(frameRate) * kLeastFrames));
+    const double perPoint = isNew ? (width > 0 ? static_cast<double>(duration) / width : 0) : GetMillisecondsPerPoint();
+    extent = duration > 0 ? duration + RoundToInteger(perPoint * kLastKeyWidth) : 0;
+    if (isNew) {
+        Show(0, extent);
+    } else if (wasAtEnd) {
+        Show(std::min(start, extent), extent);
+    } else {
+        Show(start, end);
+    }
+}
+
+bool MVTimeScale::Show(int64_t from, int64_t to) {
+    const int64_t span = std::clamp(to - from, std::min(extent, leastSpan), std::max<int64_t>(extent, 0));
+    from = std::clamp<int64_t>(from, 0, std::max<int64_t>(extent - span, 0));
+    if (from == start && from + span == end) return false;
+    start = from;
+    end = from + span;
+    return true;
+}
+
+bool MVTimeScale::ScrollBy(int64_t milliseconds) { return Show(start + milliseconds, end + milliseconds); }
+
+bool MVTimeScale::ScrollTo(int64_t time) {
+    if (time > end) return ScrollBy(time - end);
+    return time < start && ScrollBy(time - start);
+}
+
+// Steps are the smaller the less of the whole shows.
+int64_t MVTimeScale::GetZoomStep() const {
+    const int64_t parts = extent / std::max<int64_t>(GetSpan(), 1) * 2 + 20;
+    return extent / parts;
+}
+
+bool MVTimeScale::ZoomIn(int64_t towards) {
+    const int64_t span = std::max(GetSpan() - GetZoomStep(), leastSpan);
+    double centre = static_cast<double>(start) + static_cast<double>(GetSpan()) / 2;
+    if (towards >= start && towards <= end && GetSpan() > 0) {
+        const double offset = (static_cast<double>(towards) - centre) / (static_cast<double>(GetSpan()) / 2);
+        centre += static_cast<double>(span) / 2 * offset * 0.75;
+    }
+    const int64_t from = RoundToInteger(centre - static_cast<double>(span) / 2);
+    return span < GetSpan() && Show(from, from + span);
+}
+
+bool MVTimeScale::ZoomOut() {
+    const int64_t more = std::max<int64_t>(GetZoomStep(), 1);
+    return GetSpan() < extent && Show(start - more / 2, end + more - more / 2);
+}
+
+bool MVTimeScale::ZoomAt(double x, double factor) {
+    constexpr double kLeastFactor = 0.1;
+    const auto anchor = static_cast<double>(ToTime(x));
+    if (leastSpan >= extent || anchor < static_cast<double>(start) || anchor > static_cast<double>(end)) return false;
+    const double span =
+        std::max(static_cast<double>(GetSpan()) / std::max(factor, kLeastFactor), static_cast<double>(leastSpan));
+    const double share = (anchor - static_cast<double>(start)) / static_cast<double>(GetSpan());
+    const int64_t from = RoundToInteger(anchor - span * share);
+    return Show(from, from + RoundToInteger(span));
+}

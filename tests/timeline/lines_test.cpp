@@ -1,0 +1,40 @@
+#include "timeline/lines.h"
+
+#include <gmock/gmock.h>
+
+#include "effects/records/object_effects.h"
+#include "model/text_object.h"
+
+using testing::ElementsAre;
+
+TEST(TimelineLines, FollowWhatIsUnfolded) {
+    RegisterEffects();
+    MVSourceComposition scene("Сцена");
+    MVObject& text = scene.AppendChild(std::make_unique<MVObjectText>("Титр"));
+    scene.AppendChild(std::make_unique<MVObjectNull>("Родитель"));
+    text.GetEffects().AppendChild(CloneEffectParams(EffectPixelate));
+    text.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "Маска 1"));
+
+    MVUnfoldedRows unfolded;
+    const auto captions = [&] {
+        std::vector<std::string> captions;
+        for (const MVTimelineLine& line : ListTimelineLines(scene, unfolded)) {
+            captions.push_back(std::string(static_cast<size_t>(line.level - 1), ' ') + line.caption);
+        }
+        return captions;
+    };
+    EXPECT_THAT(captions(), ElementsAre("Титр", "Родитель"));
+    unfolded.insert({text.Serial()});
+    unfolded.insert({text.Serial(), MVRowId::Masks});
+    unfolded.insert({text.Serial(), MVRowId::Mask, 0});
+    EXPECT_THAT(captions(),
+                ElementsAre("Титр", " Привязка", " Позиция", " Масштаб", " Вращение", " Прозрачность",
+                            " Текст источника", " Цвет", " Контур", " Толщина", " Эффекты", " Маски", "  Маска 1",
+                            "   Путь", "   Перо", "   Прозрачность", "   Развернуть", "Родитель"));
+    text.flags = MVObject::Locked;
+    EXPECT_THAT(captions(), ElementsAre("Титр", "Родитель"));
+
+    EXPECT_EQ(FindRowNode(scene, {text.Serial(), MVRowId::Mask, 0}), text.GetMasks().GetChildren()[0].get());
+    EXPECT_EQ(FindRowNode(scene, {text.Serial(), MVRowId::Effect, 1}), nullptr);
+    EXPECT_EQ(FindRowNode(scene, {-5}), nullptr);
+}
