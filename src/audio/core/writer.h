@@ -7,6 +7,8 @@
 
 class LSoundWriter : public LCounted {
 public:
+    LSoundWriter(int32_t sampleRate, int channels);
+
     int32_t GetSampleRate() const { return sampleRate_; }
     uint8_t GetChannels() const { return channels_; }
     int64_t GetFramesWritten() const { return framesWritten_; }
@@ -20,8 +22,6 @@ public:
     virtual bool Finish() { return !failed_; }
 
 protected:
-    LSoundWriter(int32_t sampleRate, int channels);
-
     void SetFailed() { failed_ = true; }
 
     int64_t framesWritten_ = 0;
