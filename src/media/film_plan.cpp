@@ -27,34 +27,33 @@ void AddOption(std::string& options, std::string_view option) {
 constexpr double kMpegRates[] = {24000 / 1001.0, 24, 25, 30000 / 1001.0, 30, 50, 60000 / 1001.0, 60};
 
 // How an encoder is told the quality.
-enum class Scale { Option, Quantiser, Bitrate, None };
+enum class Scale { RateFactor, Quantiser, Bitrate, None };
 
 struct VideoCodec {
     int number;
     const char* encoder;
     Scale scale = Scale::None;
-    double steps[5] = {};      // from the lowest quality to the best
-    const char* option = "";   // "crf"
-    const char* options = "";  // all others
+    int steps[5] = {};  // from the lowest quality to the best
+    const char* options = "";
     std::span<const double> frameRates = {};
     LPixelType pixels = PixelYUV420P;
 };
 constexpr VideoCodec kVideoCodecs[] = {
-    {LCodec::H264, "libx264", Scale::Option, {33, 29, 25, 21, 17}, "crf"},
-    {LCodec::H265, "libx265", Scale::Option, {35, 31, 27, 23, 19}, "crf"},
-    {LCodec::Vp9, "libvpx-vp9", Scale::Option, {45, 40, 35, 30, 24}, "crf", "deadline=good:cpu-used=2:row-mt=1"},
+    {LCodec::H264, "libx264", Scale::RateFactor, {33, 29, 25, 21, 17}},
+    {LCodec::H265, "libx265", Scale::RateFactor, {35, 31, 27, 23, 19}, "x265-params=log-level=error"},
+    {LCodec::Vp9, "libvpx-vp9", Scale::RateFactor, {45, 40, 35, 30, 24}, "deadline=good:cpu-used=2:row-mt=1"},
     {LCodec::Mpeg4, "mpeg4", Scale::Quantiser, {12, 8, 5, 3, 2}},
     {LCodec::Theora, "libtheora", Scale::Quantiser, {3, 5, 6, 7, 9}},
-    {LCodec::Amv, "amv", Scale::Quantiser, {12, 8, 5, 3, 2}, "", "", {}, PixelYUVJ420P},
-    {LCodec::Vp8, "libvpx", Scale::Bitrate, {}, "", "deadline=good:cpu-used=2"},
+    {LCodec::Amv, "amv", Scale::Quantiser, {12, 8, 5, 3, 2}, "", {}, PixelYUVJ420P},
+    {LCodec::Vp8, "libvpx", Scale::Bitrate, {}, "deadline=good:cpu-used=2"},
     {LCodec::H263, "h263", Scale::Bitrate},
     {LCodec::RealVideo, "rv20", Scale::Bitrate},
     {LCodec::FlashVideo, "flv", Scale::Bitrate},
-    {LCodec::Mpeg1, "mpeg1video", Scale::None, {}, "", "", kMpegRates},
-    {LCodec::Mpeg2, "mpeg2video", Scale::None, {}, "", "", kMpegRates},
+    {LCodec::Mpeg1, "mpeg1video", Scale::None, {}, "", kMpegRates},
+    {LCodec::Mpeg2, "mpeg2video", Scale::None, {}, "", kMpegRates},
     {WindowsVideo, "wmv2"},
     {DvVideo, "dvvideo"},
-    {Apng, "apng", Scale::None, {}, "", "", {}, PixelRGBA32},
+    {Apng, "apng", Scale::None, {}, "", {}, PixelRGBA32},
 };
 
 constexpr int kMpegSoundRates[] = {48000, 44100, 32000};
@@ -279,8 +278,8 @@ constexpr int kRealVideoBuffer = 480;  // kbit; without it pictures grow beyond 
 
 void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choice) {
     const int step = std::clamp(choice.video.quality, 0, 4);
-    if (choice.video.useQuality && codec.scale == Scale::Option) {
-        AddOption(video.options, FormatString("%s=%d", codec.option, static_cast<int>(codec.steps[step])));
+    if (choice.video.useQuality && codec.scale == Scale::RateFactor) {
+        video.rateFactor = codec.steps[step];
         return;
     }
     if (choice.video.useQuality && codec.scale == Scale::Quantiser) {

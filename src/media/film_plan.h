@@ -10,25 +10,28 @@
 
 struct LVideoEncoding {
     std::string encoder;  // "libx264"
-    std::string options;  // "crf=21:preset=fast"
+    std::string options;  // "deadline=good:cpu-used=2"
     LMediaVideoFormat format;
     LRational frameRate;
     std::string pixelFormat;  // where it is none of our pixel types: "yuv411p"
     std::string tag;          // four letters; "": the usual one
 
-    double quantiser = 0;              // when the quality decides and no option says so
-    int bitrate = 0, peakBitrate = 0;  // kbit/s
-    int buffer = 0;                    // kbit that a player keeps
+    // What decides on the quality, and thus on the size: one of these. All bit rates are in kbit/s.
+    int rateFactor = 0;  // "crf": of H.264 and later codecs
+    int quantiser = 0;
+    int bitrate = 0, peakBitrate = 0;
+    int buffer = 0;  // kbit that a player keeps
+
     int keyFrameInterval = 0;          // frames; 0: as the encoder likes
-    int threads = 0;                   // 0: as many as suit the encoder
     std::optional<int> betweenFrames;  // how many in a row may look ahead (B-frames)
+    int threads = 0;                   // 0: as many as suit the encoder
 };
 
 struct LSoundEncoding {
     std::string encoder;  // "": no sound
     std::string options;
     int sampleRate = 0, channels = 0;
-    int bitrate = 0;      // kbit/s
+    int bitrate = 0;
     bool isLate = false;  // the container can't tell how long the encoder's delay is: leave out as much at the start
 };
 

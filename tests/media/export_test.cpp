@@ -1,13 +1,19 @@
 #include "media/export.h"
 
 #include <cmath>
+#include <functional>
 #include <span>
+#include <sstream>
 
 #include <gmock/gmock.h>
 
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
+#include "corelib/settings/settings.h"
 #include "imagecodecs/codecs.h"
+#include "media/film_plan.h"
+#include "media/nodes.h"
+#include "media/open.h"
 #include "tests/support/scratch.h"
 
 using testing::DoubleNear;
@@ -157,6 +163,20 @@ void WrittenFilm::FindClicks(const std::string& file) {
     }
 }
 
+// What the program itself reads in a film.
+std::vector<int> ReadNumbers(const std::string& path) {
+    const LMediaSourceRef film = MakePixelFormatNode(OpenMediaSource(path), PixelBGRA32);
+    std::vector<int> numbers;
+    for (LVideoFrame frame; film->ReadFrame(task, frame);) {
+        numbers.push_back(0);
+        for (int i = 0; i < 8; ++i) {
+            const int x = frame.image.GetWidth() * (2 * i + 1) / 16, y = frame.image.GetHeight() / 4;
+            if (frame.image.Row<uint32_t>(y)[x] & 0x80) numbers.back() |= 1 << i;
+        }
+    }
+    return numbers;
+}
+
 bool Open(LExportSession& session, LOutputKind kind, const std::string& path) {
     session.video = MakeCounted<NumberedFilm>(LSize{320, 240});
     return BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, Settings(kind));
@@ -229,8 +249,29 @@ TEST(Export, Kinds) {
         for (int i = 0; TimeOf(i, rate) < kLength; ++i)
             shown.push_back(static_cast<int>((TimeOf(i, rate) + 1) * kRate / 1000));
         EXPECT_EQ(film.numbers, shown);
+        const bool isReadable = kind != LOutputKind::Hls;  // lists of other files never are
+        EXPECT_EQ(ReadNumbers(path), isReadable ? shown : std::vector<int>());
         if (film.sound.empty()) continue;
         EXPECT_THAT(film.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
+    }
+}
+
+// Players that read a film while it arrives get sound and pictures at about the same time.
+TEST(Export, SoundStaysWithItsPictures) {
+    for (const LOutputKind kind : {LOutputKind::Mkv, LOutputKind::Flv, LOutputKind::Mpeg, LOutputKind::Avi}) {
+        const std::string path = ScratchFolder() + "/film";
+        LExportSession session;
+        ASSERT_TRUE(Open(session, kind, path));
+        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        std::istringstream packets(
+            RunTool("ffprobe -v error -show_entries packet=codec_type,dts_time -of csv=p=0 " + path));
+        double picture = 0, ahead = 0;
+        for (std::string packet; std::getline(packets, packet);) {
+            const double time = std::atof(packet.c_str() + packet.find(',') + 1);
+            if (packet.starts_with("video")) picture = time;
+            if (packet.starts_with("audio")) ahead = std::max(ahead, time - picture);
+        }
+        EXPECT_LT(ahead, 0.7) << static_cast<int>(kind);
     }
 }
 
@@ -269,6 +310,39 @@ TEST(Export, StoppedAndFailed) {
         EXPECT_FALSE(Open(session, LOutputKind::Mp4, path)) << path;
         EXPECT_EQ(EncodePump(task, session), LResult::Failed);
     }
+}
+
+// Where no graphics card can encode, the processor does.
+TEST(Export, HardwareIsTried) {
+    WriteSetting("Settings", "HardwareEncoder", "1");
+    for (const int codec : {LCodec::H264, LCodec::H265}) {
+        const std::string path = ScratchFolder() + "/film.mp4";
+        LExportSession session;
+        session.video = MakeCounted<NumberedFilm>(LSize{320, 240});
+        LOutputSettings settings = Settings(LOutputKind::Mp4);
+        settings.container.videoCodec = codec;
+        ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, settings));
+        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        EXPECT_EQ(WrittenFilm(path).numbers.size(), 75u);
+    }
+    DeleteSetting("Settings", "HardwareEncoder");
+}
+
+// The numbers are those of FFmpeg's older versions: today some of them mean other codecs.
+TEST(Export, StoredCodecs) {
+    const std::pair<int, const char*> codecs[] = {
+        {1, "mpeg1video"}, {2, "mpeg2video"}, {5, "h263"},    {7, "rv20"},       {13, "mpeg4"},  {22, "flv1"},
+        {28, "h264"},      {31, "theora"},    {108, "amv"},   {141, "vp8"},      {169, "vp9"},   {1211250229, "hevc"},
+        {86017, "mp3"},    {86018, "aac"},    {86019, "ac3"}, {86021, "vorbis"}, {86016, "mp2"}, {65560, "pcm_bluray"}};
+    const std::string encoders = RunTool("ffmpeg -hide_banner -encoders");
+    for (const auto& [number, name] : codecs) {
+        EXPECT_TRUE(CanEncode(number)) << name;
+        const std::string encoder = GetEncoderName(number);
+        const size_t line = encoders.find(" " + encoder + " ");
+        const std::string told = encoders.substr(line, encoders.find('\n', line) - line);
+        EXPECT_TRUE(encoder == name || told.find("(codec " + std::string(name) + ")") != told.npos) << told;
+    }
+    EXPECT_FALSE(CanEncode(0) || CanEncode(4711));
 }
 
 TEST(Export, ImageSequences) {

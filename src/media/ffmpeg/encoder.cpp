@@ -9,12 +9,13 @@ LFFmpegPtr<AVCodecContext> FindEncoder(const std::string& name) {
 
 bool OpenEncoder(AVCodecContext& encoder, const std::string& options, const AVOutputFormat& container) {
     if (container.flags & AVFMT_GLOBALHEADER) encoder.flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    const AVCodec& codec = *encoder.codec;  // a failure takes it out of there
     AVDictionary* dictionary = nullptr;
     ffmpeg.av_dict_parse_string(&dictionary, options.c_str(), "=", ":", 0);
-    const int result = ffmpeg.avcodec_open2(&encoder, encoder.codec, &dictionary);
+    const int result = ffmpeg.avcodec_open2(&encoder, &codec, &dictionary);
     const AVDictionaryEntry* const unknown = ffmpeg.av_dict_get(dictionary, "", nullptr, AV_DICT_IGNORE_SUFFIX);
-    if (unknown) LogMessage("FFmpeg: %s doesn't know %s", encoder.codec->name, unknown->key);
-    if (result < 0) LogMessage("FFmpeg: %s: %s", encoder.codec->name, DescribeFFmpegError(result));
+    if (unknown) LogMessage("FFmpeg: %s doesn't know %s", codec.name, unknown->key);
+    if (result < 0) LogMessage("FFmpeg: %s: %s", codec.name, DescribeFFmpegError(result));
     const bool isOpen = result >= 0 && !unknown;
     ffmpeg.av_dict_free(&dictionary);
     return isOpen;

@@ -2,12 +2,16 @@
 
 #include <algorithm>
 
+#include "corelib/settings/output_limits.h"
 #include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
 #include "imaging/convert/yuv.h"
 #include "imaging/ops/mirror.h"
 #include "imaging/ops/premultiplied.h"
 
 namespace {
+
+constexpr int kBestQuality = 4;
 
 AVPixelFormat PixelFormatOf(const LVideoEncoding& encoding) {
     if (!encoding.pixelFormat.empty()) return ffmpeg.av_get_pix_fmt(encoding.pixelFormat.c_str());
@@ -16,6 +20,17 @@ AVPixelFormat PixelFormatOf(const LVideoEncoding& encoding) {
         case PixelRGBA32: return AV_PIX_FMT_RGBA;
         default: return AV_PIX_FMT_YUV420P;
     }
+}
+
+// How graphics cards and other chips are asked for what libx264 and libx265 do otherwise.
+constexpr struct {
+    const char *suffix, *pixelFormat;
+    const char* quality;  // null: it knows bit rates alone
+} kHardware[] = {{"_nvenc", "yuv420p", "rc=vbr:cq=%d"}, {"_qsv", "nv12", "global_quality=%d"}, {"_v4l2m2m", "yuv420p"}};
+
+bool IsHardwareWanted(const LVideoEncoding& encoding) {
+    const bool exists = encoding.encoder == "libx264" || encoding.encoder == "libx265";
+    return exists && ReadSettingInt("Settings", "HardwareEncoder", 0) != 0;
 }
 
 void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
@@ -61,10 +76,35 @@ bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFor
     if (!encoder_) status_ = LMediaStatus::NoComponent;
     if (!encoder_ || !frame_) return false;
     SetUp(*encoder_, encoding);
-    return OpenEncoder(*encoder_, encoding.options, container);
+    std::string options = encoding.options;
+    if (encoding.rateFactor > 0) options += FormatString("%scrf=%d", options.empty() ? "" : ":", encoding.rateFactor);
+    return OpenEncoder(*encoder_, options, container);
 }
 
-bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding&, const AVOutputFormat&) { return false; }
+// Many drivers fail only once they get a picture.
+bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVOutputFormat& container) {
+    if (!IsHardwareWanted(software)) return false;
+    LImageBuffer grey(PixelBGRA32, format_.GetWidth(), format_.GetHeight());
+    grey.Fill(0xFF808080);
+    for (const auto& [suffix, pixelFormat, quality] : kHardware) {
+        LVideoEncoding encoding = software;
+        encoding.encoder = (software.encoder == "libx264" ? "h264" : "hevc") + std::string(suffix);
+        encoding.pixelFormat = pixelFormat;
+        if (const int factor = std::exchange(encoding.rateFactor, 0); factor > 0 && quality) {
+            encoding.options = FormatString(quality, factor);
+        } else if (factor > 0) {
+            LVideoBitrate rate;
+            EstimateVideoBitrate(LCodec::Vp8, format_.GetSize(), kBestQuality, software.format.frameRate, rate);
+            encoding.bitrate = rate.average;
+            encoding.peakBitrate = encoding.buffer = rate.peak;
+        }
+        bool hasPacket = false;
+        const auto take = [&](AVPacket&) { return hasPacket = true; };
+        if (Open(encoding, container) && Encode(grey, 0, take) && Finish(take) && hasPacket)
+            return Open(encoding, container);  // it took its last picture
+    }
+    return false;
+}
 
 bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, const LTakePacket& take) {
     if (!FillFrame(image)) return false;
@@ -121,6 +161,8 @@ bool LFFmpegVideoEncoder::ScaleIntoFrame(const LImageBuffer& image) {
                                               frame_->width, frame_->height, encoder_->pix_fmt, SWS_BICUBIC, nullptr,
                                               nullptr, nullptr));
     if (!scaler_) return false;
+    const int* const colors = ffmpeg.sws_getCoefficients(encoder_->colorspace);
+    ffmpeg.sws_setColorspaceDetails(scaler_.get(), colors, 1, colors, 0, 0, 1 << 16, 1 << 16);
     const uint8_t* const planes[] = {rgb.Row(0)};
     const int strides[] = {static_cast<int>(rgb.GetStride())};
     return ffmpeg.sws_scale(scaler_.get(), planes, strides, 0, frame_->height, frame_->data, frame_->linesize) ==

@@ -19,8 +19,8 @@ public:
     bool Finish(const LTakePacket& take) { return EncodeFrame(*encoder_, nullptr, take); }
 
 private:
-    bool Open(const LVideoEncoding& encoding, const AVOutputFormat& container);
     bool OpenHardware(const LVideoEncoding& encoding, const AVOutputFormat& container);
+    bool Open(const LVideoEncoding& encoding, const AVOutputFormat& container);
     bool FillFrame(const LImageBuffer& image);
     bool ScaleIntoFrame(const LImageBuffer& image);
 
