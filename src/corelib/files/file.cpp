@@ -17,6 +17,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/memory.h"
 #include "corelib/text/format.h"
@@ -30,7 +31,10 @@ constexpr uint64_t kMaxWholeFile = 3'000'000'000;            // more is no file 
 constexpr size_t kGrowBytes = 64 << 10;                      // read at once beyond the size that a file claims to have
 constexpr int kReadLockMs = 5000;                            // how long a reader waits for somebody who writes
 constexpr int kWriteLockMs = 200;                            // somebody may just be reading the old contents
+constexpr int64_t kForgottenSeconds = 24 * 3600;             // nobody writes a file for so long without a change to it
 constexpr auto kLongestNap = std::chrono::milliseconds(10);  // between two tries for a lock
+
+constexpr char kUnfinished[] = ".save-";  // how their names begin
 
 // Like read, but goes on after interruptions and short counts: less than asked for is the end of the file; -1 an error.
 ssize_t readFully(int descriptor, char* to, size_t count) {
@@ -61,6 +65,16 @@ std::string fromUtf16(std::string_view bytes, bool bigEndian) {
         units[i] = static_cast<char16_t>(bigEndian ? first << 8 | second : second << 8 | first);
     }
     return Utf16ToUtf8(units);
+}
+
+// What saves have left behind that were killed, on disks where unfinished files have names.
+void removeUnfinishedSaves(const std::string& folder) {
+    for (LDirectoryIterator entry(folder, std::string(kUnfinished) + "????????"); entry.Next();) {
+        struct stat info;
+        const bool isForgotten =
+            stat(entry.Path().c_str(), &info) == 0 && time(nullptr) - info.st_mtime > kForgottenSeconds;
+        if (isForgotten) unlink(entry.Path().c_str());
+    }
 }
 
 }  // namespace
@@ -105,6 +119,18 @@ std::string LFile::OpenUnique(std::string_view start, std::string_view end, int 
         path = FormatString("%s%08x%s", start, random(), end);
     } while (!Open(path, New, permissions) && errno == EEXIST);
     return IsOpen() ? path : std::string();
+}
+
+bool LFile::OpenUnnamed(const std::string& folder, int permissions) {
+    Close();
+    descriptor_ = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, permissions);
+    if (IsOpen() && access(FormatString("/proc/self/fd/%d", descriptor_).c_str(), F_OK) != 0) Close();
+    return IsOpen();
+}
+
+bool LFile::GiveName(const std::string& path) {
+    const std::string self = FormatString("/proc/self/fd/%d", descriptor_);
+    return linkat(AT_FDCWD, self.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 
 bool LFile::Close() {
@@ -230,7 +256,10 @@ bool LFile::Lock(bool exclusive, int timeoutMs) {
 }
 
 LSaveFile::~LSaveFile() {
+    const int error = errno;  // callers ask why a write failed
     if (!temporary_.empty()) unlink(temporary_.c_str());
+    file_.Close();
+    errno = error;
 }
 
 bool LSaveFile::Open(const std::string& path, int permissions) {
@@ -244,14 +273,21 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
     if (permissions < 0) permissions = exists ? old.st_mode & 0777 : 0666;
 
     // In the same folder, since a rename can't cross volumes; the name is short, however long the target's is.
-    const std::string folder = path_.substr(0, path_.rfind('/') + 1);
-    temporary_ = file_.OpenUnique(folder + ".save-", {}, permissions);
+    if (!file_.OpenUnnamed(GetFolder(), permissions)) {
+        removeUnfinishedSaves(GetFolder());
+        temporary_ = file_.OpenUnique(GetFolder() + kUnfinished, {}, permissions);
+    }
     if (!file_.IsOpen()) return false;
     if (keepsPermissions) {  // where the disk has any: it is no reason not to save
         std::ignore = fchown(file_.Descriptor(), static_cast<uid_t>(-1), old.st_gid);
         fchmod(file_.Descriptor(), old.st_mode & 0777);
     }
     return true;
+}
+
+std::string LSaveFile::GetFolder() const {
+    const size_t slash = path_.rfind('/');
+    return slash == std::string::npos ? "./" : path_.substr(0, slash + 1);
 }
 
 bool LSaveFile::Write(std::string_view data) {
@@ -266,6 +302,14 @@ bool LSaveFile::Commit(bool flush) {
         sync_file_range(file_.Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
     } else if (fsync(file_.Descriptor()) != 0 && errno != EINVAL) {  // EINVAL: can't be flushed here
         return false;
+    }
+    if (temporary_.empty()) {
+        std::random_device random;
+        std::string name;
+        do {
+            name = FormatString("%s%s%08x", GetFolder(), kUnfinished, random());
+        } while (!file_.GiveName(name) && errno == EEXIST);
+        temporary_ = name;
     }
     if (!file_.Close() || rename(temporary_.c_str(), path_.c_str()) != 0) return false;
     temporary_.clear();

@@ -28,6 +28,9 @@ public:
     bool Open(const std::string& path, Mode mode, int permissions = 0666);  // the user's mask applies
     // A new file whose path starts and ends so, with eight digits between; gives it back, or "" when that fails.
     std::string OpenUnique(std::string_view start, std::string_view end, int permissions = 0600);
+    // A new file without a name in this folder: until it gets one, it is gone when the program dies. Some disks can't.
+    bool OpenUnnamed(const std::string& folder, int permissions);
+    bool GiveName(const std::string& path);  // false: there is one of that name
     bool Close();  // false: what was written didn't reach the disk; one in the network may tell only now
     bool IsOpen() const { return descriptor_ >= 0; }
     int Descriptor() const { return descriptor_; }
@@ -70,7 +73,9 @@ public:
     bool Commit(bool flush = true);
 
 private:
-    std::string path_, temporary_;
+    std::string GetFolder() const;  // with its slash
+
+    std::string path_, temporary_;  // the latter is "" while the file has no name
     LFile file_;
     bool failed_ = false;
 };
@@ -78,7 +83,7 @@ private:
 std::optional<std::string> ReadWholeFile(const std::string& path);
 std::optional<std::string> ReadTextFile(const std::string& path);  // UTF-8, or UTF-16 with a mark, given back as UTF-8
 
-// Through LSaveFile.
+// Through LSaveFile. False: errno says why.
 bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1, bool flush = true);
 
 void SetFileAside(const std::string& path);  // a damaged one, of which somebody may still want something

@@ -106,6 +106,9 @@ TEST(SaveFile, OldFileStaysUntilTheNewOneIsWhole) {
         ASSERT_TRUE(save.Open(path));
         EXPECT_TRUE(save.Write("half"));
         EXPECT_EQ(ReadWholeFile(path), "old");
+        if (LFile().OpenUnnamed(folder, 0600)) {
+            EXPECT_THAT(entries(folder), testing::ElementsAre("a")) << "nothing would outlast this process";
+        }
     }
     {
         const FullDisk full(1000);
