@@ -30,9 +30,12 @@ enum Tag : uint16_t {
 
 bool hasMediaBin() { return IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"); }
 
-void writeUiState(LChunkFile& file, const MVProjectUi& ui) {
-    file.WriteContainer(kTimeline, [&] { ui.WriteTimeline(file); });
-    if (hasMediaBin()) file.WriteContainer(kMediaBin, [&] { ui.WriteMediaBin(file); });
+void writeUiState(LChunkFile& file, const MVProjectUi* ui) {
+    if (!ui) return;
+    file.BeginChunk(kUiState);
+    file.WriteContainer(kTimeline, [&] { ui->WriteTimeline(file); });
+    if (hasMediaBin()) file.WriteContainer(kMediaBin, [&] { ui->WriteMediaBin(file); });
+    file.CloseChunk();
 }
 
 void readUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* active) {
@@ -49,17 +52,23 @@ void readUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* acti
 
 // `writeUi` puts the state of the panes into the file.
 template <class WriteUi>
-bool saveProject(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
+bool writeProject(LChunkFile& file, const MVProject& project, const std::string& relativeTo, WriteUi writeUi) {
     static size_t lastSize = 0;  // the next one is hardly larger
-    LChunkFile file(kDocumentKind, kFormat);
     file.Reserve(lastSize + lastSize / 8);
     file.WriteString(kVersionText, kVersion);
-    MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
+    MVModelWriter writer{file, relativeTo};
     bool written = false;
     file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
     writeUi(file);
     lastSize = file.Finish().size();
-    return written && !IsFileBeingWritten(path) && file.Save(path, flush);
+    return written;
+}
+
+template <class WriteUi>
+bool saveProject(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
+    LChunkFile file(kDocumentKind, kFormat);
+    return writeProject(file, project, relativePaths ? GetParentFolder(path) : std::string(), writeUi) &&
+           !IsFileBeingWritten(path) && file.Save(path, flush);
 }
 
 struct ProjectFile {
@@ -120,10 +129,15 @@ std::vector<std::string> ReadStringList(const LChunk& chunk) {
     return texts;
 }
 
+std::string WriteProject(const MVProject& project, const MVProjectUi* ui) {
+    LChunkFile file(kDocumentKind, kFormat);
+    const bool written = writeProject(file, project, {}, [&](LChunkFile& file) { writeUiState(file, ui); });
+    return written ? file.Finish() : std::string();
+}
+
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {
-    return saveProject(path, project, options.relativePaths, options.flush, [&](LChunkFile& file) {
-        if (options.ui) file.WriteContainer(kUiState, [&] { writeUiState(file, *options.ui); });
-    });
+    return saveProject(path, project, options.relativePaths, options.flush,
+                       [&](LChunkFile& file) { writeUiState(file, options.ui); });
 }
 
 bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,

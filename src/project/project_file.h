@@ -52,6 +52,8 @@ struct MVLoadOptions {
     bool* isOldLayout = nullptr;  // gets whether it was converted: once it is saved, older versions can't read it
 };
 
+// The bytes of such a file, with media files by their full paths; "" when the project can't be written.
+std::string WriteProject(const MVProject& project, const MVProjectUi* ui = nullptr);
 // False: the file is as it was, or still isn't there.
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options = {});
 // Unless it is done, the project is as it was. Nobody is told why.

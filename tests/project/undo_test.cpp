@@ -11,6 +11,7 @@
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/threads/main_thread.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "tests/support/scratch.h"
@@ -26,6 +27,11 @@ class NoEvents : public MVEditEvents {
     void EditDone() override {}
 } events;
 
+int64_t stateOf(const std::string& path) {
+    MVProject project;
+    return LoadProject(task, path, project) == LResult::Done ? project.compositions[0]->currentTime : -1;
+}
+
 class Undo : public testing::Test {
 public:
     Undo() { project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена")); }
@@ -35,6 +41,12 @@ public:
         undo.PushSnapshot(std::to_string(state), project, nullptr);
         Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         Scene().currentTime = state;
+        undo.KeepState(project, nullptr);
+    }
+    int64_t Recoverable() {
+        undo.FinishWriting();
+        const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
+        return latest.empty() ? -1 : stateOf(latest);
     }
     bool GoBack() { return undo.Undo(project, clipboard, nullptr); }
     bool GoForward() { return undo.Redo(project, clipboard, nullptr); }
@@ -47,11 +59,6 @@ public:
     MVClipboard clipboard{events};
     MVManagerUndo undo{folder};
 };
-
-int64_t stateOf(const std::string& path) {
-    MVProject project;
-    return LoadProject(task, path, project) == LResult::Done ? project.compositions[0]->currentTime : -1;
-}
 
 std::string saved(const MVProject& project) {
     const std::string path = ScratchFolder() + "/a.apj";
@@ -67,24 +74,37 @@ TEST_F(Undo, EveryStateComesBackAsItWas) {
     size_t now = 0;
     for (int64_t round = 1; round < 150; ++round) {
         const unsigned choice = random() % 5;
-        const std::string before = saved(project);
-        std::string recoverable;
         if (choice < 3) {
             Edit(round);
             states.resize(++now);
-            states.push_back(recoverable = saved(project));
-            recoverable = before;
+            states.push_back(saved(project));
         } else {
             const bool back = choice == 3, possible = back ? now > 0 : now + 1 < states.size();
             ASSERT_EQ(back ? undo.CanUndo() : undo.CanRedo(), possible);
             ASSERT_EQ(back ? GoBack() : GoForward(), possible);
             if (!possible) continue;
             now = back ? now - 1 : now + 1;
-            recoverable = states[now];
         }
         ASSERT_TRUE(saved(project) == states[now]) << round;
-        ASSERT_TRUE(ReadWholeFile(MVManagerUndo::FindLatestSnapshot(folder)) == recoverable) << round;
+        undo.FinishWriting();
+        ASSERT_TRUE(ReadWholeFile(MVManagerUndo::FindLatestSnapshot(folder)) == states[now]) << round;
     }
+}
+
+// What the user has saved is never offered in an older form.
+TEST_F(Undo, OnlyNewerStatesThanTheSavedOneAreRecovered) {
+    Edit(1);
+    EXPECT_EQ(Recoverable(), 1);
+    undo.ProjectSaved();
+    EXPECT_EQ(Recoverable(), -1);
+    undo.PushSnapshot("", project, nullptr);
+    EXPECT_EQ(Recoverable(), -1) << "the edit has only begun";
+    Scene().currentTime = 2;
+    undo.KeepState(project, nullptr);
+    EXPECT_EQ(Recoverable(), 2);
+    undo.ProjectSaved();
+    GoBack();
+    EXPECT_EQ(Recoverable(), 1);
 }
 
 TEST_F(Undo, Captions) {
@@ -131,6 +151,41 @@ TEST_F(Undo, NothingIsLostOnAFullDisk) {
     WriteWholeFile(JoinPath(folder, "001.apj"), "lsdf");
     EXPECT_FALSE(GoBack()) << "damaged";
     EXPECT_EQ(State(), 3);
+}
+
+TEST(UndoFolder, TheOldestStepsMakeRoomOnAFullDisk) {
+    const SmallDisk disk(256 << 10);
+    if (!disk.IsThere()) GTEST_SKIP() << "no disk can be made here";
+    MVProject project;
+    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    scene.name = std::string(20'000, 'x');
+    MVClipboard clipboard(events);
+    MVManagerUndo undo(disk.Folder() + "/autosave");
+    undo.Reset();
+    constexpr int64_t kEdits = 50;
+    while (scene.currentTime < kEdits) {
+        ASSERT_TRUE(undo.PushSnapshot("", project, nullptr)) << scene.currentTime;
+        ++scene.currentTime;
+        undo.KeepState(project, nullptr);
+    }
+    undo.FinishWriting();
+    EXPECT_EQ(stateOf(MVManagerUndo::FindLatestSnapshot(disk.Folder() + "/autosave")), kEdits);
+    int64_t steps = 0;
+    for (; undo.CanUndo(); ++steps) ASSERT_TRUE(undo.Undo(project, clipboard, nullptr)) << steps;
+    EXPECT_GT(steps, 5);
+    EXPECT_EQ(project.compositions[0]->currentTime, kEdits - steps);
+
+    // Nothing of ours can make room any more.
+    undo.Reset();
+    bool told = false;
+    undo.recoveryFails = [&](const std::string&) { told = true; };
+    SetMainThreadHooks({.post = [](std::function<void()> call) { call(); }, .isMain = [] { return true; }});
+    ASSERT_FALSE(WriteWholeFile(disk.Folder() + "/filler", std::string(1 << 20, 'x')));
+    for (int i = 0; WriteWholeFile(disk.Folder() + "/" + std::to_string(i), std::string(4096, 'x')); ++i) {
+    }
+    EXPECT_FALSE(undo.PushSnapshot("", project, nullptr));
+    EXPECT_TRUE(told);
+    SetMainThreadHooks({});
 }
 
 TEST(UndoFolder, LatestSnapshot) {

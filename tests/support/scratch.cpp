@@ -6,7 +6,9 @@
 #include <filesystem>
 
 #include <gmock/gmock.h>
+#include <sched.h>
 #include <stdlib.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 
 namespace {
@@ -81,6 +83,16 @@ FullDisk::~FullDisk() {
     getrlimit(RLIMIT_FSIZE, &limit);
     limit.rlim_cur = limit.rlim_max;
     setrlimit(RLIMIT_FSIZE, &limit);
+}
+
+SmallDisk::SmallDisk(size_t bytes) {
+    const std::string size = "size=" + std::to_string(bytes);
+    isThere_ = unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+               mount("tmpfs", folder_.c_str(), "tmpfs", 0, size.c_str()) == 0;
+}
+
+SmallDisk::~SmallDisk() {
+    if (isThere_) umount2(folder_.c_str(), MNT_DETACH);
 }
 
 int main(int argc, char** argv) {

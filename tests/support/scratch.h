@@ -26,3 +26,16 @@ public:
     explicit FullDisk(size_t bytes);
     ~FullDisk();
 };
+
+// A disk of a few bytes, for the calling thread and those that it starts. Only the system's administrator can have one.
+class SmallDisk {
+public:
+    explicit SmallDisk(size_t bytes);
+    ~SmallDisk();
+    bool IsThere() const { return isThere_; }
+    const std::string& Folder() const { return folder_; }
+
+private:
+    const std::string folder_ = ScratchFolder();
+    bool isThere_ = false;
+};
