@@ -15,7 +15,8 @@ class Window;
 
 enum class QuitCause { User, SessionEnds };
 
-// One a process, made first in main. Numbers keep their decimal point whatever the user's locale.
+// One a process, made first in main. Numbers keep their decimal point whatever the user's locale. Without a display it
+// says so and ends the program with exit code 1.
 class App {
 public:
     explicit App(const char* program);
@@ -42,6 +43,20 @@ private:
     std::unique_ptr<Impl> impl_;
 };
 App* app();  // null before there is one
+
+// While it lives, `save` runs on the main thread before the program ends all at once: told to by SIGTERM, SIGHUP or
+// SIGINT, or without its display.
+class LastChance {
+public:
+    explicit LastChance(std::function<void()> save);
+    ~LastChance();
+    LastChance(const LastChance&) = delete;
+    LastChance& operator=(const LastChance&) = delete;
+
+private:
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
+};
 
 bool isMainThread();  // [any]
 

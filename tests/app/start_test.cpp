@@ -102,6 +102,27 @@ TEST_F(StartTest, LaterOnesHandTheirFilesOver) {
     EXPECT_THAT(first.Do("tree"), StartsWith("0 LWindowView")) << "nothing more was to open";
 }
 
+TEST_F(StartTest, FindsTheRunningOneFromAnotherSession) {
+    const RunningProgram first;
+    first.Do("tree");
+    const std::string film = MakeProject(JoinPath(home_, "Фильм.apj"));
+    setenv("XDG_RUNTIME_DIR", MakeAppDataSubfolder("run2").c_str(), 1);
+    EXPECT_EQ(RunningProgram({film}).Wait(), 0);
+    EXPECT_TRUE(WaitUntilOpened(film));
+}
+
+TEST_F(StartTest, WithoutADisplayItEndsAndIsForgotten) {
+    const std::string usual = getenv("QT_QPA_PLATFORM");
+    const std::string display = getenv("DISPLAY") ? getenv("DISPLAY") : "";
+    setenv("QT_QPA_PLATFORM", "xcb", 1);
+    setenv("DISPLAY", ":9999", 1);
+    EXPECT_EQ(RunningProgram().Wait(), 1);
+    EXPECT_FALSE(LDirectoryIterator(GetCrashLogFolder()).Next());
+    setenv("QT_QPA_PLATFORM", usual.c_str(), 1);
+    display.empty() ? unsetenv("DISPLAY") : setenv("DISPLAY", display.c_str(), 1);
+    EXPECT_THAT(RunningProgram().Do("tree"), StartsWith("0 LWindowView")) << "nothing to ask about";
+}
+
 TEST_F(StartTest, WhatComesWhileItEndsIsOpenedByTheNext) {
     const std::string first = MakeProject(JoinPath(home_, "1.apj")), second = MakeProject(JoinPath(home_, "2.apj"));
     RunningProgram program({first});

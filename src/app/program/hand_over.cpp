@@ -85,8 +85,9 @@ private:
 
 enum class Delivery { Taken, NotTaken, TimedOut };
 
-Delivery Deliver(const Message& message, Clock::time_point end) {
-    const LDescriptor socket = ConnectLocalSocket(kProgramName);
+Delivery Deliver(const Message& message, const RunMarker& marker, Clock::time_point end) {
+    LDescriptor socket = ConnectLocalSocket(kProgramName);
+    if (!socket) socket = ConnectToSocket(marker.GetInstanceSocket());
     if (!socket) return Delivery::NotTaken;
     const auto* const bytes = reinterpret_cast<const char*>(&message);
     size_t sent = 0;
@@ -142,7 +143,7 @@ LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments,
     if (!std::ranges::all_of(arguments, Fits)) file.emplace(arguments);
     const Message message = Pack(file ? LArguments{kListOption, file->Path()} : arguments);
     do {
-        switch (Deliver(message, end)) {
+        switch (Deliver(message, marker, end)) {
             case Delivery::Taken: return LStart::HandedOver;
             case Delivery::TimedOut: return LStart::NoAnswer;
             case Delivery::NotTaken: break;  // nobody runs, or one that has just started or is about to end

@@ -34,6 +34,7 @@ int RunEditor() {
     if (start == LStart::HandedOver) return 0;
     Desktop desktop;
     if (start == LStart::NoAnswer) return TellThatItHangs();
+    marker.Begin();
 
     PrepareProgram();
     RegisterImageCodecs();

@@ -3,10 +3,13 @@
 #include <cerrno>
 #include <cstdlib>
 
+#include <limits.h>
 #include <sys/time.h>
 #include <unistd.h>
 
 #include "corelib/os/folders.h"
+#include "corelib/os/local_socket.h"
+#include "corelib/os/program.h"
 
 namespace {
 
@@ -42,9 +45,23 @@ bool RunMarker::Acquire() {
     const Record now = Now();
     const bool wasCutOff = file_.ReadBytes(&last, sizeof last) == sizeof last && IsRecent(last, now);
     cutOffRunStart_ = wasCutOff ? last.seconds : 0;
-    file_.Seek(0);
-    file_.WriteBytes(&now, sizeof now);
     return true;
+}
+
+void RunMarker::Begin() {
+    if (!file_.IsOpen()) return;
+    const Record now = Now();
+    std::string record(reinterpret_cast<const char*>(&now), sizeof now);
+    record += GetLocalSocketPath(kProgramName);
+    if (ftruncate(file_.Descriptor(), 0) == 0 && file_.Seek(0)) file_.WriteText(record);
+}
+
+std::string RunMarker::GetInstanceSocket() const {
+    LFile file;
+    std::string record(sizeof(Record) + PATH_MAX, '\0');
+    if (!file.Open(GetRunLockPath(), LFile::Read)) return "";
+    record.resize(file.ReadBytes(record.data(), record.size()));
+    return record.size() > sizeof(Record) ? record.substr(sizeof(Record)) : std::string();
 }
 
 // The empty file stays: an instance that waits for its lock must find the same one as all others.

@@ -2,6 +2,8 @@
 // and left with its record by a run that crashed, hung or was killed.
 #pragma once
 
+#include <string>
+
 #include "corelib/files/file.h"
 
 class RunMarker {
@@ -11,7 +13,10 @@ public:
     RunMarker(const RunMarker&) = delete;
     RunMarker& operator=(const RunMarker&) = delete;
 
-    bool Acquire();                                             // false: another instance runs
+    bool Acquire();  // false: another instance runs
+    void Begin();    // from here on an end that nobody wanted leaves the record
+    std::string GetInstanceSocket()
+        const;  // where the other instance listens, whatever our environment says; "": nowhere
     int64_t CutOffRunStart() const { return cutOffRunStart_; }  // seconds since 1970; 0: the last run ended well
     void Clear();                                               // the run ends as it should
 

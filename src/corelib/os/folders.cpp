@@ -79,7 +79,7 @@ std::string GetUserFolder(LUserFolder folder) {
     if (folder == LUserFolder::Home) return homeFolder();
     const UserFolderName& names = kUserFolders[static_cast<size_t>(folder)];
     const std::string chosen = folderFromUserDirs(names.variable);
-    return madeFolder(chosen.empty() ? JoinPath(homeFolder(), names.name) : chosen);
+    return chosen.empty() ? madeFolder(JoinPath(homeFolder(), names.name)) : chosen;
 }
 
 std::string GetCachesFolder() { return madeFolder(JoinPath(baseFolder("XDG_CACHE_HOME", ".cache"), kProgramFolder)); }
@@ -89,6 +89,8 @@ std::string GetAppDataFolder() {
 }
 
 std::string MakeAppDataSubfolder(const std::string& name) { return madeFolder(JoinPath(GetAppDataFolder(), name)); }
+
+bool IsSharedWebFolderReachable() { return IsFolder(JoinPath(MakeAppDataSubfolder("Shared"), "Web")); }
 
 std::string GetSettingsFolder() {
     return madeFolder(JoinPath(baseFolder("XDG_CONFIG_HOME", ".config"), kProgramFolder));

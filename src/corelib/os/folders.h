@@ -9,6 +9,7 @@ std::string GetUserFolder(LUserFolder folder);  // as the desktop has them set u
 std::string GetCachesFolder();   // ours alone: everything in it may be deleted at any time
 std::string GetAppDataFolder();  // lasting data of the program
 std::string MakeAppDataSubfolder(const std::string& name);
+bool IsSharedWebFolderReachable();  // of pages that all our programs show
 std::string GetSettingsFolder();
 std::string GetRuntimeFolder();    // sockets and locks; short, gone after the session
 std::string GetRunLockPath();      // of the file that a running program holds locked

@@ -19,10 +19,10 @@ constexpr int kWaitingClients = 5;
 constexpr timeval kLongestConnect = {.tv_sec = 10};  // when many start at once each waits for its turn
 constexpr uint32_t kPauseAfterFailure = 100;         // milliseconds
 
-// None for a path that doesn't fit: a shorter one would be somebody else's.
+// None for a path that doesn't fit: a shorter one would be somebody else's, and so would one without a name.
 std::optional<sockaddr_un> addressOf(const std::string& path) {
     sockaddr_un address{};
-    if (path.size() >= sizeof address.sun_path) return std::nullopt;
+    if (path.empty() || path.size() >= sizeof address.sun_path) return std::nullopt;
     address.sun_family = AF_UNIX;
     path.copy(address.sun_path, path.size());
     return address;
@@ -36,10 +36,15 @@ void neverBlock(const LDescriptor& socket) { fcntl(socket.Get(), F_SETFL, O_NONB
 
 }  // namespace
 
-std::string GetLocalSocketPath(const std::string& name) { return JoinPath(GetRuntimeFolder(), ".spipe." + name); }
+std::string GetLocalSocketPath(const std::string& name) {
+    const bool isShared = name == "morvaned";  // the service that all our programs use
+    return JoinPath(isShared ? MakeAppDataSubfolder("Shared") : GetRuntimeFolder(), ".spipe." + name);
+}
 
-LDescriptor ConnectLocalSocket(const std::string& name) {
-    const auto address = addressOf(GetLocalSocketPath(name));
+LDescriptor ConnectLocalSocket(const std::string& name) { return ConnectToSocket(GetLocalSocketPath(name)); }
+
+LDescriptor ConnectToSocket(const std::string& path) {
+    const auto address = addressOf(path);
     LDescriptor socket = newSocket();
     setsockopt(socket.Get(), SOL_SOCKET, SO_SNDTIMEO, &kLongestConnect, sizeof kLongestConnect);
     if (!address || connect(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0)

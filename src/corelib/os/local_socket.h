@@ -11,6 +11,7 @@ std::string GetLocalSocketPath(const std::string& name);
 
 // Never blocks in reading and writing. None: nobody listens.
 LDescriptor ConnectLocalSocket(const std::string& name);
+LDescriptor ConnectToSocket(const std::string& path);
 
 class LPipeListenerWithThreads {
 public:

@@ -9,9 +9,12 @@
 #include <algorithm>
 #include <clocale>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <memory>
 #include <string>
+
+#include <unistd.h>
 
 #include "corelib/text/font_catalog.h"
 #include "corelib/text/format.h"
@@ -60,6 +63,15 @@ protected:
 QtMessageHandler printMessage = nullptr;
 void dropComplaints(QtMsgType type, const QMessageLogContext& context, const QString& message) {
     if (!message.startsWith("This plugin does not support")) printMessage(type, context, message);
+}
+
+// Qt would tell of every display that it has tried, and abort.
+void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    if (type == QtFatalMsg) {
+        std::fputs("Не удалось открыть экран: окна показать негде.\n", stderr);
+        _exit(1);
+    }
+    if (std::string_view(context.category).substr(0, 6) != "qt.qpa") dropComplaints(type, context, message);
 }
 
 // Pixels are points times a whole number everywhere, so "1.5;2" and "DP-1=1.5;DP-2=2" become whole, too.
@@ -148,8 +160,9 @@ struct App::Impl {
 App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     current = this;
     chooseDesktop();
-    printMessage = qInstallMessageHandler(dropComplaints);
+    printMessage = qInstallMessageHandler(endWithoutDisplay);
     impl_->native = std::make_unique<Application>(impl_->argc, impl_->argv);
+    qInstallMessageHandler(dropComplaints);
     keepLettersThin(*impl_->native);
     setlocale(LC_NUMERIC, "C");                                // Qt has taken over the user's
     QLocale::setDefault({QLocale::Russian, QLocale::Russia});  // dates and sizes in the language of the program
