@@ -205,3 +205,15 @@ TEST(Modal, QuitEndsAllRuns) {
     app.run();
     EXPECT_EQ(ended, 2);
 }
+
+TEST(LastChanceDeathTest, SavesBeforeASuddenEnd) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto end = [](const std::function<void()>& how) {
+        App app("test");
+        const LastChance chance([] { fputs("saved", stderr); });
+        post(how);
+        app.run();
+    };
+    EXPECT_EXIT(end([] { raise(SIGTERM); }), testing::KilledBySignal(SIGTERM), "saved");
+    EXPECT_EXIT(end([] { exit(3); }), testing::ExitedWithCode(3), "saved") << "as when the display is lost";
+}
