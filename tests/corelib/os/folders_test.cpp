@@ -34,5 +34,5 @@ TEST(Folders, AsTheDesktopHasThem) {
                                "# comment\nXDG_MUSIC_DIR=\"$HOME/Музыка\"\n XDG_VIDEOS_DIR=\"" + home + "/v\"\n"));
     EXPECT_EQ(GetUserFolder(LUserFolder::Music), home + "/Музыка");
     EXPECT_EQ(GetUserFolder(LUserFolder::Movies), home + "/v");
-    EXPECT_TRUE(IsFolder(home + "/v"));
+    EXPECT_FALSE(IsFolder(home + "/v")) << "it may lie on a disk that isn't there now";
 }
