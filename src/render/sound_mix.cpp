@@ -1,0 +1,163 @@
+#include "render/sound_mix.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "audio/core/convert.h"
+#include "audio/core/samples.h"
+#include "audio/files/open.h"
+#include "audio/files/wave.h"
+#include "corelib/base/geometry.h"
+#include "corelib/base/vectorized.h"
+#include "effects/records/object_effects.h"
+#include "effects/sound/clip_chain.h"
+#include "media/open.h"
+#include "model/source_object.h"
+#include "model/time_math.h"
+
+namespace {
+
+constexpr int kSampleRate = 44100, kChannels = 2;  // of nested compositions, whatever mix they are in
+
+// The sound of an object, which starts with its first frame, and when it is heard.
+struct Track {
+    LSoundSource sound;
+    int64_t start = 0, duration = 0;  // milliseconds of the composition
+};
+
+L_VECTORIZED void AddSamples(int32_t* to, const int32_t* samples, int64_t count) {
+    for (int64_t i = 0; i < count; ++i) to[i] = SaturateSample(int64_t{to[i]} + samples[i]);
+}
+
+class MVCompositionSoundSource : public LSoundSourceBase {
+public:
+    // The tracks have the format of the mix.
+    MVCompositionSoundSource(const std::vector<Track>& tracks, int32_t sampleRate, int channels, int32_t peak,
+                             int64_t duration)
+        : LSoundSourceBase(sampleRate, channels, peak),
+          length_(MillisecondsToSamples(duration, GetSampleRate())),
+          buffer_(static_cast<size_t>(kSoundBlock * GetChannels())) {
+        for (const Track& track : tracks) {
+            const int64_t start = MillisecondsToSamples(track.start, GetSampleRate());
+            tracks_.push_back({track.sound, start, start + MillisecondsToSamples(track.duration, GetSampleRate())});
+        }
+    }
+
+    void Read(int32_t* samples, int64_t frames) override {
+        while (frames > 0) {
+            const int64_t count = std::min(frames, kSoundBlock);
+            std::fill_n(samples, count * GetChannels(), 0);
+            for (PlacedTrack& track : tracks_) Add(track, samples, count);
+            position_ += count;
+            samples += count * GetChannels();
+            frames -= count;
+        }
+    }
+
+    int64_t GetPosition() const override { return position_; }
+    int64_t GetLength() const override { return length_; }
+    void SetPosition(int64_t frame) override { position_ = frame; }
+
+private:
+    struct PlacedTrack {
+        LSoundSource sound;
+        int64_t start, end;  // frames of the mix
+        int64_t next = -1;   // the frame that the sound gives next
+    };
+
+    void Add(PlacedTrack& track, int32_t* samples, int64_t frames) {
+        const int64_t from = std::max(position_, track.start), to = std::min(position_ + frames, track.end);
+        if (from >= to) return;
+        if (track.next != from) track.sound->SetPosition(from - track.start);
+        track.sound->Read(buffer_.data(), to - from);
+        track.next = to;
+        AddSamples(samples + (from - position_) * GetChannels(), buffer_.data(), (to - from) * GetChannels());
+    }
+
+    std::vector<PlacedTrack> tracks_;
+    const int64_t length_;
+    std::vector<int32_t> buffer_;
+    int64_t position_ = 0;
+};
+
+// The decoded sound, which is made when a file comes into a project; else the file itself.
+LSoundSource OpenItem(MVManagerFileCache& cache, const std::string& path) {
+    const std::string cached = cache.Find(path, MVCacheKind::Sound);
+    if (!cached.empty()) return OpenWaveReader(cached);
+    const LSoundSource own = OpenSoundFile(path);
+    return own->GetStatus() == LSoundStatus::UnknownEncoding ? OpenMediaSound(path) : own;
+}
+
+MVClipProperties ReadClip(const MVObject& object) {
+    MVClipProperties clip;
+    clip.effects = BuildAudioChain(object.GetEffects());
+    clip.BuildVolumeEnvelope(object.GetVolume());
+    clip.changesPitch = true;
+    return clip;
+}
+
+LSoundSource MakeMediaSound(MVManagerFileCache& cache, const MVObject& object, const MVAudioSource& item) {
+    MVClipProperties clip = ReadClip(object);
+    clip.speed = object.speed;
+    const double pace = std::abs(object.speed);
+    const int64_t length = RoundToInteger(pace * static_cast<double>(object.duration));
+    const double inPoint = pace * static_cast<double>(object.inPoint);
+    const int64_t start = object.speed < 0 ? RoundToInteger(static_cast<double>(item.duration) - inPoint) - length
+                                           : RoundToInteger(inPoint);
+    return MakeClipSound(OpenItem(cache, item.path), start, start + length, clip);
+}
+
+// At another speed each object inside plays at that speed, so that their effects sound as ever.
+LSoundSource MakeNestedSound(MVManagerFileCache& cache, const MVObject& object, const MVSourceComposition& source) {
+    LSoundSource mix;
+    if (IsSame(object.speed, 1)) {
+        mix = CreateCompositionSoundSource(cache, source, kSampleRate, kChannels);
+    } else {
+        const auto scaled = CloneNode(source, MVCopy::Exact);
+        scaled->ScaleSpeed(object.speed);
+        scaled->duration = object.GetFullDuration();
+        mix = CreateCompositionSoundSource(cache, *scaled, kSampleRate, kChannels);
+    }
+    return MakeClipSound(mix, object.inPoint, object.inPoint + object.duration, ReadClip(object));
+}
+
+Track MakeTrack(MVManagerFileCache& cache, const MVObject& object) {
+    Track track{{}, object.GetStart(), object.duration};
+    const auto* const source = object.GetSource();
+    if (!source || !object.HasSound()) return track;
+    switch (object.Type()) {
+        case MVNodeType::CompositionObject:
+            track.sound = MakeNestedSound(cache, object, static_cast<const MVSourceComposition&>(*source));
+            break;
+        case MVNodeType::SoundObject:
+            track.sound = MakeMediaSound(cache, object, static_cast<const MVAudioSource&>(*source));
+            break;
+        case MVNodeType::VideoObject:
+            track.sound = MakeMediaSound(cache, object, *static_cast<const MVVideoSource&>(*source).sound);
+            break;
+        default: break;
+    }
+    return track;
+}
+
+}  // namespace
+
+LSoundSource CreateCompositionSoundSource(MVManagerFileCache& cache, const MVSourceComposition& composition,
+                                          int32_t sampleRate, int channels) {
+    std::vector<Track> tracks;
+    for (const MVObject& object : composition.Objects()) {
+        if (object.duration <= 0 || !composition.IsObjectAudible(object)) continue;
+        Track track = MakeTrack(cache, object);
+        if (!track.sound->IsUsable()) continue;
+        ConvertSoundSource(sampleRate, channels, track.sound);
+        tracks.push_back(std::move(track));
+    }
+    return MakeCounted<MVCompositionSoundSource>(tracks, sampleRate, channels, kUnknownPeak, composition.duration);
+}
+
+LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object) {
+    const Track track = MakeTrack(cache, object);
+    if (!track.sound->IsUsable()) return track.sound;
+    return MakeCounted<MVCompositionSoundSource>(std::vector{track}, track.sound->GetSampleRate(),
+                                                 track.sound->GetChannels(), track.sound->GetPeak(), object.GetEnd());
+}

@@ -1,0 +1,148 @@
+#include "render/sound_mix.h"
+
+#include <cmath>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "audio/core/convert.h"
+#include "audio/core/limiter.h"
+#include "audio/files/wave.h"
+#include "corelib/files/path.h"
+#include "model/source_object.h"
+#include "tests/audio/sounds.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+constexpr int kRate = 44100, kSeconds = 4;
+constexpr double kLevel = 100000;
+
+// Each second has a tone of its own, which tells what is heard at a time.
+double ToneOfSecond(int second) { return 400.0 * (second + 1); }
+
+std::string SaveTones() {
+    const std::string path = JoinPath(ScratchFolder(), "tones.wav");
+    const LSoundWriterRef writer = CreatePcmFileWriter(path, kRate, 1, 16);
+    for (int second = 0; second < kSeconds; ++second)
+        writer->Write(Tone(ToneOfSecond(second), kRate, kRate, 1, kLevel).data(), kRate);
+    EXPECT_TRUE(writer->Finish());
+    return path;
+}
+
+class SoundMixTest : public testing::Test {
+protected:
+    MVObjectSound& AddSound(MVSourceComposition& scene) const {
+        const MVAudioSource source(path_, kRate, 1, kRate * kSeconds);
+        return scene.InsertChild(0, std::make_unique<MVObjectSound>(source));
+    }
+
+    // How strong that tone is in the left channel for a tenth of a second.
+    double LevelAt(const MVSourceComposition& scene, int64_t time, double hertz, int32_t rate = kRate) {
+        const LSoundSource mix = CreateCompositionSoundSource(cache_, scene, rate, 2);
+        mix->SetPosition(time * rate / 1000);
+        return ToneLevel(ReadSamples(mix, rate / 10, 700), hertz, rate, 2) / kLevel;
+    }
+
+    const std::string path_ = SaveTones();
+    MVManagerFileCache cache_{ScratchFolder()};
+    MVSourceComposition scene_{"Сцена", {16, 9}, 20000};
+};
+
+TEST_F(SoundMixTest, ObjectsAreHeardAtTheirTimeAndSpeed) {
+    for (const double speed : {1.0, 0.5, 2.0, -1.0, -2.0}) {
+        for (const bool isNested : {false, true}) {
+            SCOPED_TRACE(testing::Message() << speed << (isNested ? ", in another composition" : ""));
+            MVSourceComposition scene("Сцена", {16, 9}, 20000), inner("Внутри", {16, 9}, kSeconds * 1000);
+            MVObject* object = &AddSound(isNested ? inner : scene);
+            if (isNested) object = &scene.InsertChild(0, std::make_unique<MVObjectComposition>(&inner));
+            object->ChangeSpeed(speed);
+            object->origin = 3000;
+            object->inPoint = int64_t(800 / std::abs(speed));  // cut at both ends
+            object->duration = int64_t(2300 / std::abs(speed));
+
+            for (int second = 0; second < kSeconds; ++second) {
+                const double middle = second * 1000 + 450;
+                const double local = speed > 0 ? middle / speed : (middle - kSeconds * 1000) / speed;
+                const auto time = int64_t(local) + object->origin;
+                const bool isHeard = time > object->GetStart() && time + 100 < object->GetEnd();
+                EXPECT_NEAR(LevelAt(scene, time, ToneOfSecond(second) * std::abs(speed)), isHeard, 0.05) << second;
+                EXPECT_NEAR(LevelAt(scene, time, ToneOfSecond(second) * std::abs(speed), 48000), isHeard, 0.05);
+            }
+            const LSoundSource mix = CreateCompositionSoundSource(cache_, scene, kRate, 2);
+            EXPECT_EQ(mix->GetLength(), 20 * kRate);
+            EXPECT_THAT(ReadSamples(mix, object->GetStart() * kRate / 1000 - 1), testing::Each(0));
+            mix->SetPosition(object->GetEnd() * kRate / 1000 + 1);
+            EXPECT_THAT(ReadSamples(mix, kRate), testing::Each(0));
+        }
+    }
+}
+
+TEST_F(SoundMixTest, OnlyAudibleObjectsAreMixed) {
+    MVObjectSound &first = AddSound(scene_), &second = AddSound(scene_);
+    const auto level = [this] { return std::round(LevelAt(scene_, 100, ToneOfSecond(0)) * 100) / 100; };
+    EXPECT_EQ(level(), 2);
+    first.flags = MVObject::Muted;
+    EXPECT_EQ(level(), 1);
+    second.GetVolume().constant = 6;
+    EXPECT_NEAR(level(), 2, 0.01);
+    first.flags = MVObject::Solo;
+    EXPECT_EQ(level(), 1);
+    first.GetSource()->path += ".gone";
+    EXPECT_EQ(level(), 0);
+    EXPECT_FALSE(CreateObjectSoundSource(cache_, first)->IsUsable());
+}
+
+TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
+    MVObjectSound& object = AddSound(scene_);
+    const std::string cached = cache_.MakeCacheFileName(path_, MVCacheKind::Sound);
+    const LSoundWriterRef writer = CreatePcmFileWriter(cached, kRate, 1, 16);
+    writer->Write(Samples(kRate, 16000).data(), kRate);
+    ASSERT_TRUE(writer->Finish());
+    cache_.Add(cached);
+
+    object.origin = 1000;
+    const LSoundSource sound = CreateObjectSoundSource(cache_, object);
+    EXPECT_EQ(sound->GetChannels(), 1);
+    EXPECT_EQ(sound->GetLength(), 5 * kRate);
+    sound->SetPosition(kRate - 1);
+    EXPECT_THAT(ReadSamples(sound, 3), testing::ElementsAre(0, 16000, 16000));
+}
+
+TEST_F(SoundMixTest, TheMixIsSteady) {
+    AddSound(scene_).origin = -1200;
+    MVObjectSound& slow = AddSound(scene_);
+    slow.ChangeSpeed(0.7);
+    slow.origin = 123;
+    ExpectSteadySource([this] { return CreateCompositionSoundSource(cache_, scene_, 48000, 2); });
+}
+
+TEST_F(SoundMixTest, AWaveOfTheMixIsWhatOtherProgramsHear) {
+    scene_.duration = 3000;
+    AddSound(scene_).GetVolume().constant = 12;
+    AddSound(scene_).ChangeSpeed(2);
+    LSoundSource mix = CreateCompositionSoundSource(cache_, scene_, kRate, 2);
+    mix = LSoundLimiterEffect().Apply(mix);
+    ConvertSoundSource(48000, 2, mix);
+    const std::string path = JoinPath(ScratchFolder(), "mix.wav");
+    const LSoundWriterRef writer = CreatePcmFileWriter(path, 48000, 2, 16);
+    writer->Write(ReadSamples(mix, mix->GetLength()).data(), mix->GetLength());
+    ASSERT_TRUE(writer->Finish());
+
+    EXPECT_THAT(RunTool("ffprobe -v error -show_entries stream=sample_rate,channels,duration " + path),
+                testing::HasSubstr("sample_rate=48000\nchannels=2\nduration=3.000000"));
+    // In the first half second there are 400 Hz and, from the faster one, 800 Hz: four times as loud and as it is.
+    const auto loudness = [&path](const std::string& filter) {
+        const std::string raw = RunTool("sox " + path + " -t raw -e signed-integer -b 16 -L - trim 0 0.4 " + filter);
+        double sum = 0;
+        for (size_t i = 0; i + 1 < raw.size(); i += 2) {
+            const auto sample = int16_t(uint8_t(raw[i]) | uint8_t(raw[i + 1]) << 8);
+            sum += double(sample) * sample;
+        }
+        return std::sqrt(sum / (double(raw.size()) / 2)) * 16 * std::sqrt(2) / kLevel;
+    };
+    EXPECT_NEAR(loudness("sinc -t 100 -600"), 3.98, 0.1);
+    EXPECT_NEAR(loudness("sinc -t 100 600"), 1, 0.05);
+}
+
+}  // namespace
