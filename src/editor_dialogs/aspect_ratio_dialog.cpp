@@ -12,9 +12,9 @@ enum Control { kLabel = 100, kColon, kWidthField = 105, kHeightField = 108 };
 
 constexpr double kWidth = 350, kRowHeight = platform::look::kHeight;
 
-class AspectRatioDialog : public LDialog {
+class MVAspectRatioDialog : public LDialog {
 public:
-    explicit AspectRatioDialog(LAspectRatio shape) : ratio(shape) {}
+    explicit MVAspectRatioDialog(LAspectRatio shape) : ratio(shape) {}
 
     LAspectRatio ratio;
 
@@ -24,7 +24,7 @@ protected:
     void ShowHelp() override { OpenHelpTopic("aspect_ratio"); }
 };
 
-void AspectRatioDialog::Build() {
+void MVAspectRatioDialog::Build() {
     CreateStaticText(kLabel, "Соотношение:");
     CreateUpDownInput(kWidthField);
     CreateStaticText(kColon, ":");
@@ -47,7 +47,7 @@ void AspectRatioDialog::Build() {
     CenterOnParent();
 }
 
-bool AspectRatioDialog::OnOK() {
+bool MVAspectRatioDialog::OnOK() {
     ratio = {GetSpinValue(kWidthField), GetSpinValue(kHeightField)};
     return true;
 }
@@ -55,7 +55,7 @@ bool AspectRatioDialog::OnOK() {
 }  // namespace
 
 std::optional<LAspectRatio> RunCustomAspectRatioDialog(LWindow* owner, LAspectRatio ratio) {
-    AspectRatioDialog dialog(ratio);
+    MVAspectRatioDialog dialog(ratio);
     const bool accepted = dialog.RunModal(owner, {.width = kWidth, .title = "Другое соотношение сторон"});
     return accepted ? std::optional(dialog.ratio) : std::nullopt;
 }

@@ -28,8 +28,9 @@ void MVCompositionSettings::ApplyTo(MVSourceComposition& composition) const {
     composition.backgroundImage = backgroundImage;
 }
 
-std::optional<MVCompositionSettings> RunCompositionDialog(LWindow* owner, const MVCompositionSettings& settings,
-                                                          MVCompositionPage startPage) {
+std::optional<MVCompositionSettings> RunCompositionPropertiesDialog(LWindow* owner,
+                                                                    const MVCompositionSettings& settings,
+                                                                    MVCompositionPage startPage) {
     MVCompositionSettings edited = settings;
     LCompositionVideoPage video(edited);
     LCompositionBackgroundPage background(edited);

@@ -1,7 +1,7 @@
 // The properties of a composition: what it is called, its shape, its times and its background.
 //
 //   const MVCompositionSettings before(scene);
-//   const auto after = RunCompositionDialog(this, before, MVCompositionPage::Background);
+//   const auto after = RunCompositionPropertiesDialog(this, before, MVCompositionPage::Background);
 //   if (after && *after != before) {
 //       MVEdit edit(...);
 //       after->ApplyTo(scene);
@@ -32,5 +32,5 @@ struct MVCompositionSettings {
 };
 
 enum class MVCompositionPage { Video, Background };
-std::optional<MVCompositionSettings> RunCompositionDialog(LWindow* owner, const MVCompositionSettings& settings,
-                                                          MVCompositionPage startPage = MVCompositionPage::Video);
+std::optional<MVCompositionSettings> RunCompositionPropertiesDialog(
+    LWindow* owner, const MVCompositionSettings& settings, MVCompositionPage startPage = MVCompositionPage::Video);

@@ -10,9 +10,9 @@ enum Command { kChosen = 1000 };
 
 constexpr double kWidth = 600, kListHeight = 340;
 
-class CompositionListDialog : public LDialog {
+class LCompositionListDialog : public LDialog {
 public:
-    explicit CompositionListDialog(const MVProject& project) {
+    explicit LCompositionListDialog(const MVProject& project) {
         const MVSourceComposition* const active = project.GetActiveComposition();
         for (const auto& composition : project.compositions) {
             if (active && composition->ContainsComposition(*active)) continue;
@@ -37,7 +37,7 @@ private:
     std::vector<Offer> offered_;
 };
 
-void CompositionListDialog::Build() {
+void LCompositionListDialog::Build() {
     CreateStaticText(kLabel, "Выберите композицию для добавления к текущей композиции:");
     CreateListView(kList, {{.title = "Название композиции", .stretches = true}}, {.singleSelection = true});
     for (const Offer& offer : offered_) AddListViewRow(kList, {offer.name});
@@ -57,7 +57,7 @@ void CompositionListDialog::Build() {
     CenterOnParent();
 }
 
-bool CompositionListDialog::OnOK() {
+bool LCompositionListDialog::OnOK() {
     const int row = GetListViewSelection(kList);
     if (row < 0) return false;
     chosen = offered_[static_cast<size_t>(row)].serial;
@@ -67,7 +67,7 @@ bool CompositionListDialog::OnOK() {
 }  // namespace
 
 std::optional<MVSerial> RunCompositionListDialog(LWindow* owner, const MVProject& project) {
-    CompositionListDialog dialog(project);
+    LCompositionListDialog dialog(project);
     const bool accepted = dialog.RunModal(owner, {.width = kWidth, .title = "Список композиций"});
     return accepted ? std::optional(dialog.chosen) : std::nullopt;
 }

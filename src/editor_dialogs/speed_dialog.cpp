@@ -20,9 +20,9 @@ constexpr LWindowControls::ToolTip kToolTips[] = {
     {kReversed, "Если этот флажок установлен, объект будет воспроизводиться в обратном порядке."},
 };
 
-class SpeedDialog : public LDialog {
+class LSpeedChangeDialog : public LDialog {
 public:
-    explicit SpeedDialog(double speed) : factor(speed) {}
+    explicit LSpeedChangeDialog(double speed) : factor(speed) {}
 
     double factor;
 
@@ -40,12 +40,12 @@ private:
     bool shownReversed_ = false;
 };
 
-void SpeedDialog::Show(double speed) {
+void LSpeedChangeDialog::Show(double speed) {
     SetSpinValue(kSpeed, std::round(std::abs(speed) * 100));
     SetCheck(kReversed, speed < 0);
 }
 
-void SpeedDialog::Build() {
+void LSpeedChangeDialog::Build() {
     CreateStaticText(kLabel, "Скорость (%):");
     CreateUpDownInput(kSpeed);
     SetSpinRange(kSpeed, kSlowest, kFastest);
@@ -73,13 +73,13 @@ void SpeedDialog::Build() {
     CenterOnParent();
 }
 
-void SpeedDialog::OnCommand(int id, int notifyCode) {
+void LSpeedChangeDialog::OnCommand(int id, int notifyCode) {
     if (id != kReset) return LDialog::OnCommand(id, notifyCode);
     Show(1);
 }
 
 // A speed between two whole percentages stays as long as the user leaves it alone.
-bool SpeedDialog::OnOK() {
+bool LSpeedChangeDialog::OnOK() {
     const double percentage = ReadPercentage();
     if (percentage <= 0) {
         ShowBubbleTip(kSpeed, "Недопустимая скорость");
@@ -97,7 +97,7 @@ bool SpeedDialog::OnOK() {
 }  // namespace
 
 std::optional<double> RunSpeedChangeDialog(LWindow* owner, double factor) {
-    SpeedDialog dialog(factor);
+    LSpeedChangeDialog dialog(factor);
     const bool accepted = dialog.RunModal(owner, {.width = kWidth, .title = "Изменение скорости"});
     return accepted ? std::optional(dialog.factor) : std::nullopt;
 }

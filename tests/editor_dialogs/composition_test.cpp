@@ -33,7 +33,7 @@ protected:
                                               const std::function<void(Driver&)>& script,
                                               MVCompositionPage page = MVCompositionPage::Video) {
         std::optional<MVCompositionSettings> edited;
-        Drive([&] { edited = RunCompositionDialog(&owner, settings, page); }, script);
+        Drive([&] { edited = RunCompositionPropertiesDialog(&owner, settings, page); }, script);
         return edited;
     }
 };

@@ -109,10 +109,10 @@ TEST_F(Gallery, Composition) {
             user.key("Return");
         };
     };
-    Show("composition", [&] { RunCompositionDialog(&owner, settings); });
-    Show("background", [&] { RunCompositionDialog(&owner, settings, MVCompositionPage::Background); });
+    Show("composition", [&] { RunCompositionPropertiesDialog(&owner, settings); });
+    Show("background", [&] { RunCompositionPropertiesDialog(&owner, settings, MVCompositionPage::Background); });
     Show(
-        "background_pattern", [&] { RunCompositionDialog(&owner, settings, MVCompositionPage::Background); },
+        "background_pattern", [&] { RunCompositionPropertiesDialog(&owner, settings, MVCompositionPage::Background); },
         pattern(8));
 }
 
