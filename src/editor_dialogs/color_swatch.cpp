@@ -12,7 +12,6 @@ namespace look = platform::look;
 
 namespace {
 
-constexpr int kChecker = 5;
 constexpr double kCorner = 4;
 constexpr double kFontSize = 12;
 constexpr double kRing = 2;
@@ -58,7 +57,7 @@ void LColorSwatchControl::Paint(LPaintContext& context) {
     painter.save();
     painter.clip(look::rounded(area, kCorner), true);
     if (color_.alpha != 255 || (isSplit_ && former_.alpha != 255)) {
-        painter.fill(area, CheckerboardBrush(kChecker, {255, 255, 255}, {223, 223, 223}));
+        painter.fill(area, TransparencyBrush());
     }
     if (isSplit_) {
         PaintSplit(context);

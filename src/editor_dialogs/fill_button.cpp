@@ -12,7 +12,6 @@ namespace look = platform::look;
 
 namespace {
 
-constexpr int kChecker = 5;
 constexpr double kCorner = 3;
 constexpr double kFocusWidth = 2;
 
@@ -21,7 +20,7 @@ Rect BoundsOf(const LPaintControl& control) { return {0, 0, control.GetWidth(), 
 constexpr LKey kPress(' ');  // Return is the dialog's
 
 LGuiBrush BrushOf(const MVFill& fill, Rect area) {
-    if (fill.kind == MVFill::None) return CheckerboardBrush(kChecker, {255, 255, 255}, {215, 215, 215});
+    if (fill.kind == MVFill::None) return TransparencyBrush();
     if (fill.kind != MVFill::Gradient) return SolidBrush(fill.color.ToGuiColor());
     return CreateGradientBrush(fill.gradient, {area.x, area.y, area.right(), area.bottom()}, 255)
         .value_or(SolidBrush(LGuiColor{}));

@@ -81,3 +81,5 @@ LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second) {
     }
     return PatternBrush(platform::Image({reinterpret_cast<uint8_t*>(pixels.data()), side, side, side * 4}));
 }
+
+LGuiBrush TransparencyBrush() { return CheckerboardBrush(5, {255, 255, 255}, {215, 215, 215}); }

@@ -24,3 +24,4 @@ LGuiBrush RadialGradientBrush(platform::Point centre, double rx, double ry, cons
 LGuiBrush PatternBrush(const platform::Image& image, double angle = 0);    // radians
 LGuiBrush HatchBrush(LGuiColorAlpha color);                                // a raster of dots
 LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second);  // behind what is transparent
+LGuiBrush TransparencyBrush();                                             // the same, as all controls show it

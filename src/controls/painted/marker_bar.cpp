@@ -15,7 +15,6 @@ namespace {
 constexpr double kMarkerWidth = 13, kMarkerHeight = 12;
 constexpr double kMargin = kMarkerHeight / 2 + 2;  // above the first marker's place and below the last one's
 constexpr double kKeyStep = 0.02;
-constexpr int kChecker = 5;
 
 }  // namespace
 
@@ -157,7 +156,7 @@ void LMarkerBarControl::Paint(LPaintContext& context) {
         isOpaque &= marker.color.alpha == 255;
     }
     if (!isOpaque) {
-        context.FillRect(CheckerboardBrush(kChecker, {255, 255, 255}, {215, 215, 215}), bar.x, bar.y, bar.w, bar.h);
+        context.FillRect(TransparencyBrush(), bar.x, bar.y, bar.w, bar.h);
     }
     if (!stops.empty()) {
         context.FillRect(LinearGradientBrush({0, bar.y}, {0, bar.bottom()}, stops), bar.x, bar.y, bar.w, bar.h);
