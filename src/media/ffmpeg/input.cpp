@@ -11,7 +11,7 @@ namespace {
 
 constexpr int64_t kMaxSide = 16384;
 constexpr int kMaxChannels = 64;
-constexpr int kMaxThreads = 8;
+constexpr int64_t kMaxThreads = 8, kPixelsPerThread = 640 * 360;
 constexpr int kMaxErrorsAtEnd = 1000;
 constexpr int64_t kFewBytesPerSecond = 1000;
 constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
@@ -120,7 +120,10 @@ bool LStreamDecoder::OpenCodec() {
     if (!codec_ || ffmpeg.avcodec_parameters_to_context(codec_.get(), stream_->codecpar) < 0) return false;
     codec_->pkt_timebase = stream_->time_base;
     codec_->max_pixels = kMaxSide * kMaxSide / 2;
-    codec_->thread_count = std::clamp<int>(std::thread::hardware_concurrency(), 1, kMaxThreads);
+    // Each thread holds back a picture, which makes seeking slower: small ones are faster without.
+    const int64_t useful = int64_t{codec_->width} * codec_->height / kPixelsPerThread + 1;
+    const int64_t cores = std::max<int64_t>(std::thread::hardware_concurrency(), 1);
+    codec_->thread_count = static_cast<int>(std::min({useful, cores, kMaxThreads}));
     return ffmpeg.avcodec_open2(codec_.get(), decoder, nullptr) >= 0;
 }
 

@@ -12,6 +12,7 @@ constexpr int64_t kSecond = 1'000'000;
 constexpr int64_t kWorthSeeking = 2 * kSecond;  // what lies closer is reached by decoding
 constexpr int64_t kFurtherBack = 8 * kSecond;   // to find a lost picture
 constexpr int kPicturesToSettle = 16;           // after a seek: decoders may drop some of them
+constexpr int kUnsettledPictures = 4;           // of MPEG streams, where not every picture comes with its time
 constexpr int64_t kTolerance = kFrameTolerance * 1000;
 
 // As decoded, with the time from the first one, in microseconds.
@@ -55,6 +56,7 @@ private:
         const double highest = av_q2d(stream.r_frame_rate);
         if (format_.variable && highest > format_.frameRate && highest <= kMaxRate) format_.variableRate = highest;
         frameUs_ = std::llround(kSecond / format_.frameRate);
+        if (decoder_.GetFile().iformat->flags & AVFMT_TS_DISCONT) unsettled_ = kUnsettledPictures;
         lastStart_ = -frameUs_;
 
         if (!Decode()) return false;
@@ -111,6 +113,7 @@ private:
         for (; hasTimes_ && time > back; back = std::max(2 * back, kSecond)) {
             if (!decoder_.SeekBefore(format_.startUs + time - back)) break;
             picturesSinceSeek_ = 0;
+            for (int i = 0; i < unsettled_; ++i) Decode();
             if (Decode() && next_.start <= time) return true;
         }
         lastStart_ = -frameUs_;
@@ -142,6 +145,8 @@ private:
     LPictureConverter converter_;
     int64_t frameUs_ = 0;
     bool hasStart_ = false, hasTimes_ = false;  // of the file: its pictures may have no times at all
+
+    int unsettled_ = 0;  // pictures after a seek whose times aren't right
 
     Picture current_, next_;
     int64_t lastStart_ = 0;  // of the pictures decoded

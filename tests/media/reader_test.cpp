@@ -1,0 +1,278 @@
+#include <random>
+#include <thread>
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "corelib/files/file.h"
+#include "media/nodes.h"
+#include "media/open.h"
+#include "tests/media/films.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+LPlainTaskContext task;
+
+// What the containers do to times, and what codecs do to the order of pictures.
+struct Container {
+    const char* name;
+    const char* options;
+    bool hasExactSound = true;  // false: it can't say how late the sound starts
+};
+constexpr Container kContainers[] = {
+    {"film.mp4", "-pix_fmt yuv420p -bf 3"},
+    {"no edit list.mp4", "-pix_fmt yuv420p -use_editlist 0 -g 50", false},
+    {"film.mov", "-c:v mpeg4"},
+    {"film.3gp", "-c:v h263 -c:a aac"},
+    {"film.mkv", "-pix_fmt yuv420p -g 50"},
+    {"film.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libvorbis"},
+    {"film.avi", "-c:v mpeg4 -bf 2 -c:a pcm_s16le"},
+    {"film.flv", "-c:v flv1 -g 50"},
+    {"film.swf", "-c:v flv1 -g 50", false},
+    {"film.wmv", "-c:v wmv2 -g 50"},
+    {"film.mpg", "-c:v mpeg2video -bf 2 -g 50"},
+    {"film.ts", "-pix_fmt yuv420p -g 50 -bf 2"},
+    {"film.m2ts", "-pix_fmt yuv420p -g 50 -bf 2"},
+    {"film.ogv", "-g 50 -c:a libvorbis"},
+    {"film.rm", "-c:v rv20 -c:a ac3", false},
+    {"film.apng", "-pix_fmt rgba -an", false},
+    {"film.h264", "-pix_fmt yuv420p -an", false},
+};
+
+const char* OptionsOf(std::string_view name) {
+    return std::ranges::find(kContainers, name, [](const Container& one) { return std::string_view(one.name); })
+        ->options;
+}
+
+int64_t TimeOf(int number) { return int64_t{number} * 1000 / kTestFilmRate; }
+
+std::vector<int32_t> ReadAt(const LSoundSource& sound, int64_t frame, int64_t frames) {
+    std::vector<int32_t> samples(frames * sound->GetChannels());
+    sound->SetPosition(frame);
+    sound->Read(samples.data(), frames);
+    return samples;
+}
+
+void ReadToItsEnd(const std::string& path) {
+    const LMediaSourceRef film = OpenMediaSource(path);
+    LVideoFrame frame;
+    int pictures = 0;
+    while (pictures < 2 * kTestFilmPictures && film->ReadFrame(task, frame)) ++pictures;
+    for (const int64_t time : {9000, 100, 5000}) {
+        film->Seek(time);
+        film->ReadFrame(task, frame);
+    }
+    const LSoundSource sound = OpenMediaSound(path);
+    for (const int64_t second : {0, 5, 1}) ReadAt(sound, second * sound->GetSampleRate(), 10000);
+}
+
+}  // namespace
+
+TEST(MediaReader, EveryPictureOfEveryContainer) {
+    for (const auto& [name, options, _] : kContainers) {
+        SCOPED_TRACE(name);
+        const LMediaSourceRef film = OpenMediaSource(TestFilm(name, options));
+        ASSERT_FALSE(film->IsFailed());
+        EXPECT_EQ(film->GetFormat().GetSize(), kTestFilmSize);
+        EXPECT_NEAR(film->GetFormat().frameRate, kTestFilmRate, 0.1);
+        EXPECT_NEAR(film->GetDuration(), 10000, 100);
+
+        LVideoFrame frame;
+        for (int number = 0; number < kTestFilmPictures; ++number) {
+            ASSERT_TRUE(film->ReadFrame(task, frame)) << number;
+            ASSERT_EQ(NumberInPicture(frame.image), number);
+            ASSERT_NEAR(frame.time, TimeOf(number), 1);
+        }
+        EXPECT_FALSE(film->ReadFrame(task, frame));
+        EXPECT_TRUE(film->IsAtEnd());
+
+        std::mt19937 random(5);
+        for (int i = 0; i < 80; ++i) {
+            const int number = random() % kTestFilmPictures;
+            const int64_t time = TimeOf(number) + (i % 3 == 0 ? random() % 32 : 0);
+            ASSERT_TRUE(film->Seek(time) && film->ReadFrame(task, frame)) << time;
+            ASSERT_EQ(NumberInPicture(frame.image), number) << "at " << time;
+            if (number + 1 == kTestFilmPictures) continue;
+            ASSERT_TRUE(film->ReadFrame(task, frame));
+            ASSERT_EQ(NumberInPicture(frame.image), number + 1) << "after " << time;
+        }
+        ASSERT_TRUE(film->Seek(20000) && film->ReadFrame(task, frame));
+        EXPECT_EQ(NumberInPicture(frame.image), kTestFilmPictures - 1) << "the last one stays";
+    }
+}
+
+TEST(MediaReader, SoundIsHeardWithItsPicture) {
+    for (const auto& [name, options, hasExactSound] : kContainers) {
+        if (!hasExactSound) continue;
+        SCOPED_TRACE(name);
+        const LSoundSource sound = OpenMediaSound(TestFilm(name, options));
+        ASSERT_TRUE(sound->IsUsable());
+        const int rate = sound->GetSampleRate(), channels = sound->GetChannels();
+        EXPECT_NEAR(sound->GetLength(), 10 * rate, rate / 10);
+        const std::vector<int32_t> all = ReadAt(sound, 0, 10 * rate);
+        for (int second = 1; second < 10; ++second) {
+            const auto start = all.begin() + (second * rate - rate / 2) * channels;
+            const auto loudest = std::max_element(start, start + rate * channels);
+            EXPECT_NEAR(double((loudest - all.begin()) / channels) / rate, second, 0.0015);
+        }
+        for (const int64_t frame : {7 * rate + 11, 3 * rate - 500, 9 * rate - 200}) {
+            const std::vector<int32_t> part = ReadAt(sound, frame, 1000);
+            const auto same = [&](int64_t shift) {  // a millisecond where times are cut to that
+                int64_t difference = 0;
+                for (int64_t i = 0; i < 1000 * channels; ++i)
+                    difference = std::max<int64_t>(difference, std::abs(part[i] - all[(frame + shift) * channels + i]));
+                return difference < kPeak16Bit / 50;
+            };
+            bool isFound = false;
+            for (int64_t shift = -rate / 1000; shift <= rate / 1000; ++shift) isFound = isFound || same(shift);
+            EXPECT_TRUE(isFound) << "from " << frame;
+        }
+    }
+}
+
+// Phones and cameras store pictures as they were held; ffmpeg turns them upright, too.
+TEST(MediaReader, TurnedAndMirrored) {
+    const std::string path = ScratchFolder() + "/turned.mp4";
+    const std::string original =
+        *ReadWholeFile(TestFilm("turned.mp4", "-pix_fmt yuv420p -frames:v 12 -an -vf crop=176:142"));
+    const size_t matrix = original.find("tkhd") + 44;
+    constexpr int kDirections[][4] = {{1, 0, 0, 1},  {0, 1, -1, 0}, {-1, 0, 0, -1}, {0, -1, 1, 0},
+                                      {-1, 0, 0, 1}, {0, 1, 1, 0},  {1, 0, 0, -1},  {0, -1, -1, 0}};
+    for (const auto& [a, b, c, d] : kDirections) {
+        SCOPED_TRACE(testing::Message() << a << b << c << d);
+        std::string turned = original;
+        const auto set = [&](int field, int value) {  // 16.16, big-endian
+            turned[matrix + field * 4] = turned[matrix + field * 4 + 1] = value < 0 ? '\xFF' : '\0';
+            if (value > 0) turned[matrix + field * 4 + 1] = 1;
+            turned[matrix + field * 4 + 2] = turned[matrix + field * 4 + 3] = 0;
+        };
+        set(0, a), set(1, b), set(3, c), set(4, d);
+        ASSERT_TRUE(WriteWholeFile(path, turned));
+        const std::string expected =
+            RunTool("ffmpeg -v error -i " + path + " -pix_fmt yuv420p -frames:v 12 -f rawvideo - | tail -c 37488");
+        const LMediaSourceRef film = OpenMediaSource(path);
+        EXPECT_EQ(film->GetFormat().GetSize(), a == 0 ? (LSize{142, 176}) : (LSize{176, 142}));
+        LVideoFrame frame;
+        ASSERT_TRUE(film->Seek(5000) && film->ReadFrame(task, frame));
+        std::string found;
+        for (int plane = 0; plane < 3; ++plane)
+            for (int y = 0; y < frame.image.GetFormat().PlaneHeight(plane); ++y)
+                found.append(frame.image.Row<char>(y, plane), frame.image.GetFormat().PlaneRowBytes(plane));
+        EXPECT_TRUE(found == expected);
+    }
+}
+
+TEST(MediaReader, ColoursShapeAndAlpha) {
+    const struct {
+        const char* name;
+        const char* options;
+        LPixelType type;
+        uint32_t color;
+    } cases[] = {
+        {"small.mp4", "-vf scale=out_color_matrix=bt601,format=yuv420p", PixelYUV420P, 0xFFC86432},
+        {"large.mp4", "-vf scale=1280:720:out_color_matrix=bt709,format=yuv420p", PixelYUV420P, 0xFFC86432},
+        {"tagged.mp4", "-vf scale=out_color_matrix=bt709,format=yuv420p -colorspace bt709", PixelBGRA32, 0xFFC86432},
+        {"full.mp4", "-vf scale=out_range=full:out_color_matrix=bt601,format=yuvj420p", PixelYUVJ420P, 0xFFC86432},
+        {"alpha.mov", "-c:v qtrle -pix_fmt argb", PixelBGRA32, 0x80C86432},
+        {"alpha.webm", "-c:v libvpx-vp9 -pix_fmt yuva420p", PixelBGRA32, 0x80C86432},
+    };
+    for (const auto& [name, options, type, color] : cases) {
+        SCOPED_TRACE(name);
+        const std::string path = ScratchFolder() + "/" + name;
+        RunTool("ffmpeg -v error -f lavfi -i color=0xC86432@0.5:s=64x64:d=0.2,format=rgba " + std::string(options) +
+                " -aspect 2:1 " + path);
+        const LMediaSourceRef film = OpenMediaSource(path);
+        EXPECT_EQ(film->GetFormat().GetType(), type);
+        EXPECT_EQ(LAspectRatio::FromImageFormat(film->GetFormat()), (LAspectRatio{2, 1}));
+        LVideoFrame frame;
+        ASSERT_TRUE(MakePixelFormatNode(film, PixelBGRA32)->ReadFrame(task, frame));
+        const uint32_t pixel = frame.image.Row<uint32_t>(20)[20];
+        for (int shift = 0; shift < 32; shift += 8) EXPECT_NEAR(pixel >> shift & 255, color >> shift & 255, 3) << shift;
+    }
+}
+
+TEST(MediaReader, ManyAtOnce) {
+    const std::string path = TestFilm("film.mp4", "-pix_fmt yuv420p -g 50");
+    std::vector<std::thread> readers;
+    for (int reader = 0; reader < 8; ++reader)
+        readers.emplace_back([&, reader] {
+            LPlainTaskContext own;
+            std::mt19937 random(reader);
+            const LMediaSourceRef film = OpenMediaSource(path);
+            const LSoundSource sound = OpenMediaSound(path);
+            for (int i = 0; i < 15; ++i) {
+                const int number = random() % kTestFilmPictures;
+                LVideoFrame frame;
+                EXPECT_TRUE(film->Seek(TimeOf(number)) && film->ReadFrame(own, frame));
+                EXPECT_EQ(NumberInPicture(frame.image), number);
+                ReadAt(sound, random() % 400000, 1000);
+            }
+        });
+    for (std::thread& reader : readers) reader.join();
+}
+
+TEST(MediaReader, NoFilm) {
+    const std::string folder = ScratchFolder(), secret = TestFilm("secret.ts", "-pix_fmt yuv420p");
+    const std::string list = "#EXTM3U\n#EXT-X-TARGETDURATION:10\n#EXTINF:10,\n" + secret + "\n#EXT-X-ENDLIST\n";
+    const std::pair<const char*, std::string> files[] = {
+        {"text.mp4", "Это не видео.\n"},
+        {"empty.mp4", ""},
+        {"playlist.mp4", list},
+        {"list.mp4", "ffconcat version 1.0\nfile '" + secret + "'\n"},
+        {"zeros.avi", std::string(100000, '\0')},
+    };
+    for (const auto& [name, contents] : files) ASSERT_TRUE(WriteWholeFile(folder + "/" + name, contents));
+    mkdir((folder + "/folder.mp4").c_str(), 0700);
+    for (const char* const name :
+         {"text.mp4", "empty.mp4", "playlist.mp4", "list.mp4", "zeros.avi", "folder.mp4", "-"}) {
+        const std::string path = folder + "/" + name;
+        EXPECT_TRUE(OpenMediaSource(path)->IsFailed()) << name;
+        EXPECT_FALSE(OpenMediaSound(path)->IsUsable()) << name;
+        EXPECT_EQ(ProbeMediaDurationMs(path), 0) << name;
+    }
+}
+
+TEST(MediaReader, DamagedFiles) {
+    std::mt19937 random(11);
+    for (const char* const name : {"film.mp4", "film.mkv", "film.avi", "film.ts", "film.mpg", "film.ogv"}) {
+        SCOPED_TRACE(name);
+        const std::string path = ScratchFolder() + "/" + name;
+        const std::string whole = *ReadWholeFile(TestFilm(name, OptionsOf(name)));
+        for (int round = 0; round < 6; ++round) {
+            std::string damaged = whole.substr(0, round % 3 == 0 ? random() % whole.size() : whole.size());
+            for (int i = 0; i < round * 16; ++i) {
+                // Half of them in the headers, which say most.
+                const size_t place = random() % std::max<size_t>(i % 2 ? damaged.size() : damaged.size() / 50, 1);
+                if (!damaged.empty()) damaged[place] = static_cast<char>(random());
+            }
+            ASSERT_TRUE(WriteWholeFile(path, damaged));
+            ReadToItsEnd(path);
+        }
+    }
+}
+
+// An open film goes on when its file is deleted; one that is cut short meanwhile does as long as it can.
+TEST(MediaReader, FileThatVanishesOrChanges) {
+    const std::string path = ScratchFolder() + "/film.mp4";
+    ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestFilm("film.mkv", OptionsOf("film.mkv")))));
+    const LMediaSourceRef film = OpenMediaSource(path);
+    ASSERT_EQ(unlink(path.c_str()), 0);
+    LVideoFrame frame;
+    for (const int number : {150, 0, 299}) {
+        ASSERT_TRUE(film->Seek(TimeOf(number)) && film->ReadFrame(task, frame));
+        EXPECT_EQ(NumberInPicture(frame.image), number);
+    }
+
+    ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestFilm("film.mkv", OptionsOf("film.mkv")))));
+    const LMediaSourceRef cut = OpenMediaSource(path);
+    ASSERT_EQ(truncate(path.c_str(), 20000), 0);
+    for (const int64_t time : {9000, 6000, 0}) {
+        cut->Seek(time);
+        cut->ReadFrame(task, frame);
+    }
+    ASSERT_TRUE(WriteWholeFile(path, "Это не видео.\n"));
+    cut->Seek(5000);
+    cut->ReadFrame(task, frame);
+}
