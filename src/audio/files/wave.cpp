@@ -163,7 +163,7 @@ LSoundSource OpenTempWaveSource(const std::string& path) { return MakeCounted<LT
 std::optional<LWaveFormat> ReadWaveFormat(const std::string& path) {
     LFile file;
     if (!file.Open(path, LFile::Read) || !FindWave(file)) return {};
-    auto format = ReadFormatChunk(file);
-    if (format && (!format->tag || !format->channels || !format->sampleRate)) format.reset();
+    const auto format = ReadFormatChunk(file);
+    if (!format || !format->tag || !format->channels || !format->sampleRate) return {};
     return format;
 }
