@@ -1,2 +1,2 @@
-target_sources(${target}_bench PRIVATE tests/audio/sounds.cpp)
-target_link_libraries(${target}_bench PRIVATE test_support)
+target_sources(${target}_bench PRIVATE tests/audio/sounds.cpp)  # tones and noise
+target_link_libraries(${target}_bench PRIVATE GTest::gtest)
