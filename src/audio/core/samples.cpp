@@ -7,14 +7,16 @@
 namespace {
 
 // Every `stride`th of the samples. Called with a constant where it can be: then the loop has wide registers.
-inline int32_t Peak(const int32_t* samples, int64_t count, int stride) {
-    int32_t greatest = 0, least = 0;
+inline LSampleRange Range(const int32_t* samples, int64_t count, int stride) {
+    LSampleRange range;
     for (int64_t i = 0; i < count; i++) {
-        greatest = std::max(greatest, samples[i * stride]);
-        least = std::min(least, samples[i * stride]);
+        range.greatest = std::max(range.greatest, samples[i * stride]);
+        range.least = std::min(range.least, samples[i * stride]);
     }
-    return std::max(greatest, SaturateSample(-int64_t{least}));
+    return range;
 }
+
+int32_t Peak(const LSampleRange& range) { return std::max(range.greatest, SaturateSample(-int64_t{range.least})); }
 
 inline uint32_t MeanSquare(const int32_t* samples, int64_t count, int stride) {
     if (count <= 0) return 0;
@@ -28,16 +30,22 @@ inline uint32_t MeanSquare(const int32_t* samples, int64_t count, int stride) {
 
 }  // namespace
 
-L_VECTORIZED int32_t GetSamplePeak(const int32_t* samples, int64_t frames, int channels) {
-    return Peak(samples, frames * channels, 1);
+L_VECTORIZED LSampleRange GetSampleRange(const int32_t* samples, int64_t count) { return Range(samples, count, 1); }
+
+L_VECTORIZED LSampleRange GetChannelRange(int channel, const int32_t* samples, int64_t frames, int channels) {
+    return channels == 2 ? Range(samples + channel, frames, 2) : Range(samples + channel, frames, channels);
+}
+
+int32_t GetSamplePeak(const int32_t* samples, int64_t frames, int channels) {
+    return Peak(GetSampleRange(samples, frames * channels));
 }
 
 L_VECTORIZED uint32_t GetSampleMeanSquare(const int32_t* samples, int64_t frames, int channels) {
     return MeanSquare(samples, frames * channels, 1);
 }
 
-L_VECTORIZED int32_t GetChannelPeak(int channel, const int32_t* samples, int64_t frames, int channels) {
-    return channels == 2 ? Peak(samples + channel, frames, 2) : Peak(samples + channel, frames, channels);
+int32_t GetChannelPeak(int channel, const int32_t* samples, int64_t frames, int channels) {
+    return Peak(GetChannelRange(channel, samples, frames, channels));
 }
 
 L_VECTORIZED uint32_t GetChannelMeanSquare(int channel, const int32_t* samples, int64_t frames, int channels) {

@@ -16,6 +16,12 @@ constexpr int32_t SaturateSample(int64_t value) {
         std::clamp<int64_t>(value, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
 }
 
+struct LSampleRange {
+    int32_t least = 0, greatest = 0;  // silence always belongs to it
+};
+LSampleRange GetSampleRange(const int32_t* samples, int64_t count);
+LSampleRange GetChannelRange(int channel, const int32_t* samples, int64_t frames, int channels);
+
 // `frames` of `channels` interleaved channels.
 int32_t GetSamplePeak(const int32_t* samples, int64_t frames, int channels);         // the largest distance from 0
 uint32_t GetSampleMeanSquare(const int32_t* samples, int64_t frames, int channels);  // of samples / 32

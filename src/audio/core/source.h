@@ -32,6 +32,7 @@ enum class LSoundStatus : uint8_t {
     UnknownEncoding = 5,     // another decoder may know it
     UnknownCompression = 7,  // nobody does
     TooManyBlocks = 8,
+    NoDescription = 19,  // of a file that doesn't tell its format itself
 };
 
 enum class LSoundQuery : int32_t {

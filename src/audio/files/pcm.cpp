@@ -108,6 +108,8 @@ void FromMuLaw(int32_t* to, const void* data, int64_t count) {
     ConvertAll<uint8_t>(to, data, count, [](uint8_t code) { return kMuLaw[code]; });
 }
 
+void FromSamples(int32_t* to, const void* data, int64_t count) { std::memcpy(to, data, size_t(count) * sizeof *to); }
+
 // In the order of LPcmFormat.
 constexpr struct {
     int bytes;
@@ -118,7 +120,7 @@ constexpr struct {
     {2, kPeak16Bit, FromPcm16Big},   {3, kPeak16Bit, FromPcm24},      {3, kPeak16Bit, FromPcm24Big},
     {4, kPeak16Bit, FromPcm32},      {4, kPeak16Bit, FromPcm32Big},   {4, kFloatPeak, FromFloat32},
     {4, kFloatPeak, FromFloat32Big}, {8, kPeak16Bit, FromFloat64Big}, {1, kLawPeak, FromALaw},
-    {1, kLawPeak, FromMuLaw},
+    {1, kLawPeak, FromMuLaw},        {4, kUnknownPeak, FromSamples},
 };
 
 }  // namespace

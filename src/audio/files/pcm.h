@@ -18,6 +18,7 @@ enum class LPcmFormat : uint8_t {
     Float64Big,
     ALaw,
     MuLaw,
+    Samples,  // as they are in memory, for files of the cache
 };
 
 int GetPcmSampleSize(LPcmFormat format);  // in bytes

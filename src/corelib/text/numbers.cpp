@@ -55,6 +55,13 @@ void AppendDecimal6(std::string& to, double value) {
     to.append(first, static_cast<size_t>(end - first));
 }
 
+void AppendDecimals6(std::string& to, std::initializer_list<double> values) {
+    for (const double& value : values) {
+        if (&value != values.begin()) to += ", ";
+        AppendDecimal6(to, value);
+    }
+}
+
 std::string FormatShortest(double value) {
     char text[32];
     return std::string(text, std::to_chars(text, text + sizeof text, value).ptr);

@@ -2,12 +2,14 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
 
 std::string FormatDecimal6(double value);  // six decimals: "0.500000"
 void AppendDecimal6(std::string& to, double value);
+void AppendDecimals6(std::string& to, std::initializer_list<double> values);  // "0.500000, -2.000000"
 std::string FormatShortest(double value);  // the shortest text that reads back as the same value: "0.5"
 
 int ParseInt(std::string_view text);

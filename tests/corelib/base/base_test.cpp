@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <limits>
 #include <memory>
 
 #include <gmock/gmock.h>
@@ -5,6 +7,7 @@
 #include "corelib/base/counted.h"
 #include "corelib/base/geometry.h"
 #include "corelib/base/notifier.h"
+#include "corelib/base/order.h"
 
 TEST(Counted, LastPointerDeletes) {
     struct Thing : LCounted {
@@ -49,4 +52,11 @@ TEST(Geometry, FitAndConvert) {
     EXPECT_EQ(UnitsToMilliseconds(1, 3), 333);
     EXPECT_EQ(UnitsToMilliseconds(INT64_MAX / 1000, 1), INT64_MAX / 1000 * 1000) << "no overflow on the way";
     EXPECT_EQ(MillisecondsToSamples(999, 8000), 7992);
+}
+
+TEST(Order, WhatIsNoNumberComesLast) {
+    const double none = std::numeric_limits<double>::quiet_NaN();
+    std::vector<double> numbers = {2, none, -1, none, 0.5, -1};
+    std::ranges::stable_sort(numbers, LNumberLess());
+    EXPECT_EQ(std::vector(numbers.begin(), numbers.begin() + 4), (std::vector<double>{-1, -1, 0.5, 2}));
 }

@@ -49,6 +49,9 @@ TEST(Format, ForgivesDamagedCalls) {
 TEST(Numbers, KeepTheirPointInEveryLocale) {
     const RussianLocale comma;
     EXPECT_EQ(FormatDecimal6(0.5), "0.500000");
+    std::string list = "a";
+    AppendDecimals6(list, {0.5, -2, 3});
+    EXPECT_EQ(list, "a0.500000, -2.000000, 3.000000");
     EXPECT_EQ(FormatString("%.1f", 2.5), "2.5");
     EXPECT_EQ(ParseDecimal("2.5"), 2.5);
 }

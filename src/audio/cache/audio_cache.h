@@ -1,0 +1,92 @@
+// Decoded sound as plain samples, for what would take long to make again: the clips of imported projects. The sound of
+// media files lies in the media cache (project/file_cache.h).
+//
+//   LAudioCacheEntryRef entry = cache.AllocateEntry();
+//   LSoundWriterRef writer = MakeAudioCacheWriter(sound->GetSampleRate(), sound->GetChannels(), entry);
+//   ...
+//   LSoundSource cached = OpenAudioCacheEntry(entry, clipGain);
+//
+// An entry has three files: its samples, a summary for waveforms, and a description.
+#pragma once
+
+#include <cstdint>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "audio/core/samples.h"
+#include "audio/core/source.h"
+#include "audio/core/writer.h"
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+
+class LAudioCache;
+
+// Its files go with the last reference. The cache outlives its entries.
+class LAudioCacheEntry : public LCounted {
+public:
+    LAudioCacheEntry(LAudioCache& cache, uint16_t number) : cache_(cache), number_(number) {}
+    ~LAudioCacheEntry() override;
+
+    std::string GetFileName(std::string_view extension) const;
+
+private:
+    LAudioCache& cache_;
+    const uint16_t number_;
+};
+using LAudioCacheEntryRef = LCountedPtr<LAudioCacheEntry>;  // null: none
+
+// [any thread]
+class LAudioCache {
+public:
+    static constexpr uint16_t kLastEntry = 65533;
+
+    static LAudioCache& Get();  // of the program, in a folder of its own
+
+    explicit LAudioCache(std::string folder) : folder_(std::move(folder)) {}
+    LAudioCache(const LAudioCache&) = delete;
+    LAudioCache& operator=(const LAudioCache&) = delete;
+
+    LAudioCacheEntryRef AllocateEntry();  // null when there are too many
+    void CleanUpUnused();                 // deletes what earlier runs left behind, but nothing that isn't ours
+
+private:
+    friend class LAudioCacheEntry;
+
+    std::string GetEntryFileName(uint16_t number, std::string_view extension) const;
+    void Release(uint16_t number);
+    void DeleteEntryFiles(uint16_t number);
+    std::set<uint16_t> FindFiles(std::string_view extension) const;
+    LAudioCacheEntryRef TakeFreeEntry();
+
+    const std::string folder_;
+    std::mutex lock_;
+    std::set<uint16_t> used_;                     // somebody has a reference
+    std::optional<std::set<uint16_t>> existing_;  // may have files; not known before the first entry is wanted
+};
+
+struct LAudioCacheInfo {
+    int32_t sampleRate = 0;
+    int channels = 0;
+};
+std::optional<LAudioCacheInfo> ReadAudioCacheInfo(const std::string& path);  // of a description
+
+LSoundWriterRef MakeAudioCacheWriter(int32_t sampleRate, int channels, const LAudioCacheEntryRef& entry);
+
+// `gain` is 2^24 for the sound as it is.
+LSoundSource OpenAudioCacheEntry(const LAudioCacheEntryRef& entry, int32_t gain = kUnityGain);
+LSoundSource OpenAudioCacheFile(const std::string& path);  // any ".aud" file with its description beside it
+
+// A piece of a track. Without an entry it is a gap.
+struct LAudioClip {
+    LAudioCacheEntryRef entry;
+    int64_t length = 0;  // frames
+    int32_t gain = kUnityGain;
+    int64_t offset = 0;  // the first frame of the entry that is heard
+};
+
+// Renders the sound into the cache. Fails also when the disk would be nearly full afterwards.
+LResult CacheSoundSource(LTaskContext& task, const LSoundSource& source, const LAudioCacheEntryRef& entry);
+LResult CacheClip(LTaskContext& task, const LSoundSource& source, LAudioClip& clip,
+                  LAudioCache& cache = LAudioCache::Get());
