@@ -95,12 +95,14 @@ TEST(EffectRecords, Texts) {
         {1, "value=300&keys=1&value0=-5", "value=300.000000&userdata=0&keys=1&position0=0.000000&value0=0.000000"},
         {1001, "", "amplify=value%3D100.000000%26userdata%3D0%26keys%3D0"},
         {14, "value=2", "value=0&userdata=0&keys=0"},
-        {65, "", "fadeduration=0"},
+        {65, "", "&fadeduration=0"},
         {31, "fg=value%3D0&fg=value%3D900&mode=", "&fg=value%3D255.000000%26"},
         {31, "mode=7", "&enabled=value%3D1%26userdata%3D0%26keys%3D0&mode=7"},
         {4, "value=1", "&spots=value%3D0%26"},
         {4, "enable=value%3D0", "&spots=value%3D1%26"},
         {82, "c3=1&usedefaultcolor=1", "pf=0&lt=0&randsize=0&r="},
+        {82, "usedefaultcolor=10&ftb=10", "&usedefaultcolor=0&"},
+        {82, "usedefaultcolor=10&ftb=10", "&ftb=1"},
         {82, "c3=1&usedefaultcolor=1", "&usedefaultcolor=1&c0=255&c1=255&c2=255&c3=1&c4=255"},
         {42, "", "rgbcount=0&redcount=0&greencount=0&bluecount=0"},
         {42, "rgbcount=3&rgbx0=300&rgby0=-5&rgbx1=9&rgbx2=9&rgby2=8",
@@ -208,6 +210,73 @@ TEST(ObjectEffects, ParametersOfAnObject) {
     effects.RemoveAudioEffects();
     ASSERT_EQ(effects.Effects().size(), 1u);
     EXPECT_EQ(effects.Effects()[0].effectId, 6);
+}
+
+TEST(EffectRecords, KeysOfAllFields) {
+    const auto params = parsed(6,
+                               "brightness=keys%3D2%26value0%3D1%26position0%3D0%26value1%3D3%26position1%3D1"
+                               "&contrast=keys%3D1%26value0%3D7%26position0%3D0.75");
+    const auto later = parsed(6, "");
+    params->SplitKeys(*later, 0.5);
+    EXPECT_EQ(params->GetField("brightness").GetValueAtTime(1), 2);
+    EXPECT_EQ(later->GetField("brightness").GetValueAtTime(0), 2);
+    EXPECT_EQ(later->GetField("contrast").Keys()[1].time, 0.5);
+    later->ReverseKeys();
+    EXPECT_EQ(later->GetField("brightness").GetValueAtTime(0), 3);
+    later->ScaleKeys(100);
+    later->ShiftKeys(10);
+    EXPECT_EQ(later->GetField("brightness").Keys()[1].time, 110);
+
+    EXPECT_TRUE(later->RetimeKey(later->GetField("contrast").Keys()[0], 500));
+    EXPECT_FALSE(later->RemoveKey(MVKey())) << "the key of none of them";
+    later->FlattenKeys();
+    EXPECT_FALSE(later->IsKeyframed());
+    EXPECT_EQ(later->GetField("brightness").constant, 3);
+
+    // These two stay where they are.
+    const auto flakes = parsed(83, "dv=keys%3D1%26position0%3D5&sf=keys%3D1%26position0%3D5");
+    flakes->ShiftKeys(10);
+    EXPECT_EQ(flakes->GetField("dv").Keys()[0].time, 5);
+    EXPECT_EQ(flakes->GetField("sf").Keys()[0].time, 15);
+}
+
+TEST(EffectRecords, PartsOfAnEffect) {
+    const auto part = parsed(36, ""), fadingPart = parsed(65, "fadeduration=7"), curves = parsed(42, "");
+    parsed(36, "mirrordirection=2")->CopySettingsToPart(*part);
+    EXPECT_EQ(part->GetField("mirrordirection").constant, 2);
+    parsed(65, "fadeduration=500")->CopySettingsToPart(*fadingPart);
+    EXPECT_EQ(fadingPart->GetField("fadeduration").constant, 0) << "it has faded in before";
+    parsed(42, "redcount=1&redx0=3&redy0=4")->CopySettingsToPart(*curves);
+    EXPECT_NE(textOf(*curves).find("redcount=1&redx0=3&redy0=4"), std::string::npos);
+}
+
+TEST(EffectRecords, SizesOfTheirPictures) {
+    const struct {
+        int id;
+        const char* text;
+        LSize size;
+    } cases[] = {
+        {1, "", {1920, 1080}},
+        {30, "", {0, 0}},
+        {46, "", {1920, 1080}},
+        {46, "x2=value%3D50", {960, 1080}},
+        {46, "y1=value%3D75", {1920, 270}},
+        {46, "y1=value%3D100", {1920, 1080}},
+    };
+    for (const auto& [id, text, size] : cases) EXPECT_EQ(parsed(id, text)->AdjustFrameSize({1920, 1080}), size) << text;
+}
+
+TEST(EffectRecords, AnglesTakeTheirPath) {
+    const auto turn = parsed(33,
+                             "x=keys%3D2%26value0%3D350%26position0%3D0%26value1%3D10%26position1%3D100"
+                             "&y=keys%3D2%26value0%3D20%26position0%3D0%26value1%3D80%26position1%3D100");
+    const auto &far = turn->GetField("x"), &near = turn->GetField("y");
+    EXPECT_EQ(far.GetAngleAtTime(50, MVEffectParamNumber::AsTheyAre), 180);
+    EXPECT_EQ(far.GetAngleAtTime(50, MVEffectParamNumber::Shorter), 0);
+    EXPECT_EQ(far.GetAngleAtTime(50, MVEffectParamNumber::Longer), 180);
+    EXPECT_EQ(near.GetAngleAtTime(50, MVEffectParamNumber::Shorter), 50);
+    EXPECT_EQ(near.GetAngleAtTime(50, MVEffectParamNumber::Longer), 230);
+    EXPECT_EQ(near.GetAngleAtTime(200, MVEffectParamNumber::Longer), 80);
 }
 
 TEST(ObjectEffects, ProjectsKeepThem) {

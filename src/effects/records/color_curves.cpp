@@ -19,6 +19,11 @@ constexpr struct {
 
 }  // namespace
 
+void MVEffectParamsColorCurves::CopySettingsToPart(MVEffectParams& after) const {
+    auto& part = dynamic_cast<MVEffectParamsColorCurves&>(after);
+    for (const auto& [name, curve] : kCurves) part.*curve = this->*curve;
+}
+
 void MVEffectParamsColorCurves::WriteText(std::string& text) const {
     text.clear();
     for (const auto& [name, curve] : kCurves) {

@@ -12,6 +12,7 @@ public:
 
     LColorCurve master, red, green, blue;
 
+    void CopySettingsToPart(MVEffectParams& after) const override;
     void WriteText(std::string& text) const override;
     void ParseText(std::string_view text) override;
 };

@@ -14,7 +14,8 @@
 class MVEffectParams;
 
 struct MVEffectField {
-    enum Kind : uint8_t { Number, Toggle, Integer, Flag };  // the first two may have keys; a toggle is 1 or 0
+    // The first two may have keys; a toggle is 1 or 0. Flag: every text that begins with 1 sets it; Switch: 1 alone.
+    enum Kind : uint8_t { Number, Toggle, Integer, Flag, Switch };
 
     struct Range {
         double initial = 0, minimum = 0, maximum = 0;
@@ -32,12 +33,13 @@ struct MVEffectField {
     std::optional<double> ifAbsent;  // what a text without it sets; otherwise it stays as it was
     Parameter parameter;             // that the timeline shows
     bool decides = false;            // alone, whether the effect does anything
+    bool holdsKeys = false;          // they stay where they are when those of the effect are moved or cut
 
     bool HasKeys() const { return kind <= Toggle; }
 };
 
 struct MVEffectNames {
-    int id;
+    MVEffectId id;
     const char* name;
     const char* keyName = "";  // counts its uses in the settings
     int property = 0;          // of the MVEffect; 0: objects can't have it

@@ -59,6 +59,26 @@ double MVEffectParamNumber::GetValueAtTime(double time) const {
     return isThere || next == Keys().begin() ? next->value : next[-1].value;
 }
 
+double MVEffectParamNumber::GetLimitedValueAtTime(double time) const {
+    const double value = GetValueAtTime(time);
+    return value >= type_->range.minimum ? std::min(value, type_->range.maximum) : type_->range.minimum;
+}
+
+double MVEffectParamNumber::GetAngleAtTime(double time, int path) const {
+    const auto next = std::ranges::upper_bound(Keys(), time, {}, &Key::time);
+    if ((path != Shorter && path != Longer) || next == Keys().begin() || next == Keys().end())
+        return GetValueAtTime(time);
+    std::vector<Key> pair = {next[-1], next[0]};
+    const bool isFar = std::abs(pair[1].value - pair[0].value) > 180;
+    const double turned = path == Shorter && isFar ? 180 : 0;
+    for (Key& key : pair) key.value = turned != 0 ? std::fmod(key.value + turned, 360) : key.value;
+    if (path == Longer && std::abs(pair[1].value - pair[0].value) < 180)
+        (pair[0].value < pair[1].value ? pair[0] : pair[1]).value += 360;
+    MVKeyedValue<double> way;
+    way.ReplaceKeys(std::move(pair));
+    return way.GetValueAtTime(time) - turned;
+}
+
 bool MVEffectParamNumber::IsActive() const {
     const auto isActive = [&](double value) { return std::abs(value - type_->neutral) >= kActiveDifference; };
     return HasKeys() ? std::ranges::any_of(Keys(), isActive, &Key::value) : isActive(constant);

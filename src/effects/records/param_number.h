@@ -12,8 +12,12 @@ public:
     using MVKeyedValue::operator=;
     const MVEffectField& Type() const { return *type_; }
 
-    double GetValueAtTime(double time) const;  // toggles change at once, at each key
+    double GetValueAtTime(double time) const;         // toggles change at once, at each key
+    double GetLimitedValueAtTime(double time) const;  // curves may leave the range between two keys
     bool GetToggleAtTime(double time) const { return GetValueAtTime(time) != 0; }
+    // Of an angle in degrees: which way it turns between two keys.
+    enum Path { AsTheyAre = 0, Shorter = 1, Longer = 2 };
+    double GetAngleAtTime(double time, int path) const;
     bool IsActive() const;  // it differs from the neutral value, now or at some key
 
     void WriteText(std::string& text) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cmath>
 
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
@@ -41,7 +42,84 @@ std::optional<MVEffectParamNumber::KeyRange> MVEffectParams::GetKeyRange() const
     return all;
 }
 
+bool MVEffectParams::RemoveKey(const MVKey& key) {
+    return std::ranges::any_of(fields, [&](MVEffectParamNumber& field) { return field.RemoveKey(key); });
+}
+
+bool MVEffectParams::RetimeKey(const MVKey& key, double time) {
+    return std::ranges::any_of(fields, [&](MVEffectParamNumber& field) { return field.RetimeKey(key, time); });
+}
+
+void MVEffectParams::FlattenKeys() {
+    for (MVEffectParamNumber& field : fields) field.FlattenKeys();
+}
+
+template <class Change>
+void MVEffectParams::ChangeKeys(Change change) {
+    for (size_t i = 0; i < fields.size(); ++i) {
+        if (!fields[i].Type().holdsKeys) change(fields[i], i);
+    }
+}
+
+void MVEffectParams::ShiftKeys(double offset) {
+    ChangeKeys([&](MVEffectParamNumber& field, size_t) { field.ShiftKeys(offset); });
+}
+
+void MVEffectParams::ScaleKeys(double factor) {
+    ChangeKeys([&](MVEffectParamNumber& field, size_t) { field.ScaleKeys(factor); });
+}
+
+void MVEffectParams::ReverseKeys() {
+    ChangeKeys([](MVEffectParamNumber& field, size_t) { field.ReverseKeys(); });
+}
+
+void MVEffectParams::TrimKeys(bool keepBefore, double time) {
+    ChangeKeys([&](MVEffectParamNumber& field, size_t) { field.TrimKeys(keepBefore, time); });
+}
+
+void MVEffectParams::SplitKeys(MVEffectParams& after, double time) {
+    assert(after.type_ == type_);
+    ChangeKeys([&](MVEffectParamNumber& field, size_t i) {
+        if (field.Type().HasKeys()) field.SplitKeys(after.fields[i], time);
+    });
+}
+
+void MVEffectParams::CopySettingsToPart(MVEffectParams& after) const {
+    assert(after.type_ == type_);
+    for (size_t i = 0; i < fields.size(); ++i) {
+        if (!fields[i].Type().HasKeys()) after.fields[i].constant = fields[i].constant;
+    }
+    if (EffectId() == EffectFadeIn) after.GetField("fadeduration").constant = 0;  // it is already there
+}
+
+LSize MVEffectParams::AdjustFrameSize(LSize size) const {
+    switch (EffectId()) {
+        case EffectMotion:
+        case EffectScale:
+        case EffectPosition: return {};
+        case EffectZoom: {
+            // One side stays; the other one gives the picture the shape of what is shown at the start.
+            const auto side = [&](const char* from, const char* to, int whole) {
+                const double part = std::abs(GetField(to).GetValueAtTime(0) - GetField(from).GetValueAtTime(0)) / 100;
+                return part > 0 ? static_cast<int64_t>(whole * std::min(part, 1.0) + 0.5) : 0;
+            };
+            const int64_t width = side("x1", "x2", size.width), height = side("y1", "y2", size.height);
+            if (width == 0 || height == 0) return size;
+            const auto scaled = [](int64_t whole, int64_t part, int64_t of) {
+                return static_cast<int>((whole * part + of - 1) / of);
+            };
+            if (height * size.width < width * size.height) return {size.width, scaled(size.width, height, width)};
+            return {scaled(size.height, width, height), size.height};
+        }
+        default: return size;
+    }
+}
+
 void MVEffectParams::WriteText(std::string& text) const {
+    if (EffectId() == EffectFadeIn) {  // always the last one of a longer text
+        AppendFormat(text, "&fadeduration=%d", static_cast<int>(GetField("fadeduration").constant));
+        return;
+    }
     text.clear();
     std::string value;
     for (const MVEffectParamNumber& field : fields) {
@@ -68,7 +146,11 @@ void MVEffectParams::ParseText(std::string_view text) {
         } else if (type.HasKeys()) {
             field.ParseText(value);
         } else {
-            field.constant = type.kind == MVEffectField::Flag ? value[0] == '1' : ParseInt(value);
+            switch (type.kind) {
+                case MVEffectField::Flag: field.constant = value[0] == '1'; break;
+                case MVEffectField::Switch: field.constant = value == "1"; break;
+                default: field.constant = ParseInt(value);
+            }
         }
     }
 }

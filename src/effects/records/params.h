@@ -8,6 +8,7 @@
 
 #include <vector>
 
+#include "corelib/base/geometry.h"
 #include "effects/records/param_number.h"
 
 class MVEffectParams {
@@ -16,7 +17,7 @@ public:
     virtual ~MVEffectParams() = default;
     virtual std::unique_ptr<MVEffectParams> Clone() const { return std::make_unique<MVEffectParams>(*this); }
 
-    int EffectId() const { return type_->id; }
+    MVEffectId EffectId() const { return type_->id; }
 
     std::vector<MVEffectParamNumber> fields;  // as in the table
     MVEffectParamNumber& GetField(std::string_view key);
@@ -28,11 +29,31 @@ public:
     bool IsKeyframed() const;                                          // what it does changes over time
     std::optional<MVEffectParamNumber::KeyRange> GetKeyRange() const;  // of all its active fields
 
+    // The keys of all fields together, in the terms of MVEffectParamNumber. False: it is the key of none of them.
+    bool RemoveKey(const MVKey& key);
+    bool RetimeKey(const MVKey& key, double time);
+    void FlattenKeys();
+    void ShiftKeys(double offset);
+    void ScaleKeys(double factor);
+    void ReverseKeys();
+    void TrimKeys(bool keepBefore, double time);
+
+    // Cuts an effect in two, of which the other, of the same kind, becomes the later part: first its keys, then all
+    // that can't have any.
+    void SplitKeys(MVEffectParams& after, double time);
+    virtual void CopySettingsToPart(MVEffectParams& after) const;
+
+    // The size of the pictures that the effect makes of such ones. 0 x 0: the renderer places them itself.
+    LSize AdjustFrameSize(LSize size) const;
+
     // Pairs of names and texts: "brightness=value%3D20...&contrast=...".
     virtual void WriteText(std::string& text) const;
     virtual void ParseText(std::string_view text);  // what isn't in the text stays, or becomes as usual
 
 private:
+    template <class Change>
+    void ChangeKeys(Change change);
+
     const MVEffectType* type_;
 };
 
