@@ -1,6 +1,7 @@
 #include "imaging/kernels/border.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "corelib/base/vectorized.h"
@@ -51,6 +52,26 @@ L_VECTORIZED void DarkenRow(uint32_t* pixels, int count, float x, float aspect, 
     }
 }
 
+// The same for a spotlight, whose opaque colour alone covers what is transparent.
+L_VECTORIZED void CoverRow(uint32_t* pixels, int count, float x, float scale, float fromSquare, float part,
+                           float density, float opacity, uint32_t color) {
+    for (int i = 0; i < count; ++i) {
+        const auto dx = std::trunc((x + static_cast<float>(i)) * scale);
+        const float distance = (fromSquare + dx * dx) * part;
+        const auto over = static_cast<uint32_t>(static_cast<int>(std::clamp(distance * density, 0.0f, 255.0f)));
+        const uint32_t pixel = pixels[i];
+        uint32_t mixed = pixel & 0xFF000000;
+        for (int shift = 0; shift < 24; shift += 8) {
+            const uint32_t old = pixel >> shift & 255,
+                           covered = ((color >> shift & 255) * over + old * (255 - over)) / 255;
+            const float between = static_cast<float>(static_cast<int>(old)) * (1 - opacity) +
+                                  static_cast<float>(static_cast<int>(covered)) * opacity;
+            mixed |= static_cast<uint32_t>(static_cast<int>(between + 0.001f)) << shift;
+        }
+        pixels[i] = distance >= 1 && opacity >= 1 ? color : distance > 0 ? mixed : pixel;
+    }
+}
+
 }  // namespace
 
 LResult LBorderMask::Apply(LTaskContext& task, LImageBuffer& image) const {
@@ -76,5 +97,22 @@ LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSe
         const auto fromSquare = static_cast<float>(Square(y - height / 2) - Square(inner));
         DarkenRow(pixels, count, static_cast<float>(x - width / 2), aspect, fromSquare, part,
                   static_cast<float>(255 * settings.strength), color);
+    });
+}
+
+LResult LSpotlight::Apply(LTaskContext& task, LImageBuffer& image) const {
+    if (!(opacity > 0)) return image.HasPixels() ? LResult::Done : LResult::Failed;
+    const int width = image.GetWidth(), height = image.GetHeight();
+    const double outer = radius / 100 * std::min(width, height), inner = 0.7 * outer;
+    const double innerSquare = std::trunc(inner * inner), ring = std::trunc(outer * outer) - innerSquare;
+    const auto part = static_cast<float>(1 / std::max(ring, 0.001));  // of a tiny one the edge is hard
+    const double middleX = std::trunc(width / 2.0 + width * x / 100),
+                 middleY = std::trunc(height / 2.0 + height * y / 100);
+    const uint32_t paint = MakeArgb(255, color.red, color.green, color.blue);
+    return ChangePixels(task, image, [&](uint32_t* pixels, int count, int left, int row) {
+        const double dy = std::trunc((row - middleY) * 100 / high);
+        CoverRow(pixels, count, static_cast<float>(left - middleX), static_cast<float>(100 / wide),
+                 static_cast<float>(dy * dy - innerSquare), part, static_cast<float>(255 * strength),
+                 static_cast<float>(opacity), paint);
     });
 }

@@ -23,3 +23,15 @@ struct LVignetteSettings {
     double strength = 1;
 };
 LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSettings& settings);
+
+// Covers what lies outside of an ellipse of light.
+struct LSpotlight {
+    LGuiColor color;
+    double x = 0, y = 0;            // of its middle from that of the picture, in percent of width and height
+    double radius = 50;             // in percent of the picture's shorter side ...
+    double wide = 100, high = 100;  // ... and what part of it the ellipse has, 1 to 100
+    double strength = 1;            // how soon it gets dark beyond the edge
+    double opacity = 1;             // 0 to 1
+
+    LResult Apply(LTaskContext& task, LImageBuffer& image) const;
+};

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "corelib/base/vectorized.h"
+#include "imaging/core/alpha.h"
 #include "imaging/core/pixels.h"
 #include "imaging/kernels/rows.h"
 
@@ -116,5 +117,12 @@ LResult ApplyToneTable(LTaskContext& task, LImageBuffer& image, const LColorTabl
             const int value = table[GreyOf(Rgb(pixels[i]))];
             pixels[i] = WithColor(pixels[i], value, value, value);
         }
+    });
+}
+
+LResult ApplyAlphaFactor(LTaskContext& task, LImageBuffer& image, int factor) {
+    return ChangePixels(task, image, [&](uint32_t* pixels, int count, int, int) {
+        for (int i = 0; i < count; ++i)
+            pixels[i] = DivideBy255((pixels[i] >> 24) * static_cast<uint32_t>(factor)) << 24 | (pixels[i] & 0xFFFFFF);
     });
 }

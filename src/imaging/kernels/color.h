@@ -23,3 +23,6 @@ LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGu
 
 // Old film. `monochrome`: the table is applied to the brightness, else to each channel.
 LResult ApplyToneTable(LTaskContext& task, LImageBuffer& image, const LColorTable& table, bool monochrome);
+
+// The one that changes nothing but alpha. `factor`: 0 to 255.
+LResult ApplyAlphaFactor(LTaskContext& task, LImageBuffer& image, int factor);

@@ -29,6 +29,8 @@ void CopyAlpha(const uint8_t* from, uint8_t* to, int width) {
     for (int x = 0; x < width; ++x) to[4 * x + 3] = from[4 * x + 3];
 }
 
+constexpr uint32_t kUnseen = 0x00FFFFFF;  // a pixel without a colour: white would be as bright as can be
+
 // The colours of the pixels around one, by their brightness, which has the place of alpha.
 class Window {
 public:
@@ -49,7 +51,7 @@ public:
         uint32_t most = 0;
         for (const uint32_t count : counts_) most = std::max(most, count);
         const Sums& sums = colors_[255 - (most & 255)];
-        const uint32_t count = most >> 8;
+        const uint32_t count = std::max(1u, most >> 8);
         return sums[2] / count << 16 | sums[1] / count << 8 | sums[0] / count;
     }
 
@@ -67,8 +69,12 @@ private:
     const auto forColumn = [&](int x, auto change) {
         for (int y = top; y <= bottom; ++y) change(reinterpret_cast<const uint32_t*>(source.Row(y))[x]);
     };
-    const auto add = [&](uint32_t pixel) { window.Add(pixel); };
-    const auto remove = [&](uint32_t pixel) { window.Remove(pixel); };
+    const auto add = [&](uint32_t pixel) {
+        if (pixel != kUnseen) window.Add(pixel);
+    };
+    const auto remove = [&](uint32_t pixel) {
+        if (pixel != kUnseen) window.Remove(pixel);
+    };
     for (int x = 0; x < std::min(reach, source.width); ++x) forColumn(x, add);
     for (int x = 0; x < source.width; ++x) {
         if (x + reach < source.width) forColumn(x + reach, add);
@@ -112,7 +118,8 @@ LResult OilPaintImage(LTaskContext& task, LImageBuffer& image, int radius) {
         for (int y = first; y < last; ++y)
             for (uint32_t* pixel = source.Row<uint32_t>(y); pixel < source.Row<uint32_t>(y) + width; ++pixel) {
                 const uint32_t red = *pixel >> 16 & 255, green = *pixel >> 8 & 255, blue = *pixel & 255;
-                *pixel = (red * 76 + green * 155 + blue * 25) >> 8 << 24 | (*pixel & 0xFFFFFF);
+                const uint32_t brightness = (red * 76 + green * 155 + blue * 25) >> 8;
+                *pixel = *pixel >> 24 == 0 ? kUnseen : brightness << 24 | (*pixel & 0xFFFFFF);
             }
     });
     const LPlane from(source), to(image);

@@ -132,11 +132,13 @@ void Tile::Shade(const Outline& outline) {
         least = std::min(least, low);
         most = std::max(most, high);
     });
+    constexpr int kPlainLight = 128;  // leaves a colour as it is
+    const bool isFlat = most - least <= 1;
     ParallelRows(height, [&](int first, int last) {
         for (int y = first; y < last; ++y)
             for (int x = 0; x < width; ++x) {
-                pixels_[static_cast<size_t>(y) * width + x].light =
-                    static_cast<uint8_t>(255 * (slopeAt(x, y) - least) / std::max(1, most - least));
+                const int light = isFlat ? kPlainLight : 255 * (slopeAt(x, y) - least) / (most - least);
+                pixels_[static_cast<size_t>(y) * width + x].light = static_cast<uint8_t>(light);
             }
     });
 }

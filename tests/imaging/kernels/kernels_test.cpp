@@ -4,7 +4,9 @@
 #include "imaging/kernels/blend.h"
 #include "imaging/kernels/border.h"
 #include "imaging/kernels/box_blur.h"
+#include "imaging/kernels/cartoon.h"
 #include "imaging/kernels/color.h"
+#include "imaging/kernels/glow.h"
 #include "imaging/kernels/color_key.h"
 #include "imaging/kernels/denoise.h"
 #include "imaging/kernels/gaussian.h"
@@ -48,6 +50,13 @@ TEST(Kernels, KeepToTheirPixels) {
             LBorderMask{{}, LBorderShape::Circle}.Apply(plainTask, image);
         },
         [](LImageBuffer& image, const LImageBuffer&) { VignetteImage(plainTask, image, {}); },
+        [](LImageBuffer& image, const LImageBuffer&) { LSpotlight().Apply(plainTask, image); },
+        [](LImageBuffer& image, const LImageBuffer&) { ApplyAlphaFactor(plainTask, image, 99); },
+        [](LImageBuffer& image, const LImageBuffer&) { LCartoon().Apply(plainTask, image); },
+        [](LImageBuffer& image, const LImageBuffer&) {
+            image.Premultiply();
+            GlowImage(plainTask, image, 0.5);
+        },
         [](LImageBuffer& image, const LImageBuffer& source) { MixImages(image, image, source, 0.4); },
         [](LImageBuffer& image, const LImageBuffer& source) { Pixelate(image, source, 3); },
         [](LImageBuffer& image, const LImageBuffer&) { FlattenAlpha(image); },
@@ -109,6 +118,10 @@ TEST(Kernels, TilesHaveTheMeanOfWhatTheyCover) {
     EXPECT_GT(blue & 255, 240u);
     EXPECT_NEAR(mixed >> 16 & 255, 85, 12) << "translucent red counts half";
     EXPECT_EQ(PixelAt(image, 40, 10) & 0xFFFF, (PixelAt(image, 40, 10) >> 8 & 0xFF) * 0x0101) << "grey between them";
+
+    image.Fill(0xFF203040);
+    ASSERT_EQ(RenderTileRelief(plainTask, image, {5, 0}), LResult::Done);
+    EXPECT_EQ(PixelAt(image, 20, 10), 0xFF203040) << "flat ones keep their colour";
 
     EXPECT_EQ(RenderTileRelief(plainTask, image, {0, 0.1}), LResult::Failed);
     EXPECT_EQ(RenderTileRelief(plainTask, image, {0.00001, 0.1}), LResult::Failed);
