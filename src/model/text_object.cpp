@@ -1,5 +1,8 @@
 #include "model/text_object.h"
 
+#include <algorithm>
+#include <array>
+
 #include "model/composition.h"
 
 namespace {
@@ -49,7 +52,11 @@ void MVObjectText::SetName(std::string name) {
 }
 
 bool MVObjectText::IsTextAnimated() const {
-    return GetTextAnimParam(MVPropertyId::TextAnimation).HasKeys() || GetText().HasKeys();
+    using enum MVPropertyId;
+    return GetText().HasKeys() ||
+           std::ranges::any_of(std::array{TextAnimation, TextAnimationParam126, TextAnimationParam127,
+                                          TextAnimationParam128, TextAnimationParam129},
+                               [this](MVPropertyId id) { return GetTextAnimParam(id).HasKeys(); });
 }
 
 bool MVObjectText::IsAnimated() const {

@@ -64,6 +64,12 @@ TEST_F(TextObject, Animations) {
     EXPECT_NEAR(text.GetBoundsAtTime(450).left - text.GetBoundsAtTime(0).left, 8.0 / 9, 1e-9);
 }
 
+TEST_F(TextObject, MovesWithEachParameter) {
+    EXPECT_FALSE(text.IsAnimated());
+    text.GetTextAnimParam(MVPropertyId::TextAnimationParam128).AddKeyAtTime(0);
+    EXPECT_TRUE(text.IsAnimated());
+}
+
 TEST_F(TextObject, LettersMoveWithTheirAccents) {
     text.GetText().constant.SetText("и\xCC\x86");  // й of two characters, as some file systems have it
     const MVRectangle still = text.GetBoundsAtTime(0);
