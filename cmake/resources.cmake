@@ -23,6 +23,7 @@ file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/resources/png)
 find_program(IMAGE_CONVERT convert REQUIRED)
 file(GLOB_RECURSE photos CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/resources
      ${PROJECT_SOURCE_DIR}/resources/library/*.svg ${PROJECT_SOURCE_DIR}/resources/gif/*.svg)
+list(FILTER photos EXCLUDE REGEX "/particlesprites/")
 foreach(photo IN LISTS photos)
   set(extension jpg)
   set(options -quality 92)
@@ -43,5 +44,32 @@ foreach(photo IN LISTS photos)
     COMMENT "Painting ${photo}"
     VERBATIM)
   list(APPEND made ${target})
+endforeach()
+
+# Particles are PNG files with alpha. Flakes are also painted through the styles beside them, which show them farther
+# away: flake01.svg and flake-dof1.css make flake01-dof1.png.
+set(sprites resources/library/components/particlesprites)
+file(GLOB drawings CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${sprites}/*.svg)
+file(GLOB styles CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${sprites}/*.css)
+file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/${sprites})
+function(paint_sprite drawing name)
+  set(target ${PROJECT_BINARY_DIR}/${sprites}/${name}.png)
+  add_custom_command(
+    OUTPUT ${target}
+    COMMAND ${RSVG_CONVERT} ${ARGN} -o ${target} ${drawing}
+    DEPENDS ${drawing} ${styles}
+    COMMENT "Painting ${name}.png"
+    VERBATIM)
+  set(made ${made} ${target} PARENT_SCOPE)
+endfunction()
+foreach(drawing IN LISTS drawings)
+  get_filename_component(stem ${drawing} NAME_WE)
+  paint_sprite(${drawing} ${stem})
+  if(stem MATCHES "^flake")
+    foreach(style IN LISTS styles)
+      string(REGEX REPLACE ".*/flake|.css$" "" suffix ${style})
+      paint_sprite(${drawing} ${stem}${suffix} --stylesheet ${style})
+    endforeach()
+  endif()
 endforeach()
 add_custom_target(resources ALL DEPENDS ${made})

@@ -5,10 +5,10 @@
 
 #include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
-#include "effects/nodes/chain.h"
 #include "effects/nodes/scaled.h"
 #include "imaging/kernels/blend.h"
 #include "model/time_math.h"
+#include "render/drawing.h"
 
 namespace {
 
@@ -84,12 +84,13 @@ std::shared_ptr<const MVObjectEffects> MVObjectEffects::Copy(const MVObject& obj
     copy->masks_ = CloneNode(object.GetMasks(), MVCopy::Exact);
     copy->matrix_ = matrix;
     copy->time_ = time;
-    copy->pixelScale_ = pixelScale;
+    const MVRectangle bounds = object.GetBoundsAtTime(time);
+    copy->view_ = {pixelScale, TouchedPixels(matrix, {bounds.left, bounds.top, bounds.Width(), bounds.Height()})};
     return copy;
 }
 
 bool MVObjectEffects::ApplyEffects(LTaskContext& task, LImageBuffer& picture) const {
-    const LMediaSourceRef chain = MakeEffectChain(MakeCounted<OnePicture>(std::move(picture)), *effects_, pixelScale_);
+    const LMediaSourceRef chain = MakeEffectChain(MakeCounted<OnePicture>(std::move(picture)), *effects_, view_);
     LVideoFrame frame;
     if (!chain->Seek(RoundToInteger(time_)) || !chain->ReadFrame(task, frame)) return false;
     picture = std::move(frame.image);
@@ -98,12 +99,13 @@ bool MVObjectEffects::ApplyEffects(LTaskContext& task, LImageBuffer& picture) co
 }
 
 bool MVObjectEffects::RenderMasks(LTaskContext& task, LImageBuffer& masks) const {
+    LQuietTaskContext quiet(task);
     LImageBuffer next;
     for (const MVMask& mask : masks_->Masks()) {
         if (!mask.enabled) continue;
         const bool isFirst = !masks.HasPixels();
         LImageBuffer& image = isFirst ? masks : next;
-        if (!image.Create(masks.GetFormat()) || !renderMask(task, mask, image, matrix_, time_, pixelScale_))
+        if (!image.Create(masks.GetFormat()) || !renderMask(quiet, mask, image, matrix_, time_, view_.pixelScale))
             return false;
         if (isFirst) continue;
         ParallelRows(masks.GetHeight(), [&](int first, int last) {

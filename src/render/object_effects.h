@@ -3,6 +3,7 @@
 #pragma once
 
 #include "corelib/threads/task_context.h"
+#include "effects/nodes/chain.h"
 #include "model/object.h"
 
 class MVObjectEffects {
@@ -25,7 +26,7 @@ private:
     std::unique_ptr<const MVMaskList> masks_;
     MVMatrix matrix_;
     double time_ = 0;
-    double pixelScale_ = 0;
+    MVEffectView view_;
 };
 
 // How large an object is seen: the pixels of both its sides, in 20,000.

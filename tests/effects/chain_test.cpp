@@ -27,7 +27,7 @@ LImageBuffer makePicture() {
 }
 
 std::vector<uint32_t> middleRow(const MVEffectList& effects, double pixelScale, int64_t time = 0) {
-    const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(makePicture()), effects, pixelScale);
+    const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(makePicture()), effects, {pixelScale});
     LVideoFrame frame;
     EXPECT_TRUE(chain->Seek(time) && chain->ReadFrame(task, frame));
     const auto* const row = frame.image.Row<uint32_t>(24);
@@ -65,7 +65,7 @@ TEST(EffectChain, LeavesOutWhatIsOffOrUnknown) {
     add(effects, 12345, 38, 100);
     add(effects, kTiles, 54, 20);
     const LMediaSourceRef source = MakeStillImageSource(makePicture());
-    EXPECT_EQ(MakeEffectChain(source, effects, 1), source);
+    EXPECT_EQ(MakeEffectChain(source, effects, {1}), source);
     EXPECT_EQ(GetLargestBlur(effects, 0, 1), 0);
 
     effects.Effects()[3].AppendChild(
@@ -100,7 +100,7 @@ TEST(EffectChain, ColorsOfKnownPixels) {
         LImageBuffer image(PixelBGRA32, 8, 8);
         image.Fill(c.before);
         LVideoFrame frame;
-        ASSERT_TRUE(MakeEffectChain(MakeStillImageSource(std::move(image)), effects, 1)->ReadFrame(task, frame));
+        ASSERT_TRUE(MakeEffectChain(MakeStillImageSource(std::move(image)), effects, {1})->ReadFrame(task, frame));
         EXPECT_EQ(*frame.image.Row<uint32_t>(3), c.after)
             << c.id << ' ' << c.value << std::hex << ' ' << *frame.image.Row<uint32_t>(3);
     }

@@ -1,15 +1,35 @@
 #include "effects/nodes/chain.h"
 
-#include "effects/nodes/color_effects.h"
 #include "effects/nodes/scaled.h"
+#include "effects/nodes/video_nodes.h"
+#include "effects/particles/particle_node.h"
+#include "effects/records/object_effects.h"
 
-LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, double pixelScale) {
-    LMediaSourceRef chain = std::move(source);
+namespace {
+
+LMediaSourceRef MakeNode(const LMediaSourceRef& upstream, const MVEffect& effect, const MVEffectView& view) {
+    switch (effect.effectId) {
+        case EffectPixelate:
+        case EffectBlurSharpen:
+        case EffectTiles: return MakeScaledEffect(upstream, effect, view.pixelScale);
+    }
+    auto params = CreateEffectParameterSet(effect);
+    if (!params) return upstream;
+    if (IsParticleEffectId(effect.effectId)) return MakeParticleNode(upstream, std::move(params), view.whole);
+    return CreateVideoNode(upstream, std::move(params));
+}
+
+}  // namespace
+
+LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, const MVEffectView& view) {
+    const MVEffect* snowflakes = nullptr;
     for (const MVEffect& effect : effects.Effects()) {
         if (!effect.enabled) continue;
-        LMediaSourceRef node = MakeScaledEffect(effect, chain, pixelScale);
-        if (!node) node = MakeColorEffect(effect, chain);
-        if (node) chain = node;
+        if (effect.effectId != EffectSnowflakes) {
+            source = MakeNode(source, effect, view);
+        } else if (!snowflakes) {
+            snowflakes = &effect;
+        }
     }
-    return chain;
+    return snowflakes ? MakeNode(source, *snowflakes, view) : source;
 }

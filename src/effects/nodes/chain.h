@@ -1,9 +1,17 @@
 // The effects of an object as nodes, one after the other.
 #pragma once
 
+#include "corelib/base/geometry.h"
 #include "media/source.h"
 #include "model/effect_list.h"
 
-// Those that are on. `pixelScale`: how large the object is seen, in 20,000 pixels of width and height together; blurs
-// and blocks grow with it. What gives no node is left out.
-LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, double pixelScale);
+// How an object is seen.
+struct MVEffectView {
+    // In 20,000 pixels of its width and height together: blurs and blocks grow with it.
+    double pixelScale = 0;
+    // All of it, in the pixels of its pictures, which may show but a part. Empty: the pictures themselves.
+    LRectangle whole = {};
+};
+
+// Those that are on; what gives no node is left out. Snowflakes, once at most, fall in front of all others.
+LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, const MVEffectView& view);

@@ -1,20 +1,29 @@
-// The base of all nodes that apply a video effect: each reads its pictures from the node before it and changes them in
-// place. Its parameters are its own copy, asked for once a picture.
+// The bases of all nodes that apply a video effect: each reads its pictures from the node before it and changes them.
+// Its parameters are its own copy, asked for once a picture.
 #pragma once
 
+#include "corelib/base/result.h"
 #include "media/source.h"
 
-class LVideoEffectFilter32 : public LMediaFilter {
+class LVideoEffectFilter : public LMediaFilter {
 public:
     // `form`: of the colours that the effect works on. Where it doesn't matter, premultiplied ones save the renderer
     // two conversions.
-    explicit LVideoEffectFilter32(LMediaSourceRef upstream, LAlpha form = LAlpha::Straight);
+    explicit LVideoEffectFilter(LMediaSourceRef upstream, LAlpha form = LAlpha::Straight)
+        : LMediaFilter(std::move(upstream)), form_(form) {}
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) final;
 
 protected:
-    // The picture is BGRA32. One that can't be changed stays as it was.
-    virtual void ChangeFrame(LTaskContext& task, LVideoFrame& frame) = 0;
+    // Pictures have the type of the film. Unless it is done there is no picture: what merely has nothing to do is done,
+    // too. The task hears of no progress, as a frame is a small part of whatever is going on.
+    virtual LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) = 0;
 
 private:
     const LAlpha form_;
+};
+
+// For effects that need BGRA32.
+class LVideoEffectFilter32 : public LVideoEffectFilter {
+public:
+    explicit LVideoEffectFilter32(LMediaSourceRef upstream, LAlpha form = LAlpha::Straight);
 };

@@ -26,7 +26,7 @@ bool LVideoEffectFilterGL::ReadFrame(LTaskContext& task, LVideoFrame& frame, uin
     if (task.ShouldStop() || !LMediaFilter::ReadFrame(task, frame, timeoutMs) || !frame.image.HasPixels()) return false;
     const auto start = std::chrono::steady_clock::now();
     for (int attempt = 0; attempt < kAttempts; ++attempt) {
-        if (DrawFrame(frame)) return true;
+        if (DrawFrame(frame)) return !task.ShouldStop();
         const std::chrono::milliseconds timeout(timeoutMs);
         if (task.ShouldStop() || (timeoutMs != kNoTimeout && std::chrono::steady_clock::now() - start > timeout)) break;
     }

@@ -49,9 +49,9 @@ public:
         : LVideoEffectFilter32(std::move(upstream), LAlpha::Premultiplied), size_(std::move(size)) {}
 
 private:
-    void ChangeFrame(LTaskContext&, LVideoFrame& frame) override {
+    LResult ChangeFrame(LTaskContext&, LVideoFrame& frame) override {
         const int64_t size = std::clamp<int64_t>(RoundToInteger(size_.At(frame)), 1, 1 << 20);
-        Pixelate(frame.image, frame.image, static_cast<int>(size));
+        return Pixelate(frame.image, frame.image, static_cast<int>(size)) ? LResult::Done : LResult::NoMemory;
     }
 
     const Amount size_;
@@ -64,17 +64,16 @@ public:
         : LVideoEffectFilter32(std::move(upstream), LAlpha::Premultiplied), radius_(std::move(radius)) {}
 
 private:
-    void ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
+    LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
         const double radius = radius_.At(frame);
-        if (radius >= kLeastBlur) {
-            BoxBlur(task, frame.image, radius);
-        } else if (radius < 0) {
-            LImageBuffer sharp;
-            if (FilterGaussian32(task, sharp, frame.image, LGaussianKernel(-radius)) == LResult::Done) {
-                frame.image = std::move(sharp);
-                frame.image.Unpremultiply();  // cuts colours that are brighter than their alpha allows
-            }
-        }
+        if (radius >= kLeastBlur) return BoxBlur(task, frame.image, radius);
+        if (!(radius < 0)) return LResult::Done;
+        LImageBuffer sharp;
+        const LResult result = FilterGaussian32(task, sharp, frame.image, LGaussianKernel(-radius));
+        if (result != LResult::Done) return result;
+        frame.image = std::move(sharp);
+        frame.image.Unpremultiply();  // cuts colours that are brighter than their alpha allows
+        return LResult::Done;
     }
 
     const Amount radius_;
@@ -86,12 +85,13 @@ public:
         : LVideoEffectFilter32(std::move(upstream)), size_(std::move(size)), relief_(relief) {}
 
 private:
-    void ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
+    LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
         const double size = size_.At(frame);
-        if (!(size > 0)) return;
-        RenderTileRelief(task, frame.image,
-                         {.count = frame.image.GetHeight() / size,
-                          .relief = relief_.GetValueAtTime(static_cast<double>(frame.time))});
+        if (!(size > 0)) return LResult::Done;
+        const LResult result = RenderTileRelief(task, frame.image,
+                                                {.count = frame.image.GetHeight() / size,
+                                                 .relief = relief_.GetValueAtTime(static_cast<double>(frame.time))});
+        return result == LResult::Failed ? LResult::Done : result;  // tiles far larger than the picture
     }
 
     const Amount size_;
@@ -100,22 +100,22 @@ private:
 
 }  // namespace
 
-LMediaSourceRef MakeScaledEffect(const MVEffect& effect, const LMediaSourceRef& upstream, double pixelScale) {
+LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect& effect, double pixelScale) {
     switch (effect.effectId) {
         case EffectPixelate: {
             Amount size(effect, BlockSize, kFullBlock * pixelScale);
-            return size.IsKnown() ? MakeCounted<MVPixelateFilter>(upstream, std::move(size)) : nullptr;
+            return size.IsKnown() ? MakeCounted<MVPixelateFilter>(upstream, std::move(size)) : upstream;
         }
         case EffectBlurSharpen: {
             Amount radius(effect, BlurAmount, kFullBlur * pixelScale);
-            return radius.IsKnown() ? MakeCounted<MVBlurSharpenFilter>(upstream, std::move(radius)) : nullptr;
+            return radius.IsKnown() ? MakeCounted<MVBlurSharpenFilter>(upstream, std::move(radius)) : upstream;
         }
         case EffectTiles: {
             Amount size(effect, TileSize, kFullBlock * pixelScale);
             const MVNumberParameter* const relief = findNumber(effect, TileRelief);
-            return size.IsKnown() && relief ? MakeCounted<MVTilesFilter>(upstream, std::move(size), *relief) : nullptr;
+            return size.IsKnown() && relief ? MakeCounted<MVTilesFilter>(upstream, std::move(size), *relief) : upstream;
         }
-        default: return nullptr;
+        default: return upstream;
     }
 }
 

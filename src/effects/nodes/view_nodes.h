@@ -1,0 +1,15 @@
+// Effects that show a part of the picture, or the picture turned in space. OpenGL draws them; without it the processor
+// cuts and enlarges, and nothing turns.
+#pragma once
+
+#include "effects/records/params.h"
+#include "imaging/gl/context_lock.h"
+#include "media/source.h"
+
+LMediaSourceRef MakeCropNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);
+LMediaSourceRef MakeZoomNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);
+LMediaSourceRef MakeRotateNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);
+
+// The first two, by either way.
+LMediaSourceRef MakeCropZoomNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params,
+                                 bool withOpenGL);

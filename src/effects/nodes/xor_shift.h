@@ -1,0 +1,28 @@
+// A quick source of random numbers for the grains of a picture. Seed it by the frame's time, so that a frame looks the
+// same whenever it is drawn.
+#pragma once
+
+#include <cstdint>
+
+class LXorShift128 {
+public:
+    LXorShift128(uint32_t a, uint32_t b, uint32_t c, uint32_t d) : x_(a | b | c | d ? a : 1), y_(b), z_(c), w_(d) {}
+    // Numbers that are near each other give rows of numbers that aren't alike.
+    explicit LXorShift128(int64_t time, int row = 0)
+        : LXorShift128(static_cast<uint32_t>(time) * 0x9E3779B9 + 346544628, static_cast<uint32_t>(row) * 0x85EBCA6B,
+                       static_cast<uint32_t>(time >> 32) + 264754636, 433753574) {
+        for (int i = 0; i < 8; ++i) Next();
+    }
+
+    uint32_t Next() {
+        const uint32_t mixed = x_ ^ x_ << 11;
+        x_ = y_;
+        y_ = z_;
+        z_ = w_;
+        return w_ ^= w_ >> 19 ^ mixed ^ mixed >> 8;
+    }
+    uint32_t Below(uint32_t limit) { return Next() % limit; }
+
+private:
+    uint32_t x_, y_, z_, w_;
+};
