@@ -216,7 +216,7 @@ void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, dou
     seen.opacity *= std::clamp(object.GetTransform().GetOpacity().GetValueAtTime(time), 0.0, 1.0);
     if (!(seen.opacity > 0)) return;
     if (MVObjectEffects::AreOn(object)) {
-        RenderObjectEffects(drawing, object, time, seen);
+        DrawObjectWithEffects(drawing, object, time, seen);
     } else {
         DrawPlainObject(drawing, object, time, seen);
     }

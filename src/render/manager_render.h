@@ -49,6 +49,12 @@ public:
     bool RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
                      LSize size, LImageBuffer& frame);
 
+    // One object by itself with its effects and masks, but at full opacity, for whoever moves pictures on their own.
+    // `place` leads from its pixels to those of the frame, outside of which it isn't drawn. Null: nothing is seen of
+    // it, it was stopped, or there is no memory. Call it without effect threads.
+    std::shared_ptr<const LImageBuffer> RenderObjectEffects(LTaskContext& task, const MVObject& object, double time,
+                                                            const MVMatrix& view, LSize size, MVMatrix& place);
+
     // For the canvas: the same, from memory where it can be; a scene without background lies on the grid. Null:
     // stopped, or no memory.
     std::shared_ptr<const LImageBuffer> RenderPreview(LTaskContext& task, const MVSourceComposition& composition,
@@ -90,7 +96,7 @@ private:
     void DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time, const View& view);
     void DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);  // its own time
 
-    void RenderObjectEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view);
+    void DrawObjectWithEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view);
 
     // Without its effects and masks, at the opacity of the view.
     void DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);

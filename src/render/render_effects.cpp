@@ -57,7 +57,24 @@ bool showsAll(const MVObjectRender& render, const MVMatrix& matrix, LSize size) 
 
 }  // namespace
 
-void MVManagerRender::RenderObjectEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
+std::shared_ptr<const LImageBuffer> MVManagerRender::RenderObjectEffects(LTaskContext& task, const MVObject& object,
+                                                                         double time, const MVMatrix& view, LSize size,
+                                                                         MVMatrix& place) {
+    if (object.Type() == MVNodeType::NullObject || object.Type() == MVNodeType::SoundObject) return nullptr;
+    const auto job = Begin(size, nullptr);
+    MVDrawing& drawing = job->drawing_;
+    DrawObjectWithEffects(drawing, object, time, {view});
+    const bool isMade = drawing.Finish(task);
+    End(*job);
+    if (!isMade || drawing.IsEmpty()) return nullptr;
+    const MVDrawing::Step& made = drawing.Steps().front();
+    const auto* const picture = std::get_if<MVDrawing::Picture>(&made.what);
+    if (!picture) return nullptr;
+    place = made.place;
+    return picture->image;
+}
+
+void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
     const MVMatrix toPixels = object.GetTransform().GetWorldMatrix(time) * view.toPixels;
     const MVRectangle bounds = object.GetBoundsAtTime(time);
     const LRectangle frame = drawing.GetArea(),

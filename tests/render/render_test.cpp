@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "effects/records/object_effects.h"
 #include "model/io/node_io.h"
 #include "model/io/project_io.h"
 #include "model/shape_object.h"
@@ -218,6 +219,47 @@ TEST_F(Render, BlursReachIntoTheFrame) {
         EXPECT_GT(red, last / 3) << x;
         last = red;
     }
+}
+
+TEST_F(Render, ParticlesAreTheSameWheneverTheyAreShown) {
+    render.SetEffectThreads(false);
+    AddRectangle({0, 0, 0.4}, 1.6, 0.9).GetEffects().AppendChild(CloneEffectParams(EffectSnow));
+    scene.duration = 900'000;
+    scene.Objects()[0].duration = scene.duration;
+    const auto at = [&](int64_t time) {
+        RenderAt(time);
+        const auto* const pixels = frame.Row<uint32_t>(0);
+        return std::vector<uint32_t>(pixels, pixels + 160 * 90);
+    };
+    const auto early = at(2000), late = at(600'000);
+    EXPECT_GT(std::ranges::count_if(early, [](uint32_t pixel) { return (pixel >> 16 & 255) > 100; }), 10);
+    EXPECT_NE(early, late);
+    EXPECT_EQ(at(2000), early);
+    MVManagerRender fresh;
+    MVMatrix view;
+    view.SetUnitsToPixels({160, 90}, scene.GetAspect());
+    ASSERT_TRUE(fresh.RenderFrame(task, scene, 600'000, view, {160, 90}, frame));
+    EXPECT_TRUE(std::equal(late.begin(), late.end(), frame.Row<uint32_t>(0)));
+    scene.Objects()[0].GetEffects().Effects()[0].enabled = false;
+    render.MarkObjectChanged(0);
+    EXPECT_NE(at(2000), early) << "no snow falls when it is off";
+}
+
+TEST_F(Render, OneObjectByItself) {
+    MVObjectShape& shape = AddRectangle(kBlue, 0.5, 0.4);
+    shape.GetTransform().GetPosition().constant = {0.3, 0.1};
+    shape.GetTransform().GetOpacity().constant = 0.5;
+    shape.GetEffects().AppendChild(CloneEffectParams(EffectNegative));
+    MVMatrix view, place;
+    view.SetUnitsToPixels({160, 90}, scene.GetAspect());
+    const auto picture = render.RenderObjectEffects(task, shape, 0, view, {160, 90}, place);
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->GetSize(), (LSize{46, 36}));
+    EXPECT_EQ(picture->Row<uint32_t>(20)[20], 0xFFFFFF00) << "at full opacity";
+    EXPECT_NEAR(place.m30, 80 + 27 - 22.5, 1);
+    EXPECT_NEAR(place.m31, 45 + 9 - 18, 1);
+    shape.GetTransform().GetPosition().constant = {9, 9};
+    EXPECT_FALSE(render.RenderObjectEffects(task, shape, 0, view, {160, 90}, place));
 }
 
 TEST_F(Render, DamagedProjectsDoNoHarm) {
