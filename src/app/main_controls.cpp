@@ -17,7 +17,7 @@ void SaveShare(const char* key, const LMoveBar& bar) {
 
 }  // namespace
 
-MVMainControls::MVMainControls(MVEditorSession& session) : canvas_(session) {
+MVMainControls::MVMainControls(MVEditorSession& session) : canvas_(session), timeline_(session) {
     timelineBar_.SetLimits(0.5, 0.85);
     timelineBar_.SetRatio(LoadShare(kTimelineBarShare, 70));
     objectsBar_.SetLimits(0.15, 0.65);
@@ -31,6 +31,7 @@ MVMainControls::~MVMainControls() {
 
 void MVMainControls::BuildViews(LWindow& window) {
     canvas_.CreateAndFit(window);
+    timeline_.CreateAndFit(window);
     timelineBar_.Attach(window, kTimelineBar);
     objectsBar_.Attach(window, kObjectsBar);
 }
@@ -38,6 +39,7 @@ void MVMainControls::BuildViews(LWindow& window) {
 void MVMainControls::DestroyViews() {
     objectsBar_.DetachView();
     timelineBar_.DetachView();
+    timeline_.DestroyWindow();
     canvas_.DestroyWindow();
 }
 
@@ -47,4 +49,6 @@ void MVMainControls::Layout(platform::Rect area) {
     objectsBar_.Place({area.x, area.y, area.w, upper});
     const double left = objectsBar_.GetPosition() + LMoveBar::kThickness;
     canvas_.MoveWindow({area.x + left, area.y, area.w - left, upper});
+    const double lower = upper + LMoveBar::kThickness;
+    timeline_.MoveWindow({area.x, area.y + lower, area.w, area.h - lower});
 }

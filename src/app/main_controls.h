@@ -8,6 +8,7 @@
 #include "canvas/canvas_window.h"
 #include "gui/input/move_bar.h"
 #include "project/project_file.h"
+#include "timeline/timeline_pane.h"
 
 class MVMainControls : public MVProjectUi {
 public:
@@ -29,5 +30,6 @@ public:
 
 private:
     MVCanvas canvas_;
+    MVControlComposition timeline_;
     LMoveBar timelineBar_{LMoveBar::BetweenTopAndBottom}, objectsBar_{LMoveBar::BetweenLeftAndRight};
 };

@@ -1,0 +1,232 @@
+#include "timeline/layer_panel.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/settings/variants.h"
+#include "editor/edit.h"
+#include "gui/paint/pictures.h"
+#include "model/time_math.h"
+#include "timeline/bar_drag.h"
+#include "timeline/key_gestures.h"
+#include "timeline/row_commands.h"
+#include "timeline/row_painter.h"
+
+using platform::Point;
+using platform::Rect;
+
+namespace {
+
+constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148};
+constexpr double kHandle = 5;  // points on both sides of a bar's ends
+
+// What of the object's bar lies there. None: the empty track.
+std::optional<MVBarPart> FindBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
+    const MVBarExtent bar = GetBarExtent(object, scale);
+    if (std::abs(x - bar.left) < kHandle) return MVBarPart::Start;
+    if (std::abs(x - bar.right) < kHandle) return MVBarPart::End;
+    if (x >= bar.left && x < bar.right) return MVBarPart::Bar;
+    if (x >= bar.mediaLeft && x < bar.mediaRight) return MVBarPart::Media;
+    return {};
+}
+
+}  // namespace
+
+MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& scale)
+    : LScrollPaintControl(false, true),
+      session_(session),
+      scale_(scale),
+      gesture_(session),
+      refresh_(session, [this](const MVChange& change) {
+          if (change.kind >= MVChange::Object) {
+              Rebuild();
+          } else {
+              Invalidate();
+          }
+      }) {}
+
+// Lines
+
+void MVPanelComposition::Rebuild() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    lines_ = scene ? ListTimelineLines(*scene, unfolded_) : std::vector<MVTimelineLine>();
+    tops_.assign(1, 0);
+    for (const MVTimelineLine& line : lines_) tops_.push_back(tops_.back() + line.height * kTimelineLineHeight);
+    SetContentSize({0, tops_.back()});
+    Invalidate();
+}
+
+void MVPanelComposition::Unfold(const MVRowId& row, bool unfold) {
+    if (unfold) {
+        unfolded_.insert(row);
+    } else {
+        unfolded_.erase(row);
+    }
+    Rebuild();
+}
+
+void MVPanelComposition::UnfoldAll(bool unfold) {
+    unfolded_.clear();
+    if (const MVSourceComposition* scene = session_.GetScene(); unfold && scene) {
+        for (const MVObject& object : scene->Objects()) {
+            for (const auto kind : {MVRowId::Object, MVRowId::Effects, MVRowId::Masks}) {
+                unfolded_.insert({object.Serial(), kind});
+            }
+        }
+    }
+    Rebuild();
+}
+
+void MVPanelComposition::ScrollToObject(MVSerial object) {
+    const auto line = std::ranges::find(lines_, MVRowId{object}, &MVTimelineLine::row);
+    if (line != lines_.end()) ScrollTo({0, GetTop(static_cast<size_t>(line - lines_.begin()))});
+}
+
+std::vector<int64_t> MVPanelComposition::CollectSnapTimes() const {
+    std::vector<int64_t> times;
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return times;
+    for (MVObject& object : scene->Objects()) {
+        if (object.selected) continue;
+        times.insert(times.end(), {object.GetStart(), object.GetEnd()});
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            for (const MVKey& key : parameter->KeyList()) times.push_back(object.origin + RoundToInteger(key.time));
+        }
+    }
+    return times;
+}
+
+std::optional<MVPanelComposition::Hit> MVPanelComposition::HitTest(Point at) const {
+    const auto below = std::ranges::upper_bound(tops_, at.y);
+    if (below == tops_.begin() || below == tops_.end()) return {};
+    const auto line = static_cast<size_t>(below - tops_.begin() - 1);
+    const Point inLine{at.x, at.y - tops_[line]};
+    return Hit{line, FindSpot(lines_[line], inLine), inLine};
+}
+
+// Painting
+
+void MVPanelComposition::Paint(LPaintContext& context) {
+    const Rect dirty = GetDirtyArea();
+    context.FillRect(kBackground, dirty.x, dirty.y, dirty.w, dirty.h);
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || lines_.empty()) return PaintHint(context);
+    MVRowPainter painter(context, *scene, scale_);
+    const auto first = std::ranges::upper_bound(tops_, dirty.y) - tops_.begin() - 1;
+    for (auto line = static_cast<size_t>(std::max<ptrdiff_t>(first, 0)); line < lines_.size(); ++line) {
+        if (tops_[line] >= dirty.bottom()) break;
+        painter.PaintLine(lines_[line], IsUnfolded(lines_[line].row), tops_[line], GetWidth());
+    }
+    painter.PaintCursor(tops_.back());
+    if (gesture_) gesture_.Get()->Paint(context);
+}
+
+void MVPanelComposition::PaintHint(LPaintContext& context) const {
+    if (!session_.GetScene()) return;
+    const bool hasBin = IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff");
+    const bool addsObjects = IsSplitVariantOn("MORVANEAddobjectstexton", "MORVANEAddobjectstextoff");
+    const char* const hint =
+        hasBin && addsObjects ? "Композиция пуста.\nПеретащите медиафайлы на холст или нажмите Добавить объекты или "
+                                "Добавить текст на панели инструментов."
+        : hasBin              ? "Композиция пуста.\nПеретащите медиафайлы на холст или нажмите Новый объект или "
+                                "Добавить текст на панели инструментов."
+        : addsObjects
+            ? "Композиция пуста.\nНажмите Загрузить медиафайлы, Добавить объекты или Добавить текст на панели."
+            : "Композиция пуста.\nНажмите Загрузить медиафайл, Новый объект или Добавить текст на панели "
+              "инструментов.";
+    context.SetTextColor(kHint);
+    context.DrawTextFormatted(hint, {.align = LDrawTextFormat::Centre, .wrap = true}, 0, kTimelineLineHeight,
+                              GetWidth(), GetHeight());
+}
+
+// Mouse
+
+void MVPanelComposition::OnLButtonDown(Point at) {
+    const auto hit = HitTest(at);
+    const MVPointer pointer = MVPointer::Now(at);
+    if (!session_.GetScene()) return;
+    if (!hit) {
+        DeselectAll(session_);
+        return;
+    }
+    const MVTimelineLine line = lines_[hit->line];
+    switch (hit->spot) {
+        case MVLineSpot::Fold: return Unfold(line.row, !IsUnfolded(line.row));
+        case MVLineSpot::Track: return PressTrack(*hit, pointer);
+        case MVLineSpot::Name:
+        case MVLineSpot::None: return ClickLine(session_, line, pointer);
+        default: PressLineButton(session_, line, hit->spot);
+    }
+}
+
+void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
+    const MVTimelineLine& line = lines_[hit.line];
+    MVObject* const object = session_.GetScene()->FindObject(line.row.object);
+    if (!object || object->Has(MVObject::Locked)) return;
+    const double x = hit.at.x - kTimelineCaptionWidth;
+    std::unique_ptr<MVGesture> gesture;
+    if (SelectKeyAt(session_, line, scale_, x, pointer)) {
+        gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
+    } else if (const auto part = FindBarPart(*object, scale_, hit.at.x);
+               part && line.IsRow() && line.row.kind == MVRowId::Object) {
+        SelectForDrag(session_, *object, pointer);
+        std::vector<int64_t> snapTimes = CollectSnapTimes();
+        snapTimes.insert(snapTimes.end(), {0, session_.GetScene()->currentTime});
+        gesture = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
+    } else {
+        if (!pointer.Has(LKey::Shift)) DeselectAll(session_);
+        gesture = std::make_unique<MVCatchKeys>(
+            pointer.at, [this](Rect area) { SelectKeysIn(session_, lines_, tops_, scale_, area); });
+    }
+    gesture_.Start(std::move(gesture));
+    SetCapture();
+    SetCursor(gesture_.Get()->GetCursor());
+}
+
+void MVPanelComposition::OnMouseMove(Point at) {
+    if (gesture_) {
+        MVPointer pointer = MVPointer::Now(at);
+        if (!dynamic_cast<MVCatchKeys*>(gesture_.Get())) pointer.at.x -= kTimelineCaptionWidth;
+        gesture_.Move(pointer);
+        return Invalidate();
+    }
+    const auto hit = HitTest(at);
+    const MVObject* const object =
+        hit && session_.GetScene() ? session_.GetScene()->FindObject(lines_[hit->line].row.object) : nullptr;
+    const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
+    const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
+    SetCursor(MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
+    ShowHovered(object ? object->Serial() : 0);
+}
+
+void MVPanelComposition::OnMouseLeave() { ShowHovered(0); }
+
+void MVPanelComposition::ShowHovered(MVSerial object) {
+    MVSourceComposition* const scene = session_.GetScene();
+    if (scene && std::exchange(scene->hoveredObject, object) != object) session_.Notify({MVChange::View});
+}
+
+void MVPanelComposition::OnLButtonUp(Point at) {
+    if (HasCapture()) ReleaseMouseCapture();
+    gesture_.Finish(MVPointer::Now(at));
+    SetCursor(platform::Cursor::Arrow);
+    Invalidate();
+}
+
+void MVPanelComposition::OnLButtonDblClk(Point at) {
+    const auto hit = HitTest(at);
+    if (hit && hit->spot == MVLineSpot::Name && lines_[hit->line].IsRow()) {
+        Unfold(lines_[hit->line].row, !IsUnfolded(lines_[hit->line].row));
+    } else {
+        OnLButtonDown(at);
+    }
+}
+
+void MVPanelComposition::OnRButtonDown(Point) {}
+
+void MVPanelComposition::OnSize(platform::Size) { Invalidate(); }
+
+// Stored state: the unfolded and selected rows are those of the objects in their order.
+
+void MVPanelComposition::WriteState(LChunkFile&) const {}
+bool MVPanelComposition::ReadStateField(const LChunk&) { return false; }

@@ -1,0 +1,249 @@
+#include "timeline/row_commands.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/edit.h"
+#include "model/time_math.h"
+
+namespace {
+
+MVAnimationBase* FindParameter(const MVObject& object, const MVTimelineLine& line) {
+    return As<MVAnimationBase>(const_cast<MVModelNode*>(object.FindBySerial(line.parameter)));
+}
+
+// Selection
+
+void SelectRange(MVEditorSession& session, const MVObject& from, const MVObject& to, bool adds) {
+    MVEdit edit(session, "Выбрать объекты");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    scene.DeselectAllKeys();
+    bool isInside = false;
+    for (MVObject& object : scene.Objects()) {
+        const bool isEnd = &object == &from || &object == &to;
+        const bool isLast = isEnd && (isInside || &from == &to);
+        isInside = isInside || isEnd;
+        object.selected = isInside || (adds && object.selected);
+        if (isLast) isInside = false;
+    }
+}
+
+void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
+    MVSourceComposition& scene = *session.GetScene();
+    scene.SetEditedProperty(nullptr);
+    const bool adds = pointer.Has(LKey::Command);
+    const MVObject* anchor = scene.FindObject(scene.lastClickedObject);
+    if (!anchor && !scene.GetSelectedObjects().empty()) anchor = scene.GetSelectedObjects().front();
+    if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
+
+    scene.lastClickedObject = adds || !object.selected ? object.Serial() : 0;
+    if (object.selected && !adds) {
+        object.selected = false;
+        return session.Notify({MVChange::Selection});
+    }
+    MVEdit edit(session, object.selected ? "Отменить выбор объекта" : "Выбрать объект");
+    edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
+    if (adds) {
+        scene.SetEditedObject(nullptr, MVSelectionMode::Object);
+        object.selected = !object.selected;
+    } else {
+        scene.SelectObject(object);
+    }
+}
+
+void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineLine& line, const MVPointer& pointer) {
+    MVSourceComposition& scene = *session.GetScene();
+    MVAnimationBase* const parameter = FindParameter(object, line);
+    if (pointer.Has(LKey::Command) && scene.GetEditedProperty() == parameter) {
+        scene.SetEditedProperty(nullptr);
+    } else {
+        const MVSelectionMode mode = line.row.kind == MVRowId::Effect              ? MVSelectionMode::Effects
+                                     : line.row.kind == MVRowId::Mask              ? MVSelectionMode::Masks
+                                     : line.editor == MVPropertyEditor::Path       ? MVSelectionMode::Vertices
+                                     : line.editor == MVPropertyEditor::SourceText ? MVSelectionMode::Text
+                                                                                   : MVSelectionMode::Object;
+        scene.SelectObject(object, mode);
+        scene.SetEditedProperty(parameter);
+    }
+    session.Notify({MVChange::Selection, object.Serial()});
+}
+
+template <class Part>
+void SelectParts(Part parts, const MVModelNode* only) {
+    for (auto& part : parts) part.selected = !only || &part == only;
+}
+
+void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) {
+    const bool isMask = row.kind == MVRowId::Masks || row.kind == MVRowId::Mask;
+    const bool isWhole = row.kind == MVRowId::Masks || row.kind == MVRowId::Effects;
+    const MVModelNode* const part = isWhole ? nullptr : FindRowNode(*session.GetScene(), row);
+    MVEdit edit(session, isMask ? "Выбрать маски" : "Выбрать эффекты");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    scene.DeselectAllKeys();
+    scene.SelectObject(object, isMask ? MVSelectionMode::Masks : MVSelectionMode::Effects);
+    if (isMask) {
+        SelectParts(object.GetMasks().Masks(), part);
+    } else {
+        for (MVEffect& effect : object.GetEffects().Effects()) effect.selected = &effect == part;
+    }
+}
+
+// Buttons
+
+bool IsActive(const MVObject& object) {  // it can be seen or heard
+    const bool isSeen = object.Type() != MVNodeType::SoundObject && !object.Has(MVObject::Hidden);
+    return isSeen || (object.HasSound() && !object.Has(MVObject::Muted));
+}
+
+void ToggleFlag(MVEditorSession& session, MVObject& clicked, MVObject::Flags flag, const char* undoName) {
+    MVEdit edit(session, undoName);
+    const MVSourceComposition& scene = edit.ChangeScene();
+    const bool on = !clicked.Has(flag);
+    const std::vector<MVObject*> objects = clicked.selected ? scene.GetSelectedObjects() : std::vector{&clicked};
+    for (MVObject* object : objects) {
+        object->flags = on ? object->flags | flag : object->flags & ~static_cast<uint32_t>(flag);
+        if (flag == MVObject::Locked && on) object->selected = false;
+        if (flag <= MVObject::Muted && !IsActive(*object)) object->flags &= ~static_cast<uint32_t>(MVObject::Solo);
+    }
+}
+
+void ToggleGroup(MVEditorSession& session, MVObject& object, MVRowId::Kind kind) {
+    const auto toggle = [&](auto parts, const char* undoName) {
+        MVEdit edit(session, undoName);
+        edit.Change(object);
+        const bool on = std::ranges::none_of(parts, [](const auto& part) { return part.enabled; });
+        for (auto& part : parts) part.enabled = on;
+    };
+    if (kind == MVRowId::Effects) {
+        toggle(object.GetEffects().Effects(), "Переключить видимость");
+    } else {
+        toggle(object.GetMasks().Masks(), "Переключить видимость");
+    }
+}
+
+void GoToKey(MVEditorSession& session, const MVObject& object, MVAnimationBase& parameter, bool forward) {
+    const double now = object.GetLocalTime(session.GetScene()->currentTime);
+    std::optional<double> target;
+    for (const MVKey& key : parameter.KeyList()) {
+        if (forward ? key.time > now + 0.5 : key.time < now - 0.5) {
+            if (!target || !forward) target = key.time;
+        }
+    }
+    if (target) session.SetCurrentTime(object.origin + RoundToInteger(*target));
+}
+
+void ToggleKey(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter) {
+    const double now = object.GetLocalTime(session.GetScene()->currentTime);
+    const MVKeyList keys = parameter.KeyList();
+    const auto found = std::ranges::find_if(keys, [=](const MVKey& key) { return IsSame(key.time, now); });
+    MVEdit edit(session, found == keys.end() ? "Добавить ключ анимации" : "Удалить ключ анимации");
+    edit.Change(object);
+    if (found != keys.end()) {
+        parameter.RemoveKey(*found);
+        return;
+    }
+    session.GetScene()->DeselectAllKeys();
+    MVKey& key = parameter.AddKeyAtTime(now);
+    key.Set(MVKey::Selected);
+    parameter.UpdateKeyHandles(key);
+}
+
+}  // namespace
+
+void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer) {
+    MVObject* const object = session.GetScene()->FindObject(line.row.object);
+    if (!object || object->Has(MVObject::Locked)) return;
+    if (!line.IsRow()) return ClickProperty(session, *object, line, pointer);
+    if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Sound) {
+        ClickObject(session, *object, pointer);
+    } else {
+        ClickGroup(session, *object, line.row);
+    }
+}
+
+void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
+    MVObject* const object = session.GetScene()->FindObject(line.row.object);
+    if (!object) return;
+    MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(*object, line);
+    switch (button) {
+        case MVLineSpot::VisibilityToggle:
+            return ToggleFlag(session, *object, MVObject::Hidden, "Переключить видимость");
+        case MVLineSpot::SoundToggle: return ToggleFlag(session, *object, MVObject::Muted, "Переключить звук");
+        case MVLineSpot::SoloToggle: return ToggleFlag(session, *object, MVObject::Solo, "Переключить соло");
+        case MVLineSpot::LockToggle: return ToggleFlag(session, *object, MVObject::Locked, "Переключить блокировку");
+        case MVLineSpot::GroupToggle: return ToggleGroup(session, *object, line.row.kind);
+        case MVLineSpot::PreviousKey:
+        case MVLineSpot::NextKey:
+            if (parameter) GoToKey(session, *object, *parameter, button == MVLineSpot::NextKey);
+            return;
+        case MVLineSpot::ToggleKey:
+            if (parameter) ToggleKey(session, *object, *parameter);
+            return;
+        default: return;
+    }
+}
+
+void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
+    if (object.selected) return;
+    MVEdit edit(session, "Выбрать объект");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    if (pointer.Has(LKey::Shift)) {
+        object.selected = true;
+    } else {
+        scene.SelectObject(object);
+    }
+}
+
+void DeselectAll(MVEditorSession& session) {
+    MVSourceComposition& scene = *session.GetScene();
+    if (!scene.HasSelectedKeys() && scene.GetSelectedObjects().empty() && !scene.GetEditedObject()) return;
+    MVEdit edit(session, "Снять выделение");
+    edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
+    scene.ClearSelection();
+}
+
+// Keys
+
+bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
+                 const MVPointer& pointer) {
+    MVSourceComposition& scene = *session.GetScene();
+    MVObject* const object = scene.FindObject(line.row.object);
+    MVAnimationBase* const parameter = object && !line.IsRow() ? FindParameter(*object, line) : nullptr;
+    if (!parameter) return false;
+    for (MVKey& key : parameter->KeyList()) {
+        if (std::abs(scale.ToX(static_cast<double>(object->origin) + key.time) - x) > kKeyMarkWidth / 2) continue;
+        if (key.Has(MVKey::Selected)) return true;
+        MVEdit edit(session, "Выбрать ключ анимации");
+        edit.ChangeScene(MVChange::Selection).DeselectAllVertices();
+        if (pointer.Has(LKey::Shift)) {
+            object->selected = true;
+        } else {
+            scene.DeselectAllKeys();
+            scene.SelectObject(*object);
+        }
+        key.Set(MVKey::Selected);
+        return true;
+    }
+    return false;
+}
+
+void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
+                  const MVTimeScale& scale, platform::Rect area) {
+    MVSourceComposition& scene = *session.GetScene();
+    scene.DeselectAllKeys();
+    for (MVObject& object : scene.Objects()) object.selected = false;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const double middle = tops[i] + kTimelineLineHeight / 2;
+        if (lines[i].IsRow() || middle < area.y || middle >= area.bottom()) continue;
+        MVObject* const object = scene.FindObject(lines[i].row.object);
+        MVAnimationBase* const parameter = object ? FindParameter(*object, lines[i]) : nullptr;
+        if (!parameter) continue;
+        for (MVKey& key : parameter->KeyList()) {
+            const double x = kTimelineCaptionWidth + scale.ToX(static_cast<double>(object->origin) + key.time);
+            if (x < area.x || x >= area.right()) continue;
+            key.Set(MVKey::Selected);
+            object->selected = true;
+        }
+    }
+    session.Notify({MVChange::Selection});
+}

@@ -1,0 +1,162 @@
+#include "timeline/row_painter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/settings/variants.h"
+#include "editor_dialogs/row_buttons.h"
+#include "gui/paint/picture_ids.h"
+#include "model/time_math.h"
+#include "timeline/property_values.h"
+
+using platform::Rect;
+
+namespace {
+
+constexpr LGuiColor kLine{255, 255, 255}, kAnimated{255, 224, 224}, kSelectedLine{221, 230, 248};
+constexpr LGuiColor kGrid{227, 230, 235}, kText{31, 35, 41}, kQuietText{99, 107, 120}, kLockedText{160, 166, 176};
+constexpr LGuiColor kAccent{43, 107, 227}, kCursor{237, 59, 31};
+constexpr LGuiColor kKey{78, 86, 99}, kSelectedKey{255, 200, 0}, kKeyOutline{255, 255, 255};
+constexpr LGuiColor kTrimmed{203, 208, 216};
+constexpr double kBarRadius = 3, kTextSize = 12;
+
+struct BarColor {
+    MVNodeType type;
+    LGuiColor fill;
+};
+constexpr BarColor kBarColors[] = {
+    {MVNodeType::CompositionObject, {202, 223, 102}}, {MVNodeType::VideoObject, {96, 154, 173}},
+    {MVNodeType::ShapeObject, {81, 164, 78}},         {MVNodeType::TextObject, {176, 82, 82}},
+    {MVNodeType::SoundObject, {105, 110, 130}},       {MVNodeType::NullObject, {155, 123, 158}},
+    {MVNodeType::ImageObject, {215, 178, 112}},
+};
+
+LGuiColor GetBarColor(const MVObject& object) {
+    constexpr LGuiColor kNested{100, 106, 118};
+    if (object.Type() == MVNodeType::ShapeObject && object.GetTransform().GetParentTransform() &&
+        IsSplitVariantOn("MORVANENestedobjcoloron", "MORVANENestedobjcoloroff")) {
+        return kNested;
+    }
+    const auto* const found = std::ranges::find(kBarColors, object.Type(), &BarColor::type);
+    return found == std::end(kBarColors) ? kBarColors[6].fill : found->fill;
+}
+
+bool IsClip(const MVObject& object) {
+    return object.Type() == MVNodeType::CompositionObject || object.Type() == MVNodeType::VideoObject ||
+           object.Type() == MVNodeType::SoundObject;
+}
+
+}  // namespace
+
+MVBarExtent GetBarExtent(const MVObject& object, const MVTimeScale& scale) {
+    const auto toX = [&](int64_t time) { return kTimelineCaptionWidth + scale.ToX(static_cast<double>(time)); };
+    const MVBarExtent bar{toX(object.GetStart()), toX(object.GetEnd()), toX(object.GetStart()), toX(object.GetEnd())};
+    if (!IsClip(object) || !object.GetSource()) return bar;
+    return {bar.left, bar.right, toX(object.origin), toX(object.origin + object.GetFullDuration())};
+}
+
+void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width) {
+    const MVObject* const object = scene_.FindObject(line.row.object);
+    if (!object) return;
+    const double height = line.height * kTimelineLineHeight;
+    context_.PushTransform();
+    context_.Translate(0, y);
+    const bool isSelected = line.IsRow() && line.row.kind == MVRowId::Object && object->selected;
+    context_.FillRect(isSelected ? kSelectedLine : kLine, 0, 0, width, height);
+    if (!line.IsRow()) {
+        PaintProperty(line, *object, width);
+    } else if (line.row.kind == MVRowId::Object) {
+        PaintObjectLine(line, *object, width);
+    } else {
+        PaintCaption(line, kQuietText);
+    }
+    if (line.IsRow() && line.row.kind != MVRowId::Sound) PaintFold(line, isUnfolded);
+    if (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Masks) {
+        const bool isOn = line.row.kind == MVRowId::Effects
+                              ? std::ranges::any_of(object->GetEffects().Effects(), &MVEffect::enabled)
+                              : std::ranges::any_of(object->GetMasks().Masks(), &MVMask::enabled);
+        if (line.IsRow()) PaintToggle(line, MVLineSpot::GroupToggle, LPicture::Visible, LPicture::Hidden, isOn);
+    }
+    context_.FillRect(kGrid, 0, height - 1, width, 1);
+    context_.FillRect(kGrid, kTimelineCaptionWidth - 1, 0, 1, height);
+    context_.PopTransform();
+}
+
+void MVRowPainter::PaintFold(const MVTimelineLine& line, bool isUnfolded) {
+    PaintToggle(line, MVLineSpot::Fold, LPicture::RowUnfolded, LPicture::RowFolded, isUnfolded);
+}
+
+void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on) {
+    PaintImageToggle(context_, {onPicture, offPicture, on}, GetSpotRect(line, spot), false);
+}
+
+void MVRowPainter::PaintCaption(const MVTimelineLine& line, LGuiColor color) {
+    const Rect place = GetSpotRect(line, MVLineSpot::Name);
+    context_.SetTextColor(color);
+    context_.DrawTextFormatted(line.caption, {.valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis},
+                               place.x, place.y, place.w, place.h);
+}
+
+void MVRowPainter::PaintObjectLine(const MVTimelineLine& line, const MVObject& object, double width) {
+    PaintCaption(line, object.Has(MVObject::Locked) ? kLockedText : kText);
+    if (object.HasSound()) {
+        PaintToggle(line, MVLineSpot::SoundToggle, LPicture::SoundOn, LPicture::SoundOff, !object.Has(MVObject::Muted));
+    }
+    if (object.Type() != MVNodeType::SoundObject) {
+        PaintToggle(line, MVLineSpot::VisibilityToggle, LPicture::Visible, LPicture::Hidden,
+                    !object.Has(MVObject::Hidden));
+    }
+    PaintToggle(line, MVLineSpot::SoloToggle, LPicture::SoloOn, LPicture::SoloOff, object.Has(MVObject::Solo));
+    PaintToggle(line, MVLineSpot::LockToggle, LPicture::Locked, LPicture::Unlocked, object.Has(MVObject::Locked));
+    PaintToggle(line, MVLineSpot::ParentButton, LPicture::ParentLink, LPicture::ParentLink, true);
+
+    const MVBarExtent bar = GetBarExtent(object, scale_);
+    context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
+    const double top = 2, height = kTimelineLineHeight - 5;
+    if (bar.mediaLeft < bar.left || bar.mediaRight > bar.right) {
+        context_.FillRoundRect(SolidBrush(kTrimmed), bar.mediaLeft, top, bar.mediaRight - bar.mediaLeft, height,
+                               kBarRadius);
+    }
+    const LGuiColor color = object.selected ? kAccent : GetBarColor(object);
+    context_.SetOpacity(object.Has(MVObject::Locked) ? 0.5 : 1);
+    context_.FillRoundRect(SolidBrush(color), bar.left, top, std::max(bar.right - bar.left, 2.0), height, kBarRadius);
+    context_.SetOpacity(1);
+    context_.ResetClip();
+}
+
+void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& object, double width) {
+    const auto* const parameter = As<MVAnimationBase>(object.FindBySerial(line.parameter));
+    if (!parameter) return;
+    const double time = object.GetLocalTime(scene_.currentTime);
+    auto& keyed = const_cast<MVAnimationBase&>(*parameter);  // its keys can only be listed for change
+    if (keyed.HasKeys()) context_.FillRect(kAnimated, 0, 0, width, kTimelineLineHeight);
+    if (scene_.GetEditedProperty() == parameter) {
+        const Rect place = GetSpotRect(line, MVLineSpot::Name);
+        context_.FillRoundRect(SolidBrush(kSelectedLine), place.x - 4, 2, place.w, kTimelineLineHeight - 5, 3);
+    }
+    PaintCaption(line, kText);
+    if (parameter->allowsKeys) {
+        const MVKeyList keys = keyed.KeyList();
+        const bool isOnKey = std::ranges::any_of(keys, [&](const MVKey& key) { return IsSame(key.time, time); });
+        PaintToggle(line, MVLineSpot::PreviousKey, LPicture::PreviousKey, LPicture::PreviousKey, true);
+        PaintToggle(line, MVLineSpot::ToggleKey, LPicture::KeyOn, LPicture::KeyOff, isOnKey);
+        PaintToggle(line, MVLineSpot::NextKey, LPicture::NextKey, LPicture::NextKey, true);
+    }
+    PaintPropertyValues(context_, line, *parameter, time, GetSpotRect(line, MVLineSpot::Values));
+
+    context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
+    for (const MVKey& key : keyed.KeyList()) {
+        const double x = ToX(static_cast<double>(object.origin) + key.time), half = kKeyMarkWidth / 2;
+        if (x < kTimelineCaptionWidth - half || x > width + half) continue;
+        const double top = (kTimelineLineHeight - 1 - kKeyMarkWidth) / 2;
+        context_.FillEllipse(SolidBrush(key.Has(MVKey::Selected) ? kSelectedKey : kKey), x - half, top, kKeyMarkWidth,
+                             kKeyMarkWidth);
+        context_.StrokeEllipse(SolidBrush(kKeyOutline), nullptr, x - half, top, kKeyMarkWidth, kKeyMarkWidth, 1);
+    }
+    context_.ResetClip();
+}
+
+void MVRowPainter::PaintCursor(double height) {
+    const double x = std::floor(ToX(static_cast<double>(scene_.currentTime)));
+    if (x >= kTimelineCaptionWidth) context_.FillRect(kCursor, x, 0, 1, height);
+}
