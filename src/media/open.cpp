@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <span>
 
+#include "corelib/files/chunk_file.h"
 #include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
+#include "media/export.h"
 
 namespace {
 
@@ -18,6 +21,9 @@ constexpr std::string_view kVideoExtensions[] = {
     ".vob",  ".webm", ".wmv",    ".wtv",  ".xmv", ".xvid", ".y4m",
 };
 constexpr std::string_view kNoMedia[] = {".com", ".dll", ".exe", ".pdf", ".sndproj", ".txt", ".vidproj"};
+
+constexpr uint32_t kDocumentKind = 26;
+enum MediaInfoTag : uint16_t { kPath = 1, kDuration, kPixelType, kWidth, kHeight, kPixelAspect, kFrameRate = 8 };
 
 bool HasExtension(std::string_view path, std::span<const std::string_view> extensions) {
     const std::string extension = PathExtension(path);
@@ -33,4 +39,66 @@ void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSo
     if (HasExtension(path, kNoMedia) || !file.Open(path, LFile::Read) || file.Size() == 0) return;
     video = OpenMediaSource(path);
     sound = OpenMediaSound(path);
+}
+
+LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const std::string& folder,
+                            const LOutputSettings& settings, LMediaInfoRecord& info) {
+    LMediaSourceRef film = OpenMediaSource(path);
+    if (film->IsFailed()) return LResult::Failed;
+    info.path = path;
+    if (!film->CanSeek()) {
+        CreateFolderTree(folder);
+        const std::string converted = MakeUniquePath(folder, FileTitle(path), GetOutputExtension(settings));
+        LExportSession session;
+        session.video = film;
+        LResult result = LResult::Failed;
+        if (BuildAudioConversionChain(task, session, OpenMediaSound(path), converted, settings))
+            result = EncodePump(task, session);
+        if (result == LResult::Cancelled) return result;
+        film = OpenMediaSource(result == LResult::Done ? converted : path);  // which is only slower
+        if (film->IsFailed()) return LResult::Failed;
+        if (result == LResult::Done) info.path = converted;
+    }
+    info.duration = film->GetDuration();
+    info.format = film->GetFormat();
+    return LResult::Done;
+}
+
+bool ReadMediaInfo(const std::string& file, LMediaInfoRecord& info) {
+    LChunkReader reader;
+    if (!reader.Load(file, kDocumentKind)) return false;
+    int type = PixelNone;
+    LSize size;
+    LRational aspect;
+    info = {};
+    for (const LChunk& field : reader.Root()) {
+        const int number = static_cast<int>(field.Integer());
+        switch (field.tag) {
+            case kPath: info.path = field.Text(); break;
+            case kDuration: info.duration = field.Integer(); break;
+            case kPixelType: type = number; break;
+            case kWidth: size.width = number; break;
+            case kHeight: size.height = number; break;
+            case kPixelAspect: aspect.numerator = number; break;
+            case kPixelAspect + 1: aspect.denominator = number; break;
+            case kFrameRate: info.format.frameRate = info.format.variableRate = field.Number(); break;
+        }
+    }
+    if (type < 0 || type >= kPixelTypes || info.format.frameRate <= 0) return false;
+    static_cast<LImageFormat&>(info.format) = LImageFormat(static_cast<LPixelType>(type), size.width, size.height);
+    info.format.SetPixelAspect(aspect);
+    return reader.IsWhole() && info.format.IsValid() && FileExists(info.path);
+}
+
+bool WriteMediaInfo(const std::string& file, const LMediaInfoRecord& info) {
+    LChunkFile chunks(kDocumentKind, 1);
+    chunks.WriteString(kPath, info.path);
+    chunks.WriteInt64(kDuration, info.duration);
+    chunks.WriteInt32(kPixelType, info.format.GetType());
+    chunks.WriteInt32(kWidth, info.format.GetWidth());
+    chunks.WriteInt32(kHeight, info.format.GetHeight());
+    chunks.WriteInt32(kPixelAspect, info.format.GetPixelAspect().numerator);
+    chunks.WriteInt32(kPixelAspect + 1, info.format.GetPixelAspect().denominator);
+    chunks.WriteDouble(kFrameRate, info.format.frameRate);
+    return chunks.Save(file, false);
 }

@@ -21,8 +21,9 @@ int64_t ProbeMediaDurationMs(const std::string& path);  // 0 when it isn't known
 
 LMediaSourceRef OpenMediaSource(const std::string& path);  // a failed one when it can't be read
 
-// Its first frame is heard together with the first picture. Stream -1: the best one. Not usable when there is none.
-LSoundSource OpenMediaSound(const std::string& path, int stream = -1, uint64_t* channelLayout = nullptr);
+// Its first frame is heard together with the first picture. Channels: 0 leaves as many as there are, else they are
+// mixed by their speakers' places. Stream -1: the best one. Not usable when there is none.
+LSoundSource OpenMediaSound(const std::string& path, int channels = 0, int stream = -1);
 
 // Both at once. Left alone when the file isn't there, is empty, or is by its name no media file.
 void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSource& sound);
@@ -30,11 +31,11 @@ void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSo
 // What is known of a film, to be kept beside it: finding it out takes a while.
 struct LMediaInfoRecord {
     std::string path;      // of the file to read: the film, or what it was converted into
-    int64_t duration = 0;  // milliseconds; 0: not known
+    int64_t duration = 0;  // milliseconds
     LMediaVideoFormat format;
 };
 
-// A film in which nobody can seek is converted first, into a new file in `folder`.
+// A film in which one can only go forward is converted first, into a new file in `folder`.
 LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const std::string& folder,
                             const LOutputSettings& settings, LMediaInfoRecord& info);
 

@@ -39,7 +39,8 @@ public:
     virtual int64_t GetDuration() const { return duration_; }  // milliseconds; some learn it only at their end
 
     virtual bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs = kNoTimeout) = 0;
-    virtual bool Seek(int64_t milliseconds) = 0;  // the next picture is the one that is shown then
+    virtual bool Seek(int64_t milliseconds) = 0;   // the next picture is the one that is shown then
+    virtual bool CanSeek() const { return true; }  // false: going back means reading all of it again
     virtual bool IsAtEnd() const = 0;
 
 protected:
@@ -63,6 +64,7 @@ public:
     int64_t GetDuration() const override;     // likewise
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs = kNoTimeout) override;
     bool Seek(int64_t milliseconds) override { return upstream_->Seek(milliseconds); }
+    bool CanSeek() const override { return upstream_->CanSeek(); }
     bool IsAtEnd() const override { return upstream_->IsAtEnd(); }
 
 protected:

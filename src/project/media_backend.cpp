@@ -1,9 +1,11 @@
 #include "project/media_backend.h"
 
+#include "media/open.h"
+
 namespace {
 
-class NullBackend : public MVMediaBackend {
-    LMediaSourceRef OpenVideo(const std::string&) override { return GetNullMediaSource(); }
+class FileBackend : public MVMediaBackend {
+    LMediaSourceRef OpenVideo(const std::string& path) override { return OpenMediaSource(path); }
 };
 
 MVMediaBackend* current = nullptr;
@@ -11,8 +13,8 @@ MVMediaBackend* current = nullptr;
 }  // namespace
 
 MVMediaBackend& GetMediaBackend() {
-    static NullBackend none;
-    return current ? *current : none;
+    static FileBackend files;
+    return current ? *current : files;
 }
 
 void SetMediaBackend(MVMediaBackend* backend) { current = backend; }

@@ -1,4 +1,4 @@
-// Films for the renderer. Decoding them is the business of media/; the program sets the back end at its start.
+// Where the renderer gets its films from: their files, unless a test sets something else.
 #pragma once
 
 #include <string>
@@ -11,5 +11,5 @@ public:
     virtual LMediaSourceRef OpenVideo(const std::string& path) = 0;  // a failed one when it can't be read
 };
 
-MVMediaBackend& GetMediaBackend();  // until one is set, no film can be read
-void SetMediaBackend(MVMediaBackend* backend);
+MVMediaBackend& GetMediaBackend();
+void SetMediaBackend(MVMediaBackend* backend);  // null: files again

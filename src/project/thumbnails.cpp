@@ -101,6 +101,32 @@ LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film)
     return MakeImageThumbnail(readFirstFrame(task, film));
 }
 
+bool ScanSoundPeaks(LTaskContext& task, const LSoundSource& sound, MVSoundPeaks& peaks) {
+    const int64_t length = sound->GetLength(), columns = kThumbnailSize.width;
+    if (!sound->IsUsable() || length <= 0) return false;
+    std::vector<int32_t> samples(kSoundBlock * sound->GetChannels());
+    sound->SetPosition(0);
+    for (int64_t column = 0; column < columns; ++column) {
+        int32_t highest = 0, lowest = 0;
+        for (int64_t at = column * length / columns, end = (column + 1) * length / columns; at < end;) {
+            if (task.ShouldStop()) return false;
+            const int64_t frames = std::min(end - at, kSoundBlock);
+            sound->Read(samples.data(), frames);
+            const auto [low, high] =
+                std::minmax_element(samples.begin(), samples.begin() + frames * sound->GetChannels());
+            lowest = std::min(lowest, *low);
+            highest = std::max(highest, *high);
+            at += frames;
+        }
+        const auto scale = [](int64_t peak) {
+            return static_cast<uint8_t>(std::min<int64_t>(peak * 255 / kPeak16Bit, 255));
+        };
+        peaks.up[static_cast<size_t>(column)] = scale(highest);
+        peaks.down[static_cast<size_t>(column)] = scale(-int64_t{lowest});
+    }
+    return true;
+}
+
 LImageBuffer MakeSoundThumbnail(const MVSoundPeaks& peaks) {
     LImageBuffer thumbnail = makeWaveform(peaks, kThumbnailSize.height);
     finish(thumbnail);

@@ -1,10 +1,12 @@
 // Small pictures of media files and objects, for the media bin, lists and drags.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <span>
 #include <string>
 
+#include "audio/core/source.h"
 #include "media/source.h"
 #include "model/object.h"
 #include "paint/paint_context.h"
@@ -18,8 +20,9 @@ LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film)
 
 // The loudest samples of each column, up and down, from 0 to 255.
 struct MVSoundPeaks {
-    std::span<const uint8_t> up, down;  // kThumbnailSize.width of each
+    std::array<uint8_t, kThumbnailSize.width> up{}, down{};
 };
+bool ScanSoundPeaks(LTaskContext& task, const LSoundSource& sound, MVSoundPeaks& peaks);  // false: stopped, or no sound
 LImageBuffer MakeSoundThumbnail(const MVSoundPeaks& peaks);
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, const MVSoundPeaks& peaks);
 

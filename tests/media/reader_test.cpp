@@ -8,7 +8,7 @@
 #include "corelib/files/file.h"
 #include "media/nodes.h"
 #include "media/open.h"
-#include "tests/media/films.h"
+#include "tests/support/films.h"
 #include "tests/support/scratch.h"
 
 namespace {

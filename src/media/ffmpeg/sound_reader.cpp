@@ -28,11 +28,11 @@ bool HoldsFloats(const AVCodecContext& codec) {
 
 class LFFmpegDecoder : public LSoundDecoder {
 public:
-    bool Open(const std::string& path, int index) {
+    bool Open(const std::string& path, int channels, int index) {
         if (!frame_ || !decoder_.Open(path, AVMEDIA_TYPE_AUDIO, index)) return false;
         const AVStream& stream = decoder_.GetStream();
         sound_.sampleRate = stream.codecpar->sample_rate;
-        sound_.channels = stream.codecpar->ch_layout.nb_channels;
+        sound_.channels = channels > 0 ? channels : stream.codecpar->ch_layout.nb_channels;
         sound_.peak = HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
 
         LTimeSpan span = GetTimeSpan(decoder_.GetFile()).value_or(LTimeSpan{});
@@ -46,11 +46,6 @@ public:
     }
 
     const LDecodedSound& GetSound() const { return sound_; }
-    uint64_t GetChannelLayout() const {
-        const AVChannelLayout& layout = decoder_.GetStream().codecpar->ch_layout;
-        return layout.order == AV_CHANNEL_ORDER_NATIVE ? layout.u.mask : 0;
-    }
-
     bool DecodeBlock(std::vector<int32_t>& block) override {
         while (hasSamples_ || ReadSamples()) {
             const int64_t gap = start_ - position_;
@@ -115,17 +110,23 @@ private:
     }
 
     bool Convert() {
-        AVChannelLayout layout = decoder_.GetStream().codecpar->ch_layout;
         const auto format = static_cast<AVSampleFormat>(frame_->format);
         // Only what changes within the file makes another one necessary.
         const bool fits = converter_ && format == format_ && frame_->sample_rate == sampleRate_ &&
                           frame_->ch_layout.nb_channels == channels_;
         if (!fits) {
+            AVChannelLayout layout = decoder_.GetStream().codecpar->ch_layout;
+            if (layout.nb_channels != sound_.channels) ffmpeg.av_channel_layout_default(&layout, sound_.channels);
             SwrContext* made = nullptr;
             ffmpeg.swr_alloc_set_opts2(&made, &layout, AV_SAMPLE_FMT_FLT, sound_.sampleRate, &frame_->ch_layout, format,
                                        frame_->sample_rate, 0, nullptr);
             converter_.reset(made);
-            if (!made || ffmpeg.swr_init(made) < 0) return converter_ = nullptr, false;
+            if (!made) return false;
+            ffmpeg.av_opt_set_double(made, "rematrix_maxval", 1, 0);  // mixed channels don't get louder than one
+            if (ffmpeg.swr_init(made) < 0) {
+                converter_ = nullptr;
+                return false;
+            }
             format_ = format;
             sampleRate_ = frame_->sample_rate;
             channels_ = frame_->ch_layout.nb_channels;
@@ -160,10 +161,9 @@ private:
 
 }  // namespace
 
-LSoundSource OpenMediaSound(const std::string& path, int stream, uint64_t* channelLayout) {
+LSoundSource OpenMediaSound(const std::string& path, int channels, int stream) {
     auto decoder = std::make_unique<LFFmpegDecoder>();
-    if (!decoder->Open(path, stream)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
-    if (channelLayout) *channelLayout = decoder->GetChannelLayout();
+    if (!decoder->Open(path, channels, stream)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
     const LDecodedSound sound = decoder->GetSound();
     return MakeDecoderSource(sound, std::move(decoder));
 }

@@ -43,6 +43,7 @@ public:
         return !IsFailed();
     }
 
+    bool CanSeek() const override { return hasTimes_; }
     bool IsAtEnd() const override { return wanted_ < 0 && !next_.isThere; }
 
 private:

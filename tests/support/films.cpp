@@ -1,4 +1,4 @@
-#include "tests/media/films.h"
+#include "tests/support/films.h"
 
 #include <map>
 

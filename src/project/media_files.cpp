@@ -1,0 +1,192 @@
+#include "project/media_files.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include <unistd.h>
+
+#include "audio/core/convert.h"
+#include "audio/files/open.h"
+#include "audio/files/wave.h"
+#include "corelib/files/path.h"
+#include "corelib/text/strings.h"
+#include "imaging/files/image_file.h"
+#include "media/open.h"
+#include "project/app_settings.h"
+#include "project/thumbnails.h"
+
+namespace {
+
+constexpr int64_t kUsualDuration = 5000;  // of films that don't say how long they are
+constexpr std::string_view kAudioExtensions[] = {
+    ".aifc", ".caf", ".moh", ".qcp", ".wav", ".mp2", ".mp3",  ".ogg", ".wma", ".aif", ".aiff", ".au",  ".mpc", ".ra",
+    ".ram",  ".rmj", ".shn", ".spx", ".voc", ".wv",  ".flac", ".aac", ".gsm", ".mid", ".m4a",  ".amr", ".ape", ".cda",
+};
+
+LSoundSource OpenSound(const std::string& path) {
+    const LSoundSource own = OpenSoundFile(path);
+    return own->IsUsable() ? own : OpenMediaSound(path, 2);
+}
+
+bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
+    const int channels = sound->GetChannels();
+    const LSoundWriterRef writer = CreatePcmFileWriter(file, sound->GetSampleRate(), channels, 16);
+    std::vector<int32_t> samples(kSoundBlock * channels);
+    const int64_t length = sound->GetLength();
+    for (int64_t done = 0; done < length && !writer->IsFailed();) {
+        if (task.ShouldStop()) return false;
+        const int64_t frames = std::min(length - done, kSoundBlock);
+        sound->Read(samples.data(), frames);
+        for (int32_t& sample : samples) sample = std::clamp(sample, -kPeak16Bit, kPeak16Bit);
+        writer->Write(samples.data(), frames);
+        done += frames;
+        task.SetProgress(static_cast<double>(done) / static_cast<double>(length));
+    }
+    return writer->Finish();
+}
+
+bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file) {
+    return thumbnail.HasPixels() && SaveImageFile(thumbnail, file);
+}
+
+bool IsSinglePicture(const MVMediaSource& film) {
+    return static_cast<double>(film.duration) * film.format.frameRate <= 1000;
+}
+
+// Whoever loads files reads the report; their readers needn't tell the user, too.
+class MutedTask : public LRangeTaskContext {
+public:
+    explicit MutedTask(LTaskContext& inner) : LRangeTaskContext(inner, 0, 1) {}
+    void SetStatus(const std::string&) override {}
+};
+
+}  // namespace
+
+bool IsAudioExtension(const std::string& path) {
+    const std::string extension = PathExtension(path);
+    return std::ranges::any_of(kAudioExtensions, [&](std::string_view one) { return EqualNoCase(one, extension); });
+}
+
+LResult MVManagerMediaFile::LoadFiles(LTaskContext& task, const std::vector<std::string>& paths,
+                                      std::vector<std::unique_ptr<MVMediaSource>>& items) {
+    ClearReport();
+    const double share = 1.0 / static_cast<double>(std::max<size_t>(paths.size(), 1));
+    for (size_t i = 0; i < paths.size(); ++i) {
+        if (task.ShouldStop()) return LResult::Cancelled;
+        task.SetStatusLine(FileTitle(paths[i]), 0);
+        task.SetStatusLine("", 1);
+        task.SetStatusLine("", 2);
+        LRangeTaskContext fileTask(task, static_cast<double>(i) * share, share);
+        if (auto item = LoadFile(fileTask, paths[i])) items.push_back(std::move(item));
+        task.SetProgress(static_cast<double>(i + 1) * share);
+    }
+    return task.ShouldStop() ? LResult::Cancelled : LResult::Done;
+}
+
+std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, const std::string& path) {
+    const auto refuse = [&](const char* reason) {
+        report_[path] = reason;
+        return nullptr;
+    };
+    if (!FileExists(path)) return refuse("Файл не найден.");
+    if (EqualNoCase(PathExtension(path), ".apj")) return refuse("Игнорируемый файл проекта.");
+
+    std::unique_ptr<MVMediaSource> item = LoadVideo(task, path);
+    if (item && static_cast<double>(item->duration) <= item->format.frameRate) item = nullptr;
+    if (item && IsSinglePicture(*item)) {  // GIF files may be both
+        if (auto picture = LoadImage(task, path)) item = std::move(picture);
+    }
+    if (!item && !task.ShouldStop()) item = LoadAudio(task, path);
+    if (!item && !task.ShouldStop()) item = LoadImage(task, path);
+    if (!item && task.ShouldStop()) return nullptr;
+    if (!item) {
+        const bool isFilmOrSound = IsVideoExtension(path) || IsAudioExtension(path);
+        if (isFilmOrSound && !EnsureFFmpegComponent())
+            return refuse("Чтобы открыть этот медиафайл, установите библиотеки FFmpeg.");
+        return refuse("Не удалось загрузить медиафайл.");
+    }
+    if (!locker_.Lock(path)) return refuse("Не удалось получить эксклюзивный доступ к медиафайлу.");
+    return item;
+}
+
+void MVManagerMediaFile::Clear() {
+    locker_.UnlockAll();
+    ClearReport();
+}
+
+template <class Make>
+std::string MVManagerMediaFile::FindOrMake(const std::string& path, MVCacheKind kind, Make make) {
+    std::string file = cache_.Find(path, kind);
+    if (!file.empty()) return file;
+    file = cache_.MakeCacheFileName(path, kind);
+    if (file.empty()) return file;
+    if (!make(file)) {
+        unlink(file.c_str());
+        return {};
+    }
+    cache_.Add(file);
+    return file;
+}
+
+// Plain samples in two channels. Not usable when the sound can't be decoded.
+LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::string& path, const LSoundSource& sound) {
+    const std::string file = FindOrMake(path, MVCacheKind::Sound, [&](const std::string& made) {
+        LSoundSource stereo = sound;
+        ConvertSoundSource(sound->GetSampleRate(), 2, stereo);
+        return sound->IsUsable() && sound->GetLength() > 0 && WriteSound(task, stereo, made);
+    });
+    return file.empty() ? LSoundSource() : OpenWaveReader(file);
+}
+
+std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task, const std::string& path) {
+    if (!IsVideoExtension(path)) return nullptr;
+    LMediaInfoRecord info;
+    const std::string known = cache_.Find(path, MVCacheKind::MediaInfo);
+    if (known.empty() || !ReadMediaInfo(known, info)) {
+        const std::string made = cache_.MakeCacheFileName(path, MVCacheKind::MediaInfo);
+        LOutputSettings settings;
+        settings.SelectProfile(LOutputKind::Mp4, "VideoOutput");
+        const LResult result = ProbeOrConvertMedia(task, path, GetConvertedVideoFolder(), settings, info);
+        if (result == LResult::Done && WriteMediaInfo(made, info)) {
+            cache_.Add(made);
+        } else {
+            unlink(made.c_str());
+        }
+        if (result != LResult::Done) return nullptr;
+    }
+    const LMediaSourceRef film = OpenMediaSource(info.path);
+    if (film->IsFailed() || task.ShouldStop()) return nullptr;
+    if (info.duration <= 0) info.duration = kUsualDuration;
+    info.format.ApplyPixelAspect();  // objects have the shape of their items
+
+    const LSoundSource sound = CacheSound(task, info.path, OpenMediaSound(info.path, 2));
+    if (task.ShouldStop()) return nullptr;
+    FindOrMake(info.path, MVCacheKind::Thumbnail, [&](const std::string& made) {
+        MVSoundPeaks peaks;
+        const bool isHeard = sound->IsUsable() && ScanSoundPeaks(task, sound, peaks);
+        return SaveThumbnail(isHeard ? MakeVideoThumbnail(task, film, peaks) : MakeVideoThumbnail(task, film), made);
+    });
+    if (!sound->IsUsable()) return std::make_unique<MVVideoSource>(info.path, info.format, info.duration);
+    return std::make_unique<MVVideoSource>(info.path, info.format, info.duration, sound->GetSampleRate(),
+                                           sound->GetChannels(), sound->GetLength());
+}
+
+std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task, const std::string& path) {
+    if (!IsAudioExtension(path) && !IsVideoExtension(path)) return nullptr;  // films may have nothing but sound
+    const LSoundSource sound = CacheSound(task, path, OpenSound(path));
+    if (!sound->IsUsable()) return nullptr;
+    FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {
+        MVSoundPeaks peaks;
+        return ScanSoundPeaks(task, sound, peaks) && SaveThumbnail(MakeSoundThumbnail(peaks), made);
+    });
+    return std::make_unique<MVAudioSource>(path, sound->GetSampleRate(), sound->GetChannels(), sound->GetLength());
+}
+
+std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task, const std::string& path) {
+    LImageBuffer image;
+    MutedTask muted(task);
+    if (LoadImageFileWithTask(muted, image, path) != LResult::Done) return nullptr;
+    FindOrMake(path, MVCacheKind::Thumbnail,
+               [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(image), made); });
+    return std::make_unique<MVImageSource>(path, image.GetFormat());
+}

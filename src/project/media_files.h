@@ -1,0 +1,52 @@
+// Makes items for a project from media files. What takes long is done once for each file and kept in the file cache:
+// its sound as plain samples, its thumbnail, and what is known of a film.
+//
+//   MVManagerMediaFile files(cache);
+//   std::vector<std::unique_ptr<MVMediaSource>> items;
+//   const LResult result = files.LoadFiles(task, paths, items);
+//   for (const auto& [path, reason] : files.GetReport()) ...     these can't be used
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "audio/core/source.h"
+#include "model/project_item.h"
+#include "project/file_cache.h"
+#include "project/locked_files.h"
+#include "project/project_file.h"
+
+bool IsAudioExtension(const std::string& path);
+
+class MVManagerMediaFile : public MVMediaPreload {
+public:
+    explicit MVManagerMediaFile(MVManagerFileCache& cache) : cache_(cache) {}
+
+    // Those that can be used, in the order of their paths. Done, unless it was cancelled.
+    LResult LoadFiles(LTaskContext& task, const std::vector<std::string>& paths,
+                      std::vector<std::unique_ptr<MVMediaSource>>& items);
+    std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path);  // null: see the report
+
+    void Load(LTaskContext& task, const std::string& path) override { LoadFile(task, path); }  // of a project
+
+    // Why files can't be used, by their paths.
+    const std::map<std::string, std::string>& GetReport() const { return report_; }
+    void ClearReport() { report_.clear(); }
+    void Clear();  // once the project is closed: its files are free again
+
+private:
+    std::unique_ptr<MVMediaSource> LoadVideo(LTaskContext& task, const std::string& path);
+    std::unique_ptr<MVMediaSource> LoadAudio(LTaskContext& task, const std::string& path);
+    std::unique_ptr<MVMediaSource> LoadImage(LTaskContext& task, const std::string& path);
+    LSoundSource CacheSound(LTaskContext& task, const std::string& path, const LSoundSource& sound);
+
+    // The cached file, which `make` fills when there is none yet. "" when that fails.
+    template <class Make>
+    std::string FindOrMake(const std::string& path, MVCacheKind kind, Make make);
+
+    MVManagerFileCache& cache_;
+    LFileLocker locker_;
+    std::map<std::string, std::string> report_;
+};

@@ -1,0 +1,128 @@
+#include "project/media_files.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "audio/files/wave.h"
+#include "corelib/files/file.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+#include "project/thumbnails.h"
+#include "tests/support/films.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+class MediaFiles : public testing::Test {
+protected:
+    MediaFiles() : cache(ScratchFolder()), files(cache) { RegisterImageCodecs(); }
+
+    std::string Reason(const std::string& path) {
+        EXPECT_EQ(files.LoadFile(task, path), nullptr);
+        return files.GetReport().at(path);
+    }
+
+    LPlainTaskContext task;
+    MVManagerFileCache cache;
+    MVManagerMediaFile files;
+};
+
+}  // namespace
+
+TEST_F(MediaFiles, BecomeItems) {
+    const std::string folder = ScratchFolder(), photo = folder + "/Фото.png", sound = folder + "/sound.wav";
+    LImageBuffer image(PixelBGRA32, 64, 32);
+    image.Fill(0xFF4080C0);
+    ASSERT_TRUE(SaveImageFile(image, photo));
+    RunTool("ffmpeg -v error -f lavfi -i sine=r=22050:d=2 " + sound);
+    const std::string film = TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3"), gif = folder + "/still.gif";
+    RunTool("ffmpeg -v error -i '" + photo + "' " + gif);
+    const std::string silent = TestFilm("silent.mp4", "-pix_fmt yuv420p -an -aspect 2:1");
+    const std::string onlySound = TestFilm("only sound.mp4", "-vn");
+
+    std::vector<std::unique_ptr<MVMediaSource>> items;
+    const std::vector<std::string> paths = {photo, sound, folder + "/missing", film, gif, silent, onlySound};
+    ASSERT_EQ(files.LoadFiles(task, paths, items), LResult::Done);
+    ASSERT_EQ(items.size(), 6u);
+    const MVNodeType types[] = {MVNodeType::ImageItem, MVNodeType::AudioItem, MVNodeType::VideoItem,
+                                MVNodeType::ImageItem, MVNodeType::VideoItem, MVNodeType::AudioItem};
+    for (size_t i = 0; i < items.size(); ++i) {
+        EXPECT_EQ(items[i]->Type(), types[i]) << items[i]->path;
+        EXPECT_FALSE(cache.Find(items[i]->path, MVCacheKind::Thumbnail).empty());
+        EXPECT_EQ(LoadItemThumbnail(*items[i],
+                                    [&](const std::string& path) { return cache.Find(path, MVCacheKind::Thumbnail); })
+                      .GetSize(),
+                  kThumbnailSize);
+    }
+    EXPECT_EQ(items[0]->name, "Фото");
+    EXPECT_EQ(items[1]->duration, 2000);
+    EXPECT_EQ(items[2]->duration, 10000);
+    EXPECT_EQ(items[4]->format.GetSize(), (LSize{288, 144})) << "pixels that aren't square";
+
+    const auto& heard = static_cast<const MVVideoSource&>(*items[2]);
+    ASSERT_TRUE(heard.sound);
+    EXPECT_EQ(heard.sound->channels, 2);
+    EXPECT_EQ(OpenWaveReader(cache.Find(film, MVCacheKind::Sound))->GetLength(), heard.sound->sampleCount);
+    EXPECT_FALSE(static_cast<const MVVideoSource&>(*items[4]).sound);
+    EXPECT_EQ(cache.Find(silent, MVCacheKind::Sound), "");
+
+    const std::string kept = cache.Find(film, MVCacheKind::Sound);
+    ASSERT_TRUE(files.LoadFile(task, film));
+    EXPECT_EQ(cache.Find(film, MVCacheKind::Sound), kept) << "decoded once";
+}
+
+TEST_F(MediaFiles, ReportTellsWhy) {
+    const std::string folder = ScratchFolder();
+    for (const char* name : {"project.APJ", "text.mp4", "noise.mp3", "locked.png"})
+        ASSERT_TRUE(WriteWholeFile(folder + "/" + name, "text"));
+    EXPECT_EQ(Reason(folder + "/missing.xyz"), "Файл не найден.");
+    EXPECT_EQ(Reason(folder + "/project.APJ"), "Игнорируемый файл проекта.");
+    EXPECT_EQ(Reason(folder + "/text.mp4"), "Не удалось загрузить медиафайл.");
+    EXPECT_EQ(Reason(folder + "/noise.mp3"), "Не удалось загрузить медиафайл.");
+
+    const std::string locked = folder + "/locked.png";
+    LImageBuffer image(PixelBGRA32, 4, 4);
+    image.Fill(0xFF000000);
+    ASSERT_TRUE(SaveImageFile(image, locked));
+    LFile writer;
+    ASSERT_TRUE(writer.Open(locked, LFile::Append) && writer.Lock(true, 0));
+    EXPECT_EQ(Reason(locked), "Не удалось получить эксклюзивный доступ к медиафайлу.");
+    files.Clear();
+    EXPECT_TRUE(files.GetReport().empty());
+}
+
+TEST_F(MediaFiles, CancelledAtAnyMoment) {
+    class Stopping : public LPlainTaskContext {
+    public:
+        explicit Stopping(int after) : left(after) {}
+        bool ShouldStop() override { return left-- <= 0; }
+        int left;
+    };
+    const std::string film = TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3");
+    for (int after = 0; after < 120; after += 7) {
+        MVManagerFileCache fresh(ScratchFolder());
+        MVManagerMediaFile loader(fresh);
+        Stopping stopping(after);
+        std::vector<std::unique_ptr<MVMediaSource>> items;
+        const LResult result = loader.LoadFiles(stopping, {film}, items);
+        if (result != LResult::Cancelled) break;
+        EXPECT_TRUE(loader.GetReport().empty()) << after;
+        const std::string sound = fresh.Find(film, MVCacheKind::Sound);
+        if (sound.empty()) continue;
+        EXPECT_NEAR(OpenWaveReader(sound)->GetLength(), 441000, 5000) << "no half of one";
+    }
+}
+
+// Films without times in them, in which one can only go forward.
+TEST_F(MediaFiles, AreConvertedWhereNecessary) {
+    const std::string raw = TestFilm("film.h264", "-pix_fmt yuv420p -an");
+    const auto item = files.LoadFile(task, raw);
+    ASSERT_TRUE(item);
+    EXPECT_NE(item->path, raw);
+    EXPECT_NEAR(item->duration, 10000, 100);
+    EXPECT_EQ(files.LoadFile(task, raw)->path, item->path);
+    unlink(item->path.c_str());
+    const auto again = files.LoadFile(task, raw);
+    ASSERT_TRUE(again) << "made anew";
+    EXPECT_EQ(access(again->path.c_str(), R_OK), 0);
+}
