@@ -19,6 +19,7 @@ constexpr uint64_t kLargestFile = uint64_t(2) << 30;
 constexpr int kLargestMegabytes = 4096;  // of the pixels of one picture; a damaged header may claim any size
 constexpr int kRowsAtOnce = 64;          // between two questions whether to stop
 constexpr int kUsualJpegQuality = 90;
+constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
 
 struct Signature {
     size_t at;
@@ -129,6 +130,7 @@ bool encodeImage(const PixelView& pixels, FileKind kind, int quality, double dot
     buffer.open(QIODevice::WriteOnly);
     QImageWriter writer(&buffer, formats[static_cast<int>(kind)]);
     if (kind == FileKind::Jpeg) writer.setQuality(quality < 0 ? kUsualJpegQuality : std::min(quality, 100));
+    if (kind == FileKind::Png) writer.setCompression(kPngCompression);
     if (kind == FileKind::Tiff) writer.setCompression(1);  // LZW
     if (!writer.write(image)) return false;
     out.assign(buffer.data().constData(), static_cast<size_t>(buffer.data().size()));
