@@ -1,0 +1,62 @@
+// From a scene to a film file: the way of every export.
+#include <cmath>
+#include <span>
+
+#include <gtest/gtest.h>
+
+#include "audio/files/wave.h"
+#include "corelib/files/path.h"
+#include "media/export.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "render/composition_source.h"
+#include "render/sound_mix.h"
+#include "tests/audio/sounds.h"
+#include "tests/support/scratch.h"
+
+TEST(Film, ShowsAndPlaysTheScene) {
+    constexpr int kRate = 44100;
+    const std::string folder = ScratchFolder(), path = folder + "/film.mp4";
+    const LSoundWriterRef tone = CreatePcmFileWriter(folder + "/tone.wav", kRate, 1, 16);
+    tone->Write(Tone(440, kRate).data(), kRate);
+    ASSERT_TRUE(tone->Finish());
+
+    // After a second a blue shape appears, and a tone starts.
+    const auto scene = std::make_shared<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 3000);
+    scene->backgroundColor = {200 / 255.0, 60 / 255.0, 30 / 255.0};
+    auto& shape = scene->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
+    shape.GetVertexPath().SetRectangle(-0.5, -0.5, 1, 1);
+    shape.GetFillColor().constant = {20 / 255.0, 90 / 255.0, 220 / 255.0};
+    auto& sound =
+        scene->AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(folder + "/tone.wav", kRate, 1, kRate)));
+    shape.origin = sound.origin = 1000;
+    shape.duration = 2000;
+
+    LPlainTaskContext task;
+    MVManagerFileCache cache(folder);
+    LExportSession session;
+    session.video = CreateCompositionVideoSource(scene, LMediaVideoFormat(LImageFormat(PixelBGRA32, 1280, 720), 25));
+    LOutputSettings settings;
+    settings.kind = LOutputKind::Mp4;
+    settings.profile = "FilmTest";
+    settings.SetDefaults();
+    ASSERT_TRUE(BuildAudioConversionChain(task, session, CreateCompositionSoundSource(cache, *scene, kRate, 2), path,
+                                          settings));
+    ASSERT_EQ(EncodePump(task, session), LResult::Done);
+    EXPECT_EQ(session.writtenLength, 3000);
+
+    const std::string pixels = RunTool("ffmpeg -v error -i " + path +
+                                       " -vf scale=1:1:flags=neighbor+accurate_rnd+full_chroma_int,format=rgb24 -f "
+                                       "rawvideo -");
+    ASSERT_EQ(pixels.size(), 75u * 3);
+    for (size_t frame = 0; frame < 75; ++frame) {
+        const int before[] = {200, 60, 30}, after[] = {20, 90, 220};
+        for (size_t channel = 0; channel < 3; ++channel)
+            EXPECT_NEAR(static_cast<uint8_t>(pixels[3 * frame + channel]), (frame < 25 ? before : after)[channel], 2)
+                << frame;
+    }
+    const std::string bytes = RunTool("ffmpeg -v error -i " + path + " -ac 1 -f f32le -");
+    const std::span<const float> samples(reinterpret_cast<const float*>(bytes.data()), bytes.size() / 4);
+    const auto first = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 0.1; });
+    EXPECT_NEAR(static_cast<double>(first - samples.begin()) * 1000 / kRate, 1000, 1);
+}
