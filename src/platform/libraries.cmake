@@ -8,8 +8,9 @@ target_link_libraries(${target} PRIVATE Qt6::Widgets Qt6::DBus OpenSSL::SSL PkgC
 target_compile_definitions(${target} PRIVATE QT_NO_KEYWORDS)  # "slots" and "emit" are words like others
 
 # Without one of these its kind of picture can't be opened; everything else works.
-foreach(library IN ITEMS libheif libopenjp2 libraw)
-  string(TOUPPER ${library} name)
+foreach(library IN ITEMS libheif libopenjp2 libraw libtiff-4)
+  string(REPLACE "-4" "" name ${library})
+  string(TOUPPER ${name} name)
   pkg_check_modules(${name} IMPORTED_TARGET ${library})
   if(${name}_FOUND)
     target_link_libraries(${target} PRIVATE PkgConfig::${name})

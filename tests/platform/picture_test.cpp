@@ -102,6 +102,10 @@ TEST(PictureFiles, AreReadToTheirPixels) {
         {"rgb.png", "", 24, 0},
         {"alpha.png", "", 32, 0},
         {"png48:deep.png", "-depth 16 -blur 2", 48, 1},
+        {"keyed.png",
+         "-fill white -draw 'rectangle 0,0 9,9' -transparent white -depth 16 -define png:color-type=2 "
+         "-define png:bit-depth=16",
+         48, 1},
         {"palette.png", "+dither -colors 16 -type Palette", 8, 0},
         {"grey.png", "-colorspace gray", 8, 0},
         {"photo.jpg", "-quality 90", 24, 3},
@@ -111,6 +115,9 @@ TEST(PictureFiles, AreReadToTheirPixels) {
         {"alpha.tiff", "-compress LZW", 32, 1},
         {"camera.tiff", "-set tiff:make Canon -set tiff:model X", 24, 0},
         {"mono.tiff", "-colorspace gray -ordered-dither o8x8 -compress Group4", 1, 0},
+        {"tiles.tiff", "-define tiff:tile-geometry=256x256", 24, 0},
+        {"tiff64:big.tiff", "", 24, 0},
+        {"inks.tiff", "-colorspace CMYK -depth 16", 64, 1},
         {"lossless.jp2", "-quality 100", 24, 0},
         {"alpha.jp2", "-quality 100", 32, 0},
         {"photo.heic", "-quality 100", 24, 12},
@@ -121,7 +128,7 @@ TEST(PictureFiles, AreReadToTheirPixels) {
     for (const auto& c : cases) {
         wanted.emplace_back(c.arguments, c.name);
         files.push_back("'" + folder + c.name.substr(c.name.find(':') + 1) + "[0]'");
-        if (c.bits != 32) files.back() += " -alpha opaque";  // it invents one for HEIC
+        if (c.bits != 32 && c.name != "keyed.png") files.back() += " -alpha opaque";  // it invents one for HEIC
     }
     WritePictures("75x50", folder, wanted);
     const std::string expected = ReadPictures(files);
@@ -136,6 +143,25 @@ TEST(PictureFiles, AreReadToTheirPixels) {
         EXPECT_EQ(picture.bits, c.bits) << c.name;
         EXPECT_LE(LargestDifference(picture.pixels, expected.substr(i * kPictureBytes, kPictureBytes)), c.tolerance)
             << c.name;
+    }
+}
+
+// Photos say how the camera was held.
+TEST(PictureFiles, StandUpright) {
+    const std::string folder = ScratchFolder() + "/";
+    WritePictures("8x4", folder, {{"-orient RightTop", "a.tiff"}, {"-quality 100", "a.jpg"}});
+    const std::string jpeg = *ReadWholeFile(folder + "a.jpg");
+    const std::string exif("\xFF\xE1\0\x22"
+                           "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\3\0\1\0\0\0\6\0\0\0\0\0\0\0",
+                           36);
+    WriteWholeFile(folder + "a.jpg", jpeg.substr(0, 2) + exif + jpeg.substr(2));
+    for (const std::string name : {"a.tiff", "a.jpg"}) {
+        Bytes source(*ReadWholeFile(folder + name));
+        Picture picture;
+        ASSERT_EQ(decodeImage(source, picture), LResult::Done);
+        EXPECT_EQ(picture.width, 4) << name;
+        const std::string expected = ReadPictures({folder + name + " -auto-orient -alpha opaque"});
+        EXPECT_LE(LargestDifference(picture.pixels, expected), 3) << name;
     }
 }
 
@@ -209,6 +235,14 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
         Picture picture;
         decodeImage(source, picture);
         EXPECT_NEAR(picture.dotsX, 2835, 2) << c.name;
+    }
+    for (const auto& c : cases) {
+        std::string file;
+        ASSERT_TRUE(encodeImage(view, c.kind, c.quality, 0, file));
+        Bytes source(file);
+        Picture picture;
+        ASSERT_EQ(decodeImage(source, picture), LResult::Done) << c.name;
+        EXPECT_EQ(picture.dotsX, 0) << c.name;
     }
     std::string untouched = "x";
     EXPECT_FALSE(encodeImage({}, FileKind::Png, -1, 0, untouched));

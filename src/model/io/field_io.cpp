@@ -16,6 +16,7 @@ void WriteTime(LChunkFile& file, uint16_t tag, int64_t time) {
 }
 
 int64_t ReadTime(const LChunk& chunk) { return LimitTime(chunk.Integer()); }
+int64_t ReadDuration(const LChunk& chunk) { return std::max<int64_t>(ReadTime(chunk), 0); }
 
 double ReadWithin(const LChunk& chunk, double lowest, double highest, double usual) {
     const double value = chunk.Number();

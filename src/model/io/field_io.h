@@ -7,7 +7,8 @@ constexpr size_t kStoredNameBytes = 259;  // as much as other versions of the pr
 
 // Short ones take 4 bytes, as other versions expect; long ones 8.
 void WriteTime(LChunkFile& file, uint16_t tag, int64_t time);
-int64_t ReadTime(const LChunk& chunk);  // no further away than kFarthestTime
+int64_t ReadTime(const LChunk& chunk);      // no further away than kFarthestTime
+int64_t ReadDuration(const LChunk& chunk);  // likewise; not below 0
 
 // For values that others divide by, or that decide how much memory is taken.
 double ReadWithin(const LChunk& chunk, double lowest, double highest, double usual);

@@ -121,7 +121,7 @@ void readMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& m
         auto& sound = static_cast<MVAudioSource&>(media);
         if (field.tag == kSampleRate) sound.sampleRate = static_cast<int32_t>(field.Integer());
         if (field.tag == kChannels) sound.channels = static_cast<uint8_t>(field.Integer());
-        if (field.tag == kSampleCount) sound.sampleCount = ReadTime(field);
+        if (field.tag == kSampleCount) sound.sampleCount = ReadDuration(field);
     }
 }
 
@@ -229,7 +229,7 @@ void ReadItemFields(MVModelReader& reader, const LChunk& chunk, MVProjectItem& i
         switch (field.tag) {
             case kSerial: ReadSerial(reader, field, item); break;
             case kName: item.name = field.Text(); break;
-            case kDuration: item.duration = ReadTime(field); break;
+            case kDuration: item.duration = ReadDuration(field); break;
             case kFormat: item.format = readFormat(field); break;
             case kIdentity: reader.identities.RegisterIdentity(field.Integer(), item); break;
             default:

@@ -192,7 +192,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
             case kName: object.MVObject::SetName(field.Text()); break;
             case kInPoint: object.inPoint = ReadTime(field); break;
             case kOrigin: object.origin = ReadTime(field); break;
-            case kDuration: object.duration = ReadTime(field); break;
+            case kDuration: object.duration = ReadDuration(field); break;
             case kTransform: readTransform(reader, field, object.GetTransform()); break;
             case kEffects: ReadEffectList(reader, field, object.GetEffects()); break;
             case kOlderEffects:

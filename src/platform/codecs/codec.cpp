@@ -7,6 +7,8 @@
 #include <memory>
 #include <new>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "platform/codecs/codecs.h"
 #include "platform/raster/image_impl.h"
@@ -16,10 +18,11 @@ namespace platform {
 namespace {
 
 constexpr uint64_t kLargestFile = uint64_t(2) << 30;
-constexpr int kLargestMegabytes = 4096;  // of the pixels of one picture; a damaged header may claim any size
 constexpr int kRowsAtOnce = 64;          // between two questions whether to stop
 constexpr int kUsualJpegQuality = 90;
 constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
+
+LResult decodePng(FileBytes, Decoded&);
 
 struct Signature {
     size_t at;
@@ -29,12 +32,14 @@ struct Signature {
 };
 constexpr std::string_view kHeifBrands[] = {"heic", "heix", "heim", "heis", "hevc", "hevx", "mif1", "msf1", "avif"};
 const Signature kSignatures[] = {
-    {0, "\x89PNG\r\n\x1A\n", "png", nullptr},
+    {0, "\x89PNG\r\n\x1A\n", nullptr, decodePng},
     {0, "\xFF\xD8\xFF", "jpeg", nullptr},
     {0, "GIF8", "gif", nullptr},
     {0, "BM", "bmp", nullptr},
     {0, std::string_view("II*\0", 4), "tiff", nullptr},
     {0, std::string_view("MM\0*", 4), "tiff", nullptr},
+    {0, std::string_view("II+\0", 4), nullptr, decodeTiff},  // of more than 4 GB, or made as if
+    {0, std::string_view("MM\0+", 4), nullptr, decodeTiff},
     {0, "icns", "icns", nullptr},
     {4, "jP  \r\n\x87\n", nullptr, decodeJpeg2000},
     {0, "\xFF\x4F\xFF\x51", nullptr, decodeJpeg2000},
@@ -52,7 +57,7 @@ int bitsOf(const QImage& image) {
 
 LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     static const bool limited = [] {
-        QImageReader::setAllocationLimit(kLargestMegabytes);
+        QImageReader::setAllocationLimit(static_cast<int>(kLargestPixelBytes >> 20));
         return true;
     }();
     (void)limited;
@@ -61,10 +66,69 @@ LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer, format);
     reader.setAutoDetectImageFormat(false);
+    reader.setAutoTransform(true);  // photos stand upright
     if (!reader.read(&to.image)) return LResult::Failed;
     to.bits = bitsOf(to.image);
     to.density = densityOf(file);
+    if (reader.transformation() & QImageIOHandler::TransformationRotate90) std::swap(to.density.x, to.density.y);
     return LResult::Done;
+}
+
+// Qt reads past its rows when a colour without alpha and with 16 bits a channel is marked as transparent. It gets the
+// file without that mark.
+LResult decodePng(FileBytes file, Decoded& to) {
+    constexpr size_t depthAt = 24, kindAt = 25, firstChunk = 8;
+    constexpr uint8_t grey = 0, colour = 2;
+    if (file.size() <= kindAt || file[depthAt] != 16 || (file[kindAt] != colour && file[kindAt] != grey)) {
+        return decodeByQt(file, "png", to);
+    }
+    const auto number = [&](size_t at, int bytes) {
+        uint32_t value = 0;
+        while (bytes-- > 0) value = value << 8 | file[at++];
+        return value;
+    };
+    size_t at = firstChunk, length = 0;
+    for (; at + 12 <= file.size(); at += length) {
+        length = size_t{number(at, 4)} + 12;
+        if (length > file.size() - at || holds(file, at + 4, "IDAT")) return decodeByQt(file, "png", to);
+        if (holds(file, at + 4, "tRNS")) break;
+    }
+    const bool isGrey = file[kindAt] == grey;
+    if (at + 12 > file.size() || length < (isGrey ? 14u : 18u)) return decodeByQt(file, "png", to);
+    uint16_t mark[3];
+    for (size_t i = 0; i < 3; ++i) mark[i] = static_cast<uint16_t>(number(at + 8 + (isGrey ? 0 : 2 * i), 2));
+
+    std::vector<uint8_t> rest(file.begin(), file.begin() + static_cast<ptrdiff_t>(at));
+    rest.insert(rest.end(), file.begin() + static_cast<ptrdiff_t>(at + length), file.end());
+    if (const LResult result = decodeByQt(rest, "png", to); result != LResult::Done) return result;
+    to.image.convertTo(QImage::Format_RGBA64);
+    if (to.image.isNull()) return LResult::NoMemory;
+    for (int y = 0; y < to.image.height(); ++y) {
+        auto* pixel = reinterpret_cast<uint16_t*>(to.image.scanLine(y));
+        for (int x = 0; x < to.image.width(); ++x, pixel += 4) {
+            if (std::equal(mark, mark + 3, pixel)) pixel[3] = 0;
+        }
+    }
+    return LResult::Done;
+}
+
+// Qt writes the density of a usual screen for pictures that have none.
+void removeDensity(std::string& file, FileKind kind) {
+    const auto put = [&](size_t at, std::string_view bytes) {
+        if (at + bytes.size() <= file.size()) file.replace(at, bytes.size(), bytes);
+    };
+    if (kind == FileKind::Bmp) put(38, std::string_view("\0\0\0\0\0\0\0\0", 8));
+    if (kind == FileKind::Jpeg && file.substr(6, 4) == "JFIF") put(13, std::string_view("\0\0\1\0\1", 5));
+    if (kind == FileKind::Png) {
+        constexpr size_t chunk = 21, nameAt = 4;
+        const size_t name = file.find("pHYs");
+        if (name < file.find("IDAT")) file.erase(name - nameAt, chunk);
+    }
+    if (kind == FileKind::Tiff) {  // no unit: the two numbers tell a shape
+        const std::string_view entry("\x28\x01\3\0\1\0\0\0\2\0", 10);
+        const size_t at = file.rfind(entry);
+        if (at != file.npos) file[at + 8] = '\1';
+    }
 }
 
 }  // namespace
@@ -73,7 +137,11 @@ LResult decodePicture(FileBytes file, DecodeTarget* stop, Decoded& to) {
     for (const Signature& s : kSignatures) {
         if (!holds(file, s.at, s.bytes)) continue;
         if (s.decode) return s.decode(file, to);
-        if (std::string_view(s.format) == "tiff" && isCameraRaw(file)) break;
+        if (s.format == std::string_view("tiff")) {
+            if (isCameraRaw(file)) break;
+            const LResult result = decodeByQt(file, s.format, to);
+            return result == LResult::Failed ? decodeTiff(file, to) : result;
+        }
         return decodeByQt(file, s.format, to);
     }
     if (holds(file, 4, "ftyp")) {
@@ -134,6 +202,7 @@ bool encodeImage(const PixelView& pixels, FileKind kind, int quality, double dot
     if (kind == FileKind::Tiff) writer.setCompression(1);  // LZW
     if (!writer.write(image)) return false;
     out.assign(buffer.data().constData(), static_cast<size_t>(buffer.data().size()));
+    if (!dots) removeDensity(out, kind);
     return true;
 }
 

@@ -12,6 +12,8 @@ namespace platform {
 
 using FileBytes = std::span<const uint8_t>;
 
+constexpr uint64_t kLargestPixelBytes = uint64_t(4) << 30;  // of one picture; a damaged header may claim any size
+
 struct Density {  // dots per metre; 0: the file doesn't say
     double x = 0, y = 0;
 };
@@ -27,6 +29,7 @@ struct Decoded {
 LResult decodeJpeg2000(FileBytes file, Decoded& to);
 LResult decodeHeif(FileBytes file, Decoded& to);
 LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to);
+LResult decodeTiff(FileBytes file, Decoded& to);  // also the rare kinds that Qt doesn't read
 bool isCameraRaw(FileBytes file);  // many are TIFF files whose first picture is a thumbnail
 
 // quality: 100 and -1 lose nothing.
