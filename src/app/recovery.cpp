@@ -16,6 +16,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr int kAskAgain = 3;  // an answer without a button
+
 // It outlasts another crash, too.
 std::string GetStashPath() { return JoinPath(GetAppDataFolder(), "stashed autosave.apj"); }
 
@@ -47,8 +49,11 @@ void MVRecovery::RecoverAutosavedProject() {
                          .detail = FormatString("Найден автоматически сохраненный проект.\nПоследнее изменение "
                                                 "проекта: %s\nЗагрузить его сейчас?",
                                                 TimeOfChange(snapshot)),
-                         .buttons = {"Загрузить", "Отменить"}};
-    if (question.DoModal(&window_) != 1) return;
+                         .buttons = {"Загрузить", "Отменить"},
+                         .escapeButton = kAskAgain};
+    const int answer = question.DoModal(&window_);
+    if (answer == kAskAgain) StashLastAutosave();  // the key may have been meant for the question before
+    if (answer != 1) return;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");

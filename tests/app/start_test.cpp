@@ -214,11 +214,14 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
     kill(program.Id(), SIGKILL);
     program.Wait();
 
-    RunningProgram next;
-    next.Do("key Escape");  // what happened?
-    EXPECT_THAT(next.Do("tree"), HasSubstr("Найден автоматически сохраненный проект"));
-    next.Do("key Escape");
-    next.Tell("quit");
-    next.Wait();
+    for (const char* answer : {"key Escape", "click \"\" 2"}) {  // only the button declines
+        RunningProgram next;
+        if (answer == std::string_view("key Escape")) next.Do("key Escape");  // what happened?
+        EXPECT_TRUE(WaitFor(
+            [&] { return next.Do("tree").find("Найден автоматически сохраненный проект") != std::string::npos; }));
+        next.Do(answer);
+        next.Tell("quit");
+        next.Wait();
+    }
     EXPECT_THAT(RunningProgram().Do("tree"), StartsWith("0 LWindowView"));
 }

@@ -5,6 +5,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/settings/usage.h"
 #include "dialogs/command_link_dialog.h"
+#include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 #include "gui/system_services.h"
 #include "platform/desktop.h"
@@ -14,7 +15,7 @@ namespace {
 constexpr char kFeature[] = "LowDiskSpc";
 constexpr int64_t kOldFiles = 30 * 24 * 3600;  // seconds
 
-enum Choice { kEmptyTrash = 300, kOtherPlace, kOpenDisk, kTryAgain, kDeleteTemporaryFiles };
+enum Choice { kEmptyTrash = 300, kOtherPlace, kOpenDisk, kTryAgain, kDeleteTemporaryFiles, kGiveUp };
 
 bool EmptyTrash(LWindow& window) {
     return RunTask(&window, {.title = "Очищение корзины"}, [](LTaskContext& task) {
@@ -26,12 +27,13 @@ bool EmptyTrash(LWindow& window) {
 
 }  // namespace
 
-LLowDiskAnswer HandleLowDiskSpace(LWindow& window, const std::string& folder) {
+LLowDiskAnswer HandleLowDiskSpace(LWindow& window, const std::string& folder, const std::string& message,
+                                  const std::string& detail) {
     for (;;) {
         LCommandLinkDialog dialog{
             .title = "Мало места на диске",
-            .message = "Не удалось сохранить",
-            .detail = "Сохранение не сработало из-за недостатка свободного места",
+            .message = message,
+            .detail = detail,
             .choices = {{kEmptyTrash, "Очистите корзину и попробуйте снова",
                          "Освободите место, очистив корзину, и попробуйте снова"},
                         {kDeleteTemporaryFiles, "Удалить временные файлы и повторить попытку",
@@ -39,9 +41,14 @@ LLowDiskAnswer HandleLowDiskSpace(LWindow& window, const std::string& folder) {
                         {kOtherPlace, "Выберите другое место",
                          "Выберите другой диск, например, USB устройство, на котором достаточно свободного места."},
                         {kOpenDisk, "Открыть жесткий диск", "Удалить файлы вручную и освободить место"},
-                        {kTryAgain, "Попробовать снова", "Освободить место вручную и попробовать снова"}}};
+                        {kTryAgain, "Попробовать снова", "Освободить место вручную и попробовать снова"},
+                        {kGiveUp, "Отмена", "Закрыть это окно и не сохранять"}},
+            .defaultChoice = kTryAgain,
+            .showsCancel = false};
         switch (dialog.DoModal(&window)) {
             case kEmptyTrash:
+                if (!ConfirmBox(&window, "Файлы в корзине будут удалены безвозвратно", "Очистить корзину?", "Очистить"))
+                    break;
                 if (EmptyTrash(window)) IncrementUsageCounter(kFeature);
                 RecordLastFailure(kFeature, "EmptyRecycleBin");
                 return LLowDiskAnswer::TryAgain;

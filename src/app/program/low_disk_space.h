@@ -6,4 +6,6 @@
 class LWindow;
 
 enum class LLowDiskAnswer { GiveUp, TryAgain, ChooseOtherPlace };
-LLowDiskAnswer HandleLowDiskSpace(LWindow& window, const std::string& folder);
+LLowDiskAnswer HandleLowDiskSpace(
+    LWindow& window, const std::string& folder, const std::string& message = "Не удалось сохранить",
+    const std::string& detail = "Сохранение не сработало из-за недостатка свободного места");
