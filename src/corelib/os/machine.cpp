@@ -69,3 +69,8 @@ std::string GetLoginName() {
     }
     return {};
 }
+
+bool IsRootUser() {
+    const char* const user = getenv("USER");
+    return getuid() == 0 || (user && user == std::string_view("root"));
+}

@@ -10,3 +10,4 @@ std::vector<std::string> GetGpuNames();  // maker and model by their numbers: "1
 std::string GetSystemName();             // "Debian GNU/Linux 12 (bookworm)"
 std::string GetHostName();
 std::string GetLoginName();
+bool IsRootUser();

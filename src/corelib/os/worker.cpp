@@ -7,12 +7,15 @@
 #include <cstring>
 #include <limits>
 #include <map>
+#include <memory>
 #include <optional>
 
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include "corelib/os/process.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/thread.h"
 
 namespace {
 
@@ -112,7 +115,8 @@ std::map<std::string, LExeSubprogram>& subprograms() {
 
 LResult RunWorkerProcess(LTaskContext& task, const std::string& name, std::string& block, bool quick,
                          const std::string& program) {
-    LProcess worker;
+    const auto process = std::make_shared<LProcess>();
+    LProcess& worker = *process;
     if (!worker.Start({program, "-exe", name}) || !worker.WriteInput(block)) return LResult::Failed;
     RecordReader records(task, block);
     LWaitSet news;
@@ -127,12 +131,15 @@ LResult RunWorkerProcess(LTaskContext& task, const std::string& name, std::strin
         if (const auto result = records.Read()) return *result;
         if (ended || !more) return LResult::Failed;
     }
-    if (!quick) {  // it may tidy up
-        worker.WriteInput({&kStopRequest, 1});
+    worker.WriteInput({&kStopRequest, 1});
+    const auto letEnd = [process](LTaskContext& own) {  // it may tidy up
         LWaitSet ended;
-        ended.Add(worker.ExitDescriptor());
-        ended.Poll(kTimeToEnd);
-    }
+        ended.Add(process->ExitDescriptor());
+        own.WaitAny(ended, kTimeToEnd);
+    };
+    static LDetachedThreadsOwner ending;
+    LPlainTaskContext waiting;
+    if (!quick || !ending.StartDetachedThread(letEnd)) letEnd(waiting);
     return LResult::Cancelled;
 }
 
@@ -218,6 +225,7 @@ void AddExeSubprogram(const std::string& name, LExeSubprogram run) { subprograms
 
 LResult RunExeSubprogram(const std::string& name) {
     for (const int crash : {SIGQUIT, SIGILL, SIGFPE, SIGBUS, SIGSEGV}) signal(crash, SIG_DFL);  // the editor reports
+    prctl(PR_SET_NAME, name.c_str());  // what system monitors call it
     const auto found = subprograms().find(name);
     if (found == subprograms().end()) return LResult::Failed;
     // Whatever else prints must not get between the records.

@@ -11,6 +11,7 @@
 
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 
 // Values lie one after the other in the order of the text, each container before what it holds, a member's name before
@@ -251,6 +252,40 @@ LResult LJsonValue::Parse(LTaskContext& task, std::string text) {
     }
     document_ = document;
     return result;
+}
+
+void LJsonValue::ParseQuietly(std::string_view text) {
+    const size_t start = std::min(text.find('{'), text.size());
+    size_t end = start, open = 0;
+    bool isText = false;
+    for (; end < text.size(); ++end) {
+        const char c = text[end];
+        if (isText && c == '\\') {
+            ++end;
+        } else if (c == '"') {
+            isText = !isText;
+        } else if (!isText && (c == '{' || c == '}')) {
+            open += c == '{' ? 1 : -1;
+            if (!open) break;
+        }
+    }
+    LPlainTaskContext task;
+    Parse(task, std::string(text.substr(start, end + 1 - start)));
+}
+
+LJsonValue LJsonValue::Find(std::string_view path) const {
+    LJsonValue found = *this;
+    while (!path.empty() && found.Exists()) {
+        found = found[TakeUntil(path, "/[")];
+        if (path.starts_with('[')) {
+            path.remove_prefix(1);
+            const int index = ParseInt(TakeUntil(path, "]"));
+            found = index < 0 ? LJsonValue() : found[static_cast<size_t>(index)];
+            path.remove_prefix(!path.empty());
+        }
+        path.remove_prefix(path.starts_with('/'));
+    }
+    return found;
 }
 
 const LJsonValue::Node& LJsonValue::Self() const {

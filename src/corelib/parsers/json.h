@@ -28,6 +28,11 @@ public:
     // fault is, and this value doesn't exist.
     LResult Parse(LTaskContext& task, std::string text);
 
+    // For a reply of which only a few texts matter: looks for the first object in the text, whatever stands around it,
+    // and tells nobody when there is none.
+    void ParseQuietly(std::string_view text);
+    LJsonValue Find(std::string_view path) const;  // "a/b[2]/c"
+
     Type GetType() const;
     bool Exists() const { return GetType() != Type::None; }
 

@@ -6,6 +6,8 @@
 
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 
 namespace {
@@ -15,12 +17,16 @@ constexpr int64_t kAskEveryMs = 5;  // asking the disk costs as much as ten read
 
 constexpr struct { char plain, letter; } kEscapes[] = {{'\n', 'n'}, {'\r', 'r'}, {'\0', '0'}, {'\\', '\\'}, {'=', 'e'}};
 
-// "=" ends a key, so it is only escaped there.
+bool isControl(char c) { return static_cast<unsigned char>(c) < 32 && c != '\t'; }
+
+// "=" ends a key, so it is only escaped there. Control characters without a letter of their own: "\x0B".
 void appendEscaped(std::string& to, std::string_view text, bool isKey) {
     for (const char c : text) {
         const auto escape =
             std::find_if(std::begin(kEscapes), std::end(kEscapes), [c](auto& e) { return e.plain == c; });
-        if (escape == std::end(kEscapes) || (c == '=' && !isKey)) {
+        if (escape == std::end(kEscapes) && isControl(c)) {
+            AppendFormat(to, "\\x%02X", static_cast<int>(c));
+        } else if (escape == std::end(kEscapes) || (c == '=' && !isKey)) {
             to += c;
         } else {
             to += '\\';
@@ -38,6 +44,10 @@ std::string unescaped(std::string_view text) {
             for (const auto& escape : kEscapes) {
                 if (escape.letter == letter) c = escape.plain;
             }
+            if (letter == 'x' && i + 2 < text.size()) {
+                c = static_cast<char>(HexDigitValue(text[i + 1]) << 4 | HexDigitValue(text[i + 2]));
+                i += 2;
+            }
         }
         plain += c;
     }
@@ -49,8 +59,6 @@ int64_t nowMs() {
     clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
     return now.tv_sec * int64_t{1000} + now.tv_nsec / 1'000'000;
 }
-
-bool isControl(char c) { return static_cast<unsigned char>(c) < 32 && c != '\t'; }
 
 }  // namespace
 

@@ -4,8 +4,10 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include "corelib/files/path.h"
 #include "corelib/threads/thread.h"
@@ -102,14 +104,21 @@ TEST(Worker, StopsOrIsKilled) {
     const std::string path = ScratchFolder() + "/stopped";
     std::string block = path;
     block.resize(1000);
-    for (const char* name : {"Obey", "Ignore"}) {
+    const auto stop = [&](const char* name, bool quick) {
         LResult result = LResult::Done;
         LThread editor;
         Listener task(editor);
-        editor.StartThread([&](LTaskContext&) { result = RunWorkerProcess(task, name, block); });
+        editor.StartThread([&](LTaskContext&) { result = RunWorkerProcess(task, name, block, quick); });
         EXPECT_TRUE(task.ready.Wait(30000));
         editor.StopAndWait();
         EXPECT_EQ(result, LResult::Cancelled) << name;
-    }
+    };
+    stop("Obey", false);
+    stop("Ignore", false);
     EXPECT_TRUE(FileExists(path));
+
+    std::filesystem::remove(path);
+    stop("Obey", true);
+    for (int i = 0; i < 3000 && !FileExists(path); ++i) usleep(10'000);
+    EXPECT_TRUE(FileExists(path)) << "nobody waits for a quick one, but it may tidy up";
 }

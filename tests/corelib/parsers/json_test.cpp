@@ -66,6 +66,17 @@ TEST(Json, Reply) {
     for (const LJsonValue& item : missing) ADD_FAILURE() << item.Text();
 }
 
+TEST(Json, FindsTextsInWhateverStandsAround) {
+    LJsonValue reply;
+    reply.ParseQuietly(R"(HTTP: {"a":{"b":[{"c":1},{"c":"}\"x"}]}} and more {)");
+    EXPECT_EQ(reply.Find("a/b[1]/c").Text(), "}\"x");
+    for (const char* path : {"b", "a/b[2]/c", "a/b[-1]/c", "a/c"}) EXPECT_FALSE(reply.Find(path).Exists()) << path;
+    for (const char* text : {"", "no reply", "{\"a\"", "}{"}) {
+        reply.ParseQuietly(text);
+        EXPECT_FALSE(reply.Exists()) << text;
+    }
+}
+
 TEST(Json, Numbers) {
     const RussianLocale comma;
     const struct {

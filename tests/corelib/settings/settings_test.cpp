@@ -135,6 +135,14 @@ TEST(SettingsFile, SeesWhatOthersWrote) {
     EXPECT_EQ(file.Read("other"), "a=b");
 }
 
+TEST(SettingsFile, AnyTextIsThereAtTheNextStart) {
+    const std::string path = ScratchFolder() + "/a.settings";
+    std::string all;
+    for (int c = 0; c < 256; ++c) all += static_cast<char>(c);
+    LSettingsFile(path).Write(all, all);
+    EXPECT_EQ(LSettingsFile(path).Read(all), all);
+}
+
 TEST(SettingsFile, DamagedFileIsSetAside) {
     const std::string path = ScratchFolder() + "/a.settings";
     const std::string damaged = "good=1\n\0\0\0\nno equals sign\n"s;
