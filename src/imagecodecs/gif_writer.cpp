@@ -11,14 +11,15 @@
 namespace {
 
 constexpr int kLongestSide = 65535, kStillMilliseconds = 100;
-constexpr size_t kBlockBytes = 255;
+constexpr size_t kBlockBytes = 255, kControlBytes = 8;
+constexpr uint32_t kHasColors = 0x80;
 
-int BitsFor(const LImagePalette& palette) { return std::bit_width(palette.entries.size() - 1); }
+int BitsFor(const LImagePalette& palette) { return std::max<int>(1, std::bit_width(palette.entries.size() - 1)); }
 
-void AppendControl(std::string& file, const LImagePalette& palette, int milliseconds, bool cleared) {
+void AppendControl(std::string& file, const LImagePalette& palette, int milliseconds, LGifWriter::AfterFrame after) {
     const bool transparent = palette.transparentIndex >= 0;
     file += "\x21\xF9\x04";
-    AppendLittle(file, (cleared ? 2u << 2 : 0) | (transparent ? 1 : 0), 1);
+    AppendLittle(file, static_cast<uint32_t>(after) << 2 | (transparent ? 1 : 0), 1);
     AppendLittle(file, static_cast<uint32_t>(std::clamp(milliseconds / 10, 0, 65535)), 2);
     AppendLittle(file, static_cast<uint32_t>(std::max(palette.transparentIndex, 0)), 1);
     file += '\0';
@@ -35,12 +36,14 @@ void AppendColourTable(std::string& file, const LImagePalette& palette, int bits
 
 }  // namespace
 
-void LGifWriter::AppendHeader(std::string& file) const {
-    file += "GIF89a";
-    AppendLittle(file, static_cast<uint32_t>(size_.width), 2);
-    AppendLittle(file, static_cast<uint32_t>(size_.height), 2);
-    AppendLittle(file, 0, 3);  // no colours for all frames
-    if (loops_ < 0) return;
+void LGifWriter::AppendHeader(std::string& file, LSize size) const {
+    file += isPlain ? "GIF87a" : "GIF89a";
+    AppendLittle(file, static_cast<uint32_t>(size.width), 2);
+    AppendLittle(file, static_cast<uint32_t>(size.height), 2);
+    AppendLittle(file, palette ? kHasColors | static_cast<uint32_t>(BitsFor(*palette) - 1) : 0, 1);
+    AppendLittle(file, 0, 2);
+    if (palette) AppendColourTable(file, *palette, BitsFor(*palette));
+    if (loops_ < 0 || isPlain) return;
     file += "\x21\xFF\x0BNETSCAPE2.0\x03\x01";
     AppendLittle(file, static_cast<uint32_t>(std::min(loops_, 65535)), 2);
     file += '\0';
@@ -55,9 +58,25 @@ LResult LGifWriter::WriteFrame(LTaskContext& task, const LImageBuffer& image, in
 }
 
 void LGifWriter::AddFrame(const std::string& frame, std::string& file) {
-    if (!started_) AppendHeader(file);
+    if (size_ == LSize()) {
+        LByteReader in(frame);
+        in.Skip(isPlain ? 1 : kControlBytes + 1);
+        const auto x = in.Little(2), y = in.Little(2), width = in.Little(2), height = in.Little(2);
+        extent_.width = std::max(extent_.width, static_cast<int>(x + width));
+        extent_.height = std::max(extent_.height, static_cast<int>(y + height));
+        waiting_ += frame;
+        return;
+    }
+    if (!started_) AppendHeader(file, size_);
     started_ = true;
     file += frame;
+}
+
+void LGifWriter::Finish(std::string& file) {
+    if (size_ == LSize()) AppendHeader(file, extent_);
+    file += waiting_;
+    file += ';';
+    waiting_.clear();
 }
 
 LResult LGifWriter::EncodeFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& frame,
@@ -67,23 +86,28 @@ LResult LGifWriter::EncodeFrame(LTaskContext& task, const LImageBuffer& image, i
     if (!fits(at.x, width) || !fits(at.y, height)) return LResult::Failed;
 
     LRangeTaskContext choosing(task, 0, 0.5), applying(task, 0.5, 0.25), packing(task, 0.75, 0.25);
-    LImagePalette palette;
-    LResult result = GeneratePalette(choosing, image, 256, palette, paletteMethod, IsOpaque(image));
+    LImagePalette own;
+    LResult result = LResult::Done;
+    if (!palette) {
+        const int most = std::clamp(colors, 2, 256);
+        result = GeneratePalette(choosing, image, most, own, paletteMethod, isPlain || IsOpaque(image));
+    }
     if (result != LResult::Done) return result;
+    const LImagePalette& used = palette ? *palette : own;
     LImageBuffer indexed;
-    result = ConvertToIndexedImage(applying, image, palette, indexing, indexed);
+    result = ConvertToIndexedImage(applying, image, used, indexing, indexed);
     if (result != LResult::Done) return result;
     std::string indices, packed;
     for (int y = 0; y < height; ++y) indices.append(indexed.Row<char>(y), static_cast<size_t>(width));
-    const int bits = std::max(1, BitsFor(palette)), codeBits = std::max(2, bits);
+    const int bits = BitsFor(used), codeBits = std::max(2, bits);
     result = LzwCompress(packing, indices, codeBits, packed);
     if (result != LResult::Done) return result;
 
-    AppendControl(frame, palette, milliseconds, clearsFrames);
+    if (!isPlain) AppendControl(frame, used, milliseconds, afterFrame);
     frame += ',';
     for (const int number : {at.x, at.y, width, height}) AppendLittle(frame, static_cast<uint32_t>(number), 2);
-    AppendLittle(frame, 0x80 | static_cast<uint32_t>(bits - 1), 1);
-    AppendColourTable(frame, palette, bits);
+    AppendLittle(frame, palette ? 0 : kHasColors | static_cast<uint32_t>(bits - 1), 1);
+    if (!palette) AppendColourTable(frame, own, bits);
     frame += static_cast<char>(codeBits);
     for (std::string_view rest = packed; !rest.empty(); rest.remove_prefix(std::min(rest.size(), kBlockBytes))) {
         const std::string_view block = rest.substr(0, kBlockBytes);

@@ -5,6 +5,7 @@
 //     writer.Finish(file);
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "imaging/files/indexed.h"
@@ -14,9 +15,13 @@ public:
     // How a frame's colours are chosen and spread.
     LPaletteMethod paletteMethod = LPaletteMethod::MedianCut;
     LIndexing indexing = LIndexing::Diffused;
-    // Each frame goes before the next one comes: for films that one can see through.
-    bool clearsFrames = false;
+    int colors = 256;                      // at most, of each frame
+    std::optional<LImagePalette> palette;  // the same colours for all frames
+    enum AfterFrame { Any, Stays, Cleared, Restored };
+    AfterFrame afterFrame = Any;  // what the next one finds; films that one can see through need them cleared
+    bool isPlain = false;         // of the first version, "87a": a still picture that nobody sees through
 
+    // No size: that of all frames together, and the file comes as a whole at the end.
     // loops: how often a film starts again; 0: for ever, -1: never.
     explicit LGifWriter(LSize size, int loops = -1) : size_(size), loops_(loops) {}
 
@@ -27,12 +32,14 @@ public:
     LResult EncodeFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& frame,
                         LPoint at = {}) const;
     void AddFrame(const std::string& frame, std::string& file);
-    void Finish(std::string& file) const { file += ';'; }
+    void Finish(std::string& file);
 
 private:
-    void AppendHeader(std::string& file) const;
+    void AppendHeader(std::string& file, LSize size) const;
 
     const LSize size_;
     const int loops_;
     bool started_ = false;
+    LSize extent_;         // of the frames that wait
+    std::string waiting_;  // until the size is known
 };

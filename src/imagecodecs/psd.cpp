@@ -59,8 +59,21 @@ uint32_t DarkenByInk(uint32_t color, uint32_t left) {
     return MakeArgb(255, channel(16), channel(8), channel(0));
 }
 
-// Photo editors put the merged picture on white and keep its alpha beside it; other programs leave the colours alone.
-// Where white is underneath, no channel can be darker than it.
+// Photo editors put the merged picture on white, keep its alpha beside it, and say so: their number of layers is below
+// 0. Moves behind the layers.
+bool SkipLayers(LByteReader& in) {
+    const uint32_t bytes = in.Big(4);
+    if (bytes < 6) {
+        in.Skip(bytes);
+        return false;
+    }
+    in.Skip(4);
+    const auto layers = static_cast<int16_t>(in.Big(2));
+    in.Skip(bytes - 6);
+    return layers < 0;
+}
+
+// Some programs say so and leave the colours alone: where white is underneath, no channel can be darker than it.
 void TakeOffWhite(std::span<uint32_t> colors) {
     const auto isOnWhite = [](uint32_t color) {
         const uint32_t darkest = std::min({color >> 16 & 255, color >> 8 & 255, color & 255});
@@ -87,7 +100,7 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     else if (!ReadPsdPalette(in, palette))
         return LResult::Failed;
     in.Skip(in.Big(4));  // resources
-    in.Skip(in.Big(4));  // layers
+    const bool isOnWhite = SkipLayers(in);
     const uint32_t packing = in.Big(2);
     if (packing == 1) in.Skip(uint64_t{2} * header.channels * header.height);  // how long each packed row is
 
@@ -121,6 +134,6 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         });
         if (result != LResult::Done) return result;
     }
-    if (header.mode == kRgb && channels > colors) TakeOffWhite(DecodedPixels(image));
+    if (isOnWhite && header.mode == kRgb && channels > colors) TakeOffWhite(DecodedPixels(image));
     return LResult::Done;
 }

@@ -100,10 +100,11 @@ std::string LayerNames(std::string_view name) {
 }  // namespace
 
 LResult LPsdWriter::AddLayer(LTaskContext& task, const LImageBuffer& image, std::string_view name) {
-    if (!FitsPsd(image)) return LResult::Failed;
+    if (!FitsPsd(image) || (count_ > 0 && image.GetSize() != size_)) return LResult::Failed;
     std::string planes;
     const LResult result = SplitPsdChannels(task, image, false, planes);
     if (result != LResult::Done) return result;
+    size_ = image.GetSize();
 
     std::string record, channels;
     for (const int side : {0, 0, image.GetHeight(), image.GetWidth()})
@@ -129,7 +130,7 @@ LResult LPsdWriter::AddLayer(LTaskContext& task, const LImageBuffer& image, std:
 }
 
 LResult LPsdWriter::Write(LTaskContext& task, const LImageBuffer& merged, std::string& file) const {
-    if (!FitsPsd(merged)) return LResult::Failed;
+    if (!FitsPsd(merged) || (count_ > 0 && merged.GetSize() != size_)) return LResult::Failed;
     std::string planes;
     const LResult result = SplitPsdChannels(task, merged, true, planes);
     if (result != LResult::Done) return result;

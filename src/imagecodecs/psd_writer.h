@@ -18,5 +18,6 @@ public:
 
 private:
     std::string records_, channels_;  // of all layers
+    LSize size_;                      // of the document
     int count_ = 0;
 };

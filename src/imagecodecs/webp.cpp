@@ -1,6 +1,7 @@
 // WebP pictures, which two programs turn into PNG files and back.
 #include <algorithm>
 
+#include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
@@ -9,6 +10,8 @@
 #include "corelib/os/process.h"
 #include "corelib/text/format.h"
 #include "imagecodecs/formats.h"
+#include "imaging/ops/crop_turn.h"
+#include "imaging/ops/mirror.h"
 
 namespace {
 
@@ -33,7 +36,9 @@ LResult Convert(LTaskContext& task, std::string_view program, const LCommand& op
 
     LCommand command = {JoinPath(GetParentFolder(found), program), "-quiet", input, "-o", output};
     command.insert(command.end(), options.begin(), options.end());
+    task.SetProgress(0.2);
     const LRunResult run = RunProgram(task, command, kLongestRunMs);
+    task.SetProgress(0.8);
     if (run.result == LResult::Cancelled) return run.result;
     std::optional<std::string> made = run.Succeeded() ? ReadWholeFile(output) : std::nullopt;
     if (!made || made->empty()) return LResult::Failed;
@@ -41,13 +46,63 @@ LResult Convert(LTaskContext& task, std::string_view program, const LCommand& op
     return LResult::Done;
 }
 
+// How the camera was held, 1 to 8, from a file's block of facts about the photo; 1: upright.
+uint32_t ReadOrientation(std::string_view file) {
+    constexpr uint32_t exif = 0x46495845, orientation = 0x112;
+    LByteReader chunks(file);
+    for (chunks.Skip(12); chunks.Left() > 8;) {
+        const uint32_t name = chunks.Little(4), length = chunks.Little(4);
+        if (name != exif) {
+            chunks.Skip(length + length % 2);
+            continue;
+        }
+        std::string_view facts = file.substr(file.size() - chunks.Left()).substr(0, length);
+        if (facts.starts_with(std::string_view("Exif\0\0", 6))) facts.remove_prefix(6);
+        const bool isBig = facts.starts_with("MM");
+        LByteReader in(facts);
+        const auto number = [&](int bytes) { return isBig ? in.Big(bytes) : in.Little(bytes); };
+        in.Skip(4);
+        in.Skip(uint64_t{number(4)} - 8);
+        for (uint32_t left = number(2); left > 0 && !in.HasFailed(); --left) {
+            const uint32_t tag = number(2);
+            in.Skip(6);
+            const uint32_t value = number(2);
+            in.Skip(2);
+            if (tag == orientation) return value;
+        }
+        break;
+    }
+    return 1;
+}
+
+LResult TurnUpright(LImageBuffer& image, uint32_t orientation) {
+    constexpr struct {
+        LMirror mirror;  // comes first
+        int angle;
+    } kTurns[] = {{LMirror::None, 0},        {LMirror::Horizontal, 0},   {LMirror::None, 180},
+                  {LMirror::Vertical, 0},    {LMirror::Horizontal, 270}, {LMirror::None, 90},
+                  {LMirror::Horizontal, 90}, {LMirror::None, 270}};
+    if (orientation < 2 || orientation > std::size(kTurns)) return LResult::Done;
+    const auto [mirror, angle] = kTurns[orientation - 1];
+    if (MirrorInPlaceByMode(mirror, image) != LResult::Done) return LResult::Failed;
+    if (!angle) return LResult::Done;
+    const bool swaps = angle != 180;
+    const int width = swaps ? image.GetHeight() : image.GetWidth(),
+              height = swaps ? image.GetWidth() : image.GetHeight();
+    LImageBuffer turned;
+    const LResult result = CropTurnImage(turned, image, {0, 0, width, height}, angle);
+    if (result == LResult::Done) image = std::move(turned);
+    return result;
+}
+
 }  // namespace
 
 LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     task.SetStatusLine("Декодирования изображения WebP");
     std::string png;
-    const LResult result = Convert(task, "dwebp", {"-mt"}, file, png);
-    return result == LResult::Done ? DecodeImageData(task, png, image) : result;
+    LResult result = Convert(task, "dwebp", {"-mt"}, file, png);
+    if (result == LResult::Done) result = DecodeImageData(task, png, image);
+    return result == LResult::Done ? TurnUpright(image, ReadOrientation(file)) : result;
 }
 
 LResult EncodeWebp(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings& settings,

@@ -91,7 +91,7 @@ class GifFileWriter : public PictureWriter {
 public:
     GifFileWriter(const std::string& path, const LMediaVideoFormat& format, int loops)
         : PictureWriter(format), file_(std::make_unique<LSaveFile>()), writer_(format.GetSize(), loops) {
-        writer_.clearsFrames = HasAlpha(format.GetType());
+        if (HasAlpha(format.GetType())) writer_.afterFrame = LGifWriter::Cleared;
         if (!file_->Open(path)) Abort();
     }
 

@@ -135,6 +135,16 @@ TEST_F(Decode, WhatOthersWrote) {
 }
 
 // Small files by hand: what no program here writes, and what has to be refused.
+TEST_F(Decode, PhotosStandUpright) {
+    WritePictures("8x4", folder, {{"-quality 100", "a.webp"}});
+    const char facts[] = "MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\5\0\0\0\0\0";  // lies on its side, mirrored
+    ASSERT_TRUE(WriteWholeFile(folder + "facts", std::string(facts, sizeof facts)));
+    RunTool("webpmux -set exif " + folder + "facts " + folder + "a.webp -o " + folder + "b.webp 2>&1");
+    LImageBuffer image;
+    ASSERT_TRUE(LoadImageFile(image, folder + "b.webp"));
+    EXPECT_LE(LargestDifference(Pixels(image), ReadPictures({folder + "a.webp -transpose"})), 1);
+}
+
 TEST_F(Decode, FilesByHand) {
     const auto ras = [](int width, int depth, int type, const std::string& map, const std::string& pixels) {
         std::string file;

@@ -107,7 +107,7 @@ TEST_F(Encode, GreysBecomePatterns) {
 
 TEST_F(Encode, FilmsOfManyFrames) {
     LGifWriter writer({120, 60}, 0);
-    writer.clearsFrames = true;
+    writer.afterFrame = LGifWriter::Cleared;
     LPlainTaskContext task;
     std::string file, whole;
     const LImageBuffer noise = Picture(100, 50, Content::Noise, false);
@@ -127,6 +127,24 @@ TEST_F(Encode, FilmsOfManyFrames) {
     EXPECT_THAT(RunTool("identify -verbose " + folder + "a.gif[0]"), testing::HasSubstr("Iterations: 0"));
     EXPECT_EQ(ReadPictures({folder + "a.gif[1]"}), Pixels(hole));
     EXPECT_EQ(ReadPictures({folder + "a.gif[2]"}), Pixels(Picture(120, 60, Content::Stripes, false)));
+}
+
+TEST_F(Encode, FilmsOfOnePaletteAndOfUnknownSize) {
+    LPlainTaskContext task;
+    LGifWriter writer({});
+    LImagePalette two;
+    two.entries = {{0, 0, 0}, {255, 255, 255}};
+    writer.palette = two;
+    writer.isPlain = true;
+    LImageBuffer white(PixelBGRA32, 100, 50);
+    white.Fill(0xFFFFFFFF);
+    std::string file;
+    ASSERT_EQ(writer.WriteFrame(task, white, 40, file), LResult::Done);
+    ASSERT_EQ(writer.WriteFrame(task, white, 40, file, {20, 10}), LResult::Done);
+    writer.Finish(file);
+    EXPECT_TRUE(file.starts_with("GIF87a"));
+    ASSERT_TRUE(WriteWholeFile(folder + "b.gif", file));
+    EXPECT_EQ(RunTool("identify -format '%W %H %k\n' " + folder + "b.gif"), "120 60 1\n120 60 1\n");
 }
 
 TEST_F(Encode, GifColors) {
@@ -155,6 +173,7 @@ TEST_F(Encode, DocumentsWithLayers) {
     EXPECT_EQ(ReadPictures({folder + "a.psd[1]"}), Pixels(below));
     EXPECT_EQ(ReadPictures({folder + "a.psd[2]"}), Pixels(above));
     EXPECT_EQ(RunTool("identify -format '%l\\n' " + folder + "a.psd"), "\nСлой 0\n" + longName.substr(0, 254) + "\n");
+    EXPECT_EQ(writer.Write(task, Picture(4, 4, Content::Noise, false), file), LResult::Failed) << "another size";
 }
 
 TEST_F(Encode, DrawingsHoldThePicture) {

@@ -16,14 +16,6 @@ constexpr const char* kUnknownType = "Не удалось распознать �
 
 std::span<const LImageCodec> codecs;
 
-const LImageCodec* FindCodec(std::string_view extension) {
-    if (extension.starts_with('.')) extension.remove_prefix(1);
-    for (const LImageCodec& codec : codecs)
-        for (std::string_view rest = codec.extensions; !rest.empty(); rest.remove_prefix(!rest.empty()))
-            if (EqualNoCase(TakeUntil(rest, " "), extension)) return &codec;
-    return nullptr;
-}
-
 LResult Fail(LTaskContext& task, const char* message) {
     task.SetStatus(message);
     return LResult::Failed;
@@ -87,7 +79,7 @@ LResult LoadImageFileWithTask(LTaskContext& task, LImageBuffer& image, const std
     if (task.ShouldStop()) return LResult::Cancelled;
     task.SetStatusLine(FormatString("Загрузка %s", EllipsizeMiddle(GetFileName(path), kShownName)));
     if (!FileExists(path)) return Fail(task, "Файл не найден.");
-    const LImageCodec* codec = FindCodec(PathExtension(path));
+    const LImageCodec* codec = FileTypeFromExtension(PathExtension(path));
     if (!codec) return Fail(task, kUnknownType);
     const std::optional<std::string> file = ReadWholeFile(path);
     if (!file) return Fail(task, "Не удалось открыть файл.");
@@ -105,7 +97,7 @@ bool LoadImageFile(LImageBuffer& image, const std::string& path) {
 LResult SaveImageFileWithTask(LTaskContext& task, const LImageBuffer& image, const std::string& path,
                               const LImageSaveSettings& settings) {
     task.SetStatusLine(FormatString("Сохранение %s", GetFileName(path)));
-    const LImageCodec* codec = FindCodec(PathExtension(path));
+    const LImageCodec* codec = FileTypeFromExtension(PathExtension(path));
     if (!codec) return Fail(task, kUnknownType);
     if (!codec->encode) return Fail(task, "Формат файла не поддерживается.");
     LSaveFile file;
@@ -125,7 +117,7 @@ bool SaveImageFile(const LImageBuffer& image, const std::string& path, const LIm
 
 bool DecodeImageMemory(LImageBuffer& image, std::string_view file, std::string_view extension) {
     image.Clear();
-    const LImageCodec* codec = FindCodec(extension);
+    const LImageCodec* codec = FileTypeFromExtension(extension);
     LPlainTaskContext task;
     return codec && Decode(task, *codec, file, image) == LResult::Done;
 }
@@ -133,7 +125,7 @@ bool DecodeImageMemory(LImageBuffer& image, std::string_view file, std::string_v
 bool EncodeImageMemory(const LImageBuffer& image, std::string& file, std::string_view extension,
                        const LImageSaveSettings& settings) {
     file.clear();
-    const LImageCodec* codec = FindCodec(extension);
+    const LImageCodec* codec = FileTypeFromExtension(extension);
     LPlainTaskContext task;
     return codec && codec->encode && Encode(task, *codec, image, settings, file) == LResult::Done;
 }
@@ -141,6 +133,16 @@ bool EncodeImageMemory(const LImageBuffer& image, std::string& file, std::string
 bool LoadResourceImage(LImageBuffer& image, int number, std::string_view extension) {
     const std::string folder = JoinPath(GetResourcesFolder(), extension);
     return LoadImageFile(image, JoinPath(folder, FormatString("%d.%s", number, extension)));
+}
+
+const LImageCodec* FileTypeFromExtension(std::string_view extension) {
+    if (extension.starts_with('.')) extension.remove_prefix(1);
+    for (const LImageCodec& codec : codecs) {
+        for (std::string_view rest = codec.extensions; !rest.empty(); rest.remove_prefix(!rest.empty())) {
+            if (EqualNoCase(TakeUntil(rest, " "), extension)) return &codec;
+        }
+    }
+    return nullptr;
 }
 
 void SetImageCodecs(std::span<const LImageCodec> all) { codecs = all; }

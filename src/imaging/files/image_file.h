@@ -56,4 +56,5 @@ struct LImageCodec {
     LDecodeImage* decode;         // null: it can't
     LEncodeImage* encode;
 };
-void SetImageCodecs(std::span<const LImageCodec> codecs);  // at the start of the program; they have to stay
+const LImageCodec* FileTypeFromExtension(std::string_view extension);  // "png", ".PNG"; null: not a picture's
+void SetImageCodecs(std::span<const LImageCodec> codecs);              // at the start of the program; they have to stay

@@ -55,7 +55,7 @@ LResult GeneratePalette(LTaskContext& task, const LImageBuffer& image, int color
     }
 
     // One entry is left for transparent pixels.
-    const int target = std::max(1, !ignoreTransparency && image.GetType() == PixelBGRA32 ? colors - 1 : colors);
+    const int target = std::max(1, !ignoreTransparency && HasAlpha(image.GetType()) ? colors - 1 : colors);
     palette = {};
     TransparentPixels transparent;
     LRangeTaskContext collecting(task, 0, 0.4), choosing(task, 0.4, 0.5);
