@@ -13,3 +13,9 @@ TEST(Unicode, SortsAsPeopleDo) {
     EXPECT_EQ(upper("straße ё"), "STRASSE Ё");
     EXPECT_EQ(lower("ЁЖ"), "ёж");
 }
+
+TEST(Unicode, OldTextsStayReadable) {
+    EXPECT_EQ(platform::upper("caf\x8E"), "CAFÉ") << "as Mac programs wrote it";
+    EXPECT_EQ(platform::upper(std::string_view("при").substr(0, 5)), "ПР") << "cut within its last character";
+    EXPECT_EQ(platform::upper("a\uFFFD"), "A\uFFFD");
+}

@@ -40,6 +40,8 @@ struct ComponentNotice {
 constexpr ComponentNotice kNotices[] = {
     {"LAME", "LAME MP3 Encoder\r\nGNU Library General Public License, version 2 or later"},
     {"FFmpeg", "FFmpeg\r\nGNU Lesser General Public License, version 2.1 or later"},
+    {"AAC decoder", "FAAD2\r\nGNU General Public License, version 2 or later"},
+    {"A/52 decoder", "liba52\r\nGNU General Public License, version 2 or later"},
     {"SDL", "Simple DirectMedia Layer\r\nzlib License"},
     {"OpenSSL", "OpenSSL\r\nApache License, version 2.0"},
     {"Qt", "Qt\r\nGNU Lesser General Public License, version 3"},
@@ -50,6 +52,10 @@ void LeaveSigns() {
     WriteSetting("Settings", "FirstRun", "1");
     if (!ReadSetting("WebServer", "Enabled").starts_with('0')) WriteSetting("WebServer", "Enabled", "1");
 }
+
+constexpr char kSoundLibraryNotice[] =
+    "Библиотека звуковых эффектов Tessaly\r\n"
+    "Звуки можно свободно использовать в своих проектах и распространять вместе с ними, но не отдельно от них.";
 
 }  // namespace
 
@@ -63,6 +69,7 @@ void PrepareProgram() {
         RegisterNotice(
             FormatString("This application may use the %s component.\r\n%s", notice.component, notice.licence));
     }
+    RegisterNotice(kSoundLibraryNotice);
 }
 
 int TellThatItHangs() {

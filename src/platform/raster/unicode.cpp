@@ -1,3 +1,5 @@
+#include "corelib/text/unicode.h"
+
 #include <QCollator>
 #include <QLocale>
 #include <array>
@@ -7,6 +9,19 @@
 #include "platform/windows/qt_types.h"
 
 namespace platform {
+
+QString toQt(std::string_view text) {
+    const QString unicode = QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
+    if (!unicode.contains(QChar::ReplacementCharacter) || text.find("\uFFFD") != text.npos) return unicode;
+    size_t last = text.size() - 1;
+    while (last > 0 && (text[last] & 0xC0) == 0x80) --last;
+    if ((text[last] & 0xC0) == 0xC0) {  // a fixed field may have ended within the last character
+        const QString whole = QString::fromUtf8(text.data(), static_cast<qsizetype>(last));
+        if (!whole.contains(QChar::ReplacementCharacter)) return whole;
+    }
+    constexpr int macRoman = 10000;
+    return QString::fromStdString(CodePageTextToUtf8(macRoman, text).value_or(""));
+}
 
 std::string composed(std::string_view text) { return fromQt(toQt(text).normalized(QString::NormalizationForm_C)); }
 

@@ -22,9 +22,7 @@ inline QColor toQt(Colour c) {
     const auto part = [](float v) { return v > 0 ? std::min(v, 1.0f) : 0.0f; };  // also for what isn't a number
     return QColor::fromRgbF(part(c.r), part(c.g), part(c.b), part(c.a));
 }
-inline QString toQt(std::string_view text) {
-    return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
-}
+QString toQt(std::string_view text);  // what isn't UTF-8 is shown as older programs wrote it
 
 inline Point fromQt(QPointF p) { return {p.x(), p.y()}; }
 inline Size fromQt(QSizeF s) { return {s.width(), s.height()}; }
