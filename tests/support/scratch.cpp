@@ -71,11 +71,11 @@ RussianLocale::RussianLocale() {
 RussianLocale::~RussianLocale() { setlocale(LC_ALL, "C"); }
 
 FullDisk::FullDisk(size_t bytes) {
+    signal(SIGXFSZ, SIG_IGN);  // writes fail instead of ending the program
     rlimit limit;
     getrlimit(RLIMIT_FSIZE, &limit);
     limit.rlim_cur = bytes;
     setrlimit(RLIMIT_FSIZE, &limit);
-    signal(SIGXFSZ, SIG_IGN);  // the write fails instead of ending the program
 }
 
 FullDisk::~FullDisk() {
