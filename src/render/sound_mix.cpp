@@ -8,7 +8,6 @@
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "corelib/base/geometry.h"
-#include "corelib/base/vectorized.h"
 #include "effects/records/object_effects.h"
 #include "effects/sound/clip_chain.h"
 #include "media/open.h"
@@ -24,10 +23,6 @@ struct Track {
     LSoundSource sound;
     int64_t start = 0, duration = 0;  // milliseconds of the composition
 };
-
-L_VECTORIZED void AddSamples(int32_t* to, const int32_t* samples, int64_t count) {
-    for (int64_t i = 0; i < count; ++i) to[i] = SaturateSample(int64_t{to[i]} + samples[i]);
-}
 
 class MVCompositionSoundSource : public LSoundSourceBase {
 public:

@@ -73,6 +73,9 @@ constexpr int kRow = 64;  // taps with a 0 behind them, for the wide registers
 constexpr int64_t kCapacity = kSoundBlock + kRow;
 
 typedef float Floats __attribute__((vector_size(32)));
+typedef float UnalignedFloats __attribute__((vector_size(32), aligned(4), may_alias));
+
+inline const UnalignedFloats& Load(const float* values) { return *reinterpret_cast<const UnalignedFloats*>(values); }
 
 int64_t FloorDivide(int64_t value, int64_t divisor) {
     return value / divisor - (value % divisor < 0);  // the divisor is above 0
@@ -182,14 +185,12 @@ L_VECTORIZED int64_t LSoundResampler::Resample(int32_t* samples, int64_t frames)
         const float* const row = &rows_[size_t(window.phase) * kRow];
         for (int channel = 0; channel < channels; channel++) {
             const float* const input = &buffer_[channel * kCapacity + window.start];
-            Floats sums[2] = {};
-            for (int tap = 0; tap < kRow; tap += 8) {
-                Floats taps, values;
-                __builtin_memcpy(&taps, row + tap, sizeof taps);
-                __builtin_memcpy(&values, input + tap, sizeof values);
-                sums[tap / 8 % 2] += taps * values;
+            Floats even = {}, odd = {};  // two sums, which needn't wait for each other
+            for (int tap = 0; tap < kRow; tap += 16) {
+                even += Load(row + tap) * Load(input + tap);
+                odd += Load(row + tap + 8) * Load(input + tap + 8);
             }
-            const Floats sum = sums[0] + sums[1];
+            const Floats sum = even + odd;
             const float total = ((sum[0] + sum[4]) + (sum[1] + sum[5])) + ((sum[2] + sum[6]) + (sum[3] + sum[7]));
             *samples++ = SaturateSample(int64_t(total < 0 ? total - 0.5f : total + 0.5f));
         }

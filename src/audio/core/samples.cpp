@@ -75,6 +75,15 @@ LdB GainToDecibels(int32_t gain) {
     return gain > 0 ? RoundDecibels(20 * std::log10(double(gain) / kUnityGain)) : kSilentLevel;
 }
 
+// Without 64 bits, which would halve the pace of every mix: a sum has overflowed when its sign is that of neither.
+L_VECTORIZED void AddSamples(int32_t* to, const int32_t* samples, int64_t count) {
+    for (int64_t i = 0; i < count; i++) {
+        const uint32_t a = uint32_t(to[i]), b = uint32_t(samples[i]), sum = a + b;
+        const int32_t limit = (to[i] >> 31) ^ std::numeric_limits<int32_t>::max();
+        to[i] = int32_t((a ^ sum) & (b ^ sum)) < 0 ? limit : int32_t(sum);
+    }
+}
+
 L_VECTORIZED void ApplySampleGain(int32_t gainQ9, int32_t* samples, int64_t count) {
     for (int64_t i = 0; i < count; i++) samples[i] = SaturateSample((int64_t{gainQ9} * samples[i]) >> 9);
 }

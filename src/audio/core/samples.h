@@ -57,6 +57,7 @@ inline int32_t MultiplyGain(int32_t sample, int32_t gain) {
     return high * gainHigh + ((low * gainHigh) >> 12) + ((high * gainLow) >> 12);
 }
 
+void AddSamples(int32_t* to, const int32_t* samples, int64_t count);  // what doesn't fit any more saturates
 void ApplySampleGain(int32_t gainQ9, int32_t* samples, int64_t count);
 
 // Sound devices have a full scale of 2^31. Louder samples are cut there.

@@ -45,6 +45,11 @@ TEST(Samples, GainsSaturateInsteadOfWrapping) {
     ApplySampleGain(512 * 2000, samples + 2, 2);
     EXPECT_THAT(samples, testing::ElementsAre(-2, 500, kGreatest, kLeast));
 
+    int32_t sums[] = {5, -5, kGreatest, kLeast, kGreatest, kLeast, -1};
+    const int32_t added[] = {-7, 7, 1, -1, kLeast, kLeast, kGreatest};
+    AddSamples(sums, added, 7);
+    EXPECT_THAT(sums, testing::ElementsAre(-2, 2, kGreatest, kLeast, -1, kLeast, kGreatest - 1));
+
     EXPECT_EQ(MultiplyGain(1234567, kUnityGain), 1234567);
     EXPECT_EQ(MultiplyGain(-4096, kUnityGain / 2), -2048);
     EXPECT_LT(MultiplyGain(kLeast, kGreatest), -2000000000);

@@ -1,0 +1,53 @@
+// Changing the rate of a WAVE file, beside `rate -m` of sox. Both read the file and keep nothing. Processor seconds are
+// compared, so a busy machine does no harm.
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include "audio/core/convert.h"
+#include "audio/files/wave.h"
+#include "tests/audio/sounds.h"
+
+namespace {
+
+constexpr int kRate = 48000, kSeconds = 120;
+
+double OwnSeconds() { return double(std::clock()) / CLOCKS_PER_SEC; }
+
+double SecondsOfChildren() {
+    rusage usage;
+    getrusage(RUSAGE_CHILDREN, &usage);
+    return double(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+           double(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) * 1e-6;
+}
+
+void Resample(benchmark::State& state) {
+    const std::string path = std::filesystem::temp_directory_path() / "resample_bench.wav";
+    const LSoundWriterRef writer = CreatePcmFileWriter(path, kRate, 2, 16);
+    const Samples second = Noise(kRate, 2);
+    for (int i = 0; i < kSeconds; i++) writer->Write(second.data(), kRate);
+    writer->Finish();
+    const auto outRate = int32_t(state.range(0));
+    const std::string sox = "sox " + path + " -n rate -m " + std::to_string(outRate);
+
+    double ours = 1e9, theirs = 1e9;
+    Samples samples(kSoundBlock * 2);
+    for (auto _ : state) {
+        const double before = OwnSeconds(), childrenBefore = SecondsOfChildren();
+        LSoundSource sound = OpenWaveReader(path);
+        ConvertSoundSource(outRate, 2, sound);
+        for (int64_t done = 0; done < sound->GetLength(); done += kSoundBlock) sound->Read(samples.data(), kSoundBlock);
+        ours = std::min(ours, OwnSeconds() - before);
+        if (std::system(sox.c_str()) == 0) theirs = std::min(theirs, SecondsOfChildren() - childrenBefore);
+    }
+    std::filesystem::remove(path);
+    state.counters["times_real_time"] = kSeconds / ours;
+    state.counters["sox"] = kSeconds / theirs;
+    state.counters["ratio"] = ours / theirs;
+}
+BENCHMARK(Resample)->Arg(44100)->Arg(96000)->Arg(8000)->Iterations(5);
+
+}  // namespace
