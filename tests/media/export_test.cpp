@@ -12,8 +12,8 @@
 #include "corelib/settings/settings.h"
 #include "imagecodecs/codecs.h"
 #include "media/film_plan.h"
-#include "media/nodes.h"
 #include "media/open.h"
+#include "tests/media/films.h"
 #include "tests/support/scratch.h"
 
 using testing::DoubleNear;
@@ -22,60 +22,6 @@ using testing::ElementsAre;
 namespace {
 
 LPlainTaskContext task;
-
-constexpr int64_t kLength = 3000;
-constexpr double kRate = 25;
-constexpr uint32_t kColors[8] = {0xFFFF0000, 0xFF00C000, 0xFF2020FF, 0xFFFFE000,
-                                 0xFF808080, 0xFFC89678, 0xFF141E28, 0xFFF0F0F0};
-
-int64_t TimeOf(int64_t number, double rate = kRate) { return static_cast<int64_t>(number * 1000 / rate); }
-
-// Its pictures carry their numbers in the upper half, as stripes that are white where a bit is set, and colours below.
-class NumberedFilm : public LMediaSource {
-public:
-    explicit NumberedFilm(LSize size) {
-        format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), kRate);
-        duration_ = kLength;
-    }
-    bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
-        if (IsAtEnd() || !frame.image.Create(format_)) return false;
-        for (int y = 0; y < format_.GetHeight(); ++y) {
-            for (int x = 0; x < format_.GetWidth(); ++x) {
-                const int stripe = x * 8 / format_.GetWidth();
-                const uint32_t bit = number_ >> stripe & 1 ? 0xFFFFFFFF : 0xFF000000;
-                frame.image.Row<uint32_t>(y)[x] = y < format_.GetHeight() / 2 ? bit : kColors[stripe];
-            }
-        }
-        frame.time = TimeOf(number_++);
-        frame.duration = TimeOf(number_) - frame.time;
-        return true;
-    }
-    bool Seek(int64_t time) override {
-        number_ = static_cast<int64_t>(static_cast<double>(time) * kRate / 1000);
-        return true;
-    }
-    bool IsAtEnd() const override { return TimeOf(number_) >= duration_; }
-
-private:
-    int64_t number_ = 0;
-};
-
-// Longer than the film, with clicks at 1 s and 2 s.
-class Clicks : public LSoundSourceBase {
-public:
-    Clicks() : LSoundSourceBase(44100, 2, kPeak16Bit) {}
-    void Read(int32_t* samples, int64_t frames) override {
-        for (int64_t i = 0; i < frames; ++i, ++position_)
-            samples[2 * i] = samples[2 * i + 1] = IsClick(position_) ? kPeak16Bit : 0;
-    }
-    int64_t GetPosition() const override { return position_; }
-    int64_t GetLength() const override { return 10 * 44100; }
-    void SetPosition(int64_t frame) override { position_ = frame; }
-
-private:
-    static bool IsClick(int64_t frame) { return frame >= 44100 && frame < 3 * 44100 && frame % 44100 < 40; }
-    int64_t position_ = 0;
-};
 
 LOutputSettings Settings(LOutputKind kind) {
     LOutputSettings settings;
@@ -163,22 +109,8 @@ void WrittenFilm::FindClicks(const std::string& file) {
     }
 }
 
-// What the program itself reads in a film.
-std::vector<int> ReadNumbers(const std::string& path) {
-    const LMediaSourceRef film = MakePixelFormatNode(OpenMediaSource(path), PixelBGRA32);
-    std::vector<int> numbers;
-    for (LVideoFrame frame; film->ReadFrame(task, frame);) {
-        numbers.push_back(0);
-        for (int i = 0; i < 8; ++i) {
-            const int x = frame.image.GetWidth() * (2 * i + 1) / 16, y = frame.image.GetHeight() / 4;
-            if (frame.image.Row<uint32_t>(y)[x] & 0x80) numbers.back() |= 1 << i;
-        }
-    }
-    return numbers;
-}
-
 bool Open(LExportSession& session, LOutputKind kind, const std::string& path) {
-    session.video = MakeCounted<NumberedFilm>(LSize{320, 240});
+    session.video = MakeCounted<NumberedFilm>(kSize);
     return BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, Settings(kind));
 }
 
@@ -202,7 +134,7 @@ std::vector<std::string> FilesIn(const std::string& folder) {
 }  // namespace
 
 // Every kind with the settings that it starts with.
-TEST(Export, Kinds) {
+TEST(ExportKinds, AreReadBack) {
     const struct {
         LOutputKind kind;
         const char *extension, *video, *sound;
@@ -250,7 +182,7 @@ TEST(Export, Kinds) {
             shown.push_back(static_cast<int>((TimeOf(i, rate) + 1) * kRate / 1000));
         EXPECT_EQ(film.numbers, shown);
         const bool isReadable = kind != LOutputKind::Hls;  // lists of other files never are
-        EXPECT_EQ(ReadNumbers(path), isReadable ? shown : std::vector<int>());
+        EXPECT_EQ(ReadNumbers(OpenMediaSource(path)), isReadable ? shown : std::vector<int>());
         if (film.sound.empty()) continue;
         EXPECT_THAT(film.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
     }
@@ -318,7 +250,7 @@ TEST(Export, HardwareIsTried) {
     for (const int codec : {LCodec::H264, LCodec::H265}) {
         const std::string path = ScratchFolder() + "/film.mp4";
         LExportSession session;
-        session.video = MakeCounted<NumberedFilm>(LSize{320, 240});
+        session.video = MakeCounted<NumberedFilm>(kSize);
         LOutputSettings settings = Settings(LOutputKind::Mp4);
         settings.container.videoCodec = codec;
         ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, settings));
@@ -357,7 +289,7 @@ TEST(Export, ImageSequences) {
         ASSERT_TRUE(WriteWholeFile(folder + "/" + last, "older"));
         const auto write = [&](LTaskContext& context) {
             LExportSession session;
-            session.video = MakeCounted<NumberedFilm>(LSize{320, 240});
+            session.video = MakeCounted<NumberedFilm>(kSize);
             EXPECT_TRUE(OpenImageSequence(session, folder, settings));
             return EncodePump(context, session);
         };

@@ -1,0 +1,169 @@
+#include "media/clips.h"
+
+#include <algorithm>
+
+#include "audio/core/convert.h"
+#include "corelib/base/geometry.h"
+#include "media/nodes.h"
+#include "media/open.h"
+
+namespace {
+
+// What pictures and sound know in common: which clip is shown when.
+class ClipList : public LCounted {
+public:
+    struct Clip {
+        LClipSegment from;
+        int64_t start = -1;  // milliseconds; -1: one before it may take any time
+        int64_t length = kUnknownDuration;
+        bool isOpen = false;
+    };
+
+    ClipList(std::vector<LClipSegment> segments, const LImageFormat& format, int sampleRate, int channels)
+        : format_(format), sampleRate_(sampleRate), channels_(channels) {
+        for (LClipSegment& segment : segments) {
+            Clip& clip = clips_.emplace_back();
+            clip.from = std::move(segment);
+            const int64_t probed =
+                clip.from.video ? clip.from.video->GetDuration() : ProbeMediaDurationMs(clip.from.path);
+            if (probed > 0) clip.length = probed;
+        }
+        SetStarts();
+    }
+
+    size_t GetCount() const { return clips_.size(); }
+    const Clip& operator[](size_t number) const { return clips_[number]; }
+    int64_t GetLength() const {
+        if (clips_.empty()) return 0;
+        const Clip& last = clips_.back();
+        return last.start < 0 || last.length == kUnknownDuration ? kUnknownDuration : last.start + last.length;
+    }
+    void SetLength(size_t number, int64_t length) {
+        clips_[number].length = length;
+        SetStarts();
+    }
+
+    Clip& Open(size_t number) {
+        Clip& clip = clips_[number];
+        if (clip.isOpen) return clip;
+        clip.isOpen = true;
+        if (!clip.from.video) {
+            clip.from.video = OpenMediaSource(clip.from.path);
+            clip.from.sound = OpenMediaSound(clip.from.path);
+        }
+        clip.from.video = MakePixelFormatNode(
+            CreateExportFrameNode(CreateScaleNode(clip.from.video, format_.GetSize())), format_.GetType());
+        if (clip.from.sound->IsUsable()) ConvertSoundSource(sampleRate_, channels_, clip.from.sound);
+        return clip;
+    }
+    // Its decoder holds much memory.
+    void CloseVideo(size_t number) { clips_[number].from.video = GetNullMediaSource(); }
+    void CloseSound(size_t number) { clips_[number].from.sound.Reset(); }
+
+private:
+    void SetStarts() {
+        int64_t start = 0;
+        for (Clip& clip : clips_) {
+            clip.start = start;
+            start = start < 0 || clip.length == kUnknownDuration ? -1 : start + clip.length;
+        }
+    }
+
+    std::vector<Clip> clips_;
+    const LImageFormat format_;
+    const int sampleRate_, channels_;
+};
+using ClipListRef = LCountedPtr<ClipList>;
+
+class JoinedVideo : public LMediaSource {
+public:
+    JoinedVideo(ClipListRef clips, const LImageFormat& format, std::function<void(size_t, int64_t)> begins)
+        : clips_(std::move(clips)), begins_(std::move(begins)) {
+        format_ = LMediaVideoFormat(format);
+        format_.variable = true;
+        if (clips_->GetCount() == 0) Fail(LMediaStatus::Failed);
+    }
+
+    int64_t GetDuration() const override { return clips_->GetLength(); }
+    bool IsAtEnd() const override { return current_ == clips_->GetCount(); }
+    bool Seek(int64_t milliseconds) override { return milliseconds == 0 && current_ == 0 && !hasBegun_; }
+
+    bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
+        while (!IsFailed() && !IsAtEnd()) {
+            const int64_t start = (*clips_)[current_].start;
+            if (!std::exchange(hasBegun_, true) && begins_) begins_(current_, start);
+            const LMediaSourceRef video = clips_->Open(current_).from.video;
+            if (video->ReadFrame(task, frame, timeoutMs)) {
+                end_ = frame.time + std::max<int64_t>(frame.duration, 1);
+                frame.time += start;
+                return true;
+            }
+            if (task.ShouldStop()) return false;
+            if (video->IsFailed() || !video->IsAtEnd() || end_ == 0) Fail(LMediaStatus::Failed);
+            if (!IsFailed()) BeginNext();
+        }
+        return false;
+    }
+
+private:
+    void BeginNext() {
+        if ((*clips_)[current_].length == kUnknownDuration) clips_->SetLength(current_, end_);
+        clips_->CloseVideo(current_++);
+        hasBegun_ = false;
+        end_ = 0;
+    }
+
+    const ClipListRef clips_;
+    const std::function<void(size_t, int64_t)> begins_;
+    size_t current_ = 0;
+    bool hasBegun_ = false;
+    int64_t end_ = 0;  // of the last picture, in the time of its clip
+};
+
+class JoinedSound : public LSoundSourceBase {
+public:
+    JoinedSound(ClipListRef clips, int sampleRate, int channels)
+        : LSoundSourceBase(sampleRate, channels, kUnknownPeak), clips_(std::move(clips)) {}
+
+    void Read(int32_t* samples, int64_t frames) override {
+        while (frames > 0) {
+            while (current_ < clips_->GetCount() && position_ >= GetEnd(current_)) BeginNext();
+            const bool isAtEnd = current_ == clips_->GetCount();
+            const int64_t count = isAtEnd ? frames : std::min(frames, GetEnd(current_) - position_);
+            const LSoundSource sound = isAtEnd ? LSoundSource() : clips_->Open(current_).from.sound;
+            if (sound->IsUsable()) {
+                if (std::exchange(isNew_, false)) sound->SetPosition(position_ - ToFrames((*clips_)[current_].start));
+                sound->Read(samples, count);
+            } else {
+                std::fill_n(samples, count * GetChannels(), 0);
+            }
+            samples += count * GetChannels();
+            position_ += count;
+            frames -= count;
+        }
+    }
+    int64_t GetPosition() const override { return position_; }
+    int64_t GetLength() const override { return ToFrames(clips_->GetLength()); }
+
+private:
+    void BeginNext() {
+        clips_->CloseSound(current_++);
+        isNew_ = true;
+    }
+    int64_t ToFrames(int64_t milliseconds) const { return MillisecondsToSamples(milliseconds, GetSampleRate()); }
+    int64_t GetEnd(size_t clip) const { return ToFrames((*clips_)[clip].start + (*clips_)[clip].length); }
+
+    const ClipListRef clips_;
+    size_t current_ = 0;
+    bool isNew_ = true;  // the current one hasn't been read yet
+    int64_t position_ = 0;
+};
+
+}  // namespace
+
+LJoinedClips ConcatenateClips(std::vector<LClipSegment> clips, const LImageFormat& format, int sampleRate, int channels,
+                              std::function<void(size_t clip, int64_t milliseconds)> begins) {
+    const auto list = MakeCounted<ClipList>(std::move(clips), format, sampleRate, channels);
+    return {MakeCounted<JoinedVideo>(list, format, std::move(begins)),
+            MakeCounted<JoinedSound>(list, sampleRate, channels)};
+}
