@@ -10,6 +10,7 @@
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
 #include "model/source_object.h"
+#include "render/scrub_sound.h"
 #include "tests/audio/sounds.h"
 #include "tests/support/scratch.h"
 
@@ -143,6 +144,19 @@ TEST_F(SoundMixTest, AWaveOfTheMixIsWhatOtherProgramsHear) {
     };
     EXPECT_NEAR(loudness("sinc -t 100 -600"), 3.98, 0.1);
     EXPECT_NEAR(loudness("sinc -t 100 600"), 1, 0.05);
+}
+
+TEST(ScrubSound, OnlyTheLastPieceIsHeard) {
+    EXPECT_EQ(GetScrubFrames(44100, 25), 1764);
+    EXPECT_EQ(GetScrubFrames(44100, 0), 0);
+    Samples numbers;
+    for (int i = 0; i < 100; ++i) numbers.push_back(i);
+    const auto scrub = MakeCounted<MVScrubSoundSource>(MakeSound(numbers));
+    EXPECT_THAT(ReadSamples(scrub, 2), testing::Each(0));
+    scrub->PlayPiece(50, 5);
+    EXPECT_THAT(ReadSamples(scrub, 2), testing::ElementsAre(50, 51));
+    scrub->PlayPiece(20, 3);
+    EXPECT_THAT(ReadSamples(scrub, 5), testing::ElementsAre(20, 21, 22, 0, 0));
 }
 
 }  // namespace

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMaxPhases = 4096;  // an exact ratio that needs more would fill the processor's cache with taps
+constexpr int kMaxPhases = 8192;  // an exact ratio that needs more would fill the processor's cache with taps
 
 // The two numbers whose quotient is the ratio of the rates.
 void FindExactRatio(int32_t inputRate, int32_t outputRate, LResampleFilterTable& table) {
@@ -69,7 +69,8 @@ LResampleFilterTable BuildResampleFilter(int32_t inputRate, int32_t outputRate, 
 namespace {
 
 constexpr int kTaps = 63, kHalf = kTaps / 2;
-constexpr int kRow = 64;  // taps with a 0 behind them, for the wide registers
+constexpr int kRow = 64;                         // taps with a 0 behind them, for the wide registers
+constexpr int32_t kMaxRise = 128, kMaxFall = 4;  // of the rate in one stage: more would need other filters
 constexpr int64_t kCapacity = kSoundBlock + kRow;
 
 typedef float Floats __attribute__((vector_size(32)));
@@ -211,8 +212,10 @@ LSoundSource LSoundResampleEffect::Apply(const LSoundSource& input) const {
     const int32_t rate = sampleRate_ > 0 ? sampleRate_ : 44100;
     if (rate == input->GetSampleRate()) return input;
     if (!input->IsUsable()) return {};
-    // The taps are too few for a larger ratio at once.
-    const bool inStages = rate < input->GetSampleRate() / 4;
-    const LSoundSource source = inStages ? LSoundResampleEffect(rate * 2, approximateRatio_).Apply(input) : input;
+    LSoundSource source = input;
+    while (rate / source->GetSampleRate() > kMaxRise)
+        source = MakeCounted<LSoundResampler>(source, source->GetSampleRate() * kMaxRise, approximateRatio_);
+    if (rate < source->GetSampleRate() / kMaxFall)
+        source = LSoundResampleEffect(rate * 2, approximateRatio_).Apply(source);
     return MakeCounted<LSoundResampler>(source, rate, approximateRatio_);
 }

@@ -3,13 +3,13 @@
 //
 //   LSoundSource sound = OpenWaveReader(path);
 //   if (!sound->IsUsable()) ...
-//   ConvertSoundSource(48000, 2, sound);
+//   ConvertSoundSource(48000, 2, sound);  // of convert.h
 //   sound->SetPosition(frame);
 //   sound->Read(samples, frames);
 //
-// (ConvertSoundSource: convert.h.) Samples are 32-bit and interleaved: a frame holds one of each channel. Full scale is
-// 2^19, and there is room above it, so a mix may be louder for a while and is limited at its end. One thread at a time
-// drives a source.
+// Samples are 32-bit and interleaved: a frame holds one of each channel. Full scale is 2^19. There is room above it: a
+// mix may be louder for a while, and is limited at its end.
+// One thread at a time drives a source.
 #pragma once
 
 #include <concepts>

@@ -1,6 +1,7 @@
 #include "audio/core/convert.h"
 
 #include <cmath>
+#include <limits>
 
 #include <gtest/gtest.h>
 
@@ -99,6 +100,18 @@ TEST(Resample, ATonePassesAndWhatIsTooHighDoesNot) {
                 EXPECT_LT(GetSamplePeak(rest.data(), int64_t(rest.size()), 1), 200000 / 100) << what;
             }
         }
+}
+
+TEST(Resample, RatesThatNobodyExpects) {
+    // What a broken or hostile file claims: the sound keeps its length in time.
+    for (const int32_t rate : {1, 99, 7919, std::numeric_limits<int32_t>::max()}) {
+        LSoundSource source = MakeSound(Samples(1000, 5000), rate);
+        ConvertSoundSource(44100, 1, source);
+        const double expected = 1000.0 * 44100 / rate;
+        EXPECT_NEAR(double(source->GetLength()), expected, expected * 0.0001 + 1) << rate;
+        source->SetPosition(source->GetLength() / 2);
+        EXPECT_NEAR(ReadSamples(source, 1)[0], rate < 44100 ? 5000 : 0, 250) << rate;
+    }
 }
 
 TEST(Resample, PositionsFollowTheInput) {
