@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int kSampleRate = 44100, kChannels = 2;  // of nested compositions, whatever mix they are in
+constexpr int kMostNested = 1000;                  // a damaged project may hold twice as many at each level
 
 // The sound of an object, which starts with its first frame, and when it is heard.
 struct Track {
@@ -75,9 +76,57 @@ private:
     int64_t position_ = 0;
 };
 
+// Makes sources of what the model holds.
+class MixBuilder {
+public:
+    explicit MixBuilder(MVManagerFileCache& cache) : cache_(cache) {}
+
+    LSoundSource MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels);
+    Track MakeTrack(const MVObject& object);
+
+private:
+    LSoundSource OpenItem(const std::string& path);
+    LSoundSource MakeMediaSound(const MVObject& object, const MVAudioSource& item);
+    LSoundSource MakeNestedSound(const MVObject& object, const MVSourceComposition& source);
+
+    MVManagerFileCache& cache_;
+    int nested_ = 0;  // compositions within others, so far
+};
+
+LSoundSource MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels) {
+    std::vector<Track> tracks;
+    for (const MVObject& object : composition.Objects()) {
+        if (object.duration <= 0 || !composition.IsObjectAudible(object)) continue;
+        Track track = MakeTrack(object);
+        if (!track.sound->IsUsable()) continue;
+        ConvertSoundSource(sampleRate, channels, track.sound);
+        tracks.push_back(std::move(track));
+    }
+    return MakeCounted<MVCompositionSoundSource>(tracks, sampleRate, channels, kUnknownPeak, composition.duration);
+}
+
+Track MixBuilder::MakeTrack(const MVObject& object) {
+    Track track{{}, object.GetStart(), object.duration};
+    const auto* const source = object.GetSource();
+    if (!source || !object.HasSound()) return track;
+    switch (object.Type()) {
+        case MVNodeType::CompositionObject:
+            track.sound = MakeNestedSound(object, static_cast<const MVSourceComposition&>(*source));
+            break;
+        case MVNodeType::SoundObject:
+            track.sound = MakeMediaSound(object, static_cast<const MVAudioSource&>(*source));
+            break;
+        case MVNodeType::VideoObject:
+            track.sound = MakeMediaSound(object, *static_cast<const MVVideoSource&>(*source).sound);
+            break;
+        default: break;
+    }
+    return track;
+}
+
 // The decoded sound, which is made when a file comes into a project; else the file itself.
-LSoundSource OpenItem(MVManagerFileCache& cache, const std::string& path) {
-    const std::string cached = cache.Find(path, MVCacheKind::Sound);
+LSoundSource MixBuilder::OpenItem(const std::string& path) {
+    const std::string cached = cache_.Find(path, MVCacheKind::Sound);
     if (!cached.empty()) return OpenWaveReader(cached);
     const LSoundSource own = OpenSoundFile(path);
     return own->GetStatus() == LSoundStatus::UnknownEncoding ? OpenMediaSound(path) : own;
@@ -91,7 +140,7 @@ MVClipProperties ReadClip(const MVObject& object) {
     return clip;
 }
 
-LSoundSource MakeMediaSound(MVManagerFileCache& cache, const MVObject& object, const MVAudioSource& item) {
+LSoundSource MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item) {
     MVClipProperties clip = ReadClip(object);
     clip.speed = object.speed;
     const double pace = std::abs(object.speed);
@@ -99,59 +148,33 @@ LSoundSource MakeMediaSound(MVManagerFileCache& cache, const MVObject& object, c
     const double inPoint = pace * static_cast<double>(object.inPoint);
     const int64_t start = object.speed < 0 ? RoundToInteger(static_cast<double>(item.duration) - inPoint) - length
                                            : RoundToInteger(inPoint);
-    return MakeClipSound(OpenItem(cache, item.path), start, start + length, clip);
+    return MakeClipSound(OpenItem(item.path), start, start + length, clip);
 }
 
 // At another speed each object inside plays at that speed, so that their effects sound as ever.
-LSoundSource MakeNestedSound(MVManagerFileCache& cache, const MVObject& object, const MVSourceComposition& source) {
+LSoundSource MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceComposition& source) {
+    if (++nested_ > kMostNested) return {};
     LSoundSource mix;
     if (IsSame(object.speed, 1)) {
-        mix = CreateCompositionSoundSource(cache, source, kSampleRate, kChannels);
+        mix = MakeMix(source, kSampleRate, kChannels);
     } else {
         const auto scaled = CloneNode(source, MVCopy::Exact);
         scaled->ScaleSpeed(object.speed);
         scaled->duration = object.GetFullDuration();
-        mix = CreateCompositionSoundSource(cache, *scaled, kSampleRate, kChannels);
+        mix = MakeMix(*scaled, kSampleRate, kChannels);
     }
     return MakeClipSound(mix, object.inPoint, object.inPoint + object.duration, ReadClip(object));
-}
-
-Track MakeTrack(MVManagerFileCache& cache, const MVObject& object) {
-    Track track{{}, object.GetStart(), object.duration};
-    const auto* const source = object.GetSource();
-    if (!source || !object.HasSound()) return track;
-    switch (object.Type()) {
-        case MVNodeType::CompositionObject:
-            track.sound = MakeNestedSound(cache, object, static_cast<const MVSourceComposition&>(*source));
-            break;
-        case MVNodeType::SoundObject:
-            track.sound = MakeMediaSound(cache, object, static_cast<const MVAudioSource&>(*source));
-            break;
-        case MVNodeType::VideoObject:
-            track.sound = MakeMediaSound(cache, object, *static_cast<const MVVideoSource&>(*source).sound);
-            break;
-        default: break;
-    }
-    return track;
 }
 
 }  // namespace
 
 LSoundSource CreateCompositionSoundSource(MVManagerFileCache& cache, const MVSourceComposition& composition,
                                           int32_t sampleRate, int channels) {
-    std::vector<Track> tracks;
-    for (const MVObject& object : composition.Objects()) {
-        if (object.duration <= 0 || !composition.IsObjectAudible(object)) continue;
-        Track track = MakeTrack(cache, object);
-        if (!track.sound->IsUsable()) continue;
-        ConvertSoundSource(sampleRate, channels, track.sound);
-        tracks.push_back(std::move(track));
-    }
-    return MakeCounted<MVCompositionSoundSource>(tracks, sampleRate, channels, kUnknownPeak, composition.duration);
+    return MixBuilder(cache).MakeMix(composition, sampleRate, channels);
 }
 
 LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object) {
-    const Track track = MakeTrack(cache, object);
+    const Track track = MixBuilder(cache).MakeTrack(object);
     if (!track.sound->IsUsable()) return track.sound;
     return MakeCounted<MVCompositionSoundSource>(std::vector{track}, track.sound->GetSampleRate(),
                                                  track.sound->GetChannels(), track.sound->GetPeak(), object.GetEnd());

@@ -94,6 +94,17 @@ TEST_F(SoundMixTest, OnlyAudibleObjectsAreMixed) {
     EXPECT_FALSE(CreateObjectSoundSource(cache_, first)->IsUsable());
 }
 
+TEST_F(SoundMixTest, CompositionsThatMultiplyHaveAnEnd) {
+    std::vector<std::unique_ptr<MVSourceComposition>> levels;
+    for (int level = 0; level < 25; ++level) {
+        auto& scene = *levels.emplace_back(std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 1000));
+        if (level == 0) AddSound(scene);
+        for (int i = 0; i < 2 && level > 0; ++i)
+            scene.InsertChild(0, std::make_unique<MVObjectComposition>(levels[level - 1].get()));
+    }
+    EXPECT_TRUE(CreateCompositionSoundSource(cache_, *levels.back(), kRate, 2)->IsUsable());
+}
+
 TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
     MVObjectSound& object = AddSound(scene_);
     const std::string cached = cache_.MakeCacheFileName(path_, MVCacheKind::Sound);

@@ -22,8 +22,8 @@ inline void MixFrames(const int32_t* from, int32_t* to, int64_t frames, Mix mix)
     }
 }
 
-// Five and seven channels come with a sixth for the lowest tones, as left, right, centre, lowest tones, back left and
-// right, side left and right.
+// Six and eight channels stand in this order: left, right, centre, lowest tones, back left and right, side left and
+// right.
 L_VECTORIZED void MonoToStereo(const int32_t* x, int, int32_t* to, int, int64_t frames) {
     for (int64_t i = 0; i < frames; i++) to[2 * i] = to[2 * i + 1] = x[i];
 }
