@@ -16,8 +16,8 @@ public:
         : LSoundSourceBase(sampleRate, channels, kPeak16Bit), entries_(std::move(entries)) {
         for (auto& entry : entries_) {
             if (!entry.source->IsUsable()) continue;
-            SetPeak(std::max(GetPeak(), entry.source->GetPeak()));
             ConvertSoundSource(GetSampleRate(), GetChannels(), entry.source);
+            SetPeak(std::max(GetPeak(), entry.source->GetPeak()));
         }
         SetPosition(0);
     }

@@ -22,8 +22,6 @@ inline void MixFrames(const int32_t* from, int32_t* to, int64_t frames, Mix mix)
     }
 }
 
-// Six and eight channels stand in this order: left, right, centre, lowest tones, back left and right, side left and
-// right.
 L_VECTORIZED void MonoToStereo(const int32_t* x, int, int32_t* to, int, int64_t frames) {
     for (int64_t i = 0; i < frames; i++) to[2 * i] = to[2 * i + 1] = x[i];
 }
@@ -32,6 +30,8 @@ L_VECTORIZED void StereoToMono(const int32_t* from, int, int32_t* to, int, int64
     MixFrames<2, 1>(from, to, frames, [](const int32_t* x) { return std::array{int64_t{x[0]} + x[1]}; });
 }
 
+// Six and eight channels stand in this order: left, right, centre, lowest tones, back left and right, side left and
+// right.
 L_VECTORIZED void SixToMono(const int32_t* from, int, int32_t* to, int, int64_t frames) {
     MixFrames<6, 1>(from, to, frames, [](const int32_t* x) {
         const int64_t sides = int64_t{x[0]} + x[1] + x[3] + Shared(int64_t{x[4]} + x[5]);
