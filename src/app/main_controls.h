@@ -20,12 +20,13 @@ public:
     void Layout(platform::Rect area);
 
     MVCanvas& GetCanvas() { return canvas_; }
+    MVControlComposition& GetTimeline() { return timeline_; }
 
     void ShowComposition(MVSourceComposition*) override {}
-    void ReadTimelineField(const LChunk&) override {}
+    void ReadTimelineField(const LChunk& field) override { timeline_.ReadStateField(field); }
     void ReadMediaBinField(const LChunk&) override {}
     void Refresh(MVSourceComposition*) override {}
-    void WriteTimeline(LChunkFile&) const override {}
+    void WriteTimeline(LChunkFile& file) const override { timeline_.WriteState(file); }
     void WriteMediaBin(LChunkFile&) const override {}
 
 private:

@@ -57,6 +57,7 @@ void MainDialog::Build() {
     statusBar_.SetPartText(0, FormatString("Morvane v %s by Tessaly Software", kProgramVersion));
     infoBar_.SetUp(*this);
     controls_.BuildViews(*this);
+    controls_.GetCanvas().TakeKeyboard();
     drops_.AttachToWindow(*this);
     SetDocument(session_.GetPath(), session_.IsModified());
 }
@@ -84,6 +85,7 @@ void MainDialog::AddCommands() {
     commands.Add(ListWindowCommands(*this));
     commands.Add(files_.ListCommands());
     commands.Add(toolbars_.ListCommands(*this));
+    commands.Add(controls_.GetTimeline().ListCommands());
     commands.Add({{.id = kCmdRewind,
                    .isEnabled = HasObjects,
                    .run = [this](MVEditorSession&) { StepFrames(session_, -GetWindingStep(Now() - keyDownSince_)); }},

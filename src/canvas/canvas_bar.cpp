@@ -69,6 +69,7 @@ const Quality* findQuality(double factor) {
 }  // namespace
 
 void MVToolbarCanvas::Build() {
+    player_.CreateAndFit(*this);
     CreateStaticText(kTimecode, "", {.align = LStaticTextFormat::Centre, .valign = LStaticTextFormat::Middle});
     for (const Toggle& toggle : kToggles) CreateButton(toggle.id, "", {.image = toggle.offPicture, .toggle = true});
     CreateButton(kAspect, "", {.flat = true, .text = LButtonFlags::Centred});
@@ -103,10 +104,11 @@ void MVToolbarCanvas::Layout(Rect area) {
         place(toggle.id, kButton, kButton);
         right += kGap / 2;
     }
+    player_.MoveWindow({area.x + kGap, area.y, MVPlayer::GetWidth(), area.h});
     const double time = UnitX(14), middle = std::floor(area.x + (area.w - time) / 2);
     place(kTimecode, time, kButtonHeight);
     if (const Rect at = GetControlRect(kTimecode); at.x > middle) SetControlRect(kTimecode, {middle, at.y, at.w, at.h});
-    ShowControl(kTimecode, GetControlRect(kTimecode).x >= area.x);
+    ShowControl(kTimecode, GetControlRect(kTimecode).x >= area.x + MVPlayer::GetWidth() + kGap);
 }
 
 void MVToolbarCanvas::UpdateControls() {

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "canvas/transport_bar.h"
 #include "editor/pane_refresh.h"
 #include "gui/windows/embedded_window.h"
 
@@ -33,5 +34,6 @@ private:
     void SetZoom(double zoom);
 
     MVEditorSession& session_;
+    MVPlayer player_{session_};
     MVPaneRefresh refresh_{session_, [this](const MVChange&) { UpdateInfoBar(); }};
 };

@@ -32,6 +32,10 @@ void MVCanvas::Layout(platform::Rect area) {
     bar_.MoveWindow({area.x, area.y + height, area.w, MVToolbarCanvas::kHeight});
 }
 
+void MVCanvas::TakeKeyboard() {
+    if (platform::Window* window = GetNativeWindow()) window->setFocus(display_.GetView());
+}
+
 bool MVCanvas::NudgeByKey(LKey key) {
     struct Row {
         LKey key;

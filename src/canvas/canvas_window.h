@@ -12,6 +12,7 @@ public:
 
     const MVCanvasView& GetCanvasView() const { return display_.GetCanvasView(); }
 
+    void TakeKeyboard();        // so that no button has it
     bool NudgeByKey(LKey key);  // arrows move the selected objects by a point. False: another key, or nothing to move
 
     void Build() override;

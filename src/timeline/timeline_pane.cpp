@@ -1,30 +1,284 @@
 #include "timeline/timeline_pane.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include "corelib/base/random.h"
+#include "corelib/settings/settings.h"
+#include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/time_commands.h"
+#include "editor/conditions.h"
+#include "editor/edit.h"
+#include "editor_dialogs/time_dialogs.h"
+#include "gui/input/menu.h"
+#include "gui/paint/picture_ids.h"
+#include "model/time_math.h"
+#include "project/app_settings.h"
+#include "timeline/bookmark_dialog.h"
 
 namespace {
 
-enum ControlId { kRows = 320 };
+enum ControlId {
+    kRuler = 300,
+    kScrubSound,
+    kSnapping,
+    kDuration = 306,
+    kHelp = 310,
+    kMoveUp,
+    kMoveDown,
+    kRows = 320,
+};
 
-constexpr double kTopHeight = UnitY(2.2);
+// Of the ruler's menu.
+enum MenuCommand {
+    kZoomIn = 20,
+    kZoomOut = 30,
+    kShowAll = 40,
+    kAddBookmark = 60,
+    kRemoveBookmark = 70,
+    kEditBookmark = 80,
+    kFitDuration = 90,
+    kEditDuration = 101,
+    kEditPosition = 1000,
+};
+
+struct Button {
+    int id, picture;
+    const char* toolTip;
+    bool isToggle;
+};
+constexpr Button kLeftButtons[] = {
+    {kScrubSound, LPicture::ScrubSound, "Включить прокрутку звука на временной шкале", true},
+    {kSnapping, LPicture::Snapping, "Включить привязку к объектам и элементам временной шкалы", true},
+    {kDuration, LPicture::CompositionDuration, "Изменить продолжительность композиции", false},
+};
+constexpr Button kRightButtons[] = {
+    {kHelp, LPicture::TimelineHelp, "Отобразить страницу справки по композиции", false},
+    {kMoveDown, LPicture::MoveDown, "Переместить объект вниз", false},
+    {kMoveUp, LPicture::MoveUp, "Переместить объект вверх", false},
+};
+
+enum Field : uint16_t { kRulerState = 104, kComposition = 105, kRowsState = 106 };
+
+constexpr double kTopHeight = UnitY(2.2), kBottomHeight = 26, kSide = 28, kGap = 4, kScrollBarWidth = 14;
 
 }  // namespace
 
 MVControlComposition::MVControlComposition(MVEditorSession& session)
-    : session_(session), refresh_(session, [this](const MVChange& change) { ShowComposition(change); }) {}
-
-void MVControlComposition::Build() { rows_.Attach(*this, kRows); }
-
-void MVControlComposition::Layout(platform::Rect area) {
-    SetControlRect(kRows, {area.x, area.y + kTopHeight, area.w, std::max(area.h - kTopHeight, 0.0)});
-    scale_.width = std::max(area.w - kTimelineCaptionWidth, 0.0);
-    rows_.Invalidate();
+    : session_(session), refresh_(session, [this](const MVChange& change) { ShowChange(change); }) {
+    ruler_.onScaleChanged = zoomBar_.onScaleChanged = [this] { ShowScale(); };
+    ruler_.collectSnapTimes = [this] { return rows_.CollectSnapTimes(); };
+    ruler_.onMenu = [this](platform::Point at, int bookmark) {
+        menuTime_ = scale_.ToTime(at.x);
+        ShowRulerMenu(bookmark);
+    };
+    zoomBar_.getCurrentTime = [this] { return session_.GetScene() ? session_.GetScene()->currentTime : 0; };
 }
 
-void MVControlComposition::ShowComposition(const MVChange& change) {
+void MVControlComposition::Build() {
+    for (const auto& buttons : {std::span<const Button>(kLeftButtons), std::span<const Button>(kRightButtons)}) {
+        for (const Button& button : buttons) {
+            CreateButton(button.id, "", {.image = button.picture, .toggle = button.isToggle});
+            SetToolTip(button.id, button.toolTip);
+        }
+    }
+    SetCheck(kSnapping, IsSnappingEnabled());
+    ruler_.Attach(*this, kRuler);
+    rows_.Attach(*this, kRows);
+    zoomBar_.CreateAndFit(*this);
+    ShowChange({MVChange::Replaced});
+}
+
+void MVControlComposition::Layout(platform::Rect area) {
+    const double y = area.y + std::floor((kTopHeight - kSide) / 2);
+    double x = area.x + 2 * kGap;
+    for (const Button& button : kLeftButtons) {
+        SetControlRect(button.id, {x, y, kSide, kSide});
+        x += kSide + kGap;
+    }
+    x = area.x + kTimelineCaptionWidth - 2 * kGap;
+    for (const Button& button : kRightButtons) {
+        x -= kSide + kGap;
+        SetControlRect(button.id, {x, y, kSide, kSide});
+    }
+    const double track = std::max(area.w - kTimelineCaptionWidth - kScrollBarWidth, 0.0);
+    SetControlRect(kRuler, {area.x + kTimelineCaptionWidth, area.y, track, kTopHeight});
+    SetControlRect(kRows, {area.x, area.y + kTopHeight, area.w, std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
+    zoomBar_.MoveWindow({area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight, track, kBottomHeight});
+    scale_.width = track;
+    ShowScale();
+}
+
+void MVControlComposition::ShowChange(const MVChange& change) {
     const MVSourceComposition* const scene = session_.GetScene();
     const MVSerial serial = scene ? scene->Serial() : 0;
-    if (std::exchange(shown_, serial) != serial) scale_ = {.width = scale_.width};
+    if (std::exchange(shown_, serial) != serial) {
+        scale_ = {.width = scale_.width};
+        rows_.Rebuild();
+    }
     if (scene && change.kind >= MVChange::Object) scale_.SetDuration(scene->duration, scene->format.frameRate);
-    if (scene && change.kind == MVChange::Time) scale_.ScrollTo(scene->currentTime);
+    if (scene && change.kind == MVChange::Time && scale_.ScrollTo(scene->currentTime)) return ShowScale();
+    ruler_.Invalidate();
+    if (change.kind == MVChange::Time) return;
+    if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
+    if (IsCreated()) UpdateControls();
+}
+
+void MVControlComposition::ShowScale() {
+    ruler_.Invalidate();
+    rows_.Invalidate();
+    zoomBar_.ShowScale();
+}
+
+void MVControlComposition::UpdateControls() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    EnableControl(kDuration, scene);
+    const std::vector<MVObject*> selected = session_.GetSelectedObjects();
+    const bool isAlone = selected.size() == 1;
+    EnableControl(kMoveUp, isAlone && scene->GetChildren().front().get() != selected[0]);
+    EnableControl(kMoveDown, isAlone && scene->GetChildren().back().get() != selected[0]);
+}
+
+// Commands
+
+void MVControlComposition::OnCommand(int id, int notifyCode) {
+    switch (id) {
+        case kSnapping: WriteSetting("Settings", "EnableSnapping", IsChecked(kSnapping) ? "1" : "0"); return;
+        case kScrubSound: return;
+        case kDuration:
+        case kEditDuration: return EditDuration();
+        case kMoveUp:
+        case kMoveDown: return MoveSelectedObject(id == kMoveUp);
+        case kZoomIn: scale_.ZoomIn(session_.GetScene()->currentTime); return ShowScale();
+        case kZoomOut: scale_.ZoomOut(); return ShowScale();
+        case kShowAll: scale_.ShowAll(); return ShowScale();
+        case kAddBookmark: return EditBookmark(-1);
+        case kEditBookmark: return EditBookmark(menuBookmark_);
+        case kRemoveBookmark: return RemoveBookmark(menuBookmark_);
+        case kFitDuration:
+            if (!session_.GetSelectedObjects().empty()) {
+                ChangeCompositionDuration(session_, shown_, session_.GetSelectedObjects()[0]->duration);
+            }
+            return;
+        case kEditPosition: return EditPosition();
+        default: LEmbeddedWindow::OnCommand(id, notifyCode);
+    }
+}
+
+std::vector<MVCommand> MVControlComposition::ListCommands() {
+    const auto zoom = [this](auto change) {
+        return [this, change](MVEditorSession&) {
+            change(scale_);
+            ShowScale();
+        };
+    };
+    return {
+        {.id = kCmdZoomTimelineIn, .isEnabled = HasComposition, .run = zoom([this](MVTimeScale& scale) {
+                                                                    scale.ZoomIn(session_.GetScene()->currentTime);
+                                                                })},
+        {.id = kCmdZoomTimelineOut, .isEnabled = HasComposition, .run = zoom([](MVTimeScale& scale) {
+                                                                     scale.ZoomOut();
+                                                                 })},
+        {.id = kCmdShowWholeTimeline, .isEnabled = HasComposition, .run = zoom([](MVTimeScale& scale) {
+                                                                       scale.ShowAll();
+                                                                   })},
+    };
+}
+
+void MVControlComposition::MoveSelectedObject(bool up) {
+    const std::vector<MVObject*> selected = session_.GetSelectedObjects();
+    if (!selected.empty()) MoveObjectInStack(session_, selected[0]->Serial(), up, false);
+}
+
+void MVControlComposition::EditDuration() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    const MVSerial composition = scene->Serial();
+    const int64_t before = scene->duration;
+    const auto duration = EditCompositionDuration(this, *scene);
+    if (duration && *duration != before) ChangeCompositionDuration(session_, composition, *duration);
+}
+
+void MVControlComposition::EditPosition() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    const auto time = RunTimecodeDialog(this,
+                                        {.title = "Редактировать позицию шкалы времени",
+                                         .helpTopic = "timeline_position",
+                                         .maximum = scene->duration,
+                                         .frameRate = scene->format.frameRate},
+                                        scene->currentTime);
+    if (time) GoToTime(session_, *time);
+}
+
+// Bookmarks
+
+void MVControlComposition::ShowRulerMenu(int bookmark) {
+    if (!session_.GetScene()) return;
+    menuBookmark_ = bookmark;
+    LMenu menu;
+    menu.AddItem(kZoomIn, "Приблизить");
+    menu.AddItem(kZoomOut, "Отдалить");
+    menu.AddItem(kShowAll, "Отдалить полностью");
+    const bool isWhole = scale_.GetSpan() >= scale_.extent;
+    menu.EnableItem(kZoomIn, scale_.GetSpan() > scale_.leastSpan);
+    menu.EnableItem(kZoomOut, !isWhole);
+    menu.EnableItem(kShowAll, !isWhole);
+    menu.AddSeparator();
+    if (bookmark >= 0) {
+        menu.AddItem(kEditBookmark, "Редактировать закладку...");
+        menu.AddItem(kRemoveBookmark, "Убрать закладку");
+    } else {
+        menu.AddItem(kAddBookmark, "Поставить закладку...");
+    }
+    menu.AddSeparator();
+    menu.AddItem(kFitDuration, "Обрезать в соответствии с длиной содержимого");
+    menu.AddItem(kEditDuration, "Изменить длительность композиции...");
+    menu.ShowPopupMenuAtMouse(*this);
+}
+
+void MVControlComposition::EditBookmark(int index) {
+    const auto place = static_cast<size_t>(index);
+    if (index >= 0 && place >= ruler_.bookmarks.size()) return;
+    const double rate = session_.GetScene()->format.frameRate;
+    SeedRandom();
+    const auto anyChannel = [] { return static_cast<uint8_t>(std::rand() % 255); };
+    LTimeLineBookmark bookmark{"Новая закладка",
+                               TimeOnFrame(static_cast<double>(menuTime_), rate),
+                               {anyChannel(), anyChannel(), anyChannel()}};
+    if (index >= 0) bookmark = ruler_.bookmarks[place];
+    const auto edited = RunBookmarkDialog(this, bookmark);
+    if (!edited || !session_.GetScene() || (index >= 0 && place >= ruler_.bookmarks.size())) return;
+    MVEdit edit(session_, index < 0 ? "Добавить закладку" : "Редактировать закладку");
+    edit.ChangeScene(MVChange::View);
+    if (index < 0) {
+        ruler_.bookmarks.push_back(*edited);
+    } else {
+        ruler_.bookmarks[place] = *edited;
+    }
+}
+
+void MVControlComposition::RemoveBookmark(int index) {
+    if (index < 0 || index >= std::ssize(ruler_.bookmarks)) return;
+    MVEdit edit(session_, "Удалить закладку");
+    edit.ChangeScene(MVChange::View);
+    ruler_.bookmarks.erase(ruler_.bookmarks.begin() + index);
+}
+
+// Stored state
+
+void MVControlComposition::WriteState(LChunkFile& file) const {
+    file.WriteInt64(kComposition, shown_);
+    file.WriteContainer(kRulerState, [&] { ruler_.WriteState(file); });
+    file.WriteContainer(kRowsState, [&] { rows_.WriteState(file); });
+}
+
+void MVControlComposition::ReadStateField(const LChunk& field) {
+    if (field.tag == kRulerState) {
+        ruler_.bookmarks.clear();
+        for (const LChunk& part : field) ruler_.ReadStateField(part);
+    } else if (field.tag == kRowsState) {
+        for (const LChunk& part : field) rows_.ReadStateField(part);
+    }
 }

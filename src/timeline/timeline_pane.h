@@ -3,20 +3,40 @@
 
 #include "gui/windows/embedded_window.h"
 #include "timeline/layer_panel.h"
+#include "timeline/time_ruler.h"
+#include "timeline/zoom_bar.h"
 
 class MVControlComposition : public LEmbeddedWindow {
 public:
     explicit MVControlComposition(MVEditorSession& session);
 
+    std::vector<MVCommand> ListCommands();
+
     void Build() override;
     void Layout(platform::Rect area) override;
+    void UpdateControls() override;
+    void OnCommand(int id, int notifyCode) override;
+
+    void WriteState(LChunkFile& file) const;
+    void ReadStateField(const LChunk& field);
 
 private:
-    void ShowComposition(const MVChange& change);
+    void ShowChange(const MVChange& change);
+    void ShowScale();  // everywhere
+    void ShowRulerMenu(int bookmark);
+    void EditBookmark(int bookmark);  // -1: a new one, where the menu was opened
+    void RemoveBookmark(int bookmark);
+    void EditDuration();
+    void EditPosition();
+    void MoveSelectedObject(bool up);
 
     MVEditorSession& session_;
     MVTimeScale scale_;
     MVSerial shown_ = 0;  // the composition that the scale belongs to
+    MVTimelineControl ruler_{session_, scale_};
     MVPanelComposition rows_{session_, scale_};
+    LTimelinePanel zoomBar_{scale_};
+    int menuBookmark_ = -1;
+    int64_t menuTime_ = 0;
     MVPaneRefresh refresh_;
 };

@@ -1,0 +1,24 @@
+// The buttons that play the composition and go through its time, at the left end of the bar below the canvas.
+#pragma once
+
+#include "editor/pane_refresh.h"
+#include "gui/windows/embedded_window.h"
+
+class MVPlayer : public LEmbeddedWindow {
+public:
+    explicit MVPlayer(MVEditorSession& session) : session_(session) {}
+
+    static double GetWidth();
+
+    void Build() override;
+    void Layout(platform::Rect area) override;
+    void UpdateControls() override;
+    void OnCommand(int id, int notifyCode) override;
+
+private:
+    MVEditorSession& session_;
+    MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
+                               if (change.kind != MVChange::Time && IsCreated()) UpdateControls();
+                           }};
+    LConnection playing_;
+};

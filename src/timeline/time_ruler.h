@@ -1,0 +1,64 @@
+// The time scale above the rows: ticks, the current time, bookmarks and the frames that are ready in memory. A press or
+// a drag sets the time, the wheel zooms and scrolls.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "corelib/base/color.h"
+#include "corelib/files/chunk_file.h"
+#include "editor/gesture.h"
+#include "gui/paint/paint_control.h"
+#include "gui/tool_tip.h"
+#include "timeline/time_scale.h"
+
+struct LTimeLineBookmark {
+    std::string name;
+    int64_t time = 0;  // milliseconds, on a frame
+    LGuiColor color;
+};
+
+class MVTimelineControl : public LPaintControl {
+public:
+    MVTimelineControl(MVEditorSession& session, MVTimeScale& scale);
+
+    std::vector<LTimeLineBookmark> bookmarks;  // in no order
+
+    // Times that the current time and bookmarks snap to, beside each other.
+    std::function<std::vector<int64_t>()> collectSnapTimes;
+    std::function<void()> onScaleChanged;                          // by the wheel
+    std::function<void()> onTimeSet;                               // by the mouse, after it has changed
+    std::function<void(platform::Point at, int bookmark)> onMenu;  // the bookmark's index; -1: there is none
+
+    int64_t ToTime(double x) const { return scale_.ToTime(x); }
+    void SetTimeByUser(double x, bool snaps);
+    void MoveBookmark(size_t index, double x, bool snaps);
+
+    void WriteState(LChunkFile& file) const;
+    bool ReadStateField(const LChunk& field);  // false: it is somebody else's
+
+protected:
+    void Paint(LPaintContext& context) override;
+    void OnMouseMove(platform::Point at) override;
+    void OnMouseLeave() override { tip_.Hide(); }
+    void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
+    void OnLButtonUp(platform::Point at) override;
+    void OnRButtonUp(platform::Point at) override;
+    bool OnMouseWheel(platform::Point at, int delta) override;
+    bool OnMouseHWheel(platform::Point at, int delta) override;
+    void OnCaptureLost() override { gesture_.Cancel(); }
+
+private:
+    int FindBookmark(platform::Point at) const;  // -1: none
+    int64_t Snap(int64_t time, int except) const;
+    void PaintMarker(LPaintContext& context, int64_t time);
+    void PaintBookmark(LPaintContext& context, const LTimeLineBookmark& bookmark);
+    void ShowTip(platform::Point at);
+
+    MVEditorSession& session_;
+    MVTimeScale& scale_;
+    MVGestureHolder gesture_;
+    LToolTip tip_;
+};
