@@ -109,6 +109,40 @@ void LoadFrame(double* re, double* im, const int32_t* samples, size_t stride, st
     std::fill_n(im, window.size(), 0.0);
 }
 
+L_VECTORIZED void ToPolar(const double* __restrict re, const double* __restrict im, double* __restrict magnitudes,
+                          double* __restrict phases, size_t size) {
+    constexpr double kTanOfEighth = 0.41421356237309503;  // the series is short below an eighth of half a turn
+    for (size_t i = 0; i < size; i++) {
+        const double width = std::abs(re[i]), height = std::abs(im[i]);
+        const double longer = std::max(width, height), slope = std::min(width, height) / std::max(longer, 1e-300);
+        const bool isSteep = slope > kTanOfEighth;
+        const double x = isSteep ? (slope - 1) / (slope + 1) : slope, xx = x * x;
+        double sum = 0;
+        for (int power = 19; power > 0; power -= 2) sum = 1.0 / power - xx * sum;
+        double angle = x * sum + (isSteep ? pi / 4 : 0);
+        angle = height > width ? pi / 2 - angle : angle;
+        angle = re[i] < 0 ? pi - angle : angle;
+        phases[i] = im[i] < 0 ? -angle : angle;
+        magnitudes[i] = std::sqrt(width * width + height * height);
+    }
+}
+
+L_VECTORIZED void FromPolar(const double* __restrict magnitudes, const double* __restrict phases, double* __restrict re,
+                            double* __restrict im, size_t size) {
+    for (size_t i = 0; i < size; i++) {
+        // The series of half the angle, which lies within a quarter turn, and from there to the whole one.
+        const double x = (phases[i] / (2 * pi) - std::floor(phases[i] / (2 * pi) + 0.5)) * pi, xx = x * x;
+        double sine = 1, cosine = 1;
+        for (int power = 14; power > 0; power -= 2) {
+            sine = 1 - xx * sine / (power * (power + 1));
+            cosine = 1 - xx * cosine / (power * (power - 1));
+        }
+        sine *= x;
+        re[i] = magnitudes[i] * (cosine * cosine - sine * sine);
+        im[i] = magnitudes[i] * 2 * sine * cosine;
+    }
+}
+
 void CompleteSpectrum(double* re, double* im, size_t size) {
     for (size_t i = size / 2 + 1; i < size; ++i) {
         re[i] = re[size - i];

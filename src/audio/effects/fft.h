@@ -40,6 +40,10 @@ LFftWindow SineWindow(size_t size);  // symmetric: both ends are 0
 // The window times one channel of interleaved samples; the imaginary part becomes 0.
 void LoadFrame(double* re, double* im, const int32_t* samples, size_t stride, std::span<const double> window);
 
+// Between parts and magnitudes with phases in radians, to nine digits and many times as fast as the standard functions.
+void ToPolar(const double* re, const double* im, double* magnitudes, double* phases, size_t size);
+void FromPolar(const double* magnitudes, const double* phases, double* re, double* im, size_t size);
+
 // Derives the upper half of a real signal's spectrum from its lower one.
 void CompleteSpectrum(double* re, double* im, size_t size);
 

@@ -44,8 +44,8 @@ struct Windows {
 class Vocoder {
 public:
     explicit Vocoder(const Windows& windows) : windows_(windows), re_(windows.plan.Size()), im_(windows.plan.Size()) {
-        for (auto* values : {&moments_, &unwrapped_, &heights_, &current_.magnitudes, &current_.phases,
-                             &current_.frequencies, &current_.output})
+        for (auto* values : {&spectrumRe_, &spectrumIm_, &moments_, &unwrapped_, &heights_, &current_.magnitudes,
+                             &current_.phases, &current_.frequencies, &current_.output})
             values->resize(windows.bins);
         for (auto* values : {&head_, &tail_, &lastTail_}) values->resize(windows.hop);
         current_.regions.resize(windows.bins);
@@ -109,17 +109,16 @@ private:
         windows_.plan.Forward(re_.data(), im_.data());
         edges_[0] = re_[0];
         edges_[1] = re_[bins];
-        current_.magnitudes[0] = std::abs(re_[0]);
-        current_.phases[0] = re_[0] < 0 ? std::numbers::pi : 0;
-        moments_[0] = re_[0] * im_[0];
-        for (int bin = 1; bin < bins; bin++) {
-            const int mirrored = size - bin;
+        // What both have in common at mirrored bins is the window itself, what they differ in is the weighted one.
+        for (int bin = 0; bin < bins; bin++) {
+            const int mirrored = bin ? size - bin : 0;
             const double re = (re_[bin] + re_[mirrored]) / 2, im = (im_[bin] - im_[mirrored]) / 2;
             const double weightedRe = (im_[bin] + im_[mirrored]) / 2, weightedIm = (re_[mirrored] - re_[bin]) / 2;
-            current_.magnitudes[bin] = std::sqrt(re * re + im * im);
-            current_.phases[bin] = std::atan2(im, re);
+            spectrumRe_[bin] = re;
+            spectrumIm_[bin] = im;
             moments_[bin] = weightedRe * re + weightedIm * im;
         }
+        ToPolar(spectrumRe_.data(), spectrumIm_.data(), current_.magnitudes.data(), current_.phases.data(), bins);
     }
 
     void FindFrequencies(int advance) {
@@ -180,13 +179,10 @@ private:
 
     void Synthesise() {
         const int bins = windows_.bins, hop = windows_.hop;
+        FromPolar(heights_.data(), current_.output.data(), re_.data(), im_.data(), bins);
         re_[0] = edges_[0];
         re_[bins] = edges_[1];
         im_[0] = im_[bins] = 0;
-        for (int bin = 1; bin < bins; bin++) {
-            re_[bin] = heights_[bin] * std::cos(current_.output[bin]);
-            im_[bin] = heights_[bin] * std::sin(current_.output[bin]);
-        }
         CompleteSpectrum(re_.data(), im_.data(), re_.size());
         windows_.plan.Inverse(re_.data(), im_.data());
         std::copy_n(re_.begin(), hop, head_.begin());
@@ -199,10 +195,11 @@ private:
     std::vector<double> head_, tail_, lastTail_;  // the first and second hop after the middle of a window
 
     std::vector<double> re_, im_;
-    std::vector<double> moments_;    // the energy of each bin times the place in the window where it is
-    std::vector<double> unwrapped_;  // the phases
-    std::vector<double> heights_;    // the magnitudes as they go out
-    double edges_[2] = {};           // of the spectrum: the lowest and the highest frequency, which have no phase
+    std::vector<double> spectrumRe_, spectrumIm_;  // its lower half
+    std::vector<double> moments_;                  // the energy of each bin times the place in the window where it is
+    std::vector<double> unwrapped_;                // the phases
+    std::vector<double> heights_;                  // the magnitudes as they go out
+    double edges_[2] = {};  // of the spectrum: the lowest and the highest frequency, which have no phase
 };
 
 class LSoundTimeStretchSource : public LSoundSourceFilter {

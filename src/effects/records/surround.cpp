@@ -7,15 +7,15 @@ void MVEffectParamsSurround::WriteText(std::string& text) const {
     text.clear();
     if (!speakers.empty()) text = FormatString("nSpeaks=%d", speakers.size());
     for (size_t i = 0; i < speakers.size(); ++i) {
-        const Speaker& speaker = speakers[i];
+        const LSpeaker& speaker = speakers[i];
         if (speaker.isLowFrequency) AppendFormat(text, "&bLFEChannel%d=1", i);
         AppendFormat(text, "&dWeight%d=%f&posx%d=%f&posy%d=%f", i, speaker.weight, i, speaker.x, i, speaker.y);
     }
     if (!sources.empty()) AppendFormat(text, "&nSource=%d", sources.size());
     for (size_t i = 0; i < sources.size(); ++i) {
         const Source& source = sources[i];
-        if (source.isSelected) AppendFormat(text, "&bSelected%d=1", i);
-        AppendFormat(text, "&iChannelAssign%d=%d&szFileName%d=%U", i, source.channel, i, source.fileName);
+        if (source.isHeard) AppendFormat(text, "&bSelected%d=1", i);
+        AppendFormat(text, "&iChannelAssign%d=%d&szFileName%d=%U", i, source.speaker, i, source.fileName);
         AppendFormat(text, "&dSourceX%d=%f&dSourceY%d=%f", i, source.x, i, source.y);
     }
 }
@@ -35,9 +35,12 @@ void MVEffectParamsSurround::ParseText(std::string_view text) {
     if (const int count = map.GetCount("nSource")) {
         sources.clear();
         for (int i = 0; i < count; ++i) {
-            sources.push_back(
-                {number("dSourceX%d", i, 0), number("dSourceY%d", i, 0), map.GetString(FormatString("szFileName%d", i)),
-                 map.GetInt(FormatString("bSelected%d", i)) == 1, map.GetInt(FormatString("iChannelAssign%d", i), -1)});
+            Source& source = sources.emplace_back();
+            source.x = number("dSourceX%d", i, 0);
+            source.y = number("dSourceY%d", i, 0);
+            source.speaker = map.GetInt(FormatString("iChannelAssign%d", i), -1);
+            source.isHeard = map.GetInt(FormatString("bSelected%d", i)) == 1;
+            source.fileName = map.GetString(FormatString("szFileName%d", i));
         }
     }
 }

@@ -133,13 +133,8 @@ LSoundSource Equalize(const LSoundSource& source, const Clip& clip) {
 // Sources behind the last channel stand for other files, whose sound isn't stored.
 LSoundSource Surround(const LSoundSource& source, const Clip& clip) {
     const auto& settings = static_cast<const MVEffectParamsSurround&>(clip.params);
-    std::vector<LSoundPlace> places;
-    for (const auto& from : settings.sources)
-        places.push_back({.x = from.x, .y = from.y, .speaker = from.channel, .isHeard = from.isSelected});
-    std::vector<LSpeaker> speakers;
-    for (const auto& speaker : settings.speakers)
-        speakers.push_back({speaker.x, speaker.y, speaker.weight, speaker.isLowFrequency});
-    return LSoundSurroundEffect(places, speakers).Apply(source);
+    const std::vector<LSoundPlace> places(settings.sources.begin(), settings.sources.end());
+    return LSoundSurroundEffect(places, settings.speakers, settings.distance).Apply(source);
 }
 
 constexpr struct {

@@ -85,4 +85,22 @@ TEST(Fft, ARealSignalNeedsHalfItsSpectrum) {
     EXPECT_THAT(re, Pointwise(DoubleNear(1e-9), loaded));
 }
 
+TEST(Fft, PolarFormThereAndBack) {
+    std::vector<double> re = Random(1000, 3), im = Random(1000, 4), magnitudes(1000), phases(1000);
+    const double special[][2] = {{0, 0}, {1, 0}, {-1, 0}, {0, 1}, {0, -1}, {3, 3}, {-1e-200, 1e9}, {1e9, -1e-9}};
+    for (int i = 0; i < std::ssize(special); i++) re[i] = special[i][0], im[i] = special[i][1];
+    ToPolar(re.data(), im.data(), magnitudes.data(), phases.data(), 1000);
+    for (int i = 0; i < 1000; i++) {
+        EXPECT_NEAR(phases[i], std::atan2(im[i], re[i]), 1e-8) << re[i] << ", " << im[i];
+        EXPECT_DOUBLE_EQ(magnitudes[i], std::hypot(re[i], im[i]));
+        phases[i] += (i - 500) * 2 * pi;
+    }
+    std::vector<double> backRe(1000), backIm(1000);
+    FromPolar(magnitudes.data(), phases.data(), backRe.data(), backIm.data(), 1000);
+    for (int i = 0; i < 1000; i++) {
+        EXPECT_NEAR(backRe[i], re[i], 1e-8 * magnitudes[i]);
+        EXPECT_NEAR(backIm[i], im[i], 1e-8 * magnitudes[i]);
+    }
+}
+
 }  // namespace
