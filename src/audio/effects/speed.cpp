@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr double kFastestStretch = 8;
 constexpr double kSlowestVarispeed = 0.1;
 
 void ReadInBlocks(LSoundSourceBase& source, int32_t* samples, int64_t frames) {

@@ -13,6 +13,7 @@ LSoundSource ApplyVarispeed(const LSoundSource& source, double speed);
 
 LSoundSource ReverseSound(const LSoundSource& source);  // starts at its end
 
-// What ApplySpeedChange is made of: overlapping windows, up to 8 times the speed, and short grains for more.
+// What ApplySpeedChange is made of: overlapping windows, and short grains for what is faster than they can be.
+constexpr double kFastestStretch = 8;
 LSoundSource StretchTime(const LSoundSource& source, double speed);
 LSoundSource StretchGrains(const LSoundSource& source, double speed);

@@ -210,7 +210,9 @@ public:
           vocoders_(GetChannels(), Vocoder(windows_)),
           window_(windows_.plan.Size() * GetChannels()),
           position_(int64_t(double(input->GetPosition()) / speed)),
-          given_(windows_.hop) {}
+          given_(windows_.hop) {
+        SetPeak(std::max(GetPeak(), kUnknownPeak));
+    }
 
     void Read(int32_t* samples, int64_t frames) override {
         while (frames > 0) {
@@ -273,5 +275,5 @@ private:
 }  // namespace
 
 LSoundSource StretchTime(const LSoundSource& source, double speed) {
-    return MakeCounted<LSoundTimeStretchSource>(source, std::min(speed, 8.0));
+    return MakeCounted<LSoundTimeStretchSource>(source, std::min(speed, kFastestStretch));
 }

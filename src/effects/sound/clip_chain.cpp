@@ -30,6 +30,7 @@ public:
     int64_t InSource(double time) const {
         return int64_t(std::clamp(std::floor(origin_ + time * speed_), -kFarthestPoint, kFarthestPoint));
     }
+    bool IsBackwards() const { return speed_ < 0; }
     double InObject(double sourceTime) const { return (sourceTime - origin_) / speed_; }
 
 private:
@@ -56,9 +57,11 @@ struct Clip {
         const auto add = [&](double at, double value) {
             points.push_back({time.InSource(at), value * scale + offset});
         };
-        for (const auto& key : field.Keys()) add(key.time, key.value);
         for (const double at : {double(start) - kReadAhead, double(start), double(end), double(end) + kReadAhead})
             add(time.InObject(at), field.GetValueAtTime(time.InObject(at)));
+        const size_t ends = points.size();
+        for (const auto& key : field.Keys()) add(key.time, key.value);
+        if (time.IsBackwards()) std::reverse(points.begin() + ends, points.end());  // matters to keys at one time
         return points;
     }
 };
@@ -175,7 +178,7 @@ private:
         };
         if (!clip.fadePoints.empty() && clip.fadePoints[0].time > 0) add(0, kUnityGain);
         for (const MVClipFadePoint& point : clip.fadePoints) add(double(point.time), EnvelopeGain(point.value));
-        if (clip.speed < 0) std::ranges::reverse(points);
+        if (time.IsBackwards()) std::ranges::reverse(points);
         return LGainCurve(std::move(points));
     }
 
