@@ -205,6 +205,17 @@ TEST(ClipChain, FadesAreTheSameInBlocksAndAfterSeeks) {
     EXPECT_NEAR(ReadSamples(sound, 1)[0], 50000, 5);  // on the way from full volume to silence
 }
 
+TEST(ClipChain, TakesAnySampleRate) {
+    for (const int32_t rate : {1, 100, 1000000, 2147483647}) {
+        for (const Case& effect : kCases) {
+            MVClipProperties clip = ClipWith(effect.effectId, effect.text);
+            clip.speed = -0.5;
+            const LSoundSource sound = MakeClipSound(MakeSound(Noise(1000, 2), rate, 2), 0, 1000, clip);
+            EXPECT_EQ(ReadSamples(sound, 100).size(), 100 * sound->GetChannels());
+        }
+    }
+}
+
 TEST(ClipChain, AMissingFileStaysSilent) {
     const LSoundSource missing = MakeFailedSoundSource(LSoundStatus::CannotOpen);
     MVClipProperties clip = ClipWith(EffectReverb, "");

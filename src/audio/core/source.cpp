@@ -35,9 +35,8 @@ void LSoundSourceBase::WaitForData(uint32_t milliseconds) {
 }
 
 void LSoundSourceBase::SetSampleRate(int32_t sampleRate) {
-    const bool valid = sampleRate > 0 && sampleRate <= kHighestSampleRate;
-    sampleRate_ = valid ? sampleRate : 44100;
-    if (!valid) status_ = LSoundStatus::Malformed;
+    sampleRate_ = sampleRate > 0 ? sampleRate : 44100;
+    if (sampleRate <= 0) status_ = LSoundStatus::Malformed;
 }
 
 void LSoundSourceBase::SetChannels(int channels) {

@@ -20,8 +20,6 @@
 constexpr int32_t kPeak16Bit = 0x7FFF0;     // the loudest that a file of 16 bits holds
 constexpr int32_t kUnknownPeak = 0x200000;  // declared by a source that may get louder than what it reads
 
-constexpr int32_t kHighestSampleRate = 1'000'000;  // what claims more is damaged; delay lines would fill the memory
-
 // Buffers are made for blocks of this many frames. Sources take larger ones, too, in pieces.
 constexpr int64_t kSoundBlock = 8192;
 

@@ -17,6 +17,9 @@
 
 namespace {
 
+// Effects remember seconds of sound. With the rate of a damaged file that could fill the memory.
+constexpr int32_t kHighestRate = 1'000'000;
+
 constexpr double kReadAhead = 1000;      // milliseconds; more than effects look ahead
 constexpr double kFarthestPoint = 1e11;  // milliseconds
 
@@ -221,6 +224,7 @@ private:
 
 LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t end, const MVClipProperties& clip) {
     if (!source->IsUsable()) return source;
+    if (source->GetSampleRate() > kHighestRate) return MakeFailedSoundSource(LSoundStatus::Malformed);
     const LSoundSource changed = ApplyClipVolume(ApplyClipAudioEffects(source, start, end, clip), clip);
     return ApplyClipSpeed(MakeCounted<LAudioEffectChain>(changed, start, end), clip);
 }
