@@ -7,8 +7,10 @@
 
 #include "audio/core/convert.h"
 #include "audio/core/limiter.h"
+#include "audio/core/samples.h"
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
+#include "effects/records/object_effects.h"
 #include "model/source_object.h"
 #include "render/scrub_sound.h"
 #include "tests/audio/sounds.h"
@@ -103,6 +105,37 @@ TEST_F(SoundMixTest, CompositionsThatMultiplyHaveAnEnd) {
             scene.InsertChild(0, std::make_unique<MVObjectComposition>(levels[level - 1].get()));
     }
     EXPECT_TRUE(CreateCompositionSoundSource(cache_, *levels.back(), kRate, 2)->IsUsable());
+}
+
+TEST_F(SoundMixTest, EffectsAndKeysFollowTheirSoundIntoAnotherComposition) {
+    for (int id = EffectAmplify; id <= EffectNormalize; ++id) {
+        MVSourceComposition plain("Сцена", {16, 9}, kSeconds * 1000);
+        MVObjectSound& object = AddSound(plain);
+        auto& effect = object.GetEffects().AppendChild(CloneEffectParams(id));
+        if (id == EffectAmplify || id == EffectPan) {
+            auto& parameter = static_cast<MVNumberParameter&>(*effect.GetChildren()[0]);
+            parameter.SetKeyAtTime(100, 1000);
+            parameter.SetKeyAtTime(0, 2500);
+        }
+        for (const double speed : {1.0, 0.5, 2.0, -1.0}) {
+            SCOPED_TRACE(testing::Message() << GetEffectName(id) << ", speed " << speed);
+            // The object itself at that speed, and a composition with it.
+            MVSourceComposition direct("Сцена", {16, 9}, 20000), outer("Сцена", {16, 9}, 20000);
+            auto& changed = direct.InsertChild(0, CloneNode(object));
+            changed.ChangeSpeed(speed);
+            outer.InsertChild(0, std::make_unique<MVObjectComposition>(&plain)).ChangeSpeed(speed);
+
+            const auto heard = [&](const MVSourceComposition& scene) {
+                return ReadSamples(CreateCompositionSoundSource(cache_, scene, kRate, 2), 8 * kRate);
+            };
+            const Samples expected = heard(direct), nested = heard(outer);
+            EXPECT_GT(GetSamplePeak(expected.data(), 8 * kRate, 2), 10000);
+            int32_t difference = 0;
+            for (size_t i = 0; i < nested.size(); ++i)
+                difference = std::max(difference, std::abs(nested[i] - expected[i]));
+            EXPECT_LT(difference, kLevel / 100);
+        }
+    }
 }
 
 TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
