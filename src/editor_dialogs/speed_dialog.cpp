@@ -12,7 +12,7 @@ namespace {
 enum Control { kLabel = 104, kSpeed, kReset = 107, kReversed = 109 };
 
 constexpr double kWidth = 480, kRowHeight = platform::look::kHeight, kFieldWidth = UnitX(11);
-constexpr int kSlowest = 1, kFastest = 800;  // per cent
+constexpr int kFastest = 800;  // per cent
 
 constexpr LWindowControls::ToolTip kToolTips[] = {
     {kSpeed, "Введите скорость воспроизведения объекта в процентах."},
@@ -48,7 +48,7 @@ void LSpeedChangeDialog::Show(double speed) {
 void LSpeedChangeDialog::Build() {
     CreateStaticText(kLabel, "Скорость (%):");
     CreateUpDownInput(kSpeed);
-    SetSpinRange(kSpeed, kSlowest, kFastest);
+    SetSpinRange(kSpeed, 0, kFastest);  // an empty field must not become 1 %: OK refuses it
     CreateButton(kReset, "Сброс");
     CreateCheckBox(kReversed, "Играть в обратном направлении");
     Show(factor);
@@ -76,19 +76,20 @@ void LSpeedChangeDialog::Build() {
 void LSpeedChangeDialog::OnCommand(int id, int notifyCode) {
     if (id != kReset) return LDialog::OnCommand(id, notifyCode);
     Show(1);
+    shownPercentage_ = 0;  // also for a speed that merely rounds to 100 %
 }
 
 // A speed between two whole percentages stays as long as the user leaves it alone.
 bool LSpeedChangeDialog::OnOK() {
     const double percentage = ReadPercentage();
-    if (percentage <= 0) {
-        ShowBubbleTip(kSpeed, "Недопустимая скорость");
-        return false;
-    }
     const bool isReversed = IsChecked(kReversed);
     if (percentage == shownPercentage_) {
         if (isReversed != shownReversed_) factor = -factor;
         return true;
+    }
+    if (percentage <= 0) {
+        ShowBubbleTip(kSpeed, "Недопустимая скорость");
+        return false;
     }
     factor = (isReversed ? -1 : 1) * GetDecimalValue(kSpeed) / 100;
     return true;

@@ -51,7 +51,7 @@ constexpr int kTime = 101, kFit = 103;
 // Speed
 
 TEST_F(ValuesTest, EverySpeedComesBackUntouched) {
-    std::vector<double> speeds{1.0 / 3, -0.005, 12.5, -0.29};
+    std::vector<double> speeds{1.0 / 3, -0.005, 0.001, 12.5, -0.29};
     for (int percentage = 1; percentage <= 800; percentage += 7) speeds.push_back(percentage / 100.0);
     for (const double speed : speeds) EXPECT_EQ(Speed(speed, PressReturn), speed) << speed;
     EXPECT_EQ(Speed(0.29, PressEscape), std::nullopt);
@@ -78,7 +78,24 @@ TEST_F(ValuesTest, SpeedsAsTheyAreTyped) {
                         user.click({.tag = kReversed, .at = Point{8, 12}}), PressReturn(user);
                     }),
               0.5);
-    EXPECT_EQ(Speed(-0.5, [](Driver& user) { user.click({.tag = kReset}), PressReturn(user); }), 1);
+    for (const double speed : {-0.5, 1.004}) {
+        EXPECT_EQ(Speed(speed, [](Driver& user) { user.click({.tag = kReset}), PressReturn(user); }), 1);
+    }
+}
+
+TEST_F(ValuesTest, NoSpeedIsRefused) {
+    for (const char* typed : {"0", ""}) {
+        EXPECT_EQ(Speed(2,
+                        [&](Driver& user) {
+                            user.key("Ctrl+A");
+                            user.key("Delete");
+                            user.type(typed);
+                            user.key("Return");
+                            EXPECT_TRUE(user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) << typed;
+                            user.key("Escape");
+                        }),
+                  std::nullopt);
+    }
 }
 
 // Times
