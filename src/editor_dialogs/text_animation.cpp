@@ -97,7 +97,8 @@ void LTextAnimationPreview::Paint(LPaintContext& context) {
             const Rect ring{tile.x - kRing, tile.y - kRing, tile.w + 2 * kRing, tile.h + 2 * kRing};
             look::drawOutline(context.Native(), ring, look::kAccent, kRing, look::kRadius + kRing);
         }
-        look::drawText(context.Native(), kTemplates[i].name, {tile.x, tile.bottom() + kRing, tile.w, kNameHeight},
+        look::drawText(context.Native(), kTemplates[i].name,
+                       {tile.x - kTileGap / 2, tile.bottom() + kRing, tile.w + kTileGap, kNameHeight},
                        platform::Font::system(13), isSelected ? look::kAccentHover : look::kText,
                        platform::TextBox::Centre);
     }
