@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "corelib/os/help.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "editor_dialogs/color_bar.h"
@@ -142,6 +143,27 @@ TEST_F(ColorPickerTest, ByKeyboardAlone) {
                        PressReturn(user);
                    }),
               LGuiColorAlpha(255, 128, 0));
+}
+
+TEST_F(ColorPickerTest, HelpOverTheFieldExplainsIt) {
+    std::string topic;
+    SetHelpOpener([&](LHelpPage, const std::string& name) { topic = name; });
+    Pick({1, 2, 3}, [&](Driver& user) {
+        const auto isExplained = [&] {
+            bool shown = false;
+            user.onMain([&] { shown = Picker().GetView()->bubbleTip.IsFor(*Picker().FindControl(kField)); });
+            return shown;
+        };
+        user.moveTo({.tag = kStore});
+        user.key("Ctrl+Shift+/");
+        EXPECT_EQ(topic, "colorpickerdlgadvanced");
+        EXPECT_FALSE(isExplained());
+        user.moveTo({.tag = kField});
+        user.key("Ctrl+Shift+/");
+        EXPECT_TRUE(isExplained());
+        user.key("Escape");
+    });
+    SetHelpOpener({});
 }
 
 // What OK adds to the palette.
