@@ -15,6 +15,7 @@
 #include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
 #include "editor/messages.h"
+#include "export/save_video.h"
 
 namespace {
 
@@ -30,6 +31,7 @@ int64_t Now() {
 MainDialog::MainDialog() {
     recovery_.Attach(session_);
     session_.SetPanes(&controls_);
+    files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
     AddCommands();
     TakeRequests();
     recentFiles_.onChange = [this] {
@@ -84,6 +86,8 @@ void MainDialog::AddCommands() {
     commands.Add(ListPageCommands());
     commands.Add(ListWindowCommands(*this));
     commands.Add(files_.ListCommands());
+    commands.Add(media_.ListCommands());
+    commands.Add(ListExportCommands(*this));
     commands.Add(toolbars_.ListCommands(*this));
     commands.Add(controls_.GetTimeline().ListCommands());
     commands.Add({{.id = kCmdRewind,

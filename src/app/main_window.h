@@ -15,6 +15,7 @@
 #include "app/toolbars.h"
 #include "controls/toolbar/status_bar.h"
 #include "editor/pane_refresh.h"
+#include "panels/media/add_media.h"
 
 class MainDialog : public LMainWindow {
 public:
@@ -51,6 +52,7 @@ private:
     LInfoBar infoBar_;
     LStatusBar statusBar_;
     LDropTarget drops_;
+    MVAddMedia media_{session_, *this};
     MVProjectFiles files_{session_, *this, infoBar_, recentFiles_, [this] { return QuitRequested(); }};
     MVMenus menus_{session_, recentFiles_, menu_};
     MVToolbars toolbars_{session_, menus_, toolBar_};

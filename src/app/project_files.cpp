@@ -105,9 +105,8 @@ void MVProjectFiles::OpenRecentEntry(int index) {
 bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) {
     if (!AskToSave()) return false;
     bool isOldLayout = false;
-    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms}, [&](LTaskContext& task) {
-        return session_.OpenProject(task, path, &isOldLayout);
-    });
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
+                                   [&](LTaskContext& task) { return session_.OpenProject(task, path, &isOldLayout); });
     if (result == LResult::Failed) {
         ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
     }
@@ -195,13 +194,13 @@ void MVProjectFiles::BackUpProject() {
     const LDateTime now = std::time(nullptr);
     const std::string folder = JoinPath(place, FormatDate(now) + " " + FormatTimeForFileName(now));
     if (!CreateFolderTree(folder)) {
-        return ShowError(&window_, FormatString("Не удается создать резервная копия папки проекта %s.", folder), kHeadline);
+        return ShowError(&window_, FormatString("Не удается создать резервная копия папки проекта %s.", folder),
+                         kHeadline);
     }
     const std::string& path = session_.GetPath();
     const std::string title = path.empty() ? kUntitled : FileTitle(path);
-    const LResult result = RunTask(&window_, {.title = kHeadline}, [&](LTaskContext& task) {
-        return session_.BackUpProject(task, folder, title);
-    });
+    const LResult result = RunTask(&window_, {.title = kHeadline},
+                                   [&](LTaskContext& task) { return session_.BackUpProject(task, folder, title); });
     if (result == LResult::Done) {
         ShowMessageBox(FormatString("Резервное копирование проекта успешно выполнено в %s", folder), kHeadline);
     } else {
@@ -256,12 +255,10 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
 }
 
 void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {
-    const auto isProject = [](const std::string& path) { return EqualNoCase(PathExtension(path), kExtension); };
-    const auto project = std::ranges::find_if(paths, isProject);
-    if (project != paths.end()) {
-        OpenProjectFile(*project, true);
+    if (paths.size() == 1 && EqualNoCase(PathExtension(paths[0]), kExtension)) {
+        OpenProjectFile(paths[0], true);
     } else {
-        ShowError(&window_, "Файл не является проектом Morvane:\n" + paths.front());
+        addMedia(paths);
     }
 }
 
@@ -272,9 +269,7 @@ void MVProjectFiles::FailHandOver(const std::string& text) {
 
 std::vector<MVCommand> MVProjectFiles::ListCommands() {
     const auto mayWork = [this](const MVEditorSession&) { return fileCommandsEnabled_; };
-    const auto run = [this](auto operation) {
-        return [this, operation](MVEditorSession&) { (this->*operation)(); };
-    };
+    const auto run = [this](auto operation) { return [this, operation](MVEditorSession&) { (this->*operation)(); }; };
     return {
         {.id = kCmdNewProject, .isEnabled = mayWork, .run = run(&MVProjectFiles::StartNewProject)},
         {.id = kCmdNewProjectButton, .isEnabled = mayWork, .run = run(&MVProjectFiles::StartNewProject)},

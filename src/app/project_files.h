@@ -18,6 +18,8 @@ public:
                    std::function<bool()> quit)
         : session_(session), window_(window), infoBar_(infoBar), recentFiles_(recentFiles), quit_(std::move(quit)) {}
 
+    std::function<void(const std::vector<std::string>& paths)> addMedia;  // all files that are no project
+
     std::vector<MVCommand> ListCommands();
 
     void OpenDocuments(const std::vector<std::string>& arguments);  // what the program was started with

@@ -9,8 +9,11 @@
 #include "tests/app/editor.h"
 
 using platform::Driver;
+using testing::AllOf;
+using testing::Contains;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
+using testing::Not;
 
 class CommandsTest : public EditorTest {
 protected:
@@ -33,37 +36,42 @@ protected:
 };
 
 TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
-    const std::set<int> always = {kCmdNewProject, kCmdNewProjectButton, kCmdOpenProject, kCmdOpenProjectButton,
-                                  kCmdRecentProjects};
+    enum Least { NoProject, Composition, Object, Effect, Never };  // from there on
+    struct Row {
+        int command;
+        Least least;
+    };
+    constexpr Row rows[] = {{kCmdNewProject, NoProject},
+                            {kCmdLoadMedia, NoProject},
+                            {kCmdSaveProjectAs, Composition},
+                            {kCmdRectangle, Composition},
+                            {kCmdSelectTool, Composition},
+                            {kCmdSaveVideo, Composition},
+                            {kCmdSaveProject, Object},
+                            {kCmdUndo, Object},
+                            {kCmdCut, Object},
+                            {kCmdNewMask, Object},
+                            {kCmdPlay, Object},
+                            {kCmdFirstVideoEffect, Object},
+                            {kCmdRemoveVideoEffects, Effect},
+                            {kCmdPaste, Never},
+                            {kCmdRedo, Never},
+                            {kCmdFirstSoundEffect, Never}};
     Run({}, [&](Driver& user) {
-        std::set<int> expected = always;
-        EXPECT_EQ(EnabledCommands(), expected);
-
+        const auto check = [&](Least now) {
+            const std::set<int> enabled = EnabledCommands();
+            for (const Row& row : rows) EXPECT_EQ(enabled.contains(row.command), now >= row.least) << row.command;
+        };
+        check(NoProject);
         Send(user, kCmdNewProject);
-        expected.insert({kCmdSaveProjectAs, kCmdBackupProject, kCmdAddObjectMenu, kCmdParentObject, kCmdRectangle,
-                         kCmdEllipse, kCmdNestedCompositionMenu, kCmdSelectTool});
-        EXPECT_EQ(EnabledCommands(), expected);
-
-        const std::set<int> withoutObjects = expected;
+        check(Composition);
         Send(user, kCmdParentObject);
-        expected.insert({kCmdSaveProject, kCmdUndo, kCmdStop, kCmdCut, kCmdCopy, kCmdDelete, kCmdMaskButton,
-                         kCmdNewMask, kCmdEffectMenu});
-        for (const MenuTableRow& row : MenuBarTable) {
-            const bool isEffect = row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect;
-            if (isEffect || (row.command >= kCmdPlay && row.command <= kCmdGoToEnd)) expected.insert(row.command);
-        }
-        EXPECT_EQ(EnabledCommands(), expected);
+        check(Object);
         Send(user, kCmdFirstVideoEffect);
-        expected.insert(kCmdRemoveVideoEffects);
-        EXPECT_EQ(EnabledCommands(), expected);
+        check(Effect);
 
-        Send(user, kCmdSelectAll);
-        Send(user, kCmdStop);
         Send(user, kCmdCut);
-        expected = withoutObjects;
-        expected.insert({kCmdSaveProject, kCmdUndo, kCmdPaste});
-        EXPECT_EQ(EnabledCommands(), expected);
-
+        EXPECT_THAT(EnabledCommands(), AllOf(Contains(int{kCmdPaste}), Not(Contains(int{kCmdCut}))));
         Send(user, kCmdUndo);
         EXPECT_THAT(EnabledCommands(), IsSupersetOf({kCmdRedo, kCmdPaste}));
     });

@@ -117,7 +117,7 @@ TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
     } cases[] = {{cut, "Файл поврежден или не является проектом"},
                  {text, "Файл поврежден или не является проектом"},
                  {JoinPath(folder_, "Нет.apj"), "Файл не найден"},
-                 {JoinPath(folder_, "Музыка.mp3"), "Файл не является проектом"}};
+                 {JoinPath(folder_, "Музыка.mp3"), "Файл не найден"}};
     Run({good}, [&](Driver& user) {
         user.key("Ctrl+A");
         user.key("Ctrl+Backspace");

@@ -1,0 +1,128 @@
+#include "panels/media/add_media.h"
+
+#include <algorithm>
+
+#include "corelib/files/path.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
+#include "dialogs/file_panels.h"
+#include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
+#include "editor/command_ids.h"
+#include "editor/edit.h"
+#include "editor_dialogs/media_file_types.h"
+#include "project/project_items.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr char kFolder[] = "MediaFolder";  // setting: where the panel opens
+
+constexpr int64_t kLeastDuration = 5000;  // milliseconds; of a composition that is made for the files
+
+int64_t GetLongest(const std::vector<std::unique_ptr<MVMediaSource>>& items) {
+    int64_t longest = kLeastDuration;
+    for (const auto& item : items) longest = std::max(longest, item->duration);
+    return longest;
+}
+
+bool IsPlayed(const MVObject& object) {
+    return object.Type() == MVNodeType::VideoObject || object.Type() == MVNodeType::SoundObject;
+}
+
+}  // namespace
+
+std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::string& fileName) {
+    const auto isTaken = [&](const std::string& name) {
+        return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) { return object.GetName() == name; });
+    };
+    std::string name = fileName;
+    for (int number = 1; isTaken(name); ++number) name = FormatString("%s(%d)", fileName, number);
+    return name;
+}
+
+std::vector<MVCommand> MVAddMedia::ListCommands() {
+    const auto choose = [this](MVEditorSession&) { ChooseFiles(); };
+    return {{.id = kCmdLoadMedia, .run = choose}, {.id = kCmdAddMediaObject, .run = choose}};
+}
+
+void MVAddMedia::ChooseFiles() {
+    LFilePanel panel{
+        .title = "Добавить медиафайлы", .folder = ReadSetting("Settings", kFolder), .types = GetMediaFileTypes()};
+    std::vector<std::string> paths;
+    if (!ShowOpenPanel(&window_, panel, paths)) return;
+    WriteSetting("Settings", kFolder, panel.folder);
+    AddFiles(paths);
+}
+
+void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
+    const Items items = Load(paths, "Добавление файлов в проект");
+    TellWhatFailed();
+    if (!items.empty()) Insert(items);
+}
+
+MVAddMedia::Items MVAddMedia::Load(const std::vector<std::string>& paths, const char* title) {
+    Items items;
+    files_.ClearReport();
+    const LResult result = RunTask(&window_, {.title = title, .delay = 300ms},
+                                   [&](LTaskContext& task) { return files_.LoadFiles(task, paths, items); });
+    if (result != LResult::Done) items.clear();
+    return items;
+}
+
+void MVAddMedia::TellWhatFailed() {
+    std::string text;
+    for (const auto& [path, reason] : files_.GetReport()) text += GetFileName(path) + ": " + reason + "\n";
+    if (!text.empty()) ShowError(&window_, text);
+}
+
+// The user is asked about all files first: nothing has changed before the last answer.
+void MVAddMedia::Insert(const Items& items) {
+    std::vector<std::unique_ptr<MVObject>> objects;
+    int64_t duration = session_.GetScene() ? session_.GetScene()->duration : GetLongest(items);
+    std::optional<Answer> forAll;
+    for (const auto& item : items) {
+        std::unique_ptr<MVObject> object = item->CreateObject();
+        if (!IsPlayed(*object)) {
+            object->duration = duration;
+        } else if (object->duration > duration) {
+            const Answer answer = forAll ? *forAll : AskAboutLongMedia(object->GetName(), forAll);
+            if (answer == Answer::Cancel) break;  // those before it are added
+            if (answer == Answer::MakeSceneLonger) duration = object->duration;
+            object->duration = duration;
+        }
+        objects.push_back(std::move(object));
+    }
+    if (objects.empty()) return;
+
+    MVEdit edit(session_, "Добавить файл в проект");
+    if (!session_.GetScene()) {
+        MVProject& project = edit.ChangeProject();
+        auto scene = std::make_unique<MVSourceComposition>(FormatString("%s Композиция", objects.front()->GetName()),
+                                                           LAspectRatio{16, 9}, duration);
+        project.activeComposition = scene->Serial();
+        project.compositions.push_back(std::move(scene));
+    }
+    MVSourceComposition& scene = edit.ChangeScene();
+    if (duration > scene.duration) SetCompositionDuration(session_.GetProject(), scene, duration);
+    scene.ClearSelection();
+    for (auto& object : objects) {
+        object->SetName(MakeFreeObjectName(scene, object->GetName()));
+        object->selected = true;
+        scene.InsertChild(0, std::move(object));
+    }
+}
+
+MVAddMedia::Answer MVAddMedia::AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll) {
+    LMessageBox question{.message = "Длинный медиафайл",
+                         .detail = FormatString("\"%s\"\nМедиа длиннее, чем продолжительность композиции. Вы хотите "
+                                                "увеличить продолжительность композиции или обрезать медиа-объект?",
+                                                name),
+                         .buttons = {"Сделать композицию длиннее", "Отмена", "Обрезать объект"},
+                         .checkText = "Применить ко всем"};
+    const int button = question.DoModal(&window_);
+    const Answer answer = button == 1 ? Answer::MakeSceneLonger : button == 3 ? Answer::CutObject : Answer::Cancel;
+    if (question.checked) forAll = answer;
+    return answer;
+}

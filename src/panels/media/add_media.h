@@ -1,0 +1,37 @@
+// Media files become objects of the active composition: from the menu, by a drop, or from the command line.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "editor/session.h"
+#include "project/media_files.h"
+
+class LWindow;
+
+class MVAddMedia {
+public:
+    MVAddMedia(MVEditorSession& session, LWindow& window)
+        : session_(session), window_(window), files_(session.GetFileCache()) {}
+
+    std::vector<MVCommand> ListCommands();
+
+    void ChooseFiles();
+    void AddFiles(const std::vector<std::string>& paths);
+
+private:
+    using Items = std::vector<std::unique_ptr<MVMediaSource>>;
+    Items Load(const std::vector<std::string>& paths, const char* title);
+    void TellWhatFailed();
+    void Insert(const Items& items);
+    enum class Answer { Cancel, MakeSceneLonger, CutObject };
+    Answer AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll);
+
+    MVEditorSession& session_;
+    LWindow& window_;
+    MVManagerMediaFile files_;
+};
+
+// "logo.png", or "logo.png(1)" when there is such an object.
+std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::string& fileName);
