@@ -70,6 +70,7 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
         Send(user, kCmdFirstVideoEffect);
         check(Effect);
 
+        Send(user, kCmdStop);  // the object is selected, not its effect
         Send(user, kCmdCut);
         EXPECT_THAT(EnabledCommands(), AllOf(Contains(int{kCmdPaste}), Not(Contains(int{kCmdCut}))));
         Send(user, kCmdUndo);
