@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "corelib/log/log.h"
 #include "corelib/settings/output_limits.h"
 #include "corelib/text/format.h"
 
@@ -95,6 +96,7 @@ struct Choice {
     int sampleRate = 0, channels = 0;  // 0: as the sound has it
     LSize size;                        // the only one that goes
     double frameRate = 0;              // likewise
+    int buffer = 0;                    // kbit; 0: a second of the peak rate
     double shape = 0;                  // width to height of the whole picture; 0: pixels are square
     std::string containerOptions;
 };
@@ -129,7 +131,8 @@ Choice ChooseDivxOrXvid(const LOutputSettings& settings) {
             .video = profile ? ByBitrate(profile->averageBitrate) : LVideoQuality(),
             .peakBitrate = profile ? profile->peakBitrate : 0,
             .soundCodec = LCodec::Ac3,
-            .soundBitrate = (settings.kind == LOutputKind::Divx ? settings.divx : settings.xvid).audioBitrate};
+            .soundBitrate = (settings.kind == LOutputKind::Divx ? settings.divx : settings.xvid).audioBitrate,
+            .buffer = profile ? profile->bufferKbit : 0};
 }
 
 Choice ChooseWindowsMedia(const LOutputSettings& settings) {
@@ -184,6 +187,8 @@ Choice ChooseDv(const LOutputSettings& settings) {
             .shape = settings.dv.wideScreen ? 16 / 9.0 : 4 / 3.0};
 }
 
+constexpr int kDvdBuffer = 1835;  // kbit, of every player
+
 Choice ChooseDvd(const LOutputSettings& settings) {
     const auto& s = settings.dvd;
     return {.videoCodec = LCodec::Mpeg2,
@@ -195,7 +200,14 @@ Choice ChooseDvd(const LOutputSettings& settings) {
             .channels = 2,
             .size = {720, s.pal ? 576 : 480},
             .frameRate = s.pal ? 25 : 30000 / 1001.0,
+            .buffer = kDvdBuffer,
             .shape = s.wideScreen ? 16 / 9.0 : 4 / 3.0};
+}
+
+// A disc's playlist counts on its first stream beginning at exactly ten minutes.
+std::string BlurayOptions(int64_t offsetMs) {
+    const int64_t start = 600'000 + std::max<int64_t>(offsetMs, 0);
+    return FormatString("mpegts_m2ts_mode=1:max_delay=0:output_ts_offset=%d.%03d", start / 1000, start % 1000);
 }
 
 Choice ChooseM2ts(const LOutputSettings& settings) {
@@ -204,7 +216,7 @@ Choice ChooseM2ts(const LOutputSettings& settings) {
             .soundCodec = isPcm ? LCodec::BlurayPcm : LCodec::Ac3,
             .sampleRate = 48000,
             .channels = 2,
-            .containerOptions = settings.m2ts.bdav ? "mpegts_m2ts_mode=1" : ""};
+            .containerOptions = settings.m2ts.bdav ? BlurayOptions(settings.m2ts.ptsOffset) : ""};
 }
 
 Choice ChooseHls(const LOutputSettings& settings) { return {.sampleRate = settings.hls.sampleRate}; }
@@ -229,35 +241,35 @@ struct Kind {
     LOutputKind kind;
     const char* container;
     Choice (*choose)(const LOutputSettings&);
-    std::span<const int> sampleRates = {};  // that the container takes; none: any
-    const char* mpeg4Tag = "";
-    bool isOld = false;  // can neither tell that a picture is shown later than the next one, nor that a sound is late
-    int sideMultiple = 2;
     const char* options = "";
+    std::span<const int> sampleRates = {};  // that the container takes; none: any
+    bool isOld = false;  // can neither tell that a picture is shown later than the next one, nor that a sound is late
+    const char* mpeg4Tag = "";
+    int sideMultiple = 2;
 };
 constexpr Kind kKinds[] = {
-    {LOutputKind::Avi, "avi", ChooseAvi, {}, "XVID", true},
-    {LOutputKind::Divx, "avi", ChooseDivxOrXvid, {}, "DX50", true},
-    {LOutputKind::Xvid, "avi", ChooseDivxOrXvid, {}, "XVID", true},
+    {LOutputKind::Avi, "avi", ChooseAvi, "", {}, true, "XVID"},
+    {LOutputKind::Divx, "avi", ChooseDivxOrXvid, "", {}, true, "DX50"},
+    {LOutputKind::Xvid, "avi", ChooseDivxOrXvid, "", {}, true, "XVID"},
     {LOutputKind::WindowsMedia, "asf", ChooseWindowsMedia},
     {LOutputKind::Mpeg, "vob", ChooseMpeg},
     {LOutputKind::Dpg, "mpeg", ChooseDpg},
-    {LOutputKind::ThreeGp, "3gp", ChooseThreeGp, {}, "", false, 2, "movflags=faststart"},
-    {LOutputKind::Mp4, "mp4", ChooseContainer, {}, "", false, 2, "movflags=faststart"},
-    {LOutputKind::M4v, "ipod", ChooseContainer, {}, "", false, 2, "movflags=faststart"},
-    {LOutputKind::Mov, "mov", ChooseContainer, {}, "", false, 2, "movflags=faststart"},
-    {LOutputKind::Flv, "flv", ChooseContainer, kFlvRates},
-    {LOutputKind::Swf, "swf", ChooseContainer, kFlashRates, "", true},
-    {LOutputKind::RealMedia, "rm", ChooseContainer, {}, "", true, 4},
+    {LOutputKind::ThreeGp, "3gp", ChooseThreeGp, "movflags=faststart"},
+    {LOutputKind::Mp4, "mp4", ChooseContainer, "movflags=faststart"},
+    {LOutputKind::M4v, "ipod", ChooseContainer, "movflags=faststart"},
+    {LOutputKind::Mov, "mov", ChooseContainer, "movflags=faststart"},
+    {LOutputKind::Flv, "flv", ChooseContainer, "", kFlvRates},
+    {LOutputKind::Swf, "swf", ChooseContainer, "", kFlashRates, true},
+    {LOutputKind::RealMedia, "rm", ChooseContainer, "", {}, true, "", 4},
     {LOutputKind::Mkv, "matroska", ChooseContainer},
     {LOutputKind::Ogg, "ogg", ChooseContainer},
     {LOutputKind::WebM, "webm", ChooseContainer},
-    {LOutputKind::Dvd, "dvd", ChooseDvd, {}, "", false, 2, "packetsize=2048:muxrate=10080000"},
+    {LOutputKind::Dvd, "dvd", ChooseDvd, "packetsize=2048:muxrate=10080000"},
     {LOutputKind::M2ts, "mpegts", ChooseM2ts},
-    {LOutputKind::Hls, "hls", ChooseHls, {}, "", false, 2, "hls_flags=single_file:hls_playlist_type=vod"},
+    {LOutputKind::Hls, "hls", ChooseHls, "hls_flags=single_file:hls_playlist_type=vod"},
     {LOutputKind::Dv, "dv", ChooseDv},
     {LOutputKind::Amv, "amv", ChooseAmv},
-    {LOutputKind::Apng, "apng", ChooseApng, {}, "", false, 1, "plays=0"},
+    {LOutputKind::Apng, "apng", ChooseApng, "plays=0", {}, false, "", 1},
 };
 
 std::string FindContainer(const Kind& kind, const LOutputSettings& settings, const Choice& choice) {
@@ -291,7 +303,7 @@ void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choic
         EstimateVideoBitrate(codec.number, video.format.GetSize(), step, video.format.frameRate, rate);
     video.bitrate = rate.average;
     video.peakBitrate = std::max(rate.average, rate.peak);
-    video.buffer = video.peakBitrate;  // a second
+    video.buffer = choice.buffer > 0 ? choice.buffer : video.peakBitrate;
     if (codec.number == LCodec::RealVideo) video.buffer = kRealVideoBuffer;
 }
 
@@ -303,12 +315,15 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
     size.height -= size.height % kind.sideMultiple;
     video.format = LMediaVideoFormat(LImageFormat(codec.pixels, size.width, size.height), video.frameRate.ToDouble());
     if (choice.shape > 0) {
-        LRational aspect = LRational::FromDouble(choice.shape * size.height / size.width, 255);
-        video.format.SetPixelAspect(aspect);
+        video.format.SetPixelAspect(LRational::FromDouble(choice.shape * size.height / size.width, 255));
     }
     SetRate(video, codec, choice);
     if (choice.video.useKeyFrameInterval) video.keyFrameInterval = std::max(choice.video.keyFrameInterval, 1);
     if (kind.isOld) video.betweenFrames = 0;
+    if (kind.kind == LOutputKind::Dvd) {
+        video.betweenFrames = 2;
+        AddOption(video.options, "flags=+ildct");  // television shows half of the rows at a time
+    }
     if (codec.number == LCodec::Mpeg4) video.tag = kind.mpeg4Tag;
     if (codec.number == LCodec::H265 && (kind.kind == LOutputKind::Mp4 || kind.kind == LOutputKind::Mov))
         video.tag = "hvc1";  // what players of these containers know it by
@@ -321,6 +336,7 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
 LSoundEncoding PlanSound(const Kind& kind, const Choice& choice, int sampleRate, int channels, double frameRate) {
     const SoundCodec* const codec = Find(kSoundCodecs, choice.soundCodec);
     if (!codec || sampleRate <= 0) return {};
+    if (codec->number == LCodec::AmrNarrow) LogMessage("3GP: AMR can't be encoded here, the sound becomes AAC");
     LSoundEncoding sound = {.encoder = codec->encoder};
     sound.sampleRate = choice.sampleRate > 0 ? choice.sampleRate : sampleRate;
     sound.sampleRate = Nearest(kind.sampleRates, Nearest(codec->sampleRates, sound.sampleRate));
@@ -344,7 +360,9 @@ std::optional<LFilmPlan> PlanFilm(const LOutputSettings& chosen, const LMediaVid
     const VideoCodec* const codec = Find(kVideoCodecs, choice.videoCodec);
     if (!codec) return {};
 
-    LSize size = settings.resize ? LSize{settings.width, settings.height} : film.GetSize();
+    LImageFormat shown = film;
+    shown.ApplyPixelAspect();
+    LSize size = settings.resize ? LSize{settings.width, settings.height} : shown.GetSize();
     double frameRate = settings.changeFrameRate ? settings.frameRate
                        : film.variable          ? film.variableRate
                                                 : film.frameRate;
@@ -374,7 +392,7 @@ LRational GetExactFrameRate(double frameRate) {
     constexpr int kMostParts = 65535;  // MPEG-4 counts a second in no more
     const double whole = std::round(frameRate), ofTelevision = std::round(frameRate * 1.001);
     if (std::abs(frameRate - whole) < 0.0005 && whole > 0) return {static_cast<int>(whole), 1};
-    if (std::abs(frameRate * 1.001 - ofTelevision) < 0.001 * frameRate / 24 && ofTelevision * 1000 <= kMostParts)
+    if (std::abs(frameRate * 1.001 - ofTelevision) < 0.005 && ofTelevision * 1000 <= kMostParts)
         return {static_cast<int>(ofTelevision) * 1000, 1001};
     return LRational::FromDouble(frameRate, kMostParts);
 }

@@ -188,6 +188,27 @@ TEST(ExportKinds, AreReadBack) {
     }
 }
 
+TEST(Export, Discs) {
+    // The playlist of a disc says when each of its streams begins.
+    LOutputSettings bluray = Settings(LOutputKind::M2ts);
+    bluray.m2ts.ptsOffset = 61'250;
+    LOutputSettings dvd = Settings(LOutputKind::Dvd);
+    dvd.dvd.pal = dvd.dvd.wideScreen = true;
+    const std::tuple<LOutputSettings, const char*, const char*> discs[] = {
+        {bluray, "stream=id,start_time", "0x1011,661.250000 0x1100,661.250000 "},
+        {dvd, "stream=codec_name,width,height,display_aspect_ratio", "mpeg2video,720,576,16:9,"}};
+    for (const auto& [settings, what, expected] : discs) {
+        const std::string path = ScratchFolder() + "/film";
+        LExportSession session;
+        session.video = MakeCounted<NumberedFilm>(kSize);
+        ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
+        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        std::string found = RunTool("ffprobe -v error -of csv=p=0 -show_entries " + std::string(what) + " " + path);
+        std::ranges::replace(found, '\n', ' ');
+        EXPECT_THAT(found, testing::HasSubstr(expected));
+    }
+}
+
 // Players that read a film while it arrives get sound and pictures at about the same time.
 TEST(Export, SoundStaysWithItsPictures) {
     for (const LOutputKind kind : {LOutputKind::Mkv, LOutputKind::Flv, LOutputKind::Mpeg, LOutputKind::Avi}) {
@@ -336,5 +357,67 @@ TEST(Export, Transparency) {
             EXPECT_EQ(EncodePump(task, session), LResult::Done);
             EXPECT_EQ(pixelOf("/film"), pixel) << static_cast<int>(kind);
         }
+    }
+}
+
+TEST(Export, FrameRatesAreExact) {
+    const std::tuple<double, int, int> rates[] = {{25, 25, 1},          {29.97, 30000, 1001}, {23.98, 24000, 1001},
+                                                  {59.94, 60000, 1001}, {30.0001, 30, 1},     {12.5, 25, 2}};
+    for (const auto& [rate, numerator, denominator] : rates)
+        EXPECT_EQ(GetExactFrameRate(rate), (LRational{numerator, denominator})) << rate;
+}
+
+// 0.4 s of a film with an odd size.
+TEST(Export, SettingsReachTheFile) {
+    const struct {
+        LOutputKind kind;
+        void (*change)(LOutputSettings&);
+        const char* streams;
+    } films[] = {
+        {LOutputKind::Mp4, [](auto& s) { s.container.videoCodec = LCodec::H265; }, "hevc,320,240,25/1,10 aac,2"},
+        {LOutputKind::Mp4, [](auto& s) { s.container.pspMuxer = true; }, "h264,320,240,25/1,10 aac,2"},
+        {LOutputKind::Mp4,
+         [](auto& s) { s.resize = s.changeFrameRate = true, s.width = 200, s.height = 100, s.frameRate = 12.5; },
+         "h264,200,100,25/2,5 aac,2"},
+        {LOutputKind::Mkv, [](auto& s) { s.container.videoCodec = LCodec::Vp9; }, "vp9,320,240,25/1,10 aac,2"},
+        {LOutputKind::Mov,
+         [](auto& s) { s.container.keepChannels = s.container.video.useQuality = false, s.container.channels = 1; },
+         "h264,320,240,25/1,10 aac,1"},
+        {LOutputKind::Flv,
+         [](auto& s) { s.container.videoCodec = LCodec::FlashVideo, s.container.audioCodec = LCodec::Mp3; },
+         "flv1,320,240,25/1,10 mp3,2"},
+        {LOutputKind::Avi, [](auto& s) { s.avi.videoCodec = 0, s.avi.channels = 1; }, "mpeg4,320,240,25/1,10 mp3,1"},
+        {LOutputKind::Avi, [](auto& s) { s.avi.mpeg4.useQuality = false, s.avi.videoCodec = 0; },
+         "mpeg4,320,240,25/1,10 mp3,2"},
+        {LOutputKind::Mpeg, [](auto& s) { s.mpeg.videoCodec = LCodec::Mpeg1, s.mpeg.audioBitrate = 100; },
+         "mpeg1video,320,240,25/1,10 mp2,2"},
+        {LOutputKind::ThreeGp,
+         [](auto& s) { s.threeGp.videoCodec = LCodec::Mpeg4, s.threeGp.audioCodec = LCodec::Aac; },
+         "mpeg4,320,240,25/1,10 aac,2"},
+        {LOutputKind::ThreeGp,
+         [](auto& s) { s.threeGp.customBitrate = true, s.threeGp.width = 176, s.threeGp.height = 144; },
+         "h263,176,144,25/1,10 aac,1"},
+        {LOutputKind::Divx, [](auto& s) { s.divx.profile = 0; }, "mpeg4,320,240,25/1,10 ac3,2"},
+        {LOutputKind::Apng, [](auto&) {}, "apng,321,241,25/1,10 "},
+        {LOutputKind::Gif, [](auto& s) { s.resize = true, s.width = 101, s.height = 75; }, "gif,101,75,25/1,10 "},
+    };
+    for (const auto& [kind, change, streams] : films) {
+        SCOPED_TRACE(streams);
+        LOutputSettings settings = Settings(kind);
+        change(settings);
+        const std::string path = ScratchFolder() + "/film";
+        LExportSession session;
+        session.video = MakeCounted<NumberedFilm>(LSize{321, 241});
+        session.lengthLimit = 400;
+        ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
+        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        std::string found = RunTool(
+            "ffprobe -v error -count_frames -select_streams v -of csv=p=0 -show_entries "
+            "stream=codec_name,width,height,r_frame_rate,nb_read_frames " +
+            path);
+        found +=
+            RunTool("ffprobe -v error -select_streams a -of csv=p=0 -show_entries stream=codec_name,channels " + path);
+        std::ranges::replace(found, '\n', ' ');
+        EXPECT_THAT(found, testing::StartsWith(streams));
     }
 }
