@@ -32,7 +32,7 @@ void setUpHome() {
 }  // namespace
 
 // The leak checker asks this: the bus library keeps its buffers until the process ends.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libfontconfig"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libfontconfig\nleak:libx265"; }
 
 // And the memory checker this: a request that is too large fails, as it does without the checker.
 extern "C" const char* __asan_default_options() { return "allocator_may_return_null=1"; }

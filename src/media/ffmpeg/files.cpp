@@ -56,6 +56,7 @@ bool LFFmpegFiles::Commit() {
 }
 
 AVIOContext* LFFmpegFiles::OpenStream(const std::string& path, bool toWrite) {
+    if (IsStopped()) return nullptr;
     if (toWrite) {
         std::erase_if(files_, [&](const auto& file) { return file->path == path; });  // it is written anew
         files_.push_back(std::make_shared<NewFile>(path));
@@ -82,6 +83,7 @@ bool LFFmpegFiles::CloseStream(AVIOContext* context) {
 
 int LFFmpegFiles::Read(void* opaque, uint8_t* to, int count) {
     Stream& stream = *static_cast<Stream*>(opaque);
+    if (stream.files->IsStopped()) return AVERROR_EXIT;
     const int done = TransferAll(pread, stream.file->file.File().Descriptor(), to, count, stream.position);
     stream.position += std::max(done, 0);
     return done == 0 ? AVERROR_EOF : done;
@@ -89,7 +91,7 @@ int LFFmpegFiles::Read(void* opaque, uint8_t* to, int count) {
 
 int LFFmpegFiles::Write(void* opaque, uint8_t* from, int count) {
     Stream& stream = *static_cast<Stream*>(opaque);
-    if (stream.files->task_ && stream.files->task_->ShouldStop()) return AVERROR_EXIT;
+    if (stream.files->IsStopped()) return AVERROR_EXIT;
     const int done = TransferAll(pwrite, stream.file->file.File().Descriptor(), from, count, stream.position);
     if (done != count) stream.file->isFailed = true;  // FFmpeg doesn't always pass on that the disk was full
     stream.position += std::max(done, 0);

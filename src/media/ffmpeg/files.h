@@ -18,8 +18,11 @@ public:
     // The container writes into such a file and opens others through this object, which has to outlive it.
     bool Open(AVFormatContext& container, const std::string& path);
 
-    // Writing fails once the task is stopped: the end of a film can take as long as copying all of it.
+    // Everything fails once the task is stopped: the end of a film can take as long as copying all of it.
     void StopWith(LTaskContext& task) { task_ = &task; }
+
+    // From now on everything fails.
+    void Reject() { isRejected_ = true; }
 
     // Once the container's trailer is written. Without it, nothing is left of the new files.
     bool Commit();
@@ -40,6 +43,7 @@ private:
         AVIOContext* context = nullptr;
     };
 
+    bool IsStopped() const { return isRejected_ || (task_ && task_->ShouldStop()); }
     AVIOContext* OpenStream(const std::string& path, bool toWrite);
     bool CloseStream(AVIOContext* context);
 
@@ -50,4 +54,5 @@ private:
     std::vector<std::shared_ptr<NewFile>> files_;  // a list of files comes after those that it names
     std::list<Stream> streams_;
     LTaskContext* task_ = nullptr;
+    bool isRejected_ = false;
 };

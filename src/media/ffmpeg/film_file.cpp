@@ -30,6 +30,7 @@ private:
     bool WritePacket(AVPacket& packet, const AVCodecContext& encoder, const AVStream& stream);
     LTakePacket TakeVideo();
     LTakePacket TakeSound();
+    bool WriteTrailer();
     void Close();
     // What has failed once stays so.
     bool Require(bool success) {
@@ -40,6 +41,7 @@ private:
     LMediaStatus status_ = LMediaStatus::Failed;
     std::unique_ptr<LFFmpegFiles> files_ = std::make_unique<LFFmpegFiles>();
     AVFormatContext* container_ = nullptr;
+    bool hasHeader_ = false;  // and no trailer yet
     std::unique_ptr<LFFmpegVideoEncoder> video_;
     std::unique_ptr<LAudioConverter> sound_;
     AVStream *videoStream_ = nullptr, *soundStream_ = nullptr;
@@ -116,7 +118,7 @@ bool LFFmpegOutput::Open(const std::string& path, const LFilmPlan& plan) {
     const int result = ffmpeg.avformat_write_header(container_, &options);
     ffmpeg.av_dict_free(&options);
     if (result < 0) LogMessage("FFmpeg: %s: %s", plan.container, DescribeFFmpegError(result));
-    return result >= 0;
+    return hasHeader_ = result >= 0;
 }
 
 AVStream* LFFmpegOutput::AddStream(const AVCodecContext& encoder) {
@@ -145,11 +147,16 @@ bool LFFmpegOutput::FinishSound() { return status_ == LMediaStatus::Working && R
 
 LResult LFFmpegOutput::Finish(LTaskContext& task) {
     files_->StopWith(task);
-    const bool isWhole = status_ == LMediaStatus::Working && video_->Finish(TakeVideo()) &&
-                         ffmpeg.av_write_trailer(container_) >= 0 && files_->Commit();
+    const bool isWhole =
+        status_ == LMediaStatus::Working && video_->Finish(TakeVideo()) && WriteTrailer() && files_->Commit();
     Close();
     if (Require(isWhole)) return LResult::Done;
     return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
+}
+
+bool LFFmpegOutput::WriteTrailer() {
+    hasHeader_ = false;
+    return ffmpeg.av_write_trailer(container_) >= 0;
 }
 
 void LFFmpegOutput::Abort() {
@@ -158,6 +165,10 @@ void LFFmpegOutput::Abort() {
 }
 
 void LFFmpegOutput::Close() {
+    if (hasHeader_) {  // some containers forget memory without their end
+        files_->Reject();
+        WriteTrailer();
+    }
     if (container_) ffmpeg.avformat_free_context(container_);
     container_ = nullptr;
     files_ = std::make_unique<LFFmpegFiles>();  // new files that aren't complete go
