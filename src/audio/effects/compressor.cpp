@@ -75,7 +75,7 @@ private:
                                     : ((target_ + start) / 2 - gain_) / (2 * frames);
         }
         for (int64_t i = 0; i < BlockFrames(); i++) {
-            const auto gain = int32_t(gain_);
+            const int32_t gain = SaturateSample(std::max<int64_t>(gain_, 0));  // the last glide may go too far
             for (int channel = 0; channel < GetChannels(); channel++, samples++)
                 *samples = MultiplyGain(*samples, gain);
             gain_ += step_;
