@@ -10,6 +10,7 @@
 namespace {
 
 constexpr size_t kMostPictures = 4;     // between rendering and encoding
+constexpr size_t kMostItems = 64;       // with the blocks of sound
 constexpr int64_t kSoundAheadMs = 500;  // before its picture, in files that are played while they are loaded
 
 using Samples = std::vector<int32_t>;
@@ -56,7 +57,7 @@ LWait EncoderThread::WaitForRoom(LTaskContext& task) {
         taken_.Drain();
         {
             std::lock_guard guard(lock_);
-            if (pictures_ < kMostPictures) return LWait::Ready;
+            if (pictures_ < kMostPictures && items_.size() < kMostItems) return LWait::Ready;
         }
         LWaitSet signals;
         signals.Add(taken_);
@@ -133,14 +134,14 @@ LResult EncoderThread::Write(LTaskContext& task) {
 }
 
 bool EncoderThread::WriteItem(LTaskContext& task, Item& item) {
+    bool isWritten;
     if (const auto* const samples = std::get_if<Samples>(&item)) {
         LSoundWriter& writer = *session_.soundWriter;
         writer.Write(samples->data(), static_cast<int64_t>(samples->size()) / writer.GetChannels());
-        return !writer.IsFailed();
-    }
-    auto& frame = std::get<LVideoFrame>(item);
-    const bool isWritten = session_.videoWriter->WriteFrame(task, frame);
-    {
+        isWritten = !writer.IsFailed();
+    } else {
+        auto& frame = std::get<LVideoFrame>(item);
+        isWritten = session_.videoWriter->WriteFrame(task, frame);
         std::lock_guard guard(lock_);
         used_.push_back(std::move(frame));
         --pictures_;
@@ -152,7 +153,8 @@ bool EncoderThread::WriteItem(LTaskContext& task, Item& item) {
 // Reads the film and its sound, and gives them on.
 class Feeder {
 public:
-    Feeder(LExportSession& session, EncoderThread& encoder) : session_(session), encoder_(encoder) {}
+    Feeder(LExportSession& session, EncoderThread& encoder, bool hasSound)
+        : session_(session), encoder_(encoder), hasSound_(hasSound) {}
 
     LResult Run(LTaskContext& task);
 
@@ -163,6 +165,7 @@ private:
 
     LExportSession& session_;
     EncoderThread& encoder_;
+    const bool hasSound_;
     int64_t pictureEnd_ = 0;   // milliseconds
     int64_t soundFrames_ = 0;  // that were read
 };
@@ -211,11 +214,11 @@ LResult Feeder::ReadPictures(LTaskContext& task) {
 
 LResult Feeder::AddSound(LTaskContext& task, int64_t untilMs) {
     const LSoundWriter& writer = *session_.soundWriter;
-    if (writer.GetFramesWritten() == 0 && soundFrames_ == 0 && writer.IsFailed())
-        return LResult::Done;  // there is none
+    if (!hasSound_) return LResult::Done;
     const int64_t until = MillisecondsToSamples(untilMs, writer.GetSampleRate());
     while (soundFrames_ < until) {
-        if (task.ShouldStop()) return LResult::Cancelled;
+        if (task.ShouldStop() || encoder_.WaitForRoom(task) == LWait::Stopped) return LResult::Cancelled;
+        if (encoder_.IsFailed()) return LResult::Failed;
         const int64_t count = std::min(until - soundFrames_, kSoundBlock);
         Samples samples(static_cast<size_t>(count) * writer.GetChannels());
         session_.sound->Read(samples.data(), count);
@@ -230,9 +233,10 @@ LResult Feeder::AddSound(LTaskContext& task, int64_t untilMs) {
 LResult EncodePump(LTaskContext& task, LExportSession& session, const std::string& text) {
     task.SetStatusLine(text);
     EncoderThread encoder(session);
+    const bool hasSound = !session.soundWriter->IsFailed();  // from here on the writers belong to that thread
     LResult result = LResult::Failed;
     if (!session.videoWriter->IsFailed() && !session.video->IsFailed() && encoder.Start()) {
-        result = Feeder(session, encoder).Run(task);
+        result = Feeder(session, encoder, hasSound).Run(task);
         if (result == LResult::Done) result = encoder.Finish(task);
     }
     encoder.Stop();

@@ -421,3 +421,13 @@ TEST(Export, SettingsReachTheFile) {
         EXPECT_THAT(found, testing::StartsWith(streams));
     }
 }
+
+// The sound of a film may go on after its last picture, for as long as it likes.
+TEST(Export, SoundOutlastsThePictures) {
+    const std::string path = ScratchFolder() + "/film.mkv";
+    LExportSession session;
+    ASSERT_TRUE(Open(session, LOutputKind::Mkv, path));
+    session.endWithVideo = false;
+    EXPECT_EQ(EncodePump(task, session), LResult::Done);
+    EXPECT_NEAR(std::stod(RunTool("ffprobe -v error -show_entries format=duration -of csv=p=0 " + path)), 10, 0.1);
+}
