@@ -12,7 +12,7 @@ namespace {
 
 enum Id { kMessage = 101, kDetail, kCheck = 104, kFirstLink = 200 };
 
-constexpr double kLeastWidth = UnitX(50), kWidestCheck = 300;
+constexpr double kLeastWidth = UnitX(50);
 constexpr double kGap = UnitY(0.59), kTop = UnitY(0.94), kLineHeight = UnitY(1.23);
 constexpr double kMessageSize = 17;
 

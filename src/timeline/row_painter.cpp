@@ -18,7 +18,7 @@ constexpr LGuiColor kGrid{227, 230, 235}, kText{31, 35, 41}, kQuietText{99, 107,
 constexpr LGuiColor kAccent{43, 107, 227}, kCursor{237, 59, 31};
 constexpr LGuiColor kKey{78, 86, 99}, kSelectedKey{255, 200, 0}, kKeyOutline{255, 255, 255};
 constexpr LGuiColor kTrimmed{203, 208, 216};
-constexpr double kBarRadius = 3, kTextSize = 12;
+constexpr double kBarRadius = 3;
 
 struct BarColor {
     MVNodeType type;

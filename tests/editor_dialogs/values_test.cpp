@@ -43,7 +43,7 @@ protected:
 void PressReturn(Driver& user) { user.key("Return"); }
 void PressEscape(Driver& user) { user.key("Escape"); }
 
-constexpr int kSpeed = 105, kReset = 107, kReversed = 109;
+constexpr int kReset = 107, kReversed = 109;
 constexpr int kTime = 101, kFit = 103;
 
 }  // namespace

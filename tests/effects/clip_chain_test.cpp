@@ -17,7 +17,7 @@ constexpr double kSpeeds[] = {1, 0.5, 2, -1};
 
 // A stereo sound of 4 seconds: silent but for two tones, between its second and its third one.
 constexpr int kLow = 200, kHigh = 4000;
-constexpr int kLength = 4000, kToneStart = 1000, kToneEnd = 2000;
+constexpr int kLength = 4000, kToneEnd = 2000;
 
 Samples TwoTones(double level) {
     Samples sound(2 * kRate * kLength / 1000);

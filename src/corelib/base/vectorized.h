@@ -1,10 +1,26 @@
 // Marks a function with a loop over pixels: it is compiled a second time for the wide registers of newer processors,
 // and the program takes the version that the machine can run. Write plain loops without calls that can't be inlined.
 // A function that is declared before it is defined needs the mark in both places.
+// Only GCC does so, which compiles what people use; Clang, which compiles for the tests, can't do it with templates.
 #pragma once
 
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#if defined(__x86_64__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
 #define L_VECTORIZED __attribute__((target_clones("avx2", "default")))
 #else
 #define L_VECTORIZED
+#endif
+
+// The elements of a vector, or of two after each other, in the order of these indices.
+#ifdef __clang__
+template <class Vector>
+__attribute__((always_inline)) inline Vector ShuffleVector(Vector elements, Vector order) {
+    return __builtin_shufflevector(elements, order);
+}
+template <class Vector>
+__attribute__((always_inline)) inline Vector ShuffleVector(Vector first, Vector second, Vector order) {
+    constexpr int kCount = sizeof(Vector) / sizeof(first[0]);
+    return (order & kCount) != 0 ? ShuffleVector(second, order) : ShuffleVector(first, order);
+}
+#else
+#define ShuffleVector __builtin_shuffle  // a function couldn't be inlined into every vectorized one
 #endif

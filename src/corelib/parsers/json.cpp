@@ -289,7 +289,7 @@ LJsonValue LJsonValue::Find(std::string_view path) const {
 }
 
 const LJsonValue::Node& LJsonValue::Self() const {
-    static constexpr Node none;
+    static constexpr Node none{};
     return document_ ? document_->nodes[node_] : none;
 }
 

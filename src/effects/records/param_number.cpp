@@ -160,7 +160,8 @@ void MVEffectParamNumber::SplitKeys(MVEffectParamNumber& after, double time) {
     after.RemoveKeys();
     if (!HasKeys() || !(time > 0 && time < 1)) return;
 
-    const auto cut = Keys().begin() + AddKeyOnCurve(time);
+    const ptrdiff_t index = AddKeyOnCurve(time);  // changes the keys
+    const auto cut = Keys().begin() + index;
     after.ReplaceKeys({cut, Keys().end()});
     ReplaceKeys({Keys().begin(), cut + 1});
     if (IsToggle()) return;

@@ -26,7 +26,7 @@ L_VECTORIZED void ShuffleRow(const uint8_t* from, uint8_t* to, int count) {
     for (; x + 6 <= count; x += 4) {  // 16 bytes are read and written, also where only 12 count
         Bytes pixels;
         std::memcpy(&pixels, from + x * fromBytes, 16);
-        pixels = __builtin_shuffle(pixels, order) | opaque;
+        pixels = ShuffleVector(pixels, order) | opaque;
         std::memcpy(to + x * toBytes, &pixels, 16);
     }
     for (; x < count; ++x) {
@@ -45,7 +45,7 @@ L_VECTORIZED void SwapRow(const uint32_t* from, uint32_t* to, int count) {
     for (; x + 8 <= count; x += 8) {
         Words words;
         std::memcpy(&words, from + x, 32);
-        words = __builtin_shuffle(words, order);
+        words = ShuffleVector(words, order);
         std::memcpy(to + x, &words, 32);
     }
     for (; x < count; ++x) to[x] = SwapRedBlue(from[x]);

@@ -114,8 +114,8 @@ inline __attribute__((always_inline)) void Transpose(Row (&rows)[n], Row low, Ro
         Row next[n];
 #pragma GCC unroll 8
         for (int i = 0; i < n / 2; ++i) {
-            next[2 * i] = __builtin_shuffle(rows[i], rows[i + n / 2], low);
-            next[2 * i + 1] = __builtin_shuffle(rows[i], rows[i + n / 2], high);
+            next[2 * i] = ShuffleVector(rows[i], rows[i + n / 2], low);
+            next[2 * i + 1] = ShuffleVector(rows[i], rows[i + n / 2], high);
         }
 #pragma GCC unroll 16
         for (int i = 0; i < n; ++i) rows[i] = next[i];

@@ -180,7 +180,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     QObject::connect(native, &QGuiApplication::applicationStateChanged, [this](Qt::ApplicationState state) {
         (state == Qt::ApplicationActive ? activated : deactivated).Notify();
     });
-    const auto screensChange = [this] {
+    const auto screensChange = [] {
         post([] {
             if (current) current->screensChanged.Notify();
         });
