@@ -15,6 +15,7 @@ function(add_layer folder below out)
   target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(${target} PUBLIC Threads::Threads ${below})
   include(src/${folder}/libraries.cmake OPTIONAL)
+  use_precompiled(${target} standard_headers)
   set(${out} ${target} PARENT_SCOPE)
 
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS tests/${folder}/*.cpp)
@@ -22,6 +23,7 @@ function(add_layer folder below out)
     add_executable(${target}_tests ${tests})
     target_link_libraries(${target}_tests PRIVATE test_support ${target})
     include(tests/${folder}/libraries.cmake OPTIONAL)
+    use_precompiled(${target}_tests test_support)
     add_suites(${target}_tests ${target})
   endif()
 
@@ -57,6 +59,11 @@ function(add_layers)
   add_library(test_support STATIC ${support})
   target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(test_support PUBLIC GTest::gtest GTest::gmock)
+  precompile(test_support ${standard_headers} <gmock/gmock.h> <gtest/gtest.h>)
+
+  file(WRITE ${PROJECT_BINARY_DIR}/standard_headers.cpp "")
+  add_library(standard_headers OBJECT ${PROJECT_BINARY_DIR}/standard_headers.cpp)
+  precompile(standard_headers ${standard_headers})
 
   # For tests under a locale that writes numbers with commas, whatever this machine has installed.
   set(locales ${PROJECT_BINARY_DIR}/locales)

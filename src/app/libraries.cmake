@@ -1,1 +1,4 @@
-target_link_libraries(${target} PRIVATE backtrace)  # comes with the compiler
+# It comes with GCC, whose own folder of headers no other compiler looks into.
+execute_process(COMMAND g++ -print-file-name=include OUTPUT_VARIABLE headers OUTPUT_STRIP_TRAILING_WHITESPACE)
+set_source_files_properties(src/app/program/crash_log.cpp PROPERTIES COMPILE_OPTIONS "-idirafter;${headers}")
+target_link_libraries(${target} PRIVATE backtrace)

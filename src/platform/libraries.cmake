@@ -6,6 +6,7 @@ pkg_check_modules(EGL REQUIRED IMPORTED_TARGET egl)
 pkg_check_modules(SDL2 REQUIRED IMPORTED_TARGET sdl2)
 target_link_libraries(${target} PRIVATE Qt6::Widgets Qt6::DBus OpenSSL::SSL PkgConfig::EGL PkgConfig::SDL2)
 target_compile_definitions(${target} PRIVATE QT_NO_KEYWORDS)  # "slots" and "emit" are words like others
+precompile(${target} ${standard_headers} ${qt_headers})
 
 # Without one of these its kind of picture can't be opened; everything else works.
 foreach(library IN ITEMS libheif libopenjp2 libraw libtiff-4)
@@ -13,6 +14,7 @@ foreach(library IN ITEMS libheif libopenjp2 libraw libtiff-4)
   string(TOUPPER ${name} name)
   pkg_check_modules(${name} IMPORTED_TARGET ${library})
   if(${name}_FOUND)
+    set_target_properties(PkgConfig::${name} PROPERTIES INTERFACE_LINK_OPTIONS "")  # LibRaw names GCC's -fopenmp
     target_link_libraries(${target} PRIVATE PkgConfig::${name})
     target_compile_definitions(${target} PRIVATE HAVE_${name})
   endif()
@@ -20,4 +22,4 @@ endforeach()
 
 # Loops over pixels: the optimiser's vectors, and arithmetic without error codes.
 set_source_files_properties(src/platform/raster/blend.cpp src/platform/raster/gradient_ink.cpp PROPERTIES
-  COMPILE_OPTIONS "-O3;-fno-math-errno;-fno-trapping-math")
+  COMPILE_OPTIONS "-O3;-fno-trapping-math")
