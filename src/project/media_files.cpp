@@ -5,7 +5,7 @@
 
 #include <unistd.h>
 
-#include "audio/core/convert.h"
+#include "audio/core/copy.h"
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
@@ -23,26 +23,23 @@ constexpr std::string_view kAudioExtensions[] = {
     ".ram",  ".rmj", ".shn", ".spx", ".voc", ".wv",  ".flac", ".aac", ".gsm", ".mid", ".m4a",  ".amr", ".ape", ".cda",
 };
 
+LSoundSource OpenFilmSound(const std::string& path) { return OpenMediaSound(path, 2); }
+
 LSoundSource OpenSound(const std::string& path) {
     const LSoundSource own = OpenSoundFile(path);
-    return own->IsUsable() ? own : OpenMediaSound(path, 2);
+    return own->IsUsable() ? own : OpenFilmSound(path);
 }
 
 bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
-    const int channels = sound->GetChannels();
-    const LSoundWriterRef writer = CreatePcmFileWriter(file, sound->GetSampleRate(), channels, 16);
-    std::vector<int32_t> samples(kSoundBlock * channels);
-    const int64_t length = sound->GetLength();
-    for (int64_t done = 0; done < length && !writer->IsFailed();) {
-        if (task.ShouldStop()) return false;
-        const int64_t frames = std::min(length - done, kSoundBlock);
-        sound->Read(samples.data(), frames);
-        for (int32_t& sample : samples) sample = std::clamp(sample, -kPeak16Bit, kPeak16Bit);
-        writer->Write(samples.data(), frames);
-        done += frames;
-        task.SetProgress(static_cast<double>(done) / static_cast<double>(length));
-    }
-    return writer->Finish();
+    if (!sound->IsUsable() || sound->GetLength() <= 0) return false;
+    const LSoundWriterRef writer = CreatePcmFileWriter(file, sound->GetSampleRate(), 2, 16);
+    return CopySoundToWriter(task, {.source = sound, .writer = writer}) == LResult::Done && writer->Finish();
+}
+
+std::vector<LWaveformPeak> MeasurePeaks(LTaskContext& task, const LSoundSource& sound) {
+    std::vector<LWaveformPeak> peaks(kThumbnailSize.width);
+    if (!sound->IsUsable() || !ComputeWaveformPeaks(task, sound, 0, sound->GetLength(), peaks)) peaks.clear();
+    return peaks;
 }
 
 bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file) {
@@ -129,17 +126,14 @@ std::string MVManagerMediaFile::FindOrMake(const std::string& path, MVCacheKind 
 }
 
 // Plain samples in two channels. Not usable when the sound can't be decoded.
-LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::string& path, const LSoundSource& sound) {
-    const std::string file = FindOrMake(path, MVCacheKind::Sound, [&](const std::string& made) {
-        LSoundSource stereo = sound;
-        ConvertSoundSource(sound->GetSampleRate(), 2, stereo);
-        return sound->IsUsable() && sound->GetLength() > 0 && WriteSound(task, stereo, made);
-    });
+LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open) {
+    const std::string file = FindOrMake(path, MVCacheKind::Sound,
+                                        [&](const std::string& made) { return WriteSound(task, open(path), made); });
     return file.empty() ? LSoundSource() : OpenWaveReader(file);
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task, const std::string& path) {
-    if (!IsVideoExtension(path)) return nullptr;
+    if (!IsVideoExtension(path) || !EnsureFFmpegComponent()) return nullptr;
     LMediaInfoRecord info;
     const std::string known = cache_.Find(path, MVCacheKind::MediaInfo);
     if (known.empty() || !ReadMediaInfo(known, info)) {
@@ -154,17 +148,17 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
         }
         if (result != LResult::Done) return nullptr;
     }
-    const LMediaSourceRef film = OpenMediaSource(info.path);
-    if (film->IsFailed() || task.ShouldStop()) return nullptr;
+    if (task.ShouldStop()) return nullptr;
     if (info.duration <= 0) info.duration = kUsualDuration;
     info.format.ApplyPixelAspect();  // objects have the shape of their items
 
-    const LSoundSource sound = CacheSound(task, info.path, OpenMediaSound(info.path, 2));
+    const LSoundSource sound = CacheSound(task, info.path, OpenFilmSound);
     if (task.ShouldStop()) return nullptr;
     FindOrMake(info.path, MVCacheKind::Thumbnail, [&](const std::string& made) {
-        MVSoundPeaks peaks;
-        const bool isHeard = sound->IsUsable() && ScanSoundPeaks(task, sound, peaks);
-        return SaveThumbnail(isHeard ? MakeVideoThumbnail(task, film, peaks) : MakeVideoThumbnail(task, film), made);
+        const LMediaSourceRef film = OpenMediaSource(info.path);
+        const std::vector<LWaveformPeak> peaks = MeasurePeaks(task, sound);
+        return SaveThumbnail(peaks.empty() ? MakeVideoThumbnail(task, film) : MakeVideoThumbnail(task, film, peaks),
+                             made);
     });
     if (!sound->IsUsable()) return std::make_unique<MVVideoSource>(info.path, info.format, info.duration);
     return std::make_unique<MVVideoSource>(info.path, info.format, info.duration, sound->GetSampleRate(),
@@ -173,11 +167,11 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task, const std::string& path) {
     if (!IsAudioExtension(path) && !IsVideoExtension(path)) return nullptr;  // films may have nothing but sound
-    const LSoundSource sound = CacheSound(task, path, OpenSound(path));
+    const LSoundSource sound = CacheSound(task, path, OpenSound);
     if (!sound->IsUsable()) return nullptr;
     FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {
-        MVSoundPeaks peaks;
-        return ScanSoundPeaks(task, sound, peaks) && SaveThumbnail(MakeSoundThumbnail(peaks), made);
+        const std::vector<LWaveformPeak> peaks = MeasurePeaks(task, sound);
+        return !peaks.empty() && SaveThumbnail(MakeSoundThumbnail(peaks), made);
     });
     return std::make_unique<MVAudioSource>(path, sound->GetSampleRate(), sound->GetChannels(), sound->GetLength());
 }

@@ -40,7 +40,9 @@ private:
     std::unique_ptr<MVMediaSource> LoadVideo(LTaskContext& task, const std::string& path);
     std::unique_ptr<MVMediaSource> LoadAudio(LTaskContext& task, const std::string& path);
     std::unique_ptr<MVMediaSource> LoadImage(LTaskContext& task, const std::string& path);
-    LSoundSource CacheSound(LTaskContext& task, const std::string& path, const LSoundSource& sound);
+
+    using OpenSoundFunction = LSoundSource (*)(const std::string& path);
+    LSoundSource CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open);
 
     // The cached file, which `make` fills when there is none yet. "" when that fails.
     template <class Make>

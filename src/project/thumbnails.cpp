@@ -52,15 +52,15 @@ LImageBuffer makePicture(const LImageBuffer& image, int height) {
     return canvas;
 }
 
-LImageBuffer makeWaveform(const MVSoundPeaks& peaks, int height) {
+LImageBuffer makeWaveform(MVSoundPeaks peaks, int height) {
     LImageBuffer canvas = makeCanvas(height);
     LImagePainter painter(canvas);
     if (!painter.IsValid()) return {};
     LLineBatch lines(kWaveColor);
     const int centre = height / 2;
     for (int x = 0; x < kThumbnailSize.width; ++x) {
-        const auto column = static_cast<size_t>(x);
-        lines.Add(x, centre + peaks.down[column] * centre / 255, x, centre - peaks.up[column] * centre / 255);
+        const auto [above, below] = peaks[static_cast<size_t>(x)];
+        lines.Add(x, centre + below * centre / 255, x, centre - above * centre / 255);
     }
     lines.Add(0, centre, kThumbnailSize.width, centre);
     lines.Flush(painter.Context());
@@ -101,39 +101,13 @@ LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film)
     return MakeImageThumbnail(readFirstFrame(task, film));
 }
 
-bool ScanSoundPeaks(LTaskContext& task, const LSoundSource& sound, MVSoundPeaks& peaks) {
-    const int64_t length = sound->GetLength(), columns = kThumbnailSize.width;
-    if (!sound->IsUsable() || length <= 0) return false;
-    std::vector<int32_t> samples(kSoundBlock * sound->GetChannels());
-    sound->SetPosition(0);
-    for (int64_t column = 0; column < columns; ++column) {
-        int32_t highest = 0, lowest = 0;
-        for (int64_t at = column * length / columns, end = (column + 1) * length / columns; at < end;) {
-            if (task.ShouldStop()) return false;
-            const int64_t frames = std::min(end - at, kSoundBlock);
-            sound->Read(samples.data(), frames);
-            const auto [low, high] =
-                std::minmax_element(samples.begin(), samples.begin() + frames * sound->GetChannels());
-            lowest = std::min(lowest, *low);
-            highest = std::max(highest, *high);
-            at += frames;
-        }
-        const auto scale = [](int64_t peak) {
-            return static_cast<uint8_t>(std::min<int64_t>(peak * 255 / kPeak16Bit, 255));
-        };
-        peaks.up[static_cast<size_t>(column)] = scale(highest);
-        peaks.down[static_cast<size_t>(column)] = scale(-int64_t{lowest});
-    }
-    return true;
-}
-
-LImageBuffer MakeSoundThumbnail(const MVSoundPeaks& peaks) {
+LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks) {
     LImageBuffer thumbnail = makeWaveform(peaks, kThumbnailSize.height);
     finish(thumbnail);
     return thumbnail;
 }
 
-LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, const MVSoundPeaks& peaks) {
+LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, MVSoundPeaks peaks) {
     const LImageBuffer frame = makePicture(readFirstFrame(task, film), kFrameHeight);
     const LImageBuffer wave = makeWaveform(peaks, kThumbnailSize.height - kFrameHeight);
     if (!frame.HasPixels() || !wave.HasPixels()) return {};

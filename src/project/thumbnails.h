@@ -1,12 +1,11 @@
 // Small pictures of media files and objects, for the media bin, lists and drags.
 #pragma once
 
-#include <array>
 #include <functional>
 #include <span>
 #include <string>
 
-#include "audio/core/source.h"
+#include "audio/core/waveform.h"
 #include "media/source.h"
 #include "model/object.h"
 #include "paint/paint_context.h"
@@ -18,13 +17,10 @@ constexpr LSize kThumbnailSize = {64, 48};
 LImageBuffer MakeImageThumbnail(const LImageBuffer& image);
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film);  // its first frame
 
-// The loudest samples of each column, up and down, from 0 to 255.
-struct MVSoundPeaks {
-    std::array<uint8_t, kThumbnailSize.width> up{}, down{};
-};
-bool ScanSoundPeaks(LTaskContext& task, const LSoundSource& sound, MVSoundPeaks& peaks);  // false: stopped, or no sound
-LImageBuffer MakeSoundThumbnail(const MVSoundPeaks& peaks);
-LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, const MVSoundPeaks& peaks);
+// Of a sound: a peak for each column, as many as a thumbnail is wide.
+using MVSoundPeaks = std::span<const LWaveformPeak>;
+LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks);
+LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, MVSoundPeaks peaks);
 
 // Of what stands in the project.
 

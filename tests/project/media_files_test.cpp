@@ -73,17 +73,15 @@ TEST_F(MediaFiles, BecomeItems) {
 
 TEST_F(MediaFiles, ReportTellsWhy) {
     const std::string folder = ScratchFolder();
-    for (const char* name : {"project.APJ", "text.mp4", "noise.mp3", "locked.png"})
+    for (const char* name : {"project.APJ", "text.mp4", "noise.mp3"})
         ASSERT_TRUE(WriteWholeFile(folder + "/" + name, "text"));
     EXPECT_EQ(Reason(folder + "/missing.xyz"), "Файл не найден.");
     EXPECT_EQ(Reason(folder + "/project.APJ"), "Игнорируемый файл проекта.");
     EXPECT_EQ(Reason(folder + "/text.mp4"), "Не удалось загрузить медиафайл.");
     EXPECT_EQ(Reason(folder + "/noise.mp3"), "Не удалось загрузить медиафайл.");
 
-    const std::string locked = folder + "/locked.png";
-    LImageBuffer image(PixelBGRA32, 4, 4);
-    image.Fill(0xFF000000);
-    ASSERT_TRUE(SaveImageFile(image, locked));
+    const std::string locked = folder + "/locked.mp4";
+    ASSERT_TRUE(WriteWholeFile(locked, *ReadWholeFile(TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3"))));
     LFile writer;
     ASSERT_TRUE(writer.Open(locked, LFile::Append) && writer.Lock(true, 0));
     EXPECT_EQ(Reason(locked), "Не удалось получить эксклюзивный доступ к медиафайлу.");

@@ -1,7 +1,5 @@
 #include "project/thumbnails.h"
 
-#include <array>
-
 #include <gtest/gtest.h>
 
 #include "imagecodecs/codecs.h"
@@ -37,17 +35,17 @@ TEST(Thumbnails, OfFiles) {
     EXPECT_EQ(at(MakeImageThumbnail(plain(0xFFFFFFFF)), 32, 24), 0xFFF8F8F8);
     EXPECT_FALSE(MakeImageThumbnail({}).HasPixels());
 
-    std::array<uint8_t, 64> up{}, down{};
-    up[20] = 255;
-    down[30] = 128;
-    const LImageBuffer sound = MakeSoundThumbnail({up, down});
+    std::vector<LWaveformPeak> peaks(64);
+    peaks[20].above = 255;
+    peaks[30].below = 128;
+    const LImageBuffer sound = MakeSoundThumbnail(peaks);
     EXPECT_EQ(at(sound, 20, 1), 0xFF323A55);
     EXPECT_EQ(at(sound, 20, 25), 0xFFF8F8F8);
     EXPECT_EQ(at(sound, 30, 36), 0xFF323A55);
     EXPECT_EQ(at(sound, 30, 38), 0xFFF8F8F8);
     EXPECT_EQ(at(sound, 40, 24), 0xFF323A55) << "silence is a line";
 
-    const LImageBuffer film = MakeVideoThumbnail(task, MakeStillImageSource(plain(0xFF4080C0)), {up, down});
+    const LImageBuffer film = MakeVideoThumbnail(task, MakeStillImageSource(plain(0xFF4080C0)), peaks);
     EXPECT_EQ(at(film, 32, 35), 0xFF4080C0);
     EXPECT_EQ(at(film, 20, 36), 0xFF323A55);
     EXPECT_FALSE(MakeVideoThumbnail(task, GetNullMediaSource()).HasPixels());
