@@ -131,6 +131,7 @@ void MVEditorSession::CloseProject() {
     MVProject empty;
     project_.ReplaceWith(empty);
     Forget();
+    mediaFiles_->Clear();
     path_.clear();
     SetModified(false);
     Notify({MVChange::Replaced});
@@ -138,8 +139,11 @@ void MVEditorSession::CloseProject() {
 
 LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout) {
     bool isOld = false;
-    const LResult result = LoadProject(task, path, project_, {.ui = panes_, .isOldLayout = &isOld});
+    auto media = std::make_unique<MVManagerMediaFile>(fileCache_);
+    const LResult result =
+        LoadProject(task, path, project_, {.ui = panes_, .media = media.get(), .isOldLayout = &isOld});
     if (result != LResult::Done) return result;
+    mediaFiles_ = std::move(media);
     if (isOldLayout) *isOldLayout = isOld;
     Forget();
     if (MVSourceComposition* scene = GetScene()) scene->previousKeyOverlay = false;
@@ -150,7 +154,7 @@ LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path
 }
 
 LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& snapshot) {
-    const LResult result = LoadProject(task, snapshot, project_, {.ui = panes_});
+    const LResult result = LoadProject(task, snapshot, project_, {.ui = panes_, .media = mediaFiles_.get()});
     if (result != LResult::Done) return result;
     SetModified(true);
     Notify({MVChange::Replaced});

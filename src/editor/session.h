@@ -18,6 +18,7 @@
 #include "editor/tool.h"
 #include "model/clipboard.h"
 #include "project/file_cache.h"
+#include "project/media_files.h"
 #include "project/undo.h"
 #include "render/manager_render.h"
 
@@ -60,6 +61,7 @@ public:
 
     MVManagerRender& GetRender() { return render_; }
     MVManagerFileCache& GetFileCache() { return fileCache_; }
+    MVManagerMediaFile& GetMediaFiles() { return *mediaFiles_; }
     MVClipboard& GetClipboard() { return clipboard_; }
     const MVClipboard& GetClipboard() const { return clipboard_; }
     MVPlayback& GetPlayback() { return playback_; }
@@ -112,6 +114,7 @@ private:
 
     MVProject project_;
     MVManagerFileCache fileCache_;
+    std::unique_ptr<MVManagerMediaFile> mediaFiles_ = std::make_unique<MVManagerMediaFile>(fileCache_);
     MVManagerRender render_;
     MVManagerUndo undo_;
     std::unique_ptr<ClipboardEdits> clipboardEdits_;
