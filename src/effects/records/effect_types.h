@@ -1,6 +1,7 @@
 // Every effect that the program knows, as one entry of the table in effect_types.cpp: its names, its values, and the
 // parameters that the timeline shows of them. All that stores, copies, animates or lists effects reads that table: a
-// new effect needs its entry, and what applies it, mostly one function in effects/nodes/color_effects.cpp.
+// new effect needs its entry, and what applies it: mostly one function in effects/nodes/, and its row in the table of
+// video_nodes.cpp.
 #pragma once
 
 #include <cstdint>

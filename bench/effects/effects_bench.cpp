@@ -1,0 +1,158 @@
+// Each video effect on frames of 1920 x 1080, as the renderer hands them over and takes them back, beside ffmpeg's
+// filter of the same kind where there is one. On a busy machine the best times still tell.
+#include <cstdlib>
+#include <filesystem>
+
+#include "bench/imaging/compare.h"
+#include "effects/nodes/video_nodes.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+
+namespace {
+
+LPlainTaskContext task;
+constexpr LSize kSize = {1920, 1080};
+
+LImageBuffer MakePhoto() {
+    LImageBuffer image(LImageFormat(PixelBGRA32, kSize.width, kSize.height, LAlpha::Premultiplied));
+    for (int y = 0; y < kSize.height; ++y)
+        for (int x = 0; x < kSize.width; ++x)
+            image.Row<uint32_t>(y)[x] =
+                0xFF000000 | static_cast<uint32_t>((x * y >> 6) * 0x010203 ^ x << 4) % 0x1000000;
+    return image;
+}
+
+// Gives a picture away that was made before the clock ran.
+class OnePicture : public LMediaSource {
+public:
+    OnePicture() { format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, kSize.width, kSize.height)); }
+    LImageBuffer next;
+
+    bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
+        frame = {std::move(next), time_};
+        return true;
+    }
+    bool Seek(int64_t milliseconds) override {
+        time_ = milliseconds;
+        return true;
+    }
+    bool IsAtEnd() const override { return false; }
+
+private:
+    int64_t time_ = 0;
+};
+
+// Of one frame: what a run of the program takes with the filter, less what it takes without.
+double TimeOfFilter(const std::string& filter) {
+    constexpr int kFrames = 60;
+    static const std::string photo = [] {
+        RegisterImageCodecs();
+        const std::string path = std::filesystem::temp_directory_path() / "effects_bench.bmp";
+        SaveImageFile(MakePhoto(), path);
+        return path;
+    }();
+    const auto run = [&](const std::string& more) {
+        double best = 1e9;
+        for (int i = 0; i < 3; ++i) {
+            best = std::min(best, Seconds([&] {
+                                const std::string command = "ffmpeg -v error -nostdin -i " + photo +
+                                                            " -vf 'format=bgra,loop=" + std::to_string(kFrames) +
+                                                            ":1:0" + more + "' -f null -";
+                                if (std::system(command.c_str()) != 0) std::abort();
+                            }));
+        }
+        return best;
+    };
+    static const double alone = run("");
+    return (run("," + filter) - alone) / kFrames;
+}
+
+// `time`: of the frame, in milliseconds.
+void Run(benchmark::State& state, MVEffectId id, const std::string& filter, int64_t time) {
+    RegisterImageCodecs();
+    const LImageBuffer photo = MakePhoto();
+    const auto source = MakeCounted<OnePicture>();
+    double best = 1e9, leastWork = 1e9;
+    for (auto _ : state) {
+        source->next.CopyFrom(photo);
+        const double before = ProcessorSeconds();
+        const double seconds = Seconds([&] {
+            const LMediaSourceRef node = CreateVideoNode(source, CreateEffectParams(id));
+            LVideoFrame frame;
+            node->Seek(time);
+            if (!node->ReadFrame(task, frame, kNoTimeout)) state.SkipWithError("no picture");
+            frame.image.Premultiply();
+        });
+        state.SetIterationTime(seconds);
+        best = std::min(best, seconds);
+        leastWork = std::min(leastWork, ProcessorSeconds() - before);
+    }
+    state.counters["ms"] = best * 1e3;
+    state.counters["processor_ms"] = leastWork * 1e3;
+    if (filter.empty()) return;
+    const double other = TimeOfFilter(filter);
+    state.counters["ffmpeg_ms"] = other * 1e3;
+    state.counters["ratio"] = best / other;
+}
+
+const struct {
+    MVEffectId id;
+    const char* name;
+    const char* filter = "";
+    int64_t time = 3000;
+} kEffects[] = {
+    {EffectBlackWhite, "BlackWhite", "hue=s=0"},
+    {EffectSepia, "Sepia", "colorchannelmixer=.31:.62:.16:0:.24:.56:.16:0:.24:.39:.08"},
+    {EffectNegative, "Negative", "negate"},
+    {EffectOldFilm, "OldFilm"},
+    {EffectNoise, "Noise", "noise=alls=25:allf=t"},
+    {EffectColorAdjust, "ColorAdjust", "eq=brightness=0.3:contrast=1.25"},
+    {EffectEdges, "Edges", "sobel"},
+    {EffectPosterize, "Posterize", "lutrgb=r=trunc(val/64)*64:g=trunc(val/64)*64:b=trunc(val/64)*64"},
+    {EffectOilPainting, "OilPainting"},
+    {EffectWaves, "Waves"},
+    {EffectRipple, "Ripple"},
+    {EffectColorStretch, "ColorStretch", "huesaturation=hue=90"},
+    {EffectPixelate, "Pixelate", "pixelize=w=54:h=54"},
+    {EffectBlurSharpen, "BlurSharpen", "gblur=sigma=4"},
+    {EffectCrop, "Crop"},
+    {EffectSaturation, "Saturation", "huesaturation=saturation=.25"},
+    {EffectHue, "Hue", "huesaturation=hue=90"},
+    {EffectTemperature, "Temperature", "colortemperature=temperature=4000"},
+    {EffectOpacity, "Opacity", "colorchannelmixer=aa=0.5"},
+    {EffectAutoLevels, "AutoLevels", "normalize=smoothing=0"},
+    {EffectGreenScreen, "GreenScreen", "colorkey=green:0.3:0.1"},
+    {EffectTint, "Tint", "colorize=hue=220:mix=0.5"},
+    {EffectRotate, "Rotate", "perspective"},
+    {EffectMirror, "Mirror"},
+    {EffectTwoTone, "TwoTone", "lutrgb=r=gt(val\\,128)*255:g=gt(val\\,128)*255:b=gt(val\\,128)*255"},
+    {EffectBorder, "Border", "drawbox=t=108"},
+    {EffectVignette, "Vignette", "vignette"},
+    {EffectTiles, "Tiles"},
+    {EffectCartoon, "Cartoon"},
+    {EffectColorCurves, "ColorCurves", "curves=vintage"},
+    {EffectExposure, "Exposure", "exposure=0.5"},
+    {EffectShadow, "Shadow"},
+    {EffectZoom, "Zoom"},
+    {EffectFishEye, "FishEye", "lenscorrection=k1=-0.2:i=bilinear"},
+    {EffectGlow, "Glow"},
+    {EffectView360, "View360", "v360=e:flat:interp=near"},
+    {EffectFadeIn, "FadeIn", "", 500},
+    {EffectSpotlight, "Spotlight"},
+    {EffectFlip, "Flip", "hflip"},
+    {EffectNoiseReduction, "NoiseReduction", "nlmeans"},
+    {EffectBalloons, "Balloons"},
+    {EffectSnowflakes, "Snowflakes"},
+    {EffectSnow, "Snow"},
+    {EffectSnow, "SnowOfTenMinutes", "", 600'000},
+};
+
+const bool registered = [] {
+    for (const auto& effect : kEffects)
+        benchmark::RegisterBenchmark(effect.name, Run, effect.id, effect.filter, effect.time)
+            ->UseManualTime()
+            ->Iterations(40);
+    return true;
+}();
+
+}  // namespace
