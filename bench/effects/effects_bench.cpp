@@ -44,7 +44,7 @@ private:
 
 // Of one frame: what a run of the program takes with the filter, less what it takes without.
 double TimeOfFilter(const std::string& filter) {
-    constexpr int kFrames = 60;
+    constexpr int kFrames = 20;
     static const std::string photo = [] {
         RegisterImageCodecs();
         const std::string path = std::filesystem::temp_directory_path() / "effects_bench.bmp";
@@ -53,7 +53,7 @@ double TimeOfFilter(const std::string& filter) {
     }();
     const auto run = [&](const std::string& more) {
         double best = 1e9;
-        for (int i = 0; i < 3; ++i) {
+        for (int i = 0; i < 2; ++i) {
             best = std::min(best, Seconds([&] {
                                 const std::string command = "ffmpeg -v error -nostdin -i " + photo +
                                                             " -vf 'format=bgra,loop=" + std::to_string(kFrames) +

@@ -1,6 +1,8 @@
 // Objects with effects or masks: they are painted by themselves, changed, and put in their place as pictures.
 #include <algorithm>
+#include <cmath>
 
+#include "effects/nodes/scaled.h"
 #include "model/source_object.h"
 #include "render/manager_render.h"
 
@@ -81,9 +83,12 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
                      all = TouchedPixels(toPixels, {bounds.left, bounds.top, bounds.Width(), bounds.Height()});
     if (all.IsEmpty()) return;
     const double pixelScale = GetPixelScale(bounds, toPixels);
-    const int margin = GetEffectMargin(object, time, pixelScale, std::max(frame.Width(), frame.Height()));
-    // What lies beside the frame may be blurred into it.
-    const LRectangle area = grown(all, margin).Intersected(grown(frame, margin));
+    const int most = std::max(frame.Width(), frame.Height());
+    const int margin = GetEffectMargin(object, time, pixelScale, most);
+    // What lies beside the frame may be blurred into it, or belong to a block that is seen in part.
+    const double block = std::ceil(GetLargestBlock(object.GetEffects(), time, pixelScale));
+    const LRectangle area =
+        grown(all, margin).Intersected(grown(frame, std::max(margin, static_cast<int>(std::min(block, 1.0 * most)))));
     if (area.Intersected(frame).IsEmpty()) return;
 
     const LSize size = {area.Width(), area.Height()};

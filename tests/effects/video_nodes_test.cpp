@@ -7,8 +7,8 @@
 #include <gtest/gtest.h>
 
 #include "effects/nodes/view_nodes.h"
-#include "effects/nodes/xor_shift.h"
 #include "imagecodecs/codecs.h"
+#include "imaging/kernels/xor_shift.h"
 
 namespace {
 

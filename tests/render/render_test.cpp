@@ -245,6 +245,26 @@ TEST_F(Render, ParticlesAreTheSameWheneverTheyAreShown) {
     EXPECT_NE(at(2000), early) << "no snow falls when it is off";
 }
 
+TEST_F(Render, BlocksStayOnTheObject) {
+    render.SetEffectThreads(false);
+    MVObjectShape& shape = AddRectangle(kBlue, 1.4, 0.8);
+    shape.fillKind = MVObjectShape::Gradient;
+    shape.GetGradient().constant.stops = {{{1, 0, 0}, 0}, {{0, 1, 1}, 1}};
+    for (const int id : {EffectPixelate, EffectTiles}) {
+        shape.GetEffects().RemoveChildren();
+        shape.GetEffects().AppendChild(CloneEffectParams(id));
+        shape.GetTransform().GetPosition().constant = {};
+        render.MarkObjectChanged(0);
+        const uint32_t before = Pixel(70, 45);
+        ASSERT_NE(before, Pixel(125, 45));
+        for (const int x : {-40, -33}) {  // pixels, so that a part of it leaves the frame
+            shape.GetTransform().GetPosition().constant = {x / 90.0, 0};
+            render.MarkObjectChanged(0);
+            EXPECT_EQ(Pixel(70 + x, 45), before) << id << ' ' << x;
+        }
+    }
+}
+
 TEST_F(Render, OneObjectByItself) {
     MVObjectShape& shape = AddRectangle(kBlue, 0.5, 0.4);
     shape.GetTransform().GetPosition().constant = {0.3, 0.1};

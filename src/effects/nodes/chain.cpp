@@ -11,7 +11,7 @@ LMediaSourceRef MakeNode(const LMediaSourceRef& upstream, const MVEffect& effect
     switch (effect.effectId) {
         case EffectPixelate:
         case EffectBlurSharpen:
-        case EffectTiles: return MakeScaledEffect(upstream, effect, view.pixelScale);
+        case EffectTiles: return MakeScaledEffect(upstream, effect, view);
     }
     auto params = CreateEffectParameterSet(effect);
     if (!params) return upstream;

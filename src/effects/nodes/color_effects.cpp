@@ -1,41 +1,14 @@
 // Effects that change colours where they are.
-#include <algorithm>
-#include <atomic>
 #include <cmath>
 
-#include "corelib/base/vectorized.h"
 #include "effects/nodes/picture_effects.h"
-#include "effects/nodes/xor_shift.h"
 #include "effects/records/color_curves.h"
-#include "imaging/core/pixels.h"
 #include "imaging/kernels/color.h"
 #include "imaging/kernels/color_key.h"
 #include "imaging/kernels/mix.h"
-#include "imaging/kernels/rows.h"
-#include "model/time_math.h"
+#include "imaging/kernels/noise.h"
 
 namespace {
-
-// Moves the channels away from their mean, or towards it.
-L_VECTORIZED void SaturateRow(uint32_t* pixels, int count, float factor) {
-    for (int i = 0; i < count; ++i) {
-        const uint32_t pixel = pixels[i];
-        const int red = static_cast<int>(pixel >> 16 & 255), green = static_cast<int>(pixel >> 8 & 255),
-                  blue = static_cast<int>(pixel & 255), mean = (red + green + blue) / 3;
-        const auto moved = [&](int channel) {
-            const float value = static_cast<float>(channel - mean) * factor + static_cast<float>(mean) + 0.5f;
-            return static_cast<uint32_t>(static_cast<int>(std::clamp(value, 0.0f, 255.0f)));
-        };
-        pixels[i] = (pixel & 0xFF000000) | moved(red) << 16 | moved(green) << 8 | moved(blue);
-    }
-}
-
-L_VECTORIZED uint64_t SumLuma(const uint32_t* pixels, int count) {
-    uint32_t sum = 0;
-    for (int i = 0; i < count; ++i)
-        sum += ((pixels[i] >> 16 & 255) * 306 + (pixels[i] >> 8 & 255) * 601 + (pixels[i] & 255) * 117 + 512) >> 10;
-    return sum;
-}
 
 int Rounded(double value) { return static_cast<int>(std::lround(value)); }
 
@@ -50,23 +23,8 @@ LResult SepiaEffect(const LEffectFrame& frame) { return SepiaImage(frame.task, f
 LResult NegativeEffect(const LEffectFrame& frame) { return InvertImage(frame.task, frame.image, frame.Part()); }
 
 LResult NoiseEffect(const LEffectFrame& frame) {
-    const auto strength = static_cast<uint32_t>(frame.Part("intensity") * 255);
-    const auto spread = static_cast<uint32_t>(frame.Part("saturation") * 127);  // between the channels of a grain
-    const auto share = static_cast<uint32_t>(frame.Part("coverage") * 10000);
-    if (strength == 0 || share == 0) return LResult::Done;
-    return ChangePixels(frame.task, frame.image, [&](uint32_t* pixels, int count, int, int y) {
-        LXorShift128 random(frame.time, y);
-        for (int i = 0; i < count; ++i) {
-            if (random.Below(10000) >= share) continue;
-            const uint32_t grain = random.Below(255);
-            const auto mixed = [&](int shift) {
-                const uint32_t channel = grain + (spread ? random.Below(spread) : 0);
-                return ((channel & 255) * strength + (pixels[i] >> shift & 255) * (255 - strength)) / 255;
-            };
-            const uint32_t red = mixed(16), green = mixed(8), blue = mixed(0);
-            pixels[i] = MakeArgb(pixels[i] >> 24, red, green, blue);
-        }
-    });
+    const LNoise noise = {frame.Part("intensity"), frame.Part("saturation"), frame.Part("coverage"), frame.time};
+    return noise.Apply(frame.task, frame.image);
 }
 
 LResult ColorAdjustEffect(const LEffectFrame& frame) {
@@ -92,9 +50,8 @@ LResult ColorStretchEffect(const LEffectFrame& frame) {
 LResult SaturationEffect(const LEffectFrame& frame) {
     const double amount = Rounded(frame.Value());
     const double nearGrey = amount < -89 ? std::pow(amount + 90, 3) - 90 : amount;
-    const auto factor = static_cast<float>(amount > 0 ? std::pow(3, amount / 100) : std::pow(10, nearGrey / 100));
-    return ChangePixels(frame.task, frame.image,
-                        [&](uint32_t* pixels, int count, int, int) { SaturateRow(pixels, count, factor); });
+    const double factor = amount > 0 ? std::pow(3, amount / 100) : std::pow(10, nearGrey / 100);
+    return SaturateImage(frame.task, frame.image, factor);
 }
 
 LResult HueEffect(const LEffectFrame& frame) {
@@ -135,14 +92,8 @@ LResult TintEffect(const LEffectFrame& frame) {
     return FilterApplyLut(frame.task, frame.image, table(color.red), table(color.green), table(color.blue));
 }
 
-// What is brighter than the mean takes the second colour.
 LResult TwoToneEffect(const LEffectFrame& frame) {
-    std::atomic<uint64_t> sum = 0;
-    const LResult result = ChangePixels(frame.task, frame.image,
-                                        [&](uint32_t* pixels, int count, int, int) { sum += SumLuma(pixels, count); });
-    if (result != LResult::Done) return result;
-    const uint64_t count = uint64_t{1} * frame.image.GetWidth() * frame.image.GetHeight();
-    return TwoToneImage(frame.task, frame.image, static_cast<int>(sum / count), frame.Color("ra", "ga", "ba"),
+    return TwoToneImage(frame.task, frame.image, GetMeanLuma(frame.image), frame.Color("ra", "ga", "ba"),
                         frame.Color("rb", "gb", "bb"));
 }
 

@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "effects/nodes/picture_effects.h"
-#include "effects/nodes/xor_shift.h"
 #include "imaging/core/pixels.h"
 #include "imaging/kernels/color.h"
 #include "imaging/kernels/rows.h"
+#include "imaging/kernels/xor_shift.h"
 #include "imaging/ops/copy_rect.h"
 
 namespace {

@@ -45,16 +45,17 @@ private:
 
 class MVPixelateFilter : public LVideoEffectFilter32 {
 public:
-    MVPixelateFilter(LMediaSourceRef upstream, Amount size)
-        : LVideoEffectFilter32(std::move(upstream), LAlpha::Premultiplied), size_(std::move(size)) {}
+    MVPixelateFilter(LMediaSourceRef upstream, Amount size, LPoint origin)
+        : LVideoEffectFilter32(std::move(upstream), LAlpha::Premultiplied), size_(std::move(size)), origin_(origin) {}
 
 private:
     LResult ChangeFrame(LTaskContext&, LVideoFrame& frame) override {
         const int64_t size = std::clamp<int64_t>(RoundToInteger(size_.At(frame)), 1, 1 << 20);
-        return Pixelate(frame.image, frame.image, static_cast<int>(size)) ? LResult::Done : LResult::NoMemory;
+        return Pixelate(frame.image, frame.image, static_cast<int>(size), origin_) ? LResult::Done : LResult::NoMemory;
     }
 
     const Amount size_;
+    const LPoint origin_;
 };
 
 // Amounts below 0 sharpen.
@@ -81,8 +82,8 @@ private:
 
 class MVTilesFilter : public LVideoEffectFilter32 {
 public:
-    MVTilesFilter(LMediaSourceRef upstream, Amount size, const MVKeyedValue<double>& relief)
-        : LVideoEffectFilter32(std::move(upstream)), size_(std::move(size)), relief_(relief) {}
+    MVTilesFilter(LMediaSourceRef upstream, Amount size, const MVKeyedValue<double>& relief, LPoint origin)
+        : LVideoEffectFilter32(std::move(upstream)), size_(std::move(size)), relief_(relief), origin_(origin) {}
 
 private:
     LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
@@ -90,21 +91,36 @@ private:
         if (!(size > 0)) return LResult::Done;
         const LResult result = RenderTileRelief(task, frame.image,
                                                 {.count = frame.image.GetHeight() / size,
-                                                 .relief = relief_.GetValueAtTime(static_cast<double>(frame.time))});
+                                                 .relief = relief_.GetValueAtTime(static_cast<double>(frame.time)),
+                                                 .origin = origin_});
         return result == LResult::Failed ? LResult::Done : result;  // tiles far larger than the picture
     }
 
     const Amount size_;
     const MVKeyedValue<double> relief_;
+    const LPoint origin_;
 };
+
+// Of the effects of a kind that are on.
+double GetLargest(const MVEffectList& effects, MVEffectId id, Parameter parameter, double time, double pixels) {
+    double largest = 0;
+    for (const MVEffect& effect : effects.Effects()) {
+        if (effect.enabled && effect.effectId == id)
+            largest = std::max(largest, Amount(effect, parameter, pixels).At(time));
+    }
+    return largest;
+}
 
 }  // namespace
 
-LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect& effect, double pixelScale) {
+LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect& effect, const MVEffectView& view) {
+    // Blocks and tiles stay where they are on the object, whichever part of it is shown.
+    const LPoint origin = {view.whole.left, view.whole.top};
+    const double pixelScale = view.pixelScale;
     switch (effect.effectId) {
         case EffectPixelate: {
             Amount size(effect, BlockSize, kFullBlock * pixelScale);
-            return size.IsKnown() ? MakeCounted<MVPixelateFilter>(upstream, std::move(size)) : upstream;
+            return size.IsKnown() ? MakeCounted<MVPixelateFilter>(upstream, std::move(size), origin) : upstream;
         }
         case EffectBlurSharpen: {
             Amount radius(effect, BlurAmount, kFullBlur * pixelScale);
@@ -113,17 +129,19 @@ LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect
         case EffectTiles: {
             Amount size(effect, TileSize, kFullBlock * pixelScale);
             const MVNumberParameter* const relief = findNumber(effect, TileRelief);
-            return size.IsKnown() && relief ? MakeCounted<MVTilesFilter>(upstream, std::move(size), *relief) : upstream;
+            return size.IsKnown() && relief ? MakeCounted<MVTilesFilter>(upstream, std::move(size), *relief, origin)
+                                            : upstream;
         }
         default: return upstream;
     }
 }
 
 double GetLargestBlur(const MVEffectList& effects, double time, double pixelScale) {
-    double largest = 0;
-    for (const MVEffect& effect : effects.Effects()) {
-        if (!effect.enabled || effect.effectId != EffectBlurSharpen) continue;
-        largest = std::max(largest, Amount(effect, BlurAmount, kFullBlur * pixelScale).At(time));
-    }
-    return largest;
+    return GetLargest(effects, EffectBlurSharpen, BlurAmount, time, kFullBlur * pixelScale);
+}
+
+double GetLargestBlock(const MVEffectList& effects, double time, double pixelScale) {
+    const double pixels = kFullBlock * pixelScale;
+    return std::max(GetLargest(effects, EffectPixelate, BlockSize, time, pixels),
+                    2 * GetLargest(effects, EffectTiles, TileSize, time, pixels));  // bricks are twice as wide as high
 }

@@ -1,8 +1,10 @@
 #include "imaging/kernels/color.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "corelib/base/vectorized.h"
+#include "corelib/threads/parallel.h"
 #include "imaging/core/alpha.h"
 #include "imaging/core/pixels.h"
 #include "imaging/kernels/rows.h"
@@ -63,11 +65,30 @@ L_VECTORIZED void MixSepia(float amount, uint32_t* pixels, int count) {
     }
 }
 
+L_VECTORIZED void SaturateRow(float factor, uint32_t* pixels, int count) {
+    for (int i = 0; i < count; ++i) {
+        const Rgb c(pixels[i]);
+        const int mean = (c.red + c.green + c.blue) / 3;
+        const auto moved = [&](int channel) {
+            const float value = static_cast<float>(channel - mean) * factor + static_cast<float>(mean) + 0.5f;
+            return static_cast<int>(std::clamp(value, 0.0f, 255.0f));
+        };
+        pixels[i] = WithColor(pixels[i], moved(c.red), moved(c.green), moved(c.blue));
+    }
+}
+
+int LumaOf(const Rgb& c) { return (c.red * 306 + c.green * 601 + c.blue * 117 + 512) >> 10; }
+
+L_VECTORIZED uint32_t SumLuma(const uint32_t* pixels, int count) {
+    uint32_t sum = 0;
+    for (int i = 0; i < count; ++i) sum += static_cast<uint32_t>(LumaOf(Rgb(pixels[i])));
+    return sum;
+}
+
 L_VECTORIZED void Choose(int threshold, uint32_t dark, uint32_t light, uint32_t* pixels, int count) {
     for (int i = 0; i < count; ++i) {
         const Rgb c(pixels[i]);
-        const int luma = (c.red * 306 + c.green * 601 + c.blue * 117 + 512) >> 10;
-        pixels[i] = (pixels[i] & 0xFF000000) | (luma > threshold ? light : dark);
+        pixels[i] = (pixels[i] & 0xFF000000) | (LumaOf(c) > threshold ? light : dark);
     }
 }
 
@@ -101,6 +122,22 @@ LResult SepiaImage(LTaskContext& task, LImageBuffer& image, double amount) {
     return ChangePixels(task, image, [part = static_cast<float>(amount)](uint32_t* pixels, int count, int, int) {
         MixSepia(part, pixels, count);
     });
+}
+
+LResult SaturateImage(LTaskContext& task, LImageBuffer& image, double factor) {
+    return ChangePixels(task, image, [part = static_cast<float>(factor)](uint32_t* pixels, int count, int, int) {
+        SaturateRow(part, pixels, count);
+    });
+}
+
+int GetMeanLuma(const LImageBuffer& image) {
+    std::atomic<uint64_t> sum = 0;
+    ParallelRows(image.GetHeight(), [&](int first, int last) {
+        uint64_t band = 0;
+        for (int y = first; y < last; ++y) band += SumLuma(image.Row<uint32_t>(y), image.GetWidth());
+        sum += band;
+    });
+    return static_cast<int>(sum / (uint64_t{1} * image.GetWidth() * image.GetHeight()));
 }
 
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light) {

@@ -18,6 +18,11 @@ struct LColorMatrix {
 LResult FilterGrayscaleMix(LTaskContext& task, LImageBuffer& image, double amount);
 LResult SepiaImage(LTaskContext& task, LImageBuffer& image, double amount);
 
+// Moves the channels of each pixel away from their mean by a factor, or with less than 1 towards it.
+LResult SaturateImage(LTaskContext& task, LImageBuffer& image, double factor);
+
+int GetMeanLuma(const LImageBuffer& image);  // of a BGRA32 picture
+
 // Each pixel becomes `light` when it is brighter than the threshold, else `dark`.
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light);
 

@@ -25,9 +25,9 @@ L_VECTORIZED void AddRow(const uint8_t* row, uint32_t* sums, size_t count) {
 
 // A row of blocks, from the sums of their columns.
 template <int bytes>
-void FillBlocks(const uint32_t* sums, uint8_t* to, int width, int size, int rows) {
-    for (int left = 0; left < width; left += size) {
-        const int columns = std::min(size, width - left);
+void FillBlocks(const uint32_t* sums, uint8_t* to, int width, int size, int firstSize, int rows) {
+    for (int left = 0, columns = std::min(firstSize, width); left < width;
+         left += columns, columns = std::min(size, width - left)) {
         uint64_t block[bytes] = {};
         for (int x = 0; x < columns; ++x)
             for (int i = 0; i < bytes; ++i) block[i] += *sums++;
@@ -71,7 +71,7 @@ bool MixImages(LImageBuffer& target, const LImageBuffer& first, const LImageBuff
     return true;
 }
 
-bool Pixelate(LImageBuffer& target, const LImageBuffer& source, int blockSize) {
+bool Pixelate(LImageBuffer& target, const LImageBuffer& source, int blockSize, LPoint origin) {
     const int bytes = IsPackedRgb(source.GetType()) ? BitsPerPixel(source.GetType()) / 8 : 0;
     if (!source.HasPixels() || !target.HasPixels() || bytes < 3 || target.GetType() != source.GetType() ||
         target.GetSize() != source.GetSize())
@@ -81,19 +81,24 @@ bool Pixelate(LImageBuffer& target, const LImageBuffer& source, int blockSize) {
     const LImageBuffer* const colors = WithPremultipliedColors(source, copy);
     if (!colors) return false;
     const LPlane from(*colors), to(target);
-    const int size = std::min(blockSize, std::max(from.width, from.height));
+    const int size = std::min(blockSize, 1 << 24);  // sums of it can't overflow
     const size_t rowBytes = source.GetFormat().PlaneRowBytes(0);
+    // How much of the first blocks lies in the picture.
+    const auto firstSize = [&](int start) { return (start % size + size - 1) % size + 1; };
+    const int firstColumns = firstSize(origin.x), firstRows = firstSize(origin.y);
     const auto work = [&](int first, int last) {
         std::vector<uint32_t> sums(rowBytes);
         for (int block = first; block < last; ++block) {
-            const int top = block * size, bottom = std::min(top + size, from.height);
+            const int top = block == 0 ? 0 : firstRows + (block - 1) * size;
+            const int bottom = std::min(firstRows + block * size, from.height);
             std::fill(sums.begin(), sums.end(), 0);
             for (int y = top; y < bottom; ++y) AddRow(from.Row(y), sums.data(), rowBytes);
-            (bytes == 4 ? FillBlocks<4> : FillBlocks<3>)(sums.data(), to.Row(top), from.width, size, bottom - top);
+            (bytes == 4 ? FillBlocks<4> : FillBlocks<3>)(sums.data(), to.Row(top), from.width, size, firstColumns,
+                                                         bottom - top);
             for (int y = top + 1; y < bottom; ++y) std::memcpy(to.Row(y), to.Row(top), rowBytes);
         }
     };
-    ParallelRows((from.height + size - 1) / size, work, std::max(1, 16 / size));
+    ParallelRows((from.height - firstRows + size - 1) / size + 1, work, std::max(1, 16 / size));
     AdoptAlpha(target, LAlpha::Premultiplied);
     return true;
 }

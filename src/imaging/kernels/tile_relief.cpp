@@ -145,17 +145,24 @@ void Tile::Shade(const Outline& outline) {
 
 // Rows of tiles from above the picture to its end, less than two tiles apart; every second one is moved by half a tile.
 struct Grid {
-    Grid(const Tile& oneTile, LSize frame)
-        : tile(oneTile), rows((frame.height - 1) / tile.step + 2), columns(frame.width / tile.width + 2) {}
+    Grid(const Tile& oneTile, LSize frame, LPoint origin)
+        : tile(oneTile),
+          left(LastBefore(origin.x, tile.width)),
+          top(LastBefore(origin.y, 2 * tile.step)),
+          rows((frame.height - 1 - top) / tile.step + 2),
+          columns((frame.width - left) / tile.width + 2) {}
+
+    // Up to 0, as many periods from the start.
+    static int LastBefore(int start, int period) { return (start % period - period) % period; }
 
     LPoint PlaceOf(int row, int column) const {
-        return {column * tile.width - (row % 2 == 0 ? tile.width / 2 : 0), (row - 1) * tile.step};
+        return {left + column * tile.width - (row % 2 == 0 ? tile.width / 2 : 0), top + (row - 1) * tile.step};
     }
-    int FirstRowAt(int y) const { return (y - tile.height + 2 * tile.step) / tile.step; }
-    int LastRowAt(int y) const { return y / tile.step + 1; }
+    int FirstRowAt(int y) const { return (y - top - tile.height + 2 * tile.step) / tile.step; }
+    int LastRowAt(int y) const { return (y - top) / tile.step + 1; }
 
     const Tile& tile;
-    int rows, columns;
+    int left, top, rows, columns;
 };
 
 // Of the pixels in a rectangle, by their alpha. Black where there is nothing.
@@ -191,7 +198,7 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
     const Tile tile(tiles, image.GetHeight());
     if (tile.width == 0) return LResult::Failed;
 
-    const Grid grid(tile, image.GetSize());
+    const Grid grid(tile, image.GetSize(), tiles.origin);
     const LRectangle frame = {0, 0, image.GetWidth(), image.GetHeight()};
     std::vector<uint32_t> means(static_cast<size_t>(grid.rows) * grid.columns);
     LImageBuffer copy;

@@ -11,6 +11,7 @@ struct LTileRelief {
     double count = 20;    // tiles fit so many times into the height
     double relief = 0.1;  // the width of their round edges, to their height
     LTileLayout layout = LTileLayout::Bricks;
+    LPoint origin = {};  // where the first one lies, also outside of the picture
 };
 
 // The picture becomes BGRA32; alpha stays. Failed: also without a positive count, and for tiles far beyond its size.

@@ -52,14 +52,15 @@ TEST(Pixelate, Blocks) {
         const int bytes = BitsPerPixel(type) / 8;
         for (const int size : {-1, 0, 1, 2, 5, 23, 1000}) {
             LImageBuffer target(type, 23, 17);
-            ASSERT_TRUE(Pixelate(target, source, size));
-            const int side = std::max(1, size);
+            const int side = std::max(1, size), start = size == 5 ? -3 : 0;
+            ASSERT_TRUE(Pixelate(target, source, size, {start, start + side}));
             for (int y = 0; y < 17; ++y)
                 for (int x = 0; x < 23; ++x) {
-                    const int left = x / side * side, top = y / side * side;
+                    const int x0 = (x - start) / side * side + start, y0 = (y - start) / side * side + start;
                     int sum = 0, count = 0;
-                    for (int j = top; j < std::min(top + side, 17); ++j)
-                        for (int i = left; i < std::min(left + side, 23); ++i, ++count) sum += source.Row(j)[i * bytes];
+                    for (int j = std::max(0, y0); j < std::min(y0 + side, 17); ++j)
+                        for (int i = std::max(0, x0); i < std::min(x0 + side, 23); ++i, ++count)
+                            sum += source.Row(j)[i * bytes];
                     ASSERT_EQ(target.Row(y)[x * bytes], sum / count) << size;
                 }
         }
