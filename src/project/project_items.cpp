@@ -54,3 +54,33 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
         }
     }
 }
+
+MVObject* ReplaceObjectSource(MVSourceComposition& composition, MVObject& object, MVMediaSource& file) {
+    const bool wasSound = object.Type() == MVNodeType::SoundObject;
+    if (wasSound != (file.Type() == MVNodeType::AudioItem)) return nullptr;
+    std::unique_ptr<MVObject> replacement = file.CreateObject();
+    const bool isNamedAfterFile = object.GetSource() && object.GetSource()->name == object.GetName();
+    if (!isNamedAfterFile) replacement->SetName(object.GetName());
+    replacement->inPoint = object.inPoint;
+    replacement->origin = object.origin;
+    replacement->duration = object.duration;
+    replacement->speed = object.speed;
+    replacement->blendMode = object.blendMode;
+    replacement->flags = object.flags;
+    replacement->selected = object.selected;
+
+    // The nodes themselves move over: other objects and the selection refer to them.
+    const auto move = [&](MVModelNode& from, MVModelNode& to) {
+        const size_t place = replacement->IndexOfChild(to);
+        replacement->TakeChild(to);
+        replacement->InsertChild(place, object.TakeChild(from));
+    };
+    move(object.GetTransform(), replacement->GetTransform());
+    move(object.GetVolume(), replacement->GetVolume());
+    move(object.GetMasks(), replacement->GetMasks());
+    move(object.GetEffects(), replacement->GetEffects());
+
+    const size_t place = composition.IndexOfChild(object);
+    composition.TakeChild(object);
+    return &composition.InsertChild(place, std::move(replacement));
+}

@@ -17,3 +17,7 @@ void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
 
 // No object in it lasts longer, nor do those that show it.
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration);
+
+// The object shows another file from now on: there is a new one in its place, with its times, its place and parent, its
+// masks, effects and volume. Null, and nothing has changed, when only one of the two files is a sound.
+MVObject* ReplaceObjectSource(MVSourceComposition& composition, MVObject& object, MVMediaSource& file);

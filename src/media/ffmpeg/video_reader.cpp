@@ -26,7 +26,7 @@ class LVideoReader : public LMediaSource {
 public:
     explicit LVideoReader(const std::string& path) {
         if (!next_.frame || !current_.frame || !decoder_.Open(path, AVMEDIA_TYPE_VIDEO) || !Start(path))
-            Fail(LMediaStatus::Failed);
+            Fail(LoadFFmpeg() ? LMediaStatus::Failed : LMediaStatus::NoComponent);
     }
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {

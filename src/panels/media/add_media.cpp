@@ -64,16 +64,18 @@ void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
 
 MVAddMedia::Items MVAddMedia::Load(const std::vector<std::string>& paths, const char* title) {
     Items items;
-    files_.ClearReport();
+    MVManagerMediaFile& files = session_.GetMediaFiles();
+    files.ClearReport();
     const LResult result = RunTask(&window_, {.title = title, .delay = 300ms},
-                                   [&](LTaskContext& task) { return files_.LoadFiles(task, paths, items); });
+                                   [&](LTaskContext& task) { return files.LoadFiles(task, paths, items); });
     if (result != LResult::Done) items.clear();
     return items;
 }
 
 void MVAddMedia::TellWhatFailed() {
     std::string text;
-    for (const auto& [path, reason] : files_.GetReport()) text += GetFileName(path) + ": " + reason + "\n";
+    for (const auto& [path, reason] : session_.GetMediaFiles().GetReport())
+        text += GetFileName(path) + ": " + reason + "\n";
     if (!text.empty()) ShowError(&window_, text);
 }
 

@@ -6,14 +6,12 @@
 #include <vector>
 
 #include "editor/session.h"
-#include "project/media_files.h"
 
 class LWindow;
 
 class MVAddMedia {
 public:
-    MVAddMedia(MVEditorSession& session, LWindow& window)
-        : session_(session), window_(window), files_(session.GetFileCache()) {}
+    MVAddMedia(MVEditorSession& session, LWindow& window) : session_(session), window_(window) {}
 
     std::vector<MVCommand> ListCommands();
 
@@ -30,7 +28,6 @@ private:
 
     MVEditorSession& session_;
     LWindow& window_;
-    MVManagerMediaFile files_;
 };
 
 // "logo.png", or "logo.png(1)" when there is such an object.

@@ -1,0 +1,36 @@
+#include <gtest/gtest.h>
+
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "project/project_items.h"
+
+TEST(ReplaceObjectSource, KeepsWhatWasMadeOfTheObject) {
+    MVSourceComposition scene("Сцена");
+    MVImageSource photo("/photo.png", LImageFormat(PixelBGRA32, 64, 64));
+    MVVideoSource film("/film.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 64, 64)), 9000);
+    MVAudioSource sound("/sound.wav", 44100, 2, 44100);
+
+    scene.AppendChild(std::make_unique<MVObjectNull>("первый"));
+    MVObject& object = scene.AppendChild(photo.CreateObject());
+    MVObject& child = scene.AppendChild(std::make_unique<MVObjectNull>("ребёнок"));
+    object.origin = 300;
+    object.duration = 700;
+    object.GetTransform().GetPosition().constant = {0.25, 0.5};
+    object.GetMasks().AppendChild(std::make_unique<MVMask>());
+    child.GetTransform().LinkParent(&object.GetTransform());
+
+    EXPECT_EQ(ReplaceObjectSource(scene, object, sound), nullptr);
+    MVObject* const replaced = ReplaceObjectSource(scene, object, film);
+    ASSERT_TRUE(replaced);
+    EXPECT_EQ(scene.ListObjects().at(1), replaced);
+    EXPECT_EQ(replaced->Type(), MVNodeType::VideoObject);
+    EXPECT_EQ(replaced->GetName(), "film") << "it was called after its file";
+    EXPECT_EQ(replaced->GetStart(), 300);
+    EXPECT_EQ(replaced->duration, 700);
+    EXPECT_EQ(replaced->GetTransform().GetPosition().constant, (MVPoint{0.25, 0.5}));
+    EXPECT_EQ(replaced->GetMasks().GetChildren().size(), 1u);
+    EXPECT_EQ(scene.FindParentObject(child), replaced);
+
+    replaced->SetName("Луна");
+    EXPECT_EQ(ReplaceObjectSource(scene, *replaced, photo)->GetName(), "Луна");
+}
