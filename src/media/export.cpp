@@ -39,7 +39,7 @@ LMediaVideoFormat GetGifFormat(const LOutputSettings& settings, const LMediaVide
 }  // namespace
 
 bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSource sound, const std::string& path,
-                               const LOutputSettings& settings, LVobExtras*) {
+                               const LOutputSettings& settings) {
     if (session.video->IsFailed()) return false;
     if (settings.kind == LOutputKind::Gif) {
         const LMediaVideoFormat format = GetGifFormat(settings, session.video->GetFormat());

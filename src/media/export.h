@@ -14,8 +14,6 @@
 #include "corelib/settings/output_settings.h"
 #include "media/source.h"
 
-struct LVobExtras;  // what an export for a DVD records and adds
-
 // Takes the pictures of a film. What it has written is a whole file only after Finish.
 class LVideoWriter : public LCounted {
 public:
@@ -63,7 +61,7 @@ struct LExportSession {
 // Opens the writers that the settings ask for, and fits the session's film and that sound to them. False: nothing was
 // made; the video writer's status tells whether an encoder is missing.
 bool BuildAudioConversionChain(LTaskContext& task, LExportSession& session, LSoundSource sound, const std::string& path,
-                               const LOutputSettings& settings, LVobExtras* extras = nullptr);
+                               const LOutputSettings& settings);
 
 // Numbered pictures into a folder that is there, one for each frame of the session's film. Sound is the caller's.
 struct LImageSequenceSettings {

@@ -431,3 +431,19 @@ TEST(Export, SoundOutlastsThePictures) {
     EXPECT_EQ(EncodePump(task, session), LResult::Done);
     EXPECT_NEAR(std::stod(RunTool("ffprobe -v error -show_entries format=duration -of csv=p=0 " + path)), 10, 0.1);
 }
+
+// Pictures whose lowest row comes first in memory.
+TEST(Export, BottomUpPictures) {
+    const std::string path = ScratchFolder() + "/film.mkv";
+    LImageFormat format(PixelBGRA32, 64, 64);
+    format.SetBottomUp(true);
+    LImageBuffer image(format);
+    for (int y = 0; y < 64; ++y) std::fill_n(image.Row<uint32_t>(y), 64, y < 32 ? 0xFFFFFFFF : 0xFF000000);
+    LExportSession session;
+    session.video = MakeStillImageSource(std::move(image), 100);
+    ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, Settings(LOutputKind::Mkv)));
+    EXPECT_EQ(EncodePump(task, session), LResult::Done);
+    const std::string pixels =
+        RunTool("ffmpeg -v error -i " + path + " -frames:v 1 -vf scale=1:2:flags=area,format=gray -f rawvideo -");
+    EXPECT_TRUE(pixels.size() == 2 && !(pixels[0] & 0x80) && pixels[1] & 0x80);
+}

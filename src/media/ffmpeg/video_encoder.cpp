@@ -64,6 +64,18 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
     encoder.thread_count = encoding.threads;
 }
 
+// In the same memory; of any type.
+LImageBuffer TopLeftPart(const LImageBuffer& image, LSize size) {
+    LImageFormat format = image.GetFormat();
+    format.SetSize(size);
+    format.SetStrides(image.GetStride(0), image.GetStride(1), image.GetStride(2));
+    uint8_t* planes[3];
+    for (int plane = 0; plane < 3; ++plane) planes[plane] = const_cast<uint8_t*>(image.Row(0, plane));
+    LImageBuffer part;
+    part.AttachStore(format, planes);
+    return part;
+}
+
 }  // namespace
 
 LFFmpegVideoEncoder::LFFmpegVideoEncoder(const LVideoEncoding& encoding, const AVOutputFormat& container)
@@ -73,7 +85,7 @@ LFFmpegVideoEncoder::LFFmpegVideoEncoder(const LVideoEncoding& encoding, const A
 
 bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFormat& container) {
     encoder_ = FindEncoder(encoding.encoder);
-    if (!encoder_) status_ = LMediaStatus::NoComponent;
+    status_ = encoder_ ? LMediaStatus::Failed : LMediaStatus::NoComponent;
     if (!encoder_ || !frame_) return false;
     SetUp(*encoder_, encoding);
     std::string options = encoding.options;
@@ -113,18 +125,8 @@ bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, cons
     return EncodeFrame(*encoder_, frame_.get(), take);
 }
 
-// The encoder may still hold the last frame, so each has its own memory.
 bool LFFmpegVideoEncoder::FillFrame(const LImageBuffer& image) {
-    AVFrame& frame = *frame_;
-    ffmpeg.av_frame_unref(&frame);
-    frame.format = encoder_->pix_fmt;
-    frame.width = encoder_->width;
-    frame.height = encoder_->height;
-    frame.colorspace = encoder_->colorspace;
-    frame.color_range = encoder_->color_range;
-    frame.sample_aspect_ratio = encoder_->sample_aspect_ratio;
-    if (ffmpeg.av_frame_get_buffer(&frame, 0) < 0) return false;
-
+    if (!RenewFrame()) return false;
     const LImageBuffer* source = &image;
     if (image.GetFormat().IsBottomUp()) {
         if (!upright_.Create(image.GetFormat()) ||
@@ -133,25 +135,32 @@ bool LFFmpegVideoEncoder::FillFrame(const LImageBuffer& image) {
         source = &upright_;
     }
     if (!HasAlpha(format_.GetType())) source = WithPremultipliedColors(*source, overBlack_);
-    if (!source) return false;
+    if (!source || source->GetWidth() < frame_->width || source->GetHeight() < frame_->height) return false;
 
-    // The part of it that is encoded.
-    if (source->GetWidth() < frame.width || source->GetHeight() < frame.height) return false;
-    LImageFormat partFormat = source->GetFormat();
-    partFormat.SetSize({frame.width, frame.height});
-    partFormat.SetStrides(source->GetStride(0), source->GetStride(1), source->GetStride(2));
-    uint8_t* const planes[3] = {const_cast<uint8_t*>(source->Row(0, 0)), const_cast<uint8_t*>(source->Row(0, 1)),
-                                const_cast<uint8_t*>(source->Row(0, 2))};
-    LImageBuffer part;
-    part.AttachStore(partFormat, planes);
-    if (frame.format != PixelFormatOf({.format = LMediaVideoFormat(format_)})) return ScaleIntoFrame(part);
+    const LImageBuffer part = TopLeftPart(*source, format_.GetSize());
+    const bool isOurType = frame_->format == PixelFormatOf({.format = LMediaVideoFormat(format_)});
+    return isOurType ? ConvertIntoFrame(part) : ScaleIntoFrame(part);
+}
 
-    LImageFormat frameFormat(format_.GetType(), frame.width, frame.height);
-    frameFormat.SetStrides(static_cast<size_t>(frame.linesize[0]), static_cast<size_t>(frame.linesize[1]),
-                           static_cast<size_t>(frame.linesize[2]));
+// The encoder may still hold the last frame, so each has its own memory.
+bool LFFmpegVideoEncoder::RenewFrame() {
+    ffmpeg.av_frame_unref(frame_.get());
+    frame_->format = encoder_->pix_fmt;
+    frame_->width = encoder_->width;
+    frame_->height = encoder_->height;
+    frame_->colorspace = encoder_->colorspace;
+    frame_->color_range = encoder_->color_range;
+    frame_->sample_aspect_ratio = encoder_->sample_aspect_ratio;
+    return ffmpeg.av_frame_get_buffer(frame_.get(), 0) >= 0;
+}
+
+bool LFFmpegVideoEncoder::ConvertIntoFrame(const LImageBuffer& image) {
+    LImageFormat format(format_.GetType(), frame_->width, frame_->height);
+    format.SetStrides(static_cast<size_t>(frame_->linesize[0]), static_cast<size_t>(frame_->linesize[1]),
+                      static_cast<size_t>(frame_->linesize[2]));
     LImageBuffer target;
-    target.AttachStore(frameFormat, {frame.data[0], frame.data[1], frame.data[2]});
-    return target.ConvertFrom(part);
+    target.AttachStore(format, {frame_->data[0], frame_->data[1], frame_->data[2]});
+    return target.ConvertFrom(image);
 }
 
 bool LFFmpegVideoEncoder::ScaleIntoFrame(const LImageBuffer& image) {

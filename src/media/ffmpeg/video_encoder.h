@@ -22,6 +22,8 @@ private:
     bool OpenHardware(const LVideoEncoding& encoding, const AVOutputFormat& container);
     bool Open(const LVideoEncoding& encoding, const AVOutputFormat& container);
     bool FillFrame(const LImageBuffer& image);
+    bool RenewFrame();
+    bool ConvertIntoFrame(const LImageBuffer& image);
     bool ScaleIntoFrame(const LImageBuffer& image);
 
     LMediaStatus status_ = LMediaStatus::Failed;
