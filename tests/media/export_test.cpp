@@ -368,7 +368,7 @@ TEST(Export, FrameRatesAreExact) {
 }
 
 // 0.4 s of a film with an odd size.
-TEST(Export, SettingsReachTheFile) {
+TEST(ExportSettings, ReachTheFile) {
     const struct {
         LOutputKind kind;
         void (*change)(LOutputSettings&);
