@@ -119,7 +119,7 @@ private:
     MVManagerUndo undo_;
     std::unique_ptr<ClipboardEdits> clipboardEdits_;
     MVClipboard clipboard_;
-    MVPlayback playback_;
+    MVPlayback playback_{fileCache_};
     MVProjectUi* panes_ = nullptr;
 
     std::string path_;

@@ -127,7 +127,7 @@ void MVTimelineControl::SetTimeByUser(double x, bool snaps) {
     if (snaps && IsSnappingEnabled()) time = Snap(time, -1);
     time = std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), scene->format.frameRate), 0, scene->duration);
     if (time == scene->currentTime) return;
-    session_.GetPlayback().Stop();
+    if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();  // but no sound of the time before
     session_.SetCurrentTime(time);
     if (onTimeSet) onTimeSet();
 }

@@ -69,6 +69,10 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
     : session_(session), refresh_(session, [this](const MVChange& change) { ShowChange(change); }) {
     ruler_.onScaleChanged = zoomBar_.onScaleChanged = [this] { ShowScale(); };
     ruler_.collectSnapTimes = [this] { return rows_.CollectSnapTimes(); };
+    ruler_.onTimeSet = [this] {
+        if (!IsChecked(kScrubSound) && !IsModifierKeyDown(LKey::Command)) return;
+        session_.GetPlayback().PlayFrameSound(*session_.GetScene());
+    };
     ruler_.onMenu = [this](platform::Point at, int bookmark) {
         menuTime_ = scale_.ToTime(at.x);
         ShowRulerMenu(bookmark);
@@ -145,7 +149,7 @@ void MVControlComposition::UpdateControls() {
 void MVControlComposition::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kSnapping: WriteSetting("Settings", "EnableSnapping", IsChecked(kSnapping) ? "1" : "0"); return;
-        case kScrubSound: return;
+        case kScrubSound: return;  // asked for while the time is dragged
         case kDuration:
         case kEditDuration: return EditDuration();
         case kMoveUp:

@@ -4,6 +4,7 @@
 
 #include <sys/resource.h>
 
+#include "audio/cache/audio_cache.h"
 #include "corelib/os/components.h"
 #include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
@@ -63,6 +64,7 @@ void PrepareProgram() {
     AllowManyFiles();
     UpdateInstallRecord();
     LeaveSigns();
+    LAudioCache::Get().CleanUpUnused();
     LPlainTaskContext task;
     InstallBundledComponents(task);
     for (const ComponentNotice& notice : kNotices) {

@@ -31,7 +31,7 @@ void Play(MVEditorSession& session, double speed) {
     const MVSourceComposition& scene = *session.GetScene();
     const int64_t end = GetLastEnd(scene);
     const int64_t start = scene.currentTime < end ? scene.currentTime : 0;
-    session.GetPlayback().Play({start, end, scene.format.frameRate}, speed);
+    session.GetPlayback().Play(scene, start, end, speed);
 }
 
 void TogglePlayback(MVEditorSession& session) {
