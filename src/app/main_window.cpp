@@ -147,6 +147,10 @@ void MainDialog::TakeRequests() {
     connections_.push_back(requests.Take<editor::ShowInfo>([this](const auto& info) { infoBar_.Show(info.text); }));
     connections_.push_back(requests.Take<editor::ShowFailure>(
         [this](const auto& failure) { ShowError(this, failure.text, failure.headline); }));
+    connections_.push_back(requests.Take<editor::AskUser>([this](const auto& question) {
+        LMessageBox box{.message = question.headline, .detail = question.text, .buttons = {question.yes, question.no}};
+        *question.answer = box.DoModal(this) == 1;
+    }));
     connections_.push_back(requests.Take<editor::ShowCommandHint>(
         [this](const auto& hint) { toolBar_.ShowCommandHint(hint.command, hint.text); }));
     connections_.push_back(

@@ -17,6 +17,10 @@ struct ShowInfo {  // in the bar below the toolbar
 struct ShowFailure {  // in a box that has to be closed
     std::string text, headline;
 };
+struct AskUser {  // in a box with two buttons
+    std::string text, headline, yes, no;
+    bool* answer;
+};
 struct ShowCommandHint {  // at the command's button on the toolbar
     int command = 0;
     std::string text;
