@@ -5,12 +5,15 @@
 
 #include "corelib/settings/variants.h"
 #include "editor/edit.h"
+#include "gui/input/menu.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
 #include "timeline/bar_drag.h"
 #include "timeline/key_gestures.h"
+#include "timeline/property_numbers.h"
 #include "timeline/row_commands.h"
 #include "timeline/row_painter.h"
+#include "timeline/value_edits.h"
 
 using platform::Point;
 using platform::Rect;
@@ -18,7 +21,9 @@ using platform::Rect;
 namespace {
 
 constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148};
-constexpr double kHandle = 5;  // points on both sides of a bar's ends
+constexpr double kHandle = 5;       // points on both sides of a bar's ends
+constexpr double kFieldMargin = 8;  // between the frame of a field and its text
+constexpr int kNumberInRow = -2;    // what the field stands over is no control of the window
 
 // What of the object's bar lies there. None: the empty track.
 std::optional<MVBarPart> FindBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
@@ -38,6 +43,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
       scale_(scale),
       gesture_(session),
       refresh_(session, [this](const MVChange& change) {
+          if (change.kind == MVChange::Replaced) valueEdit_.Cancel();
           if (change.kind >= MVChange::Object) {
               Rebuild();
           } else {
@@ -155,6 +161,11 @@ void MVPanelComposition::OnLButtonDown(Point at) {
         case MVLineSpot::Track: return PressTrack(*hit, pointer);
         case MVLineSpot::Name:
         case MVLineSpot::None: return ClickLine(session_, line, pointer);
+        case MVLineSpot::FirstNumber:
+        case MVLineSpot::SecondNumber: return PressNumber(line, hit->spot == MVLineSpot::SecondNumber, at);
+        case MVLineSpot::ProportionLock: return ToggleProportionLock(session_, line);
+        case MVLineSpot::Swatch: return ChooseSwatch(session_, line, GetWindow());
+        case MVLineSpot::NoFill: return RemoveFill(session_, line);
         default: PressLineButton(session_, line, hit->spot);
     }
 }
@@ -165,6 +176,7 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     if (!object || object->Has(MVObject::Locked)) return;
     const double x = hit.at.x - kTimelineCaptionWidth;
     std::unique_ptr<MVGesture> gesture;
+    double left = kTimelineCaptionWidth;
     if (SelectKeyAt(session_, line, scale_, x, pointer)) {
         gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
     } else if (const auto part = FindBarPart(*object, scale_, hit.at.x);
@@ -175,19 +187,58 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
         gesture = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
     } else {
         if (!pointer.Has(LKey::Shift)) DeselectAll(session_);
+        left = 0;
         gesture = std::make_unique<MVCatchKeys>(
             pointer.at, [this](Rect area) { SelectKeysIn(session_, lines_, tops_, scale_, area); });
     }
+    StartGesture(std::move(gesture), left);
+}
+
+void MVPanelComposition::StartGesture(std::unique_ptr<MVGesture> gesture, double left) {
+    gestureLeft_ = left;
     gesture_.Start(std::move(gesture));
     SetCapture();
     SetCursor(gesture_.Get()->GetCursor());
 }
 
+// Values
+
+void MVPanelComposition::CreateValueField(int fieldId, int commitCommand, int cancelCommand) {
+    valueEdit_.Create(*GetWindow(), fieldId, commitCommand, cancelCommand);
+}
+
+void MVPanelComposition::PressNumber(const MVTimelineLine& line, int index, Point at) {
+    ClickLine(session_, line, {});
+    StartGesture(std::make_unique<MVDragNumber>(session_, line, index, at.x, [=, this] { TypeNumberAt(line, index); }));
+}
+
+void MVPanelComposition::TypeNumberAt(const MVTimelineLine& line, int index) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    const auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(line.parameter)) : nullptr;
+    const auto shown = std::ranges::find(lines_, line.parameter, &MVTimelineLine::parameter);
+    if (!parameter || shown == lines_.end()) return;
+    const auto numbers = ListPropertyNumbers(line.editor, *parameter, object->GetLocalTime(scene->currentTime));
+    const MVPropertyNumber& number = numbers[static_cast<size_t>(index)];
+
+    Rect at = GetSpotRect(line, index == 0 ? MVLineSpot::FirstNumber : MVLineSpot::SecondNumber);
+    at.y += GetTop(static_cast<size_t>(shown - lines_.begin()));
+    const Point inWindow = GetWindow()->GetView()->fromScreen(GetView()->toScreen({at.x - kFieldMargin, at.y}));
+    at = {inWindow.x, inWindow.y, at.w + kFieldMargin, at.h};
+    typedLine_ = line;
+    typedNumber_ = index;
+    valueEdit_.Begin(kNumberInRow, number.typed, at, number.limits);
+}
+
+void MVPanelComposition::CommitValue() {
+    double number = std::nan("");
+    valueEdit_.CommitNumber(number);
+    if (!std::isnan(number)) TypeNumber(session_, typedLine_, typedNumber_, number);
+}
+
 void MVPanelComposition::OnMouseMove(Point at) {
     if (gesture_) {
-        MVPointer pointer = MVPointer::Now(at);
-        if (!dynamic_cast<MVCatchKeys*>(gesture_.Get())) pointer.at.x -= kTimelineCaptionWidth;
-        gesture_.Move(pointer);
+        gesture_.Move(MVPointer::Now({at.x - gestureLeft_, at.y}));
         return Invalidate();
     }
     const auto hit = HitTest(at);
@@ -195,7 +246,8 @@ void MVPanelComposition::OnMouseMove(Point at) {
         hit && session_.GetScene() ? session_.GetScene()->FindObject(lines_[hit->line].row.object) : nullptr;
     const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
     const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
-    SetCursor(MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
+    const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
+    SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
     ShowHovered(object ? object->Serial() : 0);
 }
 
@@ -208,7 +260,7 @@ void MVPanelComposition::ShowHovered(MVSerial object) {
 
 void MVPanelComposition::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
-    gesture_.Finish(MVPointer::Now(at));
+    gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
     SetCursor(platform::Cursor::Arrow);
     Invalidate();
 }
@@ -222,7 +274,21 @@ void MVPanelComposition::OnLButtonDblClk(Point at) {
     }
 }
 
-void MVPanelComposition::OnRButtonDown(Point) {}
+void MVPanelComposition::OnRButtonDown(Point at) {
+    const auto hit = HitTest(at);
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || !hit || lines_[hit->line].IsRow()) return;
+    menuLine_ = lines_[hit->line];
+    menuTime_ = scene->currentTime;
+    const double x = at.x - kTimelineCaptionWidth;
+    const MVPointer alone;
+    if (hit->spot == MVLineSpot::Track) {
+        if (SelectKeyAt(session_, menuLine_, scale_, x, alone)) return MakeKeyMenu().ShowPopupMenuAtMouse(*this);
+        menuTime_ = TimeOnFrame(static_cast<double>(scale_.ToTime(x)), scene->format.frameRate);
+    }
+    ClickLine(session_, menuLine_, alone);
+    MakePropertyMenu(session_, menuLine_).ShowPopupMenuAtMouse(*this);
+}
 
 void MVPanelComposition::OnSize(platform::Size) { Invalidate(); }
 

@@ -7,7 +7,9 @@
 #include "corelib/files/chunk_file.h"
 #include "editor/gesture.h"
 #include "editor/pane_refresh.h"
+#include "editor_dialogs/inline_value_edit.h"
 #include "gui/paint/scroll_paint_control.h"
+#include "timeline/key_commands.h"
 #include "timeline/row_layout.h"
 #include "timeline/time_scale.h"
 
@@ -24,6 +26,12 @@ public:
     void UnfoldAll(bool unfold);
     void ScrollToObject(MVSerial object);
 
+    // The field in which values are typed belongs to the window, which creates it after attaching the rows, and hands
+    // on its two commands.
+    void CreateValueField(int fieldId, int commitCommand, int cancelCommand);
+    void CommitValue();
+    void CancelValue() { valueEdit_.Cancel(); }
+
     // Of the ends and keys of objects that aren't selected, in the time of the composition.
     std::vector<int64_t> CollectSnapTimes() const;
 
@@ -33,6 +41,7 @@ public:
 protected:
     void Paint(LPaintContext& context) override;
     void OnSize(platform::Size) override;
+    void OnScroll() override { CommitValue(); }
     void OnMouseMove(platform::Point at) override;
     void OnMouseLeave() override;
     void OnLButtonDown(platform::Point at) override;
@@ -40,6 +49,7 @@ protected:
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override { gesture_.Cancel(); }
+    void OnCommand(int id) override { RunKeyMenuCommand(session_, menuLine_, menuTime_, id); }
 
 private:
     struct Hit {
@@ -51,6 +61,9 @@ private:
     double GetTop(size_t line) const { return tops_[line]; }
     void ShowHovered(MVSerial object);
     void PressTrack(const Hit& hit, const MVPointer& pointer);
+    void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
+    void TypeNumberAt(const MVTimelineLine& line, int index);
+    void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // its x counts from there
     void PaintHint(LPaintContext& context) const;
 
     MVEditorSession& session_;
@@ -59,5 +72,11 @@ private:
     std::vector<MVTimelineLine> lines_;
     std::vector<double> tops_;  // of each line, and the end of the last one
     MVGestureHolder gesture_;
+    double gestureLeft_ = 0;
+    MVInlineValueEdit valueEdit_;
+    MVTimelineLine typedLine_;  // whose number is being typed
+    int typedNumber_ = 0;
+    MVTimelineLine menuLine_;  // where the menu of keys was opened
+    int64_t menuTime_ = 0;
     MVPaneRefresh refresh_;
 };

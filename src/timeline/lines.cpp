@@ -24,7 +24,7 @@ constexpr PropertyRow kTransform[] = {
     {"Прозрачность", Percent, MVPropertyId::Opacity},
 };
 constexpr PropertyRow kShape[] = {
-    {"Сплошная заливка", Colour, MVPropertyId::FillColor},
+    {"Сплошная заливка", Fill, MVPropertyId::FillColor},
     {"Заливка градиентом", Gradient, MVPropertyId::Gradient},
     {"Путь", Path, MVPropertyId::VertexPath},
     {"Контур", Outline, MVPropertyId::StrokeColor},

@@ -34,6 +34,7 @@ enum class MVPropertyEditor {
     Effect,  // a value of an effect; some hide while another one makes them useless
     Integer,
     Colour,
+    Fill,  // the colour of a shape, which may have a gradient or nothing in its place
     Outline,
     Gradient,
     Path,

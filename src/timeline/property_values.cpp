@@ -1,35 +1,46 @@
 #include "timeline/property_values.h"
 
-#include "corelib/text/format.h"
 #include "editor_dialogs/fill_button.h"
+#include "editor_dialogs/row_buttons.h"
+#include "gui/paint/picture_ids.h"
+#include "model/shape_object.h"
+#include "timeline/property_numbers.h"
 
 namespace {
 
 constexpr LGuiColor kValue{43, 107, 227};
-constexpr double kSwatchWidth = 28;
+
+MVFill GetFillAtTime(const MVTimelineLine& line, const MVObject& object, const MVAnimationBase& parameter,
+                     double time) {
+    if (parameter.Type() == MVNodeType::Gradient) {
+        const auto& gradient = static_cast<const MVGradientParameter&>(parameter);
+        return {.kind = MVFill::Gradient, .gradient = gradient.GetValueAtTime(time)};
+    }
+    const auto* const shape = As<MVObjectShape>(&object);
+    const bool isNone = line.editor == MVPropertyEditor::Fill && shape && shape->fillKind == MVObjectShape::None;
+    return {.kind = isNone ? MVFill::None : MVFill::Solid,
+            .color = static_cast<const MVColorParameter&>(parameter).GetValueAtTime(time)};
+}
 
 }  // namespace
 
-void PaintPropertyValues(LPaintContext& context, const MVTimelineLine& line, const MVAnimationBase& parameter,
-                         double time, platform::Rect area) {
-    const double factor = line.editor == MVPropertyEditor::Percent ? 100 : 1;
-    const platform::Rect swatch{area.x, area.y + 3, kSwatchWidth, area.h - 7};
-    std::string text;
-    VisitParameter(parameter, [&](const auto& typed) {
-        const auto value = typed.GetValueAtTime(time);
-        using T = std::remove_cvref_t<decltype(value)>;
-        if constexpr (std::is_same_v<T, double>) {
-            text = FormatString("%.1f", value * factor);
-        } else if constexpr (std::is_same_v<T, int32_t>) {
-            text = FormatString("%d", value);
-        } else if constexpr (std::is_same_v<T, MVPoint>) {
-            text = FormatString("%.2f,  %.2f", value.x, value.y);
-        } else if constexpr (std::is_same_v<T, MVColor>) {
-            PaintFill(context, {.color = value}, swatch);
-        } else if constexpr (std::is_same_v<T, MVGradient>) {
-            PaintFill(context, {.kind = MVFill::Gradient, .gradient = value}, swatch);
-        }
-    });
+void PaintPropertyValues(LPaintContext& context, const MVTimelineLine& line, const MVObject& object,
+                         const MVAnimationBase& parameter, double time) {
     context.SetTextColor(kValue);
-    context.DrawTextFormatted(text, {.valign = LDrawTextFormat::Middle}, area.x, area.y, area.w, area.h);
+    MVLineSpot spot = MVLineSpot::FirstNumber;
+    for (const MVPropertyNumber& number : ListPropertyNumbers(line.editor, parameter, time)) {
+        const platform::Rect at = GetSpotRect(line, std::exchange(spot, MVLineSpot::SecondNumber));
+        context.DrawTextFormatted(number.text, {.valign = LDrawTextFormat::Middle}, at.x, at.y, at.w, at.h);
+    }
+    if (line.editor == MVPropertyEditor::Scale) {
+        const LImageToggle lock{LPicture::ProportionsLocked, LPicture::ProportionsFree,
+                                object.GetTransform().keepsProportions};
+        PaintImageToggle(context, lock, GetSpotRect(line, MVLineSpot::ProportionLock), false);
+    }
+    if (const platform::Rect swatch = GetSpotRect(line, MVLineSpot::Swatch); !swatch.empty()) {
+        PaintFill(context, GetFillAtTime(line, object, parameter, time), swatch);
+    }
+    if (const platform::Rect none = GetSpotRect(line, MVLineSpot::NoFill); !none.empty()) {
+        PaintImageToggle(context, {LPicture::NoFill, LPicture::NoFill, true}, none, false);
+    }
 }

@@ -1,10 +1,10 @@
 // The values of properties, as the lines of the timeline show them.
 #pragma once
 
-#include "model/values/parameter.h"
+#include "model/object.h"
 #include "paint/paint_context.h"
-#include "timeline/lines.h"
+#include "timeline/row_layout.h"
 
-// At that time of the object, in the area of the line.
-void PaintPropertyValues(LPaintContext& context, const MVTimelineLine& line, const MVAnimationBase& parameter,
-                         double time, platform::Rect area);
+// At that time of the object.
+void PaintPropertyValues(LPaintContext& context, const MVTimelineLine& line, const MVObject& object,
+                         const MVAnimationBase& parameter, double time);

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "editor/edit.h"
-#include "model/time_math.h"
+#include "timeline/key_commands.h"
 
 namespace {
 
@@ -121,33 +121,6 @@ void ToggleGroup(MVEditorSession& session, MVObject& object, MVRowId::Kind kind)
     }
 }
 
-void GoToKey(MVEditorSession& session, const MVObject& object, MVAnimationBase& parameter, bool forward) {
-    const double now = object.GetLocalTime(session.GetScene()->currentTime);
-    std::optional<double> target;
-    for (const MVKey& key : parameter.KeyList()) {
-        if (forward ? key.time > now + 0.5 : key.time < now - 0.5) {
-            if (!target || !forward) target = key.time;
-        }
-    }
-    if (target) session.SetCurrentTime(object.origin + RoundToInteger(*target));
-}
-
-void ToggleKey(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter) {
-    const double now = object.GetLocalTime(session.GetScene()->currentTime);
-    const MVKeyList keys = parameter.KeyList();
-    const auto found = std::ranges::find_if(keys, [=](const MVKey& key) { return IsSame(key.time, now); });
-    MVEdit edit(session, found == keys.end() ? "Добавить ключ анимации" : "Удалить ключ анимации");
-    edit.Change(object);
-    if (found != keys.end()) {
-        parameter.RemoveKey(*found);
-        return;
-    }
-    session.GetScene()->DeselectAllKeys();
-    MVKey& key = parameter.AddKeyAtTime(now);
-    key.Set(MVKey::Selected);
-    parameter.UpdateKeyHandles(key);
-}
-
 }  // namespace
 
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer) {
@@ -164,7 +137,6 @@ void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPoi
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
     MVObject* const object = session.GetScene()->FindObject(line.row.object);
     if (!object) return;
-    MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(*object, line);
     switch (button) {
         case MVLineSpot::VisibilityToggle:
             return ToggleFlag(session, *object, MVObject::Hidden, "Переключить видимость");
@@ -173,12 +145,8 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
         case MVLineSpot::LockToggle: return ToggleFlag(session, *object, MVObject::Locked, "Переключить блокировку");
         case MVLineSpot::GroupToggle: return ToggleGroup(session, *object, line.row.kind);
         case MVLineSpot::PreviousKey:
-        case MVLineSpot::NextKey:
-            if (parameter) GoToKey(session, *object, *parameter, button == MVLineSpot::NextKey);
-            return;
-        case MVLineSpot::ToggleKey:
-            if (parameter) ToggleKey(session, *object, *parameter);
-            return;
+        case MVLineSpot::NextKey: return GoToKey(session, line, button == MVLineSpot::NextKey);
+        case MVLineSpot::ToggleKey: return ToggleKey(session, line);
         default: return;
     }
 }

@@ -3,7 +3,7 @@
 //
 //   caption column                                                                | track
 //   > Титр                                        sound  eye  solo  lock  parent  |  [bar of the object]
-//      < + >  Позиция                             0.25  -0.1                      |     o      o
+//      < + >  Позиция                             25.0  -10.0                     |     o      o
 #pragma once
 
 #include "gui/units.h"
@@ -17,6 +17,7 @@ inline constexpr double kKeyMarkWidth = 9;
 enum class MVLineSpot {
     None,
     Fold,
+    ProportionLock,  // of a scale
     Name,
     SoundToggle,
     VisibilityToggle,
@@ -27,7 +28,10 @@ enum class MVLineSpot {
     PreviousKey,
     ToggleKey,
     NextKey,
-    Values,  // of a property; who edits them divides it
+    FirstNumber,  // of a property
+    SecondNumber,
+    Swatch,  // of a colour or gradient
+    NoFill,
     Track,
 };
 

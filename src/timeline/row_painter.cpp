@@ -6,7 +6,7 @@
 #include "corelib/settings/variants.h"
 #include "editor_dialogs/row_buttons.h"
 #include "gui/paint/picture_ids.h"
-#include "model/time_math.h"
+#include "timeline/key_commands.h"
 #include "timeline/property_values.h"
 
 using platform::Rect;
@@ -86,8 +86,9 @@ void MVRowPainter::PaintFold(const MVTimelineLine& line, bool isUnfolded) {
     PaintToggle(line, MVLineSpot::Fold, LPicture::RowUnfolded, LPicture::RowFolded, isUnfolded);
 }
 
-void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on) {
-    PaintImageToggle(context_, {onPicture, offPicture, on}, GetSpotRect(line, spot), false);
+void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
+                               bool enabled) {
+    PaintImageToggle(context_, {onPicture, offPicture, on, enabled}, GetSpotRect(line, spot), false);
 }
 
 void MVRowPainter::PaintCaption(const MVTimelineLine& line, LGuiColor color) {
@@ -136,13 +137,13 @@ void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& obj
     }
     PaintCaption(line, kText);
     if (parameter->allowsKeys) {
-        const MVKeyList keys = keyed.KeyList();
-        const bool isOnKey = std::ranges::any_of(keys, [&](const MVKey& key) { return IsSame(key.time, time); });
-        PaintToggle(line, MVLineSpot::PreviousKey, LPicture::PreviousKey, LPicture::PreviousKey, true);
-        PaintToggle(line, MVLineSpot::ToggleKey, LPicture::KeyOn, LPicture::KeyOff, isOnKey);
-        PaintToggle(line, MVLineSpot::NextKey, LPicture::NextKey, LPicture::NextKey, true);
+        const MVKeysAround keys = FindKeysAround(scene_, object, *parameter);
+        PaintToggle(line, MVLineSpot::PreviousKey, LPicture::PreviousKey, LPicture::PreviousKey, true,
+                    keys.previous.has_value());
+        PaintToggle(line, MVLineSpot::ToggleKey, LPicture::KeyOn, LPicture::KeyOff, keys.isOnKey);
+        PaintToggle(line, MVLineSpot::NextKey, LPicture::NextKey, LPicture::NextKey, true, keys.next.has_value());
     }
-    PaintPropertyValues(context_, line, *parameter, time, GetSpotRect(line, MVLineSpot::Values));
+    PaintPropertyValues(context_, line, object, *parameter, time);
 
     context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
     for (const MVKey& key : keyed.KeyList()) {

@@ -19,7 +19,8 @@ private:
     void PaintObjectLine(const MVTimelineLine& line, const MVObject& object, double width);
     void PaintProperty(const MVTimelineLine& line, const MVObject& object, double width);
     void PaintFold(const MVTimelineLine& line, bool isUnfolded);
-    void PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on);
+    void PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
+                     bool enabled = true);
     void PaintCaption(const MVTimelineLine& line, LGuiColor color);
     double ToX(double time) const { return kTimelineCaptionWidth + scale_.ToX(time); }
 

@@ -28,6 +28,9 @@ enum ControlId {
     kMoveUp,
     kMoveDown,
     kRows = 320,
+    kValueField,
+    kValueTyped,
+    kValueCancelled,
 };
 
 // Of the ruler's menu.
@@ -90,6 +93,7 @@ void MVControlComposition::Build() {
     SetCheck(kSnapping, IsSnappingEnabled());
     ruler_.Attach(*this, kRuler);
     rows_.Attach(*this, kRows);
+    rows_.CreateValueField(kValueField, kValueTyped, kValueCancelled);
     zoomBar_.CreateAndFit(*this);
     ShowChange({MVChange::Replaced});
 }
@@ -150,6 +154,8 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kSnapping: WriteSetting("Settings", "EnableSnapping", IsChecked(kSnapping) ? "1" : "0"); return;
         case kScrubSound: return;  // asked for while the time is dragged
+        case kValueTyped: return rows_.CommitValue();
+        case kValueCancelled: return rows_.CancelValue();
         case kDuration:
         case kEditDuration: return EditDuration();
         case kMoveUp:

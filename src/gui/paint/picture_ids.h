@@ -66,6 +66,8 @@ struct LPicture {
         ZoomOut = 397,
         Bezier = 408,
         RowFolded = 409,
+        ProportionsFree = 410,
+        ProportionsLocked = 411,
         RowUnfolded = 412,
         KeyOff = 413,
         KeyOn = 414,

@@ -1,0 +1,174 @@
+#include "timeline/key_commands.h"
+
+#include <algorithm>
+
+#include "editor/edit.h"
+#include "gui/input/menu.h"
+#include "model/time_math.h"
+
+namespace {
+
+enum MenuCommand {
+    kDeleteSelectedKeys = 3005,
+    kClearAnimation = 3006,
+    kEase = 3007,
+    kLinear = 3018,
+    kBezier = 3019,
+    kAddKey = 30021,
+};
+constexpr MenuTableRow kKeyItems[] = {
+    {kEase, "Ускорение/замедление"},
+    OpenSubmenu("Интерполяция"),
+    {kLinear, "Линейн."},
+    {kBezier, "Кривая Безье"},
+    kCloseSubmenu,
+};
+
+MVAnimationBase* FindParameter(const MVObject* object, const MVTimelineLine& line) {
+    return object ? As<MVAnimationBase>(const_cast<MVModelNode*>(object->FindBySerial(line.parameter))) : nullptr;
+}
+
+// Selects it alone, and with it its object and parameter.
+void SelectKey(MVSourceComposition& scene, MVObject& object, MVAnimationBase& parameter, MVKey& key) {
+    scene.DeselectAllVertices();
+    if (!key.Has(MVKey::Selected)) scene.DeselectAllKeys();
+    key.Set(MVKey::Selected);
+    scene.SetEditedProperty(&parameter);
+    scene.SelectObject(object, scene.GetSelectionMode());
+}
+
+void AddKey(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time) {
+    const double keyTime = object.GetLocalTime(time);
+    MVEdit edit(session, "Добавить ключ анимации");
+    edit.Change(object);
+    MVKey& key = parameter.AddKeyAtTime(keyTime);
+    parameter.UpdateKeyHandles(key);
+    SelectKey(*session.GetScene(), object, parameter, key);
+}
+
+// Those that are selected in the object.
+template <class Change>
+void ChangeSelectedKeys(MVEditorSession& session, MVObject& object, const char* undoName, Change change) {
+    MVEdit edit(session, undoName);
+    for (MVAnimationBase* parameter : CollectParameters(object)) {
+        for (MVKey& key : parameter->KeyList()) {
+            if (!key.Has(MVKey::Selected)) continue;
+            edit.Change(object);
+            change(*parameter, key);
+        }
+    }
+}
+
+bool HasSelectedKeys(MVObject& object) {
+    return std::ranges::any_of(CollectParameters(object), [](MVAnimationBase* parameter) {
+        return std::ranges::any_of(parameter->KeyList(), [](const MVKey& key) { return key.Has(MVKey::Selected); });
+    });
+}
+
+}  // namespace
+
+MVKeysAround FindKeysAround(const MVSourceComposition& scene, const MVObject& object,
+                            const MVAnimationBase& parameter) {
+    MVKeysAround around;
+    for (const double keyTime : parameter.CopyKeyTimes()) {
+        const int64_t time = TimeOnFrame(static_cast<double>(object.origin) + keyTime, scene.format.frameRate);
+        if (time < scene.currentTime) {
+            around.previous = time;
+        } else if (time == scene.currentTime) {
+            around.isOnKey = true;
+        } else {
+            around.next = time;
+            break;
+        }
+    }
+    return around;
+}
+
+void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward) {
+    const MVSourceComposition& scene = *session.GetScene();
+    const MVObject* const object = scene.FindObject(line.row.object);
+    const MVAnimationBase* const parameter = FindParameter(object, line);
+    if (!parameter) return;
+    const MVKeysAround keys = FindKeysAround(scene, *object, *parameter);
+    if (const auto& time = forward ? keys.next : keys.previous) session.SetCurrentTime(*time);
+}
+
+void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
+    MVSourceComposition& scene = *session.GetScene();
+    MVObject* const object = scene.FindObject(line.row.object);
+    MVAnimationBase* const parameter = FindParameter(object, line);
+    if (!parameter || !parameter->allowsKeys) return;
+    if (!FindKeysAround(scene, *object, *parameter).isOnKey) {
+        return AddKey(session, *object, *parameter, scene.currentTime);
+    }
+    MVEdit edit(session, "Удалить ключ анимации");
+    edit.Change(*object);
+    const double rate = scene.format.frameRate;
+    for (;;) {
+        const MVKeyList keys = parameter->KeyList();
+        const auto key = std::ranges::find_if(keys, [&](const MVKey& each) {
+            return TimeOnFrame(static_cast<double>(object->origin) + each.time, rate) == scene.currentTime;
+        });
+        if (key == keys.end()) break;
+        parameter->RemoveKey(*key);
+    }
+    scene.SetEditedProperty(parameter);
+}
+
+LMenu MakeKeyMenu() {
+    LMenu menu;
+    menu.AddItem(kDeleteSelectedKeys, "Удалить выбранные ключи анимации");
+    menu.AddItem(kClearAnimation, "Очистить анимацию");
+    menu.AddSeparator();
+    menu.FillFromTable(kKeyItems);
+    return menu;
+}
+
+LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& line) {
+    MVObject* const object = session.GetScene()->FindObject(line.row.object);
+    const MVAnimationBase* const parameter = FindParameter(object, line);
+    LMenu menu;
+    menu.AddItem(kAddKey, "Добавить новый ключ анимации");
+    menu.AddItem(kClearAnimation, "Очистить анимацию");
+    menu.AddSeparator();
+    menu.FillFromTable(kKeyItems);
+    menu.EnableItem(kAddKey, parameter && parameter->allowsKeys && line.editor != MVPropertyEditor::Integer);
+    menu.EnableItem(kClearAnimation, parameter && parameter->HasKeys());
+    const bool hasSelected = object && HasSelectedKeys(*object);
+    for (const int command : {kEase, kLinear, kBezier}) menu.EnableItem(command, hasSelected);
+    return menu;
+}
+
+void RunKeyMenuCommand(MVEditorSession& session, const MVTimelineLine& line, int64_t time, int command) {
+    MVSourceComposition* const scene = session.GetScene();
+    MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    MVAnimationBase* const parameter = FindParameter(object, line);
+    if (!parameter) return;
+    switch (command) {
+        case kDeleteSelectedKeys: {
+            MVEdit edit(session, "Удалить выбранные ключи анимации");
+            if (scene->HasSelectedKeys()) edit.ChangeScene(MVChange::Object).DeleteSelectedKeys();
+            return;
+        }
+        case kClearAnimation: {
+            if (!parameter->HasKeys()) return;
+            MVEdit edit(session, "Очистить анимацию");
+            edit.Change(*object);
+            VisitParameter(*parameter, [&](auto& typed) { typed.DropKeys(object->GetLocalTime(scene->currentTime)); });
+            return;
+        }
+        case kEase:
+            return ChangeSelectedKeys(session, *object, "Ускорение/замедление",
+                                      [](MVAnimationBase& owner, MVKey& key) { owner.SetEaseHandles(key); });
+        case kLinear:
+        case kBezier: {
+            const MVHandleMode mode = command == kLinear ? MVHandleMode::Linear : MVHandleMode::Automatic;
+            return ChangeSelectedKeys(session, *object, "Изменить тип интерполяции",
+                                      [=](MVAnimationBase& owner, MVKey& key) { owner.SetKeyHandleMode(key, mode); });
+        }
+        case kAddKey:
+            if (parameter->allowsKeys) AddKey(session, *object, *parameter, time);
+            return session.SetCurrentTime(time);
+        default: return;
+    }
+}

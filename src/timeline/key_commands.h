@@ -1,0 +1,24 @@
+// What the rows of the timeline do to the keys of a property: the three buttons beside its name, and the menus of keys
+// and lines. `line` is that of the property.
+#pragma once
+
+#include <optional>
+
+#include "editor/session.h"
+#include "timeline/lines.h"
+
+// Keys count for the frame that they lie in. Times are those of the composition.
+struct MVKeysAround {
+    bool isOnKey = false;  // in the current frame
+    std::optional<int64_t> previous, next;
+};
+MVKeysAround FindKeysAround(const MVSourceComposition& scene, const MVObject& object, const MVAnimationBase& parameter);
+
+void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward);
+void ToggleKey(MVEditorSession& session, const MVTimelineLine& line);  // in the current frame
+
+// Menus. The chosen item comes back as a command, with the line and the time where the menu was opened.
+class LMenu;
+LMenu MakeKeyMenu();
+LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& line);
+void RunKeyMenuCommand(MVEditorSession& session, const MVTimelineLine& line, int64_t time, int command);

@@ -1,0 +1,109 @@
+#include <cmath>
+
+#include "editor/messages.h"
+#include "tests/editor/editor_test.h"
+#include "timeline/property_numbers.h"
+#include "timeline/value_edits.h"
+
+using testing::ElementsAre;
+using enum MVPropertyEditor;
+
+TEST(PropertyNumbers, ShowUnitsAndSigns) {
+    const auto show = [](MVPropertyEditor editor, MVAnimationBase::Range range, MVPoint value) {
+        const MVPointParameter parameter(MVPropertyId::None, range, value);
+        std::vector<std::string> texts;
+        for (const auto& number : ListPropertyNumbers(editor, parameter, 0)) texts.push_back(number.text);
+        return texts;
+    };
+    const MVAnimationBase::Range units{-10'000, 10'000, 100}, turns{-1e7, 1e7}, byte{0, 255}, one{0, 1};
+    EXPECT_THAT(show(Point, units, {0.123, -0.0001}), ElementsAre("12.3", "0.0"));
+    EXPECT_THAT(show(Scale, units, {0.125, 1}), ElementsAre("12.5%", "100%"));
+    EXPECT_THAT(show(Rotation, turns, {725, 0}), ElementsAre("2x", "+5.0°"));
+    EXPECT_THAT(show(Rotation, turns, {-725, 0}), ElementsAre("-2x", "-5.0°"));
+    EXPECT_THAT(show(Percent, one, {0.5, 0}), ElementsAre("50%"));
+    EXPECT_THAT(show(Volume, {-48, 12}, {0, 0}), ElementsAre("+0.00dB"));
+    EXPECT_THAT(show(Volume, {-48, 12}, {-6, 0}), ElementsAre("-6.00dB"));
+    EXPECT_THAT(show(Effect, one, {0.25, 0}), ElementsAre("0.25"));
+    EXPECT_THAT(show(Effect, byte, {12, 0}), ElementsAre("12.0"));
+    EXPECT_THAT(show(Fill, one, {}), ElementsAre());
+}
+
+TEST(PropertyNumbers, ChangeOneOfTwo) {
+    const struct {
+        MVPropertyEditor editor;
+        MVPoint before;
+        int index;
+        double number;
+        bool keepsProportions;
+        MVPoint after;
+    } cases[] = {
+        {Point, {0.1, 0.2}, 1, 12.3, true, {0.1, 0.123}}, {Scale, {1, 2}, 0, 50, true, {0.5, 1}},
+        {Scale, {1, 2}, 0, 50, false, {0.5, 2}},          {Scale, {0, 1}, 1, 30, true, {0.3, 0.3}},
+        {Scale, {1, 50}, 0, 1000, true, {10, 100}},  // as far as the range goes
+        {Rotation, {725, 0}, 0, 3, true, {1085, 0}},      {Rotation, {725, 0}, 1, 10, true, {730, 0}},
+        {Rotation, {-725, 0}, 1, -10, true, {-730, 0}},
+    };
+    for (const auto& c : cases) {
+        const MVPoint after =
+            ChangePropertyNumber(c.editor, {c.editor == Rotation ? -1e7 : -100, c.editor == Rotation ? 1e7 : 100, 100},
+                                 c.before, c.index, c.number, c.keepsProportions);
+        EXPECT_NEAR(after.x, c.after.x, 1e-9) << c.number;
+        EXPECT_NEAR(after.y, c.after.y, 1e-9) << c.number;
+    }
+}
+
+class ValueEdits : public EditorSessionTest {
+protected:
+    MVTimelineLine LineOf(MVPropertyEditor editor, const MVAnimationBase& parameter) {
+        return {{object(0).Serial()}, 2, "", editor, parameter.Serial()};
+    }
+    MVTransform& transform() { return object(0).GetTransform(); }
+
+    int questions_ = 0;
+    LConnection answers_ = session.requests.Take<editor::AskUser>([this](const editor::AskUser& question) {
+        ++questions_;
+        *question.answer = true;
+    });
+};
+
+TEST_F(ValueEdits, ADragIsOneStepAndSetsAKeyOnceThereAreSome) {
+    const MVTimelineLine line = LineOf(Rotation, transform().GetRotation());
+    const auto drag = [&](std::initializer_list<double> ways) {
+        bool wasClick = false;
+        MVDragNumber gesture(session, line, 1, 100, [&] { wasClick = true; });
+        for (const double way : ways) gesture.Move({{100 + way, 0}});
+        gesture.Finish({});
+        return wasClick;
+    };
+    EXPECT_TRUE(drag({1, -2})) << "a click may tremble";
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+
+    EXPECT_FALSE(drag({5, 40, 30}));
+    EXPECT_EQ(transform().GetRotation().constant, 30);
+    transform().GetRotation().SetKeyAtTime(30, 0);
+    session.SetCurrentTime(1000);
+    drag({10, 20});
+    ASSERT_EQ(transform().GetRotation().Keys().size(), 2U);
+    EXPECT_EQ(transform().GetRotation().GetValueAtTime(1000), 50);
+    EXPECT_TRUE(transform().GetRotation().Keys()[1].Has(MVKey::Selected));
+    EXPECT_THAT(undoAll(), ElementsAre("Измененить параметра объекта", "Измененить параметра объекта"));
+    EXPECT_EQ(transform().GetRotation().constant, 0);
+}
+
+TEST_F(ValueEdits, AChangeLaterOnOffersKeysOnce) {
+    const MVTimelineLine opacity = LineOf(Percent, transform().GetOpacity());
+    TypeNumber(session, opacity, 0, 80);
+    EXPECT_EQ(questions_, 0) << "it is the first moment";
+    session.SetCurrentTime(1000);
+    TypeNumber(session, opacity, 0, 80);
+    EXPECT_EQ(questions_, 0) << "nothing has changed";
+    TypeNumber(session, opacity, 0, 20);
+    EXPECT_EQ(questions_, 1);
+    ASSERT_EQ(transform().GetOpacity().Keys().size(), 2U);
+    EXPECT_EQ(transform().GetOpacity().GetValueAtTime(0), 0.8);
+    EXPECT_EQ(transform().GetOpacity().GetValueAtTime(1000), 0.2);
+    TypeNumber(session, LineOf(Scale, transform().GetScale()), 0, 50);
+    EXPECT_EQ(questions_, 1);
+    EXPECT_EQ(transform().GetScale().constant, MVPoint(0.5, 0.5));
+    EXPECT_EQ(undoAll().size(), 3U);
+}
