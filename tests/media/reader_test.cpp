@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "corelib/files/file.h"
+#include "media/export.h"
 #include "media/nodes.h"
 #include "media/open.h"
 #include "tests/support/films.h"
@@ -193,7 +194,7 @@ TEST(MediaReader, ColoursShapeAndAlpha) {
     }
 }
 
-TEST(MediaReader, ManyAtOnce) {
+TEST(MediaReader, ManyAtOnceBesideExports) {
     const std::string path = TestFilm("film.mp4", "-pix_fmt yuv420p -g 50");
     std::vector<std::thread> readers;
     for (int reader = 0; reader < 8; ++reader)
@@ -209,6 +210,18 @@ TEST(MediaReader, ManyAtOnce) {
                 EXPECT_EQ(NumberInPicture(frame.image), number);
                 ReadAt(sound, random() % 400000, 1000);
             }
+        });
+    LOutputSettings settings;
+    settings.SelectProfile(LOutputKind::Mp4, "ReaderTest");
+    for (const char* name : {"first.mp4", "second.mp4"})
+        readers.emplace_back([&, copy = ScratchFolder() + "/" + name] {
+            LPlainTaskContext own;
+            LExportSession session;
+            session.video = OpenMediaSource(path);
+            session.lengthLimit = 2000;
+            EXPECT_TRUE(BuildAudioConversionChain(own, session, OpenMediaSound(path), copy, settings));
+            EXPECT_EQ(EncodePump(own, session), LResult::Done);
+            EXPECT_NEAR(ProbeMediaDurationMs(copy), 2000, 50);
         });
     for (std::thread& reader : readers) reader.join();
 }
