@@ -49,6 +49,7 @@ LGuiBrush RadialGradientBrush(platform::Point centre, double rx, double ry, cons
 LGuiBrush PatternBrush(const platform::Image& image, double angle) {
     LGuiBrush brush;
     brush.kind = LGuiBrush::Pattern;
+    brush.colour = {0, 0, 0, 0};
     brush.image = image;
     brush.place = {std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
     return brush;
@@ -67,7 +68,10 @@ LGuiBrush HatchBrush(LGuiColorAlpha color) {
             pixel[3] = 255;
         }
     }
-    return PatternBrush(platform::Image({cell, side, side, side * 4, platform::PixelView::BgraPremultiplied}, 2));
+    LGuiBrush brush =
+        PatternBrush(platform::Image({cell, side, side, side * 4, platform::PixelView::BgraPremultiplied}, 2));
+    brush.colour = ToNativeColor(color);
+    return brush;
 }
 
 LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second) {

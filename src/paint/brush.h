@@ -22,6 +22,6 @@ LGuiBrush LinearGradientBrush(platform::Point from, platform::Point to, const st
 // Position 0 lies on the rim, 1 in the centre.
 LGuiBrush RadialGradientBrush(platform::Point centre, double rx, double ry, const std::vector<LGradientStop>& stops);
 LGuiBrush PatternBrush(const platform::Image& image, double angle = 0);    // radians
-LGuiBrush HatchBrush(LGuiColorAlpha color);                                // a raster of dots
+LGuiBrush HatchBrush(LGuiColorAlpha color);                                // dots in ellipses and polygons, else plain
 LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second);  // behind what is transparent
 LGuiBrush TransparencyBrush();                                             // the same, as all controls show it

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "corelib/text/strings.h"
+
 namespace {
 
 constexpr int kBold = 700;
@@ -32,6 +34,12 @@ LGuiFont LGuiFont::Create(const std::string& family, bool bold, bool italic, int
 }
 
 LGuiFont LGuiFont::System(double points, bool bold) { return LGuiFont(platform::Font::system(points, bold)); }
+
+LGuiFont LGuiFont::CreateSystemFont(double sizeDelta, bool bold, bool underline) {
+    LGuiFont font = System(LGuiFont().font_.spec().size + sizeDelta, bold);
+    if (underline) font.SetUnderline(true);
+    return font;
+}
 
 void LGuiFont::Change(platform::FontSpec spec) { font_ = platform::Font::make(spec); }
 
@@ -76,7 +84,8 @@ LFontDescription LGuiFont::Description() const {
 
 int LGuiFont::GetPixelSize() const { return static_cast<int>(font_.spec().size * kFontScaleRatio + 0.5); }
 
-LSize LGuiFont::MeasureString(std::string_view text) const {
+LSize LGuiFont::MeasureString(std::string_view text, size_t mostCharacters) const {
+    if (mostCharacters < text.size()) text = text.substr(0, Utf8CharsToBytes(text, mostCharacters));
     std::string line(text);
     std::erase_if(line, [](char c) { return c == '\r' || c == '\n'; });
     if (line.empty()) return {};

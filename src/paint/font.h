@@ -26,6 +26,8 @@ public:
     // An unknown family becomes the system font.
     static LGuiFont Create(const std::string& family, bool bold, bool italic, int weight, double points);
     static LGuiFont System(double points, bool bold = false);
+    // So many points larger than that of controls.
+    static LGuiFont CreateSystemFont(double sizeDelta, bool bold = false, bool underline = false);
 
     void SetFamily(const std::string& family);
     void SetBold(bool on);
@@ -34,8 +36,9 @@ public:
     void SetPoints(double points);
 
     LFontDescription Description() const;
-    int GetPixelSize() const;                          // line height
-    LSize MeasureString(std::string_view text) const;  // on one line, whatever breaks it holds; rounded up
+    int GetPixelSize() const;  // line height
+    // On one line, whatever breaks it holds; rounded up.
+    LSize MeasureString(std::string_view text, size_t mostCharacters = std::string_view::npos) const;
     const platform::Font& Native() const { return font_; }
 
 private:

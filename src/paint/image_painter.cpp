@@ -16,7 +16,13 @@ void reverseRows(LImageBuffer& image) {
 
 }  // namespace
 
-LImagePainter::LImagePainter(LImageBuffer& target) : target_(target) {
+LImagePainter::LImagePainter(LImageBuffer& target) : target_(target) { Resync(); }
+
+void LImagePainter::Resync() {
+    LImageBuffer& target = target_;
+    context_.reset();
+    painter_.reset();
+    copy_.Clear();
     if (!target.HasPixels()) return;
     LImageBuffer* drawn = &target;
     if (target.GetType() != PixelBGRA32 || target.GetFormat().IsBottomUp()) {

@@ -19,6 +19,9 @@ public:
     LPaintContext* operator->() { return context_.get(); }
 
     bool Flush();
+    // After the target has got other pixels, or another size: takes them, and forgets what wasn't flushed. Drawing into
+    // the old ones would destroy memory.
+    void Resync();
 
 private:
     LImageBuffer& target_;

@@ -5,6 +5,11 @@
 
 namespace {
 
+constexpr double kRounding = 1;
+
+// Rectangles and paths get the plain colour of a hatched brush; other patterns have none.
+bool IsHatched(const LGuiBrush& brush) { return brush.kind == LGuiBrush::Pattern && brush.colour.a > 0; }
+
 platform::TextBox boxFor(const LDrawTextFormat& format, double width, double height) {
     platform::TextBox box;
     box.width = width;
@@ -25,6 +30,7 @@ LPaintContext::LPaintContext(platform::Painter& painter, platform::Rect area)
 LSize LPaintContext::GetPaintSize() const { return {static_cast<int>(area_.w), static_cast<int>(area_.h)}; }
 
 void LPaintContext::FillRect(const LGuiBrush& brush, double x, double y, double width, double height) {
+    if (IsHatched(brush)) return FillRect(FromNativeColor(brush.colour), x, y, width, height);
     painter_.fill(platform::Rect{x, y, width, height}, brush);
 }
 
@@ -46,6 +52,7 @@ void LPaintContext::FillEllipse(const LGuiBrush& brush, double x, double y, doub
 }
 
 void LPaintContext::FillPath(const LGuiBrush& brush, const LPathBuilder& path) {
+    if (IsHatched(brush)) return FillPath(LGuiBrush::solid(brush.colour), path);
     painter_.fill(path.GetPath(), path.winding, brush);
 }
 
@@ -128,6 +135,11 @@ void LPaintContext::StrokePath(const LGuiBrush& brush, const LLineStyle* style, 
     painter_.stroke(path.GetPath(), MakeStroke(style, width), brush);
 }
 
+void LPaintContext::SetFont(const LFontDescription& description) {
+    font_ = LGuiFont::Create(description.face, description.bold, description.italic, 0, description.size);
+    if (description.underline) font_->SetUnderline(true);
+}
+
 const LGuiFont& LPaintContext::GetFont() const {
     if (!font_) font_.emplace();
     return *font_;
@@ -149,12 +161,21 @@ void LPaintContext::DrawTextFormatted(std::string_view text, const LDrawTextForm
     platform::TextLayout layout(std::string(text), GetFont().Native(), boxFor(format, width, height),
                                 ToNativeColor(textColor_));
     if (outlinePercent_ > 0) layout.setOutline(ToNativeColor(outlineColor_), outlinePercent_);
+    const platform::Size used = layout.used();
+    const bool isCutOff = format.trim == LDrawTextFormat::NoTrim &&
+                          (used.w > width + kRounding || used.h > height + kRounding);  // measured sizes are rounded
+    if (isCutOff) {
+        painter_.save();
+        painter_.clip(platform::Rect{x, y, width, height});
+    }
     painter_.draw(layout, {x, y});
+    if (isCutOff) painter_.restore();
 }
 
 platform::Size LPaintContext::MeasureText(std::string_view text, const LDrawTextFormat& format, double width,
                                           double height) const {
     if (text.empty()) return {};
+    if (width <= 0 || height <= 0) width = height = 0;
     return platform::TextLayout(std::string(text), GetFont().Native(), boxFor(format, width, height)).used();
 }
 
@@ -211,7 +232,7 @@ void LPaintContext::ClipToRect(double x, double y, double width, double height) 
 
 void LPaintContext::ClipToPath(const LPathBuilder& path) {
     BeginClip();
-    painter_.clip(path.GetPath(), path.winding);
+    painter_.clip(path.GetPath(), false);
 }
 
 void LPaintContext::ExcludeClipPath(const LPathBuilder& path) {

@@ -55,7 +55,7 @@ public:
     void StrokePath(const LGuiBrush& brush, const LLineStyle* style, const LPathBuilder& path, double width);
 
     // Text, in the current font and colour. Nothing for an empty text or area.
-    void SetFont(const LFontDescription& description) { SetFont(LGuiFont(description)); }
+    void SetFont(const LFontDescription& description);  // whose size is in points here; never struck through
     void SetFont(const LGuiFont& font) { font_ = font; }
     const LGuiFont& GetFont() const;  // the system font until one was set
     void SetTextColor(LGuiColorAlpha color) { textColor_ = color; }
@@ -89,7 +89,7 @@ public:
 
     // Clips narrow one another; the reset keeps the transform.
     void ClipToRect(double x, double y, double width, double height);
-    void ClipToPath(const LPathBuilder& path);
+    void ClipToPath(const LPathBuilder& path);  // where it overlaps itself there is a hole
     void ExcludeClipPath(const LPathBuilder& path);
     void ResetClip();
 

@@ -181,6 +181,34 @@ TEST(PaintText, SameFromEveryThread) {
     EXPECT_EQ(different, 0);
 }
 
+TEST(PaintText, StaysInItsRectangle) {
+    const platform::App app("paint_tests");
+    for (const bool wrap : {false, true}) {
+        LImageBuffer image = canvas(200, 100);
+        {
+            LImagePainter paint(image);
+            const LDrawTextFormat format = {LDrawTextFormat::Left, LDrawTextFormat::Top, wrap, LDrawTextFormat::NoTrim};
+            paint->DrawTextFormatted("Движение и графика в одном окне", format, 20, 20, 60, 20);
+        }
+        int outside = 0;
+        for (int y = 0; y < 100; ++y) {
+            for (int x = 0; x < 200; ++x) {
+                outside += alpha(image, x, y) && (x < 20 || x >= 80 || y < 20 || y >= 40);
+            }
+        }
+        EXPECT_EQ(outside, 0) << wrap;
+    }
+}
+
+TEST(ImagePainter, TakesTheNewPixelsOfItsTarget) {
+    LImageBuffer image = canvas(4, 4);
+    LImagePainter paint(image);
+    image = canvas(300, 300);
+    paint.Resync();
+    paint->FillRect(kBlue, 0, 0, 300, 300);
+    EXPECT_EQ(pixel(image, 299, 299), 0xFF0000FF);
+}
+
 TEST(PaintFont, SizesAreLineHeights) {
     const platform::App app("paint_tests");
     const LGuiFont font(LFontDescription{.size = 17, .bold = true});
