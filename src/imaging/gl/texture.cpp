@@ -79,6 +79,10 @@ bool LGLTexture::UploadTile(Tile& tile, const LImageBuffer& image, LScaleMode mo
 }
 
 void LGLTexture::Draw(const LGLArea& part, const LGLArea& to, double opacity) const {
+    DrawQuad(part, {{to.left, to.bottom}, {to.right, to.bottom}, {to.left, to.top}, {to.right, to.top}}, opacity);
+}
+
+void LGLTexture::DrawQuad(const LGLArea& part, const LGLPoint (&corners)[4], double opacity) const {
     const LGLFunctions& gl = GL();
     const double width = format_.GetWidth(), height = format_.GetHeight();
     const auto turned = [&](double share) { return format_.IsBottomUp() ? share : 1 - share; };
@@ -94,8 +98,14 @@ void LGLTexture::Draw(const LGLArea& part, const LGLArea& to, double opacity) co
 
         const auto corner = [&, &held = held](double u, double v) {
             gl.TexCoord2d((u * width - held.left) / held.Width(), (turned(v) * height - held.top) / held.Height());
-            gl.Vertex2d(to.left + (u - part.left) / (part.right - part.left) * (to.right - to.left),
-                        to.bottom + (v - part.bottom) / (part.top - part.bottom) * (to.top - to.bottom));
+            const double right = (u - part.left) / (part.right - part.left);
+            const double up = (v - part.bottom) / (part.top - part.bottom);
+            const auto place = [&](double LGLPoint::*axis) {
+                const double below = corners[0].*axis + (corners[1].*axis - corners[0].*axis) * right;
+                const double above = corners[2].*axis + (corners[3].*axis - corners[2].*axis) * right;
+                return below + (above - below) * up;
+            };
+            gl.Vertex3d(place(&LGLPoint::x), place(&LGLPoint::y), place(&LGLPoint::z));
         };
         gl.BindTexture(GL_TEXTURE_2D, texture);
         gl.Begin(GL_TRIANGLE_STRIP);

@@ -11,6 +11,10 @@ struct LGLArea {
     double left = 0, bottom = 0, right = 1, top = 1;
 };
 
+struct LGLPoint {
+    double x = 0, y = 0, z = 0;
+};
+
 class LGLTexture {
 public:
     // Pictures wider or higher than a tile become several textures; 0: as large as the driver can.
@@ -25,6 +29,8 @@ public:
 
     // Within a frame, in the coordinates of its projection. Where y points down, `to` has the larger one at the bottom.
     void Draw(const LGLArea& part, const LGLArea& to, double opacity = 1) const;
+    // Onto any four corners: of the part's lower edge the left and the right end, then those of its upper edge.
+    void DrawQuad(const LGLArea& part, const LGLPoint (&corners)[4], double opacity = 1) const;
 
 private:
     struct Tile {

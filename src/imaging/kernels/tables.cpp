@@ -69,6 +69,25 @@ LColorTable MakeToneTable(double exponent) {
     return MakeTable([&](int i) { return 256 * (1 - std::pow(1 - i / 256.0, exponent)) + 0.5; });
 }
 
+LResult ApplyExposure(LTaskContext& task, LImageBuffer& image, double exponent) {
+    LColorTable table = MakeToneTable(exponent);
+    const LPixelType type = image.GetType();
+    const bool isPaired = type == PixelYUYV422;  // with chroma between
+    if (!image.HasPixels() || !(isPaired || IsPlanarYuv(type) || type == PixelNV12)) {
+        return FilterApplyLut(task, image, table);
+    }
+    if (type == PixelYUVJ420P) {
+        for (uint8_t& value : table) value = static_cast<uint8_t>(std::max(16, (value * 903 + 16000) >> 10));
+    }
+    return ForRows(task, image.GetHeight(), [&](LRowBand& rows) {
+        const int step = isPaired ? 2 : 1;
+        for (int y; rows.Next(y);) {
+            uint8_t* const luma = image.Row(y);
+            for (int x = 0; x < image.GetWidth(); ++x) luma[x * step] = table[luma[x * step]];
+        }
+    });
+}
+
 LColorTable LColorLevels::MakeTable() const {
     const double slope = std::pow((contrast + 100) / 100.0, 2);
     return ::MakeTable([&](int i) {

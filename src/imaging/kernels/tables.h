@@ -16,6 +16,8 @@ LResult FilterApplyLut(LTaskContext& task, LImageBuffer& image, const LColorTabl
                        const LColorTable& blue);
 
 LColorTable MakeToneTable(double exponent);  // exposure: above 1 it brightens, below it darkens
+// The same for pictures of every type, which they keep: of YUV ones the luma alone changes.
+LResult ApplyExposure(LTaskContext& task, LImageBuffer& image, double exponent);
 
 struct LColorLevels {
     int brightness = 0;  // added to each channel

@@ -203,7 +203,8 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
     std::vector<uint32_t> means(static_cast<size_t>(grid.rows) * grid.columns);
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
-    if (!colors) return LResult::NoMemory;
+    LImageBuffer made(image.GetFormat());  // when it is stopped, the picture stays as it was
+    if (!colors || !made.HasPixels() || !made.ConvertFrom(image)) return LResult::NoMemory;
     ParallelRows(
         grid.rows,
         [&](int first, int last) {
@@ -216,9 +217,9 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
         1);
 
     constexpr uint32_t kJoint = 0x808080;
-    return ForRows(task, frame.bottom, [&](LRowBand& rows) {
+    const LResult result = ForRows(task, frame.bottom, [&](LRowBand& rows) {
         for (int y; rows.Next(y);) {
-            uint32_t* const pixels = image.Row<uint32_t>(y);
+            uint32_t* const pixels = made.Row<uint32_t>(y);
             for (int x = 0; x < frame.right; ++x) pixels[x] = (pixels[x] & 0xFF000000) | kJoint;
             for (int row = grid.FirstRowAt(y); row <= grid.LastRowAt(y); ++row)
                 for (int column = 0; column < grid.columns; ++column) {
@@ -231,4 +232,6 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
                 }
         }
     });
+    if (result == LResult::Done) image = std::move(made);
+    return result;
 }

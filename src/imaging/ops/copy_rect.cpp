@@ -33,6 +33,14 @@ L_VECTORIZED void DrawOver(const uint32_t* source, uint32_t* target, int count) 
     }
 }
 
+// Faint colours that nothing was drawn over would not survive the way there and back. Alphas add up.
+void FinishStraight(const uint32_t* source, const uint32_t* before, uint32_t* target, int count) {
+    for (int i = 0; i < count; ++i) {
+        const uint32_t alpha = std::min((source[i] >> 24) + (before[i] >> 24), 255u);
+        target[i] = source[i] ? (target[i] & 0xFFFFFF) | alpha << 24 : before[i];
+    }
+}
+
 }  // namespace
 
 bool BlitImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at) {
@@ -47,16 +55,22 @@ bool CopyImageRectAnyFormat(const LImageBuffer& source, const LRectangle& area, 
         const bool fromStraight = HasAlpha(from.GetType()) && !from.IsPremultiplied();
         const bool toStraight = HasAlpha(to.GetType()) && !to.IsPremultiplied();
         ParallelRows(to.GetHeight(), [&](int first, int last) {
-            uint32_t over[kPiece], under[kPiece];
+            uint32_t over[kPiece], under[kPiece], before[kPiece];
             for (int y = first; y < last; ++y)
                 for (int x = 0; x < to.GetWidth(); x += kPiece) {
                     const int count = std::min(kPiece, to.GetWidth() - x);
                     UnpackRow(from.GetType(), from.Row(y) + x * fromBytes, over, count);
                     UnpackRow(to.GetType(), to.Row(y) + x * toBytes, under, count);
                     if (fromStraight) PremultiplyRow(over, count);
-                    if (toStraight) PremultiplyRow(under, count);
+                    if (toStraight) {
+                        std::copy_n(under, count, before);
+                        PremultiplyRow(under, count);
+                    }
                     DrawOver(over, under, count);
-                    if (toStraight) UnpremultiplyRow(under, count);
+                    if (toStraight) {
+                        UnpremultiplyRow(under, count);
+                        FinishStraight(over, before, under, count);
+                    }
                     PackRow(to.GetType(), under, to.Row(y) + x * toBytes, count);
                 }
         });

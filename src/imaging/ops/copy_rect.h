@@ -7,5 +7,5 @@
 // False for other types and without pixels.
 bool BlitImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at);
 
-// Draws it over what is there, by the source's alpha. Packed RGB types alone.
+// Draws it over what is there, by the source's alpha. Packed RGB types alone. In a straight target both alphas add up.
 bool CopyImageRectAnyFormat(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at);

@@ -131,3 +131,21 @@ TEST(Curves, ChannelsFirst) {
     ASSERT_EQ(ApplyColorCurves(plainTask, image, half, inverse, {}, half), LResult::Done);
     EXPECT_EQ(PixelAt(image, 2, 0), 0x40007F3Fu);
 }
+
+TEST(Tables, ExposureChangesLumaAlone) {
+    LPlainTaskContext task;
+    for (const LPixelType type : {PixelYUYV422, PixelYUV420P, PixelYUVJ420P, PixelNV12}) {
+        LImageFormat format(type, 4, 2);
+        format.AlignStrides(4);
+        LImageBuffer image(format);
+        ASSERT_TRUE(image.HasPixels()) << type;
+        for (int y = 0; y < 2; ++y) std::fill_n(image.Row(y), type == PixelYUYV422 ? 8 : 4, 100);
+        if (type != PixelYUYV422) *image.Row(0, 1) = 100;
+        ASSERT_EQ(ApplyExposure(task, image, 1), LResult::Done);
+        EXPECT_EQ(image.GetType(), type);
+        EXPECT_EQ(image.Row(1)[2], type == PixelYUVJ420P ? 103 : 100) << type;
+        ASSERT_EQ(ApplyExposure(task, image, 2), LResult::Done);
+        EXPECT_GT(image.Row(1)[2], 150) << type;
+        EXPECT_EQ(type == PixelYUYV422 ? image.Row(0)[1] : *image.Row(0, 1), 100) << type;
+    }
+}

@@ -40,6 +40,16 @@ TEST(CopyRect, DrawsOverByAlpha) {
         }
 }
 
+TEST(CopyRect, FaintColorsBesideTheDrawingStay) {
+    LImageBuffer source(PixelBGRA32, 2, 1), target(PixelBGRA32, 2, 1);
+    source.Fill(0);
+    source.Row<uint32_t>(0)[1] = 0x80FF0000;
+    target.Fill(0x03C86432);
+    ASSERT_TRUE(CopyImageRectAnyFormat(source, {0, 0, 2, 1}, target, {0, 0}));
+    EXPECT_EQ(target.Row<uint32_t>(0)[0], 0x03C86432u);
+    EXPECT_EQ(target.Row<uint32_t>(0)[1] >> 24, 0x83u) << "alphas add up";
+}
+
 TEST(Rotate, QuartersAndSizes) {
     LImageBuffer source(PixelBGR24, 2, 1), target;
     source.Fill(0x111111);
