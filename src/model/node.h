@@ -54,6 +54,9 @@ public:
     void RemoveChildren() { children_.clear(); }
     void CopyChildren(const MVModelNode& from, MVCopy copy);  // in place of its own
 
+    // False for a property that is there and changes nothing now: its keys don't count.
+    virtual bool UsesProperty(MVPropertyId) const { return true; }
+
     // The first one with that id, this node included: groups are searched in depth, other children aren't entered.
     MVModelNode* FindById(MVPropertyId id);
     const MVModelNode* FindById(MVPropertyId id) const { return const_cast<MVModelNode*>(this)->FindById(id); }

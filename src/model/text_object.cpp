@@ -7,6 +7,10 @@
 
 namespace {
 
+constexpr MVPropertyId kAnimationParameters[] = {
+    MVPropertyId::TextAnimation, MVPropertyId::TextAnimationParam126, MVPropertyId::TextAnimationParam127,
+    MVPropertyId::TextAnimationParam128, MVPropertyId::TextAnimationParam129};
+
 constexpr double kUnit = 0.01;             // of the outline
 constexpr double kUsualAspect = 16.0 / 9;  // of a composition, for texts that stand in none
 
@@ -52,11 +56,9 @@ void MVObjectText::SetName(std::string name) {
 }
 
 bool MVObjectText::IsTextAnimated() const {
-    using enum MVPropertyId;
-    return GetText().HasKeys() ||
-           std::ranges::any_of(std::array{TextAnimation, TextAnimationParam126, TextAnimationParam127,
-                                          TextAnimationParam128, TextAnimationParam129},
-                               [this](MVPropertyId id) { return GetTextAnimParam(id).HasKeys(); });
+    return GetText().HasKeys() || std::ranges::any_of(kAnimationParameters, [this](MVPropertyId id) {
+               return GetTextAnimParam(id).HasKeys();
+           });
 }
 
 bool MVObjectText::IsAnimated() const {
@@ -74,8 +76,24 @@ MVRectangle MVObjectText::GetBoundsAtTime(double time) const {
 
 MVRectangle MVObjectText::GetExtent() const {
     std::vector<double> times = GetText().CopyKeyTimes();
-    for (const double time : GetStrokeWidth().CopyKeyTimes()) times.push_back(time);
+    const auto add = [&](const MVNumberParameter& parameter) {
+        for (const double time : parameter.CopyKeyTimes()) times.push_back(time);
+    };
+    add(GetStrokeWidth());
+    for (const MVPropertyId id : kAnimationParameters) add(GetTextAnimParam(id));
     return UniteBounds(std::move(times));
+}
+
+bool MVObjectText::UsesProperty(MVPropertyId id) const {
+    using enum MVPropertyId;
+    switch (id) {
+        case TextAnimation: return animationMode != MVTextAnimation::None;
+        case TextAnimationParam126:
+        case TextAnimationParam127: return animationMode == MVTextAnimation::Wave;
+        case TextAnimationParam128:
+        case TextAnimationParam129: return animationMode == MVTextAnimation::Motion;
+        default: return true;
+    }
 }
 
 MVObjectText::Layout MVObjectText::GetLayout(double time) const {

@@ -44,6 +44,7 @@ public:
     bool IsAnimated() const override;
     MVRectangle GetBoundsAtTime(double time) const override;
     MVRectangle GetExtent() const override;
+    bool UsesProperty(MVPropertyId id) const override;  // those of the current animation
 
     // The text's outline, in hundredths of a unit. Valid until the next call; one thread at a time.
     const LPathBuilder& LayoutAtTime(double time) const;

@@ -61,6 +61,9 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, co
 }
 
 void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view) {
+    const bool isKnown = shape.fillKind == MVObjectShape::Solid || shape.fillKind == MVObjectShape::Gradient ||
+                         shape.fillKind == MVObjectShape::None;
+    if (!isKnown) return;  // of a later version
     const auto makeFill = [&](uint8_t alpha) -> std::optional<LGuiBrush> {
         switch (shape.fillKind) {
             case MVObjectShape::Solid:

@@ -149,6 +149,19 @@ TEST(ProjectIo, EverythingComesBack) {
     EXPECT_FALSE(static_cast<MVObjectText&>(scene.Objects()[4]).customName) << "only the user's names stay";
 }
 
+TEST(ProjectIo, ASelectedTransformStaysSelected) {
+    MVProject project;
+    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    scene.duration = -5;
+    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    scene.SelectObject(shape);
+    scene.SetEditedProperty(&shape.GetTransform());
+    const auto copy = read(written(project));
+    const MVSourceComposition& same = *copy->compositions[0];
+    EXPECT_EQ(same.GetEditedProperty(), &same.Objects()[0].GetTransform());
+    EXPECT_EQ(same.duration, 0) << "no time lies before its start";
+}
+
 TEST(ProjectIo, LookingChangesNothing) {
     const platform::App fonts("model_tests");
     MVProject project;

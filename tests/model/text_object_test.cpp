@@ -64,6 +64,18 @@ TEST_F(TextObject, Animations) {
     EXPECT_NEAR(text.GetBoundsAtTime(450).left - text.GetBoundsAtTime(0).left, 8.0 / 9, 1e-9);
 }
 
+TEST_F(TextObject, ExtentHoldsAllThatItEverShows) {
+    const MVRectangle whole = text.GetBoundsAtTime(0);
+    text.animationMode = MVTextAnimation::Typewriter;
+    auto& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
+    progress.AddKeyAtTime(0).value = 0;
+    progress.AddKeyAtTime(1000).value = 1;
+    EXPECT_NEAR(text.GetExtent().right, whole.right, 1e-3);
+    EXPECT_EQ(CollectKeys(text).size(), 2u);
+    text.animationMode = MVTextAnimation::None;
+    EXPECT_TRUE(CollectKeys(text).empty()) << "they do nothing";
+}
+
 TEST_F(TextObject, MovesWithEachParameter) {
     EXPECT_FALSE(text.IsAnimated());
     text.GetTextAnimParam(MVPropertyId::TextAnimationParam128).AddKeyAtTime(0);

@@ -129,7 +129,8 @@ void writeComposition(MVModelWriter& writer, const MVSourceComposition& composit
     LChunkFile& file = writer.file;
     const int64_t editedObject = writer.identities.IdentityOf(composition.GetEditedObject());
     const MVModelNode* property = composition.GetEditedProperty();
-    const bool hasRecord = property && IsParameter(property->Type());  // groups have no identity of their own
+    const bool hasRecord =  // other groups have no identity of their own
+        property && (IsParameter(property->Type()) || property->Type() == MVNodeType::Transform);
     const int64_t editedProperty = hasRecord ? writer.identities.IdentityOf(property) : 0;
 
     file.WriteDouble(kAspect, composition.GetAspect());

@@ -1,6 +1,9 @@
 #include "model/values/parameter.h"
 
 #include <algorithm>
+#include <iterator>
+
+#include "model/time_math.h"
 
 namespace {
 
@@ -29,6 +32,7 @@ constexpr bool kHasEase = kType<T> == MVNodeType::Number || kType<T> == MVNodeTy
 
 void collectParameters(MVModelNode& node, std::vector<MVAnimationBase*>& to) {
     for (const auto& child : node.GetChildren()) {
+        if (!node.UsesProperty(child->Id())) continue;
         if (IsParameter(child->Type())) to.push_back(static_cast<MVAnimationBase*>(child.get()));
         if (IsGroup(child->Type())) collectParameters(*child, to);
     }
@@ -39,6 +43,12 @@ void collectParameters(MVModelNode& node, std::vector<MVAnimationBase*>& to) {
 std::vector<double> MVAnimationBase::CopyKeyTimes() const {
     std::vector<double> times;
     for (const MVKey& key : const_cast<MVAnimationBase*>(this)->KeyList()) times.push_back(key.time);
+    return times;
+}
+
+std::vector<int64_t> MVAnimationBase::CollectKeyMilliseconds(int64_t base) const {
+    std::vector<int64_t> times;
+    for (const double time : CopyKeyTimes()) times.push_back(base + RoundToInteger(time));
     return times;
 }
 
@@ -103,6 +113,19 @@ std::vector<MVKeyReference> CollectKeys(MVModelNode& node) {
         for (const MVKey& key : parameter->KeyList()) keys.push_back({parameter, key.id});
     }
     return keys;
+}
+
+std::vector<MVKeyReference> CopySelectedKeyReferences(std::span<const MVKeyReference> keys) {
+    std::vector<MVKeyReference> selected;
+    std::ranges::copy_if(keys, std::back_inserter(selected), [](const MVKeyReference& reference) {
+        const MVKey* const key = reference.parameter->FindKey(reference.key);
+        return key && key->Has(MVKey::Selected);
+    });
+    return selected;
+}
+
+void RemoveKeyReferencesOf(std::vector<MVKeyReference>& keys, const MVAnimationBase& parameter) {
+    std::erase_if(keys, [&](const MVKeyReference& key) { return key.parameter == &parameter; });
 }
 
 std::vector<MVAnimationBase*> CollectSelectedParameters(MVModelNode& node) {

@@ -68,6 +68,7 @@ public:
     virtual bool HasKeys() const = 0;
     virtual MVKeyList KeyList() = 0;
     std::vector<double> CopyKeyTimes() const;
+    std::vector<int64_t> CollectKeyMilliseconds(int64_t base) const;  // counted from `base`
     virtual MVKey* FindKey(MVKeyId id) = 0;
     virtual MVKey& AddKeyAtTime(double time) = 0;
     virtual void MapKeyTimes(double origin, double factor) = 0;
@@ -157,6 +158,8 @@ struct MVKeyReference {
 // Of every parameter below the node: its own properties and those in its groups.
 std::vector<MVAnimationBase*> CollectParameters(MVModelNode& node);
 std::vector<MVKeyReference> CollectKeys(MVModelNode& node);
+std::vector<MVKeyReference> CopySelectedKeyReferences(std::span<const MVKeyReference> keys);
+void RemoveKeyReferencesOf(std::vector<MVKeyReference>& keys, const MVAnimationBase& parameter);
 bool HasKeysBelow(const MVModelNode& node);
 // Those with selected keys. Gradients never count: their keys aren't copied.
 std::vector<MVAnimationBase*> CollectSelectedParameters(MVModelNode& node);
