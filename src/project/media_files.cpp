@@ -11,6 +11,7 @@
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 #include "imaging/files/image_file.h"
+#include "imaging/ops/premultiplied.h"
 #include "media/open.h"
 #include "project/app_settings.h"
 #include "project/thumbnails.h"
@@ -182,5 +183,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task,
     if (LoadImageFileWithTask(muted, image, path) != LResult::Done) return nullptr;
     FindOrMake(path, MVCacheKind::Thumbnail,
                [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(image), made); });
-    return std::make_unique<MVImageSource>(path, image.GetFormat());
+    // Decoders make room for alpha, whether or not the file has any.
+    const LImageFormat& format = image.GetFormat();
+    return std::make_unique<MVImageSource>(path, IsOpaque(image) ? format.WithType(PixelBGR24) : format);
 }

@@ -9,6 +9,7 @@
 #include "app/program/web_links.h"
 #include "corelib/os/program.h"
 #include "corelib/os/worker.h"
+#include "corelib/threads/thread.h"
 #include "effects/records/object_effects.h"
 #include "gui/paint/pictures.h"
 #include "imagecodecs/codecs.h"
@@ -49,6 +50,8 @@ int RunEditor() {
     };
     const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
     window.Start(arguments);
+    LThread graphics;
+    graphics.StartThread([](LTaskContext&) { CheckGraphics(); });
     ThankAfterLogIn();
     if (marker.CutOffRunStart()) CheckPreviousRun(marker.CutOffRunStart());
     const int exitCode = desktop.run();

@@ -10,6 +10,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
+#include "project/app_settings.h"
 
 namespace {
 
@@ -72,6 +73,11 @@ void PrepareProgram() {
             FormatString("This application may use the %s component.\r\n%s", notice.component, notice.licence));
     }
     RegisterNotice(kSoundLibraryNotice);
+}
+
+void CheckGraphics() {
+    constexpr int withoutOpenGL = 2;
+    if (!IsOpenGLUsable()) WriteSettingNumber("Settings", "RenderMode", withoutOpenGL);
 }
 
 int TellThatItHangs() {

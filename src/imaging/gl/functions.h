@@ -50,6 +50,7 @@ struct LGLFunctions {
     L_GL_FUNCTION(TexCoord2d);
     L_GL_FUNCTION(TexImage2D);
     L_GL_FUNCTION(TexParameteri);
+    L_GL_FUNCTION(Vertex2d);
     L_GL_FUNCTION(Vertex3d);
     L_GL_FUNCTION(Viewport);
 #undef L_GL_FUNCTION
