@@ -1,5 +1,5 @@
-// What the menus, the toolbar and the keyboard of the editor offer, as data. Commands that app/command_dispatch.cpp
-// doesn't know are greyed; app/command_surfaces.cpp leaves out what this user's variants don't want.
+// What the menus, the toolbar and the keyboard of the editor offer, as data. A command that isn't in the session's
+// table is greyed. app/menus.cpp and app/toolbars.cpp leave out what this user's variants don't want.
 #pragma once
 
 #include <array>
