@@ -8,19 +8,11 @@
 
 namespace {
 
-enum MenuCommand {
-    kDeleteSelectedKeys = 3005,
-    kClearAnimation = 3006,
-    kEase = 3007,
-    kLinear = 3018,
-    kBezier = 3019,
-    kAddKey = 30021,
-};
 constexpr MenuTableRow kKeyItems[] = {
-    {kEase, "Ускорение/замедление"},
+    {MVKeyCommand::Ease, "Ускорение/замедление"},
     OpenSubmenu("Интерполяция"),
-    {kLinear, "Линейн."},
-    {kBezier, "Кривая Безье"},
+    {MVKeyCommand::Linear, "Линейн."},
+    {MVKeyCommand::Bezier, "Кривая Безье"},
     kCloseSubmenu,
 };
 
@@ -117,8 +109,8 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
 
 LMenu MakeKeyMenu() {
     LMenu menu;
-    menu.AddItem(kDeleteSelectedKeys, "Удалить выбранные ключи анимации");
-    menu.AddItem(kClearAnimation, "Очистить анимацию");
+    menu.AddItem(MVKeyCommand::DeleteSelected, "Удалить выбранные ключи анимации");
+    menu.AddItem(MVKeyCommand::Clear, "Очистить анимацию");
     menu.AddSeparator();
     menu.FillFromTable(kKeyItems);
     return menu;
@@ -128,14 +120,15 @@ LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& lin
     MVObject* const object = session.GetScene()->FindObject(line.row.object);
     const MVAnimationBase* const parameter = FindParameter(object, line);
     LMenu menu;
-    menu.AddItem(kAddKey, "Добавить новый ключ анимации");
-    menu.AddItem(kClearAnimation, "Очистить анимацию");
+    menu.AddItem(MVKeyCommand::Add, "Добавить новый ключ анимации");
+    menu.AddItem(MVKeyCommand::Clear, "Очистить анимацию");
     menu.AddSeparator();
     menu.FillFromTable(kKeyItems);
-    menu.EnableItem(kAddKey, parameter && parameter->allowsKeys && line.editor != MVPropertyEditor::Integer);
-    menu.EnableItem(kClearAnimation, parameter && parameter->HasKeys());
+    menu.EnableItem(MVKeyCommand::Add, parameter && parameter->allowsKeys && line.editor != MVPropertyEditor::Integer);
+    menu.EnableItem(MVKeyCommand::Clear, parameter && parameter->HasKeys());
     const bool hasSelected = object && HasSelectedKeys(*object);
-    for (const int command : {kEase, kLinear, kBezier}) menu.EnableItem(command, hasSelected);
+    for (const int command : {MVKeyCommand::Ease, MVKeyCommand::Linear, MVKeyCommand::Bezier})
+        menu.EnableItem(command, hasSelected);
     return menu;
 }
 
@@ -145,28 +138,28 @@ void RunKeyMenuCommand(MVEditorSession& session, const MVTimelineLine& line, int
     MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter) return;
     switch (command) {
-        case kDeleteSelectedKeys: {
+        case MVKeyCommand::DeleteSelected: {
             MVEdit edit(session, "Удалить выбранные ключи анимации");
             if (scene->HasSelectedKeys()) edit.ChangeScene(MVChange::Object).DeleteSelectedKeys();
             return;
         }
-        case kClearAnimation: {
+        case MVKeyCommand::Clear: {
             if (!parameter->HasKeys()) return;
             MVEdit edit(session, "Очистить анимацию");
             edit.Change(*object);
             VisitParameter(*parameter, [&](auto& typed) { typed.DropKeys(object->GetLocalTime(scene->currentTime)); });
             return;
         }
-        case kEase:
+        case MVKeyCommand::Ease:
             return ChangeSelectedKeys(session, *object, "Ускорение/замедление",
                                       [](MVAnimationBase& owner, MVKey& key) { owner.SetEaseHandles(key); });
-        case kLinear:
-        case kBezier: {
-            const MVHandleMode mode = command == kLinear ? MVHandleMode::Linear : MVHandleMode::Automatic;
+        case MVKeyCommand::Linear:
+        case MVKeyCommand::Bezier: {
+            const MVHandleMode mode = command == MVKeyCommand::Linear ? MVHandleMode::Linear : MVHandleMode::Automatic;
             return ChangeSelectedKeys(session, *object, "Изменить тип интерполяции",
                                       [=](MVAnimationBase& owner, MVKey& key) { owner.SetKeyHandleMode(key, mode); });
         }
-        case kAddKey:
+        case MVKeyCommand::Add:
             if (parameter->allowsKeys) AddKey(session, *object, *parameter, time);
             return session.SetCurrentTime(time);
         default: return;

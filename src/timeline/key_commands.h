@@ -18,6 +18,9 @@ void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward)
 void ToggleKey(MVEditorSession& session, const MVTimelineLine& line);  // in the current frame
 
 // Menus. The chosen item comes back as a command, with the line and the time where the menu was opened.
+struct MVKeyCommand {
+    enum Id { DeleteSelected = 3005, Clear = 3006, Ease = 3007, Linear = 3018, Bezier = 3019, Add = 30021 };
+};
 class LMenu;
 LMenu MakeKeyMenu();
 LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& line);

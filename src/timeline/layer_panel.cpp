@@ -164,7 +164,7 @@ void MVPanelComposition::OnLButtonDown(Point at) {
         case MVLineSpot::FirstNumber:
         case MVLineSpot::SecondNumber: return PressNumber(line, hit->spot == MVLineSpot::SecondNumber, at);
         case MVLineSpot::ProportionLock: return ToggleProportionLock(session_, line);
-        case MVLineSpot::Swatch: return ChooseSwatch(session_, line, GetWindow());
+        case MVLineSpot::Swatch: ClickLine(session_, line, {}); return ChooseSwatch(session_, line, GetWindow());
         case MVLineSpot::NoFill: return RemoveFill(session_, line);
         default: PressLineButton(session_, line, hit->spot);
     }

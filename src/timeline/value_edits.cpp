@@ -44,7 +44,9 @@ void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& lin
         const auto now = parameter.constant;
         parameter.UpdateKeyHandles(parameter.SetKeyAtTime(
             static_cast<const std::remove_reference_t<decltype(parameter)>&>(before).constant, 0));
-        parameter.UpdateKeyHandles(parameter.SetKeyAtTime(now, property.time));
+        MVKey& key = parameter.SetKeyAtTime(now, property.time);
+        parameter.UpdateKeyHandles(key);
+        key.Set(MVKey::Selected);
     });
 }
 

@@ -1,0 +1,40 @@
+#include "timeline/key_commands.h"
+
+#include "tests/editor/editor_test.h"
+
+class KeyCommands : public EditorSessionTest {
+protected:
+    MVNumberParameter& rotation() { return object(0).GetTransform().GetRotation(); }
+    MVTimelineLine line() { return {{object(0).Serial()}, 2, "", MVPropertyEditor::Rotation, rotation().Serial()}; }
+};
+
+TEST_F(KeyCommands, ButtonsCountInFrames) {
+    rotation().SetKeyAtTime(10, 500);
+    rotation().SetKeyAtTime(20, 1234);  // frame 37 of 30 a second, which begins at 1233
+    rotation().SetKeyAtTime(30, 1240);
+    GoToKey(session, line(), true);
+    EXPECT_EQ(scene().currentTime, 500);
+    GoToKey(session, line(), true);
+    EXPECT_EQ(scene().currentTime, 1233);
+    GoToKey(session, line(), true);
+    EXPECT_EQ(scene().currentTime, 1233) << "there is none behind";
+
+    ToggleKey(session, line());
+    EXPECT_THAT(rotation().CopyKeyTimes(), testing::ElementsAre(500)) << "both lay in the frame";
+    ToggleKey(session, line());
+    EXPECT_THAT(rotation().CopyKeyTimes(), testing::ElementsAre(500, 1233));
+    EXPECT_TRUE(rotation().Keys()[1].Has(MVKey::Selected));
+    EXPECT_EQ(undoAll().size(), 2U);
+}
+
+TEST_F(KeyCommands, TheMenuAddsWhereItWasOpenedAndClears) {
+    object(0).origin = 2000;
+    rotation().constant = 45;
+    RunKeyMenuCommand(session, line(), 3000, MVKeyCommand::Add);
+    EXPECT_THAT(rotation().CopyKeyTimes(), testing::ElementsAre(1000));
+    EXPECT_EQ(scene().currentTime, 3000);
+    rotation().SetKeyAtTime(90, 2000);
+    RunKeyMenuCommand(session, line(), 0, MVKeyCommand::Clear);
+    EXPECT_FALSE(rotation().HasKeys());
+    EXPECT_EQ(rotation().constant, 45) << "it looks as it did";
+}
