@@ -13,7 +13,8 @@ constexpr int kSampleRate = 44100, kChannels = 2;
 bool MVSoundPlayerComposition::Play(const MVSourceComposition& composition, int64_t from, double speed) {
     Stop();
     speed_ = speed;
-    mix_ = ApplySpeedChange(CreateCompositionSoundSource(cache_, composition, kSampleRate, kChannels), speed);
+    mix_ = CreateCompositionSoundSource(cache_, composition, kSampleRate, kChannels);
+    if (!IsSame(speed, 1)) mix_ = ApplySpeedChange(mix_, speed);
     return Replay(from);
 }
 
