@@ -201,6 +201,16 @@ void MVPanelComposition::StartGesture(std::unique_ptr<MVGesture> gesture, double
     SetCursor(gesture_.Get()->GetCursor());
 }
 
+void MVPanelComposition::MoveGesture() {
+    gesture_.Move(MVPointer::Now({draggedTo_.x - gestureLeft_, draggedTo_.y}));
+    Invalidate();
+}
+
+void MVPanelComposition::OnCaptureLost() {
+    edgeScroll_.Stop();
+    gesture_.Cancel();
+}
+
 // Values
 
 void MVPanelComposition::CreateValueField(int fieldId, int commitCommand, int cancelCommand) {
@@ -238,8 +248,9 @@ void MVPanelComposition::CommitValue() {
 
 void MVPanelComposition::OnMouseMove(Point at) {
     if (gesture_) {
-        gesture_.Move(MVPointer::Now({at.x - gestureLeft_, at.y}));
-        return Invalidate();
+        draggedTo_ = at;
+        if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
+        return MoveGesture();
     }
     const auto hit = HitTest(at);
     const MVObject* const object =
@@ -260,6 +271,7 @@ void MVPanelComposition::ShowHovered(MVSerial object) {
 
 void MVPanelComposition::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
+    edgeScroll_.Stop();
     gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
     SetCursor(platform::Cursor::Arrow);
     Invalidate();

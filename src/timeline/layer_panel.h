@@ -9,6 +9,7 @@
 #include "editor/pane_refresh.h"
 #include "editor_dialogs/inline_value_edit.h"
 #include "gui/paint/scroll_paint_control.h"
+#include "timeline/edge_scroll.h"
 #include "timeline/key_commands.h"
 #include "timeline/row_layout.h"
 #include "timeline/time_scale.h"
@@ -25,6 +26,8 @@ public:
     bool IsUnfolded(const MVRowId& row) const { return unfolded_.contains(row); }
     void UnfoldAll(bool unfold);
     void ScrollToObject(MVSerial object);
+
+    std::function<void()> onScaleChanged;  // by a drag beyond the ends of the track
 
     // The field in which values are typed belongs to the window, which creates it after attaching the rows, and hands
     // on its two commands.
@@ -48,7 +51,7 @@ protected:
     void OnLButtonDblClk(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
-    void OnCaptureLost() override { gesture_.Cancel(); }
+    void OnCaptureLost() override;
     void OnCommand(int id) override { RunKeyMenuCommand(session_, menuLine_, menuTime_, id); }
 
 private:
@@ -64,6 +67,7 @@ private:
     void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
     void TypeNumberAt(const MVTimelineLine& line, int index);
     void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // its x counts from there
+    void MoveGesture();
     void PaintHint(LPaintContext& context) const;
 
     MVEditorSession& session_;
@@ -73,6 +77,11 @@ private:
     std::vector<double> tops_;  // of each line, and the end of the last one
     MVGestureHolder gesture_;
     double gestureLeft_ = 0;
+    platform::Point draggedTo_;
+    MVEdgeScroll edgeScroll_{scale_, [this] {
+                                 MoveGesture();
+                                 if (onScaleChanged) onScaleChanged();
+                             }};
     MVInlineValueEdit valueEdit_;
     MVTimelineLine typedLine_;  // whose number is being typed
     int typedNumber_ = 0;

@@ -80,7 +80,7 @@ void MVTimelineControl::Paint(LPaintContext& context) {
             const double x = std::floor(scale_.ToX(static_cast<double>(tick.time)));
             const double length = tick.label.empty() ? kMinorTick : kMajorTick;
             context.FillRect(kTick, x, band - length / 2, 1, length);
-            if (tick.label.empty()) continue;
+            if (tick.label.empty() || x < 0) continue;
             const platform::Size size = context.MeasureText(tick.label);
             const double left = std::clamp(x - size.w / 2, 2.0, std::max(width - size.w - 2, 2.0));
             context.DrawTextFormatted(tick.label, {}, left, 2, size.w + 1, size.h);
@@ -174,7 +174,11 @@ void MVTimelineControl::OnLButtonDown(Point at) {
 }
 
 void MVTimelineControl::OnMouseMove(Point at) {
-    if (gesture_) gesture_.Move(MVPointer::Now(at));
+    if (gesture_) {
+        draggedTo_ = at;
+        edgeScroll_.Follow(at.x);
+        gesture_.Move(MVPointer::Now(at));
+    }
     SetCursor(gesture_ || FindBookmark(at) >= 0 ? platform::Cursor::Hand : platform::Cursor::Arrow);
     ShowTip(at);
 }
@@ -197,8 +201,14 @@ void MVTimelineControl::ShowTip(Point at) {
 
 void MVTimelineControl::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
+    edgeScroll_.Stop();
     gesture_.Finish(MVPointer::Now(at));
     tip_.Hide();
+}
+
+void MVTimelineControl::OnCaptureLost() {
+    edgeScroll_.Stop();
+    gesture_.Cancel();
 }
 
 void MVTimelineControl::OnRButtonUp(Point at) {

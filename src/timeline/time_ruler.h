@@ -11,7 +11,7 @@
 #include "editor/gesture.h"
 #include "gui/paint/paint_control.h"
 #include "gui/tool_tip.h"
-#include "timeline/time_scale.h"
+#include "timeline/edge_scroll.h"
 
 struct LTimeLineBookmark {
     std::string name;
@@ -27,7 +27,7 @@ public:
 
     // Times that the current time and bookmarks snap to, beside each other.
     std::function<std::vector<int64_t>()> collectSnapTimes;
-    std::function<void()> onScaleChanged;                          // by the wheel
+    std::function<void()> onScaleChanged;                          // by the wheel, or a drag beyond the ends
     std::function<void()> onTimeSet;                               // by the mouse, after it has changed
     std::function<void(platform::Point at, int bookmark)> onMenu;  // the bookmark's index; -1: there is none
 
@@ -48,7 +48,7 @@ protected:
     void OnRButtonUp(platform::Point at) override;
     bool OnMouseWheel(platform::Point at, int delta) override;
     bool OnMouseHWheel(platform::Point at, int delta) override;
-    void OnCaptureLost() override { gesture_.Cancel(); }
+    void OnCaptureLost() override;
 
 private:
     int FindBookmark(platform::Point at) const;  // -1: none
@@ -60,5 +60,10 @@ private:
     MVEditorSession& session_;
     MVTimeScale& scale_;
     MVGestureHolder gesture_;
+    platform::Point draggedTo_;
+    MVEdgeScroll edgeScroll_{scale_, [this] {
+                                 gesture_.Move(MVPointer::Now(draggedTo_));
+                                 if (onScaleChanged) onScaleChanged();
+                             }};
     LToolTip tip_;
 };

@@ -70,7 +70,7 @@ constexpr double kTopHeight = UnitY(2.2), kBottomHeight = 26, kSide = 28, kGap =
 
 MVControlComposition::MVControlComposition(MVEditorSession& session)
     : session_(session), refresh_(session, [this](const MVChange& change) { ShowChange(change); }) {
-    ruler_.onScaleChanged = zoomBar_.onScaleChanged = [this] { ShowScale(); };
+    ruler_.onScaleChanged = rows_.onScaleChanged = zoomBar_.onScaleChanged = [this] { ShowScale(); };
     ruler_.collectSnapTimes = [this] { return rows_.CollectSnapTimes(); };
     ruler_.onTimeSet = [this] {
         if (!IsChecked(kScrubSound) && !IsModifierKeyDown(LKey::Command)) return;

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "model/time_math.h"
+#include "timeline/edge_scroll.h"
 
 TEST(TimeScale, LeadsFromTimesToPointsAndBack) {
     MVTimeScale scale{.width = 600};
@@ -62,4 +63,22 @@ TEST(TimeScale, AlwaysShowsAPartOfWhatThereIs) {
             ASSERT_GE(scale.GetSpan(), std::min(scale.extent, scale.leastSpan));
         }
     }
+}
+
+TEST(EdgeScroll, GoesOnWhileThePointerStays) {
+    const platform::App app("timeline_tests");
+    MVTimeScale scale{.width = 1000, .start = 0, .end = 10'000, .extent = 10'100};
+    int steps = 0;
+    MVEdgeScroll scroll(scale, [&] { ++steps; });
+    const auto wait = [] {
+        while (platform::runOnce(0.2) == platform::Pass::Handled) {
+        }
+    };
+    scroll.Follow(999);
+    wait();
+    EXPECT_EQ(steps, 0);
+    scroll.Follow(1005);
+    wait();
+    EXPECT_EQ(scale.end, 10'100);
+    EXPECT_EQ(steps, 3) << "then there is no more";
 }
