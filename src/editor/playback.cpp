@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kScrubPause = 2;  // seconds without a piece of sound after which the device is let go
+constexpr double kScrubPause = 2;  // seconds without a piece after which the dragging is over
 
 }  // namespace
 
