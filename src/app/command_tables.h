@@ -7,9 +7,9 @@
 
 #include "controls/toolbar/tabbed_toolbar.h"
 #include "editor/command_ids.h"
+#include "editor_dialogs/menu_parts.h"
 #include "gui/input/menu.h"
 #include "gui/paint/picture_ids.h"
-#include "imaging/kernels/blend.h"
 #include "model/effect_ids.h"
 
 // The first row of a key is what it does; the others give their commands a key to show.
@@ -193,22 +193,6 @@ inline constexpr MenuTableRow AddObjectMenuTable[] = {
     {kCmdClipArt, "Библиотека картинок"},
     {kCmdSoundLibrary, "Библиотека звуков"},
     kMenuSeparator,
-};
-
-constexpr int BlendingCommand(LBlendMode mode) { return kCmdFirstBlending + static_cast<int>(mode); }
-inline constexpr MenuTableRow BlendingMenuTable[] = {
-    {BlendingCommand(LBlendMode::Normal), "Обычный"},
-    {BlendingCommand(LBlendMode::Dissolve), "Растворение"},
-    {BlendingCommand(LBlendMode::DancingDissolve), "Танцующее растворение"},
-    {BlendingCommand(LBlendMode::Darken), "Затемнить"},
-    {BlendingCommand(LBlendMode::Multiply), "Умножить"},
-    {BlendingCommand(LBlendMode::Lighten), "Осветлить"},
-    {BlendingCommand(LBlendMode::Screen), "Экран"},
-    {BlendingCommand(LBlendMode::Overlay), "Наложение"},
-    {BlendingCommand(LBlendMode::StencilAlpha), "Трафарет Альфа"},
-    {BlendingCommand(LBlendMode::StencilLuma), "Трафарет Яркость"},
-    {BlendingCommand(LBlendMode::SilhouetteAlpha), "Силуэт Альфа"},
-    {BlendingCommand(LBlendMode::SilhouetteLuma), "Силуэт Яркость"},
 };
 
 // Every button of the toolbar, once; the tabs below name them.

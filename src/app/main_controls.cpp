@@ -17,7 +17,7 @@ void SaveShare(const char* key, const LMoveBar& bar) {
 
 }  // namespace
 
-MVMainControls::MVMainControls(MVEditorSession& session) : canvas_(session), timeline_(session) {
+MVMainControls::MVMainControls(MVEditorSession& session) : objects_(session), canvas_(session), timeline_(session) {
     timelineBar_.SetLimits(0.5, 0.85);
     timelineBar_.SetRatio(LoadShare(kTimelineBarShare, 70));
     objectsBar_.SetLimits(0.15, 0.65);
@@ -30,6 +30,7 @@ MVMainControls::~MVMainControls() {
 }
 
 void MVMainControls::BuildViews(LWindow& window) {
+    objects_.CreateAndFit(window);
     canvas_.CreateAndFit(window);
     timeline_.CreateAndFit(window);
     timelineBar_.Attach(window, kTimelineBar);
@@ -41,12 +42,14 @@ void MVMainControls::DestroyViews() {
     timelineBar_.DetachView();
     timeline_.DestroyWindow();
     canvas_.DestroyWindow();
+    objects_.DestroyWindow();
 }
 
 void MVMainControls::Layout(platform::Rect area) {
     timelineBar_.Place(area);
     const double upper = timelineBar_.GetPosition();
     objectsBar_.Place({area.x, area.y, area.w, upper});
+    objects_.MoveWindow({area.x, area.y, objectsBar_.GetPosition(), upper});
     const double left = objectsBar_.GetPosition() + LMoveBar::kThickness;
     canvas_.MoveWindow({area.x + left, area.y, area.w - left, upper});
     const double lower = upper + LMoveBar::kThickness;

@@ -7,6 +7,7 @@
 
 #include "canvas/canvas_window.h"
 #include "gui/input/move_bar.h"
+#include "panels/objects/object_pane.h"
 #include "project/project_file.h"
 #include "timeline/timeline_pane.h"
 
@@ -30,6 +31,7 @@ public:
     void WriteMediaBin(LChunkFile&) const override {}
 
 private:
+    MVTabObjects objects_;
     MVCanvas canvas_;
     MVControlComposition timeline_;
     LMoveBar timelineBar_{LMoveBar::BetweenTopAndBottom}, objectsBar_{LMoveBar::BetweenLeftAndRight};

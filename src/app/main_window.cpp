@@ -16,6 +16,7 @@
 #include "editor/conditions.h"
 #include "editor/messages.h"
 #include "export/save_video.h"
+#include "panels/objects/composition_dialogs.h"
 
 namespace {
 
@@ -87,6 +88,7 @@ void MainDialog::AddCommands() {
     commands.Add(ListWindowCommands(*this));
     commands.Add(files_.ListCommands());
     commands.Add(media_.ListCommands());
+    commands.Add(ListCompositionCommands(*this));
     commands.Add(ListExportCommands(*this));
     commands.Add(toolbars_.ListCommands(*this));
     commands.Add(controls_.GetTimeline().ListCommands());
@@ -157,6 +159,8 @@ void MainDialog::TakeRequests() {
         requests.Take<editor::OfferProject>([this](const auto& offer) { OfferProject(offer.tool); }));
     connections_.push_back(
         requests.Take<editor::AddFiles>([this](const auto& files) { files_.AddFiles(files.paths); }));
+    connections_.push_back(requests.Take<editor::ReplaceObjectSource>(
+        [this](const auto& request) { media_.ReplaceSource(request.object); }));
 }
 
 void MainDialog::OfferProject(const std::string& tool) {

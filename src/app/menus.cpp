@@ -24,16 +24,6 @@ std::vector<MenuTableRow> ListVideoEffects() {
     return rows;
 }
 
-std::vector<MenuTableRow> ListSoundEffects() {
-    std::vector<MenuTableRow> rows;
-    for (int command = kCmdFirstSoundEffect; command <= kCmdLastSoundEffect; ++command) {
-        const int effect = command - kCmdSoundEffectBase;
-        if (IsKnownEffectId(effect)) rows.push_back({command, GetEffectName(effect)});
-    }
-    rows.push_back(kMenuSeparator);
-    return rows;
-}
-
 }  // namespace
 
 bool IsVariantOn(const std::string& name) {

@@ -35,6 +35,21 @@ struct AddFiles {
     std::vector<std::string> paths;
 };
 
+struct ReplaceObjectSource {  // by another file, which the user chooses
+    MVSerial object = 0;
+};
+
+// The timeline
+
+struct UnfoldObjectRows {
+    MVSerial object = 0;  // 0: all
+    bool unfold = true;
+};
+struct AskWhetherUnfolded {
+    MVSerial object = 0;
+    bool* answer = nullptr;
+};
+
 // The canvas
 
 struct FreezeCanvas {  // it stays as it looks, whatever happens to the project

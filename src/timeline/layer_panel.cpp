@@ -5,6 +5,7 @@
 
 #include "corelib/settings/variants.h"
 #include "editor/edit.h"
+#include "editor_dialogs/object_menu.h"
 #include "gui/input/menu.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
@@ -259,14 +260,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
     const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
     const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
     SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
-    ShowHovered(object ? object->Serial() : 0);
-}
-
-void MVPanelComposition::OnMouseLeave() { ShowHovered(0); }
-
-void MVPanelComposition::ShowHovered(MVSerial object) {
-    MVSourceComposition* const scene = session_.GetScene();
-    if (scene && std::exchange(scene->hoveredObject, object) != object) session_.Notify({MVChange::View});
+    ShowHoveredObject(session_, object ? object->Serial() : 0);
 }
 
 void MVPanelComposition::OnLButtonUp(Point at) {
@@ -289,7 +283,11 @@ void MVPanelComposition::OnLButtonDblClk(Point at) {
 void MVPanelComposition::OnRButtonDown(Point at) {
     const auto hit = HitTest(at);
     const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || !hit || lines_[hit->line].IsRow()) return;
+    if (!scene || !hit) return;
+    if (lines_[hit->line].IsRow()) {
+        const MVSerial object = lines_[hit->line].row.object;
+        return ShowObjectMenu(session_, *this, {object, MVObjectMenu::Timeline, true, !unfolded_.empty()});
+    }
     menuLine_ = lines_[hit->line];
     menuTime_ = scene->currentTime;
     const double x = at.x - kTimelineCaptionWidth;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "corelib/files/chunk_file.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/gesture.h"
 #include "editor/pane_refresh.h"
 #include "editor_dialogs/inline_value_edit.h"
@@ -46,7 +47,7 @@ protected:
     void OnSize(platform::Size) override;
     void OnScroll() override { CommitValue(); }
     void OnMouseMove(platform::Point at) override;
-    void OnMouseLeave() override;
+    void OnMouseLeave() override { ShowHoveredObject(session_, 0); }
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonDblClk(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override;
@@ -62,7 +63,6 @@ private:
     };
     std::optional<Hit> HitTest(platform::Point at) const;  // none: below the last line
     double GetTop(size_t line) const { return tops_[line]; }
-    void ShowHovered(MVSerial object);
     void PressTrack(const Hit& hit, const MVPointer& pointer);
     void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
     void TypeNumberAt(const MVTimelineLine& line, int index);

@@ -162,14 +162,6 @@ void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& 
     }
 }
 
-void DeselectAll(MVEditorSession& session) {
-    MVSourceComposition& scene = *session.GetScene();
-    if (!scene.HasSelectedKeys() && scene.GetSelectedObjects().empty() && !scene.GetEditedObject()) return;
-    MVEdit edit(session, "Снять выделение");
-    edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
-    scene.ClearSelection();
-}
-
 // Keys
 
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,

@@ -17,7 +17,6 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
 
 // Before a bar is dragged: the object is selected, and the others stay when it was already.
 void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& pointer);
-void DeselectAll(MVEditorSession& session);
 
 // Keys; x counts from the start of the track.
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,

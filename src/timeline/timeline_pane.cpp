@@ -10,6 +10,7 @@
 #include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
+#include "editor/messages.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "gui/input/menu.h"
 #include "gui/paint/picture_ids.h"
@@ -80,6 +81,11 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         menuTime_ = scale_.ToTime(at.x);
         ShowRulerMenu(bookmark);
     };
+    unfolding_ = session.requests.Take<editor::UnfoldObjectRows>([this](const editor::UnfoldObjectRows& request) {
+        request.object ? rows_.Unfold({request.object}, request.unfold) : rows_.UnfoldAll(request.unfold);
+    });
+    askingWhetherUnfolded_ = session.requests.Take<editor::AskWhetherUnfolded>(
+        [this](const editor::AskWhetherUnfolded& question) { *question.answer = rows_.IsUnfolded({question.object}); });
     zoomBar_.getCurrentTime = [this] { return session_.GetScene() ? session_.GetScene()->currentTime : 0; };
 }
 

@@ -38,5 +38,6 @@ private:
     LTimelinePanel zoomBar_{scale_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
+    LConnection unfolding_, askingWhetherUnfolded_;
     MVPaneRefresh refresh_;
 };

@@ -104,6 +104,7 @@ protected:
             scene->viewOffset = {};
             scene->viewZoom = scene->previewQuality = 1;
             scene->previousKeyOverlay = false;
+            for (MVObject& object : scene->Objects()) object.flags &= ~static_cast<uint32_t>(MVObject::Collapsed);
         }
         return Save(project);
     }

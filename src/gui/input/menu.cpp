@@ -23,6 +23,7 @@ struct PopupTarget {
     LWindowId window = 0;
     bool isControl = false;
     platform::Weak<platform::View> control;
+    int* chosen = nullptr;  // only wants to know
 } popup;
 
 LWindow* WindowOf(const Menu* menu) {
@@ -35,6 +36,10 @@ LWindow* WindowOf(const Menu* menu) {
 void ItemChosen(MenuItem& item) {
     const auto command = static_cast<int>(item.tag);
     const PopupTarget target = std::exchange(popup, {});  // the command may open other menus
+    if (target.chosen) {
+        *target.chosen = command;
+        return;
+    }
     if (target.isControl) {
         if (LPaintControl* control = GetPaintControlOfView(target.control.get())) control->OnCommand(command);
         return;
@@ -283,6 +288,13 @@ void LMenu::ShowPopupMenuAtMouse(LWindow& window, bool alignRight) const {
 }
 void LMenu::ShowPopupMenuAtMouse(LPaintControl& control, bool alignRight) const {
     TrackPopup(control, PlaceAtMouse(*menu_, alignRight));
+}
+
+int LMenu::ChooseAtMouse(LPaintControl& control) const {
+    platform::View* const view = control.GetView();
+    int chosen = 0;
+    if (view) OpenFor({.chosen = &chosen}, menu_, PlaceAtMouse(*menu_, false), *view);
+    return chosen;
 }
 
 void SetMenuWindow(const LMenu& menu, LWindow& window, int openingCommand) {

@@ -70,6 +70,7 @@ public:
     void TrackPopup(LPaintControl& control, platform::Point topLeftOnScreen) const;
     void ShowPopupMenuAtMouse(LWindow& window, bool alignRight = false) const;
     void ShowPopupMenuAtMouse(LPaintControl& control, bool alignRight = false) const;
+    int ChooseAtMouse(LPaintControl& control) const;  // the command, which is sent to nobody; 0: none
 
 private:
     void Append(const platform::Ref<platform::MenuItem>& item);

@@ -10,6 +10,7 @@
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/edit.h"
+#include "editor_dialogs/file_source.h"
 #include "editor_dialogs/media_file_types.h"
 #include "project/project_items.h"
 
@@ -42,6 +43,36 @@ std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::stri
     return name;
 }
 
+void ReplaceObjectSource(MVSourceComposition& scene, MVObject& object, const MVMediaSource& source) {
+    std::unique_ptr<MVObject> next = source.CreateObject();
+    const bool hasOwnName = !object.GetSource() || object.GetName() != object.GetSource()->name;
+    if (hasOwnName) next->SetName(object.GetName());
+    next->inPoint = object.inPoint;
+    next->origin = object.origin;
+    next->blendMode = object.blendMode;
+    next->speed = object.speed;
+    next->selected = object.selected;
+    next->flags = object.flags;
+    next->duration = object.duration;
+    if (next->GetSourceDuration() > 0) {
+        next->duration = std::clamp<int64_t>(next->GetFullDuration() - next->inPoint, 0, object.duration);
+    }
+
+    MVTransform &transform = next->GetTransform(), &old = object.GetTransform();
+    transform.CopyChildren(old, MVCopy::New);
+    transform.keepsProportions = old.keepsProportions;
+    transform.LinkParent(old.GetParentTransform());
+    next->GetEffects().CopyChildren(object.GetEffects(), MVCopy::New);
+    next->GetMasks().CopyChildren(object.GetMasks(), MVCopy::New);
+    static_cast<MVKeyedValue<double>&>(next->GetVolume()) = object.GetVolume();
+    for (const MVObject& other : scene.Objects()) {
+        auto& child = const_cast<MVTransform&>(other.GetTransform());
+        if (child.GetParentTransform() == &old) child.LinkParent(&transform);
+    }
+    scene.InsertChild(scene.IndexOfChild(object), std::move(next));
+    scene.TakeChild(object);
+}
+
 std::vector<MVCommand> MVAddMedia::ListCommands() {
     const auto choose = [this](MVEditorSession&) { ChooseFiles(); };
     return {{.id = kCmdLoadMedia, .run = choose}, {.id = kCmdAddMediaObject, .run = choose}};
@@ -60,6 +91,22 @@ void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
     const Items items = Load(paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (!items.empty()) Insert(items);
+}
+
+void MVAddMedia::ReplaceSource(MVSerial serial) {
+    const auto find = [&] { return session_.GetScene() ? session_.GetScene()->FindObject(serial) : nullptr; };
+    const auto* const source = find() ? dynamic_cast<const MVMediaSource*>(find()->GetSource()) : nullptr;
+    const auto path = source ? RunFileSourceDialog(&window_, find()->GetName(), *source) : std::nullopt;
+    if (!path) return;
+    const Items items = Load({*path}, "Замена источника файла");
+    TellWhatFailed();
+    MVObject* const object = find();
+    if (items.empty() || !object) return;
+    if ((items[0]->Type() == MVNodeType::AudioItem) != (object->Type() == MVNodeType::SoundObject)) {
+        return ShowMessage(&window_, "Несоответствие типа файла.");
+    }
+    MVEdit edit(session_, "Заменить источник файла объекта");
+    ReplaceObjectSource(edit.ChangeScene(), *object, *items[0]);
 }
 
 MVAddMedia::Items MVAddMedia::Load(const std::vector<std::string>& paths, const char* title) {

@@ -17,6 +17,7 @@ public:
 
     void ChooseFiles();
     void AddFiles(const std::vector<std::string>& paths);
+    void ReplaceSource(MVSerial object);  // by another file, which the user chooses
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
@@ -32,3 +33,6 @@ private:
 
 // "logo.png", or "logo.png(1)" when there is such an object.
 std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::string& fileName);
+
+// Gives the object another file. It keeps its name, its times, its place and all that was done to it.
+void ReplaceObjectSource(MVSourceComposition& scene, MVObject& object, const MVMediaSource& source);

@@ -1,0 +1,79 @@
+#include "editor/commands/composition_commands.h"
+
+#include <algorithm>
+
+#include "corelib/text/format.h"
+#include "editor/edit.h"
+#include "project/project_items.h"
+
+namespace {
+
+constexpr int64_t kDuration = 30'000;  // milliseconds
+
+}  // namespace
+
+void ShowComposition(MVEditorSession& session, MVSerial composition) {
+    const MVProject& project = session.GetProject();
+    if (composition == project.activeComposition || !project.FindComposition(composition)) return;
+    MVEdit edit(session, "Изменить активную композицию");
+    edit.ChangeProject().activeComposition = composition;
+}
+
+std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project) {
+    auto composition =
+        std::make_unique<MVSourceComposition>(MakeDefaultCompositionName(project), LAspectRatio{16, 9}, kDuration);
+    const MVSourceComposition* const active = project.GetActiveComposition();
+    composition->previousKeyOverlay = active && active->previousKeyOverlay;
+    return composition;
+}
+
+void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceComposition> composition) {
+    MVEdit edit(session, "Добавить новую композицию");
+    MVProject& project = edit.ChangeProject();
+    project.activeComposition = composition->Serial();
+    project.compositions.push_back(std::move(composition));
+}
+
+void CopyComposition(MVEditorSession& session) {
+    const MVSourceComposition* const active = session.GetScene();
+    if (!active) return;
+    MVEdit edit(session, "Добавить копию композиции");
+    MVProject& project = edit.ChangeProject();
+    auto copy = CloneNode(*active);
+    copy->name = MakeDefaultCompositionName(project);
+    project.activeComposition = copy->Serial();
+    project.compositions.push_back(std::move(copy));
+}
+
+std::string GetDeletionQuestion(const MVEditorSession& session) {
+    const MVSourceComposition* const active = session.GetScene();
+    if (!active) return "";
+    const int compositions = CountCompositionsUsingItem(session.GetProject(), *active);
+    const int copied = session.GetClipboard().CountItemsUsing(*active);
+    std::string text;
+    if (compositions || copied) {
+        text = FormatString("%s используется в:\n", active->name);
+        if (compositions) {
+            text += FormatString("%d %s.\n", compositions, compositions == 1 ? "Композиция" : "композиции");
+        }
+        if (copied) {
+            text += FormatString("%d %s.\n", copied, copied == 1 ? "элемент буфера обмена" : "элементы буфера обмена");
+        }
+    } else if (!active->GetChildren().empty()) {
+        text = FormatString("%s не пуст.\n", active->name);
+    }
+    return text.empty() ? "" : text + "Вы уверены, что хотите удалить ее из проекта?";
+}
+
+void DeleteComposition(MVEditorSession& session) {
+    const MVSourceComposition* const active = session.GetScene();
+    if (!active) return;
+    MVEdit edit(session, "Удалить композицию");
+    MVProject& project = edit.ChangeProject();
+    const auto place = std::ranges::find(project.compositions, active, [](const auto& each) { return each.get(); });
+    const auto before = place == project.compositions.begin() ? 0 : place - project.compositions.begin() - 1;
+    session.GetClipboard().RemoveItemsUsing(*active);
+    RemoveItemFromProject(project, *active);
+    const bool isLast = project.compositions.empty();
+    project.activeComposition = isLast ? 0 : project.compositions[static_cast<size_t>(before)]->Serial();
+}

@@ -1,0 +1,18 @@
+// The compositions of the project: choosing, making, copying and deleting them.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "editor/session.h"
+
+void ShowComposition(MVEditorSession& session, MVSerial composition);  // nothing when it is gone
+
+// What a new one is like: 30 seconds at 30 frames a second, with a free name.
+std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project);
+void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceComposition> composition);
+
+// Of the active one. The question says who still uses it; "" when nothing would be lost.
+void CopyComposition(MVEditorSession& session);
+std::string GetDeletionQuestion(const MVEditorSession& session);
+void DeleteComposition(MVEditorSession& session);  // also from where it is shown, and from the clipboard

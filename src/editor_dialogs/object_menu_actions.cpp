@@ -1,0 +1,157 @@
+#include "editor_dialogs/object_menu_actions.h"
+
+#include <algorithm>
+
+#include "dialogs/file_panels.h"
+#include "dialogs/text_input_dialog.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/edit.h"
+#include "editor/messages.h"
+#include "editor_dialogs/fill_dialog.h"
+#include "editor_dialogs/speed_dialog.h"
+#include "editor_dialogs/time_dialogs.h"
+#include "model/shape_object.h"
+#include "model/text_object.h"
+#include "model/time_math.h"
+
+namespace {
+
+void SelectPart(const MVMenuTarget& target, MVSelectionMode mode, const char* undoName) {
+    MVEdit edit(target.session, undoName);
+    edit.ChangeScene(MVChange::Selection).SelectObject(*target.Find(), mode);
+}
+
+void ShowFillAsEdited(MVEditorSession& session, MVObject& object, const MVModelNode& parameter) {
+    session.GetScene()->SetEditedProperty(&parameter);
+    session.GetScene()->SelectObject(object, MVSelectionMode::Fill);
+    session.GetScene()->lastChangedParameter = parameter.Serial();
+}
+
+void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
+    const LGuiColor before = text.GetFillColor().GetValueAtTime(target.GetLocalTime()).ToGuiColor();
+    LGuiColor chosen = before;
+    if (!ChooseColor(target.window, chosen) || chosen == before) return;
+    auto* const changed = As<MVObjectText>(target.Find());
+    if (!changed) return;
+    MVEdit edit(target.session, "Изменить цвет");
+    edit.ChangeScene();
+    changed->GetFillColor().SetValueAtTime(MVColor::FromGuiColor(chosen), target.GetLocalTime());
+    ShowFillAsEdited(target.session, *changed, changed->GetFillColor());
+}
+
+void AskForShapeFill(const MVMenuTarget& target, const MVObjectShape& shape) {
+    const double time = target.GetLocalTime();
+    const MVFill before{shape.fillKind, shape.GetFillColor().GetValueAtTime(time),
+                        shape.GetGradient().GetValueAtTime(time)};
+    const auto fill = RunFillDialog(target.window, before);
+    auto* const changed = As<MVObjectShape>(target.Find());
+    if (!fill || *fill == before || !changed) return;
+    MVEdit edit(target.session, "Изменить цвет");
+    edit.ChangeScene();
+    changed->fillKind = fill->kind;
+    if (fill->kind == MVFill::Solid && fill->color != before.color) {
+        changed->GetFillColor().SetValueAtTime(fill->color, time);
+    } else if (fill->kind == MVFill::Gradient && fill->gradient != before.gradient) {
+        changed->GetGradient().SetValueAtTime(fill->gradient, time);
+    }
+    const bool isGradient = fill->kind == MVFill::Gradient;
+    const MVModelNode& edited =
+        isGradient ? static_cast<MVModelNode&>(changed->GetGradient()) : changed->GetFillColor();
+    ShowFillAsEdited(target.session, *changed, edited);
+}
+
+}  // namespace
+
+MVObject* MVMenuTarget::Find() const { return session.GetScene() ? session.GetScene()->FindObject(serial) : nullptr; }
+double MVMenuTarget::GetLocalTime() const { return Find()->GetLocalTime(session.GetScene()->currentTime); }
+
+void AskForName(const MVMenuTarget& target) {
+    std::string name = target.Find()->GetName();
+    if (RenameObjectDialog(target.window, name)) RenameObject(target.session, target.serial, name);
+}
+
+void AskForDuration(const MVMenuTarget& target) {
+    const int64_t before = target.Find()->duration;
+    auto duration = RunTimecodeDialog(target.window,
+                                      {.title = "Редактировать длительность объекта",
+                                       .helpTopic = "object_duration",
+                                       .frameRate = target.session.GetScene()->format.frameRate},
+                                      before);
+    MVObject* const object = target.Find();
+    if (!duration || *duration == before || !object) return;
+    if (object->GetSourceDuration() > 0) {  // no longer than there is something to play
+        duration = std::min(*duration, std::max<int64_t>(object->GetFullDuration() - object->inPoint, 0));
+    }
+    if (*duration == before) return;
+    MVEdit edit(target.session, "Изменить длительность объекта");
+    edit.Change(*object).duration = *duration;
+}
+
+void AskForSpeed(const MVMenuTarget& target) {
+    const double before = target.Find()->speed;
+    const auto speed = RunSpeedChangeDialog(target.window, before);
+    MVObject* const object = target.Find();
+    if (!speed || IsSame(*speed, before) || !object) return;
+    MVEdit edit(target.session, "Изменить скорость объекта");
+    edit.Change(*object).ChangeSpeed(*speed);
+}
+
+void AskForFill(const MVMenuTarget& target) {
+    if (const auto* text = As<MVObjectText>(target.Find())) return AskForTextColor(target, *text);
+    if (const auto* shape = As<MVObjectShape>(target.Find())) AskForShapeFill(target, *shape);
+}
+
+void AskForSource(const MVMenuTarget& target) {
+    target.session.requests.Send(editor::ReplaceObjectSource{target.serial});
+}
+
+void DeleteMenuObject(const MVMenuTarget& target) {
+    MVEdit edit(target.session, "Удалить объект");
+    edit.ChangeScene().DeleteObject(*target.Find());
+}
+
+void EditText(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::Text, "Редактировать текст"); }
+void EditShape(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::Vertices, "Редактировать фигуру"); }
+void EditMasks(const MVMenuTarget& target) {
+    MVEdit edit(target.session, "Редактировать маски");
+    edit.ChangeScene(MVChange::Selection).SelectObject(*target.Find(), MVSelectionMode::Masks);
+    for (MVMask& mask : target.Find()->GetMasks().Masks()) mask.selected = true;
+}
+
+void AddPositionKey(const MVMenuTarget& target) {
+    MVSourceComposition& scene = *target.session.GetScene();
+    MVObject& object = *target.Find();
+    MVPointParameter& position = object.GetTransform().GetPosition();
+    MVKey* key = position.FindKeyAtTime(target.GetLocalTime());
+    if (!key) {
+        MVEdit edit(target.session, "Добавить ключ анимации");
+        edit.Change(object);
+        key = &position.AddKeyAtTime(target.GetLocalTime());
+        position.UpdateKeyHandles(*key);
+    }
+    scene.DeselectAllKeys();
+    key->Set(MVKey::Selected);
+    scene.SetEditedProperty(&position);
+    scene.lastChangedParameter = position.Serial();
+    target.session.Notify({MVChange::Selection, target.serial});
+    target.session.requests.Send(editor::UnfoldObjectRows{target.serial});
+}
+
+void CentreAnchor(const MVMenuTarget& target) {
+    MVEdit edit(target.session, "Точка привязки центра");
+    MVObject& object = edit.Change(*target.Find());
+    MVKey* const key = object.CentreAnchor(target.GetLocalTime());
+    if (!key) return;
+    target.session.GetScene()->DeselectAllKeys();
+    key->Set(MVKey::Selected);
+}
+
+void SetParentObject(const MVMenuTarget& target, MVSerial parentSerial) {
+    MVTransform& transform = target.Find()->GetTransform();
+    MVObject* const parentObject = target.session.GetScene()->FindObject(parentSerial);
+    MVTransform* const parent = parentObject ? &parentObject->GetTransform() : nullptr;
+    if (parent == transform.GetParentTransform()) return;
+    MVEdit edit(target.session, "Назначить родительский объект");
+    edit.ChangeScene();
+    transform.SetParent(parent, target.GetLocalTime());
+}

@@ -1,0 +1,71 @@
+#include "panels/objects/composition_dialogs.h"
+
+#include "dialogs/message_box.h"
+#include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
+#include "editor/conditions.h"
+#include "editor/edit.h"
+#include "editor_dialogs/composition_list.h"
+#include "project/project_items.h"
+
+namespace {
+
+void ChooseNestedComposition(MVEditorSession& session, LWindow& window) {
+    const auto chosen = RunCompositionListDialog(&window, session.GetProject());
+    if (!chosen) return;
+    int command = kCmdFirstComposition;
+    for (const auto& composition : session.GetProject().compositions) {
+        if (composition->Serial() == *chosen) {
+            session.commands.Run(session, command);
+            return;
+        }
+        ++command;
+    }
+}
+
+}  // namespace
+
+void AskForNewComposition(MVEditorSession& session, LWindow& window) {
+    std::unique_ptr<MVSourceComposition> composition = MakeComposition(session.GetProject());
+    const auto settings = RunCompositionPropertiesDialog(&window, MVCompositionSettings(*composition));
+    if (!settings) return;
+    settings->ApplyTo(*composition);
+    composition->duration = settings->duration;
+    AddComposition(session, std::move(composition));
+}
+
+void EditComposition(MVEditorSession& session, LWindow& window, MVCompositionPage page) {
+    if (!session.GetScene()) return;
+    const MVSerial edited = session.GetScene()->Serial();
+    const MVCompositionSettings before(*session.GetScene());
+    const auto after = RunCompositionPropertiesDialog(&window, before, page);
+    MVSourceComposition* const scene = session.GetProject().FindComposition(edited);
+    if (!after || *after == before || !scene) return;
+    MVEdit edit(session, "Изменить параметры композиции");
+    MVProject& project = edit.ChangeProject();
+    after->ApplyTo(*scene);
+    if (after->duration != before.duration) SetCompositionDuration(project, *scene, after->duration);
+}
+
+void AskToDeleteComposition(MVEditorSession& session, LWindow& window) {
+    if (!session.GetScene()) return;
+    const MVSerial asked = session.GetScene()->Serial();
+    const std::string question = GetDeletionQuestion(session);
+    if (!question.empty() && !ConfirmBox(&window, question, "Удалить композицию?", "Удалить", "Нет")) return;
+    if (session.GetScene() && session.GetScene()->Serial() == asked) DeleteComposition(session);
+}
+
+std::vector<MVCommand> ListCompositionCommands(LWindow& window) {
+    return {
+        {.id = kCmdNewComposition,
+         .run = [&window](MVEditorSession& session) { AskForNewComposition(session, window); }},
+        {.id = kCmdBackground,
+         .isEnabled = HasComposition,
+         .run =
+             [&window](MVEditorSession& session) { EditComposition(session, window, MVCompositionPage::Background); },
+         .texts = {"Фон"}},
+        {.id = kCmdChooseComposition,
+         .isEnabled = HasComposition,
+         .run = [&window](MVEditorSession& session) { ChooseNestedComposition(session, window); }},
+    };
+}

@@ -1,0 +1,11 @@
+// Commands for compositions that ask the user something first.
+#pragma once
+
+#include "editor/session.h"
+#include "editor_dialogs/composition_dialog.h"
+
+std::vector<MVCommand> ListCompositionCommands(LWindow& window);
+
+void AskForNewComposition(MVEditorSession& session, LWindow& window);
+void EditComposition(MVEditorSession& session, LWindow& window, MVCompositionPage page = MVCompositionPage::Video);
+void AskToDeleteComposition(MVEditorSession& session, LWindow& window);

@@ -1,0 +1,282 @@
+#include "panels/objects/object_list.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/settings/variants.h"
+#include "editor/commands/selection_commands.h"
+#include "editor_dialogs/object_menu.h"
+#include "editor_dialogs/row_buttons.h"
+#include "gui/paint/picture_ids.h"
+#include "gui/units.h"
+#include "paint/image_painter.h"
+#include "platform/look.h"
+#include "project/thumbnails.h"
+
+using platform::Point;
+using platform::Rect;
+namespace look = platform::look;
+
+namespace {
+
+constexpr double kRowHeight = UnitY(1.3), kIconHeight = UnitY(1.2), kIconWidth = RoundToPoint(kIconHeight * 4 / 3);
+constexpr double kTop = 4, kIndent = 20, kFold = 16, kGap = 4;
+constexpr double kDragDistance = 4;
+constexpr double kEdge = 20, kEdgeStep = 50;  // a drag that is so near to the edge scrolls that far
+constexpr size_t kMostThumbnails = 500;
+
+constexpr LGuiColor kSelectedRow{221, 230, 248};  // as in the timeline
+
+double GetX(const MVObjectRow& row) { return kGap + kFold + row.level * kIndent; }  // of its icon
+double GetTop(size_t row) { return kTop + static_cast<double>(row) * kRowHeight; }
+Rect GetFoldRect(const MVObjectRow& row, double top) {
+    return {GetX(row) - kFold, top + (kRowHeight - kFold) / 2, kFold, kFold};
+}
+
+LGuiColor ToColor(platform::Colour colour) {
+    const auto channel = [](float value) { return static_cast<uint8_t>(std::lround(value * 255)); };
+    return {channel(colour.r), channel(colour.g), channel(colour.b)};
+}
+
+}  // namespace
+
+MVControlObjectTree::MVControlObjectTree(MVEditorSession& session)
+    : LScrollPaintControl(false, true), session_(session), refresh_(session, [this](const MVChange& change) {
+          if (change.kind == MVChange::Time || change.isStep) return;
+          if (change.kind == MVChange::Replaced) thumbnails_.clear();
+          if (change.kind >= MVChange::Structure) {
+              Rebuild();
+          } else {
+              Invalidate();
+          }
+      }) {}
+
+void MVControlObjectTree::Rebuild() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    rows_ = scene ? ListObjectRows(*scene) : std::vector<MVObjectRow>();
+    drop_.reset();
+    SetContentSize({0, rows_.empty() ? 0 : GetTop(rows_.size()) + kRowHeight});  // room below for drops
+    Invalidate();
+}
+
+std::optional<size_t> MVControlObjectTree::FindRow(Point at) const {
+    const double row = std::floor((at.y - kTop) / kRowHeight);
+    if (row < 0 || row >= static_cast<double>(rows_.size())) return {};
+    return static_cast<size_t>(row);
+}
+
+MVSerial MVControlObjectTree::FindObjectAt(Point at) const {
+    const auto row = FindRow(at);
+    return row ? rows_[*row].object : 0;
+}
+
+// Painting
+
+void MVControlObjectTree::Paint(LPaintContext& context) {
+    const Rect dirty = GetDirtyArea();
+    context.FillRect(ToColor(look::kControl), dirty.x, dirty.y, dirty.w, dirty.h);
+    if (rows_.empty()) return PaintHint(context);
+    const auto first = static_cast<size_t>(std::max(0.0, std::floor((dirty.y - kTop) / kRowHeight)));
+    for (size_t row = first; row < rows_.size() && GetTop(row) < dirty.bottom(); ++row) PaintRow(context, row);
+    PaintDrop(context);
+}
+
+void MVControlObjectTree::PaintHint(LPaintContext& context) const {
+    const bool hasBin = IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff");
+    const bool addsObjects = IsSplitVariantOn("MORVANEAddobjectstexton", "MORVANEAddobjectstextoff");
+    const char* const hint =
+        !session_.GetScene() ? "Нажмите кнопку Новая композиция, чтобы добавить ее."
+        : hasBin && addsObjects
+            ? "Перетащите медиафайлы на холст или нажмите Добавить объекты или Добавить текст на панели инструментов."
+        : hasBin      ? "Перетащите медиафайлы на холст или нажмите Новый объект или Добавить текст на панели инструментов."
+        : addsObjects ? "Нажмите Загрузить медиа, Добавить объекты или Добавить текст на панели."
+                      : "Нажмите Загрузить медиа, Новый объект или Добавить текст на панели.";
+    const double width = GetWidth() - 2 * look::kMargin, middle = std::floor(GetHeight() / 2);
+    context.SetTextColor(ToColor(look::kText));
+    context.DrawTextFormatted(session_.GetScene() ? "Композиция пуста." : "Проект пуст.",
+                              {.align = LDrawTextFormat::Centre, .valign = LDrawTextFormat::Bottom}, look::kMargin, 0,
+                              width, middle - kGap);
+    context.SetTextColor(ToColor(look::kQuietText));
+    context.DrawTextFormatted(hint, {.align = LDrawTextFormat::Centre, .wrap = true}, look::kMargin, middle, width,
+                              GetHeight() - middle);
+}
+
+void MVControlObjectTree::PaintRow(LPaintContext& context, size_t index) {
+    const MVObjectRow& row = rows_[index];
+    const MVSourceComposition& scene = *session_.GetScene();
+    const MVObject* const object = scene.FindObject(row.object);
+    if (!object) return;  // the rows are about to be made anew
+    const double x = GetX(row), y = GetTop(index);
+    if (object->selected) {
+        context.FillRect(kSelectedRow, 0, y, GetWidth(), kRowHeight);
+    } else if (scene.hoveredObject == row.object) {
+        context.FillRect(ToColor(look::kWindow), 0, y, GetWidth(), kRowHeight);
+    }
+    PaintLines(context, index);
+    if (row.hasChildren) {
+        PaintImageToggle(context, {LPicture::RowUnfolded, LPicture::RowFolded, !row.isFolded}, GetFoldRect(row, y),
+                         false);
+    }
+    context.DrawImageScaled(GetThumbnail(*object), x, y + (kRowHeight - kIconHeight) / 2, kIconWidth, kIconHeight);
+    const double textX = x + kIconWidth + kGap;
+    context.SetTextColor(ToColor(object->Has(MVObject::Locked) ? look::kDisabledText : look::kText));
+    context.DrawTextFormatted(object->GetName(), {.valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis},
+                              textX, y, GetWidth() - textX - kGap, kRowHeight);
+}
+
+// From the parents to their children.
+void MVControlObjectTree::PaintLines(LPaintContext& context, size_t index) const {
+    const LGuiColor color = ToColor(look::kOutline);
+    const double y = GetTop(index), middle = std::floor(y + kRowHeight / 2);
+    const auto getTrunk = [](const MVObjectRow& parent) { return GetX(parent) + kIndent / 2 - kFold / 2; };
+    const MVObjectRow& row = rows_[index];
+    if (row.parent == MVObjectRow::kNone) return;
+    const double x = getTrunk(rows_[row.parent]);
+    context.FillRect(color, x, y, 1, row.isLast ? middle - y : kRowHeight);
+    context.FillRect(color, x, middle, GetX(row) - (row.hasChildren ? kFold : 2) - x, 1);
+    for (const MVObjectRow* above = &rows_[row.parent]; above->parent != MVObjectRow::kNone;) {
+        const MVObjectRow& parent = rows_[above->parent];
+        if (!above->isLast) context.FillRect(color, getTrunk(parent), y, 1, kRowHeight);
+        above = &parent;
+    }
+}
+
+void MVControlObjectTree::PaintDrop(LPaintContext& context) const {
+    if (!drop_) return;
+    const auto row = std::ranges::find(rows_, drop_->object, &MVObjectRow::object);
+    const LGuiBrush accent = SolidBrush(ToColor(look::kAccent));
+    if (row == rows_.end()) {
+        context.FillRect(accent, kGap, GetTop(rows_.size()), GetWidth() - 2 * kGap, 2);
+        return;
+    }
+    const double y = GetTop(static_cast<size_t>(row - rows_.begin()));
+    if (drop_->place == MVObjectDrop::OnObject) {
+        context.FrameRect(accent, nullptr, 1, y + 1, GetWidth() - 2, kRowHeight - 2, 2);
+    } else {
+        const double edge = drop_->place == MVObjectDrop::Before ? y : y + kRowHeight;
+        context.FillRect(accent, GetX(*row), edge - 1, GetWidth() - GetX(*row) - kGap, 2);
+    }
+}
+
+const platform::Image& MVControlObjectTree::GetThumbnail(const MVObject& object) {
+    const auto* const file = dynamic_cast<const MVMediaSource*>(object.GetSource());
+    const std::string key = file ? file->path : std::to_string(static_cast<int>(object.Type()));
+    if (const auto found = thumbnails_.find(key); found != thumbnails_.end()) return found->second;
+    if (thumbnails_.size() >= kMostThumbnails) thumbnails_.clear();
+    const auto find = [this](const std::string& path) {
+        return session_.GetFileCache().Find(path, MVCacheKind::Thumbnail);
+    };
+    return thumbnails_[key] = MakeImage(MakeObjectPreview(object, find));
+}
+
+// Mouse
+
+void MVControlObjectTree::OnLButtonDown(Point at) {
+    refresh_.RefreshNow();
+    if (!session_.GetScene()) return;
+    const auto row = FindRow(at);
+    if (!row) return ClickObjectRow(session_, 0, MVPointer::Now(at));
+    if (rows_[*row].hasChildren && GetFoldRect(rows_[*row], GetTop(*row)).contains(at)) {
+        session_.GetScene()->FindObject(rows_[*row].object)->flags ^= MVObject::Collapsed;
+        return Rebuild();
+    }
+    pressedAt_ = at;
+    SetCapture();
+    ClickObjectRow(session_, rows_[*row].object, MVPointer::Now(at));
+}
+
+void MVControlObjectTree::OnLButtonDblClk(Point at) {
+    refresh_.RefreshNow();
+    const auto row = FindRow(at);
+    if (!row) return;
+    if (rows_[*row].hasChildren && GetFoldRect(rows_[*row], GetTop(*row)).contains(at)) return OnLButtonDown(at);
+    OpenObjectRow(session_, rows_[*row].object);
+}
+
+void MVControlObjectTree::OnLButtonUp(Point) {
+    pressedAt_.reset();
+    if (HasCapture()) ReleaseMouseCapture();
+}
+
+void MVControlObjectTree::OnMouseMove(Point at) {
+    if (pressedAt_) {
+        if (std::hypot(at.x - pressedAt_->x, at.y - pressedAt_->y) >= kDragDistance) StartDragging();
+        return;
+    }
+    refresh_.RefreshNow();
+    const MVSerial hovered = FindObjectAt(at);
+    const MVObject* const object = session_.GetScene() ? session_.GetScene()->FindObject(hovered) : nullptr;
+    const bool isLocked = object && object->Has(MVObject::Locked);
+    if (isLocked) {
+        const Point pointer = platform::pointer();
+        tip_.ShowAtPoint(*GetView(), "Разблокировать объект для включения выделения",
+                         {pointer.x + UnitX(1), pointer.y + UnitY(1)});
+    } else {
+        tip_.Hide();
+    }
+    ShowHoveredObject(session_, isLocked ? 0 : hovered);
+}
+
+void MVControlObjectTree::OnMouseLeave() {
+    tip_.Hide();
+    ShowHoveredObject(session_, 0);
+}
+
+void MVControlObjectTree::OnRButtonDown(Point at) {
+    refresh_.RefreshNow();
+    const MVSerial pressed = FindObjectAt(at);
+    tip_.Hide();
+    if (pressed) ShowObjectMenu(session_, *this, {.object = pressed});
+}
+
+// Drags
+
+void MVControlObjectTree::StartDragging() {
+    pressedAt_.reset();
+    const std::vector<MVObject*> selected = session_.GetSelectedObjects();
+    if (selected.empty()) return;
+    MVDraggedObjects drag;
+    for (const MVObject* object : selected) drag.objects.push_back(object->Serial());
+    const std::vector<const MVObject*> shown(selected.begin(), selected.end());
+    const auto find = [this](const std::string& path) {
+        return session_.GetFileCache().Find(path, MVCacheKind::Thumbnail);
+    };
+    const platform::Image picture = MakeImage(MakeObjectsPreview(shown, find));
+    StartDrag(*GetView(), drag, picture);
+}
+
+// The upper and lower quarter of a row stand for the places between the rows. Below a row with its children there is
+// none: they come first.
+MVObjectDrop MVControlObjectTree::FindDrop(Point at) const {
+    const auto row = FindRow(at);
+    if (!row)
+        return at.y < kTop && !rows_.empty() ? MVObjectDrop{rows_[0].object, MVObjectDrop::Before} : MVObjectDrop();
+    const double inRow = (at.y - GetTop(*row)) / kRowHeight;
+    const bool showsChildren = rows_[*row].hasChildren && !rows_[*row].isFolded;
+    const MVObjectDrop::Place place = inRow < 0.25                     ? MVObjectDrop::Before
+                                      : inRow > 0.75 && !showsChildren ? MVObjectDrop::Behind
+                                                                       : MVObjectDrop::OnObject;
+    return {rows_[*row].object, place};
+}
+
+void MVControlObjectTree::ShowDrop(const MVDraggedObjects& drag, Point at) {
+    refresh_.RefreshNow();
+    const Rect shown = GetVisibleArea();
+    if (at.y < shown.y + kEdge && shown.y > 0) ScrollTo({0, shown.y - kEdgeStep});
+    if (at.y > shown.bottom() - kEdge && shown.bottom() < GetHeight()) ScrollTo({0, shown.y + kEdgeStep});
+    const MVObjectDrop drop = FindDrop(at);
+    const auto possible = CanDropObjects(session_, drag, drop) ? std::optional(drop) : std::nullopt;
+    if (std::exchange(drop_, possible) != possible) Invalidate();
+}
+
+void MVControlObjectTree::HideDrop() {
+    drop_.reset();
+    Invalidate();
+}
+
+void MVControlObjectTree::Drop(const MVDraggedObjects& drag, Point at) {
+    refresh_.RefreshNow();
+    const MVObjectDrop drop = FindDrop(at);
+    HideDrop();
+    DropObjects(session_, drag, drop);
+}

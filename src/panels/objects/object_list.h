@@ -1,0 +1,57 @@
+// The objects of the active composition as a tree of rows. Clicks select them, a drag gives them another parent or
+// another place among their siblings.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "editor/pane_refresh.h"
+#include "gui/paint/scroll_paint_control.h"
+#include "gui/tool_tip.h"
+#include "panels/objects/object_commands.h"
+#include "panels/objects/object_rows.h"
+
+class MVControlObjectTree : public LScrollPaintControl {
+public:
+    explicit MVControlObjectTree(MVEditorSession& session);
+
+    void Rebuild();  // after a change of the composition
+
+    // While objects are dragged over it, and when they are let go there.
+    void ShowDrop(const MVDraggedObjects& drag, platform::Point at);
+    void HideDrop();
+    void Drop(const MVDraggedObjects& drag, platform::Point at);
+
+protected:
+    void Paint(LPaintContext& context) override;
+    void OnSize(platform::Size) override { Invalidate(); }
+    void OnMouseMove(platform::Point at) override;
+    void OnMouseLeave() override;
+    void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override;
+    void OnLButtonUp(platform::Point at) override;
+    void OnRButtonDown(platform::Point at) override;
+    void OnCaptureLost() override { pressedAt_.reset(); }
+
+private:
+    std::optional<size_t> FindRow(platform::Point at) const;
+    MVSerial FindObjectAt(platform::Point at) const;  // 0: none
+    MVObjectDrop FindDrop(platform::Point at) const;
+    void StartDragging();
+
+    void PaintHint(LPaintContext& context) const;
+    void PaintRow(LPaintContext& context, size_t index);
+    void PaintLines(LPaintContext& context, size_t index) const;
+    void PaintDrop(LPaintContext& context) const;
+    const platform::Image& GetThumbnail(const MVObject& object);
+
+    MVEditorSession& session_;
+    std::vector<MVObjectRow> rows_;
+    std::unordered_map<std::string, platform::Image> thumbnails_;  // by file, or by kind of object
+    std::optional<platform::Point> pressedAt_;                     // until it is let go or becomes a drag
+    std::optional<MVObjectDrop> drop_;                             // where the dragged objects would go
+    LToolTip tip_;
+    MVPaneRefresh refresh_;
+};

@@ -1,0 +1,26 @@
+// The left pane of the main window: which composition is active, and its objects below.
+#pragma once
+
+#include "editor/pane_refresh.h"
+#include "gui/input/drag.h"
+#include "gui/windows/embedded_window.h"
+#include "panels/objects/object_list.h"
+
+class MVTabObjects : public LEmbeddedWindow {
+public:
+    explicit MVTabObjects(MVEditorSession& session);
+
+    void Build() override;
+    void TearDown() override { drops_.DetachAll(); }
+    void Layout(platform::Rect area) override;
+    void UpdateControls() override;
+    void OnCommand(int id, int notifyCode) override;
+
+private:
+    void ShowCompositions();
+
+    MVEditorSession& session_;
+    MVControlObjectTree objects_{session_};
+    LDropTarget drops_;
+    MVPaneRefresh refresh_;
+};

@@ -1,0 +1,121 @@
+#include "editor_dialogs/object_menu.h"
+
+#include "editor/commands/object_commands.h"
+#include "editor/messages.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+#include "tests/editor/editor_test.h"
+
+using testing::ElementsAre;
+
+class ObjectMenuTest : public EditorSessionTest {
+protected:
+    ObjectMenuTest() {
+        connections_.push_back(session.requests.Take<editor::AskWhetherUnfolded>(
+            [](const editor::AskWhetherUnfolded& question) { *question.answer = false; }));
+        connections_.push_back(session.requests.Take<editor::UnfoldObjectRows>(
+            [this](const editor::UnfoldObjectRows& request) { unfolded = request.object; }));
+    }
+
+    LMenu Build(MVSerial object, MVObjectMenu::Place place = MVObjectMenu::List) {
+        return BuildObjectMenu(session, {object, place});
+    }
+    static std::string Titles(const LMenu& menu) {
+        std::string titles;
+        for (const auto& item : menu.Native()->items) titles += item->isSeparator() ? "-\n" : item->title + "\n";
+        return titles;
+    }
+    // Chooses the item, wherever in the menu it lies.
+    void Choose(MVObject& object, const std::string& title, MVObjectMenu::Place place = MVObjectMenu::List) {
+        scene().SelectObject(object);
+        const auto find = [&](const auto& again, const platform::Menu& menu) -> int {
+            for (const auto& item : menu.items) {
+                if (item->title == title) return static_cast<int>(item->tag);
+                const int below = item->submenu ? again(again, *item->submenu) : 0;
+                if (below) return below;
+            }
+            return 0;
+        };
+        const int command = find(find, *Build(object.Serial(), place).Native());
+        ASSERT_NE(command, 0) << title;
+        RunObjectMenuCommand(session, nullptr, object.Serial(), command);
+    }
+
+    MVSerial unfolded = 0;
+    std::vector<LConnection> connections_;
+};
+
+TEST_F(ObjectMenuTest, OffersWhatTheObjectCan) {
+    const MVSerial sound = scene().AppendChild(std::make_unique<MVObjectSound>(MVAudioSource())).Serial();
+    const MVSerial text = scene().AppendChild(std::make_unique<MVObjectText>("текст")).Serial();
+    EXPECT_EQ(Titles(Build(sound)),
+              "Вырезать\nКопировать\nУдалить\n-\nИсточник файла...\nДобавить ключ анимации позиции\n-\n"
+              "Переименовать...\nПоказать свойства объекта\nСкрыть свойства объектов\n-\n"
+              "Установить длительность...\nОтрегулировать скорость...\n");
+    EXPECT_EQ(
+        Titles(Build(text, MVObjectMenu::Canvas)),
+        "Вырезать\nКопировать\nУдалить\n-\nРедактировать текст\nИзменить заливку\nЦентрировать точку привязки\n-\n"
+        "Переименовать...\nПоказать свойства объекта\nСкрыть свойства объектов\n-\n"
+        "Установить длительность...\nОтрегулировать скорость...\n-\nРежим смешивания\nНазначить родителя\n");
+    EXPECT_EQ(Titles(Build(object(0).Serial(), MVObjectMenu::Timeline)),
+              "Удалить\n-\nРедактировать фигуру\nИзменить заливку\nДобавить ключ анимации позиции\n"
+              "Центрировать точку привязки\n-\nПереименовать...\nРазвернуть все панели\nСвернуть все панели\n"
+              "Опустить ниже\n-\nУстановить длительность...\nОтрегулировать скорость...\n-\nРежим смешивания\n"
+              "Назначить родителя\nМаска\n");
+    scene().SelectObject(object(0));
+    EXPECT_EQ(Titles(Build(0)), "Удалить\n");
+}
+
+TEST_F(ObjectMenuTest, OffersNoParentBelowTheObject) {
+    object(1).GetTransform().LinkParent(&object(0).GetTransform());
+    const auto parents = [&](MVObject& of) {
+        std::string text;
+        for (const auto& item : Build(of.Serial()).FindSubmenu("Назначить родителя")->items) {
+            text += item->title + (item->on ? " on" : "") + (item->enabled ? "" : " off") + "; ";
+        }
+        return text;
+    };
+    EXPECT_EQ(parents(object(0)), "Нет on; левый off; правый off; ");
+    EXPECT_EQ(parents(object(1)), "Нет; левый on; правый off; ");
+}
+
+TEST_F(ObjectMenuTest, DoesWhatItSays) {
+    MVObject& left = object(0);
+    Choose(left, "Добавить ключ анимации позиции");
+    Choose(left, "Добавить ключ анимации позиции");  // there is one: no step
+    EXPECT_EQ(left.GetTransform().GetPosition().Keys().size(), 1U);
+    EXPECT_EQ(unfolded, left.Serial());
+    session.commands.Add(ListObjectCommands());
+    Choose(left, "Экран");
+    EXPECT_EQ(left.blendMode, static_cast<int>(LBlendMode::Screen));
+    Choose(left, "правый");
+    EXPECT_EQ(scene().FindParentObject(left), &object(1));
+    Choose(left, "правый");
+    Choose(left, "Редактировать фигуру");
+    EXPECT_EQ(scene().GetSelectionMode(), MVSelectionMode::Vertices);
+    Choose(left, "Опустить ниже", MVObjectMenu::Timeline);
+    EXPECT_EQ(names(), "правый, левый");
+    Choose(left, "Удалить");
+    EXPECT_EQ(names(), "правый");
+    EXPECT_THAT(undoAll(),
+                ElementsAre("Удалить объект", "Переместить объект вниз", "Редактировать фигуру",
+                            "Назначить родительский объект", "Изменить режим смешивания", "Добавить ключ анимации"));
+}
+
+TEST_F(ObjectMenuTest, RemovesAllMasks) {
+    const auto add = [&] { object(0).GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "м")); };
+    add();
+    add();
+    session.commands.Add(ListObjectCommands());
+    Choose(object(0), "Удалить все маски", MVObjectMenu::Timeline);
+    EXPECT_TRUE(object(0).GetMasks().GetChildren().empty());
+    EXPECT_EQ(names(), "левый, правый");
+}
+
+TEST_F(ObjectMenuTest, DeletesAllSelectedObjects) {
+    for (MVObject& each : scene().Objects()) each.selected = true;
+    const LMenu menu = Build(0);
+    RunObjectMenuCommand(session, nullptr, 0, static_cast<int>(menu.Native()->items[0]->tag));
+    EXPECT_EQ(names(), "");
+    EXPECT_THAT(undoAll(), ElementsAre("Удалить выбранные объекты"));
+}

@@ -1,0 +1,176 @@
+#include <map>
+
+#include "editor/commands/composition_commands.h"
+#include "editor/messages.h"
+#include "model/source_object.h"
+#include "panels/objects/object_commands.h"
+#include "panels/objects/object_rows.h"
+#include "tests/editor/editor_test.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// "а" holds "б" and "в", "в" holds "г"; "д" stands alone, and is the last one.
+class ObjectListTest : public EditorSessionTest {
+protected:
+    ObjectListTest() {
+        scene().RemoveChildren();
+        for (const char* name : {"а", "б", "в", "г", "д"}) {
+            auto& object = scene().AppendChild(std::make_unique<MVObjectNull>(name));
+            object.GetTransform().GetPosition().constant = {0.1 * static_cast<double>(scene().GetChildren().size()), 0};
+        }
+        for (const auto& [child, parent] : {std::pair{"б", "а"}, {"в", "а"}, {"г", "в"}}) {
+            find(child).GetTransform().LinkParent(&find(parent).GetTransform());
+        }
+    }
+
+    MVObject& find(std::string_view name) {
+        for (MVObject& object : scene().Objects()) {
+            if (object.GetName() == name) return object;
+        }
+        throw std::out_of_range(std::string(name));
+    }
+    MVDraggedObjects drag(std::initializer_list<const char*> names) {
+        MVDraggedObjects dragged;
+        for (const char* name : names) dragged.objects.push_back(find(name).Serial());
+        return dragged;
+    }
+    std::string rows(MVRowsOf which = MVRowsOf::UnfoldedObjects) {
+        std::string text;
+        for (const MVObjectRow& row : ListObjectRows(scene(), which)) {
+            text += std::string(static_cast<size_t>(row.level), '.') + scene().FindObject(row.object)->GetName();
+        }
+        return text;
+    }
+    std::string selected() {
+        std::string text;
+        for (const MVObject* object : scene().GetSelectedObjects()) text += object->GetName();
+        return text;
+    }
+    void click(const char* name, uint32_t modifiers = 0) {
+        ClickObjectRow(session, *name ? find(name).Serial() : 0, {{}, modifiers});
+    }
+};
+
+TEST_F(ObjectListTest, ShowsChildrenBelowTheirParents) {
+    EXPECT_EQ(rows(), "а.б.в..гд");
+    find("в").flags |= MVObject::Collapsed;
+    find("д").flags |= MVObject::Collapsed;  // it has nothing to fold
+    EXPECT_EQ(rows(), "а.б.вд");
+    EXPECT_EQ(rows(MVRowsOf::AllObjects), "а.б.в..гд");
+}
+
+TEST_F(ObjectListTest, SelectsByClicks) {
+    find("б").flags |= MVObject::Locked;
+    struct Case {
+        const char* name;
+        uint32_t modifiers;
+        const char *selected, *undoName;  // "": no step
+    };
+    for (const Case& step : std::initializer_list<Case>{
+             {"в", 0, "вг", "Выбрать объекты"},
+             {"в", 0, "в", "Отменить выбор объектов"},
+             {"в", 0, "в", ""},
+             {"д", LKey::Command, "вд", "Выбрать объект"},
+             {"в", LKey::Command, "д", "Отменить выбор объекта"},
+             {"д", LKey::Shift, "вгд", "Выбрать объекты"},
+             {"а", LKey::Shift, "ав", "Выбрать объекты"},
+             {"д", LKey::Shift | LKey::Command, "авгд", "Выбрать объекты"},
+             {"б", 0, "", "Снять выделение"},  // locked
+             {"", 0, "", ""},
+         }) {
+        const std::string before = session.GetUndoSteps().GetUndoCaption();
+        click(step.name, step.modifiers);
+        EXPECT_EQ(selected(), step.selected) << step.name;
+        const std::string caption = session.GetUndoSteps().GetUndoCaption();
+        EXPECT_EQ(caption, *step.undoName ? std::string("Отменить: ") + step.undoName : before) << step.name;
+    }
+}
+
+TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
+    struct Case {
+        std::initializer_list<const char*> dragged;
+        const char* target;
+        MVObjectDrop::Place place;
+        const char* rows;
+    };
+    for (const Case& test : std::initializer_list<Case>{
+             {{"д"}, "б", MVObjectDrop::OnObject, "а.б..д.в..г"},
+             {{"в", "г"}, "д", MVObjectDrop::OnObject, "а.бд.в..г"},  // what hangs together stays so
+             {{"г"}, "", MVObjectDrop::OnObject, "а.б.вгд"},
+             {{"д"}, "а", MVObjectDrop::Before, "да.б.в..г"},
+             {{"б"}, "в", MVObjectDrop::Behind, "а.в..г.бд"},
+             {{"д", "г"}, "б", MVObjectDrop::Before, "а.г.д.б.в"},
+             {{"а"}, "г", MVObjectDrop::OnObject, "а.б.в..гд"},  // below itself
+             {{"а"}, "г", MVObjectDrop::Before, "а.б.в..гд"},
+             {{"в"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},
+         }) {
+        std::map<std::string, double> places;
+        for (const MVObject& object : scene().Objects()) places[object.GetName()] = object.LocalToWorld({}, 0).x;
+        DropObjects(session, drag(test.dragged), {*test.target ? find(test.target).Serial() : 0, test.place});
+        EXPECT_EQ(rows(), test.rows) << test.target;
+        for (const MVObject& object : scene().Objects()) {  // nothing moves on the canvas
+            EXPECT_NEAR(object.LocalToWorld({}, 0).x, places[object.GetName()], 1e-9);
+        }
+        if (session.GetUndoSteps().CanUndo()) session.Undo();
+        EXPECT_EQ(rows(), "а.б.в..гд");
+    }
+}
+
+// The drag may have begun before undo or a deletion.
+TEST_F(ObjectListTest, DropsOnlyWhatIsStillThere) {
+    const MVDraggedObjects gone = drag({"б"});
+    scene().DeleteObject(find("б"));
+    EXPECT_FALSE(CanDropObjects(session, gone, {}));
+    DropObjects(session, gone, {find("д").Serial()});
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+}
+
+TEST_F(ObjectListTest, AnObjectThatStartsLaterKeepsItsPlaceInAnotherParent) {
+    MVObject& late = find("д");
+    late.origin = 1000;
+    auto& position = late.GetTransform().GetPosition();
+    position.SetKeyAtTime({0, 0}, 0);
+    position.SetKeyAtTime({1, 0}, 1000);
+    scene().currentTime = 1500;
+    const double before = late.LocalToWorld({}, 500).x;
+    DropObjects(session, drag({"д"}), {find("а").Serial()});
+    EXPECT_NEAR(late.LocalToWorld({}, 500).x, before, 1e-9);
+}
+
+// Compositions
+
+TEST_F(ObjectListTest, ADeletedCompositionLeavesNothingBehind) {
+    MVSourceComposition& first = scene();
+    EXPECT_EQ(GetDeletionQuestion(session), "Композиция 1 не пуст.\nВы уверены, что хотите удалить ее из проекта?");
+    AddComposition(session, MakeComposition(session.GetProject()));
+    EXPECT_EQ(scene().name, "Композиция 2");
+    EXPECT_EQ(GetDeletionQuestion(session), "");
+    scene().AppendChild(std::make_unique<MVObjectComposition>(&first)).selected = true;
+    session.GetClipboard().Copy(&scene());
+    ShowComposition(session, first.Serial());
+    EXPECT_EQ(GetDeletionQuestion(session),
+              "Композиция 1 используется в:\n1 Композиция.\n1 элемент буфера обмена.\n"
+              "Вы уверены, что хотите удалить ее из проекта?");
+    DeleteComposition(session);
+    EXPECT_EQ(scene().name, "Композиция 2");
+    EXPECT_TRUE(scene().GetChildren().empty());
+    EXPECT_TRUE(session.GetClipboard().IsEmpty());
+    DeleteComposition(session);
+    EXPECT_EQ(session.GetScene(), nullptr);
+    EXPECT_THAT(undoAll(), ElementsAre("Удалить композицию", "Удалить композицию", "Изменить активную композицию",
+                                       "Добавить новую композицию"));
+    EXPECT_EQ(rows(), "а.б.в..гд");
+}
+
+TEST_F(ObjectListTest, TheOneBeforeADeletedCompositionIsShown) {
+    CopyComposition(session);
+    CopyComposition(session);
+    EXPECT_EQ(scene().name, "Композиция 3");
+    EXPECT_EQ(rows(), "а.б.в..гд");
+    ShowComposition(session, session.GetProject().compositions[1]->Serial());
+    DeleteComposition(session);
+    EXPECT_EQ(scene().name, "Композиция 1");
+    DeleteComposition(session);
+    EXPECT_EQ(scene().name, "Композиция 3");
+}
