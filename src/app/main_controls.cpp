@@ -1,11 +1,16 @@
 #include "app/main_controls.h"
 
 #include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
+#include "editor/command_ids.h"
 
 namespace {
 
-enum ControlId { kTimelineBar = 1555, kObjectsBar };
+enum ControlId { kTimelineBar = 1555, kObjectsBar, kTabs = 2111 };
+enum Tab { kObjectsTab, kBinTab };
+
+constexpr double kTabsHeight = 30;
 
 // Settings: where the bars stand, in percent.
 constexpr char kTimelineBarShare[] = "MoveBarCompositionRatio", kObjectsBarShare[] = "MoveBarTabsRatio";
@@ -17,7 +22,12 @@ void SaveShare(const char* key, const LMoveBar& bar) {
 
 }  // namespace
 
-MVMainControls::MVMainControls(MVEditorSession& session) : objects_(session), canvas_(session), timeline_(session) {
+MVMainControls::MVMainControls(MVEditorSession& session)
+    : hasBin_(IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff")),
+      objects_(session),
+      bin_(session),
+      canvas_(session),
+      timeline_(session) {
     timelineBar_.SetLimits(0.5, 0.85);
     timelineBar_.SetRatio(LoadShare(kTimelineBarShare, 70));
     objectsBar_.SetLimits(0.15, 0.65);
@@ -31,6 +41,14 @@ MVMainControls::~MVMainControls() {
 
 void MVMainControls::BuildViews(LWindow& window) {
     objects_.CreateAndFit(window);
+    if (hasBin_) {
+        bin_.CreateAndFit(window);
+        tabs_.Attach(window, kTabs);
+        for (const char* name : {"Композиции", "Медиа"}) tabs_.AddTab({.name = name});
+        tabs_.selectedCommand = kCmdLeftPaneTab;
+        tabs_.SelectTab(kObjectsTab);
+        ShowLeftPane();
+    }
     canvas_.CreateAndFit(window);
     timeline_.CreateAndFit(window);
     timelineBar_.Attach(window, kTimelineBar);
@@ -42,14 +60,38 @@ void MVMainControls::DestroyViews() {
     timelineBar_.DetachView();
     timeline_.DestroyWindow();
     canvas_.DestroyWindow();
+    tabs_.DetachView();
+    bin_.DestroyWindow();
     objects_.DestroyWindow();
+}
+
+void MVMainControls::ShowLeftPane() {
+    const bool showsBin = tabs_.GetSelectedIndex() == kBinTab;
+    objects_.ShowWindow(!showsBin);
+    bin_.ShowWindow(showsBin);
+}
+
+void MVMainControls::ShowMediaBin() {
+    tabs_.SelectTab(kBinTab);
+    ShowLeftPane();
+}
+
+std::vector<MVCommand> MVMainControls::ListCommands() {
+    if (!hasBin_) return {};
+    return {{.id = kCmdLeftPaneTab, .run = [this](MVEditorSession&) { ShowLeftPane(); }}};
 }
 
 void MVMainControls::Layout(platform::Rect area) {
     timelineBar_.Place(area);
     const double upper = timelineBar_.GetPosition();
     objectsBar_.Place({area.x, area.y, area.w, upper});
-    objects_.MoveWindow({area.x, area.y, objectsBar_.GetPosition(), upper});
+    platform::Rect leftPane{area.x, area.y, objectsBar_.GetPosition(), upper};
+    if (hasBin_) {
+        tabs_.GetWindow()->SetControlRect(kTabs, {leftPane.x, leftPane.y, leftPane.w, kTabsHeight});
+        leftPane = {leftPane.x, leftPane.y + kTabsHeight, leftPane.w, leftPane.h - kTabsHeight};
+        bin_.MoveWindow(leftPane);
+    }
+    objects_.MoveWindow(leftPane);
     const double left = objectsBar_.GetPosition() + LMoveBar::kThickness;
     canvas_.MoveWindow({area.x + left, area.y, area.w - left, upper});
     const double lower = upper + LMoveBar::kThickness;

@@ -1,12 +1,14 @@
 // The panes of the main window: where they lie, and how they follow the project.
 //
-//   objects   | canvas
+//   objects   | canvas          the media bin shares the place of the objects
 //   -------------------
 //   timeline
 #pragma once
 
 #include "canvas/canvas_window.h"
+#include "controls/painted/tab_bar.h"
 #include "gui/input/move_bar.h"
+#include "panels/media/media_bin.h"
 #include "panels/objects/object_pane.h"
 #include "project/project_file.h"
 #include "timeline/timeline_pane.h"
@@ -22,16 +24,24 @@ public:
 
     MVCanvas& GetCanvas() { return canvas_; }
     MVControlComposition& GetTimeline() { return timeline_; }
+    MVMediaFileBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }  // null: this user has none
+    void ShowMediaBin();
+    std::vector<MVCommand> ListCommands();
 
     void ShowComposition(MVSourceComposition*) override {}
     void ReadTimelineField(const LChunk& field) override { timeline_.ReadStateField(field); }
-    void ReadMediaBinField(const LChunk&) override {}
+    void ReadMediaBinField(const LChunk& field) override { bin_.ReadStateField(field); }
     void Refresh(MVSourceComposition*) override {}
     void WriteTimeline(LChunkFile& file) const override { timeline_.WriteState(file); }
-    void WriteMediaBin(LChunkFile&) const override {}
+    void WriteMediaBin(LChunkFile& file) const override { bin_.WriteState(file); }
 
 private:
+    void ShowLeftPane();
+
+    const bool hasBin_;
     MVTabObjects objects_;
+    MVMediaFileBin bin_;
+    LTabBar tabs_;  // between these two
     MVCanvas canvas_;
     MVControlComposition timeline_;
     LMoveBar timelineBar_{LMoveBar::BetweenTopAndBottom}, objectsBar_{LMoveBar::BetweenLeftAndRight};

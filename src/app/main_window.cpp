@@ -33,6 +33,12 @@ MainDialog::MainDialog() {
     recovery_.Attach(session_);
     session_.SetPanes(&controls_);
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
+    if (controls_.GetMediaBin()) {
+        media_.addToBin = [this](const std::vector<std::string>& paths) {
+            controls_.GetMediaBin()->AddFiles(paths);
+            controls_.ShowMediaBin();
+        };
+    }
     AddCommands();
     TakeRequests();
     recentFiles_.onChange = [this] {
@@ -91,6 +97,7 @@ void MainDialog::AddCommands() {
     commands.Add(ListCompositionCommands(*this));
     commands.Add(ListExportCommands(*this));
     commands.Add(toolbars_.ListCommands(*this));
+    commands.Add(controls_.ListCommands());
     commands.Add(controls_.GetTimeline().ListCommands());
     commands.Add({{.id = kCmdRewind,
                    .isEnabled = HasObjects,

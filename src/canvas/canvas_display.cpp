@@ -9,6 +9,7 @@
 #include "canvas/tools/tools.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
+#include "editor_dialogs/object_menu.h"
 #include "gui/paint/pictures.h"
 #include "imaging/core/pixel_view.h"
 #include "paint/image_painter.h"
@@ -80,6 +81,11 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
     const MVPointer pointer = MVPointer::Now(at);
     if (gesture_) return gesture_.Get()->Press(pointer);
     StartGesture(FindTool(session_.GetTool()).press(view_, pointer));
+}
+
+void MVCanvasDisplay::OnRButtonDown(Point at) {
+    const MVObject* const object = session_.GetScene() && !gesture_ ? view_.HitTestObject(at) : nullptr;
+    if (object) ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Canvas});
 }
 
 void MVCanvasDisplay::OnMButtonDown(Point at) {

@@ -26,6 +26,7 @@ protected:
     void OnMouseMove(platform::Point at) override;
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override { FinishGesture(at); }
+    void OnRButtonDown(platform::Point at) override;
     void OnMButtonDown(platform::Point at) override;
     void OnMButtonUp(platform::Point at) override { FinishGesture(at); }
     void OnCaptureLost() override;

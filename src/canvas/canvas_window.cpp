@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "canvas/gestures/move_objects.h"
+#include "editor/dragged_media.h"
 #include "editor/messages.h"
 
 namespace {
@@ -15,6 +16,9 @@ MVCanvas::MVCanvas(MVEditorSession& session) : display_(session), bar_(session) 
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
     drops_.AcceptFiles([&session](const std::vector<std::string>& paths, platform::Point) {
         session.requests.Send(editor::AddFiles{paths});
+    });
+    drops_.Accept<MVDraggedMedia>([&session](const MVDraggedMedia& media, platform::Point) {
+        session.requests.Send(editor::AddFiles{media.paths});
     });
     freezing_ = session.requests.Take<editor::FreezeCanvas>(
         [this](const editor::FreezeCanvas& freeze) { display_.SetLiveDrawing(!freeze.on); });

@@ -1,5 +1,6 @@
 #include "editor_dialogs/object_menu.h"
 
+#include "corelib/settings/variants.h"
 #include "editor/commands/object_commands.h"
 #include "editor/messages.h"
 #include "model/source_object.h"
@@ -11,6 +12,7 @@ using testing::ElementsAre;
 class ObjectMenuTest : public EditorSessionTest {
 protected:
     ObjectMenuTest() {
+        SetSplitVariant("MORVANESortingtoolson", "MORVANESortingtoolsoff", false);
         connections_.push_back(session.requests.Take<editor::AskWhetherUnfolded>(
             [](const editor::AskWhetherUnfolded& question) { *question.answer = false; }));
         connections_.push_back(session.requests.Take<editor::UnfoldObjectRows>(
@@ -70,7 +72,8 @@ TEST_F(ObjectMenuTest, OffersNoParentBelowTheObject) {
     object(1).GetTransform().LinkParent(&object(0).GetTransform());
     const auto parents = [&](MVObject& of) {
         std::string text;
-        for (const auto& item : Build(of.Serial()).FindSubmenu("Назначить родителя")->items) {
+        const platform::Ref<platform::Menu> menu = Build(of.Serial()).FindSubmenu("Назначить родителя");
+        for (const auto& item : menu->items) {
             text += item->title + (item->on ? " on" : "") + (item->enabled ? "" : " off") + "; ";
         }
         return text;

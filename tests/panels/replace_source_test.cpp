@@ -5,7 +5,7 @@
 
 TEST(ReplaceSource, KeepsWhatWasDoneToTheObject) {
     MVSourceComposition scene("Сцена");
-    const MVImageSource photo("/фото.png", LImageFormat(PixelBGRA32, 4, 4));
+    MVImageSource photo("/фото.png", LImageFormat(PixelBGRA32, 4, 4));
     MVVideoSource film;
     film.name = film.path = "/фильм.mp4";
     film.duration = 2000;

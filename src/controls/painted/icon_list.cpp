@@ -56,6 +56,11 @@ int LPaintListControl::AddImage(const platform::Image& image) {
     return static_cast<int>(icons_.size()) - 1;
 }
 
+void LPaintListControl::SetImage(int icon, const platform::Image& image) {
+    icons_[static_cast<size_t>(icon)] = image;
+    Invalidate();
+}
+
 void LPaintListControl::LoadIcons(const std::vector<int>& pictures) {
     icons_.clear();
     for (const int picture : pictures) AddImage(LoadResourceImage(picture));
@@ -77,6 +82,15 @@ int LPaintListControl::AddItem(const std::string& label, int icon, int64_t data,
     if (current_ >= index) ++current_;
     Rearrange();
     return index;
+}
+
+void LPaintListControl::Clear() {
+    items_.clear();
+    icons_.clear();
+    for (Group& group : groups_) group.items = 0;
+    current_ = hovered_ = toggledOnRelease_ = -1;
+    pressedAt_.reset();
+    Rearrange();
 }
 
 void LPaintListControl::SetBackgroundColor(const platform::Colour& color) {
@@ -114,6 +128,10 @@ void LPaintListControl::OnShow(bool visible) {
 }
 
 // Selection
+
+void LPaintListControl::AddToSelection(int index) {
+    if (index >= 0 && index < GetItemCount() && !GetItem(index).selected) ToggleItems({index});
+}
 
 int LPaintListControl::GetSelectedItem() const {
     const auto found = std::ranges::find(items_, true, &LPaintListItem::selected);
@@ -234,7 +252,11 @@ void LPaintListControl::OnCaptureLost() {
 void LPaintListControl::OnRButtonDown(Point at) {
     const int item = grid_.ItemAt(at);
     if (item < 0 || !GetItem(item).selected) SelectItem(item);
-    if (clickCommand) PostCommand(clickCommand);
+    if (menuCommand) {
+        GetWindow()->SendCommand(menuCommand);
+    } else if (clickCommand) {
+        PostCommand(clickCommand);
+    }
 }
 
 void LPaintListControl::SetHovered(int item) {
@@ -250,6 +272,10 @@ void LPaintListControl::SetHovered(int item) {
 
 bool LPaintListControl::OnKeyDown(LKey key) {
     if (OnKeyRepeat(key)) return true;
+    if (key == LKey::Delete && deleteCommand && CountSelectedItems() > 0) {
+        PostCommand(deleteCommand);
+        return true;
+    }
     if (key != LKey::Return || current_ < 0 || !clickCommand) return false;
     PostCommand(clickCommand);
     return true;

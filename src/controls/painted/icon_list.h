@@ -35,14 +35,17 @@ public:
     void SetIconSize(platform::Size size);
     void SetCellSize(platform::Size least);
 
-    int AddImage(const platform::Image& image);        // the icon's number
+    int AddImage(const platform::Image& image);  // the icon's number
+    void SetImage(int icon, const platform::Image& image);
     void LoadIcons(const std::vector<int>& pictures);  // in place of those before; a missing one shows nothing
     void AddGroup(int key, const std::string& title);  // key 0 is there, without a title
     int AddItem(const std::string& label, int icon, int64_t data = 0, int group = 0);  // its index; -1: no such group
+    void Clear();                                                                      // items and icons
     int GetItemCount() const { return static_cast<int>(items_.size()); }
     const LPaintListItem& GetItem(int index) const { return items_[static_cast<size_t>(index)]; }
 
-    void SelectItem(int index);   // alone, and scrolls to it; -1: none
+    void SelectItem(int index);  // alone, and scrolls to it; -1: none
+    void AddToSelection(int index);
     int GetSelectedItem() const;  // the first of them; -1: none
     int CountSelectedItems() const;
     int FindItemByName(const std::string& text, bool whole);  // selects it; -1: none. In part: from the start
@@ -50,6 +53,8 @@ public:
     // 0: nothing. A click is told on free room, too; Return on an item counts as one. Moving a selected item tells the
     // third: StartDrag it then.
     int selectionCommand = 0, clickCommand = 0, dragCommand = 0;
+    int deleteCommand = 0;  // of the key
+    int menuCommand = 0;    // of a right click, in place of clickCommand; at once
 
     void SetBackgroundColor(const platform::Colour& color);
     void SetBackgroundImage(const platform::Image& picture);  // in the lower right corner

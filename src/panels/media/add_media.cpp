@@ -43,7 +43,7 @@ std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::stri
     return name;
 }
 
-void ReplaceObjectSource(MVSourceComposition& scene, MVObject& object, const MVMediaSource& source) {
+void ReplaceObjectSource(MVSourceComposition& scene, MVObject& object, MVMediaSource& source) {
     std::unique_ptr<MVObject> next = source.CreateObject();
     const bool hasOwnName = !object.GetSource() || object.GetName() != object.GetSource()->name;
     if (hasOwnName) next->SetName(object.GetName());
@@ -90,7 +90,13 @@ void MVAddMedia::ChooseFiles() {
 void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
     const Items items = Load(paths, "Добавление файлов в проект");
     TellWhatFailed();
-    if (!items.empty()) Insert(items);
+    if (items.empty()) return;
+    if (addToBin) {
+        std::vector<std::string> usable;
+        for (const auto& item : items) usable.push_back(item->path);
+        addToBin(usable);
+    }
+    Insert(items);
 }
 
 void MVAddMedia::ReplaceSource(MVSerial serial) {

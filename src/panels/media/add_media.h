@@ -1,6 +1,7 @@
 // Media files become objects of the active composition: from the menu, by a drop, or from the command line.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -17,7 +18,8 @@ public:
 
     void ChooseFiles();
     void AddFiles(const std::vector<std::string>& paths);
-    void ReplaceSource(MVSerial object);  // by another file, which the user chooses
+    std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: this user has none
+    void ReplaceSource(MVSerial object);                                  // by another file, which the user chooses
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
@@ -35,4 +37,4 @@ private:
 std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::string& fileName);
 
 // Gives the object another file. It keeps its name, its times, its place and all that was done to it.
-void ReplaceObjectSource(MVSourceComposition& scene, MVObject& object, const MVMediaSource& source);
+void ReplaceObjectSource(MVSourceComposition& scene, MVObject& object, MVMediaSource& source);

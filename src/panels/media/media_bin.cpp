@@ -1,0 +1,234 @@
+#include "panels/media/media_bin.h"
+
+#include <algorithm>
+
+#include "corelib/files/path.h"
+#include "dialogs/message_box.h"
+#include "editor/command_ids.h"
+#include "editor/dragged_media.h"
+#include "editor/edit.h"
+#include "editor/messages.h"
+#include "editor_dialogs/inline_value_edit.h"
+#include "gui/input/menu.h"
+#include "gui/paint/picture_ids.h"
+#include "gui/paint/pictures.h"
+#include "media/open.h"
+#include "paint/image_painter.h"
+#include "project/project_items.h"
+#include "project/thumbnails.h"
+
+namespace {
+
+enum ControlId {
+    kToggleView = 500,
+    kDelete,
+    kLoadMedia,
+    kList,
+    kPictures,
+    // What the last two send.
+    kShowMenu,
+    kDragList,
+    kDragPictures,
+    kSelectionChanged,
+};
+enum MenuCommand { kAddToProject = 600, kRemoveFromBin };
+
+constexpr char kHint[] = "Перетащите сюда медиафайлы или нажмите Загрузить медиа на панели инструментов.";
+constexpr double kSide = 28, kGap = 4;  // of the buttons, as those of the timeline
+constexpr platform::Size kPictureSize{96, 72};
+
+}  // namespace
+
+MVMediaFileBin::MVMediaFileBin(MVEditorSession& session)
+    : session_(session),
+      thumbnails_(session.GetFileCache(), [this](const std::string& path) { ShowThumbnail(path); }),
+      refresh_(session, [this](const MVChange& change) {
+          if (change.kind >= MVChange::Structure) ShowProject();
+      }) {
+    projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] { files_.Clear(); });
+    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddDroppedFiles(paths); });
+}
+
+void MVMediaFileBin::Build() {
+    CreateButton(kLoadMedia, "", {.image = LPicture::BinAdd});
+    CreateButton(kDelete, "", {.image = LPicture::DeleteComposition});
+    CreateButton(kToggleView, "", {.image = LPicture::BinAsList});
+    SetToolTip(kLoadMedia, "Добавить источники медиафайлов");
+    SetToolTip(kDelete, "Удалить выбранные файлы");
+    pictures_.Attach(*this, kPictures);
+    pictures_.SetIconSize(kPictureSize);
+    pictures_.SetBackgroundColor(platform::look::kControl);
+    pictures_.SetDefaultText(kHint);
+    pictures_.dragCommand = kDragPictures;
+    pictures_.menuCommand = kShowMenu;
+    pictures_.deleteCommand = kDelete;
+    pictures_.selectionCommand = kSelectionChanged;
+    CreateListView(kList, {{.title = "Имя", .width = 20, .stretches = true},
+                           {.title = "Тип", .width = 10, .stretches = true},
+                           {.title = "Длительность", .width = 10, .stretches = true}});
+    SetListViewDefaultText(kList, kHint);
+    SetControlCommandId(kList, kShowMenu, LControlEvent::RightClick);
+    SetControlCommandId(kList, kSelectionChanged, LControlEvent::SelectionChange);
+    SetControlCommandId(kList, kDragList, LControlEvent::DragStart);
+    drops_.AttachToWindow(*this);
+    showsList_ = !showsList_;
+    ToggleView();
+}
+
+void MVMediaFileBin::Layout(platform::Rect area) {
+    double x = area.right();
+    for (const int id : {kToggleView, kDelete, kLoadMedia}) {
+        x -= kSide + kGap;
+        SetControlRect(id, {x, area.y + kGap, kSide, kSide});
+    }
+    const double top = kSide + 2 * kGap;
+    for (const int id : {kPictures, kList}) {
+        SetControlRect(id, {area.x, area.y + top, area.w, std::max(area.h - top, 0.0)});
+    }
+}
+
+void MVMediaFileBin::UpdateControls() { EnableControl(kDelete, !GetSelection().empty()); }
+
+// What shows
+
+void MVMediaFileBin::ShowProject() {
+    std::vector<std::string> used;
+    for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) used.push_back(item->path);
+    std::ranges::sort(used);
+    if (std::exchange(used_, used) != used || shown_ != files_.GetPaths()) ShowFiles();
+}
+
+void MVMediaFileBin::ShowFiles() {
+    if (!IsCreated()) return;
+    const std::vector<std::string>& paths = files_.GetPaths();
+    shown_ = paths;
+    pictures_.Clear();
+    DeleteAllListViewRows(kList);
+    for (const std::string& path : paths) {
+        pictures_.AddItem(GetFileName(path), pictures_.AddImage(GetThumbnail(path)));
+        if (!showsList_) continue;
+        const MVMediaKind kind = GetMediaKind(path);
+        const bool isVideo = kind == MVMediaKind::Video;
+        AddListViewRow(kList, {GetFileName(path), GetMediaKindName(kind),
+                               isVideo ? FormatMillisecondsText(ProbeMediaDurationMs(path)) : ""});
+    }
+    UpdateControls();
+}
+
+platform::Image MVMediaFileBin::GetThumbnail(const std::string& path) {
+    const platform::Image* const found = thumbnails_.Find(path);
+    const platform::Image image =
+        found && *found ? *found
+                        : LoadResourceImage(GetMediaKind(path) == MVMediaKind::Sound ? LPicture::SoundThumbnail
+                                                                                     : LPicture::BinFile);
+    if (!std::ranges::binary_search(used_, path)) return image;
+    LImageBuffer marked(PixelBGRA32, 2 * static_cast<int>(kPictureSize.w), 2 * static_cast<int>(kPictureSize.h),
+                        LAlpha::Premultiplied);
+    marked.Fill(0);
+    LImagePainter painter(marked);
+    if (!painter.IsValid()) return image;
+    painter->DrawImageScaled(image, 0, 0, marked.GetWidth(), marked.GetHeight());
+    painter->DrawImageScaled(LoadResourceImage(LPicture::BinUsed), 8, 8, 36, 36);
+    painter.Flush();
+    return MakeImage(marked, 2);
+}
+
+void MVMediaFileBin::ShowThumbnail(const std::string& path) {
+    const auto found = std::ranges::find(files_.GetPaths(), path);
+    if (found == files_.GetPaths().end() || !IsCreated()) return;
+    const auto place = static_cast<int>(found - files_.GetPaths().begin());
+    if (place < pictures_.GetItemCount()) pictures_.SetImage(pictures_.GetItem(place).icon, GetThumbnail(path));
+}
+
+void MVMediaFileBin::ToggleView() {
+    const std::vector<int> selected = GetSelection();
+    showsList_ = !showsList_;
+    ShowFiles();
+    for (const int place : selected) {
+        if (showsList_) {
+            SetListViewRowSelected(kList, place, true);
+        } else {
+            pictures_.AddToSelection(place);
+        }
+    }
+    ShowControl(kList, showsList_);
+    ShowControl(kPictures, !showsList_);
+    SetButtonImage(kToggleView, showsList_ ? LPicture::BinAsPictures : LPicture::BinAsList);
+    SetToolTip(kToggleView, showsList_ ? "Переключиться на вид эскиз" : "Переключиться на вид список");
+    UpdateControls();
+}
+
+std::vector<int> MVMediaFileBin::GetSelection() const {
+    if (showsList_) return GetSelectedListRows(kList);
+    std::vector<int> selected;
+    for (int i = 0; i < pictures_.GetItemCount(); ++i) {
+        if (pictures_.GetItem(i).selected) selected.push_back(i);
+    }
+    return selected;
+}
+
+// Files
+
+void MVMediaFileBin::AddFiles(const std::vector<std::string>& paths) {
+    if (std::ranges::all_of(paths, [this](const std::string& path) { return files_.Contains(path); })) return;
+    MVEdit edit(session_, "Добавить файлы в медиа-корзину");
+    edit.ChangeProject();
+    for (const std::string& path : paths) files_.Add(path);
+}
+
+void MVMediaFileBin::AddDroppedFiles(const std::vector<std::string>& paths) {
+    std::vector<std::string> known;
+    for (const std::string& path : paths) {
+        if (GetMediaKind(path) != MVMediaKind::Unknown) {
+            known.push_back(path);
+        } else {
+            ShowError(this, GetFileName(path) + "\nНе удалось распознать тип файла.", "Ошибка");
+        }
+    }
+    AddFiles(known);
+}
+
+bool MVMediaFileBin::DeleteSelected() {
+    const std::vector<int> selected = GetSelection();
+    if (selected.empty()) return false;
+    MVEdit edit(session_, "Удалить файлы из медиа-корзины");
+    edit.ChangeProject();
+    files_.Remove(selected);
+    return true;
+}
+
+void MVMediaFileBin::ShowMenu() {
+    if (GetSelection().empty()) return;
+    LMenu menu;
+    menu.AddItem(kAddToProject, "Добавить в проект");
+    menu.AddItem(kRemoveFromBin, "Удалить из медиа-корзины");
+    menu.ShowPopupMenuAtMouse(*this);
+}
+
+void MVMediaFileBin::StartDragging() {
+    MVDraggedMedia drag;
+    for (const int place : GetSelection()) drag.paths.push_back(files_.GetPaths()[static_cast<size_t>(place)]);
+    if (drag.paths.empty()) return;
+    const platform::Image* const picture = thumbnails_.Find(drag.paths[0]);
+    StartDrag(*FindControl(showsList_ ? kList : kPictures), drag, picture ? *picture : platform::Image());
+}
+
+void MVMediaFileBin::OnCommand(int id, int notifyCode) {
+    switch (id) {
+        case kToggleView: return ToggleView();
+        case kDelete:
+        case kRemoveFromBin: DeleteSelected(); return;
+        case kLoadMedia: session_.commands.Run(session_, kCmdLoadMedia); return;
+        case kSelectionChanged: return UpdateControls();
+        case kShowMenu: return ShowMenu();
+        case kDragList:
+        case kDragPictures: return StartDragging();
+        case kAddToProject:
+            if (const std::vector<int> selected = GetSelection(); !selected.empty()) {
+                const std::string path = files_.GetPaths()[static_cast<size_t>(selected[0])];
+                session_.requests.Send(editor::AddFiles{{path}});
+            }
+            return;
+        default: LEmbeddedWindow::OnCommand(id, notifyCode);
+    }
+}

@@ -1,0 +1,38 @@
+// Pictures of media files, made one after the other on a thread of its own. They are kept: none is made twice while the
+// program runs, and those in the file cache aren't made at all.
+//
+//   MVThumbnailLoader thumbnails_{session.GetFileCache(), [this](const std::string& path) { ShowThumbnail(path); }};
+//   const platform::Image* image = thumbnails_.Find(path);    null: it comes later
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+#include "corelib/threads/queued_notify.h"
+#include "corelib/threads/thread.h"
+#include "platform/image.h"
+#include "project/file_cache.h"
+
+class MVThumbnailLoader {
+public:
+    MVThumbnailLoader(MVManagerFileCache& cache, std::function<void(const std::string& path)> ready);
+
+    const platform::Image* Find(const std::string& path);  // an empty one: there is nothing to show
+
+private:
+    void Work(LTaskContext& task);
+
+    MVManagerFileCache& cache_;
+    const std::function<void(const std::string&)> ready_;
+    std::unordered_map<std::string, platform::Image> images_;
+    std::unordered_map<std::string, bool> asked_;  // those that are on their way
+
+    std::mutex lock_;
+    std::deque<std::string> waiting_;
+    bool isWorking_ = false;  // the thread will look at `waiting_` again
+    LQueuedNotifyDataHandler notify_;
+    LThread thread_;
+};

@@ -1,0 +1,86 @@
+// The panes of the main window, as the mouse uses them.
+#include "corelib/settings/variants.h"
+#include "editor/command_ids.h"
+#include "tests/app/editor.h"
+
+using platform::Driver;
+using platform::Target;
+using testing::HasSubstr;
+
+class PanesTest : public EditorTest {
+protected:
+    static constexpr double kRow = 22, kFirstRow = 15;
+
+    static Target Row(int row, double part = 0.5) {  // of the object list
+        return {.tag = 1000, .at = platform::Point{60, kFirstRow + (row + part - 0.5) * kRow}};
+    }
+    std::string Parent(size_t object) {
+        std::string name = "-";
+        platform::postWait([&] {
+            const MVSourceComposition& scene = *editor_->GetProject().GetActiveComposition();
+            if (const MVObject* parent = scene.FindParentObject(*scene.ListObjects().at(object))) {
+                name = parent->GetName();
+            }
+        });
+        return name;
+    }
+};
+
+TEST_F(PanesTest, ObjectsAreDraggedToAnotherParentOrPlace) {
+    Run({MakeProject()}, [&](Driver& user) {
+        ASSERT_EQ(ObjectNames(), "квадрат, круг");
+        user.drag(Row(1), Row(0));
+        EXPECT_EQ(Parent(1), "квадрат");
+        user.key("Ctrl+Z");
+        user.drag(Row(1), Row(0, 0.1));
+        EXPECT_EQ(ObjectNames(), "круг, квадрат");
+        EXPECT_EQ(Parent(0), "-");
+    });
+}
+
+// Rows must not outlive the objects that they show.
+TEST_F(PanesTest, TheListFollowsDeletionAndUndo) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click(Row(0));
+        user.onMain([&] {
+            editor_->SendCommand(kCmdDelete);
+            editor_->SendCommand(kCmdUndo);
+            editor_->SendCommand(kCmdRedo);
+        });
+        user.moveTo(Row(1));
+        user.moveTo(Row(0));
+        EXPECT_EQ(ObjectNames(), "круг");
+        user.click(Row(0), 0, 0, 2);
+        user.key("Ctrl+A");
+        user.type("Луна");
+        user.key("Return");
+        EXPECT_EQ(ObjectNames(), "Луна");
+    });
+}
+
+TEST_F(PanesTest, CompositionsAreMadeCopiedAndDeleted) {
+    const auto names = [&] {
+        std::string text;
+        platform::postWait([&] {
+            for (const auto& each : editor_->GetProject().compositions) {
+                const bool isActive = each.get() == editor_->GetProject().GetActiveComposition();
+                text += (isActive ? "*" : "") + each->name + " ";
+            }
+        });
+        return text;
+    };
+    enum Button { kCopy = 1003, kDelete, kNew };
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click({.tag = kCopy});
+        EXPECT_EQ(names(), "Сцена *Композиция 1 ");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        user.click({.tag = kNew});
+        user.key("Return");
+        EXPECT_EQ(names(), "Сцена Композиция 1 *Композиция 2 ");
+        user.click({.tag = kDelete});  // it is empty: no question
+        EXPECT_EQ(names(), "Сцена *Композиция 1 ");
+        user.click({.tag = kDelete});
+        user.key("Escape");
+        EXPECT_EQ(names(), "Сцена *Композиция 1 ");
+    });
+}

@@ -1,0 +1,81 @@
+#include "panels/media/media_bin.h"
+
+#include <random>
+
+#include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
+#include "editor/messages.h"
+#include "project/project_file.h"
+#include "tests/editor/editor_test.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(MediaBinFiles, KeepThePlacesOfAllOthers) {
+    MVMediaBinFiles bin;
+    std::vector<std::string> expected;
+    std::mt19937 random(7);
+    for (int i = 0; i < 2000; ++i) {
+        if (random() % 3) {
+            const std::string path = "/фото " + std::to_string(random() % 60) + ".png";
+            bin.Add(path);
+            if (std::ranges::find(expected, path) == expected.end()) expected.push_back(path);
+        } else {
+            std::vector<int> places;
+            for (int place = 0; place < 70; ++place) {
+                if (random() % 8 == 0) places.push_back(place);
+            }
+            std::ranges::shuffle(places, random);
+            bin.Remove(places);
+            std::ranges::sort(places, std::greater());
+            for (const int place : places) {
+                if (place < std::ssize(expected)) expected.erase(expected.begin() + place);
+            }
+        }
+        ASSERT_EQ(bin.GetPaths(), expected);
+    }
+}
+
+TEST(MediaBinFiles, KnowMediaByTheirNames) {
+    EXPECT_EQ(GetMediaKind("/а/Песня.OGG"), MVMediaKind::Sound);
+    EXPECT_EQ(GetMediaKind("/а/фильм.mp4"), MVMediaKind::Video);
+    EXPECT_EQ(GetMediaKind("/а.png/заметки.txt"), MVMediaKind::Unknown);
+    EXPECT_EQ(GetMediaKind("/а.png/mp4"), MVMediaKind::Unknown);
+}
+
+// The panes of a window, as far as undo and project files know of them.
+class MediaBinTest : public EditorSessionTest, public MVProjectUi {
+protected:
+    MediaBinTest() {
+        SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
+        session.SetPanes(this);
+    }
+    ~MediaBinTest() override {
+        session.SetPanes(nullptr);
+        SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", false);
+    }
+
+    void ShowComposition(MVSourceComposition*) override {}
+    void ReadTimelineField(const LChunk&) override {}
+    void ReadMediaBinField(const LChunk& field) override { bin.ReadStateField(field); }
+    void Refresh(MVSourceComposition*) override {}
+    void WriteTimeline(LChunkFile&) const override {}
+    void WriteMediaBin(LChunkFile& file) const override { bin.WriteState(file); }
+
+    MVMediaFileBin bin{session};
+};
+
+TEST_F(MediaBinTest, FollowsUndoAndTheProject) {
+    bin.AddFiles({"/а.png", "/б.mp4", "/а.png"});
+    bin.AddFiles({"/б.mp4"});  // no step
+    bin.AddFiles({"/в.png"});
+    session.Undo();
+    EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png", "/б.mp4"));
+    session.Undo();
+    EXPECT_THAT(bin.GetPaths(), IsEmpty());
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+    session.Redo();
+    EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png", "/б.mp4"));
+    session.CloseProject();
+    EXPECT_THAT(bin.GetPaths(), IsEmpty());
+}
