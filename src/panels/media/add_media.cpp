@@ -43,36 +43,6 @@ std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::stri
     return name;
 }
 
-void ReplaceObjectSource(MVSourceComposition& scene, MVObject& object, MVMediaSource& source) {
-    std::unique_ptr<MVObject> next = source.CreateObject();
-    const bool hasOwnName = !object.GetSource() || object.GetName() != object.GetSource()->name;
-    if (hasOwnName) next->SetName(object.GetName());
-    next->inPoint = object.inPoint;
-    next->origin = object.origin;
-    next->blendMode = object.blendMode;
-    next->speed = object.speed;
-    next->selected = object.selected;
-    next->flags = object.flags;
-    next->duration = object.duration;
-    if (next->GetSourceDuration() > 0) {
-        next->duration = std::clamp<int64_t>(next->GetFullDuration() - next->inPoint, 0, object.duration);
-    }
-
-    MVTransform &transform = next->GetTransform(), &old = object.GetTransform();
-    transform.CopyChildren(old, MVCopy::New);
-    transform.keepsProportions = old.keepsProportions;
-    transform.LinkParent(old.GetParentTransform());
-    next->GetEffects().CopyChildren(object.GetEffects(), MVCopy::New);
-    next->GetMasks().CopyChildren(object.GetMasks(), MVCopy::New);
-    static_cast<MVKeyedValue<double>&>(next->GetVolume()) = object.GetVolume();
-    for (const MVObject& other : scene.Objects()) {
-        auto& child = const_cast<MVTransform&>(other.GetTransform());
-        if (child.GetParentTransform() == &old) child.LinkParent(&transform);
-    }
-    scene.InsertChild(scene.IndexOfChild(object), std::move(next));
-    scene.TakeChild(object);
-}
-
 std::vector<MVCommand> MVAddMedia::ListCommands() {
     const auto choose = [this](MVEditorSession&) { ChooseFiles(); };
     return {{.id = kCmdLoadMedia, .run = choose}, {.id = kCmdAddMediaObject, .run = choose}};

@@ -35,6 +35,3 @@ private:
 
 // "logo.png", or "logo.png(1)" when there is such an object.
 std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::string& fileName);
-
-// Gives the object another file. It keeps its name, its times, its place and all that was done to it.
-void ReplaceObjectSource(MVSourceComposition& scene, MVObject& object, MVMediaSource& source);
