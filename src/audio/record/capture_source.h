@@ -1,0 +1,41 @@
+// What an input device hears, as a source: to play it or to process it while it comes in.
+//
+//   const auto voice = MakeCounted<LCaptureSoundSource>(GetDefaultRecordDevice(), 44100, 1);
+//   if (!voice->IsUsable()) ...
+//
+// It grows until Stop. What nobody has read in time for four seconds is lost.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "audio/core/source.h"
+#include "audio/record/record_device.h"
+#include "corelib/threads/signal.h"
+#include "platform/audio.h"
+
+class LCaptureSoundSource : public LSoundSourceBase {
+public:
+    LCaptureSoundSource(const LSoundRecordDevice& device, int32_t sampleRate, int channels);
+    ~LCaptureSoundSource() override { Stop(); }
+
+    void Stop();  // what was captured can still be read
+
+    // There is no way back: a position can't be set.
+    void Read(int32_t* samples, int64_t frames) override;
+    int64_t GetPosition() const override { return read_; }
+    int64_t GetLength() const override { return captured_; }
+    bool IsGrowing() const override { return isCapturing_; }
+    void WaitForData(uint32_t milliseconds) override;
+
+private:
+    void Capture(const int32_t* from, int64_t frames);
+
+    std::vector<int32_t> ring_;
+    int64_t capacity_;                              // frames
+    std::atomic<int64_t> captured_ = 0, read_ = 0;  // frames so far
+    std::atomic<bool> isCapturing_ = false;
+    LSignalObject arrived_;
+    std::unique_ptr<platform::AudioInput> input_;
+};
