@@ -30,7 +30,7 @@ bool LSoundRecorder::Start(const LSoundWriterRef& writer, const LRecordingOption
         return false;
     }
     isRunning_ = true;
-    if (listener_) isWriting_ ? listener_->OnRecordingStarted() : listener_->OnWaitingForSound();
+    if (listener_) options.startsAtOnce ? listener_->OnRecordingStarted() : listener_->OnWaitingForSound();
     return true;
 }
 
