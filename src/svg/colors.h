@@ -1,0 +1,9 @@
+// The colours that attributes of drawings hold.
+#pragma once
+
+#include <string_view>
+
+#include "corelib/base/color.h"
+
+// "#rgb", "#rrggbb", "rgb(1, 2, 3)" or a keyword. Other texts leave the colour as it is.
+void ReadSvgColor(std::string_view text, LGuiColor& color);

@@ -1,0 +1,88 @@
+#include "svg/definitions.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "corelib/text/strings.h"
+
+namespace {
+
+constexpr size_t kMaxRules = 32;  // of a class; every element of the class reads them all
+
+void visitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& visit) {
+    while (!text.empty()) {
+        const std::string_view declaration = TakeUntil(text, ";");
+        if (!text.empty()) text.remove_prefix(1);
+        const size_t colon = declaration.find(':');
+        if (colon == std::string_view::npos) continue;
+        visit(TrimWhitespace(declaration.substr(0, colon)), TrimWhitespace(declaration.substr(colon + 1)));
+    }
+}
+
+}  // namespace
+
+void LSvgDefinitions::AddStyleSheet(const LXmlNode& element) {
+    const std::string_view type = GetSvgAttribute(element, "type");
+    if (!type.empty() && type != "text/css") return;
+    AddRules(element.text);
+    for (const LXmlNode& child : element.children) {
+        if (child.name.empty()) AddRules(child.text);
+        if (child.name != "![CDATA[") continue;
+        AddRules(child.text);
+        for (const LXmlNode& text : child.children) AddRules(text.text);
+    }
+}
+
+void LSvgDefinitions::AddRules(std::string_view sheet) {
+    while (true) {
+        const size_t open = sheet.find('{'), close = sheet.find('}', std::min(open, sheet.size()));
+        if (close == std::string_view::npos) return;
+        std::string_view selectors = TrimWhitespace(sheet.substr(0, open));
+        const std::string_view declarations = sheet.substr(open + 1, close - open - 1);
+        sheet.remove_prefix(close + 1);
+
+        while (!selectors.empty()) {
+            const std::string_view selector = TrimWhitespace(TakeUntil(selectors, ","));
+            if (!selectors.empty()) selectors.remove_prefix(1);
+            if (!selector.starts_with('.')) continue;
+            std::vector<std::string_view>& rules = rules_[selector.substr(1)];
+            if (rules.size() < kMaxRules) rules.push_back(declarations);
+        }
+    }
+}
+
+void LSvgDefinitions::AddElement(const LXmlNode& element) {
+    const std::string_view id = GetSvgAttribute(element, "id");
+    if (!id.empty()) elements_.emplace(id, &element);
+}
+
+const LXmlNode* LSvgDefinitions::FindElement(std::string_view id) const {
+    const auto found = elements_.find(id);
+    return found == elements_.end() ? nullptr : found->second;
+}
+
+void LSvgDefinitions::VisitProperties(const LXmlNode& element, const Visitor& visit) const {
+    for (const auto& [name, value] : element.attributes) {
+        if (name == "style") {
+            visitDeclarations(value, visit);
+        } else if (name == "class") {
+            const auto found = rules_.find(std::string_view(value));
+            if (found == rules_.end()) continue;
+            // Of several rules for one class the first one wins.
+            for (const std::string_view rule : found->second | std::views::reverse) visitDeclarations(rule, visit);
+        } else {
+            visit(name, value);
+        }
+    }
+}
+
+std::string_view GetSvgAttribute(const LXmlNode& element, std::string_view name) {
+    const std::string* value = element.attributes.Find(name);
+    return value ? std::string_view(*value) : std::string_view();
+}
+
+std::string_view GetSvgReference(const LXmlNode& element) {
+    const std::string_view address = GetSvgAttribute(element, "xlink:href");
+    const size_t hash = address.find('#');
+    return hash == std::string_view::npos ? std::string_view() : address.substr(hash + 1);
+}

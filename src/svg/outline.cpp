@@ -1,0 +1,44 @@
+#include <algorithm>
+
+#include "svg/document.h"
+
+namespace {
+
+struct OutlineMaker {
+    LPathBuilder& path;
+
+    void operator()(const LSvgCircle& c) const { path.AddEllipse(c.cx - c.r, c.cy - c.r, 2 * c.r, 2 * c.r); }
+    void operator()(const LSvgEllipse& e) const { path.AddEllipse(e.cx - e.rx, e.cy - e.ry, 2 * e.rx, 2 * e.ry); }
+    void operator()(const LSvgLine& line) const { path.AddLine({line.x1, line.y1}, {line.x2, line.y2}); }
+    void operator()(const LSvgPolyline& line) const { path.AddLines(line.points); }
+    void operator()(const LSvgPolygon& polygon) const {
+        path.AddLines(polygon.points);
+        path.Close();
+    }
+    void operator()(const LSvgRect& r) const;
+    void operator()(const LSvgPath& data) const { path = data.outline; }
+};
+
+void OutlineMaker::operator()(const LSvgRect& r) const {
+    const double rx = std::min(r.rx > 0 ? r.rx : r.ry, r.width / 2),
+                 ry = std::min(r.ry > 0 ? r.ry : r.rx, r.height / 2);
+    if (!(rx > 0) || !(ry > 0)) {
+        path.AddRect(r.x, r.y, r.width, r.height);
+        return;
+    }
+    const double right = r.x + r.width, bottom = r.y + r.height;
+    path.MoveTo({r.x + rx, r.y});  // where dashes begin
+    path.AddArc(right - 2 * rx, r.y, 2 * rx, 2 * ry, 270, 90);
+    path.AddArc(right - 2 * rx, bottom - 2 * ry, 2 * rx, 2 * ry, 0, 90);
+    path.AddArc(r.x, bottom - 2 * ry, 2 * rx, 2 * ry, 90, 90);
+    path.AddArc(r.x, r.y, 2 * rx, 2 * ry, 180, 90);
+    path.Close();
+}
+
+}  // namespace
+
+LPathBuilder MakeSvgOutline(const LSvgGeometry& geometry) {
+    LPathBuilder path;
+    std::visit(OutlineMaker{path}, geometry);
+    return path;
+}

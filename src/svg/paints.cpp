@@ -1,0 +1,139 @@
+#include "svg/paints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "corelib/text/strings.h"
+#include "svg/colors.h"
+
+namespace {
+
+constexpr size_t kMaxStops = 20;
+constexpr int kMaxReferences = 32;  // of a gradient to another, and so on: they may run in a circle
+
+struct Gradient {
+    enum Length { X1, Y1, X2, Y2, Cx, Cy, R, LengthCount };
+
+    bool radial = false;
+    std::optional<LSvgLength> lengths[LengthCount];
+    std::optional<bool> inUserSpace;  // else in fractions of the shape's box
+    std::optional<platform::Affine> transform;
+    std::optional<LSvgPaint::Spread> spread;
+    std::vector<LGradientStop> stops;
+};
+constexpr std::string_view kLengthNames[] = {"x1", "y1", "x2", "y2", "cx", "cy", "r"};
+constexpr double kDefaults[] = {0, 0, 1, 0, 0.5, 0.5, 0.5};
+constexpr std::string_view kSpreads[] = {"pad", "reflect", "repeat"};
+
+void readStop(const LSvgDefinitions& definitions, const LXmlNode& element, LGradientStop& stop) {
+    stop.color = {0, 0, 0};
+    definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (name == "offset") {
+            const auto offset = ReadSvgLength(value, 0);
+            if (offset) stop.position = std::clamp(offset->value, 0.0, 1.0);
+        } else if (name == "stop-color") {
+            ReadSvgColor(value, stop.color);
+        } else if (name == "stop-opacity") {
+            stop.color.alpha = static_cast<uint8_t>(ReadSvgFraction(value) * 255 + 0.5);
+        }
+    });
+}
+
+// What the gradient already has goes before what this element says.
+void readGradientElement(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize,
+                         Gradient& gradient) {
+    const auto set = [](auto& field, auto value) {
+        if (!field) field = value;
+    };
+    definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        const auto* length = std::ranges::find(kLengthNames, name);
+        if (length != std::end(kLengthNames)) {
+            const auto read = ReadSvgLength(value, fontSize);
+            if (read) set(gradient.lengths[length - kLengthNames], *read);
+        } else if (name == "gradientUnits") {
+            set(gradient.inUserSpace, TrimWhitespace(value) == "userSpaceOnUse");
+        } else if (name == "gradientTransform") {
+            set(gradient.transform, ReadSvgTransform(value));
+        } else if (name == "spreadMethod") {
+            const auto* spread = std::ranges::find(kSpreads, TrimWhitespace(value));
+            if (spread != std::end(kSpreads)) set(gradient.spread, static_cast<LSvgPaint::Spread>(spread - kSpreads));
+        }
+    });
+    for (const LXmlNode& child : element.children) {
+        if (gradient.stops.size() == kMaxStops) break;
+        if (child.name == "stop") readStop(definitions, child, gradient.stops.emplace_back());
+    }
+}
+
+bool isGradient(const LXmlNode* element) {
+    return element && (element->name == "linearGradient" || element->name == "radialGradient");
+}
+
+Gradient readGradient(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize) {
+    Gradient gradient;
+    gradient.radial = element.name == "radialGradient";
+    const LXmlNode* source = &element;
+    for (int i = 0; i < kMaxReferences && isGradient(source); ++i) {
+        readGradientElement(definitions, *source, fontSize, gradient);
+        source = definitions.FindElement(GetSvgReference(*source));
+    }
+    return gradient;
+}
+
+// A gradient across a turned or slanted shape still runs at right angles to its own lines of one colour.
+void placeLinear(const platform::Affine& m, LPathPoint from, LPathPoint to, LSvgPaint& paint) {
+    const double dx = to.x - from.x, dy = to.y - from.y;
+    const LPathPoint line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // of one colour
+    const double length = std::hypot(line.x, line.y);
+    const LPathPoint normal = {line.y / length, -line.x / length};
+    paint.from = m * from;
+    const LPathPoint end = m * to;
+    const double along = (end.x - paint.from.x) * normal.x + (end.y - paint.from.y) * normal.y;
+    paint.to = {paint.from.x + along * normal.x, paint.from.y + along * normal.y};
+}
+
+LSvgPaint makeGradientPaint(Gradient gradient, const LSvgStyle& style, const LPathBounds& box) {
+    if (gradient.stops.empty()) return {};
+    const LSvgPaint last = {.kind = LSvgPaint::Solid, .color = gradient.stops.back().color};
+    if (gradient.stops.size() == 1) return last;
+
+    const bool inUserSpace = gradient.inUserSpace.value_or(false);
+    const platform::Size whole = inUserSpace ? style.viewport : platform::Size{1, 1};
+    const auto get = [&](Gradient::Length name) {
+        const LSvgLength length = gradient.lengths[name].value_or(LSvgLength{kDefaults[name], true});
+        if (!length.percent) return length.value;
+        if (name == Gradient::R) return length.value * std::hypot(whole.w, whole.h) / std::sqrt(2);
+        return length.value *
+               (name == Gradient::X1 || name == Gradient::X2 || name == Gradient::Cx ? whole.w : whole.h);
+    };
+    platform::Affine place = gradient.transform.value_or(platform::Affine());
+    if (!inUserSpace) place = platform::Affine{box.Width(), 0, 0, box.Height(), box.left, box.top} * place;
+    if (place.determinant() == 0) return {};
+
+    LSvgPaint paint;
+    paint.kind = gradient.radial ? LSvgPaint::Radial : LSvgPaint::Linear;
+    paint.spread = gradient.spread.value_or(LSvgPaint::Pad);
+    if (gradient.radial) {
+        const double r = get(Gradient::R);
+        if (!(r > 0)) return last;
+        paint.centre = place * LPathPoint{get(Gradient::Cx), get(Gradient::Cy)};
+        paint.rx = r * std::hypot(place.a, place.c);
+        paint.ry = r * std::hypot(place.b, place.d);
+    } else {
+        const LPathPoint from = {get(Gradient::X1), get(Gradient::Y1)}, to = {get(Gradient::X2), get(Gradient::Y2)};
+        if (from == to) return last;
+        placeLinear(place, from, to, paint);
+    }
+    paint.stops = std::move(gradient.stops);
+    return paint;
+}
+
+}  // namespace
+
+LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
+                       const LPathBounds& box) {
+    if (!paint.on) return {};
+    if (!isGradient(paint.server)) return {.kind = LSvgPaint::Solid, .color = paint.color};
+    return makeGradientPaint(readGradient(definitions, *paint.server, style.fontSize), style, box);
+}

@@ -1,0 +1,9 @@
+// Turns what "fill" and "stroke" say into a paint that needs no more references.
+#pragma once
+
+#include "svg/document.h"
+#include "svg/style.h"
+
+// `box`: of the shape, which gradients may be measured by.
+LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
+                       const LPathBounds& box);

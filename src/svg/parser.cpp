@@ -1,0 +1,275 @@
+#include "svg/parser.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "corelib/files/file.h"
+#include "paint/path_data.h"
+#include "svg/definitions.h"
+#include "svg/paints.h"
+#include "svg/shapes.h"
+#include "svg/style.h"
+
+namespace {
+
+constexpr uint64_t kMaxFileBytes = 64 << 20;
+constexpr int kMaxDepth = 256;
+
+// References can make a small file endless: ten groups, each of which uses the one before ten times. So what is read
+// through them has a price: one for each element, and one for so many bytes of its shape.
+constexpr int64_t kMaxReferencePrice = 100'000;
+constexpr size_t kBytesPerPrice = 16;
+
+constexpr double kFarthest = 1e9;  // no drawing reaches so far: such shapes are left out
+
+class LSvgParser {
+public:
+    explicit LSvgParser(LTaskContext& task) : task_(task) {}
+    LResult Parse(std::string_view text, LSvgDocument& document);
+
+private:
+    LResult ReadChildren(const LXmlNode& parent, const LSvgStyle& style);
+    LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style`: a copy of its parent's
+    LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadDefinitions(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadUse(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
+
+    LResult Apply(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadClip(const LXmlNode& element, LSvgStyle& style);
+    bool IsBeingRead(const LXmlNode& element) const;
+    bool Pay(const LXmlNode& element);
+    void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
+    void FinishSize();
+
+    LTaskContext& task_;
+    LXmlNode tree_;
+    LSvgDocument document_;
+    LSvgDefinitions definitions_;
+    LPathPoint farCorner_;  // of all that is drawn
+
+    int depth_ = 0;
+    bool inDefinitions_ = false;               // nothing is drawn; elements only get known by their id
+    LPathBuilder* clip_ = nullptr;             // takes the shapes while a clip path is read
+    std::vector<const LXmlNode*> references_;  // being followed
+    int64_t price_ = 0;
+};
+
+std::string firstText(const LXmlNode& element) {
+    return !element.text.empty() || element.children.empty() ? element.text : element.children.front().text;
+}
+
+// Line styles count what one sees of a dash, in line widths; drawings leave out its caps.
+LLineStyle makeLineStyle(const LSvgStyle& style, double width) {
+    LLineStyle line = style.line;
+    if (style.dashes.empty() || !(width > 0)) return line;
+    line.dash = LLineStyle::Custom;
+    const double caps = line.cap == LLineStyle::Flat ? 0 : 1;
+    for (const double dash : style.dashes) {
+        const bool isGap = line.customDash.size() % 2;
+        line.customDash.push_back(dash / width + (isGap ? -caps : caps));
+    }
+    line.dashOffset = caps * width / 2;
+    return line;
+}
+
+LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
+    tree_.ParseChildren(text, &task_);  // a damaged drawing is shown up to the damage
+    if (task_.ShouldStop()) return LResult::Cancelled;
+    if (!tree_.FindChild("svg")) return LResult::Failed;
+    if (const LXmlNode* title = tree_.FindChild("title")) document_.title = firstText(*title);
+
+    const LResult result = ReadChildren(tree_, {});
+    if (result != LResult::Done) return result;
+    FinishSize();
+    document = std::move(document_);
+    return LResult::Done;
+}
+
+void LSvgParser::FinishSize() {
+    if (document_.width > 0 && document_.height > 0) return;
+    document_.width = std::round(farCorner_.x);
+    document_.height = std::round(farCorner_.y);
+}
+
+LResult LSvgParser::ReadChildren(const LXmlNode& parent, const LSvgStyle& style) {
+    if (depth_ == kMaxDepth) return LResult::Failed;
+    if (task_.ShouldStop()) return LResult::Cancelled;
+    ++depth_;
+    LResult result = LResult::Done;
+    for (const LXmlNode& child : parent.children) {
+        if (child.name.empty() || child.name == "!--") continue;
+        LSvgStyle own = style;
+        result = ReadElement(child, own);
+        if (result != LResult::Done) break;
+    }
+    --depth_;
+    return result;
+}
+
+LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
+    struct Action {
+        std::string_view name;
+        LResult (LSvgParser::*read)(const LXmlNode&, LSvgStyle&);
+    };
+    static constexpr Action kActions[] = {
+        {"svg", &LSvgParser::ReadSvg},          {"g", &LSvgParser::ReadGroup},
+        {"symbol", &LSvgParser::ReadGroup},     {"clipPath", &LSvgParser::ReadGroup},
+        {"defs", &LSvgParser::ReadDefinitions}, {"use", &LSvgParser::ReadUse},
+    };
+
+    if (!references_.empty() && !Pay(element)) return LResult::Failed;
+    if (IsSvgShape(element.name)) return ReadShape(element, style);
+    for (const Action& action : kActions) {
+        if (action.name == element.name) return (this->*action.read)(element, style);
+    }
+    if (element.name == "style") {
+        definitions_.AddStyleSheet(element);
+    } else if (element.name == "linearGradient" || element.name == "radialGradient" || element.name == "pattern") {
+        definitions_.AddElement(element);
+    } else if (element.name != "mask") {
+        return ReadChildren(element, style);  // links, switches and what we don't know
+    }
+    return LResult::Done;
+}
+
+bool LSvgParser::Pay(const LXmlNode& element) {
+    const size_t bytes = GetSvgAttribute(element, "d").size() + GetSvgAttribute(element, "points").size();
+    price_ += static_cast<int64_t>(1 + bytes / kBytesPerPrice);
+    return price_ <= kMaxReferencePrice;
+}
+
+LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
+    definitions_.AddElement(element);
+    if (inDefinitions_) return LResult::Done;
+    style.Apply(definitions_, element);
+    return style.clipElement ? ReadClip(*style.clipElement, style) : LResult::Done;
+}
+
+LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
+    const LResult result = Apply(element, style);
+    if (result != LResult::Done) return result;
+
+    platform::Rect box;
+    std::string_view text = GetSvgAttribute(element, "viewBox");
+    const bool hasBox = ScanPathNumber(text, box.x) && ScanPathNumber(text, box.y) && ScanPathNumber(text, box.w) &&
+                        ScanPathNumber(text, box.h) && !box.empty();
+    if (hasBox) style.viewport = {box.w, box.h};
+    double width = style.Get(LSvgStyle::Width), height = style.Get(LSvgStyle::Height);
+    if (hasBox && width == 0) width = box.w;
+    if (hasBox && height == 0) height = box.h;
+    if (!hasBox) style.viewport = {width, height};
+    style.lengths[LSvgStyle::Width] = {width};
+    style.lengths[LSvgStyle::Height] = {height};
+
+    if (depth_ == 1) {  // else it is a drawing within the drawing
+        document_.viewBox = hasBox ? box : platform::Rect();
+        document_.width = std::trunc(std::clamp(width, 0.0, kFarthest));
+        document_.height = std::trunc(std::clamp(height, 0.0, kFarthest));
+    }
+    return ReadChildren(element, style);
+}
+
+LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
+    const LResult result = Apply(element, style);
+    // What stands in a group of definitions is drawn with the group, and has no name of its own.
+    if (result != LResult::Done || inDefinitions_) return result;
+    return ReadChildren(element, style);
+}
+
+LResult LSvgParser::ReadDefinitions(const LXmlNode& element, LSvgStyle& style) {
+    const bool before = std::exchange(inDefinitions_, true);
+    const LResult result = ReadChildren(element, style);
+    inDefinitions_ = before;
+    return result;
+}
+
+bool LSvgParser::IsBeingRead(const LXmlNode& element) const {
+    return std::ranges::find(references_, &element) != references_.end();
+}
+
+LResult LSvgParser::ReadUse(const LXmlNode& element, LSvgStyle& style) {
+    LResult result = Apply(element, style);
+    if (result != LResult::Done || inDefinitions_) return result;
+    const LXmlNode* target = definitions_.FindElement(GetSvgReference(element));
+    if (!target) return LResult::Failed;
+    if (IsBeingRead(*target) || !(target->name == "g" || IsSvgShape(target->name))) return LResult::Done;
+    references_.push_back(target);
+    result = ReadElement(*target, style);
+    references_.pop_back();
+    return result;
+}
+
+LResult LSvgParser::ReadClip(const LXmlNode& element, LSvgStyle& style) {
+    if (IsBeingRead(element)) return LResult::Done;
+    references_.push_back(&element);
+    LPathBuilder path;
+    path.winding = true;
+    LPathBuilder* const outer = std::exchange(clip_, &path);
+    LSvgStyle own = style;
+    LResult result = Apply(element, own);
+    if (result == LResult::Done) result = ReadChildren(element, own);
+    clip_ = outer;
+    references_.pop_back();
+    if (!path.IsEmpty()) style.clip = std::make_shared<const LPathBuilder>(std::move(path));
+    return result;
+}
+
+LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
+    const LResult result = Apply(element, style);
+    if (result != LResult::Done) return result;
+    if (!inDefinitions_) {
+        if (auto geometry = ReadSvgGeometry(element, style)) AddShape(element, std::move(*geometry), style);
+    }
+    return ReadChildren(element, style);
+}
+
+void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
+    LPathBuilder outline = MakeSvgOutline(geometry);
+    const LPathBounds box = outline.GetBounds();
+    const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
+    outline.Transform(style.transformation);
+    const LPathBounds placed = outline.GetPointBounds();
+    const double reach = std::max({-placed.left, -placed.top, placed.right, placed.bottom, width});
+    if (!(reach < kFarthest) || !std::isfinite(placed.left + placed.top + placed.right + placed.bottom)) return;
+
+    if (clip_) {
+        clip_->Append(outline);
+        return;
+    }
+    const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
+    farCorner_ = {std::max(farCorner_.x, placed.right + around), std::max(farCorner_.y, placed.bottom + around)};
+
+    LSvgShape& shape = document_.shapes.emplace_back();
+    shape.id = GetSvgAttribute(element, "id");
+    shape.geometry = std::move(geometry);
+    shape.transformation = style.transformation;
+    shape.clip = style.clip;
+    shape.evenOdd = style.evenOdd;
+    const bool isLine =
+        std::holds_alternative<LSvgLine>(shape.geometry) || std::holds_alternative<LSvgPolyline>(shape.geometry);
+    if (!isLine) shape.fill = MakeSvgPaint(definitions_, style, style.fill, box);
+
+    shape.strokeWidth = width;
+    if (width > 0) shape.stroke = MakeSvgPaint(definitions_, style, style.stroke, box);
+    shape.line = makeLineStyle(style, width);
+}
+
+}  // namespace
+
+LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& document) {
+    return LSvgParser(task).Parse(text, document);
+}
+
+LResult LoadShapeFile(LTaskContext& task, const std::string& path, LSvgDocument& document) {
+    LFile file;
+    if (!file.Open(path, LFile::Read) || file.Size() > kMaxFileBytes) return LResult::Failed;
+    std::string text(file.Size(), '\0');
+    text.resize(file.ReadBytes(text.data(), text.size()));
+    task.SetProgress(0.2);
+    const LResult result = ParseSvg(task, text, document);
+    task.SetProgress(0.8);
+    return result;
+}

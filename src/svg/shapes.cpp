@@ -1,0 +1,178 @@
+#include "svg/shapes.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <utility>
+
+#include "paint/path_data.h"
+
+namespace {
+
+constexpr std::string_view kShapes[] = {"path", "rect", "circle", "ellipse", "line", "polygon", "polyline"};
+
+std::optional<std::vector<LPathPoint>> readPoints(std::string_view text) {
+    std::vector<LPathPoint> points;
+    while (!text.empty()) {
+        LPathPoint point;
+        if (!ScanPathNumber(text, point.x) || !ScanPathNumber(text, point.y)) return std::nullopt;
+        points.push_back(point);
+    }
+    if (points.empty()) return std::nullopt;
+    return points;
+}
+
+class PathDataReader {
+public:
+    PathDataReader(std::string_view data, LPathPoint start) : data_(data), at_(start) {}
+    LPathBuilder Read();
+
+private:
+    bool ReadCommand(char command, char previous);
+    bool ReadPoints(std::span<LPathPoint> points);
+    bool ReadAxis(double& coordinate);
+    bool ReadArc();
+    bool ReadFlag(bool& flag);
+
+    void Draw() {  // the move is made by what draws first: of several moves only the last one counts
+        if (std::exchange(moved_, false)) path_.MoveTo(start_);
+    }
+    void CurveTo(LPathPoint control1, LPathPoint control2, LPathPoint end);
+    void QuadTo(LPathPoint control, LPathPoint end);
+    LPathPoint Reflected() const { return {2 * at_.x - control_.x, 2 * at_.y - control_.y}; }
+
+    std::string_view data_;
+    LPathBuilder path_;
+    LPathPoint at_, start_, control_;  // `control_`: the last one of the previous curve
+    bool relative_ = false, moved_ = true;
+};
+
+bool isOneOf(char c, std::string_view set) { return c && set.find(c) != std::string_view::npos; }
+
+LPathBuilder PathDataReader::Read() {
+    char previous = 0;
+    while (true) {
+        const size_t left = data_.size();
+        const char command = ScanPathCommand(data_, previous);
+        if (!command || (isOneOf(command, "Zz") && data_.size() == left)) break;  // numbers that belong to no command
+        relative_ = std::islower(static_cast<unsigned char>(command));
+        if (!ReadCommand(static_cast<char>(std::toupper(command)), static_cast<char>(std::toupper(previous)))) break;
+        previous = command;
+    }
+    return std::move(path_);
+}
+
+bool PathDataReader::ReadCommand(char command, char previous) {
+    std::array<LPathPoint, 3> p;
+    LPathPoint to = at_;
+    switch (command) {
+        case 'M':
+            if (!ReadPoints({p.data(), 1})) return false;
+            start_ = at_ = p[0];
+            moved_ = true;
+            return true;
+        case 'L':
+        case 'H':
+        case 'V':
+            if (command == 'L' ? !ReadPoints({&to, 1}) : !ReadAxis(command == 'H' ? to.x : to.y)) return false;
+            Draw();
+            path_.LineTo(at_ = to);
+            return true;
+        case 'C':
+            if (!ReadPoints(p)) return false;
+            CurveTo(p[0], p[1], p[2]);
+            return true;
+        case 'S':
+            if (!ReadPoints({p.data(), 2})) return false;
+            CurveTo(isOneOf(previous, "CS") ? Reflected() : at_, p[0], p[1]);
+            return true;
+        case 'Q':
+            if (!ReadPoints({p.data(), 2})) return false;
+            QuadTo(p[0], p[1]);
+            return true;
+        case 'T':
+            if (!ReadPoints({p.data(), 1})) return false;
+            QuadTo(isOneOf(previous, "QT") ? Reflected() : at_, p[0]);
+            return true;
+        case 'A': return ReadArc();
+        case 'Z':
+            path_.Close();
+            at_ = start_;
+            moved_ = true;
+            return true;
+        default: return false;
+    }
+}
+
+bool PathDataReader::ReadPoints(std::span<LPathPoint> points) {
+    for (LPathPoint& p : points) {
+        if (!ScanPathNumber(data_, p.x) || !ScanPathNumber(data_, p.y)) return false;
+        if (relative_) p = {p.x + at_.x, p.y + at_.y};
+    }
+    return true;
+}
+
+bool PathDataReader::ReadAxis(double& coordinate) {
+    double number = 0;
+    if (!ScanPathNumber(data_, number)) return false;
+    coordinate = relative_ ? coordinate + number : number;
+    return true;
+}
+
+bool PathDataReader::ReadArc() {
+    double rx = 0, ry = 0, rotation = 0;
+    bool large = false, clockwise = false;
+    LPathPoint to;
+    if (!ScanPathNumber(data_, rx) || !ScanPathNumber(data_, ry) || !ScanPathNumber(data_, rotation) ||
+        !ReadFlag(large) || !ReadFlag(clockwise) || !ReadPoints({&to, 1})) {
+        return false;
+    }
+    Draw();
+    AddEndpointArc(path_, at_, to, large, clockwise, rx, ry, rotation);
+    at_ = to;
+    return true;
+}
+
+// One character: "0110" is two flags and the number 10.
+bool PathDataReader::ReadFlag(bool& flag) {
+    data_.remove_prefix(std::min(data_.find_first_not_of(" ,\t\r\n"), data_.size()));
+    if (!data_.starts_with('0') && !data_.starts_with('1')) return false;
+    flag = data_.front() == '1';
+    data_.remove_prefix(1);
+    return true;
+}
+
+void PathDataReader::CurveTo(LPathPoint control1, LPathPoint control2, LPathPoint end) {
+    Draw();
+    path_.CurveTo(control1, control_ = control2, at_ = end);
+}
+
+void PathDataReader::QuadTo(LPathPoint control, LPathPoint end) {
+    Draw();
+    path_.AddQuadratic(at_, control_ = control, end);
+    at_ = end;
+}
+
+}  // namespace
+
+bool IsSvgShape(std::string_view elementName) { return std::ranges::find(kShapes, elementName) != std::end(kShapes); }
+
+std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgStyle& style) {
+    using S = LSvgStyle;
+    const std::string& name = element.name;
+    if (name == "path")
+        return LSvgPath{ReadSvgPathData(GetSvgAttribute(element, "d"), {style.Get(S::X), style.Get(S::Y)})};
+    if (name == "circle") return LSvgCircle{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::R)};
+    if (name == "ellipse") return LSvgEllipse{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::Rx), style.Get(S::Ry)};
+    if (name == "line") return LSvgLine{style.Get(S::X1), style.Get(S::Y1), style.Get(S::X2), style.Get(S::Y2)};
+    if (name == "rect") {
+        return LSvgRect{style.Get(S::X),      style.Get(S::Y),  style.Get(S::Width),
+                        style.Get(S::Height), style.Get(S::Rx), style.Get(S::Ry)};
+    }
+    auto points = readPoints(GetSvgAttribute(element, "points"));
+    if (!points) return std::nullopt;
+    if (name == "polygon") return LSvgPolygon{std::move(*points)};
+    return LSvgPolyline{std::move(*points)};
+}
+
+LPathBuilder ReadSvgPathData(std::string_view data, LPathPoint start) { return PathDataReader(data, start).Read(); }

@@ -1,0 +1,125 @@
+#include "svg/style.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "paint/path_data.h"
+#include "svg/colors.h"
+
+namespace {
+
+constexpr size_t kMaxDashes = 100;
+
+template <class T>
+struct Word {
+    std::string_view name;
+    T value;
+};
+
+constexpr Word<LSvgStyle::Length> kLengths[] = {{"x", LSvgStyle::X},         {"y", LSvgStyle::Y},
+                                                {"width", LSvgStyle::Width}, {"height", LSvgStyle::Height},
+                                                {"cx", LSvgStyle::Cx},       {"cy", LSvgStyle::Cy},
+                                                {"r", LSvgStyle::R},         {"rx", LSvgStyle::Rx},
+                                                {"ry", LSvgStyle::Ry},       {"x1", LSvgStyle::X1},
+                                                {"y1", LSvgStyle::Y1},       {"x2", LSvgStyle::X2},
+                                                {"y2", LSvgStyle::Y2},       {"stroke-width", LSvgStyle::StrokeWidth}};
+constexpr Word<LLineStyle::Cap> kCaps[] = {
+    {"butt", LLineStyle::Flat}, {"square", LLineStyle::Square}, {"round", LLineStyle::Round}};
+constexpr Word<LLineStyle::Join> kJoins[] = {
+    {"miter", LLineStyle::Miter}, {"bevel", LLineStyle::Bevel}, {"round", LLineStyle::RoundJoin}};
+constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
+
+// False, and the value left as it is, for a word that isn't in the table.
+template <class T, size_t count>
+bool lookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
+    for (const auto& word : words) {
+        if (word.name != name) continue;
+        value = word.value;
+        return true;
+    }
+    return false;
+}
+
+uint8_t readAlpha(std::string_view text) { return static_cast<uint8_t>(ReadSvgFraction(text) * 255); }
+
+void readPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgStyle::Paint& paint) {
+    if (text.starts_with("url")) {
+        const LXmlNode* server = definitions.FindElement(ReadSvgUrl(text));
+        if (server) paint = {true, paint.color, server};
+    } else if (text != "inherit") {
+        paint.on = text != "none";
+        paint.server = nullptr;
+        ReadSvgColor(text, paint.color);
+    }
+}
+
+std::vector<double> readDashes(std::string_view text) {
+    std::vector<double> dashes;
+    for (double dash; dashes.size() < kMaxDashes && ScanPathNumber(text, dash);) {
+        if (dash < 0) return {};
+        dashes.push_back(dash);
+    }
+    if (!(std::accumulate(dashes.begin(), dashes.end(), 0.0) > 0)) return {};
+    if (dashes.size() % 2) {
+        const std::vector<double> once = dashes;
+        dashes.insert(dashes.end(), once.begin(), once.end());
+    }
+    return dashes;
+}
+
+}  // namespace
+
+LSvgStyle::LSvgStyle() { lengths[StrokeWidth].value = 1; }
+
+double LSvgStyle::Get(Length length) const {
+    const auto [value, percent] = lengths[length];
+    if (!percent) return value;
+    switch (length) {
+        case X:
+        case Width:
+        case Cx:
+        case Rx:
+        case X1:
+        case X2: return value * viewport.w;
+        case R:
+        case StrokeWidth: return value * std::hypot(viewport.w, viewport.h) / std::sqrt(2);
+        default: return value * viewport.h;
+    }
+}
+
+void LSvgStyle::Apply(const LSvgDefinitions& definitions, const LXmlNode& element) {
+    clipElement = nullptr;
+    definitions.VisitProperties(element, [&](auto name, auto value) { ApplyProperty(definitions, name, value); });
+}
+
+void LSvgStyle::ApplyProperty(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
+    if (Length length; lookUp(kLengths, name, length)) {
+        if (const auto read = ReadSvgLength(value, fontSize)) lengths[length] = *read;
+    } else if (name == "transform") {
+        transformation = transformation * ReadSvgTransform(value);
+    } else if (name == "fill") {
+        readPaint(definitions, value, fill);
+    } else if (name == "stroke") {
+        readPaint(definitions, value, stroke);
+    } else if (name == "fill-opacity" || name == "opacity") {
+        fill.color.alpha = readAlpha(value);
+    } else if (name == "stroke-opacity") {
+        stroke.color.alpha = readAlpha(value);
+    } else if (name == "fill-rule") {
+        lookUp(kFillRules, value, evenOdd);
+    } else if (name == "stroke-linecap") {
+        lookUp(kCaps, value, line.cap);
+    } else if (name == "stroke-linejoin") {
+        lookUp(kJoins, value, line.join);
+    } else if (name == "stroke-miterlimit") {
+        if (const auto limit = ReadSvgLength(value, fontSize)) line.miterLimit = std::max(limit->value, 1.0);
+    } else if (name == "stroke-dasharray") {
+        dashes = readDashes(value);
+    } else if (name == "font-size") {
+        const auto size = ReadSvgLength(value, fontSize);
+        fontSize = size ? size->value : 0;
+    } else if (name == "clip-path") {
+        clipElement = definitions.FindElement(ReadSvgUrl(value));
+    }
+}

@@ -1,0 +1,44 @@
+// The properties of an element in force while it is read. Its children begin with a copy: all of them are inherited,
+// lengths of shapes included.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "corelib/base/color.h"
+#include "paint/line_style.h"
+#include "paint/path_builder.h"
+#include "svg/definitions.h"
+#include "svg/values.h"
+
+struct LSvgStyle {
+    enum Length { X, Y, Width, Height, Cx, Cy, R, Rx, Ry, X1, Y1, X2, Y2, StrokeWidth, LengthCount };
+
+    struct Paint {
+        bool on = false;
+        LGuiColorAlpha color = {0, 0, 0};
+        const LXmlNode* server = nullptr;  // a gradient, which goes before the colour
+    };
+
+    platform::Affine transformation;
+    platform::Size viewport;  // what percentages are counted of
+    std::array<LSvgLength, LengthCount> lengths = {};
+    double fontSize = 16;
+
+    Paint fill = {.on = true}, stroke;
+    bool evenOdd = false;
+    LLineStyle line = {.miterLimit = 4};
+    std::vector<double> dashes;  // in user units
+
+    const LXmlNode* clipElement = nullptr;     // what "clip-path" of this very element names
+    std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates
+
+    LSvgStyle();
+    double Get(Length length) const;  // in user units
+    void Apply(const LSvgDefinitions& definitions, const LXmlNode& element);
+
+private:
+    void ApplyProperty(const LSvgDefinitions& definitions, std::string_view name, std::string_view value);
+};

@@ -1,0 +1,110 @@
+#include "svg/values.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <numbers>
+
+#include "corelib/text/strings.h"
+#include "paint/path_data.h"
+
+namespace {
+
+constexpr std::string_view kSeparators = " \t\n\r,";
+constexpr double kDotsPerInch = 96;
+constexpr double kRadians = std::numbers::pi / 180;
+
+struct Unit {
+    std::string_view name;
+    double size;  // 0: of the font
+};
+constexpr Unit kUnits[] = {{"px", 1},
+                           {"pt", kDotsPerInch / 72},
+                           {"pc", kDotsPerInch / 6},
+                           {"in", kDotsPerInch},
+                           {"cm", kDotsPerInch / 2.54},
+                           {"mm", kDotsPerInch / 25.4},
+                           {"em", 0},
+                           {"ex", 0}};
+
+using Numbers = std::array<double, 6>;
+
+// Those in the parentheses at the front of the text, which are taken off it. -1: there are none, or too many.
+int readNumbers(std::string_view& text, Numbers& numbers) {
+    const size_t open = text.find_first_not_of(kSeparators), close = text.find(')');
+    if (open == std::string_view::npos || text[open] != '(' || close == std::string_view::npos) return -1;
+    std::string_view list = text.substr(open + 1, close - open - 1);
+    text.remove_prefix(close + 1);
+
+    size_t count = 0;
+    for (double number; ScanPathNumber(list, number);) {
+        if (count == numbers.size()) return -1;
+        numbers[count++] = number;
+    }
+    return static_cast<int>(count);
+}
+
+platform::Affine makeOperation(std::string_view name, const Numbers& n, int count) {
+    if (name == "matrix" && count == 6) return {n[0], n[1], n[2], n[3], n[4], n[5]};
+    if (name == "translate" && (count == 1 || count == 2)) return {1, 0, 0, 1, n[0], n[1]};
+    if (name == "scale" && (count == 1 || count == 2)) return {n[0], 0, 0, count == 1 ? n[0] : n[1], 0, 0};
+    if (name == "skewX" && count == 1) return {1, 0, std::tan(n[0] * kRadians), 1, 0, 0};
+    if (name == "skewY" && count == 1) return {1, std::tan(n[0] * kRadians), 0, 1, 0, 0};
+    if (name == "rotate" && (count == 1 || count == 3)) {
+        const double cosine = std::cos(n[0] * kRadians), sine = std::sin(n[0] * kRadians);
+        const platform::Affine turn = {cosine, sine, -sine, cosine, 0, 0};
+        return platform::Affine{1, 0, 0, 1, n[1], n[2]} * turn * platform::Affine{1, 0, 0, 1, -n[1], -n[2]};
+    }
+    return {};
+}
+
+}  // namespace
+
+std::optional<LSvgLength> ReadSvgLength(std::string_view& text, double fontSize) {
+    text.remove_prefix(std::min(text.find_first_not_of(kSeparators), text.size()));
+    const bool plus = text.starts_with('+');
+    double value = 0;
+    const auto [end, error] = std::from_chars(text.data() + plus, text.data() + text.size(), value);
+    if (error != std::errc() || !std::isfinite(value)) return std::nullopt;
+    text.remove_prefix(static_cast<size_t>(end - text.data()));
+
+    if (text.empty() || kSeparators.find(text.front()) != std::string_view::npos) return LSvgLength{value};
+    if (text.front() == '%') {
+        text.remove_prefix(1);
+        return LSvgLength{value / 100, true};
+    }
+    for (const Unit& unit : kUnits) {
+        if (!text.starts_with(unit.name)) continue;
+        text.remove_prefix(unit.name.size());
+        return LSvgLength{value * (unit.size > 0 ? unit.size : unit.name == "em" ? fontSize : fontSize / 2)};
+    }
+    return std::nullopt;
+}
+
+double ReadSvgFraction(std::string_view text) {
+    const auto length = ReadSvgLength(text, 0);
+    return length ? std::clamp(length->value, 0.0, 1.0) : 1;
+}
+
+platform::Affine ReadSvgTransform(std::string_view text) {
+    platform::Affine all;
+    while (true) {
+        const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+        const auto start = std::find_if(text.begin(), text.end(), isLetter);
+        const auto end = std::find_if_not(start, text.end(), isLetter);
+        if (start == end) return all;
+        const std::string_view name(start, end);
+        text = std::string_view(end, text.end());
+        Numbers numbers = {};
+        const int count = readNumbers(text, numbers);
+        all = all * makeOperation(name, numbers, count);
+    }
+}
+
+std::string_view ReadSvgUrl(std::string_view text) {
+    if (!text.starts_with("url")) return {};
+    const size_t open = text.find('('), hash = text.find('#', std::min(open, text.size())), close = text.find(')');
+    if (hash == std::string_view::npos || close == std::string_view::npos || close < hash) return {};
+    return TrimSpaces(text.substr(hash + 1, close - hash - 1));
+}

@@ -1,0 +1,49 @@
+#include "tests/svg/paint_drawing.h"
+
+#include <algorithm>
+
+#include "paint/image_painter.h"
+
+namespace {
+
+LGuiBrush makeBrush(const LSvgPaint& paint) {
+    if (paint.kind == LSvgPaint::Linear) return LinearGradientBrush(paint.from, paint.to, paint.stops);
+    if (paint.kind != LSvgPaint::Radial) return SolidBrush(paint.color);
+    std::vector<LGradientStop> stops = paint.stops;
+    for (LGradientStop& stop : stops) stop.position = 1 - stop.position;
+    return RadialGradientBrush(paint.centre, paint.rx, paint.ry, stops);
+}
+
+}  // namespace
+
+LImageBuffer PaintDrawing(const LSvgDocument& document, int width, int height) {
+    LImageBuffer image(PixelBGRA32, width, height, LAlpha::Premultiplied);
+    LImagePainter paint(image);
+    paint->Clear({255, 255, 255});
+    paint->SetPixelExact(true);
+    const platform::Rect view =
+        document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
+    if (view.empty()) return image;
+    const double scale = std::min(width / view.w, height / view.h);
+    const platform::Affine place = {scale,
+                                    0,
+                                    0,
+                                    scale,
+                                    (width - scale * view.w) / 2 - scale * view.x,
+                                    (height - scale * view.h) / 2 - scale * view.y};
+    for (const LSvgShape& shape : document.shapes) {
+        LPathBuilder path = MakeSvgOutline(shape.geometry);
+        path.winding = !shape.evenOdd;
+        paint->Native().save();
+        if (shape.clip) {
+            paint->SetTransform(place);
+            paint->Native().clip(shape.clip->GetPath(), shape.clip->winding);
+        }
+        paint->SetTransform(place * shape.transformation);
+        if (shape.fill.kind) paint->FillPath(makeBrush(shape.fill), path);
+        if (shape.stroke.kind) paint->StrokePath(makeBrush(shape.stroke), &shape.line, path, shape.strokeWidth);
+        paint->Native().restore();
+    }
+    paint.Flush();
+    return image;
+}

@@ -1,0 +1,254 @@
+#include "svg/parser.h"
+
+#include <chrono>
+#include <fstream>
+
+#include <gtest/gtest.h>
+
+#include "tests/support/scratch.h"
+#include "tests/svg/paint_drawing.h"
+
+namespace {
+
+LResult parse(const std::string& text, LSvgDocument& document) {
+    LPlainTaskContext task;
+    return ParseSvg(task, text, document);
+}
+
+LSvgDocument read(const std::string& content, const std::string& attributes = "viewBox='0 0 300 400'") {
+    LSvgDocument document;
+    EXPECT_EQ(parse("<svg " + attributes + ">" + content + "</svg>", document), LResult::Done);
+    return document;
+}
+
+// What is read of a single shape, as "fill stroke width".
+std::string look(const LSvgShape& shape) {
+    const auto paint = [](const LSvgPaint& p) {
+        char text[16] = "none";
+        if (p.kind) snprintf(text, sizeof text, "%08x", p.color.ToArgb());
+        return std::string(text);
+    };
+    char width[32];
+    snprintf(width, sizeof width, " %.2f", shape.strokeWidth);
+    return paint(shape.fill) + " " + paint(shape.stroke) + width;
+}
+
+std::string repeat(const std::string& text, int times) {
+    std::string all;
+    for (int i = 0; i < times; ++i) all += text;
+    return all;
+}
+
+}  // namespace
+
+TEST(SvgStyle, Cascade) {
+    constexpr const char* kSheet =
+        "<style>.blue{fill:blue} .red, .warm { fill : red; } .red{fill:lime;stroke:#123}"
+        "<!-- --> circle{fill:gold}</style>";
+    const struct {
+        const char *element, *look;
+    } cases[] = {
+        {"<circle r='5'/>", "ff000000 none 1.00"},
+        {"<circle r='5' class='blue'/>", "ff0000ff none 1.00"},
+        {"<circle r='5' class='blue' fill='red'/>", "ffff0000 none 1.00"},
+        {"<circle r='5' fill='red' style='stroke-width:3 ;fill: blue'/>", "ff0000ff none 3.00"},
+        {"<circle r='5' class='red'/>", "ffff0000 ff112233 1.00"},
+        {"<g fill='none' stroke='grey' stroke-width='2%'><circle r='5'/></g>", "none ff808080 7.07"},
+        {"<g fill='red'><circle r='5' fill='Red' fill-opacity='50%'/></g>", "7fff0000 none 1.00"},
+        {"<circle r='5' fill='#1234' stroke='rgb(300, 50%,-2)'/>", "ff000000 ffff7f00 1.00"},
+        {"<circle r='5' font-size='10' stroke-width='2ex'/>", "ff000000 none 10.00"},
+        {"<circle r='5' stroke-width='1in'/>", "ff000000 none 96.00"},
+        {"<circle r='5' stroke-width='nan'/>", "ff000000 none 1.00"},
+        {"<circle r='5' stroke-width='+.25e1px'/>", "ff000000 none 2.50"},
+        {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
+    };
+    for (const auto& [element, expected] : cases) {
+        const LSvgDocument document = read(std::string(kSheet) + element);
+        ASSERT_EQ(document.shapes.size(), 1u) << element;
+        EXPECT_EQ(look(document.shapes[0]), expected) << element;
+    }
+}
+
+TEST(SvgStyle, Transforms) {
+    const struct {
+        const char* text;
+        LPathPoint from, to;
+    } cases[] = {
+        {"translate(10) scale(2)", {1, 1}, {12, 2}},
+        {"rotate(90,10 10)", {20, 10}, {10, 20}},
+        {"matrix(1 2 3 4 5 6)", {1, 1}, {9, 12}},
+        {"skewX(45)skewY(0)", {0, 7}, {7, 7}},
+        {"scale rubbish(3 scale(2, 3", {1, 1}, {1, 1}},
+        {"scale(1 2 3 4 5 6 7) rotate(90 1) translate(1,2)", {0, 0}, {1, 2}},
+    };
+    for (const auto& [text, from, to] : cases) {
+        const LSvgDocument document = read("<g transform='" + std::string(text) + "'><rect width='1' height='1'/></g>");
+        const LPathPoint mapped = document.shapes.at(0).transformation * from;
+        EXPECT_NEAR(mapped.x, to.x, 1e-9) << text;
+        EXPECT_NEAR(mapped.y, to.y, 1e-9) << text;
+    }
+}
+
+TEST(SvgParser, Size) {
+    const struct {
+        const char* attributes;
+        double width, height;
+    } cases[] = {
+        {"width='1in' height='50.9'", 96, 50},
+        {"viewBox='5 5 30 40' width='0' height='0'", 30, 40},
+        {"viewBox='0 0 30 40' width='200%'", 60, 40},
+        {"width='70'", 111, 61},  // all that is drawn, half the line included
+    };
+    for (const auto& [attributes, width, height] : cases) {
+        const LSvgDocument document = read("<rect x='10' y='10' width='100' height='50'/>", attributes);
+        EXPECT_EQ(document.width, width) << attributes;
+        EXPECT_EQ(document.height, height) << attributes;
+    }
+}
+
+TEST(SvgParser, References) {
+    const LSvgDocument document = read(
+        "<defs><clipPath id='clip'><rect width='9' height='9'/><rect x='20' width='9' height='9'/></clipPath>"
+        "<g id='two'><circle r='1'/><circle r='2'/></g></defs>"
+        "<use xlink:href='#two' fill='red' transform='scale(2)'/>"
+        "<g clip-path='url(#clip)' transform='translate(5)'><path id='in' d='M0 0h9'/></g><line id='out'/>");
+    ASSERT_EQ(document.shapes.size(), 4u);
+    EXPECT_EQ(look(document.shapes[1]), "ffff0000 none 1.00");
+    EXPECT_EQ(document.shapes[1].transformation, (platform::Affine{2, 0, 0, 2, 0, 0}));
+    ASSERT_TRUE(document.shapes[2].clip);
+    EXPECT_EQ(document.shapes[2].clip->GetBounds(), (LPathBounds{5, 0, 34, 9}));
+    EXPECT_FALSE(document.shapes[3].clip);
+
+    LSvgDocument untouched = {.title = "before"};
+    EXPECT_EQ(parse("<svg><use xlink:href='#later'/><g id='later'/></svg>", untouched), LResult::Failed);
+    EXPECT_EQ(untouched.title, "before");
+}
+
+TEST(SvgParser, Gradients) {
+    const LSvgDocument document = read(
+        "<defs><linearGradient id='stops'><stop offset='-1' stop-color='red'/>"
+        "<stop offset='50%' style='stop-opacity:.5'/></linearGradient>"
+        "<linearGradient id='box' xlink:href='#stops'/>"
+        "<linearGradient id='user' xlink:href='#stops' gradientUnits='userSpaceOnUse' x1='3' x2='50%' "
+        "gradientTransform='translate(1,2)'/>"
+        "<radialGradient id='round' xlink:href='#stops'/><linearGradient id='empty'/></defs>"
+        "<rect x='10' y='20' width='100' height='50' fill='url(#box)'/><path d='M0 0h9v9' fill='url(#user)'/>"
+        "<ellipse cx='50' cy='50' rx='40' ry='20' fill='url(#round)' stroke='url(#empty)'/>"
+        "<rect width='9' height='9' fill='url(#nobody)'/>");
+    ASSERT_EQ(document.shapes.size(), 4u);
+    const LSvgPaint &box = document.shapes[0].fill, &user = document.shapes[1].fill, &round = document.shapes[2].fill;
+    EXPECT_EQ(box.from, (LPathPoint{10, 20}));
+    EXPECT_EQ(box.to, (LPathPoint{110, 20}));
+    EXPECT_EQ(box.stops, (std::vector<LGradientStop>{{{255, 0, 0}, 0}, {{0, 0, 0, 128}, 0.5}}));
+    EXPECT_EQ(user.from, (LPathPoint{4, 2}));
+    EXPECT_EQ(user.to, (LPathPoint{151, 2}));
+    EXPECT_EQ(round.kind, LSvgPaint::Radial);
+    EXPECT_EQ(round.centre, (LPathPoint{50, 50}));
+    EXPECT_EQ(round.rx, 40);
+    EXPECT_EQ(round.ry, 20);
+    EXPECT_EQ(document.shapes[2].stroke.kind, LSvgPaint::None);
+    EXPECT_EQ(document.shapes[3].fill.kind, LSvgPaint::Solid);
+}
+
+// The same picture as another program makes of the drawing.
+TEST(SvgParser, LooksRight) {
+    constexpr const char* kPaths[] = {
+        "M10 10 80 20 40 70Z",
+        "m5 5h60v60h-60zm20 20h20v20h-20z",
+        "M10,80C40,10,65,10,95,80s50-60-40-70",
+        "M5 50Q30 0 50 50t45 0T60 90",
+        "M10 50a40 20 30 1 0 40-30zM60 60a20 20 0 0110 30",
+        "M10 10L90 10 50 60zL10 90 30 90z z l-6 60",
+        "M10 10h30M50 50M60 60h20v20 x 5 5",
+        "M5 5H95V95M20 90A30 30 0 0 1 20 20A0 5 0 0 0 40 40",
+        "M1e1-5e-0L90+.5e+1+50+60",
+    };
+    std::string text =
+        "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='400' height='400'>"
+        "<defs><linearGradient id='a' x2='1' y2='1'><stop stop-color='red'/><stop offset='1' stop-color='blue'/>"
+        "</linearGradient><radialGradient id='b' xlink:href='#a'/>"
+        "<clipPath id='c'><circle cx='50' cy='50' r='30'/><rect width='50' height='50'/></clipPath></defs>"
+        "<g fill-rule='evenodd' fill='gold' stroke='green' stroke-width='3'>";
+    int count = 0;
+    const auto place = [&] {
+        const int at = count++;
+        return " transform='translate(" + std::to_string(at % 4 * 100) + " " + std::to_string(at / 4 * 100) + ")' ";
+    };
+    for (const char* path : kPaths) text += "<path" + place() + "d='" + path + "'/>";
+    text += "<g" + place() + "><rect transform='rotate(30 50 50)' x='20' y='30' width='60' height='40' rx='15' " +
+            "stroke-dasharray='9 4'/></g>";
+    text += "<rect" + place() + "x='20' y='30' width='60' height='30' fill='url(#a)' stroke-width='0'/>";
+    text += "<ellipse" + place() + "cx='50' cy='50' rx='45' ry='20' fill='url(#b)' stroke='none'/>";
+    text += "<g" + place() + "clip-path='url(#c)'><rect width='90' height='90' fill='url(#a)'/></g>";
+    text += "<path" + place() + "d='M20 20h60v60' fill='none' stroke-width='12' stroke-linecap='round' " +
+            "stroke-dasharray='20 25' stroke-linejoin='round'/>";
+    text += "</g></svg>";
+
+    const std::string path = ScratchFolder() + "/drawing.svg";
+    std::ofstream(path) << text;
+    LPlainTaskContext task;
+    LSvgDocument document;
+    ASSERT_EQ(LoadShapeFile(task, path, document), LResult::Done);
+    const LImageBuffer image = PaintDrawing(document, 400, 400);
+    const std::string expected = RunTool("rsvg-convert -b white " + path + " | convert - -depth 8 bgra:-");
+    ASSERT_EQ(expected.size(), 400u * 400 * 4);
+    std::vector<int> different(static_cast<size_t>(count));
+    for (int y = 0; y < 400; ++y) {
+        const auto* row = reinterpret_cast<const uint8_t*>(image.Row<uint32_t>(y));
+        for (int x = 0; x < 400; ++x) {
+            int most = 0;
+            for (int i = x * 4; i < x * 4 + 3; ++i) {
+                most = std::max(most,
+                                std::abs(row[i] - static_cast<uint8_t>(expected[static_cast<size_t>(y * 1600 + i)])));
+            }
+            const int cell = y / 100 * 4 + x / 100;
+            if (most > 48 && cell < count) ++different[static_cast<size_t>(cell)];
+        }
+    }
+    for (size_t i = 0; i < different.size(); ++i) EXPECT_LT(different[i], 100) << "of 10,000 pixels, picture " << i;
+}
+
+TEST(SvgParser, HostileDrawingsEndSoon) {
+    std::string uses = "<g id='u0'><rect width='1' height='1'/></g>";
+    for (int i = 1; i <= 10; ++i) {
+        uses += "<g id='u" + std::to_string(i) + "'>" +
+                repeat("<use xlink:href='#u" + std::to_string(i - 1) + "'/>", 10) + "</g>";
+    }
+    const std::string longPath = repeat("h1v1", 50'000);
+    const struct {
+        const char* what;
+        std::string content;
+        LResult result;
+        size_t shapes;
+    } cases[] = {
+        {"uses itself", "<g id='a'><rect width='9' height='9'/><use xlink:href='#a'/></g>", LResult::Done, 2},
+        {"clips itself",
+         "<clipPath id='a' clip-path='url(#a)'><rect clip-path='url(#a)' width='9' height='9'/></clipPath>"
+         "<circle r='5' clip-path='url(#a)'/>",
+         LResult::Done, 2},
+        {"gradients in a circle",
+         "<linearGradient id='a' xlink:href='#b'/><linearGradient id='b' xlink:href='#a'/>"
+         "<circle r='5' fill='url(#b)'/>",
+         LResult::Done, 1},
+        {"deep", repeat("<g>", 100'000), LResult::Failed, 0},
+        {"uses of uses", uses, LResult::Failed, 0},
+        {"a long clip path, often",
+         "<clipPath id='a'><path d='M0 0" + longPath + "'/></clipPath>" +
+             repeat("<g clip-path='url(#a)'><rect width='9' height='9'/></g>", 10'000),
+         LResult::Failed, 0},
+        {"a long number", "<rect height='5' width='" + std::string(1'000'000, '9') + "'/>", LResult::Done, 1},
+        {"huge", "<rect height='5' width='1e30'/><path d='M0 0L1e308 1e308 -1e308 5'/><circle r='1e999'/>",
+         LResult::Done, 1},
+        {"flat", "<g transform='scale(0)'><circle r='5' stroke='red' stroke-dasharray='1e-320'/></g>", LResult::Done,
+         1},
+        {"cut", "<circle r='5'/><rect width='9' height='", LResult::Done, 2},
+    };
+    for (const auto& [what, content, result, shapes] : cases) {
+        const auto start = std::chrono::steady_clock::now();
+        LSvgDocument document;
+        EXPECT_EQ(parse("<svg width='100' height='100'>" + content, document), result) << what;
+        EXPECT_EQ(document.shapes.size(), shapes) << what;
+        PaintDrawing(document, 50, 50);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << what;
+    }
+}
