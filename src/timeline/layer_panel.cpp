@@ -11,6 +11,7 @@
 #include "model/time_math.h"
 #include "timeline/bar_drag.h"
 #include "timeline/key_gestures.h"
+#include "timeline/line_buttons.h"
 #include "timeline/property_numbers.h"
 #include "timeline/row_commands.h"
 #include "timeline/row_painter.h"
@@ -258,6 +259,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
         hit && session_.GetScene() ? session_.GetScene()->FindObject(lines_[hit->line].row.object) : nullptr;
     const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
     const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
+    GetView()->setToolTip(object ? GetSpotToolTip(*session_.GetScene(), lines_[hit->line], hit->spot) : "");
     const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
     SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
     ShowHoveredObject(session_, object ? object->Serial() : 0);

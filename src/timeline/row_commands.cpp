@@ -5,6 +5,7 @@
 
 #include "editor/edit.h"
 #include "timeline/key_commands.h"
+#include "timeline/line_buttons.h"
 
 namespace {
 
@@ -108,16 +109,16 @@ void ToggleFlag(MVEditorSession& session, MVObject& clicked, MVObject::Flags fla
 }
 
 void ToggleGroup(MVEditorSession& session, MVObject& object, MVRowId::Kind kind) {
-    const auto toggle = [&](auto parts, const char* undoName) {
-        MVEdit edit(session, undoName);
-        edit.Change(object);
+    const auto toggle = [&](auto parts, const char* turnOn, const char* turnOff) {
         const bool on = std::ranges::none_of(parts, [](const auto& part) { return part.enabled; });
+        MVEdit edit(session, on ? turnOn : turnOff);
+        edit.Change(object);
         for (auto& part : parts) part.enabled = on;
     };
     if (kind == MVRowId::Effects) {
-        toggle(object.GetEffects().Effects(), "Переключить видимость");
+        toggle(object.GetEffects().Effects(), "Включить видеоэффекты", "Отключить видеоэффекты");
     } else {
-        toggle(object.GetMasks().Masks(), "Переключить видимость");
+        toggle(object.GetMasks().Masks(), "Включить маски", "Отключить маски");
     }
 }
 
@@ -136,7 +137,7 @@ void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPoi
 
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
     MVObject* const object = session.GetScene()->FindObject(line.row.object);
-    if (!object) return;
+    if (!object || !HasButton(*session.GetScene(), line, button)) return;
     switch (button) {
         case MVLineSpot::VisibilityToggle:
             return ToggleFlag(session, *object, MVObject::Hidden, "Переключить видимость");

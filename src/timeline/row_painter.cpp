@@ -7,6 +7,7 @@
 #include "editor_dialogs/row_buttons.h"
 #include "gui/paint/picture_ids.h"
 #include "timeline/key_commands.h"
+#include "timeline/line_buttons.h"
 #include "timeline/property_values.h"
 
 using platform::Rect;
@@ -72,10 +73,7 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
     }
     if (line.IsRow() && line.row.kind != MVRowId::Sound) PaintFold(line, isUnfolded);
     if (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Masks) {
-        const bool isOn = line.row.kind == MVRowId::Effects
-                              ? std::ranges::any_of(object->GetEffects().Effects(), &MVEffect::enabled)
-                              : std::ranges::any_of(object->GetMasks().Masks(), &MVMask::enabled);
-        if (line.IsRow()) PaintToggle(line, MVLineSpot::GroupToggle, LPicture::Visible, LPicture::Hidden, isOn);
+        PaintButton(line, MVLineSpot::GroupToggle, LPicture::Visible, LPicture::Hidden);
     }
     context_.FillRect(kGrid, 0, height - 1, width, 1);
     context_.FillRect(kGrid, kTimelineCaptionWidth - 1, 0, 1, height);
@@ -91,6 +89,12 @@ void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int 
     PaintImageToggle(context_, {onPicture, offPicture, on, enabled}, GetSpotRect(line, spot), false);
 }
 
+void MVRowPainter::PaintButton(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture) {
+    if (HasButton(scene_, line, spot)) {
+        PaintToggle(line, spot, onPicture, offPicture, IsButtonOn(scene_, line, spot));
+    }
+}
+
 void MVRowPainter::PaintCaption(const MVTimelineLine& line, LGuiColor color) {
     const Rect place = GetSpotRect(line, MVLineSpot::Name);
     context_.SetTextColor(color);
@@ -100,16 +104,11 @@ void MVRowPainter::PaintCaption(const MVTimelineLine& line, LGuiColor color) {
 
 void MVRowPainter::PaintObjectLine(const MVTimelineLine& line, const MVObject& object, double width) {
     PaintCaption(line, object.Has(MVObject::Locked) ? kLockedText : kText);
-    if (object.HasSound()) {
-        PaintToggle(line, MVLineSpot::SoundToggle, LPicture::SoundOn, LPicture::SoundOff, !object.Has(MVObject::Muted));
-    }
-    if (object.Type() != MVNodeType::SoundObject) {
-        PaintToggle(line, MVLineSpot::VisibilityToggle, LPicture::Visible, LPicture::Hidden,
-                    !object.Has(MVObject::Hidden));
-    }
-    PaintToggle(line, MVLineSpot::SoloToggle, LPicture::SoloOn, LPicture::SoloOff, object.Has(MVObject::Solo));
-    PaintToggle(line, MVLineSpot::LockToggle, LPicture::Locked, LPicture::Unlocked, object.Has(MVObject::Locked));
-    PaintToggle(line, MVLineSpot::ParentButton, LPicture::ParentLink, LPicture::ParentLink, true);
+    PaintButton(line, MVLineSpot::SoundToggle, LPicture::SoundOn, LPicture::SoundOff);
+    PaintButton(line, MVLineSpot::VisibilityToggle, LPicture::Visible, LPicture::Hidden);
+    PaintButton(line, MVLineSpot::SoloToggle, LPicture::SoloOn, LPicture::SoloOff);
+    PaintButton(line, MVLineSpot::LockToggle, LPicture::Locked, LPicture::Unlocked);
+    PaintButton(line, MVLineSpot::ParentButton, LPicture::ParentLink, LPicture::ParentLink);
 
     const MVBarExtent bar = GetBarExtent(object, scale_);
     context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);

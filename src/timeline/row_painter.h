@@ -21,6 +21,7 @@ private:
     void PaintFold(const MVTimelineLine& line, bool isUnfolded);
     void PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
                      bool enabled = true);
+    void PaintButton(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture);
     void PaintCaption(const MVTimelineLine& line, LGuiColor color);
     double ToX(double time) const { return kTimelineCaptionWidth + scale_.ToX(time); }
 

@@ -1,6 +1,7 @@
 #include "timeline/key_commands.h"
 
 #include "tests/editor/editor_test.h"
+#include "timeline/row_commands.h"
 
 class KeyCommands : public EditorSessionTest {
 protected:
@@ -37,4 +38,14 @@ TEST_F(KeyCommands, TheMenuAddsWhereItWasOpenedAndClears) {
     RunKeyMenuCommand(session, line(), 0, MVKeyCommand::Clear);
     EXPECT_FALSE(rotation().HasKeys());
     EXPECT_EQ(rotation().constant, 45) << "it looks as it did";
+}
+
+TEST_F(KeyCommands, WhatALineDoesNotShowTakesNoClick) {
+    PressLineButton(session, {{object(0).Serial()}}, MVLineSpot::SoundToggle);
+    EXPECT_FALSE(object(0).Has(MVObject::Muted)) << "it has no sound";
+    rotation().allowsKeys = false;
+    PressLineButton(session, line(), MVLineSpot::ToggleKey);
+    EXPECT_FALSE(rotation().HasKeys());
+    PressLineButton(session, {{object(0).Serial()}}, MVLineSpot::VisibilityToggle);
+    EXPECT_TRUE(object(0).Has(MVObject::Hidden));
 }
