@@ -20,6 +20,13 @@ MVAnimationBase* FindParameter(const MVObject* object, const MVTimelineLine& lin
     return object ? As<MVAnimationBase>(const_cast<MVModelNode*>(object->FindBySerial(line.parameter))) : nullptr;
 }
 
+int64_t GetFrame(const MVSourceComposition& scene, const MVObject& object, double keyTime) {
+    return FrameAt(static_cast<double>(object.origin) + keyTime, scene.format.frameRate);
+}
+int64_t GetCurrentFrame(const MVSourceComposition& scene) {
+    return FrameAt(static_cast<double>(scene.currentTime), scene.format.frameRate);
+}
+
 // Selects it alone, and with it its object and parameter.
 void SelectKey(MVSourceComposition& scene, MVObject& object, MVAnimationBase& parameter, MVKey& key) {
     scene.DeselectAllVertices();
@@ -62,11 +69,13 @@ bool HasSelectedKeys(MVObject& object) {
 MVKeysAround FindKeysAround(const MVSourceComposition& scene, const MVObject& object,
                             const MVAnimationBase& parameter) {
     MVKeysAround around;
+    const int64_t now = GetCurrentFrame(scene);
     for (const double keyTime : parameter.CopyKeyTimes()) {
-        const int64_t time = TimeOnFrame(static_cast<double>(object.origin) + keyTime, scene.format.frameRate);
-        if (time < scene.currentTime) {
+        const int64_t frame = GetFrame(scene, object, keyTime);
+        const int64_t time = TimeOfFrame(frame, scene.format.frameRate);
+        if (frame < now) {
             around.previous = time;
-        } else if (time == scene.currentTime) {
+        } else if (frame == now) {
             around.isOnKey = true;
         } else {
             around.next = time;
@@ -95,12 +104,10 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
     }
     MVEdit edit(session, "Удалить ключ анимации");
     edit.Change(*object);
-    const double rate = scene.format.frameRate;
     for (;;) {
         const MVKeyList keys = parameter->KeyList();
-        const auto key = std::ranges::find_if(keys, [&](const MVKey& each) {
-            return TimeOnFrame(static_cast<double>(object->origin) + each.time, rate) == scene.currentTime;
-        });
+        const auto key = std::ranges::find_if(
+            keys, [&](const MVKey& each) { return GetFrame(scene, *object, each.time) == GetCurrentFrame(scene); });
         if (key == keys.end()) break;
         parameter->RemoveKey(*key);
     }

@@ -1,5 +1,7 @@
 #include "timeline/key_commands.h"
 
+#include "editor/command_ids.h"
+#include "editor/commands/time_commands.h"
 #include "tests/editor/editor_test.h"
 #include "timeline/row_commands.h"
 
@@ -26,6 +28,17 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
     EXPECT_THAT(rotation().CopyKeyTimes(), testing::ElementsAre(500, 1233));
     EXPECT_TRUE(rotation().Keys()[1].Has(MVKey::Selected));
     EXPECT_EQ(undoAll().size(), 2U);
+}
+
+TEST_F(KeyCommands, NoKeyHoldsBackTheSearchForTheNext) {
+    rotation().SetKeyAtTime(10, 1234);  // between two frames: the current time can't be there
+    rotation().SetKeyAtTime(20, 2000);
+    const std::vector<MVCommand> commands = ListTimeCommands();
+    const auto next = std::ranges::find(commands, kCmdNextKey, &MVCommand::id);
+    for (const int64_t time : {1233, 2000}) {
+        next->run(session, 0);
+        EXPECT_EQ(scene().currentTime, time);
+    }
 }
 
 TEST_F(KeyCommands, TheMenuAddsWhereItWasOpenedAndClears) {

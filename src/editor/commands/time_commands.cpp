@@ -19,7 +19,9 @@ void GoToKey(MVEditorSession& session, int direction) {
     std::vector<int64_t> times;
     for (MVObject& object : scene.Objects()) {
         for (MVAnimationBase* parameter : CollectParameters(object)) {
-            for (const MVKey& key : parameter->KeyList()) times.push_back(object.origin + RoundToInteger(key.time));
+            for (const MVKey& key : parameter->KeyList()) {
+                times.push_back(TimeOnFrame(static_cast<double>(object.origin) + key.time, scene.format.frameRate));
+            }
         }
     }
     std::erase_if(times, [&](int64_t time) { return (time - scene.currentTime) * direction <= 0 || time < 0; });
