@@ -38,8 +38,9 @@ void LSoundPlayer::StopThread() {
 }
 
 void LSoundPlayer::Stop() {
+    if (!std::exchange(isPlaying_, false)) return;
     StopThread();
-    if (std::exchange(isPlaying_, false) && listener_) listener_->OnPlayStopped();
+    if (listener_) listener_->OnPlayStopped();
 }
 
 int64_t LSoundPlayer::GetTime() const { return UnitsToMilliseconds(output_.GetPosition(), sampleRate_); }
