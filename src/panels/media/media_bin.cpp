@@ -63,9 +63,9 @@ void MVMediaFileBin::Build() {
     pictures_.menuCommand = kShowMenu;
     pictures_.deleteCommand = kDelete;
     pictures_.selectionCommand = kSelectionChanged;
-    CreateListView(kList, {{.title = "Имя", .width = 20, .stretches = true},
-                           {.title = "Тип", .width = 10, .stretches = true},
-                           {.title = "Длительность", .width = 10, .stretches = true}});
+    CreateListView(kList, {{.title = "Имя", .width = 16, .stretches = true},
+                           {.title = "Тип", .width = 7},
+                           {.title = "Длительность", .width = 13}});
     SetListViewDefaultText(kList, kHint);
     SetControlCommandId(kList, kShowMenu, LControlEvent::RightClick);
     SetControlCommandId(kList, kSelectionChanged, LControlEvent::SelectionChange);
@@ -107,12 +107,17 @@ void MVMediaFileBin::ShowFiles() {
     for (const std::string& path : paths) {
         pictures_.AddItem(GetFileName(path), pictures_.AddImage(GetThumbnail(path)));
         if (!showsList_) continue;
-        const MVMediaKind kind = GetMediaKind(path);
-        const bool isVideo = kind == MVMediaKind::Video;
-        AddListViewRow(kList, {GetFileName(path), GetMediaKindName(kind),
-                               isVideo ? FormatMillisecondsText(ProbeMediaDurationMs(path)) : ""});
+        AddListViewRow(kList, {GetFileName(path), GetMediaKindName(GetMediaKind(path)), GetDuration(path)});
     }
     UpdateControls();
+}
+
+const std::string& MVMediaFileBin::GetDuration(const std::string& path) {
+    const auto [found, isNew] = durations_.try_emplace(path);
+    if (isNew && GetMediaKind(path) == MVMediaKind::Video) {
+        found->second = FormatMillisecondsText(ProbeMediaDurationMs(path));
+    }
+    return found->second;
 }
 
 platform::Image MVMediaFileBin::GetThumbnail(const std::string& path) {

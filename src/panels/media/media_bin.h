@@ -2,7 +2,9 @@
 // the canvas. Those that the project already shows are marked.
 #pragma once
 
-#include <functional>
+#include <string>
+#include <unordered_map>
+#include <vector>
 
 #include "controls/painted/icon_list.h"
 #include "editor/pane_refresh.h"
@@ -32,6 +34,7 @@ private:
     void ShowProject();  // marks the files that it shows now
     void ShowFiles();
     void ShowThumbnail(const std::string& path);
+    const std::string& GetDuration(const std::string& path);
     platform::Image GetThumbnail(const std::string& path);  // with a mark when the project shows the file
     void AddDroppedFiles(const std::vector<std::string>& paths);
     std::vector<int> GetSelection() const;
@@ -41,7 +44,8 @@ private:
 
     MVEditorSession& session_;
     MVMediaBinFiles files_;
-    std::vector<std::string> shown_, used_;  // by the pictures; in the project, sorted
+    std::vector<std::string> shown_, used_;                   // by the pictures; in the project, sorted
+    std::unordered_map<std::string, std::string> durations_;  // of films: asking them takes a while
     bool showsList_ = false;
     LPaintListControl pictures_{LPaintListControl::Several};
     MVThumbnailLoader thumbnails_;

@@ -42,7 +42,7 @@ MVThumbnailLoader::MVThumbnailLoader(MVManagerFileCache& cache, std::function<vo
 
 const platform::Image* MVThumbnailLoader::Find(const std::string& path) {
     if (const auto found = images_.find(path); found != images_.end()) return &found->second;
-    if (!asked_.emplace(path, true).second) return nullptr;
+    if (!asked_.insert(path).second) return nullptr;
     const std::lock_guard guard(lock_);
     waiting_.push_back(path);
     if (!isWorking_) {

@@ -10,6 +10,7 @@
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "corelib/threads/queued_notify.h"
 #include "corelib/threads/thread.h"
@@ -28,7 +29,7 @@ private:
     MVManagerFileCache& cache_;
     const std::function<void(const std::string&)> ready_;
     std::unordered_map<std::string, platform::Image> images_;
-    std::unordered_map<std::string, bool> asked_;  // those that are on their way
+    std::unordered_set<std::string> asked_;  // those that are on their way
 
     std::mutex lock_;
     std::deque<std::string> waiting_;
