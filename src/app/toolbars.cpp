@@ -149,7 +149,7 @@ std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
         {.id = kCmdBlendingMenu, .isEnabled = HasPictureTarget, .texts = {"Режим смешивания"}},
         {.id = kCmdEffectMenu, .isEnabled = HasTarget, .texts = {"Эффект"}},
         {.id = kCmdVideoEffectMenu,
-         .isEnabled = HasPictureTarget,
+         .isEnabled = CanAddVideoEffect,
          .texts = {"Эффекты", "", "Выбрать фигуру, изображение или видео для добавления эффектов"}},
         {.id = kCmdSoundEffectMenu,
          .isEnabled = HasSoundTarget,

@@ -41,3 +41,14 @@ bool HasMasks(const MVEditorSession& session) {
 }
 bool HasVideoEffects(const MVEditorSession& session) { return HasEffects(session, false); }
 bool HasSoundEffects(const MVEditorSession& session) { return HasEffects(session, true); }
+
+std::vector<MVObject*> ListObjectsForEffect(const MVEditorSession& session, bool forSound) {
+    std::vector<MVObject*> objects = session.GetSelectedObjects();
+    std::erase_if(objects, [=](const MVObject* object) {
+        const bool suits = forSound ? object->HasSound() : object->Type() != MVNodeType::SoundObject;
+        return !suits || object->Has(MVObject::Locked);
+    });
+    return objects;
+}
+bool CanAddVideoEffect(const MVEditorSession& session) { return !ListObjectsForEffect(session, false).empty(); }
+bool CanAddSoundEffect(const MVEditorSession& session) { return !ListObjectsForEffect(session, true).empty(); }

@@ -14,3 +14,8 @@ bool HasSoundTarget(const MVEditorSession& session);
 bool HasMasks(const MVEditorSession& session);
 bool HasVideoEffects(const MVEditorSession& session);  // or another selected object has some
 bool HasSoundEffects(const MVEditorSession& session);
+
+// The selected objects that accept such an effect: those that can be seen, or those that can be heard.
+std::vector<MVObject*> ListObjectsForEffect(const MVEditorSession& session, bool forSound);
+bool CanAddVideoEffect(const MVEditorSession& session);
+bool CanAddSoundEffect(const MVEditorSession& session);

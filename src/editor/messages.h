@@ -49,6 +49,10 @@ struct AskWhetherUnfolded {
     MVSerial object = 0;
     bool* answer = nullptr;
 };
+struct ShowEffectValues {  // unfolds the effect and what it stands below
+    MVSerial object = 0;
+    int index = 0;  // of the effect in its object
+};
 
 // The canvas
 

@@ -5,6 +5,7 @@
 
 #include "corelib/settings/variants.h"
 #include "editor/edit.h"
+#include "editor/messages.h"
 #include "editor_dialogs/object_menu.h"
 #include "gui/input/menu.h"
 #include "gui/paint/pictures.h"
@@ -51,7 +52,11 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
           } else {
               Invalidate();
           }
-      }) {}
+      }) {
+    showingEffects_ = session.requests.Take<editor::ShowEffectValues>([this](const editor::ShowEffectValues& effect) {
+        ShowEffect({effect.object, MVRowId::Effect, effect.index});
+    });
+}
 
 // Lines
 
@@ -83,6 +88,14 @@ void MVPanelComposition::UnfoldAll(bool unfold) {
         }
     }
     Rebuild();
+}
+
+void MVPanelComposition::ShowEffect(const MVRowId& effect) {
+    unfolded_.insert({{effect.object}, {effect.object, MVRowId::Effects}, effect});
+    Rebuild();
+    const auto first = static_cast<size_t>(std::ranges::find(lines_, effect, &MVTimelineLine::row) - lines_.begin());
+    const auto count = static_cast<size_t>(std::ranges::count(lines_, effect, &MVTimelineLine::row));
+    ScrollIntoView({0, GetTop(first), 1, GetTop(first + count) - GetTop(first)});
 }
 
 void MVPanelComposition::ScrollToObject(MVSerial object) {

@@ -63,6 +63,7 @@ private:
     };
     std::optional<Hit> HitTest(platform::Point at) const;  // none: below the last line
     double GetTop(size_t line) const { return tops_[line]; }
+    void ShowEffect(const MVRowId& effect);  // with its values
     void PressTrack(const Hit& hit, const MVPointer& pointer);
     void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
     void TypeNumberAt(const MVTimelineLine& line, int index);
@@ -87,5 +88,6 @@ private:
     int typedNumber_ = 0;
     MVTimelineLine menuLine_;  // where the menu of keys was opened
     int64_t menuTime_ = 0;
+    LConnection showingEffects_;
     MVPaneRefresh refresh_;
 };

@@ -3,6 +3,8 @@
 #include "editor/commands/object_commands.h"
 #include "editor/messages.h"
 #include "editor/pane_refresh.h"
+#include "effects/records/object_effects.h"
+#include "model/source_object.h"
 #include "tests/editor/editor_test.h"
 
 using testing::ElementsAre;
@@ -98,4 +100,30 @@ TEST_F(MVEditTest, CommandsRunOnABareSession) {
     EXPECT_FALSE(session.commands.Run(session, 1));
     EXPECT_THAT(undoAll(),
                 ElementsAre("Вставить объекты", "Удалить объекты", "Изменить режим смешивания", "Выбрать все объекты"));
+}
+
+TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
+    RegisterEffects();
+    session.commands.Add(ListObjectCommands());
+    scene().InsertChild(0, std::make_unique<MVObjectSound>(MVAudioSource("a.wav", 44100, 2, 44100)));
+    for (MVObject& each : scene().Objects()) each.selected = true;
+    object(2).flags = MVObject::Locked;
+    const auto effects = [&] {
+        std::vector<std::vector<int>> effects;
+        for (const MVObject& each : scene().Objects()) {
+            auto& own = effects.emplace_back();
+            for (const MVEffect& effect : each.GetEffects().Effects()) own.push_back(effect.effectId);
+        }
+        return effects;
+    };
+    for (const int effect : {EffectSepia, EffectPixelate}) session.commands.Run(session, kCmdVideoEffectBase + effect);
+    session.commands.Run(session, kCmdSoundEffectBase + int{EffectEcho});
+    EXPECT_THAT(effects(), ElementsAre(ElementsAre(EffectEcho), ElementsAre(EffectSepia, EffectPixelate), IsEmpty()));
+    EXPECT_EQ(session.GetSelectedObjects().size(), 3U);
+
+    session.commands.Run(session, kCmdRemoveVideoEffects);
+    EXPECT_THAT(effects(), ElementsAre(ElementsAre(EffectEcho), IsEmpty(), IsEmpty()));
+    EXPECT_THAT(undoAll(),
+                ElementsAre("Удалить видеоэффекты", "Добавить эффект", "Добавить эффект", "Добавить эффект"));
+    EXPECT_THAT(effects(), ElementsAre(IsEmpty(), IsEmpty(), IsEmpty()));
 }

@@ -6,6 +6,7 @@
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
+#include "editor/messages.h"
 #include "effects/records/effect_types.h"
 #include "effects/records/object_effects.h"
 #include "model/source_object.h"
@@ -50,12 +51,10 @@ void RemoveAllMasks(MVEditorSession& session) {
 // Effects
 
 void AddEffect(MVEditorSession& session, int effectId) {
-    const bool forSound = IsAudioEffectId(effectId);
-    std::vector<MVObject*> objects = session.GetSelectedObjects();
-    std::erase_if(objects, [=](const MVObject* object) {
-        return forSound ? !object->HasSound() : object->Type() == MVNodeType::SoundObject;
-    });
+    const std::vector<MVObject*> objects = ListObjectsForEffect(session, IsAudioEffectId(effectId));
     if (objects.empty() || !IsKnownEffectId(effectId)) return;
+    IncrementUsageCounter(GetEffectKeyName(effectId));
+    const bool isAlone = session.GetSelectedObjects().size() == 1;
     MVEdit edit(session, "Добавить эффект");
     MVSourceComposition& scene = edit.ChangeScene();
     for (MVObject* object : objects) {
@@ -63,8 +62,12 @@ void AddEffect(MVEditorSession& session, int effectId) {
         for (MVEffect& other : effects.Effects()) other.selected = false;
         effects.AppendChild(CloneEffectParams(effectId)).selected = true;
     }
-    if (objects.size() == 1) scene.SelectObject(*objects[0], MVSelectionMode::Effects);
-    IncrementUsageCounter(GetEffectKeyName(effectId));
+    if (!isAlone) return;
+    scene.SelectObject(*objects[0], MVSelectionMode::Effects);
+    const auto count = static_cast<int>(objects[0]->GetEffects().GetChildren().size());
+    const editor::ShowEffectValues added{objects[0]->Serial(), count - 1};
+    edit.End();
+    session.requests.Send(added);
 }
 void AddVideoEffect(MVEditorSession& session, int index) {
     AddEffect(session, kCmdFirstVideoEffect + index - kCmdVideoEffectBase);
@@ -138,9 +141,12 @@ std::vector<MVCommand> ListObjectCommands() {
 
         {.id = kCmdFirstVideoEffect,
          .lastId = kCmdLastVideoEffect,
-         .isEnabled = HasPictureTarget,
+         .isEnabled = CanAddVideoEffect,
          .run = AddVideoEffect},
-        {.id = kCmdFirstSoundEffect, .lastId = kCmdLastSoundEffect, .isEnabled = HasSoundTarget, .run = AddSoundEffect},
+        {.id = kCmdFirstSoundEffect,
+         .lastId = kCmdLastSoundEffect,
+         .isEnabled = CanAddSoundEffect,
+         .run = AddSoundEffect},
         {.id = kCmdRemoveAllEffects,
          .isEnabled =
              [](const MVEditorSession& session) { return HasVideoEffects(session) || HasSoundEffects(session); },
