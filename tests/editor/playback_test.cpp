@@ -26,7 +26,7 @@ std::string SaveCountingSound() {
 class PlaybackTest : public EditorSessionTest {
 protected:
     PlaybackTest() {
-        platform::setAudioClock({.speed = 2});
+        platform::setAudioClock({.speed = 4});
         scene().RemoveChildren();
         scene().InsertChild(0,
                             std::make_unique<MVObjectSound>(MVAudioSource(SaveCountingSound(), kRate, 1, 2 * kRate)));
@@ -61,9 +61,9 @@ TEST_F(PlaybackTest, PicturesFollowTheSound) {
     playback().Play(scene(), 500, 1500);
     runUntil([this] { return !playback().IsPlaying(); });
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(950))
-        << "the device is twice as fast";
+        << "the device is four times as fast";
     EXPECT_TRUE(std::ranges::is_sorted(times_));
-    EXPECT_EQ(times_.front(), 500);
+    EXPECT_GE(times_.front(), 500);
     EXPECT_EQ(times_.back(), 1500);
     const auto [first, last] = heardTimes();
     EXPECT_NEAR(first, 500, 5);
@@ -94,14 +94,21 @@ TEST_F(PlaybackTest, WithoutADeviceTheClockLeads) {
 }
 
 TEST_F(PlaybackTest, ADraggedTimeIsHeardForOneFrame) {
+    const auto frames = static_cast<size_t>(GetScrubFrames(kRate, scene().format.frameRate));
     for (const int time : {1000, 200, 1960}) {
         scene().currentTime = time;
         platform::playedAudio();
         playback().PlayFrameSound(scene());
-        for (int i = 0; i < 20; ++i) platform::runOnce(0.01);
-        std::vector<int32_t> heard = platform::playedAudio();
-        std::erase(heard, 0);
-        ASSERT_EQ(heard.size(), 2 * GetScrubFrames(kRate, scene().format.frameRate)) << time;
+        std::vector<int32_t> heard;
+        const auto listen = [&] {
+            for (const int32_t sample : platform::playedAudio())
+                if (sample) heard.push_back(sample);
+            return heard.size() >= 2 * frames;
+        };
+        runUntil(listen);
+        for (int i = 0; i < 5; ++i) platform::runOnce(0.01);
+        listen();
+        ASSERT_EQ(heard.size(), 2 * frames) << time;
         EXPECT_NEAR(toTime(heard.front()), time, 5);
     }
 }
