@@ -70,6 +70,19 @@ TEST_F(PlaybackTest, PicturesFollowTheSound) {
     EXPECT_GE(last, 1495);
 }
 
+TEST_F(PlaybackTest, TheSoundHasTheSpeedOfThePictures) {
+    for (const double speed : {0.5, 1.5}) {
+        times_.clear();
+        playback().Play(scene(), 200, 1700, speed);
+        runUntil([this] { return !playback().IsPlaying(); });
+        EXPECT_GE(times_.front(), 200);
+        EXPECT_EQ(times_.back(), 1700);
+        const double heard = static_cast<double>(platform::playedAudio().size()) / 2 / kRate;
+        EXPECT_GT(heard, 1.5 / speed - 0.1);
+        EXPECT_LT(heard, 1.5 / speed + 1);  // the device runs on until the last frame was shown
+    }
+}
+
 TEST_F(PlaybackTest, ALoopStartsTheSoundAnewAndAnEditEndsIt) {
     playback().loops = true;
     playback().Play(scene(), 1500, 1800);
