@@ -74,7 +74,6 @@ void Path::addEllipse(Rect r) {
 
 void Path::add(const Path& other, const Affine& place) {
     const size_t count = other.impl_->elements.size();  // `other` may be this path
-    impl_->elements.reserve(impl_->elements.size() + count);
     for (size_t i = 0; i < count; ++i) {
         const Element e = other.impl_->elements[i];
         impl_->elements.push_back({e.kind, place * e.p});
