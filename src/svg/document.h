@@ -8,10 +8,12 @@
 #include <vector>
 
 #include "corelib/base/color.h"
+#include "imaging/core/image_buffer.h"
 #include "paint/brush.h"
 #include "paint/line_style.h"
 #include "paint/path_builder.h"
 #include "platform/geometry.h"
+#include "platform/text.h"
 
 struct LSvgPaint {
     enum Kind { None, Solid, Linear, Radial };
@@ -50,7 +52,21 @@ struct LSvgRect {
 struct LSvgPath {
     LPathBuilder outline;
 };
-using LSvgGeometry = std::variant<LSvgCircle, LSvgEllipse, LSvgLine, LSvgPolygon, LSvgPolyline, LSvgRect, LSvgPath>;
+struct LSvgImage {
+    double x = 0, y = 0, width = 0, height = 0;   // where it is shown
+    std::shared_ptr<const LImageBuffer> picture;  // has pixels
+};
+struct LSvgTextChunk {
+    std::string text;     // one line
+    LPathPoint place;     // the left end of its baseline
+    double rotation = 0;  // around that; degrees
+};
+struct LSvgText {
+    platform::FontSpec font;            // its size in the drawing's units
+    std::vector<LSvgTextChunk> chunks;  // one; on a path each letter has its own
+};
+using LSvgGeometry =
+    std::variant<LSvgCircle, LSvgEllipse, LSvgLine, LSvgPolygon, LSvgPolyline, LSvgRect, LSvgPath, LSvgImage, LSvgText>;
 
 struct LSvgShape {
     std::string id;
@@ -72,5 +88,5 @@ struct LSvgDocument {
     std::vector<LSvgShape> shapes;
 };
 
-// The shape as a path, in its own coordinates.
+// The shape as a path, in its own coordinates: of a picture its frame, of a text its letters.
 LPathBuilder MakeSvgOutline(const LSvgGeometry& geometry);

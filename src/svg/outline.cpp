@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "svg/document.h"
 
@@ -17,6 +19,8 @@ struct OutlineMaker {
     }
     void operator()(const LSvgRect& r) const;
     void operator()(const LSvgPath& data) const { path = data.outline; }
+    void operator()(const LSvgImage& image) const { path.AddRect(image.x, image.y, image.width, image.height); }
+    void operator()(const LSvgText& text) const;
 };
 
 void OutlineMaker::operator()(const LSvgRect& r) const {
@@ -33,6 +37,17 @@ void OutlineMaker::operator()(const LSvgRect& r) const {
     path.AddArc(r.x, bottom - 2 * ry, 2 * rx, 2 * ry, 90, 90);
     path.AddArc(r.x, r.y, 2 * rx, 2 * ry, 180, 90);
     path.Close();
+}
+
+void OutlineMaker::operator()(const LSvgText& text) const {
+    const platform::Font font = platform::Font::make(text.font);
+    for (const LSvgTextChunk& chunk : text.chunks) {
+        LPathBuilder letters;
+        letters.Append(platform::TextLayout(chunk.text, font).outline());
+        const double angle = chunk.rotation * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
+        letters.Transform({cosine, sine, -sine, cosine, chunk.place.x, chunk.place.y});
+        path.Append(letters);
+    }
 }
 
 }  // namespace

@@ -5,11 +5,14 @@
 #include <utility>
 
 #include "corelib/files/file.h"
+#include "corelib/files/path.h"
 #include "paint/path_data.h"
 #include "svg/definitions.h"
+#include "svg/images.h"
 #include "svg/paints.h"
 #include "svg/shapes.h"
 #include "svg/style.h"
+#include "svg/texts.h"
 
 namespace {
 
@@ -21,11 +24,13 @@ constexpr int kMaxDepth = 256;
 constexpr int64_t kMaxReferencePrice = 100'000;
 constexpr size_t kBytesPerPrice = 16;
 
+constexpr int64_t kMaxPixels = 1 << 28;  // of all pictures in a drawing
+
 constexpr double kFarthest = 1e9;  // no drawing reaches so far: such shapes are left out
 
 class LSvgParser {
 public:
-    explicit LSvgParser(LTaskContext& task) : task_(task) {}
+    LSvgParser(LTaskContext& task, const std::string& folder) : task_(task), folder_(folder) {}
     LResult Parse(std::string_view text, LSvgDocument& document);
 
 private:
@@ -36,6 +41,8 @@ private:
     LResult ReadDefinitions(const LXmlNode& element, LSvgStyle& style);
     LResult ReadUse(const LXmlNode& element, LSvgStyle& style);
     LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadText(const LXmlNode& element, LSvgStyle& style);
 
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
     LResult ReadClip(const LXmlNode& element, LSvgStyle& style);
@@ -45,6 +52,7 @@ private:
     void FinishSize();
 
     LTaskContext& task_;
+    const std::string folder_;  // of the pictures that the drawing names; "": none
     LXmlNode tree_;
     LSvgDocument document_;
     LSvgDefinitions definitions_;
@@ -54,7 +62,7 @@ private:
     bool inDefinitions_ = false;               // nothing is drawn; elements only get known by their id
     LPathBuilder* clip_ = nullptr;             // takes the shapes while a clip path is read
     std::vector<const LXmlNode*> references_;  // being followed
-    int64_t price_ = 0;
+    int64_t price_ = 0, pixels_ = 0;
 };
 
 std::string firstText(const LXmlNode& element) {
@@ -115,8 +123,8 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         LResult (LSvgParser::*read)(const LXmlNode&, LSvgStyle&);
     };
     static constexpr Action kActions[] = {
-        {"svg", &LSvgParser::ReadSvg},          {"g", &LSvgParser::ReadGroup},
-        {"symbol", &LSvgParser::ReadGroup},     {"clipPath", &LSvgParser::ReadGroup},
+        {"svg", &LSvgParser::ReadSvg},          {"g", &LSvgParser::ReadGroup},   {"symbol", &LSvgParser::ReadGroup},
+        {"clipPath", &LSvgParser::ReadGroup},   {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage},
         {"defs", &LSvgParser::ReadDefinitions}, {"use", &LSvgParser::ReadUse},
     };
 
@@ -226,6 +234,27 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
     return ReadChildren(element, style);
 }
 
+LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
+    const LResult result = Apply(element, style);
+    if (result != LResult::Done || inDefinitions_ || clip_) return result;
+    auto image = ReadSvgImage(element, style, folder_);
+    if (!image) return LResult::Done;
+    pixels_ += int64_t{image->picture->GetWidth()} * image->picture->GetHeight();
+    if (pixels_ > kMaxPixels) return LResult::Failed;
+    AddShape(element, std::move(*image), style);
+    return LResult::Done;
+}
+
+LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
+    const LResult result = Apply(element, style);
+    if (result != LResult::Done || inDefinitions_) return result;
+    LSvgTextReader reader(
+        definitions_, [&](const LXmlNode& target) { return Pay(target); },
+        [&](const LXmlNode& run, LSvgText text, const LSvgStyle& own) { AddShape(run, std::move(text), own); });
+    reader.Read(element, style);
+    return price_ > kMaxReferencePrice ? LResult::Failed : LResult::Done;
+}
+
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
     LPathBuilder outline = MakeSvgOutline(geometry);
     const LPathBounds box = outline.GetBounds();
@@ -247,7 +276,9 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.geometry = std::move(geometry);
     shape.transformation = style.transformation;
     shape.clip = style.clip;
-    shape.evenOdd = style.evenOdd;
+    if (std::holds_alternative<LSvgImage>(shape.geometry)) return;
+
+    shape.evenOdd = style.evenOdd && !std::holds_alternative<LSvgText>(shape.geometry);
     const bool isLine =
         std::holds_alternative<LSvgLine>(shape.geometry) || std::holds_alternative<LSvgPolyline>(shape.geometry);
     if (!isLine) shape.fill = MakeSvgPaint(definitions_, style, style.fill, box);
@@ -259,8 +290,8 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 
 }  // namespace
 
-LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& document) {
-    return LSvgParser(task).Parse(text, document);
+LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& document, const std::string& folder) {
+    return LSvgParser(task, folder).Parse(text, document);
 }
 
 LResult LoadShapeFile(LTaskContext& task, const std::string& path, LSvgDocument& document) {
@@ -269,7 +300,7 @@ LResult LoadShapeFile(LTaskContext& task, const std::string& path, LSvgDocument&
     std::string text(file.Size(), '\0');
     text.resize(file.ReadBytes(text.data(), text.size()));
     task.SetProgress(0.2);
-    const LResult result = ParseSvg(task, text, document);
+    const LResult result = ParseSvg(task, text, document, GetParentFolder(path));
     task.SetProgress(0.8);
     return result;
 }

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
 #include "paint/path_data.h"
 #include "svg/colors.h"
 
@@ -28,6 +30,9 @@ constexpr Word<LLineStyle::Cap> kCaps[] = {
     {"butt", LLineStyle::Flat}, {"square", LLineStyle::Square}, {"round", LLineStyle::Round}};
 constexpr Word<LLineStyle::Join> kJoins[] = {
     {"miter", LLineStyle::Miter}, {"bevel", LLineStyle::Bevel}, {"round", LLineStyle::RoundJoin}};
+constexpr Word<LSvgStyle::Anchor> kAnchors[] = {
+    {"start", LSvgStyle::Start}, {"middle", LSvgStyle::Middle}, {"end", LSvgStyle::End}};
+constexpr Word<bool> kFontStyles[] = {{"normal", false}, {"italic", true}, {"oblique", true}};
 constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
 
 // False, and the value left as it is, for a word that isn't in the table.
@@ -66,6 +71,22 @@ std::vector<double> readDashes(std::string_view text) {
         dashes.insert(dashes.end(), once.begin(), once.end());
     }
     return dashes;
+}
+
+int readFontWeight(std::string_view text, int current) {
+    if (text == "normal") return 400;
+    if (text == "bold") return 700;
+    if (text == "bolder") return std::min(current + 100, 900);
+    if (text == "lighter") return std::max(current - 100, 100);
+    const int weight = ParseInt(text);
+    return weight >= 100 && weight <= 900 && weight % 100 == 0 ? weight : current;
+}
+
+LSvgStyle::Fit readFit(std::string_view text) {
+    if (text.starts_with("defer")) text.remove_prefix(5);
+    text = TrimWhitespace(text);
+    if (!text.starts_with('x')) return LSvgStyle::Stretch;
+    return text.ends_with("slice") ? LSvgStyle::Slice : LSvgStyle::Meet;
 }
 
 }  // namespace
@@ -119,6 +140,19 @@ void LSvgStyle::ApplyProperty(const LSvgDefinitions& definitions, std::string_vi
     } else if (name == "font-size") {
         const auto size = ReadSvgLength(value, fontSize);
         fontSize = size ? size->value : 0;
+    } else if (name == "font-family") {
+        fontFamily = value;
+    } else if (name == "font-weight") {
+        fontWeight = readFontWeight(value, fontWeight);
+    } else if (name == "font-style") {
+        lookUp(kFontStyles, value, italic);
+    } else if (name == "text-decoration") {
+        underline = value == "underline" || (underline && value != "none");
+        lineThrough = value == "line-through" || (lineThrough && value != "none");
+    } else if (name == "text-anchor") {
+        lookUp(kAnchors, value, anchor);
+    } else if (name == "preserveAspectRatio") {
+        fit = readFit(value);
     } else if (name == "clip-path") {
         clipElement = definitions.FindElement(ReadSvgUrl(value));
     }

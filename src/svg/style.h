@@ -25,7 +25,15 @@ struct LSvgStyle {
     platform::Affine transformation;
     platform::Size viewport;  // what percentages are counted of
     std::array<LSvgLength, LengthCount> lengths = {};
+
+    std::string_view fontFamily = "Arial";  // as it stands in the file: often a list
     double fontSize = 16;
+    int fontWeight = 400;
+    bool italic = false, underline = false, lineThrough = false;
+    enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that stands where the text is placed
+
+    // Where "preserveAspectRatio" says nothing, pictures are stretched.
+    enum Fit { Stretch, Meet, Slice } fit = Stretch;
 
     Paint fill = {.on = true}, stroke;
     bool evenOdd = false;

@@ -40,6 +40,9 @@ LImageBuffer PaintDrawing(const LSvgDocument& document, int width, int height) {
             paint->Native().clip(shape.clip->GetPath(), shape.clip->winding);
         }
         paint->SetTransform(place * shape.transformation);
+        if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
+            paint->DrawImageScaled(MakeImage(*image->picture), image->x, image->y, image->width, image->height);
+        }
         if (shape.fill.kind) paint->FillPath(makeBrush(shape.fill), path);
         if (shape.stroke.kind) paint->StrokePath(makeBrush(shape.stroke), &shape.line, path, shape.strokeWidth);
         paint->Native().restore();

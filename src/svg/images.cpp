@@ -1,0 +1,70 @@
+#include "svg/images.h"
+
+#include <algorithm>
+
+#include "corelib/crypto/base64.h"
+#include "corelib/files/path.h"
+#include "imaging/files/image_file.h"
+
+namespace {
+
+constexpr std::string_view kDataStart = "data:image/";
+constexpr std::string_view kDataEncoding = ";base64,";
+
+bool decodeData(std::string_view address, LImageBuffer& picture) {
+    address.remove_prefix(kDataStart.size());
+    const size_t encoding = address.find(kDataEncoding);
+    if (encoding == std::string_view::npos) return false;
+    const std::string_view type = address.substr(0, address.find(';'));
+    const std::string file = Base64Decode(address.substr(encoding + kDataEncoding.size()));
+    return DecodeImageMemory(picture, file, FileTypeFromExtension(type) ? type : "png");
+}
+
+bool isInside(std::string_view name) {
+    if (name.empty() || name.front() == '/') return false;
+    while (!name.empty()) {
+        const size_t end = std::min(name.find_first_of("/\\"), name.size());
+        if (name.substr(0, end) == "..") return false;
+        name.remove_prefix(std::min(end + 1, name.size()));
+    }
+    return true;
+}
+
+// Shows the top left of the picture, as much as there is room for.
+void cut(LImageBuffer& picture, double width, double height) {
+    const int right = static_cast<int>(std::min<double>(width, picture.GetWidth()));
+    const int bottom = static_cast<int>(std::min<double>(height, picture.GetHeight()));
+    LImageBuffer smaller;
+    if (right < 1 || bottom < 1 || !smaller.CopyFrom(picture.Part({0, 0, right, bottom}))) return picture.Clear();
+    picture = std::move(smaller);
+}
+
+}  // namespace
+
+std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& style, const std::string& folder) {
+    LSvgImage image = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
+                       style.Get(LSvgStyle::Height)};
+    if (!(image.width > 0) || !(image.height > 0)) return std::nullopt;
+
+    const std::string_view address = GetSvgAttribute(element, "xlink:href");
+    LImageBuffer picture;
+    if (address.starts_with(kDataStart)) {
+        if (!decodeData(address, picture)) return std::nullopt;
+    } else if (folder.empty() || !isInside(address) || !LoadImageFile(picture, JoinPath(folder, address))) {
+        return std::nullopt;
+    }
+
+    if (style.fit == LSvgStyle::Slice) cut(picture, image.width, image.height);
+    if (!picture.HasPixels()) return std::nullopt;
+    const double width = picture.GetWidth(), height = picture.GetHeight();
+    if (style.fit == LSvgStyle::Meet) {
+        const double scale = std::min(image.width / width, image.height / height);
+        image.width = width * scale;
+        image.height = height * scale;
+    } else if (style.fit == LSvgStyle::Slice) {
+        image.width = width;
+        image.height = height;
+    }
+    image.picture = std::make_shared<const LImageBuffer>(std::move(picture));
+    return image;
+}

@@ -1,0 +1,189 @@
+#include "svg/texts.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "corelib/text/strings.h"
+#include "paint/path_data.h"
+#include "svg/shapes.h"
+
+namespace {
+
+constexpr size_t kMaxRunBytes = 4000;  // nobody reads further on one line
+constexpr int kLinesPerCurve = 16;
+constexpr int kMaxDepth = 50;
+constexpr size_t kMaxPlaces = 100;  // of one list
+
+// Line breaks vanish; other blanks become one space each, and none at the ends.
+std::string normaliseSpaces(std::string_view text) {
+    std::string result;
+    for (const char c : text) {
+        if (c == '\n') continue;
+        if (static_cast<unsigned char>(c) > ' ') {
+            result += c;
+        } else if (!result.empty() && result.back() != ' ') {
+            result += ' ';
+        }
+    }
+    if (result.ends_with(' ')) result.pop_back();
+    return std::string(CutText(result, kMaxRunBytes));
+}
+
+std::string_view textOf(const LXmlNode& node) {
+    return node.name.empty() || node.children.empty() ? std::string_view(node.text) : node.children.front().text;
+}
+
+// The first name of a list, without quotes.
+std::string readFamily(std::string_view text) {
+    text = TrimWhitespace(TakeUntil(text, ","));
+    if (text.size() > 1 && (text.front() == '\'' || text.front() == '"')) text = text.substr(1, text.size() - 2);
+    return std::string(text);
+}
+
+platform::FontSpec makeFont(const LSvgStyle& style) {
+    return {.family = readFamily(style.fontFamily),
+            .size = style.fontSize,
+            .weight = style.fontWeight > 500 ? 700 : 400,
+            .italic = style.italic,
+            .underline = style.underline,
+            .strike = style.lineThrough};
+}
+
+std::vector<LPathPoint> flatten(const LPathBuilder& path) {
+    std::vector<LPathPoint> points;
+    for (const LPathBuilder::Element& e : path.Elements()) {
+        if (e.kind == LPathBuilder::Element::Close) break;  // a text doesn't jump to the next figure
+        if (e.kind == LPathBuilder::Element::Move && !points.empty()) break;
+        if (e.kind == LPathBuilder::Element::Curve && !points.empty()) {
+            const LPathPoint from = points.back();
+            for (int i = 1; i < kLinesPerCurve; ++i) {
+                const double t = static_cast<double>(i) / kLinesPerCurve, u = 1 - t;
+                const double a = u * u * u, b = 3 * u * u * t, c = 3 * u * t * t, d = t * t * t;
+                points.push_back({a * from.x + b * e.control1.x + c * e.control2.x + d * e.end.x,
+                                  a * from.y + b * e.control1.y + c * e.control2.y + d * e.end.y});
+            }
+        }
+        points.push_back(e.end);
+    }
+    return points;
+}
+
+}  // namespace
+
+// Where the next run goes. Each run takes one value of every list; what is left is for the next element inside.
+struct LSvgTextReader::Places {
+    enum List { X, Y, Dx, Dy, Rotate, ListCount };
+    static constexpr std::string_view kNames[] = {"x", "y", "dx", "dy", "rotate"};
+
+    LPathPoint at;
+    double rotation = 0;
+    std::array<std::vector<double>, ListCount> lists;
+
+    double Take(List name, double otherwise) {
+        std::vector<double>& list = lists[name];
+        if (list.empty()) return otherwise;
+        const double value = list.front();
+        list.erase(list.begin());
+        return value;
+    }
+};
+
+LSvgTextReader::LSvgTextReader(const LSvgDefinitions& definitions, Pay pay, Add add)
+    : definitions_(definitions), pay_(std::move(pay)), add_(std::move(add)) {}
+
+void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
+    Places places;
+    places.at = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)};
+    ReadElement(element, style, places);
+}
+
+// The style already has the element's attributes.
+void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style, Places& outer) {
+    if (depth_ == kMaxDepth) return;
+    ++depth_;
+    Places own = outer;
+    for (size_t i = 0; i < Places::ListCount; ++i) {
+        std::string_view text = GetSvgAttribute(element, Places::kNames[i]);
+        std::vector<double> values;
+        while (values.size() < kMaxPlaces) {
+            const auto value = ReadSvgLength(text, style.fontSize);
+            if (!value) break;
+            values.push_back(value->value);
+        }
+        own.lists[i].insert(own.lists[i].begin(), values.begin(), values.end());
+        if (own.lists[i].size() > kMaxPlaces) own.lists[i].resize(kMaxPlaces);
+    }
+    ReadContent(element, style, own);
+    --depth_;
+    outer.at = own.at;
+    outer.lists = {};
+}
+
+void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style, Places& places) {
+    for (const LXmlNode& child : element.children) {
+        if (child.name.empty() || child.name == "![CDATA[") {
+            ReadRun(element, textOf(child), style, places);
+            continue;
+        }
+        if (child.name == "!--" || child.name == "title" || child.name == "desc") continue;
+
+        LSvgStyle own = style;
+        own.Apply(definitions_, child);
+        const LXmlNode* target = definitions_.FindElement(GetSvgReference(child));
+        if (child.name == "tref") {
+            if (target && pay_(*target) && !target->children.empty()) {
+                ReadRun(child, textOf(target->children.front()), own, places);
+            }
+        } else if (child.name == "textPath") {
+            if (!target || !pay_(*target)) continue;
+            line_ = flatten(ReadSvgPathData(GetSvgAttribute(*target, "d")));
+            walked_ = 0;
+            if (!line_.empty()) ReadElement(child, own, places);
+            line_.clear();
+        } else {
+            ReadElement(child, own, places);
+        }
+    }
+}
+
+void LSvgTextReader::ReadRun(const LXmlNode& element, std::string_view raw, const LSvgStyle& style, Places& places) {
+    std::string text = normaliseSpaces(raw);
+    if (text.empty() || !(style.fontSize > 0)) return;
+    if (!line_.empty()) return ReadRunOnPath(element, text, style, places);
+
+    LSvgText run = {.font = makeFont(style)};
+    const double width = platform::TextLayout(text, platform::Font::make(run.font)).used().w;
+    LPathPoint& at = places.at;
+    at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
+          places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
+    places.rotation = places.Take(Places::Rotate, places.rotation);
+    at.x -= style.anchor == LSvgStyle::Middle ? width / 2 : style.anchor == LSvgStyle::End ? width : 0;
+    run.chunks.push_back({std::move(text), at, places.rotation});
+    at.x += width;
+    add_(element, std::move(run), style);
+}
+
+void LSvgTextReader::ReadRunOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style,
+                                   Places& places) {
+    LSvgText run = {.font = makeFont(style)};
+    const platform::Font font = platform::Font::make(run.font);
+    double dx = 0, dy = 0;
+    for (std::string_view rest = text; !rest.empty();) {
+        const std::string letter(rest.substr(0, Utf8CharsToBytes(rest, 1)));
+        rest.remove_prefix(std::max<size_t>(letter.size(), 1));
+        const double width = platform::TextLayout(letter, font).used().w;
+        LPathPosition on;
+        if (!PointAtDistance(line_, walked_ + width / 2, on)) break;
+        dx += places.Take(Places::Dx, 0);
+        dy += places.Take(Places::Dy, 0);
+        const double along = dx - width / 2;
+        const LPathPoint place = {on.point.x + along * on.direction.x - dy * on.normal.x,
+                                  on.point.y + along * on.direction.y - dy * on.normal.y};
+        run.chunks.push_back({letter, place, on.angle});
+        places.at = {on.point.x + dx, on.point.y + dy};
+        walked_ += width;
+    }
+    if (!run.chunks.empty()) add_(element, std::move(run), style);
+}

@@ -1,0 +1,131 @@
+#include <gtest/gtest.h>
+
+#include "corelib/crypto/base64.h"
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+#include "platform/loop.h"
+#include "svg/parser.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+class SvgContent : public testing::Test {
+protected:
+    std::vector<LSvgShape> Read(const std::string& content, const std::string& folder = {}) {
+        LPlainTaskContext task;
+        LSvgDocument document;
+        EXPECT_EQ(ParseSvg(task, "<svg viewBox='0 0 300 400'>" + content + "</svg>", document, folder), LResult::Done);
+        return std::move(document.shapes);
+    }
+
+    const platform::App app_{"svg_tests"};
+};
+using SvgText = SvgContent;
+using SvgImage = SvgContent;
+
+const LSvgTextChunk& chunk(const LSvgShape& shape, size_t index = 0) {
+    return std::get<LSvgText>(shape.geometry).chunks.at(index);
+}
+
+double width(const LSvgShape& shape) {
+    const auto& text = std::get<LSvgText>(shape.geometry);
+    return platform::TextLayout(text.chunks[0].text, platform::Font::make(text.font)).used().w;
+}
+
+}  // namespace
+
+TEST_F(SvgText, RunsFollowEachOther) {
+    const auto shapes = Read(
+        "<text x='10 20 30' y='50' font-size='20' font-family=\"'No Such Font', Arial\">\n one\t two  <!-- no -->"
+        "<tspan dy='5' font-weight='bold' fill='red'>Ёж</tspan> <tspan>last</tspan> end</text>");
+    ASSERT_EQ(shapes.size(), 4u);
+    EXPECT_EQ(chunk(shapes[0]).text, "one two");
+    EXPECT_EQ(chunk(shapes[0]).place, (LPathPoint{10, 50}));
+    EXPECT_EQ(chunk(shapes[1]).text, "Ёж");
+    EXPECT_EQ(chunk(shapes[1]).place, (LPathPoint{20, 55})) << "what the first run left of the places";
+    EXPECT_EQ(chunk(shapes[2]).place, (LPathPoint{20 + width(shapes[1]), 55}));
+    EXPECT_EQ(chunk(shapes[3]).text, "end");
+
+    const platform::FontSpec& font = std::get<LSvgText>(shapes[1].geometry).font;
+    EXPECT_EQ(font, (platform::FontSpec{.family = "No Such Font", .size = 20, .weight = 700}));
+    EXPECT_EQ(shapes[1].fill.color, (LGuiColorAlpha{255, 0, 0}));
+}
+
+TEST_F(SvgText, Anchor) {
+    const auto shapes = Read("<text x='90' text-anchor='middle'>word</text><text x='90' text-anchor='end'>word</text>");
+    ASSERT_EQ(shapes.size(), 2u);
+    EXPECT_DOUBLE_EQ(chunk(shapes[0]).place.x, 90 - width(shapes[0]) / 2);
+    EXPECT_DOUBLE_EQ(chunk(shapes[1]).place.x, 90 - width(shapes[1]));
+}
+
+TEST_F(SvgText, References) {
+    const auto shapes = Read(
+        "<defs><text id='t' x='70'>said</text><path id='p' d='M10 20V60'/></defs>"
+        "<text x='5' y='6'><tref xlink:href='#t'/><tref xlink:href='#nobody'/></text>"
+        "<text><textPath xlink:href='#p'>Жук that goes on and on</textPath></text>"
+        "<clipPath id='c'><text y='50'>I</text></clipPath><rect clip-path='url(#c)' width='9' height='90'/>");
+    ASSERT_EQ(shapes.size(), 4u);
+    EXPECT_EQ(chunk(shapes[0]).text, "said");
+    EXPECT_EQ(chunk(shapes[0]).place, (LPathPoint{5, 6}));
+
+    const auto& letters = std::get<LSvgText>(shapes[1].geometry).chunks;
+    EXPECT_EQ(letters[0].text, "Ж");
+    EXPECT_NEAR(letters[0].place.x, 10, 1e-9);
+    EXPECT_NEAR(letters[0].place.y, 20, 1e-9);
+    EXPECT_DOUBLE_EQ(letters[0].rotation, 90);
+    EXPECT_LT(letters.size(), 12u) << "the path ends before the text";
+    EXPECT_LT(letters.back().place.y, 60);
+
+    ASSERT_TRUE(shapes[3].clip);
+    EXPECT_GT(shapes[3].clip->GetBounds().top, 30);
+}
+
+TEST_F(SvgText, DeepAndLongOnesEnd) {
+    std::string deep = "<text>";
+    for (int i = 0; i < 900; ++i) deep += "<tspan x='1 2 3'>a";
+    EXPECT_LT(Read(deep).size(), 100u);
+    EXPECT_LT(chunk(Read("<text>" + std::string(1'000'000, 'm') + "</text>")[0]).text.size(), 100'000u);
+}
+
+TEST_F(SvgImage, InTheFileAndBesideIt) {
+    RegisterImageCodecs();
+    LImageBuffer picture(PixelBGRA32, 200, 100);
+    picture.Fill(0xFF102030);
+    std::string png;
+    ASSERT_TRUE(EncodeImageMemory(picture, png, "png"));
+    const std::string folder = ScratchFolder();
+    ASSERT_TRUE(WriteWholeFile(folder + "/inner.png", png));
+    ASSERT_TRUE(WriteWholeFile(GetParentFolder(folder) + "/outer.png", png));
+    const std::string data = "data:image/png;base64," + Base64Encode(png);
+
+    const struct {
+        std::string address;
+        const char* fit;
+        double width, height;  // 0: no picture
+        int pixels;
+    } cases[] = {
+        {data, "", 100, 100, 200},
+        {data, "none", 100, 100, 200},
+        {data, "xMidYMid", 100, 50, 200},
+        {data, "xMinYMax slice", 100, 100, 100},
+        {"inner.png", "", 100, 100, 200},
+        {"../outer.png", "", 0, 0, 0},
+        {folder + "/inner.png", "", 0, 0, 0},
+        {"data:image/png;base64,AAAA", "", 0, 0, 0},
+        {"data:image/png," + png.substr(0, 1), "", 0, 0, 0},
+    };
+    for (const auto& [address, fit, width, height, pixels] : cases) {
+        const auto shapes = Read("<image x='5' width='100' height='100' preserveAspectRatio='" + std::string(fit) +
+                                     "' xlink:href='" + address + "'/>",
+                                 folder);
+        ASSERT_EQ(shapes.size(), width > 0 ? 1u : 0u) << address.substr(0, 50);
+        if (shapes.empty()) continue;
+        const auto& image = std::get<LSvgImage>(shapes[0].geometry);
+        EXPECT_EQ(image.x, 5);
+        EXPECT_EQ(image.width, width) << fit;
+        EXPECT_EQ(image.height, height) << fit;
+        EXPECT_EQ(image.picture->GetWidth(), pixels) << fit;
+    }
+}
