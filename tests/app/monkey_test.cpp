@@ -44,7 +44,11 @@ protected:
     auto Any(const List& list) {
         return *(std::begin(list) + random_() % std::size(list));
     }
-    Target AnyPlace() { return {.tag = 100, .at = platform::Point{10.0 * (random_() % 59), 10.0 * (random_() % 42)}}; }
+    Target AnyPlace() {  // on the canvas, or in the object list
+        if (random_() % 4 == 0)
+            return {.tag = 1000, .at = platform::Point{10.0 * (random_() % 15), 5.0 * (random_() % 30)}};
+        return {.tag = 100, .at = platform::Point{10.0 * (random_() % 59), 10.0 * (random_() % 42)}};
+    }
 
     void Act(Driver& user) {
         const Target place = AnyPlace();
