@@ -19,7 +19,7 @@ function(add_layer folder below out)
   set(${out} ${target} PARENT_SCOPE)
 
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS tests/${folder}/*.cpp)
-  if(tests)
+  if(tests AND PLATFORM_DRIVER)
     add_executable(${target}_tests ${tests})
     target_link_libraries(${target}_tests PRIVATE test_support ${target})
     include(tests/${folder}/libraries.cmake OPTIONAL)
@@ -28,7 +28,7 @@ function(add_layer folder below out)
   endif()
 
   file(GLOB_RECURSE benches CONFIGURE_DEPENDS bench/${folder}/*.cpp)
-  if(benches)
+  if(benches AND benchmark_FOUND AND GTest_FOUND)
     add_executable(${target}_bench EXCLUDE_FROM_ALL ${benches})
     target_include_directories(${target}_bench PRIVATE ${PROJECT_SOURCE_DIR})
     target_link_libraries(${target}_bench PRIVATE benchmark::benchmark benchmark::benchmark_main ${target})
@@ -51,19 +51,13 @@ function(add_suites program folder)
     VERBATIM)
 endfunction()
 
-function(add_layers)
-  find_package(GTest REQUIRED)
-  find_package(benchmark REQUIRED)
-  add_custom_target(bench)
+# What all tests share.
+function(add_test_support)
   file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
   add_library(test_support STATIC ${support})
   target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(test_support PUBLIC GTest::gtest GTest::gmock)
   precompile(test_support ${standard_headers} <gmock/gmock.h> <gtest/gtest.h>)
-
-  file(WRITE ${PROJECT_BINARY_DIR}/standard_headers.cpp "")
-  add_library(standard_headers OBJECT ${PROJECT_BINARY_DIR}/standard_headers.cpp)
-  precompile(standard_headers ${standard_headers})
 
   # For tests under a locale that writes numbers with commas, whatever this machine has installed.
   set(locales ${PROJECT_BINARY_DIR}/locales)
@@ -77,6 +71,19 @@ function(add_layers)
   target_compile_definitions(test_support PRIVATE TEST_LOCALES="${locales}")
 
   add_test(NAME check_layers COMMAND tools/check_layers WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+endfunction()
+
+function(add_layers)
+  find_package(GTest QUIET)  # benchmarks make their sounds with the tests' helpers
+  find_package(benchmark QUIET)
+  add_custom_target(bench)
+  if(PLATFORM_DRIVER)
+    add_test_support()
+  endif()
+
+  file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/standard_headers.cpp CONTENT "")  # written once
+  add_library(standard_headers OBJECT ${PROJECT_BINARY_DIR}/standard_headers.cpp)
+  precompile(standard_headers ${standard_headers})
 
   file(STRINGS cmake/layers.txt layers REGEX "^[a-z]")
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS cmake/layers.txt)

@@ -44,9 +44,20 @@ double ReadProcessorSeconds(int process) {
     return static_cast<double>(used.tv_sec) + static_cast<double>(used.tv_nsec) * 1e-9;
 }
 
+// Only the driver tells when the window stands.
+bool HasDriver([[maybe_unused]] benchmark::State& state) {
+#ifdef PLATFORM_DRIVER
+    return true;
+#else
+    state.SkipWithError("The program was built without its driver: cmake --preset release -D PLATFORM_DRIVER=ON");
+    return false;
+#endif
+}
+
 }  // namespace
 
 static void BM_Start(benchmark::State& state) {
+    if (!HasDriver(state)) return;
     const FreshHome home;
     for (auto _ : state) {
         RunningProgram program;
@@ -61,6 +72,7 @@ static void BM_Start(benchmark::State& state) {
 BENCHMARK(BM_Start)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 static void BM_Idle(benchmark::State& state) {
+    if (!HasDriver(state)) return;
     const FreshHome home;
     const RunningProgram program;
     program.Do("tree");
