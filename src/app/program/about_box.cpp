@@ -8,6 +8,7 @@
 #include "corelib/os/components.h"
 #include "corelib/os/program.h"
 #include "corelib/settings/xml_settings.h"
+#include "corelib/text/format.h"
 #include "gui/paint/picture_ids.h"
 #include "paint/brush.h"
 #include "paint/font.h"
@@ -72,7 +73,7 @@ void LAboutBox::Build() {
     CreateImageControl(kIcon, LPicture::ProgramIcon);
     CreateStaticText(kName, kProgramName, centred);
     SetControlFont(kName, LGuiFont::System(kNameSize, true));
-    CreateStaticText(kVersion, std::string("Версия ") + kProgramVersion, centred);
+    CreateStaticText(kVersion, FormatString("Версия %s", kProgramVersion), centred);
     SetControlFont(kVersion, LGuiFont::System(kVersionSize));
     CreateStaticText(kDistributor, "Распространяется " + ReadSharedSetting("Distributor", "Name", "Tessaly Software"),
                      centred);

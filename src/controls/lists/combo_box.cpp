@@ -53,7 +53,7 @@ int LComboBox::InsertItem(int index, const std::string& text) {
 
 void LComboBox::AddSeparator() {
     if (std::any_of(items_.begin(), items_.end(), [](const Item& item) { return item.IsSeparator(); })) return;
-    items_.push_back({kSeparator, 0});
+    items_.emplace_back().text = kSeparator;
     ShowItems();
 }
 
