@@ -3,6 +3,9 @@
 #include "editor/command_ids.h"
 #include "editor/commands/object_commands.h"
 #include "effects/records/object_effects.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+#include "model/source_object.h"
 #include "tests/editor/editor_test.h"
 
 using LayerPanel = EditorSessionTest;
@@ -21,4 +24,29 @@ TEST_F(LayerPanel, ShowsTheValuesOfAnAddedEffect) {
     }
     EXPECT_THAT(captions, testing::ElementsAre("Эффекты", "Сепия", "Интенсивность", "Пикселизация", "Размер пикселя"));
     EXPECT_EQ(scene().GetSelectedProperty(), &object(1).GetEffects().Effects()[1]);
+}
+
+// Their picture is transparent and as large as the composition, in whatever shape that is.
+TEST_F(LayerPanel, ParticlesCoverTheComposition) {
+    RegisterEffects();
+    RegisterImageCodecs();
+    session.commands.Add(ListObjectCommands());
+    MVTimeScale scale;
+    MVPanelComposition rows(session, scale);
+    for (const LAspectRatio aspect : {LAspectRatio{16, 9}, LAspectRatio{9, 16}, LAspectRatio{1, 1}}) {
+        scene().aspect = aspect;
+        session.commands.Run(session, kCmdBalloons);
+        session.commands.Run(session, kCmdSnow);
+        auto& snow = dynamic_cast<MVObjectImage&>(object(0));
+        EXPECT_EQ(snow.GetName(), "Снег");
+        EXPECT_EQ(snow.GetEffects().Effects()[0].effectId, EffectSnow);
+        const double scaled = snow.GetTransform().GetScale().constant.x;
+        const MVRectangle bounds = snow.GetBoundsAtTime(0);
+        EXPECT_NEAR((bounds.right - bounds.left) * scaled, scene().GetAspect(), 0.01);
+        EXPECT_NEAR((bounds.bottom - bounds.top) * scaled, 1, 0.01);
+        LImageBuffer picture;
+        ASSERT_TRUE(LoadImageFile(picture, snow.GetSource()->path));
+        EXPECT_EQ(picture.Row<uint32_t>(picture.GetHeight() / 2)[0] >> 24, 0U);
+    }
+    EXPECT_THAT(undoAll(), testing::AllOf(testing::SizeIs(6), testing::Each("Добавить эффект")));
 }

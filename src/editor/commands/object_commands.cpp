@@ -2,13 +2,18 @@
 
 #include <algorithm>
 
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
 #include "corelib/settings/usage.h"
+#include "corelib/text/format.h"
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "effects/records/effect_types.h"
 #include "effects/records/object_effects.h"
+#include "imaging/files/image_file.h"
 #include "model/source_object.h"
 
 namespace {
@@ -50,30 +55,71 @@ void RemoveAllMasks(MVEditorSession& session) {
 
 // Effects
 
+void AppendEffect(MVObject& object, int effectId) {
+    MVEffectList& effects = object.GetEffects();
+    for (MVEffect& other : effects.Effects()) other.selected = false;
+    effects.AppendChild(CloneEffectParams(effectId)).selected = true;
+}
+
+// In effect mode, with its newest effect unfolded. Ends the edit.
+void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
+    session.GetScene()->SelectObject(object, MVSelectionMode::Effects);
+    const auto count = static_cast<int>(object.GetEffects().GetChildren().size());
+    const editor::ShowEffectValues added{object.Serial(), count - 1};
+    edit.End();
+    session.requests.Send(added);
+}
+
 void AddEffect(MVEditorSession& session, int effectId) {
     const std::vector<MVObject*> objects = ListObjectsForEffect(session, IsAudioEffectId(effectId));
     if (objects.empty() || !IsKnownEffectId(effectId)) return;
     IncrementUsageCounter(GetEffectKeyName(effectId));
     const bool isAlone = session.GetSelectedObjects().size() == 1;
     MVEdit edit(session, "Добавить эффект");
-    MVSourceComposition& scene = edit.ChangeScene();
-    for (MVObject* object : objects) {
-        MVEffectList& effects = object->GetEffects();
-        for (MVEffect& other : effects.Effects()) other.selected = false;
-        effects.AppendChild(CloneEffectParams(effectId)).selected = true;
-    }
-    if (!isAlone) return;
-    scene.SelectObject(*objects[0], MVSelectionMode::Effects);
-    const auto count = static_cast<int>(objects[0]->GetEffects().GetChildren().size());
-    const editor::ShowEffectValues added{objects[0]->Serial(), count - 1};
-    edit.End();
-    session.requests.Send(added);
+    edit.ChangeScene();
+    for (MVObject* object : objects) AppendEffect(*object, effectId);
+    if (isAlone) ShowNewEffect(session, edit, *objects[0]);
 }
 void AddVideoEffect(MVEditorSession& session, int index) {
     AddEffect(session, kCmdFirstVideoEffect + index - kCmdVideoEffectBase);
 }
 void AddSoundEffect(MVEditorSession& session, int index) {
     AddEffect(session, kCmdFirstSoundEffect + index - kCmdSoundEffectBase);
+}
+
+// As large as the composition. Projects refer to the file, so it stays. Null when it can't be made.
+std::unique_ptr<MVMediaSource> MakeTransparentPicture(MVEditorSession& session, const std::string& name) {
+    const LAspectRatio aspect = session.GetScene()->aspect;
+    const LSize size = FitSizeKeepingAspect({aspect.width, aspect.height}, {1280, 720});
+    const std::string folder =
+        JoinPath(MakeAppDataSubfolder("Particles"), FormatString("%dx%d", size.width, size.height));
+    const std::string path = JoinPath(folder, name, ".png");
+    if (!FileExists(path)) {
+        LImageBuffer picture(PixelBGRA32, size.width, size.height);
+        picture.Erase();
+        CreateFolderTree(folder, 0700);
+        if (!SaveImageFile(picture, path)) return nullptr;
+    }
+    LPlainTaskContext task;
+    return session.GetMediaFiles().LoadFile(task, path);
+}
+
+// Balloons, snowflakes or snow over the whole composition: the effect of a transparent picture.
+void AddParticles(MVEditorSession& session, int index) {
+    const int effectId = EffectBalloons + index;
+    const auto picture = MakeTransparentPicture(session, GetEffectName(effectId));
+    if (!picture) {
+        session.requests.Send(editor::ShowFailure{"Не удалось создать прозрачное изображение для эффекта"});
+        return;
+    }
+    MVEdit edit(session, "Добавить эффект");
+    MVObject& object = AddObject(edit, picture->CreateObject());
+    MVTransform& transform = object.GetTransform();
+    const double width = session.GetScene()->GetAspect();
+    transform.GetScale().constant = {width, width};  // the picture is one unit wide
+    transform.GetPosition().SetKeyAtTime(transform.GetPosition().constant, 0);
+    AppendEffect(object, effectId);
+    ShowNewEffect(session, edit, object);
 }
 
 template <class Remove>
@@ -147,6 +193,7 @@ std::vector<MVCommand> ListObjectCommands() {
          .lastId = kCmdLastSoundEffect,
          .isEnabled = CanAddSoundEffect,
          .run = AddSoundEffect},
+        {.id = kCmdBalloons, .lastId = kCmdSnow, .isEnabled = HasComposition, .run = AddParticles},
         {.id = kCmdRemoveAllEffects,
          .isEnabled =
              [](const MVEditorSession& session) { return HasVideoEffects(session) || HasSoundEffects(session); },
