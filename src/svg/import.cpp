@@ -1,0 +1,203 @@
+#include "svg/import.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <numbers>
+#include <vector>
+
+#include "model/shape_object.h"
+#include "model/text_object.h"
+#include "model/values/points.h"
+#include "svg/parser.h"
+
+namespace {
+
+constexpr double kSmallestPath = 10;                             // in both directions, in the drawing's units
+constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // of a path, by which it is named
+
+// Where the drawing goes: its middle into the middle of the composition, whole.
+platform::Affine placeDrawing(const LSvgDocument& document, const MVSourceComposition& composition) {
+    const platform::Rect view =
+        document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
+    if (view.empty()) return {};
+
+    // Drawings as large as a film fill the composition, and smaller ones as much of it as their size tells. Tiny ones
+    // fill half of it.
+    constexpr double kZoom = 1.38;
+    const bool isFilm = view.w >= 1000 && view.w <= 1280 && view.h <= 720;
+    const double digits = std::trunc(std::log10(std::max({view.w, view.h, 1.0})) + 1);
+    double scale = (isFilm ? 10 : 1) / std::pow(10, digits);
+    scale = std::max(view.w, view.h) * scale < 0.5 ? 0.5 / std::min(view.w, view.h) : scale * kZoom;
+    scale = std::min({scale, composition.GetAspect() / view.w, 1 / view.h});
+    return {scale, 0, 0, scale, -scale * (view.x + view.w / 2), -scale * (view.y + view.h / 2)};
+}
+
+std::string nameShape(const LSvgGeometry& geometry) {
+    if (const auto* path = std::get_if<LSvgPath>(&geometry)) {
+        const size_t count = path->outline.Elements().size();
+        return count == kStarElements ? "Звезда" : count <= kMostPolygonElements ? "Полигон" : "Путь";
+    }
+    const auto* polygon = std::get_if<LSvgPolygon>(&geometry);
+    const auto* polyline = std::get_if<LSvgPolyline>(&geometry);
+    if ((polygon && polygon->points.size() == 3) || (polyline && polyline->points.size() == 3)) return "Треугольник";
+    constexpr const char* kNames[] = {"Круг", "Эллипс", "Линия", "Полигон", "Полилиния", "Прямоугольник"};
+    return kNames[geometry.index()];
+}
+
+// A shape is a single chain of vertices. After each figure it goes back to where it began, so that the ways between
+// figures cancel out and holes stay holes.
+void setVertices(const LPathBuilder& path, MVVertexPath& target) {
+    using Element = LPathBuilder::Element;
+    const auto add = [&](LPathPoint p, bool startsCurve = false) {
+        target.AddVertex(ToModel(p));
+        target.curveFlags.push_back(startsCurve);
+    };
+    LPathPoint first, start, at;
+    for (const Element& e : path.Elements()) {
+        switch (e.kind) {
+            case Element::Move:
+                if (target.GetVertexCount() == 0) {
+                    first = e.end;
+                } else {
+                    if (at != start) add(start);
+                    if (start != first) add(first);
+                }
+                add(start = at = e.end);
+                break;
+            case Element::Line: add(at = e.end); break;
+            case Element::Curve:
+                target.curveFlags.back() = true;
+                add(e.control1);
+                add(e.control2);
+                add(at = e.end);
+                break;
+            case Element::Close:
+                if (at != start) add(at = start);
+                break;
+        }
+    }
+    target.flatLayout = true;
+}
+
+MVGradient makeGradient(const LSvgPaint& paint, const platform::Affine& place, const LPathBounds& box) {
+    const auto relative = [&](LPathPoint p) {
+        const LPathPoint placed = place * p;
+        return MVPoint{(placed.x - box.left) / box.Width(), (placed.y - box.top) / box.Height()};
+    };
+    MVGradient gradient;
+    gradient.stops.clear();
+    for (const LGradientStop& stop : paint.stops) {
+        gradient.stops.push_back({MVColor::FromGuiColor(stop.color), static_cast<float>(stop.position)});
+    }
+    const bool isRadial = paint.kind == LSvgPaint::Radial;
+    const MVPoint from = relative(isRadial ? paint.centre : paint.from);
+    const MVPoint to = relative(isRadial ? LPathPoint{paint.centre.x + paint.rx, paint.centre.y} : paint.to);
+    gradient.type = isRadial;
+    gradient.fromX = static_cast<float>(from.x);
+    gradient.fromY = static_cast<float>(from.y);
+    gradient.toX = static_cast<float>(to.x);
+    gradient.toY = static_cast<float>(to.y);
+    return gradient;
+}
+
+double scaleOf(const platform::Affine& place) { return std::sqrt(std::abs(place.determinant())); }
+
+LGuiColor colorOf(const LSvgPaint& paint) { return paint.stops.empty() ? paint.color : paint.stops.front().color; }
+
+std::unique_ptr<MVObject> makeShape(const LSvgShape& shape, const platform::Affine& drawing, bool isFirst) {
+    LPathBuilder path = MakeSvgOutline(shape.geometry);
+    const LPathBounds size = path.GetBounds();
+    const bool isPath = std::holds_alternative<LSvgPath>(shape.geometry);
+    if (isPath && (!shape.fill.kind || size.Width() <= kSmallestPath || size.Height() <= kSmallestPath)) return nullptr;
+    if (std::holds_alternative<LSvgLine>(shape.geometry) ? size == LPathBounds{size.left, size.top, size.left, size.top}
+                                                         : !(size.Width() > 0) || !(size.Height() > 0)) {
+        return nullptr;
+    }
+
+    const platform::Affine place = drawing * shape.transformation;
+    path.Transform(place);
+    const LPathBounds box = path.GetBounds();
+    const LPathPoint centre = {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+    path.Translate(-centre.x, -centre.y);
+
+    auto object = std::make_unique<MVObjectShape>(nameShape(shape.geometry));
+    setVertices(path, object->GetVertexPath());
+    object->GetTransform().GetPosition().constant = ToModel(centre);
+    object->GetStrokeColor().constant = MVColor::FromGuiColor(colorOf(shape.stroke));
+    object->GetStrokeWidth().constant = shape.stroke.kind ? shape.strokeWidth * scaleOf(place) : 0;
+    if (shape.fill.kind == LSvgPaint::Solid) {
+        object->GetFillColor().constant = MVColor::FromGuiColor(shape.fill.color);
+    } else if (shape.fill.kind && box.Width() > 0 && box.Height() > 0) {
+        object->fillKind = MVObjectShape::Gradient;
+        object->GetGradient().constant = makeGradient(shape.fill, place, box);
+    } else {
+        object->fillKind = MVObjectShape::None;
+    }
+    // A white sheet under the drawing only serves to move it.
+    const bool isSheet = std::holds_alternative<LSvgRect>(shape.geometry) && shape.fill.kind == LSvgPaint::Solid &&
+                         shape.fill.color.ToColorRef() == 0xFFFFFF && !shape.stroke.kind;
+    if (isSheet && isFirst) object->GetTransform().GetOpacity().constant = 0;
+    return object;
+}
+
+// The model places texts by their upper left corner, drawings by the baseline: the middle of the letters settles it.
+std::unique_ptr<MVObject> makeText(const LSvgShape& shape, const LSvgTextChunk& chunk,
+                                   const platform::Affine& drawing) {
+    const platform::FontSpec& font = std::get<LSvgText>(shape.geometry).font;
+    LPathBuilder letters;
+    letters.Append(platform::TextLayout(chunk.text, platform::Font::make(font)).outline());
+    if (letters.IsEmpty()) return nullptr;
+    const LPathBounds box = letters.GetBounds();
+    const double angle = chunk.rotation * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
+    const platform::Affine place =
+        drawing * shape.transformation * platform::Affine{cosine, sine, -sine, cosine, chunk.place.x, chunk.place.y};
+    const MVPoint middle = ToModel(place * LPathPoint{(box.left + box.right) / 2, (box.top + box.bottom) / 2});
+
+    auto object = std::make_unique<MVObjectText>("Текст");
+    MVString text;
+    text.SetText(chunk.text);
+    object->GetText().constant = text;
+    object->GetFillColor().constant = MVColor::FromGuiColor(colorOf(shape.fill));
+    const double lineHeight = std::max(1.0, std::round(font.size * kFontScaleRatio));  // fonts have whole ones
+    object->font = {font.family, lineHeight, font.weight > 500, font.italic, font.underline, font.strike};
+
+    MVTransform& transform = object->GetTransform();
+    const MVRectangle own = object->GetBoundsAtTime(0);
+    if (own.IsEmpty()) return nullptr;
+    const double scale = box.Width() * scaleOf(place) / own.Width();
+    transform.GetScale().constant = {scale, scale};
+    transform.GetRotation().constant = std::atan2(place.b, place.a) * 180 / std::numbers::pi;
+    const MVPoint now = object->LocalToWorld({(own.left + own.right) / 2, (own.top + own.bottom) / 2}, 0);
+    transform.GetPosition().constant = transform.GetPosition().GetValueAtTime(0) + middle - now;
+    return object;
+}
+
+}  // namespace
+
+LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, MVSourceComposition& composition) {
+    LSvgDocument document;
+    const LResult result = LoadShapeFile(task, path, document);
+    if (result != LResult::Done) return result;
+
+    const platform::Affine drawing = placeDrawing(document, composition);
+    std::vector<std::unique_ptr<MVObject>> objects;
+    const auto add = [&](std::unique_ptr<MVObject> object) {
+        if (!object) return;
+        object->duration = composition.duration;
+        if (!objects.empty()) object->GetTransform().SetParent(&objects.front()->GetTransform(), 0);
+        objects.push_back(std::move(object));
+    };
+    for (const LSvgShape& shape : document.shapes) {
+        if (task.ShouldStop()) return LResult::Cancelled;
+        if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
+            for (const LSvgTextChunk& chunk : text->chunks) add(makeText(shape, chunk, drawing));
+        } else if (!std::holds_alternative<LSvgImage>(shape.geometry)) {
+            add(makeShape(shape, drawing, objects.empty()));
+        }
+    }
+    if (objects.empty()) return LResult::Failed;
+    for (auto& object : objects) composition.InsertChild(0, std::move(object));
+    composition.ClearSelection();
+    return LResult::Done;
+}

@@ -1,0 +1,143 @@
+#include "svg/import.h"
+
+#include <gtest/gtest.h>
+
+#include "corelib/files/file.h"
+#include "model/shape_object.h"
+#include "model/text_object.h"
+#include "platform/loop.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+class SvgImport : public testing::Test {
+protected:
+    LResult Import(const std::string& content, const std::string& attributes = "width='800' height='600'") {
+        const std::string path = ScratchFolder() + "/drawing.svg";
+        EXPECT_TRUE(WriteWholeFile(path, "<svg " + attributes + ">" + content + "</svg>"));
+        LPlainTaskContext task;
+        return ImportSvgDrawing(task, path, scene_);
+    }
+    // The frontmost one is 0.
+    const MVObjectShape& Shape(size_t index) {
+        return dynamic_cast<const MVObjectShape&>(*scene_.ListObjects().at(index));
+    }
+    // The outline's box in the composition.
+    MVRectangle Box(const MVObject& object) {
+        MVRectangle own = object.GetBoundsAtTime(0);
+        if (const auto* shape = dynamic_cast<const MVObjectShape*>(&object))
+            own = shape->GetVertexPath().GetBoxAtTime(0);
+        const MVPoint a = object.LocalToWorld({own.left, own.top}, 0),
+                      b = object.LocalToWorld({own.right, own.bottom}, 0);
+        return {a.x, a.y, b.x, b.y};
+    }
+    void ExpectBox(size_t index, MVRectangle drawn, double scale, MVPoint middle) {
+        const MVRectangle box = Box(*scene_.ListObjects().at(index));
+        EXPECT_NEAR(box.left, (drawn.left - middle.x) * scale, 1e-6) << index;
+        EXPECT_NEAR(box.top, (drawn.top - middle.y) * scale, 1e-6) << index;
+        EXPECT_NEAR(box.right, (drawn.right - middle.x) * scale, 1e-6) << index;
+        EXPECT_NEAR(box.bottom, (drawn.bottom - middle.y) * scale, 1e-6) << index;
+    }
+
+    const platform::App app_{"svg_tests"};
+    MVSourceComposition scene_{"scene", {16, 9}, 7000};
+};
+
+}  // namespace
+
+TEST_F(SvgImport, EverythingInItsPlace) {
+    scene_.InsertChild(0, std::make_unique<MVObjectNull>("before"));
+    ASSERT_EQ(
+        Import("<rect width='800' height='600' fill='white'/>"
+               "<circle cx='400' cy='300' r='50' fill='none' stroke='red' stroke-width='10'/>"
+               "<g transform='translate(100 50) scale(2)'><path d='M0 0H50V40Z'/></g>"
+               "<line y1='20' x2='90' y2='20' stroke='blue'/><polygon points='0 0 30 0 0 30'/>"
+               "<path d='M0 0h9v9z'/><path d='M0 0h90v90' fill='none' stroke='red'/><rect width='5' height='0'/>"),
+        LResult::Done);
+    const auto objects = scene_.ListObjects();
+    ASSERT_EQ(objects.size(), 6u);
+    const char* names[] = {"Треугольник", "Линия", "Полигон", "Круг", "Прямоугольник", "before"};
+    for (size_t i = 0; i < objects.size(); ++i) EXPECT_EQ(objects[i]->GetName(), names[i]);
+
+    constexpr double kScale = 1.38 / 1000;
+    ExpectBox(4, {0, 0, 800, 600}, kScale, {400, 300});
+    ExpectBox(3, {350, 250, 450, 350}, kScale, {400, 300});
+    ExpectBox(2, {100, 50, 200, 130}, kScale, {400, 300});
+    ExpectBox(1, {0, 20, 90, 20}, kScale, {400, 300});
+
+    const MVObjectShape &sheet = Shape(4), &ring = Shape(3);
+    EXPECT_EQ(sheet.GetTransform().GetOpacity().constant, 0);
+    EXPECT_EQ(sheet.GetStrokeWidth().constant, 0);
+    EXPECT_EQ(ring.GetTransform().GetParentTransform(), &sheet.GetTransform());
+    EXPECT_EQ(ring.duration, 7000);
+    EXPECT_EQ(ring.fillKind, MVObjectShape::None);
+    EXPECT_EQ(ring.GetStrokeColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_NEAR(ring.GetStrokeWidth().constant, 10 * kScale, 1e-9);
+}
+
+TEST_F(SvgImport, AnyCanvasFits) {
+    for (const char* size : {"0 0 16 16", "-500 -500 100 90", "0 0 999 999", "0 0 1280 720", "5 5 3 9000"}) {
+        scene_.RemoveChildren();
+        std::string rectangle = "<rect x='%' y='%' width='%' height='%'/>";
+        std::string_view rest = size;
+        for (int i = 0; i < 4; ++i) {
+            rectangle.replace(rectangle.find('%'), 1, rest.substr(0, rest.find(' ')));
+            rest.remove_prefix(std::min(rest.find(' ') + 1, rest.size()));
+        }
+        ASSERT_EQ(Import(rectangle, "viewBox='" + std::string(size) + "'"), LResult::Done) << size;
+        const MVRectangle box = Box(Shape(0));
+        EXPECT_NEAR(box.left, -box.right, 1e-6) << size;
+        EXPECT_NEAR(box.top, -box.bottom, 1e-6) << size;
+        EXPECT_LE(box.Width(), 16.0 / 9 + 1e-6) << size;
+        EXPECT_LE(box.Height(), 1 + 1e-6) << size;
+        EXPECT_GE(std::max(box.Width(), box.Height()), 0.5 - 1e-6) << size;
+    }
+}
+
+TEST_F(SvgImport, Outlines) {
+    ASSERT_EQ(Import("<path d='M100 100C100 0 200 0 200 100L200 200L150 250L100 200'/>"
+                     "<path fill-rule='evenodd' d='M300 100h200v200h-200zM350 150h100v100h-100z'/>"),
+              LResult::Done);
+    const auto contains = [&](size_t index, MVPoint drawn) {
+        const MVObjectShape& shape = Shape(index);
+        const MVPoint world = (drawn - MVPoint{400, 300}) * (1.38 / 1000);
+        const MVPoint own = shape.WorldToLocal(world, 0);
+        return shape.GetVertexPath().BuildPathAtTime(0).HitTestFill({own.x, own.y});
+    };
+    EXPECT_TRUE(contains(1, {150, 40}));
+    EXPECT_TRUE(contains(1, {190, 190})) << "lines after a curve are straight";
+    EXPECT_FALSE(contains(1, {190, 230}));
+    EXPECT_TRUE(contains(0, {310, 290}));
+    EXPECT_FALSE(contains(0, {400, 200})) << "a hole";
+}
+
+TEST_F(SvgImport, GradientsAndTexts) {
+    ASSERT_EQ(Import("<text x='100' y='200' font-size='40' font-weight='bold' fill='lime'>Ёж</text>"
+                     "<linearGradient id='a' x2='0' y2='1'><stop stop-color='red'/>"
+                     "<stop offset='.25' stop-color='blue'/></linearGradient>"
+                     "<rect x='50' y='50' width='100' height='80' fill='url(#a)'/>"),
+              LResult::Done);
+    const MVGradient& gradient = Shape(0).GetGradient().constant;
+    EXPECT_EQ(Shape(0).fillKind, MVObjectShape::Gradient);
+    EXPECT_EQ(gradient.stops, (std::vector<MVGradientStopColor>{{{1, 0, 0}, 0}, {{0, 0, 1}, 0.25f}}));
+    EXPECT_NEAR(gradient.fromX, gradient.toX, 1e-5);
+    EXPECT_NEAR(gradient.fromY, 0, 1e-5);
+    EXPECT_NEAR(gradient.toY, 1, 1e-5);
+
+    const auto& text = dynamic_cast<const MVObjectText&>(*scene_.ListObjects()[1]);
+    EXPECT_TRUE(text.font.bold);
+    EXPECT_EQ(text.GetFillColor().constant, (MVColor{0, 1, 0}));
+    const MVRectangle box = Box(text);
+    constexpr double kScale = 1.38 / 1000;
+    EXPECT_NEAR(box.left, (100 - 400) * kScale, 5 * kScale);
+    EXPECT_NEAR(box.bottom, (200 - 300) * kScale, 3 * kScale) << "stands on the baseline";
+    EXPECT_NEAR(box.Height(), 38 * kScale, 8 * kScale);
+}
+
+TEST_F(SvgImport, FailuresChangeNothing) {
+    EXPECT_EQ(Import(""), LResult::Failed);
+    EXPECT_EQ(Import("<rect width='50' height='50'/><use xlink:href='#nobody'/>"), LResult::Failed);
+    LPlainTaskContext task;
+    EXPECT_EQ(ImportSvgDrawing(task, "/nowhere.svg", scene_), LResult::Failed);
+    EXPECT_TRUE(scene_.ListObjects().empty());
+}
