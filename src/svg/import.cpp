@@ -107,6 +107,7 @@ LGuiColor colorOf(const LSvgPaint& paint) { return paint.stops.empty() ? paint.c
 
 std::unique_ptr<MVObject> makeShape(const LSvgShape& shape, const platform::Affine& drawing, bool isFirst) {
     LPathBuilder path = MakeSvgOutline(shape.geometry);
+    path.Transform(shape.transformation);
     const LPathBounds size = path.GetBounds();
     const bool isPath = std::holds_alternative<LSvgPath>(shape.geometry);
     if (isPath && (!shape.fill.kind || size.Width() <= kSmallestPath || size.Height() <= kSmallestPath)) return nullptr;
@@ -116,7 +117,7 @@ std::unique_ptr<MVObject> makeShape(const LSvgShape& shape, const platform::Affi
     }
 
     const platform::Affine place = drawing * shape.transformation;
-    path.Transform(place);
+    path.Transform(drawing);
     const LPathBounds box = path.GetBounds();
     const LPathPoint centre = {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
     path.Translate(-centre.x, -centre.y);
@@ -175,13 +176,14 @@ std::unique_ptr<MVObject> makeText(const LSvgShape& shape, const LSvgTextChunk& 
 
 }  // namespace
 
-LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, MVSourceComposition& composition) {
+LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSourceComposition& composition,
+                         std::vector<std::unique_ptr<MVObject>>& objects) {
     LSvgDocument document;
     const LResult result = LoadShapeFile(task, path, document);
     if (result != LResult::Done) return result;
 
     const platform::Affine drawing = placeDrawing(document, composition);
-    std::vector<std::unique_ptr<MVObject>> objects;
+    objects.clear();
     const auto add = [&](std::unique_ptr<MVObject> object) {
         if (!object) return;
         object->duration = composition.duration;
@@ -196,8 +198,5 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, MVSourceCo
             add(makeShape(shape, drawing, objects.empty()));
         }
     }
-    if (objects.empty()) return LResult::Failed;
-    for (auto& object : objects) composition.InsertChild(0, std::move(object));
-    composition.ClearSelection();
-    return LResult::Done;
+    return objects.empty() ? LResult::Failed : LResult::Done;
 }

@@ -37,6 +37,30 @@ TEST_F(ProjectTest, IsOpenedEditedAndSaved) {
     Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), "") << "what was saved, and not what was undone later"; });
 }
 
+TEST_F(ProjectTest, DrawingsComeAsObjects) {
+    const std::string path = MakeProject(), drawing = JoinPath(folder_, "Дом.svg"),
+                      empty = JoinPath(folder_, "Нет.SVG");
+    ASSERT_TRUE(WriteWholeFile(drawing,
+                               "<svg width='800' height='600'><rect width='90' height='50' fill='red'/>"
+                               "<circle cx='50' cy='50' r='20'/></svg>"));
+    ASSERT_TRUE(WriteWholeFile(empty, "<svg/>"));
+    WriteSetting("Settings", "AddFilesToProjectDefaultFolder", folder_);
+    Run({path}, [&](Driver& user) {
+        user.dropFiles({}, {drawing});
+        EXPECT_EQ(ObjectNames(), "Круг, Прямоугольник, квадрат, круг");
+        user.pick("Редактировать/Отменить: Добавление SVG объектов");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        user.dropFiles({}, {empty});
+        EXPECT_THAT(user.tree({}), HasSubstr("Не удалось загрузить рисунок"));
+        user.key("Return");
+        user.pick("Объект/Добавить Pictavo проект");
+        user.type("Дом");
+        user.key("Return");
+        user.key("Ctrl+S");
+    });
+    Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), "Круг, Прямоугольник, квадрат, круг"); });
+}
+
 TEST_F(ProjectTest, TextsKeepTheirFonts) {
     const auto fontOfText = [](const MVProject& project) {
         const auto& text = static_cast<const MVObjectText&>(project.compositions[0]->Objects()[0]);

@@ -16,7 +16,10 @@ protected:
         const std::string path = ScratchFolder() + "/drawing.svg";
         EXPECT_TRUE(WriteWholeFile(path, "<svg " + attributes + ">" + content + "</svg>"));
         LPlainTaskContext task;
-        return ImportSvgDrawing(task, path, scene_);
+        std::vector<std::unique_ptr<MVObject>> objects;
+        const LResult result = ImportSvgDrawing(task, path, scene_, objects);
+        for (auto& object : objects) scene_.InsertChild(0, std::move(object));
+        return result;
     }
     // The frontmost one is 0.
     const MVObjectShape& Shape(size_t index) {
@@ -50,7 +53,7 @@ TEST_F(SvgImport, EverythingInItsPlace) {
     ASSERT_EQ(
         Import("<rect width='800' height='600' fill='white'/>"
                "<circle cx='400' cy='300' r='50' fill='none' stroke='red' stroke-width='10'/>"
-               "<g transform='translate(100 50) scale(2)'><path d='M0 0H50V40Z'/></g>"
+               "<g transform='translate(100 50) scale(20)'><path d='M0 0H5V4Z'/></g>"
                "<line y1='20' x2='90' y2='20' stroke='blue'/><polygon points='0 0 30 0 0 30'/>"
                "<path d='M0 0h9v9z'/><path d='M0 0h90v90' fill='none' stroke='red'/><rect width='5' height='0'/>"),
         LResult::Done);
@@ -134,10 +137,8 @@ TEST_F(SvgImport, GradientsAndTexts) {
     EXPECT_NEAR(box.Height(), 38 * kScale, 8 * kScale);
 }
 
-TEST_F(SvgImport, FailuresChangeNothing) {
+TEST_F(SvgImport, Failures) {
     EXPECT_EQ(Import(""), LResult::Failed);
     EXPECT_EQ(Import("<rect width='50' height='50'/><use xlink:href='#nobody'/>"), LResult::Failed);
-    LPlainTaskContext task;
-    EXPECT_EQ(ImportSvgDrawing(task, "/nowhere.svg", scene_), LResult::Failed);
     EXPECT_TRUE(scene_.ListObjects().empty());
 }

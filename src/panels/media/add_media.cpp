@@ -5,20 +5,25 @@
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "corelib/text/strings.h"
 #include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
+#include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor_dialogs/file_source.h"
 #include "editor_dialogs/media_file_types.h"
 #include "project/project_items.h"
+#include "svg/import.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
 constexpr char kFolder[] = "MediaFolder";  // setting: where the panel opens
+
+constexpr char kDrawingFolder[] = "AddFilesToProjectDefaultFolder";
 
 constexpr int64_t kLeastDuration = 5000;  // milliseconds; of a composition that is made for the files
 
@@ -45,7 +50,10 @@ std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::stri
 
 std::vector<MVCommand> MVAddMedia::ListCommands() {
     const auto choose = [this](MVEditorSession&) { ChooseFiles(); };
-    return {{.id = kCmdLoadMedia, .run = choose}, {.id = kCmdAddMediaObject, .run = choose}};
+    return {
+        {.id = kCmdLoadMedia, .run = choose},
+        {.id = kCmdAddMediaObject, .run = choose},
+        {.id = kCmdImportDrawing, .isEnabled = HasComposition, .run = [this](MVEditorSession&) { ChooseDrawing(); }}};
 }
 
 void MVAddMedia::ChooseFiles() {
@@ -57,7 +65,25 @@ void MVAddMedia::ChooseFiles() {
     AddFiles(paths);
 }
 
+void MVAddMedia::ChooseDrawing() {
+    LFilePanel panel{.title = "Выберите файлы для добавления в проект",
+                     .folder = ReadSetting("Settings", kDrawingFolder),
+                     .types = {{"Scalable Vector Graphics Image(*.svg)", "*.svg"}},
+                     .extension = "svg"};
+    std::string path;
+    if (!ShowOpenFileDialog(&window_, panel, path)) return;
+    WriteSetting("Settings", kDrawingFolder, panel.folder);
+    AddDrawing(path);
+}
+
 void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
+    std::vector<std::string> media, drawings;
+    for (const std::string& path : paths) (EqualNoCase(PathExtension(path), ".svg") ? drawings : media).push_back(path);
+    if (!media.empty()) AddMedia(media);
+    for (const std::string& path : drawings) AddDrawing(path);
+}
+
+void MVAddMedia::AddMedia(const std::vector<std::string>& paths) {
     const Items items = Load(paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
@@ -137,6 +163,21 @@ void MVAddMedia::Insert(const Items& items) {
         object->selected = true;
         scene.InsertChild(0, std::move(object));
     }
+}
+
+void MVAddMedia::AddDrawing(const std::string& path) {
+    if (!session_.GetScene()) return;
+    std::vector<std::unique_ptr<MVObject>> objects;
+    const LResult result = RunTask(&window_, {.title = "Загрузка svg файла", .delay = 300ms}, [&](LTaskContext& task) {
+        return ImportSvgDrawing(task, path, *session_.GetScene(), objects);
+    });
+    if (result == LResult::Failed) ShowError(&window_, FormatString("Не удалось загрузить рисунок: %s", path));
+    if (result != LResult::Done || !session_.GetScene()) return;
+
+    MVEdit edit(session_, "Добавление SVG объектов");
+    MVSourceComposition& scene = edit.ChangeScene();
+    scene.ClearSelection();
+    for (auto& object : objects) scene.InsertChild(0, std::move(object));
 }
 
 MVAddMedia::Answer MVAddMedia::AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll) {

@@ -1,4 +1,5 @@
-// Media files become objects of the active composition: from the menu, by a drop, or from the command line.
+// Media files and drawings become objects of the active composition: from the menu, by a drop, or from the command
+// line.
 #pragma once
 
 #include <functional>
@@ -17,6 +18,7 @@ public:
     std::vector<MVCommand> ListCommands();
 
     void ChooseFiles();
+    void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
     std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: this user has none
     void ReplaceSource(MVSerial object);                                  // by another file, which the user chooses
@@ -24,8 +26,10 @@ public:
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
     Items Load(const std::vector<std::string>& paths, const char* title);
+    void AddMedia(const std::vector<std::string>& paths);
     void TellWhatFailed();
     void Insert(const Items& items);
+    void AddDrawing(const std::string& path);  // as shapes and texts
     enum class Answer { Cancel, MakeSceneLonger, CutObject };
     Answer AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll);
 
