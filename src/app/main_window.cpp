@@ -108,7 +108,7 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
-    session_.SetTool(MVTool::Select);
+    if (id != kCmdUndo && id != kCmdRedo) session_.SetTool(MVTool::Select);
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "canvas/edited_paths.h"
 #include "canvas/gestures/pan_view.h"
 #include "canvas/overlays/outlines.h"
 #include "canvas/snapping_grid.h"
@@ -100,8 +101,24 @@ void MVCanvasDisplay::StartGesture(std::unique_ptr<MVGesture> gesture) {
 }
 
 void MVCanvasDisplay::OnMouseMove(Point at) {
-    gesture_.Move(MVPointer::Now(at));
+    const MVPointer pointer = MVPointer::Now(at);
+    pointer_ = at;
+    if (gesture_) {
+        gesture_.Move(pointer);
+    } else if (session_.GetScene() && tool_ == MVTool::Select) {
+        Hover(HitTestHandle(view_, at, pointer.Has(LKey::Command)), view_.HitTestObject(at));
+    }
     ShowCursor();
+}
+
+void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
+    const MVSerial withHandle = handle ? handle.object->Serial() : 0;
+    if (withHandle != hoveredObject_ || handle.grip != hoveredGrip_) Invalidate();
+    hoveredObject_ = withHandle;
+    hoveredGrip_ = handle.grip;
+    MVSourceComposition* const scene = session_.GetScene();
+    const MVSerial hovered = object ? object->Serial() : 0;
+    if (scene && std::exchange(scene->hoveredObject, hovered) != hovered) session_.Notify({MVChange::View});
 }
 
 void MVCanvasDisplay::FinishGesture(Point at) {
@@ -118,7 +135,7 @@ void MVCanvasDisplay::ShowCursor() {
     } else if (IsModifierKeyDown(' ')) {
         SetCursor(GetResourceCursor(LPicture::CursorGrab));
     } else {
-        SetCursor(FindTool(session_.GetTool()).cursor);
+        SetCursor(FindTool(session_.GetTool()).getCursor(view_, MVPointer::Now(pointer_)));
     }
 }
 
@@ -149,7 +166,13 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
         PaintComposition(context, *scene, area);
         if (isGridVisible_) PaintGrid(context, *scene, area);
     }
-    PaintSelection(context, view_);
+    const MVObject* const hovered = scene->FindObject(scene->hoveredObject);
+    if (hovered && !hovered->selected && !gesture_ && scene->IsObjectVisible(*hovered)) {
+        PaintHovered(context, view_, *hovered);
+    }
+    PaintNullObjects(context, view_);
+    PaintEditedPaths(context, view_);
+    PaintSelection(context, view_, {scene->FindObject(hoveredObject_), hoveredGrip_});
     if (gesture_) gesture_.Get()->Paint(context);
 }
 

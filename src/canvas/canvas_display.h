@@ -4,6 +4,7 @@
 
 #include "canvas/canvas_frame.h"
 #include "canvas/canvas_view.h"
+#include "canvas/handles.h"
 #include "editor/gesture.h"
 #include "gui/paint/paint_control.h"
 
@@ -23,6 +24,7 @@ protected:
     void OnSize(platform::Size size) override { view_.size = size; }
     bool OnMouseWheel(platform::Point at, int delta) override { return view_.ZoomAt(at, delta); }
     void OnMouseEnter() override { ShowCursor(); }
+    void OnMouseLeave() override { Hover({}, nullptr); }
     void OnMouseMove(platform::Point at) override;
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override { FinishGesture(at); }
@@ -36,6 +38,7 @@ private:
     void StartGesture(std::unique_ptr<MVGesture> gesture);
     void FinishGesture(platform::Point at);
     void ShowCursor();
+    void Hover(const MVHandle& handle, const MVObject* object);
 
     void PaintAll(LPaintContext& context);
     void PaintComposition(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
@@ -46,6 +49,9 @@ private:
     MVCanvasFrame frame_;
     MVGestureHolder gesture_;
     MVTool tool_ = MVTool::Select;  // the last one that it knows of
+    platform::Point pointer_;           // where it was last
+    MVSerial hoveredObject_ = 0;        // the one with the handle under it
+    int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
     LImageBuffer snapshot_;  // while it isn't live
     LConnection listening_;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "canvas/gestures/move_objects.h"
+#include "canvas/gestures/transform_objects.h"
 #include "editor/dragged_media.h"
 #include "editor/messages.h"
 

@@ -16,6 +16,7 @@
 #include "editor/playback.h"
 #include "editor/requests.h"
 #include "editor/tool.h"
+#include "editor/tool_settings.h"
 #include "model/clipboard.h"
 #include "project/file_cache.h"
 #include "project/media_files.h"
@@ -66,6 +67,8 @@ public:
     const MVClipboard& GetClipboard() const { return clipboard_; }
     MVPlayback& GetPlayback() { return playback_; }
     const MVPlayback& GetPlayback() const { return playback_; }
+
+    MVToolSettings toolSettings;
 
     MVCommandTable commands;  // what menus, toolbars and keys can ask for
     MVRequests requests;      // what only somebody with a window can do

@@ -1,5 +1,8 @@
 // Tools and their gestures, from press to release, without a window.
+#include "canvas/handles.h"
+#include "canvas/snapping.h"
 #include "canvas/tools/tools.h"
+#include "editor/messages.h"
 #include "tests/editor/editor_test.h"
 
 using platform::Point;
@@ -77,4 +80,95 @@ TEST_F(Gestures, UndoEndsThem) {
         EXPECT_NEAR(Place(object(1)).x, 0.4, 1e-9);
         EXPECT_FALSE(session.GetUndoSteps().CanUndo());
     }
+}
+
+TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
+    struct Case {
+        int grip;
+        MVPoint to;  // times the size of the frame, from the opposite handle on
+        uint32_t modifiers;
+        MVPoint scale;
+    };
+    object(1).GetTransform().GetRotation().constant = 30;
+    object(1).GetTransform().GetAnchor().constant = {0.05, -0.02};
+    scene().SelectObject(object(1));
+    for (const Case& c : {Case{2, {2, 3}, 0, {2, 3}}, Case{0, {-0.5, 2}, 0, {-0.5, 2}}, Case{4, {2, 7}, 0, {2, 1}},
+                          Case{2, {2, 3}, LKey::Shift, {3, 3}}, Case{7, {1, 2}, LKey::Shift, {2, 2}}}) {
+        const MVObject& circle = object(1);
+        const MVQuad frame = circle.GetQuadAtTime(0);
+        const MVPoint handle = GetFramePoint(frame, c.grip), pivot = GetFramePoint(frame, OppositeGrip(c.grip));
+        const MVPoint across = (frame.corners[3] - frame.corners[0]) * (c.grip == 0 || c.grip == 4 ? -1 : 1);
+        const MVPoint down = (frame.corners[1] - frame.corners[0]) * (c.grip == 0 || c.grip == 7 ? -1 : 1);
+        Drag(handle, {pivot + across * c.to.x * (c.grip == 7 ? 0 : 1) + down * c.to.y * (c.grip == 4 ? 0 : 1)},
+             c.modifiers);
+        const MVPoint scale = circle.GetTransform().GetScale().constant;
+        EXPECT_NEAR(scale.x, c.scale.x, 0.03) << c.grip;
+        EXPECT_NEAR(scale.y, c.scale.y, 0.03) << c.grip;
+        const MVPoint now = GetFramePoint(circle.GetQuadAtTime(0), OppositeGrip(c.grip));
+        EXPECT_NEAR(now.x, pivot.x, 1e-6) << c.grip;
+        EXPECT_NEAR(now.y, pivot.y, 1e-6) << c.grip;
+        session.Undo();
+    }
+}
+
+TEST_F(Gestures, ObjectsTurnWithThePointer) {
+    scene().SelectObject(object(1));
+    const auto rotation = [&] { return object(1).GetTransform().GetRotation().constant; };
+    const MVPoint handle = view.ToComposition(PlaceHandle(view, {&object(1), MVHandle::Turn}));
+    Drag(handle, {{0.6, 0}});
+    EXPECT_NEAR(rotation(), 90, 0.5);
+    Drag({0.45, 0}, {{0.4, 0.05}, {0.35, 0}, {0.4, -0.05}, {0.45, 0}, {0.4, 0.05}}, LKey::Command);
+    EXPECT_NEAR(rotation(), 90 + 450, 1) << "all the way round, and not back";
+    EXPECT_THAT(undoAll(), ElementsAre("Повернуть объект", "Повернуть объект"));
+}
+
+TEST_F(Gestures, TheAnchorMovesUnderTheObject) {
+    MVTransform& transform = object(1).GetTransform();
+    transform.GetScale().constant = {2, 1};
+    scene().SelectObject(object(1));
+    const MVQuad before = object(1).GetQuadAtTime(0);
+    Drag({0.4, 0}, {{0.5, 0.05}}, LKey::Command);
+    EXPECT_NEAR(transform.GetAnchor().constant.x, 0.05, 0.002);
+    EXPECT_NEAR(object(1).GetQuadAtTime(0).corners[2].x, before.corners[2].x, 1e-9);
+}
+
+TEST_F(Gestures, AnAreaSelectsWhatItTouches) {
+    Drag({0.1, 0.3}, {{0.35, -0.3}});
+    EXPECT_TRUE(object(1).selected && !object(0).selected);
+    Drag({-0.2, 0.3}, {{-0.35, -0.3}}, LKey::Shift);
+    EXPECT_TRUE(object(1).selected && object(0).selected);
+    Drag({0.1, 0.3}, {{0.35, -0.3}, {0.2, 0.2}});
+    EXPECT_TRUE(scene().GetSelectedObjects().empty());
+}
+
+TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
+    int questions = 0;
+    const LConnection asked = session.requests.Take<editor::AskUser>([&](const editor::AskUser& question) {
+        ++questions;
+        *question.answer = true;
+    });
+    Drag({0.4, 0}, {{0.3, 0.2}});
+    EXPECT_EQ(questions, 0) << "at the first moment";
+    session.SetCurrentTime(1000);
+    Drag({0.3, 0.2}, {{0.6, 0.2}});
+    Drag({-0.4, 0}, {{-0.5, 0}});
+    EXPECT_EQ(questions, 1);
+
+    scene().SelectObject(object(1));
+    const MVPointParameter& position = object(1).GetTransform().GetPosition();
+    ASSERT_EQ(position.Keys().size(), 2U);
+    Drag(position.Keys()[0].value, {{0, 0.4}});
+    EXPECT_NEAR(position.GetValueAtTime(0).y, 0.4, 0.002) << "a key is moved on the way that they make";
+    EXPECT_NEAR(position.GetValueAtTime(1000).x, 0.6, 0.002);
+}
+
+TEST(SnapToQuads, FindsCornersThenEdges) {
+    const MVQuad box(MVRectangle{0, 0, 1, 1});
+    const auto snap = [&](std::vector<MVPoint> points) { return SnapToQuads(points, {&box, 1}, 0.1); };
+    EXPECT_EQ(snap({{0.05, -0.05}, {0.5, 0.01}}), (MVPoint{-0.05, 0.05})) << "a corner, though an edge is nearer";
+    EXPECT_EQ(snap({{0.5, 0.0625}}), (MVPoint{0, -0.0625}));
+    EXPECT_EQ(snap({{0.5, 0.5}}), MVPoint());
+    const MVPoint both = snap({{0.5, 0.0625}, {0.9375, 0.5}});
+    EXPECT_NEAR(both.x, 0.0625, 1e-9) << "each on an edge of its own";
+    EXPECT_NEAR(both.y, -0.0625, 1e-9);
 }

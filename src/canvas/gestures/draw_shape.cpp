@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "canvas/snapping.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "editor/commands/object_commands.h"
@@ -11,29 +12,41 @@ namespace {
 
 constexpr double kUsualSize = 0.25;  // of a shape that was only clicked; composition units
 
-std::string MakeShapeName(const MVSourceComposition& scene, bool isEllipse) {
-    const bool namesKind = IsSplitVariantOn("MORVANENamingbasedontoolon", "MORVANENamingbasedontooloff");
-    const char* const base = !namesKind ? "Форма" : isEllipse ? "Эллипс" : "Прямоугольник";
-    for (int number = 1;; ++number) {
-        std::string name = FormatString("%s %d", base, number);
-        if (std::ranges::none_of(scene.Objects(), [&](const MVObject& o) { return o.GetName() == name; })) return name;
+const char* GetShapeName(MVTool tool) {
+    if (tool == MVTool::Line) return "Линия";
+    if (!IsSplitVariantOn("MORVANENamingbasedontoolon", "MORVANENamingbasedontooloff")) return "Форма";
+    switch (tool) {
+        case MVTool::Rectangle: return "Прямоугольник";
+        case MVTool::Ellipse: return "Эллипс";
+        case MVTool::Freeform: return "Произвольная форма";
+        case MVTool::Pencil: return "Карандаш";
+        case MVTool::Polyline: return "Полилиния";
+        case MVTool::Bezier: return "Кривая Безье";
+        default: return "Форма";
     }
 }
 
 }  // namespace
 
+std::string MakeShapeName(const MVSourceComposition& scene, MVTool tool) {
+    for (int number = 1;; ++number) {
+        std::string name = FormatString("%s %d", GetShapeName(tool), number);
+        if (std::ranges::none_of(scene.Objects(), [&](const MVObject& o) { return o.GetName() == name; })) return name;
+    }
+}
+
 MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, bool isEllipse)
     : view_(view),
-      pressedAt_(pressed.at),
+      start_(SnapToGrid(view, pressed.at)),
       edit_(view.session, isEllipse ? "Добавить эллипс" : "Добавить прямоугольник") {
-    const std::string name = MakeShapeName(*view.session.GetScene(), isEllipse);
+    const std::string name = MakeShapeName(*view.session.GetScene(), isEllipse ? MVTool::Ellipse : MVTool::Rectangle);
     std::unique_ptr<MVObjectShape> shape;
     if (isEllipse) {
         shape = std::make_unique<MVObjectEllipse>(name);
     } else {
         shape = std::make_unique<MVObjectRectangle>(name);
     }
-    shape->GetTransform().GetPosition().constant = view.ToComposition(pressed.at);
+    shape->GetTransform().GetPosition().constant = start_;
     shape_ = AddObject(edit_, std::move(shape)).Serial();
     edit_.Step();
 }
@@ -46,7 +59,7 @@ MVObjectShape* MVDrawShape::FindShape() const {
 void MVDrawShape::Move(const MVPointer& pointer) {
     MVObjectShape* const shape = FindShape();
     if (!shape) return;
-    MVPoint size = view_.ToComposition(pointer.at) - view_.ToComposition(pressedAt_);
+    MVPoint size = SnapToGrid(view_, pointer.at) - start_;
     if (pointer.Has(LKey::Shift)) size.x = size.y = std::max(size.x, size.y);
     edit_.Change(*shape).SetShapeSize(size.x, size.y);
     edit_.Step();

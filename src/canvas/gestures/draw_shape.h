@@ -7,6 +7,9 @@
 
 class MVObjectShape;
 
+// "Прямоугольник 2": after the tool, or after shapes in general, as this user has it.
+std::string MakeShapeName(const MVSourceComposition& scene, MVTool tool);
+
 class MVDrawShape : public MVGesture {
 public:
     MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, bool isEllipse);
@@ -20,7 +23,7 @@ private:
     MVObjectShape* FindShape() const;  // null: it is gone
 
     const MVCanvasView& view_;
-    const platform::Point pressedAt_;
+    const MVPoint start_;
     MVEdit edit_;
     MVSerial shape_ = 0;
 };

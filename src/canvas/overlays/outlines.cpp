@@ -3,12 +3,19 @@
 #include <algorithm>
 #include <cmath>
 
+#include "canvas/motion_path.h"
+#include "gui/paint/pictures.h"
+#include "gui/units.h"
+#include "model/values/points.h"
 #include "paint/paint_context.h"
+
+using platform::Point;
 
 namespace {
 
-constexpr LGuiColor kSelected{45, 155, 235}, kObjectBounds{200, 200, 200};
-constexpr double kLineWidth = 1.5;
+constexpr LGuiColor kSelected{45, 155, 235}, kHandle{200, 200, 200}, kObjectBounds{200, 200, 200};
+constexpr LGuiColor kHovered{255, 0, 0}, kNull{163, 73, 164};
+constexpr double kHandleSize = UnitX(1), kAnchorSize = UnitX(1.5), kCrossSize = UnitX(2);
 
 void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& quad) {
     outlines.MoveTo(view.ToCanvas(quad.corners[0]));
@@ -18,16 +25,74 @@ void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& 
     outlines.Close();
 }
 
+void PaintAnchor(LPaintContext& context, Point at, bool isHovered) {
+    const LGuiBrush brush = SolidBrush(isHovered ? kSelected : kHandle);
+    context.StrokeEllipse(brush, nullptr, at.x - kAnchorSize / 2, at.y - kAnchorSize / 2, kAnchorSize, kAnchorSize, 1);
+    context.StrokeLine(brush, nullptr, at.x - kCrossSize / 2, at.y, at.x + kCrossSize / 2, at.y, 1);
+    context.StrokeLine(brush, nullptr, at.x, at.y - kCrossSize / 2, at.x, at.y + kCrossSize / 2, 1);
+}
+
 }  // namespace
 
-void PaintSelection(LPaintContext& context, const MVCanvasView& view) {
-    const MVSourceComposition& scene = *view.session.GetScene();
+void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHandle& hovered) {
+    const std::vector<MVObject*> objects = ListObjectsWithHandles(view);
+    const int64_t time = view.session.GetScene()->currentTime;
     LPathBuilder outlines;
-    for (const MVObject* object : scene.GetSelectedObjects()) {
-        if (!scene.IsObjectVisible(*object)) continue;
-        AddOutline(outlines, view, object->GetQuadAtTime(object->GetLocalTime(scene.currentTime)));
+    for (const MVObject* object : objects) {
+        AddOutline(outlines, view, object->GetQuadAtTime(object->GetLocalTime(time)));
     }
-    context.StrokePath(SolidBrush(kSelected), nullptr, outlines, kLineWidth);
+    context.StrokePath(SolidBrush(kSelected), nullptr, outlines, 1);
+
+    for (MVObject* object : objects) {
+        PaintMotionPath(context, view, *object);
+        for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
+            const Point at = PlaceHandle(view, {object, grip});
+            const LGuiColor fill = hovered == MVHandle{object, grip} ? kSelected : kHandle;
+            context.FillRect(fill, at.x - kHandleSize / 2, at.y - kHandleSize / 2, kHandleSize, kHandleSize);
+            context.FrameRect(SolidBrush(kSelected), nullptr, at.x - kHandleSize / 2, at.y - kHandleSize / 2,
+                              kHandleSize, kHandleSize, 1);
+        }
+        PaintAnchor(context, PlaceHandle(view, {object, MVHandle::Anchor}),
+                    hovered == MVHandle{object, MVHandle::Anchor});
+    }
+    if (objects.size() != 1 || objects[0]->Has(MVObject::Locked)) return;
+    const platform::Image picture = LoadResourceImage(LPicture::TurnHandle);
+    const Point at = PlaceHandle(view, {objects[0], MVHandle::Turn});
+    context.DrawImage(picture, std::round(at.x - picture.size().w / 2), std::round(at.y - picture.size().h / 2));
+}
+
+void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object) {
+    const int64_t time = view.session.GetScene()->currentTime;
+    if (time < object.GetStart() || time > object.GetEnd()) return;
+    const MVQuad quad = view.GetMatrix().TransformQuad(object.GetQuadAtTime(object.GetLocalTime(time)));
+    const auto length = [&](int from, int to) {
+        const MVPoint side = quad.corners[to] - quad.corners[from];
+        return std::hypot(side.x, side.y);
+    };
+    const double height = length(0, 1), width = length(0, 3);
+    if (!(height > 0 && width > 0)) return;
+    const double arm = 0.2 * std::max(width, height);
+    LPathBuilder corners;
+    for (int i = 0; i < 4; ++i) {
+        for (const int next : {(i + 1) % 4, (i + 3) % 4}) {
+            const double side = length(i, next);
+            const MVPoint from = quad.corners[i];
+            corners.MoveTo(ToView(from));
+            corners.LineTo(ToView(from + (quad.corners[next] - from) * (std::min(arm, side / 2) / side)));
+        }
+    }
+    context.StrokePath(SolidBrush(kHovered), nullptr, corners, 2);
+}
+
+void PaintNullObjects(LPaintContext& context, const MVCanvasView& view) {
+    const MVSourceComposition& scene = *view.session.GetScene();
+    for (const MVObject& object : scene.Objects()) {
+        if (object.Type() != MVNodeType::NullObject || !scene.IsObjectVisible(object)) continue;
+        LPathBuilder outline;
+        AddOutline(outline, view, object.GetQuadAtTime(object.GetLocalTime(scene.currentTime)));
+        if (object.selected) context.FillPath(HatchBrush(kNull), outline);
+        context.StrokePath(SolidBrush(kNull), nullptr, outline, 1);
+    }
 }
 
 void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view) {

@@ -1,11 +1,17 @@
-// The outlines of objects over and under the picture of the composition.
+// What is painted over and under the picture of the composition to tell where its objects are.
 #pragma once
 
-#include "canvas/canvas_view.h"
+#include "canvas/handles.h"
 
 class LPaintContext;
 
-void PaintSelection(LPaintContext& context, const MVCanvasView& view);
+// The frames of the selected objects with their handles, and the ways that they take.
+void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHandle& hovered);
+
+// Corners around the object under the pointer.
+void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object);
+
+void PaintNullObjects(LPaintContext& context, const MVCanvasView& view);
 
 // Of objects that stick out of the composition. It is painted over them.
 void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view);

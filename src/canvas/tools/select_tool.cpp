@@ -1,23 +1,71 @@
 #include "canvas/tools/select_tool.h"
 
-#include "canvas/gestures/move_objects.h"
+#include "canvas/gestures/edit_path.h"
+#include "canvas/gestures/move_path_points.h"
+#include "canvas/gestures/select_area.h"
+#include "canvas/gestures/transform_objects.h"
+#include "gui/paint/pictures.h"
+
+namespace {
+
+void Select(const MVCanvasView& view, MVObject& object, bool adds) {
+    MVSourceComposition& scene = *view.session.GetScene();
+    if (object.selected) return;
+    scene.DeselectAllKeys();
+    if (adds) {
+        object.selected = true;
+    } else {
+        scene.SelectObject(object);
+    }
+    view.session.Notify({MVChange::Selection, object.Serial()});
+}
+
+std::unique_ptr<MVGesture> PressHandle(const MVCanvasView& view, const MVPointer& pointer, const MVHandle& handle) {
+    MVSourceComposition& scene = *view.session.GetScene();
+    const MVObject* const parent = scene.FindParentObject(*handle.object);
+    if (parent && parent->selected) {  // which would take its children along
+        scene.SelectObject(*handle.object);
+        view.session.Notify({MVChange::Selection, handle.object->Serial()});
+    }
+    if (handle.grip == MVHandle::Anchor) return std::make_unique<MVMoveAnchor>(view, pointer.at, *handle.object);
+    if (handle.grip == MVHandle::Turn) {
+        return std::make_unique<MVTurnObjects>(view, pointer.at, *handle.object, true);
+    }
+    return std::make_unique<MVScaleObjects>(view, pointer.at, handle);
+}
+
+}  // namespace
 
 std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const MVPointer& pointer) {
-    MVSourceComposition& scene = *view.session.GetScene();
-    MVObject* const hit = view.HitTestObject(pointer.at);
-    const bool adds = pointer.Has(LKey::Shift);
-    if (hit && !hit->selected) {
-        scene.DeselectAllKeys();
-        if (adds) {
-            hit->selected = true;
-        } else {
-            scene.SelectObject(*hit);
+    const MVSourceComposition& scene = *view.session.GetScene();
+    if (!ListEditedPaths(scene).empty()) {
+        if (const MVVertexHit hit = HitTestVertices(view, pointer.at)) {
+            return std::make_unique<MVMoveVertices>(view, pointer, hit);
         }
-        view.session.Notify({MVChange::Selection, hit->Serial()});
-    } else if (!hit && !adds && !scene.GetSelectedObjects().empty()) {
-        scene.ClearSelection();
-        view.session.Notify({MVChange::Selection});
+        if (!pointer.Has(LKey::Shift) && DeselectVertices(scene)) {
+            view.session.Notify({MVChange::Selection});
+            return nullptr;
+        }
+        return std::make_unique<MVSelectArea>(view, pointer);
     }
-    if (!hit) return nullptr;
-    return std::make_unique<MVMoveObjects>(view, pointer.at);
+    const bool turns = pointer.Has(LKey::Command);
+    if (const MVHandle handle = HitTestHandle(view, pointer.at, turns)) return PressHandle(view, pointer, handle);
+    if (const MVMotionPoint point = HitTestMotionPath(view, pointer.at)) {
+        return std::make_unique<MVMovePathPoints>(view, pointer, point);
+    }
+    MVObject* const hit = view.HitTestObject(pointer.at);
+    if (!hit) return std::make_unique<MVSelectArea>(view, pointer);
+    const bool wasSelected = hit->selected;
+    Select(view, *hit, pointer.Has(LKey::Shift));
+    if (turns) return std::make_unique<MVTurnObjects>(view, pointer.at, *hit, false);
+    return std::make_unique<MVMoveObjects>(view, pointer.at, *hit, wasSelected);
+}
+
+platform::Cursor GetSelectToolCursor(const MVCanvasView& view, const MVPointer& pointer) {
+    if (HitTestVertices(view, pointer.at)) return platform::Cursor::Hand;
+    const bool turns = pointer.Has(LKey::Command);
+    if (const MVHandle handle = HitTestHandle(view, pointer.at, turns)) return GetHandleCursor(view, handle);
+    if (HitTestMotionPath(view, pointer.at)) return platform::Cursor::Hand;
+    if (turns && view.HitTestObject(pointer.at)) return GetResourceCursor(LPicture::CursorRotate);
+    return platform::Cursor::Arrow;
 }

@@ -1,4 +1,4 @@
-// Selects what lies under the pointer, and makes ready to drag it.
+// Selects what lies under the pointer, and moves, turns and scales it.
 #pragma once
 
 #include <memory>
@@ -7,3 +7,4 @@
 #include "editor/gesture.h"
 
 std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const MVPointer& pointer);
+platform::Cursor GetSelectToolCursor(const MVCanvasView& view, const MVPointer& pointer);

@@ -3,30 +3,58 @@
 #include <algorithm>
 
 #include "canvas/gestures/draw_shape.h"
+#include "canvas/gestures/edit_path.h"
+#include "canvas/gestures/erase.h"
+#include "canvas/tools/fill_tool.h"
 #include "canvas/tools/select_tool.h"
 #include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
+#include "gui/paint/pictures.h"
 
 using platform::Cursor;
 
 namespace {
+
+constexpr char kPathHint[] =
+    "Нажмите на холст для добавления вершины.\nНажмите и перетащите курсор, чтобы начать кривую. Нажмите Esc для "
+    "завершения редактирования.";
 
 template <class Gesture, auto... arguments>
 std::unique_ptr<MVGesture> Start(const MVCanvasView& view, const MVPointer& pointer) {
     return std::make_unique<Gesture>(view, pointer, arguments...);
 }
 
+template <MVTool tool>
+std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
+    return std::make_unique<MVAddVertex>(view, pointer, tool);
+}
+
+Cursor ShowPencil(const MVCanvasView&, const MVPointer&) { return GetResourceCursor(LPicture::CursorPencil); }
+
+template <Cursor::Shape shape>
+Cursor Always(const MVCanvasView&, const MVPointer&) {
+    return shape;
+}
+
 }  // namespace
 
 std::span<const MVToolRow> GetTools() {
     static constexpr MVToolRow kTools[] = {
-        {MVTool::Select, 0, "", "", Cursor::Arrow, PressWithSelectTool},
+        {MVTool::Select, 0, "", "", GetSelectToolCursor, PressWithSelectTool},
         {MVTool::Rectangle, kCmdRectangle, "Прямоугольник",
          "Нажмите на холст и перетащите курсор для добавления фигуры. Удерживайте Shift, чтобы добавить квадрат.",
-         Cursor::Cross, Start<MVDrawShape, false>},
+         Always<Cursor::Cross>, Start<MVDrawShape, false>},
         {MVTool::Ellipse, kCmdEllipse, "Эллипс",
          "Нажмите на холст и перетащите курсор для добавления фигуры. Удерживайте Shift, чтобы добавить круг.",
-         Cursor::Cross, Start<MVDrawShape, true>},
+         Always<Cursor::Cross>, Start<MVDrawShape, true>},
+        {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPencil, AddVertex<MVTool::Freeform>},
+        {MVTool::Polyline, kCmdPolyline, "Полилиния", kPathHint, Always<Cursor::Cross>, AddVertex<MVTool::Polyline>},
+        {MVTool::Bezier, kCmdBezier, "Кривая Безье", kPathHint, ShowPencil, AddVertex<MVTool::Bezier>},
+        {MVTool::Pencil, kCmdPencil, "Карандаш", "", ShowPencil, Start<MVDrawLine, true>},
+        {MVTool::Line, kCmdLine, "Линия", "", Always<Cursor::Cross>, Start<MVDrawLine, false>},
+        {MVTool::Eraser, kCmdEraser, "Ластик", "", Always<Cursor::Cross>, Start<MVErase, false>},
+        {MVTool::Fill, kCmdFill, "Заполнить", "", Always<Cursor::Hand>, PressWithFillTool},
     };
     return kTools;
 }
@@ -36,6 +64,13 @@ const MVToolRow& FindTool(MVTool tool) {
     return found == GetTools().end() ? GetTools().front() : *found;
 }
 
+// A path that is being drawn ends, unless the tool adds to it.
+static void ChooseTool(MVEditorSession& session, MVTool tool) {
+    const bool drawsPaths = tool == MVTool::Freeform || tool == MVTool::Polyline || tool == MVTool::Bezier;
+    if (!drawsPaths) EndEditMode(session);
+    session.SetTool(tool);
+}
+
 std::vector<MVCommand> ListToolCommands() {
     std::vector<MVCommand> commands;
     for (const MVToolRow& row : GetTools()) {
@@ -43,9 +78,17 @@ std::vector<MVCommand> ListToolCommands() {
         commands.push_back(
             {.id = row.command,
              .isEnabled = HasComposition,
-             .run = [tool = row.tool](MVEditorSession& session) { session.SetTool(tool); },
+             .run = [tool = row.tool](MVEditorSession& session) { ChooseTool(session, tool); },
              .isChecked = [tool = row.tool](const MVEditorSession& session) { return session.GetTool() == tool; },
              .texts = {row.name}});
     }
+    const auto canErase = [](const MVEditorSession& session) {
+        const std::vector<MVObject*> selected = session.GetSelectedObjects();
+        if (selected.size() != 1) return false;
+        const MVNodeType type = selected.front()->Type();
+        return type == MVNodeType::ImageObject || type == MVNodeType::VideoObject || type == MVNodeType::ShapeObject;
+    };
+    const auto eraser = std::ranges::find(commands, kCmdEraser, &MVCommand::id);
+    eraser->isEnabled = canErase;
     return commands;
 }

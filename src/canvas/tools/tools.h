@@ -12,7 +12,7 @@ struct MVToolRow {
     int command;  // that chooses it
     const char* name;
     const char* hint;  // in the status bar; "": what is selected tells more
-    platform::Cursor::Shape cursor;
+    platform::Cursor (*getCursor)(const MVCanvasView& view, const MVPointer& pointer);
     std::unique_ptr<MVGesture> (*press)(const MVCanvasView& view, const MVPointer& pointer);  // null: it was a click
 };
 

@@ -70,10 +70,49 @@ bool RemoveSelectedKeys(MVEditorSession& session) {
     return true;
 }
 
+// The last vertices take the shape along.
+bool RemoveVertices(MVEditorSession& session) {
+    const MVSourceComposition* const scene = session.GetScene();
+    MVVertexPath* const path = scene ? FindEditedShape(*scene) : nullptr;
+    if (!path || !path->HasSelectedVertices()) return false;
+    if (path->AreAllVerticesSelected()) {
+        MVEdit(session, "Удалить объект с холста").ChangeScene().DeleteObject(*scene->GetEditedObject());
+        return true;
+    }
+    MVEdit edit(session, "Удалить вершины");
+    edit.Change(*scene->GetEditedObject());
+    const auto first = std::ranges::find_if(path->GetSelection(), [](char isSelected) { return isSelected; });
+    const size_t index = static_cast<size_t>(first - path->GetSelection().begin());
+    path->DeleteSelectedVertices();
+    path->SelectVertex(index > 0 ? index - 1 : 0);
+    return true;
+}
+
+bool RemoveMaskVertices(MVEditorSession& session, MVMaskList& masks) {
+    const auto hasSelected = [](const MVMask& mask) {
+        return mask.selected && mask.GetVertexPath().HasSelectedVertices();
+    };
+    if (std::ranges::none_of(masks.Masks(), hasSelected)) return false;
+    MVEdit edit(session, "Удалить выбранные вершины маски");
+    edit.ChangeScene();
+    std::vector<MVMask*> changed;
+    for (MVMask& mask : masks.Masks()) {
+        if (hasSelected(mask)) changed.push_back(&mask);
+    }
+    for (MVMask* mask : changed) {
+        mask->GetVertexPath().DeleteSelectedVertices();
+        if (mask->GetVertexPath().GetVertexCount() == 0) masks.TakeChild(*mask);
+    }
+    MVSourceComposition& scene = *session.GetScene();
+    if (masks.GetChildren().empty()) scene.SelectObject(*scene.GetEditedObject());
+    return true;
+}
+
 bool RemoveMasks(MVEditorSession& session) {
     MVSourceComposition* const scene = session.GetScene();
     MVMaskList* const masks = scene ? FindEditedMasks(*scene) : nullptr;
     if (!masks) return false;
+    if (RemoveMaskVertices(session, *masks)) return true;
     MVEdit edit(session, "Удалить маски");
     edit.ChangeScene();
     masks->DeleteSelectedMasks();
@@ -108,7 +147,7 @@ bool RemoveSelectedObjects(MVEditorSession& session) {
 }  // namespace
 
 void RemoveSelected(MVEditorSession& session) {
-    RemoveSelectedKeys(session) || RemoveMasks(session) || RemoveEffects(session) || RemoveSelectedObjects(session);
+    RemoveSelectedKeys(session) || RemoveVertices(session) || RemoveMasks(session) || RemoveEffects(session) || RemoveSelectedObjects(session);
 }
 
 void EndEditMode(MVEditorSession& session) {
@@ -116,6 +155,14 @@ void EndEditMode(MVEditorSession& session) {
     MVObject* const edited = scene ? scene->GetEditedObject() : nullptr;
     if (!edited || scene->GetSelectionMode() == MVSelectionMode::Object) return;
     MVEdit edit(session, "Завершить редактирование");
+    if (MVVertexPath* const path = FindEditedShape(*scene)) {
+        if (path->GetVertexCount() < 2) {  // nothing was drawn
+            edit.ChangeScene().DeleteObject(*edited);
+            return;
+        }
+        edit.Change(*edited).CentreAnchor(edited->GetLocalTime(scene->currentTime));
+        path->SelectAllVertices(false);
+    }
     edit.ChangeScene(MVChange::Selection).SelectObject(*edited);
 }
 

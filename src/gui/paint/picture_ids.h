@@ -62,6 +62,7 @@ struct LPicture {
         Stop = 385,
         Pause = 386,
         Polyline = 387,
+        TurnHandle = 388,
         Select = 389,
         CanvasGridOff = 390,
         CanvasGridOn = 392,
@@ -131,6 +132,7 @@ struct LPicture {
         GoogleDrive = 574,
         OneDrive = 581,
         RulerMarker = 605,
+        CursorResizeUpwards = 606,  // from left below to right above
         CursorResizeDiagonally = 607,
         CursorBusy = 608,
         ProgramIcon = 614,

@@ -23,7 +23,7 @@ constexpr HotSpot kHotSpots[] = {
     {LPicture::CursorGrab, {12, 12}},      {LPicture::CursorMove, {12, 12}},
     {LPicture::CursorPencil, {3, 21}},     {LPicture::CursorRotate, {12, 12}},
     {LPicture::CursorSlipMedia, {12, 12}}, {LPicture::CursorResizeDiagonally, {12, 12}},
-    {LPicture::CursorBusy, {12, 12}},
+    {LPicture::CursorBusy, {12, 12}},      {LPicture::CursorResizeUpwards, {12, 12}},
 };
 
 using Channels = std::array<float, 3>;  // 0 to 1, not multiplied by alpha

@@ -1,0 +1,131 @@
+#include "canvas/edited_paths.h"
+
+#include <cmath>
+
+#include "editor/edit.h"
+#include "gui/units.h"
+#include "model/shape_object.h"
+#include "model/values/points.h"
+#include "paint/paint_context.h"
+
+using platform::Point;
+
+namespace {
+
+constexpr LGuiColor kShapeColor{127, 192, 192}, kMaskColor{255, 255, 0}, kShade{60, 60, 60};
+constexpr double kReach = UnitX(0.5) + 1, kVertexSize = UnitX(1);  // points of the canvas
+constexpr double kHandleSize = UnitX(1.25) - 2, kFirstSize = UnitX(1.4);
+
+struct Placed {
+    Point vertex, before, after;
+    bool showsBefore, showsAfter;
+};
+
+double GetTime(const MVCanvasView& view, const MVObject& object) {
+    return object.GetLocalTime(view.session.GetScene()->currentTime);
+}
+
+// Handles show at the selected vertices, and those of their neighbours that lead there.
+std::vector<Placed> PlaceVertices(const MVCanvasView& view, const MVObject& object, const MVVertexPath& path) {
+    const double time = GetTime(view, object);
+    const MVMatrix toCanvas = object.GetTransform().GetWorldMatrix(time) * view.GetMatrix();
+    const MVVertices vertices = path.GetValueAtTime(time);
+    const size_t count = vertices.size();
+    std::vector<Placed> placed;
+    for (size_t i = 0; i < count; ++i) {
+        const MVPathVertex& vertex = vertices[i];
+        const bool isSelected = path.IsVertexSelected(i);
+        const auto shows = [&](MVPoint handle, size_t neighbour) {
+            return handle != vertex.point && (isSelected || path.IsVertexSelected(neighbour));
+        };
+        placed.push_back({.vertex = ToView(toCanvas.Map(vertex.point)),
+                          .before = ToView(toCanvas.Map(vertex.before)),
+                          .after = ToView(toCanvas.Map(vertex.after)),
+                          .showsBefore = shows(vertex.before, (i + count - 1) % count),
+                          .showsAfter = shows(vertex.after, (i + 1) % count)});
+    }
+    return placed;
+}
+
+void PaintHandle(LPaintContext& context, LGuiColor color, Point vertex, Point end) {
+    context.StrokeLine(SolidBrush(color), nullptr, vertex.x, vertex.y, end.x, end.y, 1);
+    context.FillEllipse(SolidBrush(color), end.x - kHandleSize / 2, end.y - kHandleSize / 2, kHandleSize, kHandleSize);
+}
+
+void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject& object, const MVVertexPath& path,
+               LGuiColor color) {
+    const double time = GetTime(view, object);
+    LPathBuilder outline = path.BuildPathAtTime(time);
+    outline.Transform((object.GetTransform().GetWorldMatrix(time) * view.GetMatrix()).ToAffine());
+    context.StrokePath(SolidBrush(kShade), nullptr, outline, 2.5);  // it is seen on any picture
+    context.StrokePath(SolidBrush(color), nullptr, outline, 1);
+
+    const std::vector<Placed> placed = PlaceVertices(view, object, path);
+    for (size_t i = 0; i < placed.size(); ++i) {
+        const Placed& at = placed[i];
+        if (at.showsBefore) PaintHandle(context, color, at.vertex, at.before);
+        if (at.showsAfter) PaintHandle(context, color, at.vertex, at.after);
+        const double x = at.vertex.x - kVertexSize / 2, y = at.vertex.y - kVertexSize / 2;
+        context.FillRect(path.IsVertexSelected(i) ? color : kShade, x, y, kVertexSize, kVertexSize);
+        context.FrameRect(SolidBrush(color), nullptr, x, y, kVertexSize, kVertexSize, 1);
+    }
+    if (placed.empty()) return;
+    context.StrokeEllipse(SolidBrush(color), nullptr, placed[0].vertex.x - kFirstSize, placed[0].vertex.y - kFirstSize,
+                          2 * kFirstSize, 2 * kFirstSize, 1);
+}
+
+}  // namespace
+
+void StartEditing(MVEditorSession& session, MVObject& object) {
+    const bool hasMasks = !object.GetMasks().GetChildren().empty();
+    if (!hasMasks && !As<MVObjectShape>(&object)) return;
+    MVEdit edit(session, hasMasks ? "Редактировать маску" : "Редактировать фигуру");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    for (MVMask& mask : object.GetMasks().Masks()) mask.selected = true;
+    scene.SelectObject(object, hasMasks ? MVSelectionMode::Masks : MVSelectionMode::Vertices);
+}
+
+std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& scene) {
+    std::vector<MVVertexPath*> paths;
+    MVObject* const object = scene.GetEditedObject();
+    if (!object || object->Has(MVObject::Locked)) return paths;
+    if (scene.GetSelectionMode() == MVSelectionMode::Masks) {
+        for (MVMask& mask : object->GetMasks().Masks()) {
+            if (mask.selected) paths.push_back(&mask.GetVertexPath());
+        }
+    } else if (scene.GetSelectionMode() == MVSelectionMode::Vertices) {
+        if (auto* shape = As<MVObjectShape>(object)) paths.push_back(&shape->GetVertexPath());
+    }
+    return paths;
+}
+
+bool DeselectVertices(const MVSourceComposition& scene) {
+    bool wasSelected = false;
+    for (MVVertexPath* path : ListEditedPaths(scene)) wasSelected |= path->SelectAllVertices(false);
+    return wasSelected;
+}
+
+MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
+    const MVSourceComposition* const scene = view.session.GetScene();
+    if (!scene) return {};
+    const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
+    for (MVVertexPath* path : ListEditedPaths(*scene)) {
+        const std::vector<Placed> placed = PlaceVertices(view, *scene->GetEditedObject(), *path);
+        for (size_t i = 0; i < placed.size(); ++i) {
+            if (isHit(placed[i].vertex)) return {path, i, MVVertexHit::Vertex};
+        }
+        for (size_t i = 0; i < placed.size(); ++i) {
+            if (placed[i].showsBefore && isHit(placed[i].before)) return {path, i, MVVertexHit::Before};
+            if (placed[i].showsAfter && isHit(placed[i].after)) return {path, i, MVVertexHit::After};
+        }
+    }
+    return {};
+}
+
+void PaintEditedPaths(LPaintContext& context, const MVCanvasView& view) {
+    const MVSourceComposition& scene = *view.session.GetScene();
+    const bool areMasks = scene.GetSelectionMode() == MVSelectionMode::Masks;
+    for (const MVVertexPath* path : ListEditedPaths(scene)) {
+        PaintPath(context, view, *scene.GetEditedObject(), *path, areMasks ? kMaskColor : kShapeColor);
+    }
+}

@@ -1,0 +1,214 @@
+#include "canvas/gestures/edit_path.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "canvas/gestures/draw_shape.h"
+#include "canvas/snapping.h"
+#include "corelib/settings/usage.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
+#include "gui/paint/pictures.h"
+#include "model/shape_object.h"
+
+namespace {
+
+constexpr double kThinLine = 0.001;  // composition units
+constexpr double kUsualHandle = 3;   // points, of a Bezier vertex that was only clicked
+constexpr double kMostTolerance = 0.05;
+
+MVVertexPath* FindPath(const MVSourceComposition* scene, MVSerial serial) {
+    if (!scene) return nullptr;
+    const std::vector<MVVertexPath*> paths = ListEditedPaths(*scene);
+    const auto found = std::ranges::find(paths, serial, &MVVertexPath::Serial);
+    return found == paths.end() ? nullptr : *found;
+}
+
+MVObjectShape* FindDrawnShape(const MVSourceComposition* scene) {
+    const bool isDrawn = scene && scene->GetSelectionMode() == MVSelectionMode::Vertices;
+    return isDrawn ? As<MVObjectShape>(scene->GetEditedObject()) : nullptr;
+}
+
+bool AreMasksEdited(const MVSourceComposition& scene) { return scene.GetSelectionMode() == MVSelectionMode::Masks; }
+
+const char* GetMoveName(const MVCanvasView& view, const MVVertexHit& hit, bool pullsHandles) {
+    if (pullsHandles) return "Создать контрольные точки вершины";
+    if (hit.part != MVVertexHit::Vertex) return "Переместить контрольную точку";
+    return AreMasksEdited(*view.session.GetScene()) ? "Переместить вершину маски" : "Переместить вершину фигуры";
+}
+
+MVPoint ToObject(const MVCanvasView& view, const MVObject& object, MVPoint place) {
+    return object.WorldToLocal(place, object.GetLocalTime(view.session.GetScene()->currentTime));
+}
+
+void SelectKey(MVSourceComposition& scene, MVVertexPath& path, double time) {
+    if (MVKey* const key = path.FindKeyAtTime(time); key && !key->Has(MVKey::Selected)) {
+        scene.DeselectAllKeys();
+        key->Set(MVKey::Selected);
+    }
+}
+
+}  // namespace
+
+// Vertices
+
+MVMoveVertices::MVMoveVertices(const MVCanvasView& view, const MVPointer& pressed, const MVVertexHit& hit)
+    : view_(view),
+      pressedAt_(pressed.at),
+      path_(hit.path->Serial()),
+      vertex_(hit.vertex),
+      part_(hit.part),
+      pullsHandles_(hit.part == MVVertexHit::Vertex && pressed.Has(LKey::Command)),
+      edit_(view.session, GetMoveName(view, hit, pullsHandles_)) {
+    if (part_ != MVVertexHit::Vertex || hit.path->IsVertexSelected(vertex_)) return;
+    if (!pressed.Has(LKey::Shift)) DeselectVertices(*view.session.GetScene());
+    hit.path->SelectVertex(vertex_);
+    view.session.Notify({MVChange::Selection});
+}
+
+void MVMoveVertices::Move(const MVPointer& pointer) {
+    MVSourceComposition* const scene = view_.session.GetScene();
+    MVVertexPath* const path = FindPath(scene, path_);
+    if (!path || pointer.at == pressedAt_) return;
+    MVObject& object = edit_.Change(*scene->GetEditedObject());
+    const double time = object.GetLocalTime(scene->currentTime);
+    const MVPoint at = ToObject(view_, object, view_.ToComposition(pointer.at));
+    if (pullsHandles_) {
+        path->SetMirroredHandles(vertex_, at, time);
+    } else if (part_ == MVVertexHit::Vertex) {
+        const MVPoint moved = at - ToObject(view_, object, view_.ToComposition(pressedAt_));
+        for (MVVertexPath* each : ListEditedPaths(*scene)) each->MoveSelectedVertices(moved - moved_, time);
+        moved_ = moved;
+    } else {
+        path->MoveControlPoint(vertex_, part_ == MVVertexHit::Before ? MVVertexPath::Before : MVVertexPath::After, at,
+                               !pointer.Has(LKey::Command), time);
+    }
+    SelectKey(*scene, *path, time);
+    edit_.Step();
+}
+
+// Paths
+
+MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVTool tool)
+    : view_(view),
+      pressedAt_(pressed.at),
+      tool_(tool),
+      edit_(view.session,
+            FindDrawnShape(view.session.GetScene()) ? "Добавить вершину" : "Добавить произвольную фигуру") {
+    MVSourceComposition& scene = *view.session.GetScene();
+    MVObjectShape* shape = FindDrawnShape(&scene);
+    if (!shape) {
+        auto created = std::make_unique<MVObjectShape>(MakeShapeName(scene, tool));
+        if (tool != MVTool::Freeform) {
+            created->fillKind = MVObjectShape::None;
+            created->GetStrokeWidth().constant = kThinLine;
+        }
+        created->GetVertexPath().openPath = tool == MVTool::Bezier;
+        created->GetVertexPath().flatLayout = tool == MVTool::Polyline;
+        shape = created.get();
+        AddObject(edit_, std::move(created));
+        scene.SelectObject(*shape, MVSelectionMode::Vertices);
+    } else {
+        const MVVertexHit hit = HitTestVertices(view, pressed.at);
+        closes_ = hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && shape->GetVertexPath().GetVertexCount() > 1;
+        edit_.Change(*shape);
+        if (closes_ && tool == MVTool::Bezier) {
+            shape->fillKind = MVObjectShape::Solid;
+            shape->GetVertexPath().openPath = false;
+        }
+        if (closes_ && tool != MVTool::Polyline) return;  // that one ends on its first vertex, but stays open
+    }
+    MVVertexPath& path = shape->GetVertexPath();
+    const MVPoint place =
+        closes_ ? path.GetVertexPoint(0, shape->GetLocalTime(scene.currentTime)).value_or(MVPoint())
+                : ToObject(view, *shape, SnapToGrid(view, pressed.at));
+    path.SelectAllVertices(false);
+    path.SelectVertex(path.AddVertex(place));
+    edit_.Step();
+}
+
+void MVAddVertex::PullHandles(MVPoint to) {
+    MVSourceComposition* const scene = view_.session.GetScene();
+    MVObjectShape* const shape = FindDrawnShape(scene);
+    if (!shape || shape->GetVertexPath().GetVertexCount() == 0) return;
+    MVVertexPath& path = edit_.Change(*shape).GetVertexPath();
+    path.SetMirroredHandles(path.GetVertexCount() - 1, ToObject(view_, *shape, to),
+                            shape->GetLocalTime(scene->currentTime));
+    hasHandles_ = true;
+    edit_.Step();
+}
+
+void MVAddVertex::Move(const MVPointer& pointer) {
+    if (!closes_ && tool_ != MVTool::Polyline && pointer.at != pressedAt_) PullHandles(view_.ToComposition(pointer.at));
+}
+
+bool MVAddVertex::Finish(const MVPointer& pointer) {
+    const MVObjectShape* const shape = FindDrawnShape(view_.session.GetScene());
+    if (tool_ == MVTool::Bezier && !closes_ && !hasHandles_ && shape && shape->GetVertexPath().GetVertexCount() > 1) {
+        PullHandles(view_.ToComposition({pointer.at.x - kUsualHandle, pointer.at.y}));
+    }
+    edit_.End();
+    if (!closes_) return true;
+    IncrementUsageCounter(tool_ == MVTool::Polyline ? "polyline" : "objbezier");
+    EndEditMode(view_.session);
+    return true;
+}
+
+platform::Cursor MVAddVertex::GetCursor() const { return GetResourceCursor(LPicture::CursorPencil); }
+
+// Lines
+
+MVDrawLine::MVDrawLine(const MVCanvasView& view, const MVPointer& pressed, bool isStroke)
+    : view_(view), isStroke_(isStroke), last_(pressed.at), edit_(view.session, "Добавить произвольную фигуру") {
+    const MVToolSettings& settings = view.session.toolSettings;
+    auto shape = std::make_unique<MVObjectShape>(
+        MakeShapeName(*view.session.GetScene(), isStroke ? MVTool::Pencil : MVTool::Line));
+    shape->fillKind = MVObjectShape::None;
+    shape->GetVertexPath().flatLayout = true;
+    shape->GetStrokeColor().constant = settings.strokeColor;
+    shape->GetStrokeWidth().constant = settings.brushSize / 1000.0;
+    shape->GetVertexPath().AddVertex(isStroke ? view.ToComposition(pressed.at) : SnapToGrid(view, pressed.at));
+    shape_ = AddObject(edit_, std::move(shape)).Serial();
+    edit_.Step();
+}
+
+MVObjectShape* MVDrawLine::FindShape() const {
+    const MVSourceComposition* const scene = view_.session.GetScene();
+    return scene ? As<MVObjectShape>(scene->FindObject(shape_)) : nullptr;
+}
+
+void MVDrawLine::Move(const MVPointer& pointer) {
+    MVObjectShape* const shape = FindShape();
+    const double distance = std::hypot(pointer.at.x - last_.x, pointer.at.y - last_.y);
+    if (!shape || (isStroke_ && distance < 1)) return;
+    MVVertexPath& path = edit_.Change(*shape).GetVertexPath();
+    if (!isStroke_ && path.GetVertexCount() > 1) path.RemoveVertex(1);
+    path.AddVertex(ToObject(view_, *shape, isStroke_ ? view_.ToComposition(pointer.at) : SnapToGrid(view_, pointer.at)));
+    last_ = pointer.at;
+    edit_.Step();
+}
+
+bool MVDrawLine::Finish(const MVPointer&) {
+    Cancel();
+    IncrementUsageCounter(isStroke_ ? "objpencil" : "objline");
+    view_.session.SetTool(MVTool::Select);
+    return true;
+}
+
+void MVDrawLine::Cancel() {
+    MVObjectShape* const shape = FindShape();
+    if (!shape) return;
+    edit_.Change(*shape);
+    MVVertexPath& path = shape->GetVertexPath();
+    if (path.GetVertexCount() < 2) {  // a click leaves a dot, which nobody could see or hit
+        edit_.ChangeScene().DeleteObject(*shape);
+        return;
+    }
+    const MVToolSettings& settings = view_.session.toolSettings;
+    if (isStroke_) path.SmoothStroke(settings.brushSize, settings.smoothing / 100.0 * kMostTolerance);
+    shape->CentreAnchor(0);
+}
+
+platform::Cursor MVDrawLine::GetCursor() const {
+    return isStroke_ ? GetResourceCursor(LPicture::CursorPencil) : platform::Cursor(platform::Cursor::Cross);
+}

@@ -1,0 +1,50 @@
+#include "canvas/gestures/move_path_points.h"
+
+MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pressed, const MVMotionPoint& point)
+    : view_(view),
+      pressedAt_(pressed.at),
+      part_(point.part),
+      edit_(view.session, point.part == MVMotionPoint::Key ? "Изменить позицию ключей анимации"
+                                                           : "Изменить позицию контрольной точки") {
+    MVPointParameter::Key& key = *point.object->GetTransform().GetPosition().FindKey(point.key);
+    if (part_ != MVMotionPoint::Key) {
+        moved_.push_back({point.object->Serial(), point.key,
+                          part_ == MVMotionPoint::Previous ? key.previous.value : key.next.value});
+        return;
+    }
+    if (!key.Has(MVKey::Selected)) {
+        if (!pressed.Has(LKey::Shift)) view.session.GetScene()->DeselectAllKeys();
+        key.Set(MVKey::Selected);
+        view.session.Notify({MVChange::Selection});
+    }
+    for (MVObject* object : view.session.GetSelectedObjects()) {
+        for (const MVPointParameter::Key& each : object->GetTransform().GetPosition().Keys()) {
+            if (each.Has(MVKey::Selected)) moved_.push_back({object->Serial(), each.id, each.value});
+        }
+    }
+}
+
+void MVMovePathPoints::Move(const MVPointer& pointer) {
+    const MVSourceComposition* const scene = view_.session.GetScene();
+    if (!scene || pointer.at == pressedAt_) return;
+    const MVPoint offset = view_.ToComposition(pointer.at) - view_.ToComposition(pressedAt_);
+    for (const Moved& moved : moved_) {
+        MVObject* const object = scene->FindObject(moved.object);
+        MVPointParameter* const position = object ? &object->GetTransform().GetPosition() : nullptr;
+        MVPointParameter::Key* const key = position ? position->FindKey(moved.key) : nullptr;
+        if (!key) continue;
+        edit_.Change(*object);
+        const MVTransform* const parent = object->GetTransform().GetParentTransform();
+        const double time = object->GetLocalTime(scene->currentTime);
+        const MVPoint value =
+            moved.start + (parent ? parent->GetWorldMatrix(time).Inverse().MapOffset(offset) : offset);
+        if (part_ == MVMotionPoint::Key) {
+            key->value = value;
+            position->UpdateKeyHandles(*key);
+        } else {
+            (part_ == MVMotionPoint::Previous ? key->previous : key->next).value = value;
+            key->Set(MVKey::Automatic, false);
+        }
+    }
+    edit_.Step();
+}

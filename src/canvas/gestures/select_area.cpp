@@ -1,0 +1,71 @@
+#include "canvas/gestures/select_area.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/shape_object.h"
+#include "model/values/plane_geometry.h"
+#include "paint/paint_context.h"
+
+namespace {
+
+constexpr LGuiColor kEdge{125, 125, 125};
+constexpr LGuiColorAlpha kArea{255, 255, 255, 30};
+
+}  // namespace
+
+MVSelectArea::MVSelectArea(const MVCanvasView& view, const MVPointer& pressed)
+    : view_(view), pressedAt_(pressed.at), at_(pressed.at), adds_(pressed.Has(LKey::Shift)) {
+    if (!adds_) return;
+    for (const MVObject* object : view.session.GetSelectedObjects()) selectedBefore_.push_back(object->Serial());
+}
+
+void MVSelectArea::Move(const MVPointer& pointer) {
+    if (!view_.session.GetScene()) return;
+    at_ = pointer.at;
+    const MVPoint a = view_.ToComposition(pressedAt_), b = view_.ToComposition(at_);
+    Select({std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)});
+    view_.session.Notify({MVChange::Selection, 0, true});
+}
+
+void MVSelectArea::Select(const MVRectangle& area) {
+    MVSourceComposition& scene = *view_.session.GetScene();
+    auto* const shape = As<MVObjectShape>(scene.GetEditedObject());
+    if (shape && scene.GetSelectionMode() == MVSelectionMode::Vertices) {
+        const double time = shape->GetLocalTime(scene.currentTime);
+        MVVertexPath& path = shape->GetVertexPath();
+        for (size_t i = 0; i < path.GetVertexCount(); ++i) {
+            const MVPoint at = shape->LocalToWorld(path.GetVertexPoint(i, time).value_or(MVPoint()), time);
+            if (at.x >= area.left && at.x <= area.right && at.y >= area.top && at.y <= area.bottom) {
+                path.SelectVertex(i);
+            }
+        }
+        return;
+    }
+    const std::vector<MVObject*> visible = scene.GetVisibleObjectsAt(scene.currentTime);
+    for (MVObject& object : scene.Objects()) {
+        object.selected = std::ranges::count(selectedBefore_, object.Serial()) > 0;
+        if (object.selected || object.Has(MVObject::Locked) || std::ranges::count(visible, &object) == 0) continue;
+        const MVQuad quad = object.GetQuadAtTime(object.GetLocalTime(scene.currentTime));
+        for (int i = 0; i < 4; ++i) {
+            object.selected |= SegmentIntersectsRect(quad.corners[i], quad.corners[(i + 1) % 4], area);
+        }
+    }
+}
+
+bool MVSelectArea::Finish(const MVPointer&) {
+    MVSourceComposition* const scene = view_.session.GetScene();
+    if (!scene) return true;
+    if (at_ == pressedAt_ && !adds_ && scene->GetSelectionMode() == MVSelectionMode::Object) scene->ClearSelection();
+    view_.session.Notify({MVChange::Selection});
+    return true;
+}
+
+void MVSelectArea::Paint(LPaintContext& context) const {
+    if (at_ == pressedAt_) return;
+    const double x = std::min(at_.x, pressedAt_.x), y = std::min(at_.y, pressedAt_.y);
+    const double width = std::abs(at_.x - pressedAt_.x), height = std::abs(at_.y - pressedAt_.y);
+    static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
+    context.FillRect(kArea, x, y, width, height);
+    context.FrameRect(SolidBrush(kEdge), &dashes, x, y, width, height, 1);
+}

@@ -1,0 +1,256 @@
+#include "canvas/gestures/transform_objects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "canvas/edited_paths.h"
+#include "editor/animation_offer.h"
+#include "editor/write_value.h"
+#include "gui/paint/pictures.h"
+#include "model/time_math.h"
+
+namespace {
+
+constexpr double kLeastMove = 3;           // points; a click may tremble
+constexpr double kDegrees = 180 / std::numbers::pi;
+constexpr double kFlat = 1e-5;             // a frame or scale as small as this has no direction
+constexpr double kLeastScale = 2e-5;
+
+MVMatrix GetParentMatrix(const MVTransform& transform, double time) {
+    const MVTransform* const parent = transform.GetParentTransform();
+    return parent ? parent->GetWorldMatrix(time) : MVMatrix();
+}
+
+// Offsets in the object's units, scaled and turned as it is: where its position is measured.
+MVPoint Turn(MVPoint offset, double degrees) {
+    const double c = std::cos(degrees / kDegrees), s = std::sin(degrees / kDegrees);
+    return {offset.x * c - offset.y * s, offset.x * s + offset.y * c};
+}
+MVPoint Scale(MVPoint offset, MVPoint scale) { return {offset.x * scale.x, offset.y * scale.y}; }
+
+double AwayFromZero(double scale) { return std::abs(scale) > kFlat ? scale : kLeastScale; }
+
+// When it was changed while it had no keys: gives it keys for before and after.
+template <class Parameter>
+void AddKeys(Parameter& parameter, const Parameter& before, double time) {
+    if (parameter.HasKeys() || parameter.constant == before.constant) return;
+    const auto now = parameter.constant;
+    for (const auto& [value, at] : {std::pair(before.constant, 0.0), std::pair(now, time)}) {
+        parameter.UpdateKeyHandles(parameter.SetKeyAtTime(value, at));
+    }
+}
+
+template <class Parameter>
+bool HasChangedWithoutKeys(const Parameter& now, const Parameter& before) {
+    return !now.HasKeys() && !(now.constant == before.constant);
+}
+
+}  // namespace
+
+MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
+    : view_(view), pressedAt_(pressedAt), edit_(view.session, name) {
+    const MVSourceComposition& scene = *view.session.GetScene();
+    for (const MVObject* object : scene.GetSelectedObjects()) {
+        const MVObject* const parent = scene.FindParentObject(*object);
+        if (object->Has(MVObject::Locked) || (parent && parent->selected)) continue;
+        const double time = object->GetLocalTime(scene.currentTime);
+        dragged_.push_back({object->Serial(), std::make_unique<MVTransform>(object->GetTransform(), MVCopy::New),
+                            MVQuad(object->ClipBoundsToMasks(object->GetBoundsAtTime(time), time))});
+    }
+}
+
+void MVTransformDrag::Move(const MVPointer& pointer) {
+    const double distance = std::hypot(pointer.at.x - pressedAt_.x, pointer.at.y - pressedAt_.y);
+    if (!view_.session.GetScene() || (!edit_.HasChanged() && distance < kLeastMove)) return;
+    DragTo(pointer);
+    edit_.Step();
+}
+
+bool MVTransformDrag::Finish(const MVPointer&) {
+    if (edit_.HasChanged()) OfferKeys();
+    return true;
+}
+
+void MVTransformDrag::OfferKeys() {
+    bool lacksKeys = false;
+    ForEach([&](const MVObject& object, const Dragged& dragged, double time) {
+        const MVTransform &now = object.GetTransform(), &before = *dragged.before;
+        lacksKeys |= !IsNearZero(time) && (HasChangedWithoutKeys(now.GetPosition(), before.GetPosition()) ||
+                                           HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
+                                           HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
+    });
+    if (!lacksKeys || !OfferAnimation(view_.session) || !view_.session.GetScene()) return;
+    ForEach([&](MVObject& object, const Dragged& dragged, double time) {
+        if (IsNearZero(time)) return;
+        MVTransform& now = edit_.Change(object).GetTransform();
+        AddKeys(now.GetPosition(), dragged.before->GetPosition(), time);
+        AddKeys(now.GetScale(), dragged.before->GetScale(), time);
+        AddKeys(now.GetRotation(), dragged.before->GetRotation(), time);
+    });
+}
+
+template <class Parameter, class T>
+void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& value) {
+    WriteValue(edit_, *view_.session.GetScene(), object, parameter, value);
+}
+
+// Moving
+
+MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed,
+                             bool wasSelected)
+    : MVTransformDrag(view, pressedAt, "Переместить объект"),
+      outline_(pressed.GetQuadAtTime(pressed.GetLocalTime(view.session.GetScene()->currentTime))),
+      snapping_(view),
+      clicked_(wasSelected ? pressed.Serial() : 0) {}
+
+bool MVMoveObjects::Finish(const MVPointer& pointer) {
+    const MVSourceComposition* const scene = view_.session.GetScene();
+    MVObject* const clicked = scene && !edit_.HasChanged() ? scene->FindObject(clicked_) : nullptr;
+    if (clicked) StartEditing(view_.session, *clicked);
+    return MVTransformDrag::Finish(pointer);
+}
+
+void MVMoveObjects::DragTo(const MVPointer& pointer) {
+    MVPoint offset = GetOffset(pointer.at);
+    MVQuad moved = outline_;
+    for (MVPoint& corner : moved.corners) corner = corner + offset;
+    offset = offset + snapping_.Snap(moved.corners, !pointer.Has(LKey::Shift));
+    ForEach([&](MVObject& object, const Dragged& dragged, double time) {
+        const MVPoint start = dragged.before->GetPosition().GetValueAtTime(time);
+        Write(object, object.GetTransform().GetPosition(),
+              start + GetParentMatrix(*dragged.before, time).Inverse().MapOffset(offset));
+    });
+}
+
+bool NudgeSelection(const MVCanvasView& view, int x, int y) {
+    MVSourceComposition* const scene = view.session.GetScene();
+    if (!scene || view.session.GetSelectedObjects().empty()) return false;
+    const MVPoint offset = view.ToComposition({1.0 * x, 1.0 * y}) - view.ToComposition({});
+    MVEdit edit(view.session, "Измененить положение объекта", "nudge");
+    for (MVObject* object : scene->GetSelectedObjects()) {
+        const MVObject* const parent = scene->FindParentObject(*object);
+        if (object->Has(MVObject::Locked) || (parent && parent->selected)) continue;
+        const double time = object->GetLocalTime(scene->currentTime);
+        MVTransform& transform = object->GetTransform();
+        WriteValue(edit, *scene, *object, transform.GetPosition(),
+                   transform.GetPosition().GetValueAtTime(time) +
+                       GetParentMatrix(transform, time).Inverse().MapOffset(offset));
+    }
+    return true;
+}
+
+// Turning
+
+MVTurnObjects::MVTurnObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed,
+                             bool byHandle)
+    : MVTransformDrag(view, pressedAt, "Повернуть объект"), byHandle_(byHandle) {
+    const MVTransform& transform = pressed.GetTransform();
+    const double time = pressed.GetLocalTime(view.session.GetScene()->currentTime);
+    toCentre_ = GetParentMatrix(transform, time).Inverse();
+    const MVPoint centre = transform.GetPosition().GetValueAtTime(time);
+    toCentre_.m30 -= centre.x;
+    toCentre_.m31 -= centre.y;
+    // The handle stands above the centre.
+    last_ = byHandle ? transform.GetRotation().GetValueAtTime(time) - 90 : GetAngle(pressedAt);
+}
+
+double MVTurnObjects::GetAngle(platform::Point at) const {
+    const MVPoint point = toCentre_.Map(view_.ToComposition(at));
+    return std::atan2(point.y, point.x) * kDegrees;
+}
+
+void MVTurnObjects::DragTo(const MVPointer& pointer) {
+    const double angle = GetAngle(pointer.at);
+    turned_ += std::remainder(angle - last_, 360);  // the short way
+    last_ = angle;
+    ForEach([&](MVObject& object, const Dragged& dragged, double time) {
+        Write(object, object.GetTransform().GetRotation(),
+              dragged.before->GetRotation().GetValueAtTime(time) + turned_);
+    });
+}
+
+platform::Cursor MVTurnObjects::GetCursor() const {
+    return byHandle_ ? platform::Cursor(platform::Cursor::Hand) : GetResourceCursor(LPicture::CursorRotate);
+}
+
+// Scaling
+
+MVScaleObjects::MVScaleObjects(const MVCanvasView& view, platform::Point pressedAt, const MVHandle& handle)
+    : MVTransformDrag(view, pressedAt, "Изменить масштаб объекта"),
+      pulled_(handle.object->Serial()),
+      grip_(handle.grip),
+      cursor_(GetHandleCursor(view, handle)),
+      toHandle_(GetFramePoint(
+                handle.object->GetQuadAtTime(handle.object->GetLocalTime(view.session.GetScene()->currentTime)),
+                handle.grip) -
+            view.ToComposition(pressedAt)) {}
+
+void MVScaleObjects::DragTo(const MVPointer& pointer) {
+    MVPoint place = view_.ToComposition(pointer.at) + toHandle_;
+    place = place + GetGridOffset(view_, {&place, 1});
+
+    // What the object under the pointer has to be scaled by.
+    MVPoint factor = {1, 1};
+    ForEach([&](const MVObject& object, const Dragged& dragged, double time) {
+        if (object.Serial() != pulled_) return;
+        const MVTransform& before = *dragged.before;
+        const MVPoint pivot = GetFramePoint(dragged.corners, OppositeGrip(grip_));
+        const MVPoint handle = GetFramePoint(dragged.corners, grip_) - pivot;
+        const MVPoint stored = before.GetScale().GetValueAtTime(time);
+        const MVPoint scale = {AwayFromZero(stored.x), AwayFromZero(stored.y)};
+        const double degrees = before.GetRotation().GetValueAtTime(time);
+        const MVPoint pivotPlace = before.GetPosition().GetValueAtTime(time) +
+                                   Turn(Scale(pivot - before.GetAnchor().GetValueAtTime(time), stored), degrees);
+        const MVPoint now = Turn(GetParentMatrix(before, time).Inverse().Map(place) - pivotPlace, -degrees);
+
+        const bool hasWidth = std::abs(handle.x) > kFlat, hasHeight = std::abs(handle.y) > kFlat;
+        if (hasWidth) factor.x = now.x / handle.x / scale.x;
+        if (hasHeight) factor.y = now.y / handle.y / scale.y;
+        if (!pointer.Has(LKey::Shift)) return;
+        // The side that has been pulled further leads the other one, which may be turned over by itself.
+        const bool heightLeads =
+            !hasWidth || (hasHeight && std::abs(handle.x * scale.x * now.y) > std::abs(handle.y * scale.y * now.x));
+        if (heightLeads) {
+            factor.x = std::copysign(factor.y, hasWidth ? factor.x : 1);
+        } else {
+            factor.y = std::copysign(factor.x, hasHeight ? factor.y : 1);
+        }
+    });
+    ForEach([&](MVObject& object, const Dragged& dragged, double time) {
+        const MVPoint scale = dragged.before->GetScale().GetValueAtTime(time);
+        ScaleAround(object, dragged, time, Scale({AwayFromZero(scale.x), AwayFromZero(scale.y)}, factor));
+    });
+}
+
+void MVScaleObjects::ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale) {
+    const MVTransform& before = *dragged.before;
+    const MVPoint pivot =
+        GetFramePoint(dragged.corners, OppositeGrip(grip_)) - before.GetAnchor().GetValueAtTime(time);
+    const MVPoint shift = Scale(pivot, before.GetScale().GetValueAtTime(time) - scale);
+    Write(object, object.GetTransform().GetPosition(),
+          before.GetPosition().GetValueAtTime(time) + Turn(shift, before.GetRotation().GetValueAtTime(time)));
+    Write(object, object.GetTransform().GetScale(), scale);
+}
+
+// The anchor point
+
+MVMoveAnchor::MVMoveAnchor(const MVCanvasView& view, platform::Point pressedAt, MVObject& object)
+    : MVTransformDrag(view, pressedAt, "Переместить точку привязки") {
+    std::erase_if(dragged_, [&](const Dragged& dragged) { return dragged.object != object.Serial(); });
+}
+
+void MVMoveAnchor::DragTo(const MVPointer& pointer) {
+    ForEach([&](MVObject& object, const Dragged& dragged, double time) {
+        const MVTransform& before = *dragged.before;
+        MVTransform& now = object.GetTransform();
+        const MVPoint offset = GetOffset(pointer.at);
+        Write(object, now.GetPosition(),
+              before.GetPosition().GetValueAtTime(time) +
+                  GetParentMatrix(before, time).Inverse().MapOffset(offset));
+        Write(object, now.GetAnchor(),
+              before.GetAnchor().GetValueAtTime(time) + before.GetWorldMatrix(time).Inverse().MapOffset(offset));
+    });
+}
+
+platform::Cursor MVMoveAnchor::GetCursor() const { return GetResourceCursor(LPicture::CursorMove); }

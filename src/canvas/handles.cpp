@@ -1,0 +1,105 @@
+#include "canvas/handles.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "gui/paint/pictures.h"
+#include "gui/units.h"
+#include "model/values/points.h"
+
+using platform::Cursor;
+using platform::Point;
+
+namespace {
+
+constexpr double kReach = UnitX(1), kAnchorReach = UnitX(1.5);  // points of the canvas, from the middle of the handle
+constexpr double kTurnReach = UnitX(1);
+constexpr double kTurnDistance = UnitX(3);  // of the handle that turns, from the frame
+
+MVQuad GetFrame(const MVCanvasView& view, const MVObject& object) {
+    return object.GetQuadAtTime(object.GetLocalTime(view.session.GetScene()->currentTime));
+}
+
+double Distance(MVPoint a, MVPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+// In the direction in which the object is turned, half its height away from the anchor point and a little more.
+MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, MVPoint anchor) {
+    const MVMatrix toCanvas = view.GetMatrix();
+    const MVTransform& transform = object.GetTransform();
+    const double time = object.GetLocalTime(view.session.GetScene()->currentTime);
+    const double angle = transform.GetRotation().GetValueAtTime(time) * std::numbers::pi / 180;
+    MVPoint up = {std::sin(angle), -std::cos(angle)};
+    if (const MVTransform* parent = transform.GetParentTransform()) up = parent->GetWorldMatrix(time).MapOffset(up);
+    up = toCanvas.MapOffset(up);
+    const double length = std::hypot(up.x, up.y);
+    if (!(length > 0)) return anchor;
+    const MVQuad frame = toCanvas.TransformQuad(GetFrame(view, object));
+    return anchor + up * ((Distance(frame.corners[0], frame.corners[1]) / 2 + kTurnDistance) / length);
+}
+
+}  // namespace
+
+MVPoint GetFramePoint(const MVQuad& frame, int grip) {
+    const MVPoint corner = frame.corners[grip % 4];
+    return grip < MVHandle::FirstEdge ? corner : (corner + frame.corners[(grip + 1) % 4]) / 2;
+}
+
+Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle) {
+    if (handle.IsFrame()) return view.ToCanvas(GetFramePoint(GetFrame(view, *handle.object), handle.grip));
+    const double time = handle.object->GetLocalTime(view.session.GetScene()->currentTime);
+    const MVPoint anchor =
+        handle.object->LocalToWorld(handle.object->GetTransform().GetAnchor().GetValueAtTime(time), time);
+    const Point place = view.ToCanvas(anchor);
+    return handle.grip == MVHandle::Anchor ? place : ToView(PlaceTurnHandle(view, *handle.object, ToModel(place)));
+}
+
+std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
+    std::vector<MVObject*> objects;
+    const MVSourceComposition* const scene = view.session.GetScene();
+    if (!scene) return objects;
+    for (MVObject* object : scene->GetSelectedObjects()) {
+        const bool isEdited = object == scene->GetEditedObject() && scene->GetSelectionMode() > MVSelectionMode::Effects;
+        if (!isEdited && object->Type() != MVNodeType::SoundObject && scene->IsObjectVisible(*object)) {
+            objects.push_back(object);
+        }
+    }
+    return objects;
+}
+
+MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {
+    const std::vector<MVObject*> objects = ListObjectsWithHandles(view);
+    const auto isNear = [&](const MVHandle& handle, double reach) {
+        return Distance(ToModel(PlaceHandle(view, handle)), ToModel(at)) < reach;
+    };
+    if (objects.size() == 1 && !anchors && !objects[0]->Has(MVObject::Locked)) {
+        const MVHandle turn{objects[0], MVHandle::Turn};
+        if (isNear(turn, kTurnReach)) return turn;
+    }
+    for (MVObject* object : objects) {
+        if (object->Has(MVObject::Locked)) continue;
+        if (anchors) {
+            if (isNear({object, MVHandle::Anchor}, kAnchorReach)) return {object, MVHandle::Anchor};
+            continue;
+        }
+        for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
+            const Point place = PlaceHandle(view, {object, grip});
+            if (std::abs(place.x - at.x) < kReach && std::abs(place.y - at.y) < kReach) return {object, grip};
+        }
+    }
+    return {};
+}
+
+Cursor GetHandleCursor(const MVCanvasView& view, const MVHandle& handle) {
+    if (handle.grip == MVHandle::Anchor) return GetResourceCursor(LPicture::CursorMove);
+    if (!handle.IsFrame()) return Cursor::Hand;
+    // Along the line that the handle moves on.
+    const Point place = PlaceHandle(view, handle), pivot = PlaceHandle(view, {handle.object, OppositeGrip(handle.grip)});
+    double angle = std::atan2(place.y - pivot.y, place.x - pivot.x) * 180 / std::numbers::pi;
+    if (angle < 0) angle += 180;
+    switch (static_cast<int>(angle / 45 + 0.5) % 4) {
+        case 0: return Cursor::LeftRight;
+        case 1: return GetResourceCursor(LPicture::CursorResizeDiagonally);
+        case 2: return Cursor::UpDown;
+        default: return GetResourceCursor(LPicture::CursorResizeUpwards);
+    }
+}

@@ -1,0 +1,85 @@
+#include "canvas/motion_path.h"
+
+#include <cmath>
+
+#include "gui/units.h"
+#include "model/time_math.h"
+#include "model/values/points.h"
+#include "paint/paint_context.h"
+
+using platform::Point;
+
+namespace {
+
+constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
+constexpr double kReach = UnitX(0.5) + 1, kKeySize = UnitX(1), kHandleSize = UnitX(1.25) - 2;  // points of the canvas
+
+using Key = MVPointParameter::Key;
+
+struct Placed {
+    Point key, previous, next;
+    bool showsPrevious, showsNext;
+};
+
+bool IsThere(const MVControlPoint<MVPoint>& handle) {
+    return !IsNearZero(handle.time) || !IsNearZero(handle.value.x) || !IsNearZero(handle.value.y);
+}
+
+// Where the keys lie on the canvas: in the coordinates of the parent as it stands now.
+std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) {
+    const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();
+    const MVTransform* const parent = object.GetTransform().GetParentTransform();
+    const double time = object.GetLocalTime(view.session.GetScene()->currentTime);
+    const MVMatrix toCanvas = (parent ? parent->GetWorldMatrix(time) : MVMatrix()) * view.GetMatrix();
+    std::vector<Placed> placed;
+    for (size_t i = 0; i < keys.size(); ++i) {
+        const auto isSelected = [&](size_t index) { return index < keys.size() && keys[index].Has(MVKey::Selected); };
+        const Key& key = keys[i];
+        placed.push_back({.key = ToView(toCanvas.Map(key.value)),
+                          .previous = ToView(toCanvas.Map(key.value + key.previous.value)),
+                          .next = ToView(toCanvas.Map(key.value + key.next.value)),
+                          .showsPrevious = (isSelected(i) || isSelected(i - 1)) && IsThere(key.previous),
+                          .showsNext = (isSelected(i) || isSelected(i + 1)) && IsThere(key.next)});
+    }
+    return placed;
+}
+
+void PaintHandle(LPaintContext& context, Point key, Point end) {
+    context.StrokeLine(SolidBrush(kPath), nullptr, key.x, key.y, end.x, end.y, 1);
+    context.FillEllipse(SolidBrush(kPath), end.x - kHandleSize / 2, end.y - kHandleSize / 2, kHandleSize, kHandleSize);
+}
+
+}  // namespace
+
+MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
+    for (MVObject* object : view.session.GetSelectedObjects()) {
+        const std::vector<Placed> placed = PlaceKeys(view, *object);
+        const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
+        for (size_t i = 0; i < placed.size(); ++i) {
+            const MVKeyId key = object->GetTransform().GetPosition().Keys()[i].id;
+            if (isHit(placed[i].key)) return {object, key, MVMotionPoint::Key};
+            if (placed[i].showsPrevious && isHit(placed[i].previous)) return {object, key, MVMotionPoint::Previous};
+            if (placed[i].showsNext && isHit(placed[i].next)) return {object, key, MVMotionPoint::Next};
+        }
+    }
+    return {};
+}
+
+void PaintMotionPath(LPaintContext& context, const MVCanvasView& view, const MVObject& object) {
+    const std::vector<Placed> placed = PlaceKeys(view, object);
+    if (placed.size() < 2) return;
+    LPathBuilder path;
+    path.MoveTo(placed[0].key);
+    for (size_t i = 1; i < placed.size(); ++i) path.CurveTo(placed[i - 1].next, placed[i].previous, placed[i].key);
+    context.StrokePath(SolidBrush(kShade), nullptr, path, 2.5);  // it is seen on any picture
+    context.StrokePath(SolidBrush(kPath), nullptr, path, 1);
+
+    const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();
+    for (size_t i = 0; i < placed.size(); ++i) {
+        if (placed[i].showsPrevious) PaintHandle(context, placed[i].key, placed[i].previous);
+        if (placed[i].showsNext) PaintHandle(context, placed[i].key, placed[i].next);
+        const double x = placed[i].key.x - kKeySize / 2, y = placed[i].key.y - kKeySize / 2;
+        context.FillRect(keys[i].Has(MVKey::Selected) ? kPath : kShade, x, y, kKeySize, kKeySize);
+        context.FrameRect(SolidBrush(kPath), nullptr, x, y, kKeySize, kKeySize, 1);
+    }
+}

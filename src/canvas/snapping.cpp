@@ -1,0 +1,120 @@
+#include "canvas/snapping.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "canvas/snapping_grid.h"
+#include "corelib/settings/settings.h"
+#include "model/values/plane_geometry.h"
+#include "project/app_settings.h"
+
+namespace {
+
+constexpr double kReach = 10;        // points of the canvas
+constexpr double kParallel = 1e-6;   // the sine of an angle that is none
+
+double SquaredLength(MVPoint p) { return p.x * p.x + p.y * p.y; }
+double Cross(MVPoint a, MVPoint b) { return a.x * b.y - a.y * b.x; }
+
+struct Edge {
+    MVPoint from, to;
+    MVPoint point;  // that has come near
+
+    MVPoint Direction() const { return to - from; }
+    MVPoint Offset() const { return NearestPointOnSegment(point, from, to) - point; }
+};
+
+// What brings both points onto the lines of their edges.
+std::optional<MVPoint> FitBoth(const Edge& first, const Edge& second) {
+    const MVPoint a = first.Direction(), b = second.Direction();
+    const double sine = Cross(a, b);
+    if (std::abs(sine) <= kParallel * std::sqrt(SquaredLength(a) * SquaredLength(b))) return {};
+    const double c = Cross(first.from - first.point, a), d = Cross(second.from - second.point, b);
+    return (b * c - a * d) / -sine;
+}
+
+double GetReach(const MVCanvasView& view) { return std::abs(view.ToComposition({kReach, 0}).x - view.ToComposition({}).x); }
+
+}  // namespace
+
+MVPoint SnapToQuads(std::span<const MVPoint> points, std::span<const MVQuad> quads, double tolerance) {
+    std::optional<MVPoint> nearest;
+    double distance = tolerance * tolerance;
+    const auto offer = [&](MVPoint offset) {
+        const double squared = SquaredLength(offset);
+        if (squared > distance || (nearest && squared == distance)) return false;
+        nearest = offset;
+        distance = squared;
+        return true;
+    };
+    for (const MVPoint& point : points) {
+        for (const MVQuad& quad : quads) {
+            for (const MVPoint& corner : quad.corners) offer(corner - point);
+        }
+    }
+    if (nearest) return *nearest;
+
+    std::optional<Edge> edge;
+    for (const MVPoint& point : points) {
+        for (const MVQuad& quad : quads) {
+            for (int i = 0; i < 4; ++i) {
+                const Edge next = {quad.corners[i], quad.corners[(i + 1) % 4], point};
+                if (offer(next.Offset())) edge = next;
+            }
+        }
+    }
+    if (!edge) return {};
+
+    // Another point may reach an edge that runs across the first one.
+    std::optional<MVPoint> both;
+    double bothDistance = 2 * tolerance * tolerance;
+    for (const MVPoint& point : points) {
+        if (point == edge->point) continue;
+        for (const MVQuad& quad : quads) {
+            for (int i = 0; i < 4; ++i) {
+                const Edge next = {quad.corners[i], quad.corners[(i + 1) % 4], point};
+                if (SquaredLength(next.Offset()) > tolerance * tolerance) continue;
+                const std::optional<MVPoint> offset = FitBoth(*edge, next);
+                if (!offset || SquaredLength(*offset) >= bothDistance) continue;
+                both = offset;
+                bothDistance = SquaredLength(*offset);
+            }
+        }
+    }
+    return both.value_or(*nearest);
+}
+
+MVCanvasSnapping::MVCanvasSnapping(const MVCanvasView& view) : view_(view) {
+    const MVSourceComposition& scene = *view.session.GetScene();
+    const auto isMoving = [&](const MVObject* object) {
+        for (; object; object = scene.FindParentObject(*object)) {
+            if (object->selected) return true;
+        }
+        return false;
+    };
+    for (const MVObject* object : scene.GetVisibleObjectsAt(scene.currentTime)) {
+        if (!isMoving(object)) quads_.push_back(object->GetQuadAtTime(object->GetLocalTime(scene.currentTime)));
+    }
+    const double right = scene.GetAspect() / 2;
+    quads_.emplace_back(MVRectangle{-right, -0.5, right, 0.5});
+}
+
+MVPoint MVCanvasSnapping::Snap(std::span<const MVPoint> points, bool toObjects) const {
+    const MVPoint offset = toObjects ? SnapToQuads(points, quads_, GetReach(view_)) : MVPoint();
+    return offset == MVPoint() ? GetGridOffset(view_, points) : offset;
+}
+
+MVPoint GetGridOffset(const MVCanvasView& view, std::span<const MVPoint> points) {
+    const MVSourceComposition* const scene = view.session.GetScene();
+    const std::string setting = ReadSetting("Settings", "EnableCanvasSnapping");
+    if (!scene || setting.empty() || setting.starts_with('0')) return {};
+    const MVSnappingGrid grid(scene->GetAspect(), ReadSettingInt("Settings", "SnappingGridCellSize", 50),
+                              view.GetMatrix().m00);
+    return SnapToQuads(points, grid.CollectCellQuads(points), GetReach(view));
+}
+
+MVPoint SnapToGrid(const MVCanvasView& view, platform::Point at) {
+    const MVPoint place = view.ToComposition(at);
+    return place + GetGridOffset(view, {&place, 1});
+}

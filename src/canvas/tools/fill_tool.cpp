@@ -1,0 +1,53 @@
+#include "canvas/tools/fill_tool.h"
+
+#include "corelib/text/format.h"
+#include "editor/edit.h"
+#include "editor/messages.h"
+#include "model/shape_object.h"
+
+namespace {
+
+const char* GetKindName(const MVObject& object) {
+    switch (object.Type()) {
+        case MVNodeType::CompositionObject: return "Композиция";
+        case MVNodeType::SoundObject: return "Звук";
+        case MVNodeType::TextObject: return "Текст";
+        case MVNodeType::NullObject: return "Пустышка";
+        default: return "Недопустимый";
+    }
+}
+
+void Fill(MVObjectShape& shape, const MVToolSettings& settings) {
+    shape.fillKind = settings.fillKind;
+    if (settings.fillKind == MVObjectShape::None) return;
+    shape.GetTransform().GetOpacity().constant = settings.fillOpacity;
+    if (settings.fillKind == MVObjectShape::Gradient) {
+        shape.GetGradient().constant = settings.fillGradient;
+    } else {
+        shape.GetFillColor().constant = settings.fillColor;
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<MVGesture> PressWithFillTool(const MVCanvasView& view, const MVPointer& pointer) {
+    MVEditorSession& session = view.session;
+    MVObject* const object = view.HitTestObject(pointer.at);
+    if (!object) {
+        session.SetTool(MVTool::Select);
+        return nullptr;
+    }
+    session.GetScene()->SelectObject(*object);
+    session.Notify({MVChange::Selection, object->Serial()});
+    if (auto* const shape = As<MVObjectShape>(object)) {
+        MVEdit edit(session, "Изменить цвет заливки объекта");
+        Fill(edit.Change(*shape), session.toolSettings);
+    } else if (object->Type() == MVNodeType::ImageObject || object->Type() == MVNodeType::VideoObject) {
+        session.requests.Send(editor::ShowInfo{"Заливку нельзя использовать для видео или изображений, но можно "
+                                               "использовать на фигурах и других нарисованных объектах."});
+    } else {
+        session.requests.Send(editor::ShowFailure{
+            FormatString("Заливка не поддерживается для объекта %s", GetKindName(*object)), "Неподдерживаемая заливка"});
+    }
+    return nullptr;
+}
