@@ -12,13 +12,18 @@ enum ControlId { kDisplay = 100 };
 
 }  // namespace
 
-MVCanvas::MVCanvas(MVEditorSession& session) : display_(session), bar_(session) {
+MVCanvas::MVCanvas(MVEditorSession& session) : display_(session), bar_(session), textEditor_(session) {
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
     drops_.AcceptFiles([&session](const std::vector<std::string>& paths, platform::Point) {
         session.requests.Send(editor::AddFiles{paths});
     });
     drops_.Accept<MVDraggedMedia>([&session](const MVDraggedMedia& media, platform::Point) {
         session.requests.Send(editor::AddFiles{media.paths});
+    });
+    listening_ = session.changed.Connect([this](const MVChange& change) {
+        if (change.kind < MVChange::Selection || change.isStep || !IsCreated()) return;
+        const platform::Rect canvas = display_.GetScreenRect();
+        textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()});
     });
     freezing_ = session.requests.Take<editor::FreezeCanvas>(
         [this](const editor::FreezeCanvas& freeze) { display_.SetLiveDrawing(!freeze.on); });

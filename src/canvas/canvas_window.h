@@ -3,6 +3,7 @@
 
 #include "canvas/canvas_bar.h"
 #include "canvas/canvas_display.h"
+#include "canvas/text_editor.h"
 #include "gui/input/drag.h"
 #include "gui/windows/embedded_window.h"
 
@@ -22,5 +23,6 @@ private:
     MVCanvasDisplay display_;
     MVToolbarCanvas bar_;
     LDropTarget drops_;
-    LConnection freezing_;
+    LTextEditorPanel textEditor_;
+    LConnection freezing_, listening_;
 };

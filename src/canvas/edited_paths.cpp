@@ -77,12 +77,14 @@ void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject&
 }  // namespace
 
 void StartEditing(MVEditorSession& session, MVObject& object) {
-    const bool hasMasks = !object.GetMasks().GetChildren().empty();
-    if (!hasMasks && !As<MVObjectShape>(&object)) return;
-    MVEdit edit(session, hasMasks ? "Редактировать маску" : "Редактировать фигуру");
+    const bool hasMasks = !object.GetMasks().GetChildren().empty(), isText = object.Type() == MVNodeType::TextObject;
+    if (!hasMasks && !isText && !As<MVObjectShape>(&object)) return;
+    MVEdit edit(session, hasMasks ? "Редактировать маску" : isText ? "Редактировать текст" : "Редактировать фигуру");
     MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
     for (MVMask& mask : object.GetMasks().Masks()) mask.selected = true;
-    scene.SelectObject(object, hasMasks ? MVSelectionMode::Masks : MVSelectionMode::Vertices);
+    scene.SelectObject(object, hasMasks ? MVSelectionMode::Masks
+                               : isText ? MVSelectionMode::Text
+                                        : MVSelectionMode::Vertices);
 }
 
 std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& scene) {

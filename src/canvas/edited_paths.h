@@ -18,7 +18,7 @@ struct MVVertexHit {
     explicit operator bool() const { return path; }
 };
 
-// Masks if it has any, else the path of a shape. Nothing happens to other objects.
+// Masks if it has any, else its text or the path of a shape. Nothing happens to other objects.
 void StartEditing(MVEditorSession& session, MVObject& object);
 
 std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& scene);  // none: objects are selected

@@ -2,6 +2,7 @@
 #include "canvas/handles.h"
 #include "canvas/snapping.h"
 #include "canvas/tools/tools.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/messages.h"
 #include "tests/editor/editor_test.h"
 
@@ -109,6 +110,69 @@ TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
         EXPECT_NEAR(now.y, pivot.y, 1e-6) << c.grip;
         session.Undo();
     }
+}
+
+TEST_F(Gestures, PathsAreDrawnPointByPoint) {
+    struct Case {
+        MVTool tool;
+        size_t vertices;  // after three clicks and one on the first vertex
+        int32_t fill;
+        bool isCurved;
+    };
+    for (const Case& c : {Case{MVTool::Freeform, 3, MVObjectShape::Solid, false},
+                          Case{MVTool::Polyline, 4, MVObjectShape::None, false},
+                          Case{MVTool::Bezier, 3, MVObjectShape::Solid, true}}) {
+        session.SetTool(c.tool);
+        for (const MVPoint place : {MVPoint{-0.2, 0.2}, MVPoint{0.2, 0.2}, MVPoint{0, 0.4}}) Drag(place, {});
+        auto& shape = dynamic_cast<MVObjectShape&>(object(0));
+        EXPECT_EQ(shape.GetVertexPath().HasHandles(1), c.isCurved);
+        session.Undo();
+        EXPECT_EQ(dynamic_cast<MVObjectShape&>(object(0)).GetVertexPath().GetVertexCount(), 2U) << "a step a vertex";
+        session.Redo();
+        Drag({-0.2, 0.2}, {});
+        const auto& drawn = dynamic_cast<MVObjectShape&>(object(0));
+        EXPECT_EQ(drawn.GetVertexPath().GetVertexCount(), c.vertices);
+        EXPECT_EQ(drawn.fillKind, c.fill);
+        EXPECT_TRUE(drawn.selected);
+        EXPECT_EQ(scene().GetSelectionMode(), MVSelectionMode::Object);
+    }
+}
+
+TEST_F(Gestures, PencilStrokesAndLines) {
+    session.SetTool(MVTool::Line);
+    Drag({0, 0.1}, {{0.1, 0.3}, {0.5, 0.1}});
+    const auto& line = dynamic_cast<MVObjectShape&>(object(0));
+    EXPECT_EQ(line.GetVertexPath().GetVertexCount(), 2U);
+    EXPECT_NEAR(line.GetBoundsAtTime(0).Width(), 0.51, 0.01) << "with the width of the line";
+    session.SetTool(MVTool::Pencil);
+    Drag({0, 0.1}, {});
+    EXPECT_EQ(names(), "Линия 1, левый, правый") << "a click draws nothing";
+}
+
+TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
+    auto& shape = dynamic_cast<MVObjectShape&>(object(1));
+    shape.GetVertexPath().SetRectangle(0, 0, 0.2, 0.2);
+    Drag({0.5, 0.1}, {});
+    EXPECT_EQ(scene().GetSelectionMode(), MVSelectionMode::Object) << "the first one selects it";
+    Drag({0.5, 0.1}, {});
+    ASSERT_EQ(scene().GetSelectionMode(), MVSelectionMode::Vertices);
+
+    const MVVertexPath& path = shape.GetVertexPath();
+    const MVPoint corner = path.GetVertexPoint(0, 0).value();
+    Drag(shape.LocalToWorld(corner, 0), {{0.3, -0.1}, {0.35, -0.1}});
+    EXPECT_NEAR(path.GetVertexPoint(0, 0)->x, -0.05, 0.003);
+    EXPECT_NEAR(path.GetVertexPoint(2, 0)->x, 0.2, 1e-9) << "the others stay";
+    Drag({0.35, -0.1}, {{0.35, -0.2}}, LKey::Command);
+    EXPECT_TRUE(path.HasHandles(0));
+    Drag({0.1, -0.2}, {});
+    EXPECT_FALSE(path.HasSelectedVertices());
+
+    Drag({0.35, -0.2}, {});
+    RemoveSelected(session);
+    EXPECT_EQ(path.GetVertexCount(), 3U);
+    EXPECT_EQ(names(), "левый, правый");
+    EndEditMode(session);
+    EXPECT_TRUE(shape.selected);
 }
 
 TEST_F(Gestures, ObjectsTurnWithThePointer) {

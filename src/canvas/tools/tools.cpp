@@ -7,6 +7,7 @@
 #include "canvas/gestures/erase.h"
 #include "canvas/tools/fill_tool.h"
 #include "canvas/tools/select_tool.h"
+#include "canvas/tools/text_tool.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
@@ -51,6 +52,8 @@ std::span<const MVToolRow> GetTools() {
         {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPencil, AddVertex<MVTool::Freeform>},
         {MVTool::Polyline, kCmdPolyline, "Полилиния", kPathHint, Always<Cursor::Cross>, AddVertex<MVTool::Polyline>},
         {MVTool::Bezier, kCmdBezier, "Кривая Безье", kPathHint, ShowPencil, AddVertex<MVTool::Bezier>},
+        {MVTool::Text, kCmdAddText, "Текст", "Нажмите на холст для добавления текста.", Always<Cursor::IBeam>,
+         PressWithTextTool},
         {MVTool::Pencil, kCmdPencil, "Карандаш", "", ShowPencil, Start<MVDrawLine, true>},
         {MVTool::Line, kCmdLine, "Линия", "", Always<Cursor::Cross>, Start<MVDrawLine, false>},
         {MVTool::Eraser, kCmdEraser, "Ластик", "", Always<Cursor::Cross>, Start<MVErase, false>},
