@@ -16,6 +16,7 @@
 #include "controls/toolbar/status_bar.h"
 #include "editor/pane_refresh.h"
 #include "panels/media/add_media.h"
+#include "platform/loop.h"
 
 class MainDialog : public LMainWindow {
 public:
@@ -48,6 +49,7 @@ private:
 
     MVRecovery recovery_{*this};
     MVEditorSession session_;
+    platform::LastChance lastChance_{[this] { session_.KeepForRecovery(); }};
     LRecentFileList recentFiles_;
     LInfoBar infoBar_;
     LStatusBar statusBar_;

@@ -91,6 +91,7 @@ void LTextEditorPanel::Build() {
                                 {kBold, button},
                                 {kItalic, button},
                                 {kUnderline, button}});
+    table->NewRow();
     table->AddControl(kText, {});
     SetLayout(std::move(table));
 }
@@ -98,7 +99,10 @@ void LTextEditorPanel::Build() {
 void LTextEditorPanel::ShowStyle() {
     const TextStyle style = GetEditView(kText)->GetSelectionStyle();
     isFilling_ = true;
-    if (!style.family.empty()) SelectPullDownText(kFont, style.family);
+    if (!style.family.empty()) {
+        if (FindPullDownItem(kFont, style.family) < 0) AddPullDownListItem(kFont, style.family);  // one it lacks
+        SelectPullDownText(kFont, style.family);
+    }
     if (style.size > 0) {
         SetSpinValue(kSize, style.size);
     } else {

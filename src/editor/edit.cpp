@@ -30,7 +30,10 @@ void MVEdit::Record(const MVChange& change) {
 }
 
 void MVEdit::Step() { Show(true); }
-void MVEdit::End() { Show(false); }
+void MVEdit::End() {
+    if (news_ || steps_) session_.KeepState();
+    Show(false);
+}
 
 void MVEdit::Show(bool isStep) {
     const auto news = std::exchange(news_, {});

@@ -36,6 +36,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
 
 MVEditorSession::MVEditorSession()
     : clipboardEdits_(std::make_unique<ClipboardEdits>(*this)), clipboard_(*clipboardEdits_) {
+    undo_.recoveryFails = [this](const std::string& message) { requests.Send(editor::ShowFailure{message}); };
     playback_.onFrame = [this](int64_t time) { SetCurrentTime(time); };
 }
 
@@ -93,6 +94,12 @@ int MVEditorSession::RecordStep(const std::string& name, const std::string& merg
     return step_;
 }
 
+void MVEditorSession::KeepForRecovery() {
+    if (!isModified_) return;
+    KeepState();
+    undo_.FinishWriting();
+}
+
 void MVEditorSession::Undo() { Restore(&MVManagerUndo::Undo); }
 void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
@@ -100,7 +107,7 @@ void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
     const double zoom = GetScene() ? GetScene()->viewZoom : 1;
     if (!(undo_.*step)(project_, clipboard_, panes_)) {
-        requests.Send(editor::ShowFailure{"Не удалось прочитать сохраненное состояние проекта"});
+        requests.Send(editor::ShowFailure{"Не удалось вернуться к другому состоянию проекта"});
         return;
     }
     if (MVSourceComposition* scene = GetScene(); scene && scene->viewZoom > 0) {
@@ -164,6 +171,7 @@ LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& s
 bool MVEditorSession::SaveProject(const std::string& path) {
     if (!::SaveProject(path, project_, {.ui = panes_, .relativePaths = true})) return false;
     path_ = path;
+    undo_.ProjectSaved();
     SetModified(false);
     return true;
 }

@@ -167,7 +167,7 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
     Drag({0.1, -0.2}, {});
     EXPECT_FALSE(path.HasSelectedVertices());
 
-    Drag({0.35, -0.2}, {});
+    Drag({0.35, -0.1}, {});
     RemoveSelected(session);
     EXPECT_EQ(path.GetVertexCount(), 3U);
     EXPECT_EQ(names(), "левый, правый");

@@ -85,6 +85,11 @@ std::vector<MVCommand> ListToolCommands() {
              .isChecked = [tool = row.tool](const MVEditorSession& session) { return session.GetTool() == tool; },
              .texts = {row.name}});
     }
+    const MVCommand text = *std::ranges::find(commands, kCmdAddText, &MVCommand::id);
+    for (const int id : {kCmdText, kCmdTextOnCanvas, kCmdTextOfMenu}) {  // its other places in menus and toolbars
+        commands.push_back(text);
+        commands.back().id = id;
+    }
     const auto canErase = [](const MVEditorSession& session) {
         const std::vector<MVObject*> selected = session.GetSelectedObjects();
         if (selected.size() != 1) return false;
