@@ -6,6 +6,7 @@
 #include "canvas/edited_paths.h"
 #include "canvas/gestures/pan_view.h"
 #include "canvas/overlays/outlines.h"
+#include "canvas/path_menu.h"
 #include "canvas/snapping_grid.h"
 #include "canvas/tools/tools.h"
 #include "corelib/settings/settings.h"
@@ -85,8 +86,12 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
 }
 
 void MVCanvasDisplay::OnRButtonDown(Point at) {
-    const MVObject* const object = session_.GetScene() && !gesture_ ? view_.HitTestObject(at) : nullptr;
-    if (object) ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Canvas});
+    if (!session_.GetScene() || gesture_ || ShowPathMenu(view_, *this, at)) return;
+    if (const MVObject* const object = view_.HitTestObject(at)) {
+        ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Canvas});
+    } else {
+        ShowCanvasMenu(view_, *this);
+    }
 }
 
 void MVCanvasDisplay::OnMButtonDown(Point at) {

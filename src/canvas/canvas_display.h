@@ -49,8 +49,8 @@ private:
     MVCanvasFrame frame_;
     MVGestureHolder gesture_;
     MVTool tool_ = MVTool::Select;  // the last one that it knows of
-    platform::Point pointer_;           // where it was last
-    MVSerial hoveredObject_ = 0;        // the one with the handle under it
+    platform::Point pointer_;       // where it was last
+    MVSerial hoveredObject_ = 0;    // the one with the handle under it
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
     LImageBuffer snapshot_;  // while it isn't live

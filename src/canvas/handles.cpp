@@ -58,7 +58,8 @@ std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
     const MVSourceComposition* const scene = view.session.GetScene();
     if (!scene) return objects;
     for (MVObject* object : scene->GetSelectedObjects()) {
-        const bool isEdited = object == scene->GetEditedObject() && scene->GetSelectionMode() > MVSelectionMode::Effects;
+        const bool isEdited =
+            object == scene->GetEditedObject() && scene->GetSelectionMode() > MVSelectionMode::Effects;
         if (!isEdited && object->Type() != MVNodeType::SoundObject && scene->IsObjectVisible(*object)) {
             objects.push_back(object);
         }
@@ -93,7 +94,8 @@ Cursor GetHandleCursor(const MVCanvasView& view, const MVHandle& handle) {
     if (handle.grip == MVHandle::Anchor) return GetResourceCursor(LPicture::CursorMove);
     if (!handle.IsFrame()) return Cursor::Hand;
     // Along the line that the handle moves on.
-    const Point place = PlaceHandle(view, handle), pivot = PlaceHandle(view, {handle.object, OppositeGrip(handle.grip)});
+    const Point place = PlaceHandle(view, handle),
+                pivot = PlaceHandle(view, {handle.object, OppositeGrip(handle.grip)});
     double angle = std::atan2(place.y - pivot.y, place.x - pivot.x) * 180 / std::numbers::pi;
     if (angle < 0) angle += 180;
     switch (static_cast<int>(angle / 45 + 0.5) % 4) {

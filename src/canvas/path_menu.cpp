@@ -26,7 +26,9 @@ enum Command {
 
 constexpr double kReach = UnitX(0.5);
 
-bool IsOn(const std::string& variant) { return IsSplitVariantOn("MORVANE" + variant + "on", "MORVANE" + variant + "off"); }
+bool IsOn(const std::string& variant) {
+    return IsSplitVariantOn("MORVANE" + variant + "on", "MORVANE" + variant + "off");
+}
 
 // A path whose segments are straight but for some has to know of the ones that turn into curves.
 void MarkSegments(MVVertexPath& path, size_t vertex, bool areCurves) {

@@ -6,5 +6,6 @@
 
 class LPaintControl;
 
-bool ShowPathMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Point at);  // false: nothing of it is there
+bool ShowPathMenu(const MVCanvasView& view, LPaintControl& canvas,
+                  platform::Point at);  // false: nothing of it is there
 void ShowCanvasMenu(const MVCanvasView& view, LPaintControl& canvas);

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr double kReach = 10;        // points of the canvas
-constexpr double kParallel = 1e-6;   // the sine of an angle that is none
+constexpr double kReach = 10;       // points of the canvas
+constexpr double kParallel = 1e-6;  // the sine of an angle that is none
 
 double SquaredLength(MVPoint p) { return p.x * p.x + p.y * p.y; }
 double Cross(MVPoint a, MVPoint b) { return a.x * b.y - a.y * b.x; }
@@ -34,7 +34,9 @@ std::optional<MVPoint> FitBoth(const Edge& first, const Edge& second) {
     return (b * c - a * d) / -sine;
 }
 
-double GetReach(const MVCanvasView& view) { return std::abs(view.ToComposition({kReach, 0}).x - view.ToComposition({}).x); }
+double GetReach(const MVCanvasView& view) {
+    return std::abs(view.ToComposition({kReach, 0}).x - view.ToComposition({}).x);
+}
 
 }  // namespace
 

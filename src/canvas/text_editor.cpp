@@ -21,8 +21,8 @@ constexpr double kRowHeight = platform::look::kHeight, kButtonWidth = 32, kSizeW
 constexpr int kLargestFont = 192;
 
 TextStyle GetStyle(const LFontDescription& font) {
-    return {.family = font.face, .size = font.size, .bold = font.bold, .italic = font.italic,
-            .underline = font.underline};
+    return {
+        .family = font.face, .size = font.size, .bold = font.bold, .italic = font.italic, .underline = font.underline};
 }
 
 }  // namespace

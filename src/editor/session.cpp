@@ -94,6 +94,10 @@ int MVEditorSession::RecordStep(const std::string& name, const std::string& merg
     return step_;
 }
 
+void MVEditorSession::KeepState() {
+    if (!isRestoring_) undo_.KeepState(project_, panes_);
+}
+
 void MVEditorSession::KeepForRecovery() {
     if (!isModified_) return;
     KeepState();
@@ -106,7 +110,10 @@ void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 // The project goes back, the user's view of it stays.
 void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
     const double zoom = GetScene() ? GetScene()->viewZoom : 1;
-    if (!(undo_.*step)(project_, clipboard_, panes_)) {
+    isRestoring_ = true;
+    const bool isRestored = (undo_.*step)(project_, clipboard_, panes_);
+    isRestoring_ = false;
+    if (!isRestored) {
         requests.Send(editor::ShowFailure{"Не удалось вернуться к другому состоянию проекта"});
         return;
     }

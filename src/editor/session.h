@@ -79,7 +79,7 @@ public:
     void Undo();
     void Redo();
     void EndMerging() { merging_ = {}; }  // the next edit is a step of its own, whatever its key
-    void KeepForRecovery();  // before the program ends all at once: waits until the disk has the last edit
+    void KeepForRecovery();               // before the program ends all at once: waits until the disk has the last edit
     LNotifier<> willRecord;               // a step is about to be written to the folder of the snapshots
 
     // The document as a file
@@ -108,8 +108,8 @@ private:
     // Number of the step that holds the state before the edit. One that follows an edit with the same key joins it.
     int RecordStep(const std::string& name, const std::string& mergeKey);
     void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*));
-    void KeepState() { undo_.KeepState(project_, panes_); }  // as an edit leaves it, in case of a crash
-    void Forget();                                           // what belongs to the project that was open
+    void KeepState();  // as an edit leaves it, in case of a crash
+    void Forget();     // what belongs to the project that was open
 
     struct Merging {
         std::string key;
@@ -129,6 +129,7 @@ private:
 
     std::string path_;
     bool isModified_ = false;
+    bool isRestoring_ = false;  // an edit that ends now was undone
     MVTool tool_ = MVTool::Select;
     int step_ = 0;  // grows with each recorded or restored state
     Merging merging_;

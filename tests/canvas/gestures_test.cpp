@@ -119,9 +119,9 @@ TEST_F(Gestures, PathsAreDrawnPointByPoint) {
         int32_t fill;
         bool isCurved;
     };
-    for (const Case& c : {Case{MVTool::Freeform, 3, MVObjectShape::Solid, false},
-                          Case{MVTool::Polyline, 4, MVObjectShape::None, false},
-                          Case{MVTool::Bezier, 3, MVObjectShape::Solid, true}}) {
+    for (const Case& c :
+         {Case{MVTool::Freeform, 3, MVObjectShape::Solid, false}, Case{MVTool::Polyline, 4, MVObjectShape::None, false},
+          Case{MVTool::Bezier, 3, MVObjectShape::Solid, true}}) {
         session.SetTool(c.tool);
         for (const MVPoint place : {MVPoint{-0.2, 0.2}, MVPoint{0.2, 0.2}, MVPoint{0, 0.4}}) Drag(place, {});
         auto& shape = dynamic_cast<MVObjectShape&>(object(0));

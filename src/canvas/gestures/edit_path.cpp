@@ -110,7 +110,8 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         scene.SelectObject(*shape, MVSelectionMode::Vertices);
     } else {
         const MVVertexHit hit = HitTestVertices(view, pressed.at);
-        closes_ = hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && shape->GetVertexPath().GetVertexCount() > 1;
+        closes_ =
+            hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && shape->GetVertexPath().GetVertexCount() > 1;
         edit_.Change(*shape);
         if (closes_ && tool == MVTool::Bezier) {
             shape->fillKind = MVObjectShape::Solid;
@@ -119,9 +120,8 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         if (closes_ && tool != MVTool::Polyline) return;  // that one ends on its first vertex, but stays open
     }
     MVVertexPath& path = shape->GetVertexPath();
-    const MVPoint place =
-        closes_ ? path.GetVertexPoint(0, shape->GetLocalTime(scene.currentTime)).value_or(MVPoint())
-                : ToObject(view, *shape, SnapToGrid(view, pressed.at));
+    const MVPoint place = closes_ ? path.GetVertexPoint(0, shape->GetLocalTime(scene.currentTime)).value_or(MVPoint())
+                                  : ToObject(view, *shape, SnapToGrid(view, pressed.at));
     path.SelectAllVertices(false);
     path.SelectVertex(path.AddVertex(place));
     edit_.Step();
@@ -183,7 +183,8 @@ void MVDrawLine::Move(const MVPointer& pointer) {
     if (!shape || (isStroke_ && distance < 1)) return;
     MVVertexPath& path = edit_.Change(*shape).GetVertexPath();
     if (!isStroke_ && path.GetVertexCount() > 1) path.RemoveVertex(1);
-    path.AddVertex(ToObject(view_, *shape, isStroke_ ? view_.ToComposition(pointer.at) : SnapToGrid(view_, pointer.at)));
+    path.AddVertex(
+        ToObject(view_, *shape, isStroke_ ? view_.ToComposition(pointer.at) : SnapToGrid(view_, pointer.at)));
     last_ = pointer.at;
     edit_.Step();
 }

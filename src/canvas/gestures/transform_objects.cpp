@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr double kLeastMove = 3;           // points; a click may tremble
+constexpr double kLeastMove = 3;  // points; a click may tremble
 constexpr double kDegrees = 180 / std::numbers::pi;
-constexpr double kFlat = 1e-5;             // a frame or scale as small as this has no direction
+constexpr double kFlat = 1e-5;  // a frame or scale as small as this has no direction
 constexpr double kLeastScale = 2e-5;
 
 MVMatrix GetParentMatrix(const MVTransform& transform, double time) {
@@ -181,10 +181,10 @@ MVScaleObjects::MVScaleObjects(const MVCanvasView& view, platform::Point pressed
       pulled_(handle.object->Serial()),
       grip_(handle.grip),
       cursor_(GetHandleCursor(view, handle)),
-      toHandle_(GetFramePoint(
-                handle.object->GetQuadAtTime(handle.object->GetLocalTime(view.session.GetScene()->currentTime)),
-                handle.grip) -
-            view.ToComposition(pressedAt)) {}
+      toHandle_(
+          GetFramePoint(handle.object->GetQuadAtTime(handle.object->GetLocalTime(view.session.GetScene()->currentTime)),
+                        handle.grip) -
+          view.ToComposition(pressedAt)) {}
 
 void MVScaleObjects::DragTo(const MVPointer& pointer) {
     MVPoint place = view_.ToComposition(pointer.at) + toHandle_;
@@ -225,8 +225,7 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
 
 void MVScaleObjects::ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale) {
     const MVTransform& before = *dragged.before;
-    const MVPoint pivot =
-        GetFramePoint(dragged.corners, OppositeGrip(grip_)) - before.GetAnchor().GetValueAtTime(time);
+    const MVPoint pivot = GetFramePoint(dragged.corners, OppositeGrip(grip_)) - before.GetAnchor().GetValueAtTime(time);
     const MVPoint shift = Scale(pivot, before.GetScale().GetValueAtTime(time) - scale);
     Write(object, object.GetTransform().GetPosition(),
           before.GetPosition().GetValueAtTime(time) + Turn(shift, before.GetRotation().GetValueAtTime(time)));
@@ -246,8 +245,7 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
         MVTransform& now = object.GetTransform();
         const MVPoint offset = GetOffset(pointer.at);
         Write(object, now.GetPosition(),
-              before.GetPosition().GetValueAtTime(time) +
-                  GetParentMatrix(before, time).Inverse().MapOffset(offset));
+              before.GetPosition().GetValueAtTime(time) + GetParentMatrix(before, time).Inverse().MapOffset(offset));
         Write(object, now.GetAnchor(),
               before.GetAnchor().GetValueAtTime(time) + before.GetWorldMatrix(time).Inverse().MapOffset(offset));
     });

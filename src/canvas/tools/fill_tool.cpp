@@ -43,11 +43,13 @@ std::unique_ptr<MVGesture> PressWithFillTool(const MVCanvasView& view, const MVP
         MVEdit edit(session, "Изменить цвет заливки объекта");
         Fill(edit.Change(*shape), session.toolSettings);
     } else if (object->Type() == MVNodeType::ImageObject || object->Type() == MVNodeType::VideoObject) {
-        session.requests.Send(editor::ShowInfo{"Заливку нельзя использовать для видео или изображений, но можно "
-                                               "использовать на фигурах и других нарисованных объектах."});
+        session.requests.Send(
+            editor::ShowInfo{"Заливку нельзя использовать для видео или изображений, но можно "
+                             "использовать на фигурах и других нарисованных объектах."});
     } else {
-        session.requests.Send(editor::ShowFailure{
-            FormatString("Заливка не поддерживается для объекта %s", GetKindName(*object)), "Неподдерживаемая заливка"});
+        session.requests.Send(
+            editor::ShowFailure{FormatString("Заливка не поддерживается для объекта %s", GetKindName(*object)),
+                                "Неподдерживаемая заливка"});
     }
     return nullptr;
 }

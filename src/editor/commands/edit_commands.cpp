@@ -147,7 +147,8 @@ bool RemoveSelectedObjects(MVEditorSession& session) {
 }  // namespace
 
 void RemoveSelected(MVEditorSession& session) {
-    RemoveSelectedKeys(session) || RemoveVertices(session) || RemoveMasks(session) || RemoveEffects(session) || RemoveSelectedObjects(session);
+    RemoveSelectedKeys(session) || RemoveVertices(session) || RemoveMasks(session) || RemoveEffects(session) ||
+        RemoveSelectedObjects(session);
 }
 
 void EndEditMode(MVEditorSession& session) {
