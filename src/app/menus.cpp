@@ -109,7 +109,9 @@ std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
     };
     static constexpr Row kRows[] = {
         {kCmdOpenProjectMenu, &MVMenus::MakeOpenProjectMenu},
+        {kCmdSaveVideoMenu, &MVMenus::MakeSaveVideoMenu},
         {kCmdAddObjectMenu, &MVMenus::MakeAddObjectMenu},
+        {kCmdDrawingToolsMenu, &MVMenus::MakeDrawingToolsMenu},
         {kCmdNestedCompositionMenu, &MVMenus::MakeCompositionMenu},
         {kCmdBlendingMenu, &MVMenus::MakeBlendingMenu},
         {kCmdEffectMenu, &MVMenus::MakeEffectMenu},
@@ -139,6 +141,20 @@ LMenu MVMenus::MakeAddObjectMenu() const {
     if (!IsVariantOn("Linehometab")) menu.RemoveItem(kCmdLine);
     if (!IsVariantOn("Sketchhometab")) menu.RemoveItem(kCmdSketch);
     menu.AddSubmenu(MakeCompositionMenu(), "Вложенная композиция");
+    return menu;
+}
+
+LMenu MVMenus::MakeSaveVideoMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    menu.AddItem(kCmdSaveVideo, "Сохранить видео...");
+    return menu;
+}
+
+LMenu MVMenus::MakeDrawingToolsMenu() const {
+    LMenu menu(MainWindowKeyTable);
+    if (IsVariantOn("Pencilv2")) menu.AddItem(kCmdPencil, "Карандаш");
+    menu.AddItem(kCmdFill, "Заполнить");
+    menu.AddItem(kCmdEraser, "Ластик");
     return menu;
 }
 

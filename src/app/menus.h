@@ -27,7 +27,9 @@ public:
 
 private:
     LMenu MakeOpenProjectMenu() const;
+    LMenu MakeSaveVideoMenu() const;
     LMenu MakeAddObjectMenu() const;
+    LMenu MakeDrawingToolsMenu() const;
     LMenu MakeCompositionMenu() const;  // those that the active one can show
     LMenu MakeBlendingMenu() const;
     LMenu MakeEffectMenu() const;

@@ -145,6 +145,8 @@ std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
          .isEnabled = HasComposition,
          .isChecked = [](const MVEditorSession& session) { return session.GetTool() != MVTool::Select; },
          .texts = {"Новый объект"}},
+        {.id = kCmdSaveVideoMenu, .isEnabled = HasComposition, .texts = {"Сохранить видео"}},
+        {.id = kCmdDrawingToolsMenu, .isEnabled = HasComposition, .texts = {"Инструменты рисования"}},
         {.id = kCmdNestedCompositionMenu, .isEnabled = HasComposition, .texts = {"Композиция"}},
         {.id = kCmdBlendingMenu, .isEnabled = HasPictureTarget, .texts = {"Режим смешивания"}},
         {.id = kCmdEffectMenu, .isEnabled = HasTarget, .texts = {"Эффект"}},
