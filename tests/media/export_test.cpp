@@ -246,7 +246,8 @@ TEST(Export, StoppedAndFailed) {
             expectUntouched("stopped", [&](LExportSession& session) {
                 StoppedTask stopped(questions);
                 const LResult result = EncodePump(stopped, session);
-                EXPECT_EQ(result == LResult::Done, stopped.left > 0);
+                // It may have been finished already when the last question was answered.
+                EXPECT_TRUE(result == LResult::Done || (result == LResult::Cancelled && stopped.left <= 0));
                 return result;
             });
         }
