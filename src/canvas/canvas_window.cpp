@@ -12,7 +12,8 @@ enum ControlId { kDisplay = 100 };
 
 }  // namespace
 
-MVCanvas::MVCanvas(MVEditorSession& session) : display_(session), bar_(session), textEditor_(session) {
+MVCanvas::MVCanvas(MVEditorSession& session)
+    : display_(session), bar_(session), textEditor_(session), toolPanel_(session) {
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
     drops_.AcceptFiles([&session](const std::vector<std::string>& paths, platform::Point) {
         session.requests.Send(editor::AddFiles{paths});
@@ -21,8 +22,9 @@ MVCanvas::MVCanvas(MVEditorSession& session) : display_(session), bar_(session),
         session.requests.Send(editor::AddFiles{media.paths});
     });
     listening_ = session.changed.Connect([this](const MVChange& change) {
-        if (change.kind < MVChange::Selection || change.isStep || !IsCreated()) return;
+        if (change.isStep || !IsCreated()) return;
         const platform::Rect canvas = display_.GetScreenRect();
+        toolPanel_.Update(*this, {canvas.x, canvas.y});
         textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()});
     });
     freezing_ = session.requests.Take<editor::FreezeCanvas>(

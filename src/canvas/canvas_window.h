@@ -4,6 +4,7 @@
 #include "canvas/canvas_bar.h"
 #include "canvas/canvas_display.h"
 #include "canvas/text_editor.h"
+#include "canvas/tool_panel.h"
 #include "gui/input/drag.h"
 #include "gui/windows/embedded_window.h"
 
@@ -24,5 +25,6 @@ private:
     MVToolbarCanvas bar_;
     LDropTarget drops_;
     LTextEditorPanel textEditor_;
+    MVToolPanel toolPanel_;
     LConnection freezing_, listening_;
 };

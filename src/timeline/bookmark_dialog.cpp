@@ -46,6 +46,7 @@ void LBookmarkDialog::Build() {
     const LLayoutSize label{labels, kRowHeight, 0, 0}, field{.height = kRowHeight, .verticalWeight = 0};
     auto table = std::make_unique<LGUILayoutTable>(this);
     for (const auto& [caption, control] : {std::pair(kNameLabel, kName), std::pair(kColorLabel, kColor)}) {
+        table->NewRow();
         LGUILayoutTable& row = table->AddTable();
         row.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, 0};
         row.AddLayoutItemsWithGaps({{caption, label}, {control, field}});

@@ -1,0 +1,27 @@
+// The small window beside the canvas that says what the chosen drawing tool draws with: how thick, how smooth, in which
+// colour. It is there as long as the tool is.
+#pragma once
+
+#include "editor/session.h"
+#include "editor_dialogs/fill_button.h"
+#include "gui/windows/modeless_dialog.h"
+
+class MVToolPanel : public LModelessDialog {
+public:
+    explicit MVToolPanel(MVEditorSession& session) : session_(session) {}
+    ~MVToolPanel() override { DestroyWindow(); }
+
+    void Update(LWindow& owner, platform::Point topLeft);  // opens and closes it; a place on the screen
+
+    void Build() override;
+    void OnCommand(int id, int notifyCode) override;
+    void EndDialog(int code) override;  // the tool goes with it
+    void ShowHelp() override;
+
+private:
+    void ChooseColor();
+
+    MVEditorSession& session_;
+    MVTool tool_ = MVTool::Select;  // the one that it shows, if it is open
+    MVFillButton color_;
+};
