@@ -116,14 +116,9 @@ void MainDialog::UpdateControls() {
     if (!IsCreated()) return;
     toolbars_.Update();
     menus_.Update();
-    statusBar_.SetPartText(1, GetCanvasHint());
-}
-
-std::string MainDialog::GetCanvasHint() const {
-    const char* const toolHint = FindTool(session_.GetTool()).hint;
-    if (*toolHint || !HasComposition(session_) || HasSelection(session_)) return toolHint;
-    return "Удерживая клавишу (Пробел) или (Среднюю) кнопку мыши, перетащите мышью, чтобы панорамировать отображение "
-           "холста.";
+    std::string hint = GetCanvasHint(session_);
+    std::ranges::replace(hint, '\n', ' ');
+    statusBar_.SetPartText(1, hint);
 }
 
 // Keys. What one does while it is held down is one edit.

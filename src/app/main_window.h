@@ -45,7 +45,6 @@ private:
     void AddCommands();
     void TakeRequests();
     void OfferProject(const std::string& tool);
-    std::string GetCanvasHint() const;
 
     MVRecovery recovery_{*this};
     MVEditorSession session_;

@@ -56,6 +56,7 @@ void MVRecovery::RecoverAutosavedProject() {
     if (answer != 1) return;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });
+    if (result != LResult::Done) StashLastAutosave();  // else the next edit or the end deletes it
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
 }
 

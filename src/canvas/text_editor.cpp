@@ -36,7 +36,7 @@ MVObjectText* LTextEditorPanel::FindEdited() const {
 void LTextEditorPanel::Update(LWindow& owner, platform::Point below) {
     const MVObjectText* const text = FindEdited();
     const MVSerial edited = text ? text->Serial() : 0;
-    if (std::exchange(edited_, edited) == edited) return;
+    if (std::exchange(edited_, edited) == edited && (IsCreated() || !text)) return;
     if (IsCreated()) DestroyWindow();
     if (!text || !CreateFloating(owner, true)) return;
     MoveWindow({below.x - kWindowSize.w / 2, below.y, kWindowSize.w, kWindowSize.h}, true);

@@ -55,7 +55,7 @@ void MVPlayback::ShowFrame() {
     const double time = GetTime();
     if (time >= static_cast<double>(end_)) {
         const int64_t end = end_;
-        if (loops) {
+        if (loops && end > 0) {
             sound_.Replay(0);
             Start(0);
         } else {

@@ -178,6 +178,7 @@ LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& s
 bool MVEditorSession::SaveProject(const std::string& path) {
     if (!::SaveProject(path, project_, {.ui = panes_, .relativePaths = true})) return false;
     path_ = path;
+    ++step_;  // what follows is a step of its own, and modifies the project again
     undo_.ProjectSaved();
     SetModified(false);
     return true;

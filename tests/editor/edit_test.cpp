@@ -55,6 +55,25 @@ TEST_F(MVEditTest, JoinsTheOneBeforeByItsKey) {
     EXPECT_THAT(undoAll(), ElementsAre("д", "г", "в", "а"));
 }
 
+TEST_F(MVEditTest, ModifiesAgainWhatWasSavedMeanwhile) {
+    const std::string path = testing::TempDir() + "saved_meanwhile.apj";
+    MVEdit drag(session, "Переместить объект");
+    drag.Change(object(0)).SetName("a");
+    drag.Step();
+    ASSERT_TRUE(session.SaveProject(path));
+    drag.Change(object(0)).SetName("b");
+    drag.End();
+    EXPECT_TRUE(session.IsModified());
+    for (const char* const name : {"ab", "abc"}) {
+        MVEdit typing(session, "Ввод текста", "typing");
+        typing.Change(object(0)).SetName(name);
+        typing.End();
+        EXPECT_TRUE(session.IsModified()) << name;
+        ASSERT_TRUE(session.SaveProject(path));
+    }
+    std::remove(path.c_str());
+}
+
 TEST_F(MVEditTest, TellsThePanes) {
     std::vector<std::tuple<int, MVSerial, bool>> heard;
     const LConnection listening = session.changed.Connect(

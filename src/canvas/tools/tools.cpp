@@ -57,6 +57,7 @@ std::span<const MVToolRow> GetTools() {
         {MVTool::Pencil, kCmdPencil, "Карандаш", "", ShowPencil, Start<MVDrawLine, true>},
         {MVTool::Line, kCmdLine, "Линия", "", Always<Cursor::Cross>, Start<MVDrawLine, false>},
         {MVTool::Eraser, kCmdEraser, "Ластик", "", Always<Cursor::Cross>, Start<MVErase, false>},
+        {MVTool::Restore, 0, "", "", Always<Cursor::Cross>, Start<MVErase, true>},
         {MVTool::Fill, kCmdFill, "Заполнить", "", Always<Cursor::Hand>, PressWithFillTool},
     };
     return kTools;
@@ -99,4 +100,22 @@ std::vector<MVCommand> ListToolCommands() {
     const auto eraser = std::ranges::find(commands, kCmdEraser, &MVCommand::id);
     eraser->isEnabled = canErase;
     return commands;
+}
+
+std::string GetCanvasHint(const MVEditorSession& session) {
+    const MVSourceComposition* const scene = session.GetScene();
+    if (!scene) return "";
+    const MVSelectionMode mode = scene->GetSelectionMode();
+    if (scene->GetEditedObject() && mode == MVSelectionMode::Text) {
+        return "Нажмите (Esc), чтобы завершить редактирование текста.";
+    }
+    if (const char* const hint = FindTool(session.GetTool()).hint; *hint) return hint;
+    if (!ListEditedPaths(*scene).empty()) {
+        return "Удерживая Command, нажмите и перетащите вершину, чтобы начать кривую.\nЩелкните правой кнопкой мыши по "
+               "ребру для добавления вершины. Нажмите Esc для завершения редактирования.";
+    }
+    const std::vector<MVObject*> selected = scene->GetSelectedObjects();
+    if (!selected.empty()) return BuildCanvasSelectionHint(*scene, *selected.front());
+    return "Удерживая клавишу (Пробел) или (Среднюю) кнопку мыши, перетащите мышью, чтобы панорамировать отображение "
+           "холста.";
 }

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <span>
+#include <string>
 
 #include "canvas/canvas_view.h"
 #include "editor/gesture.h"
@@ -11,7 +12,7 @@ struct MVToolRow {
     MVTool tool;
     int command;  // that chooses it
     const char* name;
-    const char* hint;  // in the status bar; "": what is selected tells more
+    const char* hint;  // "": what is selected tells more
     platform::Cursor (*getCursor)(const MVCanvasView& view, const MVPointer& pointer);
     std::unique_ptr<MVGesture> (*press)(const MVCanvasView& view, const MVPointer& pointer);  // null: it was a click
 };
@@ -20,3 +21,6 @@ std::span<const MVToolRow> GetTools();
 const MVToolRow& FindTool(MVTool tool);
 
 std::vector<MVCommand> ListToolCommands();
+
+// What the user can do on the canvas now; a line each.
+std::string GetCanvasHint(const MVEditorSession& session);

@@ -114,6 +114,7 @@ public:
         return id_ != 0;
     }
     bool running() const { return id_ && SDL_GetAudioDeviceStatus(id_) == SDL_AUDIO_PLAYING; }
+    bool isLost() const { return id_ && SDL_GetAudioDeviceStatus(id_) == SDL_AUDIO_STOPPED; }  // pulled out
 
 private:
     SDL_AudioDeviceID id_ = 0;
@@ -125,7 +126,7 @@ public:
 
     bool setFormat(int rate, int channels, int left, int right) override {
         if (stream_.running() || !feed_.setFormat(rate, channels, left, right)) return false;
-        if (rate == openRate_) return true;
+        if (rate == openRate_ && !stream_.isLost()) return true;
         SDL_AudioSpec spec{};
         spec.freq = rate;
         spec.channels = 2;
