@@ -25,8 +25,7 @@ MVCanvas::MVCanvas(MVEditorSession& session)
         if (change.isStep || !IsCreated()) return;
         const platform::Rect canvas = display_.GetScreenRect();
         toolPanel_.Update(*this, {canvas.x, canvas.y});
-        if (change.kind == MVChange::Replaced) textEditor_.DestroyWindow();  // it shows the text as it was
-        textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()});
+        textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()}, change.kind == MVChange::Replaced);
     });
     freezing_ = session.requests.Take<editor::FreezeCanvas>(
         [this](const editor::FreezeCanvas& freeze) { display_.SetLiveDrawing(!freeze.on); });

@@ -79,6 +79,10 @@ void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject&
 void StartEditing(MVEditorSession& session, MVObject& object) {
     const bool hasMasks = !object.GetMasks().GetChildren().empty(), isText = object.Type() == MVNodeType::TextObject;
     if (!hasMasks && !isText && !As<MVObjectShape>(&object)) return;
+    if (session.GetScene()->GetEditedObject() == &object &&
+        session.GetScene()->GetSelectionMode() == MVSelectionMode::Text) {
+        return;  // it is being typed
+    }
     MVEdit edit(session, hasMasks ? "Редактировать маску" : isText ? "Редактировать текст" : "Редактировать фигуру");
     MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
     for (MVMask& mask : object.GetMasks().Masks()) mask.selected = true;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "canvas/handles.h"
 #include "gui/units.h"
 #include "model/time_math.h"
 #include "model/values/points.h"
@@ -52,8 +53,9 @@ void PaintHandle(LPaintContext& context, Point key, Point end) {
 }  // namespace
 
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
-    for (MVObject* object : view.session.GetSelectedObjects()) {
+    for (MVObject* object : ListObjectsWithHandles(view)) {
         const std::vector<Placed> placed = PlaceKeys(view, *object);
+        if (placed.size() < 2 || object->Has(MVObject::Locked)) continue;  // a single key doesn't show
         const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
         for (size_t i = 0; i < placed.size(); ++i) {
             const MVKeyId key = object->GetTransform().GetPosition().Keys()[i].id;

@@ -43,7 +43,8 @@ void ConvertVertex(MVVertexPath& path, size_t vertex, bool toCurve, double time)
     if (!toCurve) {
         path.ClearHandles(vertex);
     } else {
-        const size_t neighbour = vertex > 0 ? vertex - 1 : 1;
+        const bool takesNext = vertex < 2 && vertex + 1 < path.GetVertexCount();
+        const size_t neighbour = takesNext ? vertex + 1 : vertex - 1;
         const std::optional<MVPoint> at = path.GetVertexPoint(vertex, time), to = path.GetVertexPoint(neighbour, time);
         if (!at || !to) return;
         path.SetMirroredHandles(vertex, (*at + *to) / 2, time);
@@ -173,6 +174,7 @@ void ShowCanvasMenu(const MVCanvasView& view, LPaintControl& canvas) {
     };
     add(kCmdPaste, "Вставить");
     menu.AddSeparator();
+    add(kCmdCompositionSettings, "Настройки композиции");
     add(kCmdBackground, "Фон композиции");
     menu.AddItem(kToggleOverlay, session.GetScene()->previousKeyOverlay
                                      ? "Скрыть предыдущий ключ в качестве наложения"

@@ -103,7 +103,7 @@ MVCanvasSnapping::MVCanvasSnapping(const MVCanvasView& view) : view_(view) {
 }
 
 MVPoint MVCanvasSnapping::Snap(std::span<const MVPoint> points, bool toObjects) const {
-    const MVPoint offset = toObjects ? SnapToQuads(points, quads_, GetReach(view_)) : MVPoint();
+    const MVPoint offset = toObjects && IsSnappingEnabled() ? SnapToQuads(points, quads_, GetReach(view_)) : MVPoint();
     return offset == MVPoint() ? GetGridOffset(view_, points) : offset;
 }
 

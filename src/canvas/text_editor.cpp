@@ -33,10 +33,10 @@ MVObjectText* LTextEditorPanel::FindEdited() const {
     return isEdited ? As<MVObjectText>(scene->GetEditedObject()) : nullptr;
 }
 
-void LTextEditorPanel::Update(LWindow& owner, platform::Point below) {
+void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isReplaced) {
     const MVObjectText* const text = FindEdited();
     const MVSerial edited = text ? text->Serial() : 0;
-    if (std::exchange(edited_, edited) == edited && (IsCreated() || !text)) return;
+    if (std::exchange(edited_, edited) == edited && !(isReplaced && edited)) return;
     if (IsCreated()) DestroyWindow();
     if (!text || !CreateFloating(owner, true)) return;
     MoveWindow({below.x - kWindowSize.w / 2, below.y, kWindowSize.w, kWindowSize.h}, true);

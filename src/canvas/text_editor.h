@@ -13,7 +13,7 @@ public:
     ~LTextEditorPanel() override { DestroyWindow(); }
 
     // Opens and closes it as the editing begins and ends. `below`: the middle of its upper edge, on the screen.
-    void Update(LWindow& owner, platform::Point below);
+    void Update(LWindow& owner, platform::Point below, bool isReplaced = false);  // the project was, by undo above all
 
     void Build() override;
     void OnCommand(int id, int notifyCode) override;

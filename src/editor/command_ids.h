@@ -39,6 +39,7 @@ enum LEditorCommand {
     // Compositions and files
     kCmdNewComposition = 2009,
     kCmdBackground = 2055,
+    kCmdCompositionSettings = 10020,
     kCmdLoadMedia = 2002,
     kCmdAddMediaObject,
     kCmdClipArt = 2033,

@@ -149,6 +149,24 @@ TEST_F(Gestures, PencilStrokesAndLines) {
     EXPECT_EQ(names(), "Линия 1, левый, правый") << "a click draws nothing";
 }
 
+TEST_F(Gestures, OnlyWhatShowsCanBeGripped) {
+    MVPointParameter& position = object(1).GetTransform().GetPosition();
+    position.SetKeyAtTime(position.constant, 0);
+    scene().SelectObject(object(1));
+    session.SetCurrentTime(1000);
+    Drag({0.4, 0}, {{0.2, 0}});
+    EXPECT_EQ(position.Keys().size(), 2U) << "the first key was hit instead, though there is no way yet";
+
+    // A child of a child comes along once, whoever else is selected.
+    auto& last = scene().AppendChild(std::make_unique<MVObjectNull>("последний"));
+    object(0).GetTransform().SetParent(&object(1).GetTransform(), 1000);
+    last.GetTransform().SetParent(&object(0).GetTransform(), 1000);
+    const double distance = last.LocalToWorld({}, 1000).x - object(1).LocalToWorld({}, 1000).x;
+    object(1).selected = last.selected = true;
+    Drag({0.2, 0}, {{0.3, 0}});
+    EXPECT_NEAR(last.LocalToWorld({}, 1000).x - object(1).LocalToWorld({}, 1000).x, distance, 1e-6);
+}
+
 TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
     auto& shape = dynamic_cast<MVObjectShape&>(object(1));
     shape.GetVertexPath().SetRectangle(0, 0, 0.2, 0.2);

@@ -112,6 +112,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         const MVVertexHit hit = HitTestVertices(view, pressed.at);
         closes_ =
             hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && shape->GetVertexPath().GetVertexCount() > 1;
+        if (closes_ && tool == MVTool::Freeform) return;  // nothing changes
         edit_.Change(*shape);
         if (closes_ && tool == MVTool::Bezier) {
             shape->fillKind = MVObjectShape::Solid;
@@ -151,6 +152,7 @@ bool MVAddVertex::Finish(const MVPointer& pointer) {
     if (!closes_) return true;
     IncrementUsageCounter(tool_ == MVTool::Polyline ? "polyline" : "objbezier");
     EndEditMode(view_.session);
+    view_.session.SetTool(MVTool::Select);
     return true;
 }
 
@@ -198,6 +200,7 @@ bool MVDrawLine::Finish(const MVPointer&) {
 
 void MVDrawLine::Cancel() {
     MVObjectShape* const shape = FindShape();
+    shape_ = 0;  // choosing another tool cancels it once more
     if (!shape) return;
     edit_.Change(*shape);
     MVVertexPath& path = shape->GetVertexPath();

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/shape_object.h"
+#include "canvas/edited_paths.h"
 #include "model/values/plane_geometry.h"
 #include "paint/paint_context.h"
 
@@ -30,18 +30,18 @@ void MVSelectArea::Move(const MVPointer& pointer) {
 
 void MVSelectArea::Select(const MVRectangle& area) {
     MVSourceComposition& scene = *view_.session.GetScene();
-    auto* const shape = As<MVObjectShape>(scene.GetEditedObject());
-    if (shape && scene.GetSelectionMode() == MVSelectionMode::Vertices) {
-        const double time = shape->GetLocalTime(scene.currentTime);
-        MVVertexPath& path = shape->GetVertexPath();
-        for (size_t i = 0; i < path.GetVertexCount(); ++i) {
-            const MVPoint at = shape->LocalToWorld(path.GetVertexPoint(i, time).value_or(MVPoint()), time);
+    const std::vector<MVVertexPath*> paths = ListEditedPaths(scene);
+    for (MVVertexPath* path : paths) {
+        const MVObject& edited = *scene.GetEditedObject();
+        const double time = edited.GetLocalTime(scene.currentTime);
+        for (size_t i = 0; i < path->GetVertexCount(); ++i) {
+            const MVPoint at = edited.LocalToWorld(path->GetVertexPoint(i, time).value_or(MVPoint()), time);
             if (at.x >= area.left && at.x <= area.right && at.y >= area.top && at.y <= area.bottom) {
-                path.SelectVertex(i);
+                path->SelectVertex(i);
             }
         }
-        return;
     }
+    if (!paths.empty()) return;
     const std::vector<MVObject*> visible = scene.GetVisibleObjectsAt(scene.currentTime);
     for (MVObject& object : scene.Objects()) {
         object.selected = std::ranges::count(selectedBefore_, object.Serial()) > 0;
@@ -56,7 +56,7 @@ void MVSelectArea::Select(const MVRectangle& area) {
 bool MVSelectArea::Finish(const MVPointer&) {
     MVSourceComposition* const scene = view_.session.GetScene();
     if (!scene) return true;
-    if (at_ == pressedAt_ && !adds_ && scene->GetSelectionMode() == MVSelectionMode::Object) scene->ClearSelection();
+    if (at_ == pressedAt_ && !adds_ && scene->GetSelectionMode() <= MVSelectionMode::Effects) scene->ClearSelection();
     view_.session.Notify({MVChange::Selection});
     return true;
 }

@@ -48,12 +48,16 @@ bool HasChangedWithoutKeys(const Parameter& now, const Parameter& before) {
 
 }  // namespace
 
+bool HasSelectedParent(const MVSourceComposition& scene, const MVObject& object) {
+    const MVObject* const parent = scene.FindParentObject(object);
+    return parent && (parent->selected || HasSelectedParent(scene, *parent));
+}
+
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
     : view_(view), pressedAt_(pressedAt), edit_(view.session, name) {
     const MVSourceComposition& scene = *view.session.GetScene();
     for (const MVObject* object : scene.GetSelectedObjects()) {
-        const MVObject* const parent = scene.FindParentObject(*object);
-        if (object->Has(MVObject::Locked) || (parent && parent->selected)) continue;
+        if (object->Has(MVObject::Locked) || HasSelectedParent(scene, *object)) continue;
         const double time = object->GetLocalTime(scene.currentTime);
         dragged_.push_back({object->Serial(), std::make_unique<MVTransform>(object->GetTransform(), MVCopy::New),
                             MVQuad(object->ClipBoundsToMasks(object->GetBoundsAtTime(time), time))});
@@ -129,8 +133,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     const MVPoint offset = view.ToComposition({1.0 * x, 1.0 * y}) - view.ToComposition({});
     MVEdit edit(view.session, "Измененить положение объекта", "nudge");
     for (MVObject* object : scene->GetSelectedObjects()) {
-        const MVObject* const parent = scene->FindParentObject(*object);
-        if (object->Has(MVObject::Locked) || (parent && parent->selected)) continue;
+        if (object->Has(MVObject::Locked) || HasSelectedParent(*scene, *object)) continue;
         const double time = object->GetLocalTime(scene->currentTime);
         MVTransform& transform = object->GetTransform();
         WriteValue(edit, *scene, *object, transform.GetPosition(),

@@ -94,11 +94,14 @@ private:
 class MVMoveAnchor : public MVTransformDrag {
 public:
     MVMoveAnchor(const MVCanvasView& view, platform::Point pressedAt, MVObject& object);
+    bool Finish(const MVPointer&) override { return true; }  // keys of the position alone would make the object jump
     platform::Cursor GetCursor() const override;
 
 private:
     void DragTo(const MVPointer& pointer) override;
 };
+
+bool HasSelectedParent(const MVSourceComposition& scene, const MVObject& object);  // however far up: it comes along
 
 // By points of the canvas, for the arrow keys; while one is held, that is one edit. False: nothing is selected.
 bool NudgeSelection(const MVCanvasView& view, int x, int y);

@@ -22,8 +22,7 @@ void Select(const MVCanvasView& view, MVObject& object, bool adds) {
 
 std::unique_ptr<MVGesture> PressHandle(const MVCanvasView& view, const MVPointer& pointer, const MVHandle& handle) {
     MVSourceComposition& scene = *view.session.GetScene();
-    const MVObject* const parent = scene.FindParentObject(*handle.object);
-    if (parent && parent->selected) {  // which would take its children along
+    if (HasSelectedParent(scene, *handle.object)) {  // which would take its children along
         scene.SelectObject(*handle.object);
         view.session.Notify({MVChange::Selection, handle.object->Serial()});
     }

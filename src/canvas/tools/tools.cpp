@@ -28,6 +28,9 @@ std::unique_ptr<MVGesture> Start(const MVCanvasView& view, const MVPointer& poin
 
 template <MVTool tool>
 std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
+    const MVVertexHit hit = tool == MVTool::Polyline ? MVVertexHit() : HitTestVertices(view, pointer.at);
+    const bool isVertex = hit && hit.part == MVVertexHit::Vertex;
+    if (isVertex && (hit.vertex > 0 || hit.path->GetVertexCount() == 1)) return nullptr;  // a double click adds one
     return std::make_unique<MVAddVertex>(view, pointer, tool);
 }
 

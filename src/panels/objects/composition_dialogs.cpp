@@ -59,6 +59,9 @@ std::vector<MVCommand> ListCompositionCommands(LWindow& window) {
     return {
         {.id = kCmdNewComposition,
          .run = [&window](MVEditorSession& session) { AskForNewComposition(session, window); }},
+        {.id = kCmdCompositionSettings,
+         .isEnabled = HasComposition,
+         .run = [&window](MVEditorSession& session) { EditComposition(session, window); }},
         {.id = kCmdBackground,
          .isEnabled = HasComposition,
          .run =
