@@ -213,6 +213,14 @@ void RunObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial ob
     }
 }
 
+void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial serial) {
+    const MVSourceComposition* const scene = session.GetScene();
+    const MVObject* const object = scene ? scene->FindObject(serial) : nullptr;
+    if (!object || object->Has(MVObject::Locked)) return;
+    const int command = BuildParentMenu(*scene, *object).ChooseAtMouse(control);
+    RunObjectMenuCommand(session, control.GetWindow(), serial, command);
+}
+
 void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVObjectMenu& options) {
     MVSourceComposition* const scene = session.GetScene();
     MVObject* const object = scene ? scene->FindObject(options.object) : nullptr;

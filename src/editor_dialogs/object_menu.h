@@ -23,6 +23,7 @@ struct MVObjectMenu {
 // Selects the object, unless it is already, and does what the user chooses. One of several selected objects opens the
 // menu of them all, a locked one none.
 void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVObjectMenu& menu);
+void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial object);  // to choose its parent
 
 // Its parts. Object 0: the menu of all selected ones.
 LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& menu);

@@ -82,7 +82,8 @@ std::string_view GetSvgAttribute(const LXmlNode& element, std::string_view name)
 }
 
 std::string_view GetSvgReference(const LXmlNode& element) {
-    const std::string_view address = GetSvgAttribute(element, "xlink:href");
+    std::string_view address = GetSvgAttribute(element, "xlink:href");
+    if (address.empty()) address = GetSvgAttribute(element, "href");
     const size_t hash = address.find('#');
     return hash == std::string_view::npos ? std::string_view() : address.substr(hash + 1);
 }

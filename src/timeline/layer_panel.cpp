@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "corelib/settings/variants.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "editor_dialogs/object_menu.h"
+#include "editor_dialogs/object_menu_actions.h"
 #include "gui/input/menu.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
@@ -22,6 +25,8 @@ using platform::Point;
 using platform::Rect;
 
 namespace {
+
+enum Field : uint16_t { kElement = 4, kRows = 107, kFolded = 110 };  // of the stored state
 
 constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148};
 constexpr double kHandle = 5;       // points on both sides of a bar's ends
@@ -181,6 +186,7 @@ void MVPanelComposition::OnLButtonDown(Point at) {
         case MVLineSpot::ProportionLock: return ToggleProportionLock(session_, line);
         case MVLineSpot::Swatch: ClickLine(session_, line, {}); return ChooseSwatch(session_, line, GetWindow());
         case MVLineSpot::NoFill: return RemoveFill(session_, line);
+        case MVLineSpot::ParentButton: return ShowParentMenu(session_, *this, line.row.object);
         default: PressLineButton(session_, line, hit->spot);
     }
 }
@@ -288,7 +294,12 @@ void MVPanelComposition::OnLButtonUp(Point at) {
 
 void MVPanelComposition::OnLButtonDblClk(Point at) {
     const auto hit = HitTest(at);
-    if (hit && hit->spot == MVLineSpot::Name && lines_[hit->line].IsRow()) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVObject* const object = hit && scene ? scene->FindObject(lines_[hit->line].row.object) : nullptr;
+    if (object && hit->spot == MVLineSpot::Name && lines_[hit->line].IsRow() &&
+        lines_[hit->line].row.kind == MVRowId::Object) {
+        if (!object->Has(MVObject::Locked)) AskForName({session_, GetWindow(), object->Serial()});
+    } else if (hit && hit->spot == MVLineSpot::Name && lines_[hit->line].IsRow()) {
         Unfold(lines_[hit->line].row, !IsUnfolded(lines_[hit->line].row));
     } else {
         OnLButtonDown(at);
@@ -299,6 +310,14 @@ void MVPanelComposition::OnRButtonDown(Point at) {
     const auto hit = HitTest(at);
     const MVSourceComposition* const scene = session_.GetScene();
     if (!scene || !hit) return;
+    const MVTimelineLine line = lines_[hit->line];
+    if (line.IsRow() && (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Effect)) {
+        ClickLine(session_, line, {});
+        LMenu menu;
+        menu.AddItem(1, line.row.kind == MVRowId::Effect ? "Удалить эффект" : "Удалить эффекты");
+        if (menu.ChooseAtMouse(*this)) RemoveSelected(session_);
+        return;
+    }
     if (lines_[hit->line].IsRow()) {
         const MVSerial object = lines_[hit->line].row.object;
         return ShowObjectMenu(session_, *this, {object, MVObjectMenu::Timeline, true, !unfolded_.empty()});
@@ -319,5 +338,34 @@ void MVPanelComposition::OnSize(platform::Size) { Invalidate(); }
 
 // Stored state: the unfolded and selected rows are those of the objects in their order.
 
-void MVPanelComposition::WriteState(LChunkFile&) const {}
-bool MVPanelComposition::ReadStateField(const LChunk&) { return false; }
+void MVPanelComposition::WriteState(LChunkFile& file) const {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    file.WriteContainer(kRows, [&] {
+        for (const MVObject& object : scene->Objects()) {
+            file.WriteContainer(kElement, [&] { file.WriteByte(kFolded, !IsUnfolded({object.Serial()})); });
+        }
+    });
+}
+
+bool MVPanelComposition::ReadStateField(const LChunk& field) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (field.tag != kRows || !scene) return false;
+    std::set<MVSerial> shown;  // undo doesn't fold what the user has before him
+    for (const MVTimelineLine& line : lines_) shown.insert(line.row.object);
+    size_t place = 0;
+    for (const LChunk& row : field) {
+        if (row.tag != kElement || place == scene->GetChildren().size()) continue;
+        const MVRowId object{scene->GetChildren()[place++]->Serial()};
+        if (shown.contains(object.object)) continue;
+        for (const LChunk& part : row) {
+            if (part.tag != kFolded) continue;
+            if (part.Integer()) {
+                unfolded_.erase(object);
+            } else {
+                unfolded_.insert(object);
+            }
+        }
+    }
+    return true;
+}

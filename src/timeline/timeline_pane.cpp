@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "corelib/base/random.h"
+#include "corelib/os/help.h"
 #include "corelib/settings/settings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
@@ -86,6 +87,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
     });
     askingWhetherUnfolded_ = session.requests.Take<editor::AskWhetherUnfolded>(
         [this](const editor::AskWhetherUnfolded& question) { *question.answer = rows_.IsUnfolded({question.object}); });
+    projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] { ruler_.bookmarks.clear(); });
     zoomBar_.getCurrentTime = [this] { return session_.GetScene() ? session_.GetScene()->currentTime : 0; };
 }
 
@@ -97,11 +99,23 @@ void MVControlComposition::Build() {
         }
     }
     SetCheck(kSnapping, IsSnappingEnabled());
+    ShowToolTips();
     ruler_.Attach(*this, kRuler);
     rows_.Attach(*this, kRows);
     rows_.CreateValueField(kValueField, kValueTyped, kValueCancelled);
     zoomBar_.CreateAndFit(*this);
     ShowChange({MVChange::Replaced});
+}
+
+void MVControlComposition::ShowToolTips() {
+    SetToolTip(kScrubSound, IsChecked(kScrubSound)
+                                ? "Отключить прокрутку звука на временной шкале"
+                                : "Включить прокрутку звука на временной шкале (или удерживайте Command при "
+                                  "перемещении курсора временной шкалы по звуку)");
+    SetToolTip(kSnapping, IsChecked(kSnapping)
+                              ? "Отключить привязку к объектам и элементам временной шкалы (или удерживайте Shift при "
+                                "использовании временной шкалы или перемещении объекта)"
+                              : "Включить привязку к объектам и элементам временной шкалы");
 }
 
 void MVControlComposition::Layout(platform::Rect area) {
@@ -158,10 +172,13 @@ void MVControlComposition::UpdateControls() {
 
 void MVControlComposition::OnCommand(int id, int notifyCode) {
     switch (id) {
-        case kSnapping: WriteSetting("Settings", "EnableSnapping", IsChecked(kSnapping) ? "1" : "0"); return;
-        case kScrubSound: return;  // asked for while the time is dragged
+        case kSnapping:
+            WriteSetting("Settings", "EnableSnapping", IsChecked(kSnapping) ? "1" : "0");
+            return ShowToolTips();
+        case kScrubSound: return ShowToolTips();  // asked for while the time is dragged
         case kValueTyped: return rows_.CommitValue();
         case kValueCancelled: return rows_.CancelValue();
+        case kHelp: return OpenHelpTopic("pnlcomposition");
         case kDuration:
         case kEditDuration: return EditDuration();
         case kMoveUp:

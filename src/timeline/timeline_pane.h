@@ -22,7 +22,8 @@ public:
 
 private:
     void ShowChange(const MVChange& change);
-    void ShowScale();  // everywhere
+    void ShowScale();     // everywhere
+    void ShowToolTips();  // of the buttons that say what a click does
     void ShowRulerMenu(int bookmark);
     void EditBookmark(int bookmark);  // -1: a new one, where the menu was opened
     void RemoveBookmark(int bookmark);
@@ -38,6 +39,6 @@ private:
     LTimelinePanel zoomBar_{scale_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
-    LConnection unfolding_, askingWhetherUnfolded_;
+    LConnection unfolding_, askingWhetherUnfolded_, projectReplaced_;
     MVPaneRefresh refresh_;
 };

@@ -166,7 +166,7 @@ void MVAddMedia::Insert(const Items& items) {
 }
 
 void MVAddMedia::AddDrawing(const std::string& path) {
-    if (!session_.GetScene()) return;
+    if (!session_.GetScene()) session_.CreateProject();
     std::vector<std::unique_ptr<MVObject>> objects;
     const LResult result = RunTask(&window_, {.title = "Загрузка svg файла", .delay = 300ms}, [&](LTaskContext& task) {
         return ImportSvgDrawing(task, path, *session_.GetScene(), objects);

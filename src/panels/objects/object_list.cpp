@@ -75,7 +75,7 @@ MVSerial MVControlObjectTree::FindObjectAt(Point at) const {
 void MVControlObjectTree::Paint(LPaintContext& context) {
     const Rect dirty = GetDirtyArea();
     context.FillRect(ToColor(look::kControl), dirty.x, dirty.y, dirty.w, dirty.h);
-    if (rows_.empty()) return PaintHint(context);
+    if (rows_.empty() || !session_.GetScene()) return PaintHint(context);
     const auto first = static_cast<size_t>(std::max(0.0, std::floor((dirty.y - kTop) / kRowHeight)));
     for (size_t row = first; row < rows_.size() && GetTop(row) < dirty.bottom(); ++row) PaintRow(context, row);
     PaintDrop(context);
