@@ -37,6 +37,12 @@ void MVCanvas::Build() {
     drops_.AttachToWindow(*this);
 }
 
+void MVCanvas::DestroyWindow() {
+    textEditor_.DestroyWindow();  // these stand beside it, and would outlive the main window
+    toolPanel_.DestroyWindow();
+    LEmbeddedWindow::DestroyWindow();
+}
+
 void MVCanvas::Layout(platform::Rect area) {
     const double height = std::max(0.0, area.h - MVToolbarCanvas::kHeight);
     SetControlRect(kDisplay, {area.x, area.y, area.w, height});

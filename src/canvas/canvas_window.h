@@ -18,6 +18,7 @@ public:
     bool NudgeByKey(LKey key);  // arrows move the selected objects by a point. False: another key, or nothing to move
 
     void Build() override;
+    void DestroyWindow() override;
     void Layout(platform::Rect area) override;
 
 private:

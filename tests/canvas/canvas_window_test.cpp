@@ -3,7 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "corelib/settings/settings.h"
+#include "editor/edit.h"
 #include "editor/messages.h"
+#include "model/text_object.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 #include "tests/support/drive_window.h"
@@ -103,5 +105,28 @@ TEST_F(CanvasWindow, TakesFiles) {
     Drive([&](Driver& user) {
         user.dropFiles({.tag = kDisplay}, {"/б.png", "/a.png"});
         EXPECT_THAT(paths, UnorderedElementsAre("/a.png", "/б.png"));
+    });
+}
+
+TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
+    const auto text = [&] {
+        const auto* const object = As<MVObjectText>(editor.Scene().GetEditedObject());
+        return object ? object->GetText().GetValueAtTime(0).GetText() : "none";
+    };
+    Drive([&](Driver& user) {
+        user.onMain([&] { editor.session.SetTool(MVTool::Text); });
+        user.click({.tag = kDisplay});
+        user.settle();
+        user.type("a");
+        EXPECT_EQ(text(), "a");
+        user.onMain([&] {
+            editor.session.EndMerging();
+            MVEdit(editor.session, "другое").ChangeScene();
+            editor.session.Undo();
+            editor.session.Undo();
+        });
+        user.settle();
+        user.type("b");
+        EXPECT_EQ(text(), "b") << "what was undone doesn't come back";
     });
 }
