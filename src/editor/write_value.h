@@ -16,3 +16,13 @@ void WriteValue(MVEdit& edit, MVSourceComposition& scene, MVObject& object, MVAn
     }
     scene.lastChangedParameter = parameter.Serial();
 }
+
+// The constant has changed at that time of the object: with keys for before and after it moves from one to the other.
+template <class T>
+void AddKeysForChange(MVAnimatedValue<T>& parameter, const T& before, double time) {
+    const T now = parameter.constant;
+    parameter.UpdateKeyHandles(parameter.SetKeyAtTime(before, 0));
+    MVKey& key = parameter.SetKeyAtTime(now, time);
+    parameter.UpdateKeyHandles(key);
+    key.Set(MVKey::Selected);
+}

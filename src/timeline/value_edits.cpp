@@ -41,12 +41,8 @@ void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& lin
     if (!property || property.parameter->HasKeys()) return;
     edit.Change(*property.object);
     VisitParameter(*property.parameter, [&](auto& parameter) {
-        const auto now = parameter.constant;
-        parameter.UpdateKeyHandles(parameter.SetKeyAtTime(
-            static_cast<const std::remove_reference_t<decltype(parameter)>&>(before).constant, 0));
-        MVKey& key = parameter.SetKeyAtTime(now, property.time);
-        parameter.UpdateKeyHandles(key);
-        key.Set(MVKey::Selected);
+        using Parameter = const std::remove_reference_t<decltype(parameter)>;
+        AddKeysForChange(parameter, static_cast<Parameter&>(before).constant, property.time);
     });
 }
 

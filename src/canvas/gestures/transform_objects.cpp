@@ -31,19 +31,14 @@ MVPoint Scale(MVPoint offset, MVPoint scale) { return {offset.x * scale.x, offse
 
 double AwayFromZero(double scale) { return std::abs(scale) > kFlat ? scale : kLeastScale; }
 
-// When it was changed while it had no keys: gives it keys for before and after.
-template <class Parameter>
-void AddKeys(Parameter& parameter, const Parameter& before, double time) {
-    if (parameter.HasKeys() || parameter.constant == before.constant) return;
-    const auto now = parameter.constant;
-    for (const auto& [value, at] : {std::pair(before.constant, 0.0), std::pair(now, time)}) {
-        parameter.UpdateKeyHandles(parameter.SetKeyAtTime(value, at));
-    }
-}
-
 template <class Parameter>
 bool HasChangedWithoutKeys(const Parameter& now, const Parameter& before) {
     return !now.HasKeys() && !(now.constant == before.constant);
+}
+
+template <class Parameter>
+void AddKeys(Parameter& now, const Parameter& before, double time) {
+    if (HasChangedWithoutKeys(now, before)) AddKeysForChange(now, before.constant, time);
 }
 
 }  // namespace
