@@ -97,7 +97,7 @@ void LWizard::Build() {
     CreateCancelButton();
     CreateButton(kBack, "Назад");
     CreateOkButton("Далее");
-    CreateButton(kFinish, "Готово");
+    CreateButton(kFinish, finishText);
     SetDefaultButton(kFinish);
     PlaceButtons();
     ShowNeighbour(1);
@@ -140,15 +140,20 @@ void LWizard::ShowButton(int id, bool show) {
 
 // Going through the pages
 
-bool LWizard::ShowNeighbour(int step) {
+int LWizard::FindNeighbour(int step) {
     const Life life(*this);
     const int count = static_cast<int>(pages_.size());
     for (int i = current_ + step; i >= 0 && i < count; i += step) {
-        const bool enabled = pages_[static_cast<size_t>(i)].window->IsPageEnabled();
-        if (enabled && life) ShowPage(i);
-        if (enabled || !life) return true;
+        if (pages_[static_cast<size_t>(i)].window->IsPageEnabled() || !life) return i;
     }
-    return false;
+    return -1;
+}
+
+bool LWizard::ShowNeighbour(int step) {
+    const Life life(*this);
+    const int index = FindNeighbour(step);
+    if (index >= 0 && life) ShowPage(index);
+    return index >= 0;
 }
 
 void LWizard::ShowPage(int index) {
@@ -165,12 +170,12 @@ void LWizard::ShowPage(int index) {
     }
     page.window->ShowWindow(true);
 
-    const int last = static_cast<int>(pages_.size()) - 1;
+    const bool isFirst = FindNeighbour(-1) < 0, isLast = FindNeighbour(1) < 0;
     SetStaticText(kTitle, page.title);
     SetStaticText(kSubtitle, page.subtitle);
-    ShowButton(kBack, index > 0);
-    ShowButton(kCommandOK, index < last);
-    ShowButton(kFinish, index == last);
+    ShowButton(kBack, !isFirst);
+    ShowButton(kCommandOK, !isLast);
+    ShowButton(kFinish, isLast);
     ShowControl(kCommandHelp, page.hasHelp);
 
     page.window->OnPageEntered();

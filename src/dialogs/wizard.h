@@ -44,6 +44,8 @@ public:
     void PreviousPage();
     void Finish();
 
+    std::string finishText = "Готово";  // of the button that ends it
+
     void SetNextText(const std::string& text);
     void ShowFinishOnly();  // there is no way back any more
     void PlaceButtons();    // after their titles have changed
@@ -67,7 +69,8 @@ private:
 
     Page* GetCurrentPage() { return current_ < 0 ? nullptr : &pages_[static_cast<size_t>(current_)]; }
     bool ConfirmPage();
-    bool ShowNeighbour(int step);  // false: no page that way is enabled
+    int FindNeighbour(int step);   // -1: no page that way is enabled
+    bool ShowNeighbour(int step);  // false: likewise
     void ShowPage(int index);
     void ShowButton(int id, bool show);
     void FocusPage();

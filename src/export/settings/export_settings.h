@@ -1,0 +1,100 @@
+// All that the user chooses for one export. The pages of the wizard edit it, and it is remembered for the next time.
+//
+//   MVExportSettings settings;
+//   settings.LoadRemembered(projectTitle);
+//   if (RunExportWizard(window, settings, source)) settings.SaveRemembered();
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "corelib/settings/output_settings.h"
+#include "export/settings/destinations.h"
+#include "export/settings/presets.h"
+#include "imaging/core/video_format.h"
+
+inline constexpr char kExportSection[] = "ExportDialog";  // of the settings, with all that the pages remember
+
+struct MVExportSettings {
+    MVDestination destination = MVDestination::Computer;
+
+    // How the film is encoded. Without a kind the page begins with the destination's preset. Afterwards it is what the
+    // page shows; the export itself uses the preset of that name.
+    LOutputSettings output{.profile = kOutputProfile};
+    int lossless = 0;           // 0 no, 1 wanted, 2 this film can't be copied as it is
+    bool losslessMode = false;  // nothing but copying is offered
+
+    struct File {
+        std::string path, preset;
+    };
+    File computer{.preset = "Widescreen TV"}, portable{.preset = "iPhone 4 / iPad"};
+
+    struct Pictures {
+        std::string folder;
+        int format = 0;  // as in LImageSequenceSettings
+        int quality = 85;
+        int width = 1024, height = 576;
+        bool withSound = true;      // in a file beside them
+        bool folderExists = false;  // before the export
+    } pictures;
+
+    struct DiscVideo {
+        bool ntsc = false, wideScreen = true, autoBitrate = true;
+        int averageBitrate = 4000, maxBitrate = 9000, audioBitrate = 96;  // kbit/s
+        std::string dataPreset = "Widescreen TV";                         // of discs that are just data
+    };
+    struct Disc {
+        std::string name, imagePath;
+        int drive = 255;  // 255: none, an image file is written
+        DiscVideo dvd, bluray;
+    } disc;
+
+    struct Upload {
+        std::string path;  // of the local copy that goes to the service
+        std::string defaultPath;
+        bool deleteFile = true;  // afterwards
+    } upload;
+
+    struct YouTube {
+        std::string title, description, keywords, category, preset = "YouTube 720p";
+        int privacy = 0;
+        int width = 0, height = 0;  // of the preset "Custom"
+        double frameRate = 30;
+        bool fixedFrameRate = false;
+    } youtube;
+
+    struct Flickr {
+        std::string token, tokenSecret, userId;
+        std::string title, description, tags;
+        int safety = 1;
+        bool isPublic = true, forFriends = true, forFamily = true, hidden = false;
+    } flickr;
+
+    struct Vimeo {
+        std::string title, description, resolution;
+        int width = 0, height = 0, videoBitrate = 0, audioBitrate = 0;  // kbit/s
+        double frameRate = 30;
+        int privacy = 0;
+        bool detectsFrameRate = true;
+    } vimeo;
+
+    struct Cloud {
+        std::string path, preset = "720p", title;
+    } dropbox, googleDrive, oneDrive;
+
+    void Reset(const std::string& projectName);
+    void LoadRemembered(const std::string& projectName);
+    void SaveRemembered() const;
+    void SetDefaultNames(const std::string& projectName);  // "": the project has none yet
+
+    // Makes the folder the usual one: every remembered file goes there from now on.
+    void RememberDefaultFolder(const std::string& folder);
+
+    std::string GetDestinationPath() const;  // "": the destination has none
+
+    // What the export runs with: the settings of the destination's preset, and the size and rate of the pictures.
+    void ApplyDestinationPreset(LOutputSettings& settings, LMediaVideoFormat& format) const;
+};
+
+void MoveIntoFolder(std::string& path, const std::string& folder);  // keeps the name
+std::string GetDefaultExportFolder();
