@@ -30,7 +30,7 @@ struct MVDestinationInfo {
     MVExportStep step;
     const char* name;  // in the export menu; null: it isn't in there
     int picture;
-    const char* presetList;                                  // see presets.h; null: its settings come from elsewhere
+    const char* presetList;                                   // see presets.h; null: its settings come from elsewhere
     std::string (*preset)(const MVExportSettings& settings);  // the one that the user has chosen
     const std::string& (*path)(const MVExportSettings& settings);  // null: it has none
 };

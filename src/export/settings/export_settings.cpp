@@ -166,8 +166,8 @@ void MVExportSettings::LoadRemembered(const std::string& projectName) {
     };
     VisitPaths(*this, load);
     VisitValues(*this, load);
-    const auto stored = static_cast<MVDestination>(
-        ReadSettingInt(kExportSection, "Type", static_cast<int>(MVDestination::Computer)));
+    const auto stored =
+        static_cast<MVDestination>(ReadSettingInt(kExportSection, "Type", static_cast<int>(MVDestination::Computer)));
     if (FindDestination(stored)) destination = stored;
     SetDefaultNames(projectName);
 }

@@ -50,12 +50,9 @@ constexpr Name kFileNames[] = {
     {kCustomPresetText, kCustomPreset},
 };
 constexpr Name kPortableNames[] = {
-    {"iPod Classic", "iPod Classic"},
-    {"iPhone / iPod Touch", "iPhone / iPod Touch"},
-    {"iPhone 4 / iPad", "iPhone 4 / iPad"},
-    {"PSP", "PSP"},
-    {"Мобильный телефон", "Mobile Phone"},
-    {},
+    {"iPod Classic", "iPod Classic"},       {"iPhone / iPod Touch", "iPhone / iPod Touch"},
+    {"iPhone 4 / iPad", "iPhone 4 / iPad"}, {"PSP", "PSP"},
+    {"Мобильный телефон", "Mobile Phone"},  {},
     {kCustomPresetText, kCustomPreset},
 };
 
@@ -70,9 +67,9 @@ std::string TodaysId(const std::string& id) {
 // What is in them. A row changes what it names, and leaves all else as the row before has it.
 
 enum Flags : unsigned {
-    FromProfile = 1,     // begins with the user's last settings
-    AnyCodec = 2,        // keeps the user's codec, and has rates for each
-    AnyPlayer = 4,       // without the tricks for a certain one
+    FromProfile = 1,  // begins with the user's last settings
+    AnyCodec = 2,     // keeps the user's codec, and has rates for each
+    AnyPlayer = 4,    // without the tricks for a certain one
     ForIpod = 8,
     ForPsp = 16,
     ByRate = 32,  // in place of the quality
@@ -223,14 +220,15 @@ void WriteStandardPresets(const std::string& list) { WritePresets(kStandard, {&l
 void WritePortablePresets(const std::string& list) { WritePresets(kPortable, {&list, 1}); }
 
 void WriteAllPresets() {
-    static const std::string kLists[] = {kDvdDataPresets, kBlurayDataPresets, kComputerPresets, kDropboxPresets,
-                                         kGoogleDrivePresets, kOneDrivePresets, kVimeoPresets};
+    static const std::string kLists[] = {kDvdDataPresets,     kBlurayDataPresets, kComputerPresets, kDropboxPresets,
+                                         kGoogleDrivePresets, kOneDrivePresets,   kVimeoPresets};
     WritePresets(kStandard, kLists);
     WritePortablePresets(kPortablePresets);
 }
 
 std::string PresetIdFromDisplayName(const std::string& name) {
-    for (const std::span<const Name> names : {std::span<const Name>(kFileNames), std::span<const Name>(kPortableNames)}) {
+    for (const std::span<const Name> names :
+         {std::span<const Name>(kFileNames), std::span<const Name>(kPortableNames)}) {
         for (const Name& each : names) {
             if (each.text && name == each.text) return each.id;
         }
@@ -240,7 +238,8 @@ std::string PresetIdFromDisplayName(const std::string& name) {
 
 std::string PresetDisplayNameFromId(const std::string& id) {
     const std::string todays = TodaysId(id);
-    for (const std::span<const Name> names : {std::span<const Name>(kFileNames), std::span<const Name>(kPortableNames)}) {
+    for (const std::span<const Name> names :
+         {std::span<const Name>(kFileNames), std::span<const Name>(kPortableNames)}) {
         for (const Name& each : names) {
             if (each.id && todays == each.id) return each.text;
         }
