@@ -1,0 +1,226 @@
+#include "net/http/client.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <optional>
+#include <utility>
+
+#include "corelib/files/file.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "net/http/reply_reader.h"
+#include "net/http/url.h"
+#include "net/transport/secure_socket.h"
+
+namespace {
+
+constexpr size_t kLargestReply = 200'000'000;  // bytes in memory
+constexpr int kMostRedirects = 2;              // in a row
+constexpr size_t kSendBlock = 256 << 10;
+
+// How the progress of a request is shared out; one without a body goes from kConnected on with its reply.
+constexpr double kConnected = 0.05, kSent = 0.95;
+
+bool HasBody(const LHttpRequest& request) { return request.method != "GET" && request.method != "HEAD"; }
+
+bool IsOneLine(std::string_view text) { return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos; }
+
+// None when a header would end early and go on as another one.
+std::optional<std::string> BuildHead(const LHttpRequest& request, const LUrl& url, bool withHeaders,
+                                     uint64_t bodySize) {
+    std::string head = FormatString("%s %s HTTP/1.1\r\nHost: %s\r\nConnection: close\r\n", request.method, url.target,
+                                    url.HostWithPort());
+    for (const LHttpHeader& header : request.headers) {
+        if (!IsOneLine(header.name) || !IsOneLine(header.value)) return {};
+        if (withHeaders) AppendFormat(head, "%s: %s\r\n", header.name, header.value);
+    }
+    if (HasBody(request)) AppendFormat(head, "Content-Length: %d\r\n", bodySize);
+    return head + "\r\n";
+}
+
+// The body of a request, from memory or from a file.
+class Body {
+public:
+    explicit Body(const LHttpRequest& request) : text_(request.body), size_(text_.size()) {
+        const LHttpFilePart& part = request.file;
+        if (part.path.empty()) return;
+        isReadable_ = file_.Open(part.path, LFile::Read) && file_.Seek(part.offset);
+        const uint64_t behind = isReadable_ ? file_.Size() - std::min(file_.Size(), part.offset) : 0;
+        size_ = part.size == LHttpFilePart::kToEnd ? behind : part.size;
+    }
+
+    bool IsReadable() const { return isReadable_; }
+    uint64_t Size() const { return size_; }
+    bool IsFile() const { return file_.IsOpen(); }
+
+    // Empty when the file hasn't that much.
+    std::string_view Next(uint64_t at) {
+        const auto count = static_cast<size_t>(std::min<uint64_t>(size_ - at, kSendBlock));
+        if (!IsFile()) return text_.substr(at, count);
+        block_.resize(count);
+        return file_.ReadBytes(block_.data(), count) == count ? std::string_view(block_) : std::string_view();
+    }
+
+private:
+    const std::string_view text_;
+    LFile file_;
+    std::string block_;
+    uint64_t size_;
+    bool isReadable_ = true;
+};
+
+bool IsRedirect(const LHttpRequest& request, const LHttpReply& reply) {
+    constexpr int kRedirects[] = {301, 302, 303, 307, 308};
+    return !HasBody(request) && std::ranges::count(kRedirects, reply.status);
+}
+
+bool IsSameServer(const LUrl& a, const LUrl& b) { return a.scheme == b.scheme && a.host == b.host && a.port == b.port; }
+
+// One request over a connection of its own, and what comes back.
+class Exchange {
+public:
+    Exchange(const LHttpClient& client, LTaskContext& task, const LHttpRequest& request, LHttpReply& reply)
+        : client_(client),
+          request_(request),
+          reply_(reply),
+          task_(task),
+          replyTask_(task, HasBody(request) ? kSent : kConnected, 1 - (HasBody(request) ? kSent : kConnected)),
+          reader_(replyTask_, socket_, reply, client.stallTimeout),
+          body_(request) {}
+
+    // `take` gets the body, unless the server refuses.
+    LResult Run(const LUrl& url, bool sendsHeaders, const LReplyReader::Take& take) {
+        reply_ = {};
+        if (!body_.IsReadable()) return FailToRead();
+        LResult result = Connect(url);
+        if (result == LResult::Done) result = SendRequest(url, sendsHeaders);
+        if (result == LResult::Done && !reader_.IsFinal()) result = reader_.ReadFinalHead(request_.replyTimeoutMs);
+        if (result == LResult::Done && !IsRedirect(request_, reply_)) result = ReadBody(take);
+        if (result == LResult::Failed && reply_.error.empty()) reply_.error = socket_.Error();
+        return result;
+    }
+
+private:
+    LResult Connect(const LUrl& url) {
+        LResult result = socket_.Connect(task_, url.host, url.port, client_.connectTimeout);
+        if (result == LResult::Done && url.IsSecure()) result = socket_.StartTls(task_, client_.connectTimeout);
+        if (result == LResult::Done) task_.SetProgress(kConnected);
+        return result;
+    }
+
+    LResult SendRequest(const LUrl& url, bool sendsHeaders) {
+        const std::optional<std::string> head = BuildHead(request_, url, sendsHeaders, body_.Size());
+        if (!head) return Fail("Неверный запрос.");
+        const LResult result = socket_.SendAll(task_, *head, client_.stallTimeout);
+        return result == LResult::Done ? SendBody() : result;
+    }
+
+    // A server may refuse before it has got everything. Then its reply has begun, and the rest of the body stays here.
+    LResult SendBody() {
+        LRangeTaskContext task(task_, kConnected, kSent - kConnected);
+        for (uint64_t sent = 0; sent < body_.Size();) {
+            const std::string_view block = body_.Next(sent);
+            if (block.empty()) return FailToRead();
+            LResult result = socket_.SendAll(task, block, client_.stallTimeout);
+            if (result == LResult::Cancelled) return result;
+            if (socket_.HasArrived()) {
+                result = reader_.ReadHead(client_.stallTimeout);
+                if (reader_.IsFinal() && reply_.Succeeded()) return Fail("Сервер принял не все данные.");
+            }
+            if (result != LResult::Done || reader_.IsFinal()) return result;
+            sent += block.size();
+            task.SetProgress(static_cast<double>(sent) / static_cast<double>(body_.Size()));
+            if (!body_.IsFile()) continue;
+            task.SetStatusLine(FormatString("Загрузка файла... [%d из %d кб]", sent / 1024, body_.Size() / 1024), 0);
+        }
+        return LResult::Done;
+    }
+
+    LResult ReadBody(const LReplyReader::Take& take) {
+        const auto keep = [&](std::string_view piece) {
+            if (reply_.body.size() + piece.size() > kLargestReply) {
+                Fail("Ответ сервера слишком велик.");
+                return false;
+            }
+            reply_.body += piece;
+            return true;
+        };
+        const bool isRefusal = !reply_.Succeeded();
+        const LResult result = reader_.ReadBody(request_.method == "HEAD", take && !isRefusal ? take : keep);
+        if (result != LResult::Done || !isRefusal) return result;
+        return Fail(FormatString("Сервер отклонил запрос (код %d).", reply_.status));
+    }
+
+    LResult FailToRead() { return Fail(FormatString("Не удалось прочитать файл \"%s\".", request_.file.path)); }
+
+    LResult Fail(std::string reason) {
+        reply_.error = std::move(reason);
+        return LResult::Failed;
+    }
+
+    const LHttpClient& client_;
+    const LHttpRequest& request_;
+    LHttpReply& reply_;
+    LTaskContext& task_;
+    LRangeTaskContext replyTask_;
+    LSecureSocket socket_;
+    LReplyReader reader_;
+    Body body_;
+};
+
+// Follows redirects. Never from a secure server to one that isn't.
+LResult Run(const LHttpClient& client, LTaskContext& task, const LHttpRequest& request, LHttpReply& reply,
+            const LReplyReader::Take& take) {
+    task.SetProgress(0);
+    std::optional<LUrl> url = LUrl::Parse(request.url);
+    bool sendsHeaders = true;
+    for (int redirects = 0; url; ++redirects) {
+        const LResult result = Exchange(client, task, request, reply).Run(*url, sendsHeaders, take);
+        if (result != LResult::Done || !IsRedirect(request, reply)) return result;
+        std::optional<LUrl> next = url->Resolve(reply.Header("Location"));
+        if (redirects == kMostRedirects || !next || (url->IsSecure() && !next->IsSecure())) {
+            reply.error = "Сервер перенаправил запрос по недопустимому адресу.";
+            return LResult::Failed;
+        }
+        // They may hold a token, which is none of another server's business.
+        sendsHeaders = sendsHeaders && IsSameServer(*url, *next);
+        url = std::move(next);
+    }
+    reply = {.error = FormatString("Неверный адрес: \"%s\".", request.url)};
+    return LResult::Failed;
+}
+
+}  // namespace
+
+std::string LHttpReply::Header(std::string_view name) const {
+    for (const LHttpHeader& header : headers) {
+        if (EqualNoCase(header.name, name)) return header.value;
+    }
+    return {};
+}
+
+std::string BuildForm(const std::vector<LHttpHeader>& fields) {
+    std::string form;
+    for (const auto& [name, value] : fields) AppendFormat(form, form.empty() ? "%U=%U" : "&%U=%U", name, value);
+    return form;
+}
+
+LResult LHttpClient::Send(LTaskContext& task, const LHttpRequest& request, LHttpReply& reply) const {
+    return Run(*this, task, request, reply, {});
+}
+
+LResult LHttpClient::Download(LTaskContext& task, const LHttpRequest& request, const std::string& path,
+                              LHttpReply& reply) const {
+    LSaveFile file;
+    const auto isStored = [&](bool stored) {
+        if (!stored) reply.error = FormatString("Не удалось записать файл \"%s\": %s.", path, strerror(errno));
+        return stored;
+    };
+    const auto store = [&](std::string_view piece) {
+        return isStored((file.File().IsOpen() || file.Open(path)) && file.Write(piece));
+    };
+    const LResult result = Run(*this, task, request, reply, store);
+    if (result != LResult::Done) return result;
+    return store({}) && isStored(file.Commit()) ? LResult::Done : LResult::Failed;
+}

@@ -1,0 +1,67 @@
+// The program's web client, under every download, upload and service. Each call makes one connection, sends one
+// request, reads the whole reply and follows redirects.
+//
+//   const LHttpClient web;
+//   LHttpReply reply;
+//   LResult result = web.Send(task, {.url = "https://example.org/list", .headers = {{"Accept", "text/csv"}}}, reply);
+//   result = web.Download(task, {.url = "https://example.org/a.zip"}, path, reply);
+//
+// Done: the server has answered with a status of 2xx, and all of the reply is there. Cancelled: by the task. Failed:
+// everything else; `reply.error` tells the user why, and when the server refused, the status and its text stand in the
+// reply. Calls block, on any thread; they share nothing.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+
+struct LHttpHeader {
+    std::string name, value;
+};
+
+// A part of a file that becomes the body of a request. It never lies in memory as a whole.
+struct LHttpFilePart {
+    static constexpr uint64_t kToEnd = UINT64_MAX;
+
+    std::string path;
+    uint64_t offset = 0;
+    uint64_t size = kToEnd;
+};
+
+struct LHttpRequest {
+    std::string method = "GET";
+    std::string url;  // "http://" or "https://", with its query
+    std::vector<LHttpHeader> headers = {};
+    std::string body = {};
+    LHttpFilePart file = {};       // the body in place of `body`, when it has a path
+    int replyTimeoutMs = 180'000;  // how long the server may think about it
+};
+
+struct LHttpReply {
+    int status = 0;  // 0: there was no answer
+    std::vector<LHttpHeader> headers;
+    std::string body;   // at most 200,000,000 bytes
+    std::string error;  // a sentence for the user
+
+    bool Succeeded() const { return status >= 200 && status < 300; }
+    std::string Header(std::string_view name) const;  // "" when there is none; names are the same in any case
+};
+
+// An "application/x-www-form-urlencoded" body or query: pairs of name and value.
+std::string BuildForm(const std::vector<LHttpHeader>& fields);
+
+class LHttpClient {
+public:
+    LResult Send(LTaskContext& task, const LHttpRequest& request, LHttpReply& reply) const;
+
+    // The body goes into a file, which is replaced at the end; until then, and after any failure, the old one stays.
+    LResult Download(LTaskContext& task, const LHttpRequest& request, const std::string& path, LHttpReply& reply) const;
+
+    // In milliseconds.
+    int connectTimeout = 60'000;  // for the connection, and again for making it secure
+    int stallTimeout = 60'000;    // without a single byte
+};
