@@ -19,6 +19,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/os/program.h"
 #include "corelib/text/strings.h"
+#include "net/auth/redirect.h"
 
 namespace {
 

@@ -14,9 +14,6 @@ using LArguments = std::vector<std::string>;  // without the program itself
 // What this start is to open. The running instance has another working folder, so paths are absolute.
 LArguments GetStartArguments();
 
-// The browser starts the program so at the end of a sign-in.
-inline constexpr char kSignInScheme[] = "tessaly.morvane:";
-
 enum class LStart {
     Instance,    // this one is it; the marker is its own
     HandedOver,  // the running one has taken the arguments

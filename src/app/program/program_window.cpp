@@ -6,6 +6,7 @@
 #include "gui/input/menu_lock.h"
 #include "gui/system_services.h"
 #include "gui/windows/placement.h"
+#include "net/auth/redirect.h"
 #include "platform/events.h"
 
 using platform::Size;
@@ -30,6 +31,13 @@ void LMainWindow::Start(const LArguments& arguments) {
 
 bool LMainWindow::HandOverArguments(const LArguments& arguments) {
     if (!IsCreated()) return false;
+    // An address from the browser is for whoever signs in, and never a document. It can't wait: the dialog that does is
+    // what keeps the user busy.
+    if (arguments.size() == 1 && arguments[0].starts_with(kSignInScheme)) {
+        BringApplicationToFront();
+        DeliverRedirect(arguments[0]);
+        return true;
+    }
     handedOver_.push_back(arguments);
     nextArguments_.start(0);
     return true;
@@ -43,9 +51,7 @@ void LMainWindow::OpenNextArguments() {
         handedOver_.pop_front();
         ShowWindow(true);
         BringApplicationToFront();
-        // An address from the browser is for whoever signs in, and never a document.
-        const bool isSignIn = arguments.size() == 1 && arguments[0].starts_with(kSignInScheme);
-        if (!isSignIn) OpenDocuments(arguments);
+        OpenDocuments(arguments);
     }
     if (!handedOver_.empty()) nextArguments_.start(kArgumentsPause);
 }

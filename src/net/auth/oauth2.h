@@ -1,0 +1,69 @@
+// The user's account at a service that speaks OAuth 2: signing in with the browser, and the tokens that come of it.
+// They stay in a section of the settings, enciphered.
+//
+//   LOAuth2Account account(kGoogleSignIn, "YouTubeAuthCache");
+//   LResult result = account.Refresh(task, web, scopes);
+//   if (result == LResult::Failed) result = account.SignIn(task, web, scopes);
+//   request.headers.push_back(account.AuthorizationHeader());
+//
+// Another service is another row of LOAuth2Provider. Scopes are joined with "+".
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "corelib/base/result.h"
+#include "corelib/text/param_map.h"
+#include "corelib/threads/task_context.h"
+#include "net/http/client.h"
+
+struct LOAuth2Provider {
+    std::string_view name;  // of its host and its client id in the settings, see net/auth/services.h
+    std::string_view usualHost, usualClientId, usualClientSecret;
+    std::string_view redirectUri;  // registered with the service; its last word tells sign-ins apart
+    std::string_view signInPath;
+    std::string_view signInQuery;    // what this service wants to be asked, too
+    std::string_view tokenPath;      // "": the browser brings the token itself
+    bool givesRefreshToken = false;  // always; a reply without one is damaged
+    bool repeatsScopes = false;      // with each new token: users may have taken some back
+
+    std::string Host() const;  // "" when the user took it out
+    std::string ClientId() const;
+    std::string ClientSecret() const;
+};
+
+extern const LOAuth2Provider kGoogleSignIn, kMicrosoftSignIn, kDropboxSignIn, kVimeoSignIn;
+
+class LOAuth2Account {
+public:
+    LOAuth2Account(const LOAuth2Provider& provider, std::string section)
+        : provider_(provider), section_(std::move(section)) {}
+
+    // In the browser. The user has been told about a failure.
+    LResult SignIn(LTaskContext& task, const LHttpClient& web, const std::string& scopes);
+
+    // A new token without the browser. Failed, and nobody told: the user has to sign in again.
+    LResult Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes);
+
+    bool HasScopes(std::string_view scopes) const;
+    std::string AccessToken() const;  // "" when nobody is signed in
+    int64_t ExpiresAt() const;        // seconds since 1970
+    LHttpHeader AuthorizationHeader() const { return {"Authorization", "Bearer " + AccessToken()}; }
+
+    void SignOut();
+
+private:
+    struct Tokens;
+
+    LResult AskInBrowser(LTaskContext& task, const std::string& scopes, LParamMap& answer);
+    LResult RequestTokens(LTaskContext& task, const LHttpClient& web, const std::vector<LHttpHeader>& fields,
+                          Tokens& tokens, std::string& error) const;
+    void Store(const Tokens& tokens);
+    void AddScopes(std::string_view scopes);
+
+    const LOAuth2Provider& provider_;
+    const std::string section_;
+};
