@@ -90,6 +90,7 @@ public:
 
     struct Buttons {
         bool ok = true, cancel = true, help = false;
+        int extra = 0;  // the id of one more button, at the left of these
     };
     void AddDialogButtons(Buttons buttons);  // the last row of a dialog
 

@@ -82,10 +82,13 @@ LGUILayoutTable& LGUILayoutTable::AddGroupBox(int groupBox) {
 void LGUILayoutTable::AddDialogButtons(Buttons buttons) {
     if (!window_) return;
     const auto widthOf = [&](int id) { return std::max(kButtonMinWidth, window_->GetButtonWidth(id)); };
+    std::vector<int> ids;
+    if (buttons.extra) ids.push_back(buttons.extra);
+    if (buttons.cancel) ids.push_back(kCommandCancel);
+    if (buttons.ok) ids.push_back(kCommandOK);
     const auto addButtons = [&](LGUILayoutTable& row, bool stretched) {
-        for (const int id : {kCommandCancel, kCommandOK}) {
-            if (id == kCommandCancel ? !buttons.cancel : !buttons.ok) continue;
-            if (id == kCommandOK && buttons.cancel) row.AddSpacer({kButtonGap, 0, 0, 0});
+        for (const int id : ids) {
+            if (id != ids.front()) row.AddSpacer({kButtonGap, 0, 0, 0});
             row.AddControl(id, {stretched ? 0 : widthOf(id), kButtonHeight, stretched ? 100 : 0, 0});
         }
     };
@@ -98,8 +101,7 @@ void LGUILayoutTable::AddDialogButtons(Buttons buttons) {
         narrow->AddSpacer({kButtonGap, 0, 0, 0});
         left -= kButtonHeight;
     }
-    if (buttons.cancel) left -= widthOf(kCommandCancel);
-    if (buttons.ok) left -= widthOf(kCommandOK) + (buttons.cancel ? kButtonGap : 0);
+    for (const int id : ids) left -= widthOf(id) + (id != ids.front() ? kButtonGap : 0);
     wide->AddSpacer({.width = std::max(0.0, left), .verticalWeight = 0});
     addButtons(*wide, false);
     addButtons(*narrow, true);

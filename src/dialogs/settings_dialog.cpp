@@ -1,0 +1,326 @@
+#include "dialogs/settings_dialog.h"
+
+#include <algorithm>
+
+#include "corelib/text/numbers.h"
+#include "platform/look.h"
+
+namespace {
+
+constexpr int kDefaults = 90;
+constexpr int kFirstRow = 100, kIdsPerRow = 3;  // the caption, the control, the command when a field is left; or radios
+
+constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59), kIndent = UnitX(2.5);
+constexpr double kNumberWidth = UnitX(14);
+constexpr double kAroundText = UnitX(5);  // in a list, with its arrow
+
+int CaptionId(size_t row) { return kFirstRow + static_cast<int>(row) * kIdsPerRow; }
+int ControlId(size_t row) { return CaptionId(row) + 1; }
+int LeaveCommand(size_t row) { return CaptionId(row) + 2; }
+
+bool HasCheckBox(const LSettingsRow& row) { return row.control == LSettingsRow::Check || row.flag; }
+bool IsBesideCaption(const LSettingsRow& row) {
+    return row.control == LSettingsRow::List || row.control == LSettingsRow::Combo ||
+           row.control == LSettingsRow::Number || row.control == LSettingsRow::Button;
+}
+bool IsField(const LSettingsRow& row) {
+    return row.control == LSettingsRow::Combo || row.control == LSettingsRow::Number;
+}
+
+bool IsChosen(const LSettingsRow& row, const LSettingsChoice& choice) {
+    for (size_t i = 0; i < choice.numbers.size(); ++i) {
+        if (row.values[i].Get() != choice.numbers[i]) return false;
+    }
+    return true;
+}
+
+void Choose(const LSettingsRow& row, const LSettingsChoice& choice) {
+    for (size_t i = 0; i < choice.numbers.size(); ++i) row.values[i].Set(choice.numbers[i]);
+}
+
+// The last one: a choice that only names another one in its own way stands before it.
+int FindChoice(const LSettingsRow& row) {
+    const auto found =
+        std::ranges::find_if(row.choices.rbegin(), row.choices.rend(), [&](const auto& c) { return IsChosen(row, c); });
+    return static_cast<int>(row.choices.rend() - found) - 1;
+}
+
+std::string TextOf(const LSettingsRow& row) {
+    const int choice = FindChoice(row);
+    if (choice >= 0 && !row.values.empty()) return row.choices[static_cast<size_t>(choice)].text;
+    const bool isNumber = row.values.empty() || row.values.front().Get() == 0;
+    return isNumber ? std::to_string(*row.number) + row.unit : "";
+}
+
+// A number with its unit or the beginning of it.
+bool CanBeTyped(std::string_view text, std::string_view unit) {
+    text.remove_prefix(std::min(text.find_first_not_of("0123456789"), text.size()));
+    return unit.starts_with(text);
+}
+
+}  // namespace
+
+void LSettingsValue::Set(int value) const {
+    if (flag_) {
+        *flag_ = value != 0;
+    } else {
+        *number_ = value;
+    }
+}
+
+std::vector<LSettingsChoice> ListNumbers(const std::vector<int>& numbers) {
+    std::vector<LSettingsChoice> choices;
+    choices.reserve(numbers.size());
+    for (const int number : numbers) choices.push_back({std::to_string(number), {number}});
+    return choices;
+}
+
+bool LSettingsDialog::Run(LWindow* owner) {
+    for (LSettingsRow& row : rows) {
+        if (row.control == LSettingsRow::Check && row.choices.empty()) row.choices = {{"", {0}}, {"", {1}}};
+    }
+    return RunModal(owner, {.width = width, .title = title});
+}
+
+// Building
+
+void LSettingsDialog::Build() {
+    lines_.assign(rows.size(), {});
+    for (size_t i = 0; i < rows.size(); ++i) CreateControls(i);
+    CreateOkCancelButtons(openHelp != nullptr);
+    if (restoreDefaults) CreateButton(kDefaults, "По умолчанию");
+    ShowAll();
+    BuildLayout();
+    CenterOnParent();
+}
+
+void LSettingsDialog::CreateControls(size_t index) {
+    const LSettingsRow& row = rows[index];
+    const int caption = CaptionId(index), control = ControlId(index);
+    if (row.control == LSettingsRow::Group) return CreateGroupBox(caption, row.caption);
+    if (row.control == LSettingsRow::Radio) {
+        if (index == 0 || rows[index - 1].values != row.values) BeginRadioGroup();
+        int id = caption;
+        for (const LSettingsChoice& choice : row.choices) {
+            CreateRadioButton(id, choice.text);
+            SetToolTip(id++, choice.toolTip);
+        }
+    } else if (HasCheckBox(row)) {
+        CreateCheckBox(caption, row.caption);
+    } else if (row.control != LSettingsRow::Button) {
+        CreateStaticText(caption, row.caption);
+    }
+    switch (row.control) {
+        case LSettingsRow::List:
+            CreatePullDownList(control);
+            for (const LSettingsChoice& choice : row.choices) AddPullDownListItem(control, choice.text);
+            break;
+        case LSettingsRow::Combo:
+            CreateComboBox(control);
+            for (const LSettingsChoice& choice : row.choices) AddComboItem(control, choice.text);
+            for (const int number : row.proposals) AddComboItem(control, std::to_string(number) + row.unit);
+            SetEditFilter(control, [unit = row.unit](const std::string& text) { return CanBeTyped(text, unit); });
+            break;
+        case LSettingsRow::Number:
+            CreateUpDownInput(control);
+            SetSpinRange(control, row.minimum, row.maximum, 1, row.decimal ? 2 : 0);
+            break;
+        case LSettingsRow::Button: CreateButton(control, row.caption); break;
+        default: break;
+    }
+    if (IsField(row)) SetControlCommandId(control, LeaveCommand(index), LControlEvent::FocusLost);
+    if (!row.toolTip.empty()) SetToolTip(IsBesideCaption(row) ? control : caption, row.toolTip);
+}
+
+void LSettingsDialog::BuildLayout() {
+    captionWidth_ = listWidth_ = 0;
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (rows[i].control == LSettingsRow::List || rows[i].control == LSettingsRow::Combo) {
+            for (const LSettingsChoice& choice : rows[i].choices) {
+                listWidth_ = std::max(listWidth_, MeasureLabelText(choice.text) + kAroundText);
+            }
+        }
+        if (!IsBesideCaption(rows[i]) || rows[i].caption.empty() || rows[i].control == LSettingsRow::Button) continue;
+        const int id = CaptionId(i);
+        captionWidth_ = std::max(captionWidth_, (rows[i].flag ? GetButtonWidth(id) : GetControlTextWidth(id)) +
+                                                    (rows[i].isIndented ? kIndent : 0));
+    }
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& all = table->AddChildBox({.verticalWeight = 0});
+    all.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, 0};
+    LGUILayoutTable* box = &all;
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (rows[i].control == LSettingsRow::Group) {
+            if (i > 0) all.AddSpacer({.height = kRowGap, .verticalWeight = 0});
+            box = &all.AddGroupBox(CaptionId(i)).AddChildBox({.verticalWeight = 0});
+        } else {
+            AddToLayout(*box, i);
+        }
+    }
+    table->AddDialogButtons({.help = openHelp != nullptr, .extra = restoreDefaults ? kDefaults : 0});
+    SetLayout(std::move(table));
+}
+
+void LSettingsDialog::AddToLayout(LGUILayoutTable& box, size_t index) {
+    const LSettingsRow& row = rows[index];
+    const double indent = row.isIndented ? kIndent : 0;
+    LGUILayoutTable& line = box.AddHBox({.verticalWeight = 0});
+    line.margins = {indent, box.GetColumnCount() > 0 && &row != rows.data() ? kRowGap : 0, 0, 0};
+    lines_[index].item = &line;
+    if (row.control == LSettingsRow::Check) {
+        line.AddControl(CaptionId(index), {.height = kRowHeight, .verticalWeight = 0});
+        return;
+    }
+    if (row.control == LSettingsRow::Radio) {
+        for (int id = CaptionId(index); id < CaptionId(index) + static_cast<int>(row.choices.size()); ++id) {
+            if (id != CaptionId(index)) line.AddSpacer({kIndent, 0, 0, 0});
+            line.AddControl(id, {GetButtonWidth(id), kRowHeight, 0, 0});
+        }
+        line.AddSpacer({.verticalWeight = 0});
+        return;
+    }
+    const LLayoutSize captionSize{captionWidth_ - indent, kRowHeight, 0, 0};
+    if (row.control == LSettingsRow::Button) {
+        line.AddSpacer(captionSize);
+    } else {
+        line.AddControl(CaptionId(index), captionSize);
+    }
+    line.AddSpacer({kButtonGap, 0, 0, 0});
+    const bool isWide = row.control == LSettingsRow::List || row.control == LSettingsRow::Combo;
+    const double controlWidth = isWide                                ? listWidth_
+                                : row.control == LSettingsRow::Number ? kNumberWidth
+                                                                      : GetButtonWidth(ControlId(index));
+    line.AddControl(ControlId(index), {controlWidth, kRowHeight, isWide ? 100 : 0, 0});
+    if (!isWide) line.AddSpacer({.verticalWeight = 0});
+}
+
+// Values and controls
+
+void LSettingsDialog::Show(size_t index) {
+    const LSettingsRow& row = rows[index];
+    const int caption = CaptionId(index), control = ControlId(index);
+    if (row.flag) SetCheck(caption, *row.flag);
+    switch (row.control) {
+        case LSettingsRow::List: SetPullDownSelection(control, FindChoice(row)); break;
+        case LSettingsRow::Combo: SetControlText(control, TextOf(row)); break;
+        case LSettingsRow::Number: SetSpinValue(control, row.decimal ? *row.decimal : *row.number); break;
+        case LSettingsRow::Check: SetCheck(caption, IsChosen(row, row.choices.back())); break;
+        case LSettingsRow::Radio:
+            for (size_t i = 0; i < row.choices.size(); ++i) {
+                SetCheck(caption + static_cast<int>(i), IsChosen(row, row.choices[i]));
+            }
+            break;
+        default: break;
+    }
+    if (IsField(row)) lines_[index].shownText = GetEditText(control);
+}
+
+void LSettingsDialog::ShowAll(int except) {
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (static_cast<int>(i) != except) Show(i);
+    }
+}
+
+// Fields also report when the user merely passes them.
+void LSettingsDialog::Read(size_t index) {
+    const LSettingsRow& row = rows[index];
+    const int caption = CaptionId(index), control = ControlId(index);
+    if (row.flag) *row.flag = IsChecked(caption);
+    if (IsField(row) && GetEditText(control) == lines_[index].shownText) return;
+    switch (row.control) {
+        case LSettingsRow::List: {
+            const int chosen = GetPullDownSelection(control);
+            if (chosen >= 0) Choose(row, row.choices[static_cast<size_t>(chosen)]);
+            break;
+        }
+        case LSettingsRow::Combo: {
+            const std::string text = GetEditText(control);
+            const auto choice = std::ranges::find(row.choices, text, &LSettingsChoice::text);
+            if (choice != row.choices.end()) return Choose(row, *choice);
+            *row.number = ParseInt(text);
+            if (!row.values.empty()) row.values.front().Set(0);
+            break;
+        }
+        case LSettingsRow::Number:
+            if (row.decimal) {
+                *row.decimal = GetDecimalValue(control);
+            } else {
+                *row.number = GetSpinValue(control);
+            }
+            break;
+        case LSettingsRow::Check: Choose(row, row.choices[IsChecked(caption) ? 1 : 0]); break;
+        case LSettingsRow::Radio:
+            for (size_t i = 0; i < row.choices.size(); ++i) {
+                if (IsChecked(caption + static_cast<int>(i))) Choose(row, row.choices[i]);
+            }
+            break;
+        default: break;
+    }
+}
+
+// What the user does
+
+void LSettingsDialog::OnCommand(int id, int notifyCode) {
+    if (id == kDefaults) {
+        restoreDefaults();
+        return ShowAll();
+    }
+    const int index = (id - kFirstRow) / kIdsPerRow;
+    if (id < kFirstRow || index >= static_cast<int>(rows.size())) return LDialog::OnCommand(id, notifyCode);
+    const auto row = static_cast<size_t>(index);
+    if (id == LeaveCommand(row)) return Show(row);  // with its unit
+    Read(row);
+    if (rows[row].flag && id == CaptionId(row) && *rows[row].flag) SetDefaultControl(ControlId(row));
+    if (rows[row].changed) {
+        const LWindowId self = Id();
+        rows[row].changed(*this);
+        if (!FindWindow(self)) return;
+    }
+    ShowAll(IsField(rows[row]) ? index : -1);  // not over what is being typed
+}
+
+bool LSettingsDialog::IsEnabled(const LSettingsRow& row) const {
+    if (row.control == LSettingsRow::List && row.choices.size() < 2 && FindChoice(row) >= 0) return false;
+    return !row.isEnabled || row.isEnabled();
+}
+
+void LSettingsDialog::UpdateControls() {
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const bool isEnabled = IsEnabled(rows[i]);
+        if (rows[i].control != LSettingsRow::Group) EnableControl(CaptionId(i), isEnabled);
+        EnableControl(ControlId(i), isEnabled && (!rows[i].flag || *rows[i].flag));
+    }
+    ShowAndHideRows();
+}
+
+// The dialog grows and shrinks with its rows.
+void LSettingsDialog::ShowAndHideRows() {
+    bool changed = false;
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const bool isShown = !rows[i].isShown || rows[i].isShown();
+        if (isShown == lines_[i].isShown || !lines_[i].item) continue;
+        lines_[i].isShown = lines_[i].item->visible = isShown;
+        lines_[i].item->Show(isShown);
+        changed = true;
+    }
+    if (!changed) return;
+    GetLayout()->Measure(kFullLayout);
+    SetClientSize({GetSize().w, GetLayout()->size.height});
+    Relayout();
+}
+
+bool LSettingsDialog::OnOK() {
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (!lines_[i].isShown || !rows[i].findError) continue;
+        const std::string error = rows[i].findError();
+        if (error.empty()) continue;
+        Show(i);
+        ShowBubbleTip(ControlId(i), error);
+        return false;
+    }
+    return true;
+}
+
+void LSettingsDialog::ShowHelp() {
+    if (openHelp) openHelp();
+}

@@ -1,0 +1,46 @@
+// What stands in the encoder dialogs: a list of rows for each kind of file. They edit the settings in place.
+#pragma once
+
+#include "dialogs/settings_dialog.h"
+#include "export/encoders/encoder_settings.h"
+
+using LSettingsRows = std::vector<LSettingsRow>;
+
+LSettingsRows ListAviRows(LOutputSettings& settings, const LSourceSound& sound);
+LSettingsRows ListDivxRows(LOutputSettings& settings, const LSourceSound&);  // and XviD's
+LSettingsRows ListWindowsMediaRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListMpegRows(LOutputSettings& settings, const LSourceSound& sound);
+LSettingsRows ListThreeGpRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListContainerRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListDvdRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListM2tsRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListDvRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListDpgRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListAmvRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListGifRows(LOutputSettings& settings, const LSourceSound&);
+LSettingsRows ListFrameRows(LOutputSettings& settings, const LSourceSound&);  // of kinds without encoder settings
+
+// Rows that several kinds have.
+
+struct LQualityOrBitrate {
+    bool& useQuality;
+    int& quality;
+    int& bitrate;
+};
+LSettingsRow QualityRow(const std::string& caption, LQualityOrBitrate edited, std::vector<int> bitrates);
+LSettingsRow LosslessRow(LVideoQuality& video);
+LSettingsRow KeyFrameRow(LVideoQuality& video);
+LSettingsRows ListVideoQualityRows(LVideoQuality& video, bool withKeyFrames);
+
+// Two rows that check each other: the average may not be above the maximum, nor either of them outside the limits.
+struct LBitrateRows {
+    int& average;
+    int& maximum;
+    std::vector<int> proposals;
+    int lowest = 0, highest = 0;  // 0: any
+    const char* limitsError = "Указан неверный битрейт, должен быть от %d до %d";
+    const char* averageError =
+        "Указан неверный средний видео битрейт, должен быть меньше или равен максимальному битрейту";
+};
+LSettingsRow AverageBitrateRow(const LBitrateRows& rows);
+LSettingsRow MaximumBitrateRow(const LBitrateRows& rows);

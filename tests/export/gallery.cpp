@@ -1,0 +1,28 @@
+// The export's dialogs as people see them: GALLERY=folder export_tests --gtest_filter='*Gallery*' writes the pictures
+// there, with QT_SCALE_FACTOR=2 those of a fine screen.
+#include "export/encoders/encoder_settings.h"
+#include "tests/dialogs/dialogs_test.h"
+
+using platform::Driver;
+
+namespace {
+
+class Gallery : public DialogsTest {
+protected:
+    void Show(const std::string& file, LOutputKind kind) {
+        LOutputSettings settings;
+        settings.SelectProfile(kind, "VideoOutput");
+        Drive([&] { EditEncoderSettings(&owner, settings); },
+              [&](Driver& user) {
+                  user.grab({}, GalleryPath(file));
+                  user.key("Escape");
+              });
+    }
+};
+
+}  // namespace
+
+TEST_F(Gallery, Encoders) {
+    Show("encoder_mp4", LOutputKind::Mp4);
+    Show("encoder_flv", LOutputKind::Flv);
+}
