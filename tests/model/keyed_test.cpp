@@ -184,3 +184,17 @@ TEST(Keyed, Paste) {
     source.PasteKeys(source, 1);
     EXPECT_THAT(times(source), ElementsAre(0, 1000, 1001));
 }
+
+TEST(Keyed, NewKeysGetTheHandlesThatThePropertyWants) {
+    MVKeyedValue<double> smooth;
+    smooth.userData = MVKey::Automatic;
+    for (const double value : {0.0, 12.0, 24.0}) smooth.UpdateKeyHandles(*smooth.SetValueAtTime(value, value));
+    EXPECT_TRUE(smooth.AddKeyAtTime(6).Has(MVKey::Automatic));
+    MVKeyedValue<double> eased;
+    eased.InsertKey(0, 0);
+    eased.InsertKey(9, 9).Set(MVKey::Selected);
+    eased.SetEaseHandles(eased.Keys()[1]);
+    smooth.PasteKeys(eased, 30);
+    EXPECT_EQ(smooth.Keys().back().previous.time, -3);
+    EXPECT_FALSE(smooth.Keys().back().Has(MVKey::Automatic)) << "it stays eased";
+}

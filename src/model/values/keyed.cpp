@@ -243,6 +243,7 @@ template <class T>
 MVAnimationKey<T>& MVKeyedValue<T>::InsertKey(T value, double time) {
     Key key;
     key.time = time;
+    key.flags = userData & MVKey::Automatic;
     key.id = ++lastId_;
     key.value = std::move(value);
     return *keys_.insert(std::ranges::upper_bound(keys_, time, {}, &Key::time), std::move(key));
@@ -393,6 +394,7 @@ void MVKeyedValue<T>::PasteKeys(const MVKeyedValue& source, double offset) {
     for (const Key& copied : std::vector<Key>(source.keys_)) {  // the source may be this very value
         if (!copied.Has(MVKey::Selected)) continue;
         Key& key = SetKeyAtTime(copied.value, copied.time + offset);
+        key.Set(MVKey::Automatic, copied.Has(MVKey::Automatic));
         key.previous = copied.previous;
         key.next = copied.next;
     }
