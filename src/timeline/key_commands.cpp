@@ -28,7 +28,7 @@ int64_t GetCurrentFrame(const MVSourceComposition& scene) {
 }
 
 // Selects it alone, and with it its object and parameter.
-void SelectKey(MVSourceComposition& scene, MVObject& object, MVAnimationBase& parameter, MVKey& key) {
+void MarkKey(MVSourceComposition& scene, MVObject& object, const MVAnimationBase& parameter, MVKey& key) {
     scene.DeselectAllVertices();
     if (!key.Has(MVKey::Selected)) scene.DeselectAllKeys();
     key.Set(MVKey::Selected);
@@ -36,13 +36,12 @@ void SelectKey(MVSourceComposition& scene, MVObject& object, MVAnimationBase& pa
     scene.SelectObject(object, scene.GetSelectionMode());
 }
 
-void AddKey(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time) {
-    const double keyTime = object.GetLocalTime(time);
-    MVEdit edit(session, "Добавить ключ анимации");
-    edit.Change(object);
-    MVKey& key = parameter.AddKeyAtTime(keyTime);
-    parameter.UpdateKeyHandles(key);
-    SelectKey(*session.GetScene(), object, parameter, key);
+MVKey* FindKeyInFrame(const MVSourceComposition& scene, const MVObject& object, MVAnimationBase& parameter,
+                      int64_t frame) {
+    for (MVKey& key : parameter.KeyList()) {
+        if (GetFrame(scene, object, key.time) == frame) return &key;
+    }
+    return nullptr;
 }
 
 // Those that are selected in the object.
@@ -94,21 +93,33 @@ void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward)
     if (const auto& time = forward ? keys.next : keys.previous) session.SetCurrentTime(*time);
 }
 
+void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time) {
+    MVSourceComposition& scene = *session.GetScene();
+    const int64_t frame = FrameAt(static_cast<double>(time), scene.format.frameRate);
+    MVKey* key = FindKeyInFrame(scene, object, parameter, frame);
+    MVEdit edit(session, key ? "Выбрать ключ анимации" : "Добавить ключ анимации");
+    if (!key) {
+        edit.Change(object);
+        key = &parameter.AddKeyAtTime(object.GetLocalTime(time));
+        parameter.UpdateKeyHandles(*key);
+    } else if (!key->Has(MVKey::Selected)) {
+        edit.ChangeScene(MVChange::Selection);
+    }
+    MarkKey(scene, object, parameter, *key);
+    session.SetCurrentTime(time);
+}
+
 void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
     MVSourceComposition& scene = *session.GetScene();
     MVObject* const object = scene.FindObject(line.row.object);
     MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter || !parameter->allowsKeys) return;
     if (!FindKeysAround(scene, *object, *parameter).isOnKey) {
-        return AddKey(session, *object, *parameter, scene.currentTime);
+        return AddKeyAt(session, *object, *parameter, scene.currentTime);
     }
     MVEdit edit(session, "Удалить ключ анимации");
     edit.Change(*object);
-    for (;;) {
-        const MVKeyList keys = parameter->KeyList();
-        const auto key = std::ranges::find_if(
-            keys, [&](const MVKey& each) { return GetFrame(scene, *object, each.time) == GetCurrentFrame(scene); });
-        if (key == keys.end()) break;
+    while (const MVKey* key = FindKeyInFrame(scene, *object, *parameter, GetCurrentFrame(scene))) {
         parameter->RemoveKey(*key);
     }
     scene.SetEditedProperty(parameter);
@@ -167,8 +178,8 @@ void RunKeyMenuCommand(MVEditorSession& session, const MVTimelineLine& line, int
                                       [=](MVAnimationBase& owner, MVKey& key) { owner.SetKeyHandleMode(key, mode); });
         }
         case MVKeyCommand::Add:
-            if (parameter->allowsKeys) AddKey(session, *object, *parameter, time);
-            return session.SetCurrentTime(time);
+            if (parameter->allowsKeys) AddKeyAt(session, *object, *parameter, time);
+            return;
         default: return;
     }
 }

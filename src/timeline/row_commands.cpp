@@ -165,6 +165,22 @@ void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& 
 
 // Keys
 
+void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, MVKey& key,
+               const MVPointer& pointer) {
+    if (key.Has(MVKey::Selected)) return;
+    MVEdit edit(session, "Выбрать ключ анимации");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    scene.DeselectAllVertices();
+    scene.SetEditedProperty(&parameter);
+    if (pointer.Has(LKey::Shift)) {
+        object.selected = true;
+    } else {
+        scene.DeselectAllKeys();
+        scene.SelectObject(object);
+    }
+    key.Set(MVKey::Selected);
+}
+
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
                  const MVPointer& pointer) {
     MVSourceComposition& scene = *session.GetScene();
@@ -173,16 +189,7 @@ bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVT
     if (!parameter) return false;
     for (MVKey& key : parameter->KeyList()) {
         if (std::abs(scale.ToX(static_cast<double>(object->origin) + key.time) - x) > kKeyMarkWidth / 2) continue;
-        if (key.Has(MVKey::Selected)) return true;
-        MVEdit edit(session, "Выбрать ключ анимации");
-        edit.ChangeScene(MVChange::Selection).DeselectAllVertices();
-        if (pointer.Has(LKey::Shift)) {
-            object->selected = true;
-        } else {
-            scene.DeselectAllKeys();
-            scene.SelectObject(*object);
-        }
-        key.Set(MVKey::Selected);
+        SelectKey(session, *object, *parameter, key, pointer);
         return true;
     }
     return false;

@@ -18,7 +18,12 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
 // Before a bar is dragged: the object is selected, and the others stay when it was already.
 void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& pointer);
 
-// Keys; x counts from the start of the track.
+// Keys
+
+// Before a key is dragged: it is selected alone, or with Shift beside the others. A selected one stays as it is.
+void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, MVKey& key,
+               const MVPointer& pointer);
+// x counts from the start of the track.
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
                  const MVPointer& pointer);  // false: there is none
 // Those in the area of the panel, and no others. `tops`: of the lines.

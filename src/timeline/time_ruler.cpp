@@ -216,14 +216,12 @@ void MVTimelineControl::OnRButtonUp(Point at) {
 }
 
 bool MVTimelineControl::OnMouseWheel(Point at, int delta) {
-    constexpr double kFactor = 150;
-    if (!scale_.ZoomAt(at.x, 1 + delta / 8 * kFactor / std::max(GetWidth(), 1.0))) return true;
-    if (onScaleChanged) onScaleChanged();
+    if (scale_.ZoomByWheel(at.x, delta) && onScaleChanged) onScaleChanged();
     return true;
 }
 
 bool MVTimelineControl::OnMouseHWheel(Point, int delta) {
-    if (scale_.ScrollBy(scale_.GetSpan() * delta / 120) && onScaleChanged) onScaleChanged();
+    if (scale_.ScrollByWheel(delta) && onScaleChanged) onScaleChanged();
     return true;
 }
 

@@ -83,3 +83,10 @@ bool MVTimeScale::ZoomAt(double x, double factor) {
     const int64_t from = RoundToInteger(anchor - span * share);
     return Show(from, from + RoundToInteger(span));
 }
+
+bool MVTimeScale::ZoomByWheel(double x, int delta) {
+    constexpr double kFactor = 150;
+    return ZoomAt(x, 1 + delta / 8 * kFactor / std::max(width, 1.0));
+}
+
+bool MVTimeScale::ScrollByWheel(int delta) { return ScrollBy(GetSpan() * delta / 120); }

@@ -33,6 +33,8 @@ struct MVTimeScale {
     bool ZoomOut();
     bool ShowAll() { return Show(0, extent); }
     bool ZoomAt(double x, double factor);  // what lies there stays; above 1 it grows
+    bool ZoomByWheel(double x, int delta);
+    bool ScrollByWheel(int delta);
 
     bool operator==(const MVTimeScale&) const = default;
 

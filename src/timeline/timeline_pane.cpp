@@ -25,10 +25,13 @@ enum ControlId {
     kRuler = 300,
     kScrubSound,
     kSnapping,
+    kCurveEditor,
+    kCurves,
     kDuration = 306,
     kHelp = 310,
     kMoveUp,
     kMoveDown,
+    kToggleCurves,
     kRows = 320,
     kValueField,
     kValueTyped,
@@ -56,6 +59,7 @@ struct Button {
 constexpr Button kLeftButtons[] = {
     {kScrubSound, LPicture::ScrubSound, "Включить прокрутку звука на временной шкале", true},
     {kSnapping, LPicture::Snapping, "Включить привязку к объектам и элементам временной шкалы", true},
+    {kCurveEditor, LPicture::CurveEditor, "", true},
     {kDuration, LPicture::CompositionDuration, "Изменить продолжительность композиции", false},
 };
 constexpr Button kRightButtons[] = {
@@ -66,13 +70,18 @@ constexpr Button kRightButtons[] = {
 
 enum Field : uint16_t { kRulerState = 104, kComposition = 105, kRowsState = 106 };
 
+const char* GetCurvesCaption(bool isOpen) {  // of what opens or closes them
+    return isOpen ? "Закрыть редактор кривых" : "Открыть редактор кривых для выбранных ключей анимации";
+}
+
 constexpr double kTopHeight = UnitY(2.2), kBottomHeight = 26, kSide = 28, kGap = 4, kScrollBarWidth = 14;
 
 }  // namespace
 
 MVControlComposition::MVControlComposition(MVEditorSession& session)
     : session_(session), refresh_(session, [this](const MVChange& change) { ShowChange(change); }) {
-    ruler_.onScaleChanged = rows_.onScaleChanged = zoomBar_.onScaleChanged = [this] { ShowScale(); };
+    ruler_.onScaleChanged = rows_.onScaleChanged = curves_.onScaleChanged =
+        zoomBar_.onScaleChanged = [this] { ShowScale(); };
     ruler_.collectSnapTimes = [this] { return rows_.CollectSnapTimes(); };
     ruler_.onTimeSet = [this] {
         if (!IsChecked(kScrubSound) && !IsModifierKeyDown(LKey::Command)) return;
@@ -103,6 +112,8 @@ void MVControlComposition::Build() {
     ruler_.Attach(*this, kRuler);
     rows_.Attach(*this, kRows);
     rows_.CreateValueField(kValueField, kValueTyped, kValueCancelled);
+    curves_.Attach(*this, kCurves);  // after the rows: it lies on them
+    ShowControl(kCurves, false);
     zoomBar_.CreateAndFit(*this);
     ShowChange({MVChange::Replaced});
 }
@@ -116,6 +127,7 @@ void MVControlComposition::ShowToolTips() {
                               ? "Отключить привязку к объектам и элементам временной шкалы (или удерживайте Shift при "
                                 "использовании временной шкалы или перемещении объекта)"
                               : "Включить привязку к объектам и элементам временной шкалы");
+    SetToolTip(kCurveEditor, GetCurvesCaption(IsChecked(kCurveEditor)));
 }
 
 void MVControlComposition::Layout(platform::Rect area) {
@@ -133,6 +145,8 @@ void MVControlComposition::Layout(platform::Rect area) {
     const double track = std::max(area.w - kTimelineCaptionWidth - kScrollBarWidth, 0.0);
     SetControlRect(kRuler, {area.x + kTimelineCaptionWidth, area.y, track, kTopHeight});
     SetControlRect(kRows, {area.x, area.y + kTopHeight, area.w, std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
+    SetControlRect(kCurves, {area.x + kTimelineCaptionWidth - MVCurvePlane::kLeft, area.y + kTopHeight,
+                             track + MVCurvePlane::kLeft, std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
     zoomBar_.MoveWindow({area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight, track, kBottomHeight});
     scale_.width = track;
     ShowScale();
@@ -156,7 +170,14 @@ void MVControlComposition::ShowChange(const MVChange& change) {
 void MVControlComposition::ShowScale() {
     ruler_.Invalidate();
     rows_.Invalidate();
+    curves_.Invalidate();
     zoomBar_.ShowScale();
+}
+
+void MVControlComposition::ShowCurves(bool show) {
+    SetCheck(kCurveEditor, show);
+    ShowControl(kCurves, show);
+    ShowToolTips();
 }
 
 void MVControlComposition::UpdateControls() {
@@ -176,6 +197,8 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
             WriteSetting("Settings", "EnableSnapping", IsChecked(kSnapping) ? "1" : "0");
             return ShowToolTips();
         case kScrubSound: return ShowToolTips();  // asked for while the time is dragged
+        case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
+        case kToggleCurves: return ShowCurves(!IsChecked(kCurveEditor));
         case kValueTyped: return rows_.CommitValue();
         case kValueCancelled: return rows_.CancelValue();
         case kHelp: return OpenHelpTopic("pnlcomposition");
@@ -268,6 +291,8 @@ void MVControlComposition::ShowRulerMenu(int bookmark) {
     menu.AddSeparator();
     menu.AddItem(kFitDuration, "Обрезать в соответствии с длиной содержимого");
     menu.AddItem(kEditDuration, "Изменить длительность композиции...");
+    menu.AddSeparator();
+    menu.AddItem(kToggleCurves, GetCurvesCaption(IsChecked(kCurveEditor)));
     menu.ShowPopupMenuAtMouse(*this);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "gui/windows/embedded_window.h"
+#include "timeline/curve_editor.h"
 #include "timeline/layer_panel.h"
 #include "timeline/time_ruler.h"
 #include "timeline/zoom_bar.h"
@@ -24,6 +25,7 @@ private:
     void ShowChange(const MVChange& change);
     void ShowScale();     // everywhere
     void ShowToolTips();  // of the buttons that say what a click does
+    void ShowCurves(bool show);
     void ShowRulerMenu(int bookmark);
     void EditBookmark(int bookmark);  // -1: a new one, where the menu was opened
     void RemoveBookmark(int bookmark);
@@ -36,6 +38,7 @@ private:
     MVSerial shown_ = 0;  // the composition that the scale belongs to
     MVTimelineControl ruler_{session_, scale_};
     MVPanelComposition rows_{session_, scale_};
+    MVControlAnimationCurve curves_{session_, scale_};  // over the track of the rows, while it is open
     LTimelinePanel zoomBar_{scale_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
