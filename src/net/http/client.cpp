@@ -48,6 +48,7 @@ public:
         isReadable_ = file_.Open(part.path, LFile::Read) && file_.Seek(part.offset);
         const uint64_t behind = isReadable_ ? file_.Size() - std::min(file_.Size(), part.offset) : 0;
         size_ = part.size == LHttpFilePart::kToEnd ? behind : part.size;
+        isReadable_ = isReadable_ && size_ <= behind;
     }
 
     bool IsReadable() const { return isReadable_; }
@@ -124,12 +125,12 @@ private:
             if (block.empty()) return FailToRead();
             LResult result = socket_.SendAll(task, block, client_.stallTimeout);
             if (result == LResult::Cancelled) return result;
-            if (socket_.HasArrived()) {
+            if (result == LResult::Done) sent += block.size();
+            if (sent < body_.Size() && socket_.HasArrived()) {
                 result = reader_.ReadHead(client_.stallTimeout);
                 if (reader_.IsFinal() && reply_.Succeeded()) return Fail("Сервер принял не все данные.");
             }
             if (result != LResult::Done || reader_.IsFinal()) return result;
-            sent += block.size();
             task.SetProgress(static_cast<double>(sent) / static_cast<double>(body_.Size()));
             if (!body_.IsFile()) continue;
             task.SetStatusLine(FormatString("Загрузка файла... [%d из %d кб]", sent / 1024, body_.Size() / 1024), 0);

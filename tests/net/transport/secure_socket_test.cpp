@@ -1,0 +1,67 @@
+#include "net/transport/secure_socket.h"
+
+#include <arpa/inet.h>
+#include <gmock/gmock.h>
+
+#include "tests/net/server.h"
+
+namespace {
+
+in_addr Address(const char* text) {
+    in_addr address{};
+    EXPECT_EQ(inet_pton(AF_INET, text, &address), 1);
+    return address;
+}
+
+}  // namespace
+
+TEST(HostAddresses, FindHosts) {
+    const struct {
+        const char *text, *host;
+        uint16_t port;
+    } cases[] = {{"example.org:8080", "example.org", 8080},
+                 {"example.org", "example.org", 443},
+                 {"example.org:65536", "example.org", 0},
+                 {"example.org:80a", "example.org", 0},
+                 {"example.org:", "example.org", 0}};
+    for (const auto& c : cases) {
+        const LHostPort parsed = ParseHostPort(c.text, 443);
+        EXPECT_EQ(parsed.host, c.host);
+        EXPECT_EQ(parsed.port, c.port) << c.text;
+    }
+    LPlainTaskContext task;
+    LHostAddressList addresses;
+    EXPECT_EQ(ResolveHostAddresses(task, "localhost", 10'000, addresses), LResult::Done);
+    EXPECT_EQ(addresses.at(0).s_addr, Address("127.0.0.1").s_addr);
+    EXPECT_EQ(ResolveHostAddresses(task, "nothing.invalid", 10'000, addresses), LResult::Failed);
+
+    for (const char* home : {"10.1.2.3", "127.0.0.1", "169.254.1.1", "172.16.0.1", "172.31.255.255", "192.168.9.9"})
+        EXPECT_TRUE(IsPrivateIPv4(Address(home))) << home;
+    for (const char* other : {"11.0.0.1", "127.1.0.1", "172.15.0.1", "172.32.0.1", "192.169.0.1", "8.8.8.8"})
+        EXPECT_FALSE(IsPrivateIPv4(Address(other))) << other;
+}
+
+// As mail servers have it: a talk in lines that becomes a secure one.
+TEST(SecureSocket, ReadsLinesAndForgetsWhatCameInTheClear) {
+    const RawServer plain(Identity::Plain);
+    plain.Reply("/talk", "one\r\ntwo\nthree \r\r\n\r\nlast");
+    LPlainTaskContext task;
+    LSecureSocket socket;
+    ASSERT_EQ(socket.Connect(task, plain.Host(), 25, 10'000), LResult::Done);
+    ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n", 10'000), LResult::Done);
+    std::string line;
+    for (const char* expected : {"one", "two", "three \r", ""}) {
+        EXPECT_EQ(socket.ReceiveLine(task, line, 10'000), LResult::Done);
+        EXPECT_EQ(line, expected);
+    }
+    EXPECT_EQ(socket.ReceiveLine(task, line, 10'000), LResult::Failed) << "it was cut off";
+
+    plain.Reply("/talk", "ready\r\ninjected\r\n");
+    ASSERT_EQ(socket.Connect(task, plain.Host(), 25, 10'000), LResult::Done);
+    ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n", 10'000), LResult::Done);
+    EXPECT_EQ(socket.ReceiveLine(task, line, 10'000), LResult::Done);
+    EXPECT_EQ(socket.StartTls(task, 1000), LResult::Failed);
+    EXPECT_FALSE(socket.IsOpen());
+    EXPECT_EQ(socket.ReceiveLine(task, line, 1000), LResult::Failed);
+    EXPECT_EQ(socket.SendAll(task, "PASS secret", 1000), LResult::Failed);
+}
