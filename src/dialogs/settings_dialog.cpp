@@ -212,7 +212,9 @@ void LSettingsDialog::Show(size_t index) {
             break;
         default: break;
     }
-    if (IsField(row)) lines_[index].shownText = GetEditText(control);
+    if (!IsField(row)) return;
+    lines_[index].shownText = GetEditText(control);
+    lines_[index].isTyped = false;
 }
 
 void LSettingsDialog::ShowAll(int except) {
@@ -226,7 +228,11 @@ void LSettingsDialog::Read(size_t index) {
     const LSettingsRow& row = rows[index];
     const int caption = CaptionId(index), control = ControlId(index);
     if (row.flag) *row.flag = IsChecked(caption);
-    if (IsField(row) && GetEditText(control) == lines_[index].shownText) return;
+    if (IsField(row)) {
+        Line& line = lines_[index];
+        line.isTyped = line.isTyped || GetEditText(control) != line.shownText;
+        if (!line.isTyped) return;
+    }
     switch (row.control) {
         case LSettingsRow::List: {
             const int chosen = GetPullDownSelection(control);

@@ -99,6 +99,7 @@ private:
     struct Line {  // what belongs to a row while the dialog shows
         LGUILayoutItem* item = nullptr;
         std::string shownText;  // of a field, as it was set last
+        bool isTyped = false;   // it has been another one since
         bool isShown = true;
     };
 

@@ -23,6 +23,9 @@ protected:
 }  // namespace
 
 TEST_F(Gallery, Encoders) {
-    Show("encoder_mp4", LOutputKind::Mp4);
-    Show("encoder_flv", LOutputKind::Flv);
+    for (int kind = 0; kind <= static_cast<int>(LOutputKind::Apng); ++kind) {
+        LOutputSettings settings;
+        settings.SelectProfile(static_cast<LOutputKind>(kind), "VideoOutput");
+        Show("encoder" + GetOutputExtension(settings) + std::to_string(kind), settings.kind);
+    }
 }

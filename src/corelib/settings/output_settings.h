@@ -165,7 +165,7 @@ struct LOutputSettings {
     struct {
         int profile = 0, audioBitrate = 0;
     } divx, xvid;
-    int gifLoops = 0;  // -1: for ever
+    int gifLoops = 0;  // how often it starts again; 0: for ever, -1: never
 
     // For the export pages alone, never stored.
     bool frameRateChangeable = true;  // else the kind has the one below

@@ -17,8 +17,27 @@ struct EncoderDialog {
     Copy copyDefaults = nullptr;  // without it there is no "По умолчанию"
 };
 
+// Copies what belongs to the kind alone.
+template <auto member>
+void CopyMember(LOutputSettings& settings, const LOutputSettings& defaults) {
+    settings.*member = defaults.*member;
+}
+
 constexpr int kContainerArticle = 10289;
 constexpr EncoderDialog kDialogs[] = {
+    {LOutputKind::Avi, "Настройки AVI", ListAviRows, 10249, CopyMember<&LOutputSettings::avi>},
+    {LOutputKind::Divx, "Настройки кодирования DIVX", ListDivxRows, 10282, CopyMember<&LOutputSettings::divx>},
+    {LOutputKind::Xvid, "Настройки кодирования XVID", ListDivxRows, 10283, CopyMember<&LOutputSettings::xvid>},
+    {LOutputKind::WindowsMedia, "Настройки Windows Media", ListWindowsMediaRows, 10069,
+     CopyMember<&LOutputSettings::windowsMedia>},
+    {LOutputKind::Mpeg, "Настройки MPEG", ListMpegRows, 10080, CopyMember<&LOutputSettings::mpeg>},
+    {LOutputKind::ThreeGp, "Настройки 3GP", ListThreeGpRows, 10086, CopyMember<&LOutputSettings::threeGp>},
+    {LOutputKind::Dvd, "Настройки DVD видео", ListDvdRows, 10166, CopyMember<&LOutputSettings::dvd>},
+    {LOutputKind::M2ts, "Настройки кодирования видео Blu-ray", ListM2tsRows, 10258, CopyMember<&LOutputSettings::m2ts>},
+    {LOutputKind::Dv, "Настройки кодирования DV", ListDvRows, 10255, CopyMember<&LOutputSettings::dv>},
+    {LOutputKind::Dpg, "Настройки DPG", ListDpgRows, 0, CopyMember<&LOutputSettings::dpg>},
+    {LOutputKind::Amv, "Настройки кодирования AMV", ListAmvRows, 10261, CopyMember<&LOutputSettings::amv>},
+    {LOutputKind::Gif, "Настройки кодирования GIF", ListGifRows},
     {LOutputKind::Mp4, "Настройки MP4 кодирования", ListContainerRows, kContainerArticle},
     {LOutputKind::M4v, "Настройки M4V", ListContainerRows, kContainerArticle},
     {LOutputKind::Mkv, "Настройки MKV", ListContainerRows, kContainerArticle},
@@ -29,7 +48,9 @@ constexpr EncoderDialog kDialogs[] = {
     {LOutputKind::RealMedia, "Настройки RM", ListContainerRows, kContainerArticle},
     {LOutputKind::Swf, "Настройки SWF", ListContainerRows, kContainerArticle},
 };
-constexpr double kWidth = 640;
+constexpr EncoderDialog kFrameDialog = {LOutputKind::None, "Опции вывода видео", ListFrameRows,
+                                        10070};  // of all others
+constexpr char kGifTopic[] = "lgifencodedlg";
 
 std::vector<int*> ListLosslessChoices(LOutputSettings& settings) {
     switch (settings.kind) {
@@ -44,14 +65,14 @@ std::vector<int*> ListLosslessChoices(LOutputSettings& settings) {
 }  // namespace
 
 bool EditEncoderSettings(LWindow* owner, LOutputSettings& settings, const LSourceSound& sound) {
-    const EncoderDialog* const found = std::ranges::find(kDialogs, settings.kind, &EncoderDialog::kind);
-    if (found == std::end(kDialogs)) return false;
+    const EncoderDialog* found = std::ranges::find(kDialogs, settings.kind, &EncoderDialog::kind);
+    if (found == std::end(kDialogs)) found = &kFrameDialog;
     LOutputSettings edited = settings;
     LSettingsDialog dialog;
     dialog.title = found->title;
-    dialog.width = kWidth;
     dialog.rows = found->listRows(edited, sound);
     if (found->article) dialog.openHelp = [found] { OpenKnowledgeBaseArticle(found->article); };
+    if (edited.kind == LOutputKind::Gif) dialog.openHelp = [] { OpenHelpTopic(kGifTopic); };
     if (found->copyDefaults) {
         dialog.restoreDefaults = [&edited, found] {
             LOutputSettings defaults;
