@@ -217,10 +217,8 @@ void LSettingsDialog::Show(size_t index) {
     lines_[index].isTyped = false;
 }
 
-void LSettingsDialog::ShowAll(int except) {
-    for (size_t i = 0; i < rows.size(); ++i) {
-        if (static_cast<int>(i) != except) Show(i);
-    }
+void LSettingsDialog::ShowAll() {
+    for (size_t i = 0; i < rows.size(); ++i) Show(i);
 }
 
 // Fields also report when the user merely passes them.
@@ -274,15 +272,17 @@ void LSettingsDialog::OnCommand(int id, int notifyCode) {
     const int index = (id - kFirstRow) / kIdsPerRow;
     if (id < kFirstRow || index >= static_cast<int>(rows.size())) return LDialog::OnCommand(id, notifyCode);
     const auto row = static_cast<size_t>(index);
-    if (id == LeaveCommand(row)) return Show(row);  // with its unit
-    Read(row);
+    const bool isLeft = IsField(rows[row]) && id == LeaveCommand(row);
+    if (isLeft && !lines_[row].isTyped) return;
+    if (!isLeft) Read(row);
+    if (IsField(rows[row]) && id == ControlId(row)) return;  // half a number tells the other rows nothing
     if (rows[row].flag && id == CaptionId(row) && *rows[row].flag) SetDefaultControl(ControlId(row));
     if (rows[row].changed) {
         const LWindowId self = Id();
         rows[row].changed(*this);
         if (!FindWindow(self)) return;
     }
-    ShowAll(IsField(rows[row]) ? index : -1);  // not over what is being typed
+    ShowAll();
 }
 
 bool LSettingsDialog::IsEnabled(const LSettingsRow& row) const {

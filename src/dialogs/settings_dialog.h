@@ -72,7 +72,7 @@ struct LSettingsRow {
     bool isIndented = false;
 
     std::function<bool()> isShown = {}, isEnabled = {};  // always, when there is none
-    std::function<void(LWindow& dialog)> changed = {};   // by the user: may set other values or run another dialog
+    std::function<void(LWindow& dialog)> changed = {};   // by the user, who has left the field
     std::function<std::string()> findError = {};         // asked by OK; "": the value is right
 };
 
@@ -107,7 +107,7 @@ private:
     void BuildLayout();
     void AddToLayout(LGUILayoutTable& box, size_t row);
     void Show(size_t row);
-    void ShowAll(int except = -1);
+    void ShowAll();
     void Read(size_t row);
     bool IsEnabled(const LSettingsRow& row) const;
     void ShowAndHideRows();

@@ -125,7 +125,7 @@ LSettingsRows ListContainerRows(LOutputSettings& settings, const LSourceSound&) 
     const Container& container = *std::ranges::find(kContainers, settings.kind, &Container::kind);
     const bool isFlash = settings.kind == LOutputKind::Flv;
     if (settings.losslessMode && !CanBeCopied(s.videoCodec)) s.videoCodec = LCodec::H264;
-    if (const Codec* const codec = FindCodec(s.audioCodec); codec && codec->highestBitrate > 0) {
+    if (const Codec* const codec = FindCodec(s.audioCodec); codec && codec->highestBitrate > 0 && !s.useAudioQuality) {
         s.audioBitrate = std::min(s.audioBitrate, codec->highestBitrate);
     }
 

@@ -1,0 +1,205 @@
+#include "export/encoders/encoder_settings.h"
+
+#include "corelib/settings/settings.h"
+#include "tests/dialogs/dialogs_test.h"
+
+using platform::Driver;
+
+namespace {
+
+constexpr int kDefaults = 90;
+
+// Rows are counted from 0, with the groups.
+platform::Target Caption(int row) { return {.tag = 100 + 3 * row, .at = platform::Point{8, 12}}; }
+platform::Target Field(int row) { return {.tag = 101 + 3 * row}; }
+
+void Pick(Driver& user, int row, int down) {  // counted from the chosen item
+    user.click(Field(row));
+    for (int i = 0; i < std::abs(down); ++i) user.key(down > 0 ? "Down" : "Up");
+    user.key("Return");
+}
+
+void Type(Driver& user, int row, const char* text) {
+    user.click({.tag = Field(row).tag, .at = platform::Point{20, 12}});
+    user.key("Ctrl+A");
+    user.type(text);
+}
+
+class EncoderSettingsTest : public DialogsTest {
+protected:
+    // Closes what the script leaves open. False: the last dialog was cancelled.
+    bool Edit(LOutputSettings& settings, const std::function<void(Driver&)>& script, const LSourceSound& sound = {}) {
+        bool accepted = false;
+        Drive([&] { accepted = EditEncoderSettings(&owner, settings, sound); },
+              [&](Driver& user) {
+                  script(user);
+                  while (user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) user.key("Escape");
+              });
+        return accepted;
+    }
+    LOutputSettings Defaults(LOutputKind kind) {
+        DeleteSettingSection("Test");
+        LOutputSettings settings;
+        settings.SelectProfile(kind, "Test");
+        return settings;
+    }
+};
+
+void PressOK(Driver& user) { user.click({.tag = kCommandOK}); }
+
+std::string Stored(const LOutputSettings& settings) {
+    settings.SaveToProfile();
+    std::string all;
+    for (const std::string& key : SettingChildren(settings.profile)) {
+        all += key + "=" + ReadSetting(settings.profile, key) + "\n";
+    }
+    return all;
+}
+
+}  // namespace
+
+TEST_F(EncoderSettingsTest, WhatNobodyTouchesStays) {
+    using enum LOutputKind;
+    for (const char* const odd : {"", "77777"}) {
+        for (const LOutputKind kind :
+             {Avi, Divx, WindowsMedia, Mpeg, ThreeGp, Mkv, Flv, WebM, Dvd, M2ts, Dv, Dpg, Amv, Gif, Hls}) {
+            SCOPED_TRACE(std::to_string(static_cast<int>(kind)) + " with " + odd);
+            LOutputSettings settings = Defaults(kind);
+            if (*odd) {
+                settings.SaveToProfile();
+                for (const std::string& key : SettingChildren("Test")) WriteSetting("Test", key, odd);
+                settings.LoadFromProfile();
+            }
+            const std::string before = Stored(settings);
+            const bool accepted = Edit(settings, [](Driver& user) {
+                for (int i = 0; i < 12; ++i) user.key("Tab");  // fields report when they are left
+                PressOK(user);
+            });
+            EXPECT_TRUE(accepted || *odd);
+            EXPECT_EQ(Stored(settings), before);
+        }
+    }
+}
+
+TEST_F(EncoderSettingsTest, BitratesAreTypedOrChosen) {
+    LOutputSettings mp4 = Defaults(LOutputKind::Mp4);
+    EXPECT_TRUE(Edit(mp4, [](Driver& user) {
+        Type(user, 2, "30000");
+        user.key("Tab");
+        EXPECT_NE(user.tree({}).find("30000 kbps"), std::string::npos);
+        Type(user, 4, "25");
+        Type(user, 9, "320");
+        PressOK(user);
+        EXPECT_TRUE(user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) << "AAC has 256 at most";
+        Type(user, 9, "96");
+        PressOK(user);
+    }));
+    EXPECT_FALSE(mp4.container.video.useQuality);
+    EXPECT_EQ(mp4.container.video.bitrate, 30000);
+    EXPECT_EQ(mp4.container.maxBitrate, 30000);
+    EXPECT_EQ(mp4.container.video.keyFrameInterval, 25);
+    EXPECT_FALSE(mp4.container.useAudioQuality);
+    EXPECT_EQ(mp4.container.audioBitrate, 96);
+    EXPECT_EQ(ReadSetting("Test", "VIDEO_BITRATE"), "30000");
+}
+
+// What is refused keeps the dialog open, and what was cancelled has never been.
+TEST_F(EncoderSettingsTest, WrongValuesAreRefused) {
+    const struct {
+        LOutputKind kind;
+        int row;
+        const char* typed;
+    } cases[] = {
+        {LOutputKind::Mp4, 4, "0"},          {LOutputKind::Mpeg, 2, "9001"}, {LOutputKind::Mpeg, 3, "3000"},
+        {LOutputKind::WindowsMedia, 2, "9"}, {LOutputKind::Dpg, 1, "513"},   {LOutputKind::M2ts, 1, "70000"},
+        {LOutputKind::M2ts, 1, "0"},
+    };
+    for (const auto& c : cases) {
+        LOutputSettings settings = Defaults(c.kind);
+        const std::string before = Stored(settings);
+        EXPECT_FALSE(Edit(settings, [&](Driver& user) { Type(user, c.row, c.typed), PressOK(user); })) << c.typed;
+        EXPECT_EQ(Stored(settings), before);
+    }
+}
+
+TEST_F(EncoderSettingsTest, RowsFollowOneAnother) {
+    LOutputSettings flv = Defaults(LOutputKind::Flv);
+    EXPECT_TRUE(Edit(flv, [](Driver& user) { Pick(user, 1, -1), PressOK(user); }));
+    EXPECT_EQ(flv.container.videoCodec, LCodec::FlashVideo);
+    EXPECT_EQ(flv.container.audioCodec, LCodec::Mp3);
+    EXPECT_FALSE(flv.container.keepChannels);
+    EXPECT_TRUE(Edit(flv, [](Driver& user) { Pick(user, 6, 1), PressOK(user); }));
+    EXPECT_EQ(flv.container.videoCodec, LCodec::H264);
+
+    LOutputSettings dvd = Defaults(LOutputKind::Dvd);
+    EXPECT_TRUE(Edit(dvd, [](Driver& user) { user.click(Caption(4)), PressOK(user); }));
+    EXPECT_EQ(dvd.dvd.quality, 1);
+    EXPECT_EQ(dvd.dvd.maxBitrate, 4000);
+    EXPECT_EQ(dvd.dvd.averageBitrate, 1150);
+    EXPECT_TRUE(Edit(dvd, [](Driver& user) { user.click({.tag = kDefaults}), PressOK(user); }));
+    EXPECT_EQ(dvd.dvd.averageBitrate, 4000);
+
+    LOutputSettings phone = Defaults(LOutputKind::ThreeGp);
+    EXPECT_TRUE(Edit(phone, [](Driver& user) {
+        Pick(user, 1, -1);
+        Type(user, 2, "700");
+        Pick(user, 9, -1);
+        PressOK(user);
+    }));
+    EXPECT_EQ(phone.threeGp.videoCodec, LCodec::Mpeg4);
+    EXPECT_EQ(phone.threeGp.mpeg4.bitrate, 700);
+    EXPECT_EQ(phone.threeGp.audioCodec, LCodec::Aac);
+    EXPECT_EQ(phone.threeGp.audioBitsPerSecond, 96);
+}
+
+TEST_F(EncoderSettingsTest, AviTakesTheSoundAsItIs) {
+    LOutputSettings avi = Defaults(LOutputKind::Avi);
+    avi.avi.sampleRate = 32000, avi.avi.channels = 1, avi.avi.audioBitrate = 64;
+    EXPECT_TRUE(Edit(avi, [](Driver& user) { Pick(user, 3, -95), PressOK(user); }, {22050, 1}));
+    EXPECT_EQ(avi.avi.sampleRate, 22050);
+    EXPECT_EQ(avi.avi.channels, 1);
+    EXPECT_EQ(avi.avi.audioBitrate, 128);
+
+    EXPECT_TRUE(Edit(avi, [](Driver& user) {
+        user.click(Field(1));
+        Type(user, 0, "3000");
+        PressOK(user);
+        PressOK(user);
+    }));
+    EXPECT_EQ(avi.avi.h264.bitrate, 3000);
+    EXPECT_EQ(avi.avi.mpeg4.bitrate, 8192);
+
+    // The user's own compressor stays until another one is chosen.
+    avi.avi.writer = 1;
+    int lossless = 2;
+    Drive([&] { EditEncoderSettings(&owner, avi, lossless); }, [](Driver& user) { Pick(user, 0, 1), PressOK(user); });
+    EXPECT_EQ(avi.avi.writer, 0);
+    EXPECT_EQ(avi.avi.h264.lossless, 2);
+    EXPECT_EQ(lossless, 2);
+}
+
+TEST_F(EncoderSettingsTest, FramesKeepTheirShape) {
+    const struct {
+        LSize size;
+        int shape, row;
+        const char* typed;
+        LSize expected;
+    } cases[] = {
+        {{1280, 720}, 1, 1, "1920", {1920, 1080}},
+        {{1280, 720}, 1, 1, "1000", {1000, 564}},
+        {{1280, 720}, 2, 2, "1080", {2520, 1080}},
+        {{2880, 2160}, 0, 1, "3840", {2880, 2160}},
+    };
+    for (const auto& c : cases) {
+        LOutputSettings settings = Defaults(LOutputKind::Hls);
+        settings.resize = true;
+        settings.width = c.size.width, settings.height = c.size.height;
+        EXPECT_TRUE(Edit(settings, [&](Driver& user) {
+            if (c.shape == 2) Pick(user, 3, 1);
+            Type(user, c.row, c.typed);
+            PressOK(user);
+        })) << c.typed;
+        EXPECT_EQ(settings.width, c.expected.width) << c.typed;
+        EXPECT_EQ(settings.height, c.expected.height) << c.typed;
+    }
+}
