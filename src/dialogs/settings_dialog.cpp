@@ -86,6 +86,7 @@ bool LSettingsDialog::Run(LWindow* owner) {
 
 void LSettingsDialog::Build() {
     lines_.assign(rows.size(), {});
+    radioValues_.clear();
     for (size_t i = 0; i < rows.size(); ++i) CreateControls(i);
     CreateOkCancelButtons(openHelp != nullptr);
     if (restoreDefaults) CreateButton(kDefaults, "По умолчанию");
@@ -99,7 +100,8 @@ void LSettingsDialog::CreateControls(size_t index) {
     const int caption = CaptionId(index), control = ControlId(index);
     if (row.control == LSettingsRow::Group) return CreateGroupBox(caption, row.caption);
     if (row.control == LSettingsRow::Radio) {
-        if (index == 0 || rows[index - 1].values != row.values) BeginRadioGroup();
+        if (row.values != radioValues_) BeginRadioGroup();
+        radioValues_ = row.values;
         int id = caption;
         for (const LSettingsChoice& choice : row.choices) {
             CreateRadioButton(id, choice.text);
@@ -321,6 +323,7 @@ bool LSettingsDialog::OnOK() {
         const std::string error = rows[i].findError();
         if (error.empty()) continue;
         Show(i);
+        SetDefaultControl(ControlId(i));
         ShowBubbleTip(ControlId(i), error);
         return false;
     }

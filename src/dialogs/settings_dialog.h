@@ -113,5 +113,6 @@ private:
     void ShowAndHideRows();
 
     std::vector<Line> lines_;
+    std::vector<LSettingsValue> radioValues_;  // of the last radio buttons that were made
     double captionWidth_ = 0, listWidth_ = 0;  // of all rows
 };

@@ -1,6 +1,8 @@
 #include "export/encoders/encoder_settings.h"
 
 #include "corelib/settings/settings.h"
+#include "export/encoders/mp3_options.h"
+#include "media/mp3_writer.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Driver;
@@ -202,4 +204,35 @@ TEST_F(EncoderSettingsTest, FramesKeepTheirShape) {
         EXPECT_EQ(settings.width, c.expected.width) << c.typed;
         EXPECT_EQ(settings.height, c.expected.height) << c.typed;
     }
+}
+
+TEST_F(EncoderSettingsTest, Mp3RatesFitTogether) {
+    LMp3EncoderSettings mp3{.minBitrate = 128, .maxBitrate = 64, .lowpass = 5};
+    bool accepted = false;
+    const auto run = [&](const std::function<void(Driver&)>& script) {
+        Drive([&] { accepted = RunMp3OptionsDialog(&owner, mp3); }, script);
+    };
+    run([](Driver& user) {
+        user.click(Caption(3));
+        PressOK(user);
+        EXPECT_TRUE(user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) << "128 to 64";
+        Pick(user, 4, -11);  // 8
+        Pick(user, 5, 6);    // 192
+        PressOK(user);
+        EXPECT_TRUE(user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) << "8 to 192";
+        Pick(user, 5, -1);
+        PressOK(user);
+    });
+    EXPECT_TRUE(accepted);
+    LMp3EncoderSettings stored;
+    stored.Load();
+    EXPECT_EQ(stored, mp3);
+    EXPECT_EQ(mp3, (LMp3EncoderSettings{.constantBitrate = false,
+                                        .minBitrate = 8,
+                                        .maxBitrate = 160,
+                                        .channelMode = LMp3EncoderSettings::Mono,
+                                        .lowpass = 5}));
+
+    run([](Driver& user) { user.click({.tag = kDefaults}), PressOK(user); });
+    EXPECT_EQ(mp3, LMp3EncoderSettings{.lowpass = 5});
 }

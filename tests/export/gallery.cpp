@@ -1,6 +1,8 @@
 // The export's dialogs as people see them: GALLERY=folder export_tests --gtest_filter='*Gallery*' writes the pictures
 // there, with QT_SCALE_FACTOR=2 those of a fine screen.
 #include "export/encoders/encoder_settings.h"
+#include "export/encoders/mp3_options.h"
+#include "media/mp3_writer.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Driver;
@@ -9,14 +11,13 @@ namespace {
 
 class Gallery : public DialogsTest {
 protected:
-    void Show(const std::string& file, LOutputKind kind) {
-        LOutputSettings settings;
-        settings.SelectProfile(kind, "VideoOutput");
-        Drive([&] { EditEncoderSettings(&owner, settings); },
-              [&](Driver& user) {
-                  user.grab({}, GalleryPath(file));
-                  user.key("Escape");
-              });
+    void Show(const std::string& file, const std::function<void()>& dialog,
+              const std::function<void(Driver&)>& before = {}) {
+        Drive(dialog, [&](Driver& user) {
+            if (before) before(user);
+            user.grab({}, GalleryPath(file));
+            while (user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) user.key("Escape");
+        });
     }
 };
 
@@ -26,6 +27,20 @@ TEST_F(Gallery, Encoders) {
     for (int kind = 0; kind <= static_cast<int>(LOutputKind::Apng); ++kind) {
         LOutputSettings settings;
         settings.SelectProfile(static_cast<LOutputKind>(kind), "VideoOutput");
-        Show("encoder" + GetOutputExtension(settings) + std::to_string(kind), settings.kind);
+        Show("encoder" + std::to_string(kind), [&] { EditEncoderSettings(&owner, settings); });
     }
+    LOutputSettings avi, phone;
+    avi.SelectProfile(LOutputKind::Avi, "VideoOutput");
+    Show(
+        "encoder_h264", [&] { EditEncoderSettings(&owner, avi); }, [](Driver& user) { user.click({.tag = 104}); });
+    phone.SelectProfile(LOutputKind::ThreeGp, "VideoOutput");
+    phone.threeGp.videoCodec = LCodec::Mpeg4;
+    Show("encoder_mpeg4", [&] { EditEncoderSettings(&owner, phone); });
+    LOutputSettings mpeg;
+    mpeg.SelectProfile(LOutputKind::Mpeg, "VideoOutput");
+    mpeg.mpeg.averageBitrate = 9001;
+    Show(
+        "encoder_error", [&] { EditEncoderSettings(&owner, mpeg); }, [](Driver& user) { user.key("Return"); });
+    LMp3EncoderSettings mp3;
+    Show("mp3", [&] { RunMp3OptionsDialog(&owner, mp3); });
 }
