@@ -1,7 +1,11 @@
-// The export's dialogs as people see them: GALLERY=folder export_tests --gtest_filter='*Gallery*' writes the pictures
-// there, with QT_SCALE_FACTOR=2 those of a fine screen.
+// The export's pages and dialogs as people see them: GALLERY=folder export_tests --gtest_filter='*Gallery*' writes the
+// pictures there, with QT_SCALE_FACTOR=2 those of a fine screen.
 #include "export/encoders/encoder_settings.h"
 #include "export/encoders/mp3_options.h"
+#include "export/pages/custom_size.h"
+#include "export/pages/export_page.h"
+#include "export/pages/video_page.h"
+#include "export/settings/presets.h"
 #include "media/mp3_writer.h"
 #include "tests/dialogs/dialogs_test.h"
 
@@ -43,4 +47,25 @@ TEST_F(Gallery, Encoders) {
         "encoder_error", [&] { EditEncoderSettings(&owner, mpeg); }, [](Driver& user) { user.key("Return"); });
     LMp3EncoderSettings mp3;
     Show("mp3", [&] { RunMp3OptionsDialog(&owner, mp3); });
+}
+
+TEST_F(Gallery, CustomSizes) {
+    Show("resolution", [&] { RunResolutionDialog(&owner, {640, 480}, false); });
+    Show("resolution_ratio", [&] { RunResolutionDialog(&owner, {1920, 1080}, true); });
+    Show("frame_rate", [&] { RunFrameRateDialog(&owner, 25, false); });
+}
+
+TEST_F(Gallery, VideoPage) {
+    WriteAllPresets();
+    struct Host : LDialog {
+        void Build() override {
+            page.CreateAndFit(*this);
+            page.SelectTemplate("Widescreen TV");
+            page.SetFreeSpace("/home", 15'360);
+        }
+        MVExportSettings settings;
+        MVExportSource source{.duration = 60'000};
+        LVideoFileExportPage page{settings, source, kComputerPresets};
+    } host;
+    Show("video_page", [&] { host.RunModal(&owner, {.width = 700, .height = 400, .title = "Видео"}); });
 }

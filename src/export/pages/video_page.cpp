@@ -1,0 +1,322 @@
+#include "export/pages/video_page.h"
+
+#include <algorithm>
+
+#include "corelib/os/help.h"
+#include "corelib/text/format.h"
+#include "dialogs/message_box.h"
+#include "export/encoders/encoder_settings.h"
+#include "export/pages/export_page.h"
+#include "export/settings/presets.h"
+#include "gui/paint/picture_ids.h"
+#include "platform/look.h"
+
+namespace {
+
+enum Control {
+    kTemplateLabel = 11000,
+    kFormatLabel,
+    kSizeLabel,
+    kRateLabel,
+    kMegabytesLabel = 11008,
+    kTemplate = 11010,
+    kFormat,
+    kSize,
+    kRate,
+    kResizeType = 11016,
+    kResizeTypeLabel = 11021,
+    kPreview = 11026,
+    kFormatHelp = 11030,
+    kSizeHelp,
+    kRateHelp,
+    kEncoder = 11040,
+    kEncoderButton,
+    kMegabytes = 11050,
+    kFreeSpace,
+};
+
+struct Row {
+    int labelId;
+    const char* label;
+    int listId;
+    const char* toolTip;
+};
+constexpr Row kRows[] = {
+    {kTemplateLabel, "Шаблон:", kTemplate, "Нажмите, чтобы выбрать шаблонный экспорт"},
+    {kFormatLabel, "Формат файла:", kFormat, "Нажмите, чтобы выбрать другой выходной формат"},
+    {kSizeLabel, "Разрешение:", kSize, "Нажмите, чтобы выбрать другое разрешение"},
+    {kResizeTypeLabel, "Широкоэкранный режим:", kResizeType, "Нажмите, чтобы выбрать метод широкоэкранной установки"},
+    {kRateLabel, "Частота кадров:", kRate, "Нажмите, чтобы выбрать другую частоту кадров"},
+};
+constexpr const char* kResizeTypes[] = {"Масштабировать c пропорциями", "Масштабировать и обрезать", "Растянуть"};
+constexpr char kOther[] = "Другое";  // at the end of the lists
+
+constexpr int kFirstArticle = 10230;  // of the knowledge base: one for each help button
+constexpr int kLosslessArticle = 10288;
+enum Lossless { kLosslessWanted = 1, kLosslessImpossible };
+
+constexpr LSize kUsualSize{1920, 1080}, kProposedSize{640, 480};
+constexpr double kProposedRate = 25;
+
+constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
+constexpr double kFormatWidth = UnitX(11), kPreviewWidth = UnitX(16), kMegabytesWidth = UnitX(11);
+
+constexpr LGuiColor kAround{48, 48, 48}, kFilm{135, 145, 154};
+
+}  // namespace
+
+// The picture
+
+void LWidescreenPreview::SetMode(int resizeType) {
+    mode_ = resizeType;
+    Invalidate();
+}
+
+void LWidescreenPreview::Paint(LPaintContext& context) {
+    const double width = GetWidth(), height = GetHeight();
+    const auto drawFrame = [&](double x, double y, double frameWidth, double frameHeight) {
+        context.FrameRect(SolidBrush(kAround), nullptr, x, y, frameWidth - 1, frameHeight - 1, 1);
+    };
+    context.FillRect(mode_ == 0 ? kAround : kFilm, 0, 0, width, height);
+    if (mode_ == 0) context.FillRect(kFilm, 0, height / 4, width, height / 2);
+    if (mode_ == 1) drawFrame(width / 4, 1, width / 2, height - 2);
+    if (mode_ == 2) drawFrame(0, 0, width, height);
+}
+
+// Building
+
+LVideoFileExportPage::LVideoFileExportPage(MVExportSettings& settings, const MVExportSource& source,
+                                           std::string presetList)
+    : export_(settings),
+      source_(source),
+      presetList_(std::move(presetList)),
+      isPortable_(presetList_ == kPortablePresets) {}
+
+void LVideoFileExportPage::Build() {
+    for (const Row& row : kRows) {
+        CreateStaticText(row.labelId, row.label);
+        CreatePullDownList(row.listId);
+        SetToolTip(row.listId, row.toolTip);
+    }
+    FillPresetCombo(*this, kTemplate, presetList_);
+    for (const LVideoFileFormat& format : kVideoFileFormats) AddPullDownListItem(kFormat, format.extension);
+    for (const char* const text : kResizeTypes) AddPullDownListItem(kResizeType, text);
+    preview_.Attach(*this, kPreview);
+
+    CreateHyperLink(kEncoder, "Расширенные параметры кодировщика");
+    CreateButton(kEncoderButton, "", {.image = LPicture::Options, .flat = true});
+    for (const int id : {kEncoder, kEncoderButton}) SetToolTip(id, "Щелкните, чтобы изменить настройки кодировщика");
+    for (const int id : {kFormatHelp, kSizeHelp, kRateHelp}) {
+        CreateButton(id, "", {.image = LPicture::SmallHelp, .flat = true});
+        SetToolTip(id, "Щелкните, чтобы открыть раздел справки по данному пункту");
+    }
+    CreateStaticText(kMegabytesLabel, "Примерный размер файла:");
+    CreateStaticText(kMegabytes, "");
+    CreateStaticText(kFreeSpace, "");
+
+    for (const Row& row : kRows) labelWidth_ = std::max(labelWidth_, GetControlTextWidth(row.labelId));
+    labelWidth_ = std::max(labelWidth_, GetControlTextWidth(kMegabytesLabel));
+    BuildLayout();
+}
+
+void LVideoFileExportPage::SetLabelColumnWidth(double width) {
+    labelWidth_ = width;
+    BuildLayout();
+    Relayout();
+}
+
+void LVideoFileExportPage::BuildLayout() {
+    const LLayoutSize label{labelWidth_, kRowHeight, 0, 0}, field{.height = kRowHeight, .verticalWeight = 0},
+        button{kRowHeight, kRowHeight, 0, 0};
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& rows = table->AddChildBox();
+    const auto addRow = [&](std::initializer_list<LGUILayoutTable::ControlCell> cells, int help = 0) {
+        LGUILayoutTable& row = rows.AddTable({.verticalWeight = 0});
+        row.AddLayoutItemsWithGaps(cells);
+        row.AddSpacer({kButtonGap, 0, 0, 0});
+        if (help) {
+            row.AddControl(help, button);
+        } else {
+            row.AddSpacer(button);
+        }
+        rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
+    };
+    addRow({{kTemplateLabel, label}, {kTemplate, field}});
+    addRow({{kFormatLabel, label},
+            {kFormat, {kFormatWidth, kRowHeight, 0, 0}},
+            {kEncoderButton, button},
+            {kEncoder, field}},
+           kFormatHelp);
+    addRow({{kSizeLabel, label}, {kSize, field}}, kSizeHelp);
+    addRow({{kResizeTypeLabel, label}, {kResizeType, field}, {kPreview, {kPreviewWidth, 3 * kRowHeight, 0, 0}}});
+    addRow({{kRateLabel, label}, {kRate, field}}, kRateHelp);
+    addRow({{kMegabytesLabel, label}, {kMegabytes, {kMegabytesWidth, kRowHeight, 0, 0}}, {kFreeSpace, field}});
+    rows.AddSpacer({});
+    SetLayout(std::move(table));
+}
+
+// Shows the settings. Whatever the user does changes these first.
+void LVideoFileExportPage::ShowSettings() {
+    const std::string extension = GetOutputExtension(settings_);
+    SelectPullDownText(kFormat, extension);
+    ShowSizesAndRates();
+    SetPullDownSelection(kResizeType, settings_.resizeType);
+    preview_.SetMode(settings_.resizeType);
+
+    SetStaticText(kEncoder, DescribeEncoder(settings_));
+    const bool hasEncoderSettings = settings_.kind != LOutputKind::Dv;
+    for (const int id : {kEncoder, kEncoderButton}) ShowControl(id, hasEncoderSettings);
+
+    megabytes_ = EstimateMegabytes(settings_, source_.duration);
+    SetStaticText(kMegabytes,
+                  megabytes_ > 1024 ? FormatString("%.2fGB", megabytes_ / 1024) : FormatString("%.2fMB", megabytes_));
+    if (GetView()) SendMessageToWindow(*GetView(), LVideoFormatChosen{extension});
+}
+
+void LVideoFileExportPage::ShowSizesAndRates() {
+    const bool isFixed = !GetFixedFrameFormats(settings_.kind).empty();
+    sizes_ = ListFilmSizes(settings_, isPortable_);
+    ClearPullDownList(kSize);
+    for (const LSizeItem& item : sizes_) AddPullDownListItem(kSize, item.text);
+    if (!isFixed) AddPullDownListItem(kSize, kOther);
+    SetPullDownSelection(kSize, FindFilmSize(sizes_, GetFilmSize(settings_)));
+    EnableControl(kSize, HasSizeChoice(settings_));
+
+    rates_ = ListFilmRates(settings_, isPortable_);
+    ClearPullDownList(kRate);
+    for (const LFrameRateItem& item : rates_) AddPullDownListItem(kRate, item.text);
+    if (!isFixed) AddPullDownListItem(kRate, kOther);
+    SetPullDownSelection(kRate, FindFilmRate(rates_, GetFilmRate(settings_)));
+}
+
+// What the page around it asks for
+
+void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
+    SelectPullDownText(kTemplate, PresetDisplayNameFromId(presetId));
+    settings_ = export_.output;
+    if (settings_.kind == LOutputKind::None) settings_.SelectProfile(LOutputKind::Mp4, "VideoOutput");
+    LoadTemplate();
+}
+
+void LVideoFileExportPage::SetFreeSpace(const std::string& volume, int64_t megabytes) {
+    volume_ = volume.size() == 1 ? "device" : volume;
+    freeMegabytes_ = megabytes;
+    SetStaticText(kFreeSpace, megabytes > 1024 ? FormatString("%.1fГб свободно на %s",
+                                                              static_cast<double>(megabytes) / 1024, volume_)
+                                               : FormatString("%dМб свободно на %s", megabytes, volume_));
+}
+
+std::string LVideoFileExportPage::GetFormatText() const { return GetPullDownText(kFormat); }
+
+bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
+    if (freeMegabytes_ && 3 * megabytes_ > static_cast<double>(*freeMegabytes_)) {
+        LMessageBox question{.message = "Внимание, заканчивается место на диске!",
+                             .detail = FormatString("У вас заканчивается место на диске %s. Процесс экспорта может не "
+                                                    "удаться из-за нехватки места на диске.",
+                                                    volume_),
+                             .buttons = {"Попробовать", "Отмена"},
+                             .style = LMessageBox::Warning};
+        const LWindowId self = Id();
+        if (question.DoModal(this) != 1 || !FindWindow(self)) return false;
+    }
+    // The export reads the preset of this name.
+    if (IsCustom() && !SavePreset(presetList_, kCustomPreset, settings_)) {
+        ShowError(this, "Не удалось сохранить настройки видео");
+        return false;
+    }
+    presetId = PresetIdFromDisplayName(GetPullDownText(kTemplate));
+    export_.output = settings_;
+    return true;
+}
+
+// What the user does
+
+void LVideoFileExportPage::OnCommand(int id, int notifyCode) {
+    switch (id) {
+        case kTemplate:
+            // What was set up by hand can be had back under "Другое".
+            if (!IsCustom() && isCustomUnsaved_) SavePreset(presetList_, kCustomPreset, settings_);
+            return LoadTemplate();
+        case kFormat: {
+            const auto index = static_cast<size_t>(GetPullDownSelection(kFormat));
+            ChangeFormat(settings_, kVideoFileFormats[index], !IsCustom());
+            return SettingsChanged();
+        }
+        case kSize: return ChooseSize();
+        case kRate: return ChooseRate();
+        case kResizeType: settings_.resizeType = GetPullDownSelection(kResizeType); return SettingsChanged();
+        case kEncoder:
+        case kEncoderButton: return EditEncoder();
+        case kFormatHelp:
+        case kSizeHelp:
+        case kRateHelp: return OpenKnowledgeBaseArticle(kFirstArticle + id - kFormatHelp);
+        default: return LEmbeddedWindow::OnCommand(id, notifyCode);
+    }
+}
+
+bool LVideoFileExportPage::IsCustom() const { return GetPullDownText(kTemplate) == kCustomPresetText; }
+
+void LVideoFileExportPage::SettingsChanged() {
+    SelectPullDownText(kTemplate, kCustomPresetText);
+    isCustomUnsaved_ = true;
+    ShowSettings();
+}
+
+void LVideoFileExportPage::LoadTemplate() {
+    isCustomUnsaved_ = false;
+    if (!LoadPreset(presetList_, PresetIdFromDisplayName(GetPullDownText(kTemplate)), settings_)) {
+        SelectPullDownText(kTemplate, kCustomPresetText);  // there is no such file
+    } else if (!IsCustom()) {
+        settings_.fixedFrameRate = true;  // the standard ones leave it open
+    }
+    if (!settings_.resize) {
+        settings_.width = kUsualSize.width;
+        settings_.height = kUsualSize.height;
+    }
+    settings_.resize = settings_.changeFrameRate = true;
+    ShowSettings();
+}
+
+void LVideoFileExportPage::ChooseSize() {
+    const auto index = static_cast<size_t>(GetPullDownSelection(kSize));
+    if (index < sizes_.size()) {
+        SetFilmSize(settings_, sizes_[index].size);
+        return SettingsChanged();
+    }
+    const LWindowId self = Id();
+    const std::optional<LSize> size = RunResolutionDialog(this, kProposedSize, false);
+    if (!FindWindow(self)) return;
+    if (!size) return ShowSizesAndRates();
+    RememberCustomSize(*size);
+    SetFilmSize(settings_, *size);
+    SettingsChanged();
+}
+
+void LVideoFileExportPage::ChooseRate() {
+    const auto index = static_cast<size_t>(GetPullDownSelection(kRate));
+    if (index < rates_.size()) {
+        SetFilmRate(settings_, rates_[index].choice);
+        return SettingsChanged();
+    }
+    const LWindowId self = Id();
+    const std::optional<LFrameRateChoice> rate =
+        RunFrameRateDialog(this, kProposedRate, HasConstantRateOnly(settings_.kind));
+    if (!FindWindow(self)) return;
+    if (!rate) return ShowSizesAndRates();
+    SetFilmRate(settings_, *rate);
+    SettingsChanged();
+}
+
+void LVideoFileExportPage::EditEncoder() {
+    const LWindowId self = Id();
+    if (!EditEncoderSettings(this, settings_, export_.lossless) || !FindWindow(self)) return;
+    SettingsChanged();
+    if (export_.lossless != kLosslessWanted || source_.canExportLossless) return;
+    export_.lossless = kLosslessImpossible;
+    LMessageBox question{.message = "Видео без потерь",
+                         .detail =
+                             "Видео источник не отвечает требованиям для редактирования без потерь качества. "
+                             "Открыть веб-страницу, чтобы узнать больше?",
+                         .buttons = {"Открыть", "Отмена"}};
+    if (question.DoModal(this) == 1) OpenKnowledgeBaseArticle(kLosslessArticle);
+}

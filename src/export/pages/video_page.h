@@ -1,0 +1,83 @@
+// The panel on which the user decides how a film is encoded: by a template, or by format, size and frame rate. It lies
+// in the page that asks where the film goes, and keeps its choices to itself until they are stored.
+//
+//   LVideoFileExportPage video(settings, source, kComputerPresets);
+//   video.CreateAndFit(*this);
+//   video.SelectTemplate(settings.computer.preset);
+//   video.SetFreeSpace("/home", 12'000);
+//   ...
+//   return video.ValidateAndStore(settings.computer.preset);  // in the page's OnOK
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "export/pages/video_page_formats.h"
+#include "export/settings/export_settings.h"
+#include "gui/paint/paint_control.h"
+#include "gui/windows/embedded_window.h"
+
+struct MVExportSource;
+
+// Tells the page around it that the film's file has another extension now.
+struct LVideoFormatChosen {
+    std::string extension;  // ".mp4"
+};
+
+// A small picture of how films are fitted into another shape.
+class LWidescreenPreview : public LPaintControl {
+public:
+    void SetMode(int resizeType);
+
+protected:
+    void Paint(LPaintContext& context) override;
+
+private:
+    int mode_ = 0;
+};
+
+class LVideoFileExportPage : public LEmbeddedWindow {
+public:
+    // The settings and the source outlive it. The list of presets also decides on the sizes that are offered.
+    LVideoFileExportPage(MVExportSettings& settings, const MVExportSource& source, std::string presetList);
+
+    void SelectTemplate(const std::string& presetId);
+    bool ValidateAndStore(std::string& presetId);  // false: the user has been told why
+    void SetFreeSpace(const std::string& volume, int64_t megabytes);
+    std::string GetFormatText() const;  // ".mp4"
+
+    // For the labels of the page around it, which are to line up with its own.
+    double GetLabelColumnWidth() const { return labelWidth_; }
+    void SetLabelColumnWidth(double width);
+
+    void Build() override;
+    void OnCommand(int id, int notifyCode) override;
+
+private:
+    void BuildLayout();
+    void ShowSettings();
+    void ShowSizesAndRates();
+
+    bool IsCustom() const;   // the template is none of the standard ones
+    void SettingsChanged();  // by hand
+    void LoadTemplate();
+    void ChooseSize();
+    void ChooseRate();
+    void EditEncoder();
+
+    MVExportSettings& export_;
+    const MVExportSource& source_;
+    const std::string presetList_;
+    const bool isPortable_;
+
+    LOutputSettings settings_;  // what the page shows
+    bool isCustomUnsaved_ = false;
+    std::vector<LSizeItem> sizes_;
+    std::vector<LFrameRateItem> rates_;
+
+    LWidescreenPreview preview_;
+    double labelWidth_ = 0;
+    double megabytes_ = 0;
+    std::optional<int64_t> freeMegabytes_;
+    std::string volume_;
+};

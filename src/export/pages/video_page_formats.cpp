@@ -1,0 +1,344 @@
+#include "export/pages/video_page_formats.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "corelib/settings/output_limits.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
+#include "export/settings/export_settings.h"
+
+namespace {
+
+// Lists
+
+struct SizeRow {
+    LSize size;
+    const char* name = "";
+};
+constexpr SizeRow kSizes[] = {
+    {{320, 240}, " - Низкое разрешение"},
+    {{854, 480}, " - 480p"},
+    {{768, 576}, " - ТВ PAL"},
+    {{640, 480}, " - ТВ NTSC"},
+    {{1024, 576}, " - ТВ Широкоформат"},
+    {{1280, 720}, " - 720p"},
+    {{1920, 1080}, " - 1080p HD"},
+    {{2560, 1440}, " - 1440p (2K)"},
+    {{3840, 2160}, " - 2160p (4K)"},
+    {{1280, 640}, " - 360град 640p"},
+    {{1440, 720}, " - 360гр 720p"},
+    {{1920, 960}, " - 360гр 960p"},
+    {{2560, 1280}, " - 360гр 1280p"},
+    {{3840, 1920}, " - 360гр 1920p"},
+};
+constexpr SizeRow kPortableSizes[] = {{{320, 240}}, {{480, 320}}, {{1024, 768}}};
+constexpr LSize kLargestRealMedia{2560, 1440};
+constexpr int kPalHeight = 576, kPalRate = 25;  // of DV
+
+struct RateRow {
+    double rate;
+    const char* name = "";
+};
+constexpr RateRow kRates[] = {{15}, {24, " [Кино]"}, {25, " [ТВ PAL]"}, {29.97, " [ТВ NTSC]"}, {30}, {48}, {50}, {60}};
+constexpr RateRow kPortableRates[] = {{15}, {24, " [Кино]"}, {25, " [ТВ PAL]"}, {29.97, " [PSP]"}, {30}};
+constexpr double kVariableRates[] = {15, 24, 25, 30, 48, 50, 60};  // the highest
+constexpr double kSameRate = 0.01;                                 // 29.97 is 30000/1001
+
+constexpr int kCustomSizes = 5;
+
+bool IsWithin(LSize size, LSize largest) {
+    return int64_t{size.width} * size.height <= int64_t{largest.width} * largest.height;
+}
+
+std::vector<LSize> ReadCustomSizes() {
+    std::vector<LSize> sizes;
+    for (int i = 1; i <= kCustomSizes; ++i) {
+        const LSize size{ReadSettingInt(kExportSection, FormatString("CustomWidth%d", i), 0),
+                         ReadSettingInt(kExportSection, FormatString("CustomHeight%d", i), 0)};
+        if (size.width <= 0 || size.height <= 0) break;
+        sizes.push_back(size);
+    }
+    return sizes;
+}
+
+LFrameRateItem MakeRateItem(LFrameRateChoice choice) {
+    const double rate = choice.rate;
+    return {choice.isConstant ? FormatString("Постоянный %.3ffps", rate)
+                              : FormatString("Переменная (Min %.3ffps, Max %.3ffps)", rate / 2, rate),
+            choice};
+}
+
+// Bit rates
+
+struct Bitrates {
+    int average = 0, peak = 0, sound = 0;  // kbit/s; 0: not known
+};
+
+// Where the settings keep them. Nowhere for some formats.
+struct BitrateFields {
+    int* average = nullptr;
+    int* peak = nullptr;
+    int* sound = nullptr;
+    int highest = 0;
+};
+constexpr int kLowestBitrate = 24;
+
+BitrateFields FindBitrates(LOutputSettings& s) {
+    switch (s.kind) {
+        case LOutputKind::Avi: return {&FindVideoQuality(s)->bitrate, &s.avi.maxBitrate, nullptr, 50'000};
+        case LOutputKind::Mpeg: return {&s.mpeg.averageBitrate, &s.mpeg.maxBitrate, &s.mpeg.audioBitrate, 9000};
+        case LOutputKind::ThreeGp: {
+            int* const sound = s.threeGp.audioCodec == LCodec::AmrNarrow ? nullptr : &s.threeGp.audioBitsPerSecond;
+            return {&s.threeGp.averageBitrate, &s.threeGp.maxBitrate, sound, 2500};
+        }
+        case LOutputKind::Mp4:
+        case LOutputKind::Mov:
+        case LOutputKind::Mkv:
+            return {&s.container.video.bitrate, &s.container.maxBitrate, &s.container.audioBitrate, 50'000};
+        case LOutputKind::Flv:
+        case LOutputKind::Swf:
+        case LOutputKind::RealMedia:
+            return {&s.container.video.bitrate, &s.container.maxBitrate, &s.container.audioBitrate, 9000};
+        default: return {};
+    }
+}
+
+Bitrates ReadBitrates(LOutputSettings& settings) {
+    const BitrateFields from = FindBitrates(settings);
+    if (!from.average) return {};
+    return {*from.average, *from.peak, from.sound ? *from.sound : 0};
+}
+
+void WriteBitrates(LOutputSettings& settings, const Bitrates& rates) {
+    const BitrateFields to = FindBitrates(settings);
+    if (!to.average) return;
+    if (rates.average > 0) *to.average = rates.average;
+    if (rates.peak > 0) *to.peak = rates.peak;
+    if (rates.sound > 0 && to.sound) *to.sound = rates.sound;
+    if (*to.peak > 0) *to.peak = std::clamp(*to.peak, kLowestBitrate, to.highest);
+    *to.average = std::clamp(*to.average, kLowestBitrate, *to.peak > 0 ? *to.peak : to.highest);
+}
+
+// The encoder
+
+constexpr const char* kQualities[] = {"Низшее / Наименьший размер", "Низкое / Маленький размер",
+                                      "Среднее / Средний размер", "Стандартное / Обычный размер",
+                                      "Высокое / Большой размер"};
+
+struct EncoderText {
+    LOutputKind kind;
+    const char* text;  // where no quality has been chosen
+};
+constexpr EncoderText kEncoderTexts[] = {
+    {LOutputKind::Avi, "Настройки AVI / пользовательские"},
+    {LOutputKind::WindowsMedia, "Настройки Windows Media"},
+    {LOutputKind::Mpeg, "Настройки MPEG"},
+    {LOutputKind::ThreeGp, "Настройки 3GP / пользовательские"},
+    {LOutputKind::Mp4, "Настройки MP4 / пользовательские"},
+    {LOutputKind::Mov, "Настройки MOV / пользовательские"},
+    {LOutputKind::Flv, "Настройки FLV / пользовательские"},
+    {LOutputKind::Swf, "Настройки SWF / пользовательские"},
+    {LOutputKind::RealMedia, "Настройки RM / пользовательские"},
+    {LOutputKind::Mkv, "Настройки MKV / пользовательские"},
+    {LOutputKind::Ogg, "Настройки OGG / пользовательские"},
+    {LOutputKind::WebM, "WEBM, настройки кодирования / пользовательские"},
+    {LOutputKind::Gif, "Настройки GIF"},
+};
+
+constexpr int kAnyCodec = -1;
+struct SizeFactor {
+    LOutputKind kind;
+    int codec;
+    double bytesPerPixel;
+};
+constexpr SizeFactor kSizeFactors[] = {
+    {LOutputKind::Avi, kAnyCodec, 0.015},        {LOutputKind::WindowsMedia, kAnyCodec, 0.005},
+    {LOutputKind::Mpeg, LCodec::Mpeg2, 0.02},    {LOutputKind::Mpeg, LCodec::Mpeg1, 0.018},
+    {LOutputKind::ThreeGp, LCodec::Mpeg4, 0.01}, {LOutputKind::ThreeGp, LCodec::H263, 0.02},
+    {LOutputKind::Mp4, LCodec::H265, 0.0065},    {LOutputKind::Mp4, LCodec::H264, 0.02},
+    {LOutputKind::Mp4, LCodec::Mpeg4, 0.008},    {LOutputKind::Mov, LCodec::H264, 0.018},
+    {LOutputKind::Mov, LCodec::Mpeg4, 0.008},    {LOutputKind::Flv, LCodec::FlashVideo, 0.012},
+    {LOutputKind::Flv, LCodec::H264, 0.015},     {LOutputKind::Swf, kAnyCodec, 0.012},
+    {LOutputKind::RealMedia, kAnyCodec, 0.025},  {LOutputKind::Gif, kAnyCodec, 0.55},
+    {LOutputKind::Dv, kAnyCodec, 0.38},          {LOutputKind::Mkv, LCodec::Vp8, 0.025},
+    {LOutputKind::Mkv, LCodec::H264, 0.018},     {LOutputKind::Mkv, LCodec::Mpeg4, 0.015},
+    {LOutputKind::Ogg, kAnyCodec, 0.025},        {LOutputKind::WebM, LCodec::Vp8, 0.03},
+    {LOutputKind::WebM, LCodec::Vp9, 0.06},      {LOutputKind::Apng, kAnyCodec, 0.5},
+};
+constexpr double kOtherBytesPerPixel = 0.1;
+
+int GetVideoCodec(const LOutputSettings& settings) {
+    if (settings.kind == LOutputKind::Mpeg) return settings.mpeg.videoCodec;
+    if (settings.kind == LOutputKind::ThreeGp) return settings.threeGp.videoCodec;
+    return settings.container.videoCodec;
+}
+
+}  // namespace
+
+void ChangeFormat(LOutputSettings& settings, const LVideoFileFormat& format, bool carriesBitrates) {
+    const Bitrates rates = carriesBitrates ? ReadBitrates(settings) : Bitrates();
+    const LOutputSettings before = settings;
+    settings.SelectProfile(format.kind, "VideoOutput");
+    settings.resize = before.resize;
+    settings.resizeType = before.resizeType;
+    settings.width = before.width;
+    settings.height = before.height;
+    settings.changeFrameRate = before.changeFrameRate;
+    settings.frameRate = before.frameRate;
+    settings.fixedFrameRate = before.fixedFrameRate;
+    if (carriesBitrates) WriteBitrates(settings, rates);
+    settings.windowsMedia.format = std::string_view(format.extension) == ".asf";
+    if (format.kind != LOutputKind::RealMedia) return;
+    LSize size{settings.width, settings.height};
+    FitSizeWithin(size, kLargestRealMedia);
+    settings.width = size.width;
+    settings.height = size.height;
+}
+
+bool HasSizeChoice(const LOutputSettings& settings) {
+    return settings.kind != LOutputKind::ThreeGp || settings.threeGp.videoCodec == LCodec::Mpeg4;
+}
+
+bool HasConstantRateOnly(LOutputKind kind) { return kind == LOutputKind::Avi || kind == LOutputKind::Mpeg; }
+
+LSize GetFilmSize(const LOutputSettings& settings) {
+    if (!HasSizeChoice(settings)) return {settings.threeGp.width, settings.threeGp.height};
+    const auto fixed = GetFixedFrameFormats(settings.kind);
+    if (!fixed.empty()) return fixed[settings.dv.pal].size;
+    return {settings.width, settings.height};
+}
+
+LFrameRateChoice GetFilmRate(const LOutputSettings& settings) {
+    const auto fixed = GetFixedFrameFormats(settings.kind);
+    if (!fixed.empty()) return {fixed[settings.dv.pal].frameRate, true};
+    return {settings.frameRate, settings.fixedFrameRate || HasConstantRateOnly(settings.kind)};
+}
+
+// The player that a template was made for takes no others, so its file format goes, too.
+void SetFilmSize(LOutputSettings& settings, LSize size) {
+    settings.container.pspMuxer = false;
+    if (settings.kind == LOutputKind::Dv) {
+        settings.dv.pal = size.height == kPalHeight;
+    } else {
+        settings.width = size.width;
+        settings.height = size.height;
+    }
+}
+
+void SetFilmRate(LOutputSettings& settings, LFrameRateChoice choice) {
+    settings.container.pspMuxer = false;
+    if (settings.kind == LOutputKind::Dv) {
+        settings.dv.pal = choice.rate == kPalRate;
+    } else {
+        settings.frameRate = choice.rate;
+        settings.fixedFrameRate = choice.isConstant;
+    }
+}
+
+// Lists
+
+std::vector<LSizeItem> ListFilmSizes(const LOutputSettings& settings, bool isPortable) {
+    std::vector<LSizeItem> items;
+    const auto add = [&](LSize size, const char* name) {
+        items.push_back({FormatString("%d x %d%s", size.width, size.height, name), size});
+    };
+    for (const LFixedFrameFormat& fixed : GetFixedFrameFormats(settings.kind)) {
+        add(fixed.size, (std::string(" ") + fixed.name).c_str());
+    }
+    if (!items.empty()) return items;
+    const bool isRealMedia = settings.kind == LOutputKind::RealMedia;
+    for (const SizeRow& row : isPortable ? std::span<const SizeRow>(kPortableSizes) : kSizes) {
+        if (!isRealMedia || IsWithin(row.size, kLargestRealMedia)) add(row.size, row.name);
+    }
+    for (const LSize size : ReadCustomSizes()) {
+        if (!isRealMedia || IsWithin(size, kLargestRealMedia)) add(size, "");
+    }
+    const LSize own = GetFilmSize(settings);
+    if (FindFilmSize(items, own) < 0) add(own, "");
+    return items;
+}
+
+std::vector<LFrameRateItem> ListFilmRates(const LOutputSettings& settings, bool isPortable) {
+    std::vector<LFrameRateItem> items;
+    for (const LFixedFrameFormat& fixed : GetFixedFrameFormats(settings.kind)) {
+        items.push_back({FormatString("%.2f", fixed.frameRate), {fixed.frameRate, true}});
+    }
+    if (!items.empty()) return items;
+    for (const RateRow& row : isPortable ? std::span<const RateRow>(kPortableRates) : kRates) {
+        items.push_back({FormatString("Постоянная %gfps%s", row.rate, row.name), {row.rate, true}});
+    }
+    if (!isPortable && !HasConstantRateOnly(settings.kind)) {
+        for (const double rate : kVariableRates) {
+            items.push_back({FormatString("Переменная (Min %gfps, Max %gfps)", rate / 2, rate), {rate, false}});
+        }
+    }
+    const LFrameRateChoice own = GetFilmRate(settings);
+    if (FindFilmRate(items, own) < 0) items.push_back(MakeRateItem(own));
+    return items;
+}
+
+int FindFilmSize(const std::vector<LSizeItem>& items, LSize size) {
+    const auto found = std::ranges::find(items, size, &LSizeItem::size);
+    return found == items.end() ? -1 : static_cast<int>(found - items.begin());
+}
+
+int FindFilmRate(const std::vector<LFrameRateItem>& items, LFrameRateChoice choice) {
+    const auto found = std::ranges::find_if(items, [&](const LFrameRateItem& item) {
+        return item.choice.isConstant == choice.isConstant && std::abs(item.choice.rate - choice.rate) < kSameRate;
+    });
+    return found == items.end() ? -1 : static_cast<int>(found - items.begin());
+}
+
+void RememberCustomSize(LSize size) {
+    std::vector<LSize> sizes = ReadCustomSizes();
+    if (std::ranges::find(sizes, size) != sizes.end()) return;
+    sizes.insert(sizes.begin(), size);
+    sizes.resize(std::min<size_t>(sizes.size(), kCustomSizes));
+    LParamMap values;
+    for (int i = 0; i < std::ssize(sizes); ++i) {
+        values.SetInt(FormatString("CustomWidth%d", i + 1), sizes[static_cast<size_t>(i)].width);
+        values.SetInt(FormatString("CustomHeight%d", i + 1), sizes[static_cast<size_t>(i)].height);
+    }
+    WriteSettings(kExportSection, values);
+}
+
+// The encoder
+
+LVideoQuality* FindVideoQuality(LOutputSettings& settings) {
+    switch (settings.kind) {
+        case LOutputKind::Avi: return settings.avi.videoCodec == 2 ? &settings.avi.h264 : &settings.avi.mpeg4;
+        case LOutputKind::ThreeGp:
+            return settings.threeGp.videoCodec == LCodec::Mpeg4 ? &settings.threeGp.mpeg4 : nullptr;
+        case LOutputKind::Mp4:
+        case LOutputKind::Mov:
+        case LOutputKind::Flv:
+        case LOutputKind::Swf:
+        case LOutputKind::RealMedia:
+        case LOutputKind::Mkv:
+        case LOutputKind::Ogg:
+        case LOutputKind::WebM: return &settings.container.video;
+        default: return nullptr;
+    }
+}
+
+std::string DescribeEncoder(LOutputSettings settings) {
+    const LVideoQuality* const video = FindVideoQuality(settings);
+    if (video && video->useQuality && video->quality >= 0 && video->quality < std::ssize(kQualities)) {
+        return kQualities[video->quality];
+    }
+    const auto* const found = std::ranges::find(kEncoderTexts, settings.kind, &EncoderText::kind);
+    return found == std::end(kEncoderTexts) ? "Опции вывода видео" : found->text;
+}
+
+double EstimateMegabytes(const LOutputSettings& settings, int64_t milliseconds) {
+    constexpr double kMegabyte = 1 << 20;
+    const auto* const found = std::ranges::find_if(kSizeFactors, [&](const SizeFactor& row) {
+        return row.kind == settings.kind && (row.codec == kAnyCodec || row.codec == GetVideoCodec(settings));
+    });
+    const double bytes = found == std::end(kSizeFactors) ? kOtherBytesPerPixel : found->bytesPerPixel;
+    const LSize size = GetFilmSize(settings);
+    return static_cast<double>(milliseconds) / 1000 * GetFilmRate(settings).rate * size.width * size.height * bytes /
+           kMegabyte;
+}

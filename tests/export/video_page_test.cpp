@@ -1,0 +1,248 @@
+// What the video page shows is what the export gets.
+#include "export/pages/video_page.h"
+
+#include "corelib/settings/settings.h"
+#include "export/pages/export_page.h"
+#include "export/settings/presets.h"
+#include "tests/dialogs/dialogs_test.h"
+
+using platform::Driver;
+
+namespace {
+
+constexpr int kTemplate = 11010, kFormat = 11011, kSize = 11012, kRate = 11013, kResizeType = 11016;
+constexpr int kLength = 60'000;
+
+LOutputSettings Settings(LOutputKind kind) {
+    LOutputSettings settings;
+    settings.SelectProfile(kind, "VideoOutput");
+    settings.width = 1920;
+    settings.height = 1080;
+    return settings;
+}
+
+const LVideoFileFormat& FormatOf(std::string_view extension) {
+    return *std::ranges::find(kVideoFileFormats, extension, &LVideoFileFormat::extension);
+}
+
+struct PageHost : LDialog {
+    PageHost(MVExportSettings& exportSettings, const MVExportSource& source, const char* list)
+        : settings(exportSettings), page(exportSettings, source, list) {}
+
+    void Build() override {
+        page.CreateAndFit(*this);
+        page.SelectTemplate(settings.computer.preset);
+        page.SetFreeSpace("/", 1536);
+    }
+    bool OnMessage(const LWindowMessage& message) override {
+        return message.Handle([&](const LVideoFormatChosen& chosen) { extension = chosen.extension; });
+    }
+    bool OnOK() override { return page.ValidateAndStore(settings.computer.preset); }
+
+    MVExportSettings& settings;
+    LVideoFileExportPage page;
+    std::string extension;
+};
+
+class VideoPageTest : public DialogsTest {
+protected:
+    VideoPageTest() { WriteAllPresets(); }
+
+    // The settings that the export will have.
+    LOutputSettings Run(const std::function<void(Driver&, PageHost&)>& use, const char* list = kComputerPresets) {
+        PageHost host(settings, source, list);
+        bool accepted = false;
+        Drive([&] { accepted = host.RunModal(&owner, {.width = 700, .height = 400, .title = "Видео"}); },
+              [&](Driver& user) {
+                  use(user, host);
+                  user.onMain([&] { host.QueueCommand(kCommandOK); });
+              });
+        EXPECT_TRUE(accepted);
+        LOutputSettings stored;
+        EXPECT_TRUE(LoadPreset(list, settings.computer.preset, stored)) << settings.computer.preset;
+        return stored;
+    }
+
+    static void Choose(Driver& user, PageHost& host, int list, const std::string& text) {
+        user.onMain([&] {
+            ASSERT_GE(host.page.FindPullDownItem(list, text), 0) << text;
+            host.page.SelectPullDownText(list, text);
+            host.page.SendCommand(list);
+        });
+    }
+
+    MVExportSettings settings;
+    MVExportSource source{.duration = kLength};
+};
+
+}  // namespace
+
+TEST(VideoPageFormats, EachSizeAndRateSelectsItself) {
+    for (const LVideoFileFormat& format : kVideoFileFormats) {
+        for (const bool isPortable : {false, true}) {
+            LOutputSettings settings = Settings(LOutputKind::Mp4);
+            ChangeFormat(settings, format, false);
+            const auto sizes = ListFilmSizes(settings, isPortable);
+            for (int i = 0; i < std::ssize(sizes) && HasSizeChoice(settings); ++i) {
+                SetFilmSize(settings, sizes[static_cast<size_t>(i)].size);
+                EXPECT_EQ(FindFilmSize(sizes, GetFilmSize(settings)), i) << format.extension;
+            }
+            const auto rates = ListFilmRates(settings, isPortable);
+            for (int i = 0; i < std::ssize(rates); ++i) {
+                SetFilmRate(settings, rates[static_cast<size_t>(i)].choice);
+                EXPECT_EQ(FindFilmRate(rates, GetFilmRate(settings)), i) << format.extension;
+            }
+            // A film's own rate is always among them.
+            for (const double rate : {23.976, 40.0}) {
+                SetFilmRate(settings, {rate, false});
+                EXPECT_GE(FindFilmRate(ListFilmRates(settings, isPortable), GetFilmRate(settings)), 0);
+            }
+        }
+    }
+}
+
+TEST(VideoPageFormats, RatesOfTheUsersOwn) {
+    LOutputSettings settings = Settings(LOutputKind::Mp4);
+    const auto text = [&](LFrameRateChoice choice) {
+        SetFilmRate(settings, choice);
+        return ListFilmRates(settings, false).back().text;
+    };
+    EXPECT_EQ(text({23.976, true}), "Постоянный 23.976fps");
+    EXPECT_EQ(text({40, false}), "Переменная (Min 20.000fps, Max 40.000fps)");
+}
+
+TEST(VideoPageFormats, LatestFiveSizesAreKept) {
+    for (int i = 1; i <= 6; ++i) RememberCustomSize({100 * i, 100});
+    RememberCustomSize({300, 100});
+    RememberCustomSize({4000, 2000});
+    const auto widths = [](LOutputKind kind) {
+        std::vector<int> found;
+        for (const LSizeItem& item : ListFilmSizes(Settings(kind), false)) {
+            if (item.text.find('-') == std::string::npos) found.push_back(item.size.width);
+        }
+        return found;
+    };
+    EXPECT_THAT(widths(LOutputKind::Mp4), testing::ElementsAre(4000, 600, 500, 400, 300));
+    EXPECT_THAT(widths(LOutputKind::RealMedia), testing::ElementsAre(600, 500, 400, 300));
+}
+
+TEST(VideoPageFormats, BitratesGoAlong) {
+    LOutputSettings settings = Settings(LOutputKind::Mp4);
+    settings.container.video.bitrate = 12'000;
+    settings.container.maxBitrate = 14'000;
+    settings.container.audioBitrate = 96;
+    for (const auto& [extension, average, peak] :
+         {std::tuple(".flv", 9000, 9000), {".avi", 12'000, 14'000}, {".mov", 12'000, 14'000}}) {
+        LOutputSettings other = settings;
+        ChangeFormat(other, FormatOf(extension), true);
+        const bool isAvi = other.kind == LOutputKind::Avi;
+        EXPECT_EQ(isAvi ? other.avi.h264.bitrate : other.container.video.bitrate, average) << extension;
+        EXPECT_EQ(isAvi ? other.avi.maxBitrate : other.container.maxBitrate, peak) << extension;
+        ChangeFormat(other = settings, FormatOf(extension), false);
+        EXPECT_NE(isAvi ? other.avi.h264.bitrate : other.container.video.bitrate, average) << extension;
+    }
+    LOutputSettings gif = Settings(LOutputKind::Gif);
+    ChangeFormat(gif, FormatOf(".avi"), true);
+    EXPECT_EQ(gif.avi.h264.bitrate, 8192) << "there was none to take along";
+}
+
+TEST(VideoPageFormats, FileSizes) {
+    LOutputSettings settings = Settings(LOutputKind::Mp4);
+    EXPECT_NEAR(EstimateMegabytes(settings, kLength), 71.19, 0.01);
+    SetFilmSize(settings, {3840, 2160});
+    EXPECT_NEAR(EstimateMegabytes(settings, 10 * kLength), 2847.66, 0.01);
+    EXPECT_GT(EstimateMegabytes(Settings(LOutputKind::Dv), kLength), 200);
+}
+
+TEST_F(VideoPageTest, StandardTemplateAsItIs) {
+    const LOutputSettings stored = Run([&](Driver&, PageHost& host) {
+        EXPECT_EQ(host.page.GetPullDownText(kTemplate), "Широкоэкранное ТВ");
+        EXPECT_EQ(host.page.GetPullDownText(kSize), "1024 x 576 - ТВ Широкоформат");
+        EXPECT_EQ(host.page.GetPullDownText(kRate), "Постоянная 29.97fps [ТВ NTSC]");
+        EXPECT_EQ(host.extension, ".mp4");
+    });
+    EXPECT_EQ(settings.computer.preset, "Widescreen TV");
+    EXPECT_EQ(stored.width, 1024);
+}
+
+TEST_F(VideoPageTest, ChoicesByHandReachTheExport) {
+    const LOutputSettings stored = Run([&](Driver& user, PageHost& host) {
+        Choose(user, host, kTemplate, "YouTube HD 1080p");
+        Choose(user, host, kFormat, ".asf");
+        Choose(user, host, kSize, "1280 x 720 - 720p");
+        Choose(user, host, kRate, "Переменная (Min 24fps, Max 48fps)");
+        Choose(user, host, kResizeType, "Растянуть");
+        EXPECT_EQ(host.page.GetPullDownText(kTemplate), kCustomPresetText);
+        EXPECT_EQ(host.extension, ".asf");
+    });
+    EXPECT_EQ(settings.computer.preset, kCustomPreset);
+    EXPECT_EQ(stored.kind, LOutputKind::WindowsMedia);
+    EXPECT_EQ(GetOutputExtension(stored), ".asf");
+    EXPECT_EQ(GetFilmSize(stored), (LSize{1280, 720}));
+    EXPECT_EQ(stored.frameRate, 48);
+    EXPECT_EQ(stored.resizeType, 2);
+
+    // They are there again, also after a look at a template.
+    Run([&](Driver& user, PageHost& host) {
+        EXPECT_EQ(host.page.GetPullDownText(kFormat), ".asf");
+        Choose(user, host, kRate, "Постоянная 25fps [ТВ PAL]");
+        Choose(user, host, kTemplate, "Аним. GIF");
+        EXPECT_EQ(host.page.GetPullDownText(kFormat), ".gif");
+        Choose(user, host, kTemplate, kCustomPresetText);
+        EXPECT_EQ(host.page.GetPullDownText(kFormat), ".asf");
+        EXPECT_EQ(host.page.GetPullDownText(kRate), "Постоянная 25fps [ТВ PAL]");
+    });
+}
+
+TEST_F(VideoPageTest, FormatsWithSizesOfTheirOwn) {
+    const LOutputSettings stored = Run([&](Driver& user, PageHost& host) {
+        Choose(user, host, kSize, "1280 x 720 - 720p");
+        Choose(user, host, kFormat, ".3gp");
+        EXPECT_FALSE(host.page.IsControlEnabled(kSize));
+        EXPECT_EQ(host.page.GetPullDownText(kSize), "704 x 576");
+        Choose(user, host, kFormat, ".dv");
+        EXPECT_TRUE(host.page.IsControlEnabled(kSize));
+        Choose(user, host, kSize, "720 x 576 PAL - DV");
+        EXPECT_EQ(host.page.GetPullDownText(kRate), "25.00");
+        Choose(user, host, kRate, "29.97");
+        EXPECT_EQ(host.page.GetPullDownText(kSize), "720 x 480 NTSC - DV");
+        Choose(user, host, kFormat, ".mov");
+    });
+    EXPECT_EQ(GetFilmSize(stored), (LSize{1280, 720}));
+}
+
+TEST_F(VideoPageTest, AnotherSize) {
+    const LOutputSettings stored = Run([&](Driver& user, PageHost& host) {
+        const auto ask = [&](const char* width, const char* button) {
+            user.onMain([&] {
+                host.page.SelectPullDownText(kSize, "Другое");
+                host.page.QueueCommand(kSize);
+            });
+            user.waitFor([&] { return platform::modalWindow() && platform::modalWindow()->title() == "Разрешение"; });
+            user.key("Ctrl+A");
+            user.type(width);
+            user.key(button);
+        };
+        ask("500", "Return");
+        EXPECT_EQ(host.page.GetPullDownText(kSize), "500 x 480");
+        ask("600", "Escape");
+        EXPECT_EQ(host.page.GetPullDownText(kSize), "500 x 480");
+    });
+    EXPECT_EQ(GetFilmSize(stored), (LSize{500, 480}));
+}
+
+TEST_F(VideoPageTest, LittleRoomOnTheDisk) {
+    bool isStored = true;
+    PageHost host(settings, source, kComputerPresets);
+    Drive([&] { host.RunModal(&owner, {.width = 700, .height = 400, .title = "Видео"}); },
+          [&](Driver& user) {
+              user.onMain([&] { host.page.SetFreeSpace("/", 10); });
+              for (const char* const answer : {"Escape", "Return"}) {
+                  user.onMain([&] { host.QueueCommand(kCommandOK); });
+                  user.waitFor([&] { return platform::modalWindow() != host.GetNativeWindow(); });
+                  user.key(answer);
+                  isStored = !host.IsCreated();
+                  EXPECT_EQ(isStored, std::string(answer) == "Return");
+              }
+          });
+}
