@@ -12,6 +12,9 @@ bool reveal(const std::string& path);            // in the file manager
 bool emptyTrash();
 void setUrlOpener(std::function<bool(const std::string&)> opener);  // for tests, which open nothing
 
+// From now on the desktop starts the program with each link "scheme:..." that somebody follows, in a browser above all.
+bool openLinksWith(const std::string& program, const std::string& scheme);
+
 bool setAutostart(const std::string& program, bool on);
 bool isAutostart(const std::string& program);
 

@@ -50,6 +50,21 @@ TEST(Desktop, Autostart) {
     unsetenv("XDG_CONFIG_HOME");
 }
 
+TEST(Desktop, OpensLinksWithTheProgram) {
+    const std::string home = ScratchFolder();
+    setenv("XDG_CONFIG_HOME", home.c_str(), 1);
+    setenv("XDG_DATA_HOME", home.c_str(), 1);
+    const std::string list = home + "/mimeapps.list", others = "[Added Associations]\na=b\n[Default Applications]\n";
+    WriteWholeFile(list, others + "text/html=browser.desktop");
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(openLinksWith("/opt/100% mine/morvane", "our.scheme"));
+    EXPECT_EQ(ReadWholeFile(list),
+              others + "x-scheme-handler/our.scheme=morvane-links.desktop\ntext/html=browser.desktop\n");
+    EXPECT_THAT(ReadWholeFile(home + "/applications/morvane-links.desktop").value_or(""),
+                testing::HasSubstr("\nExec=\"/opt/100%% mine/morvane\" %u\n"));
+    unsetenv("XDG_CONFIG_HOME");
+    unsetenv("XDG_DATA_HOME");
+}
+
 TEST(Desktop, EmptiesTheTrashAndNothingElse) {
     const fs::path root = ScratchFolder(), trash = root / "Trash";
     fs::create_directories(trash / "files/folder/deeper");

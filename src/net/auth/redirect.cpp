@@ -4,6 +4,9 @@
 #include <list>
 #include <utility>
 
+#include "corelib/os/program.h"
+#include "platform/desktop.h"
+
 namespace {
 
 constexpr size_t kMostAnswers = 100;  // a page that sends more isn't the service
@@ -36,6 +39,7 @@ void DeliverRedirect(std::string_view url) {
 }
 
 LRedirectWaiter::LRedirectWaiter(std::string word) : word_(std::move(word)) {
+    platform::openLinksWith(GetExecutablePath(), std::string(kSignInScheme, std::size(kSignInScheme) - 2));
     std::lock_guard guard(GetWaiters().lock);
     GetWaiters().all.push_front(this);
 }

@@ -52,13 +52,26 @@ bool emptyFolder(const fs::path& folder) {
     return done && !error;
 }
 
+// What the user has chosen there stays.
+bool makeDefaultFor(const std::string& mimeType, const std::string& desktopFile) {
+    const std::string path = JoinPath(GetParentFolder(GetSettingsFolder()), "mimeapps.list");
+    std::string text = ReadWholeFile(path).value_or("");
+    const std::string section = "[Default Applications]\n", key = mimeType + '=';
+    if (text.find('\n' + key) != std::string::npos) return true;
+    if (!text.empty() && text.back() != '\n') text += '\n';
+    const size_t there = text.find(section);
+    if (there == std::string::npos) text += section;
+    text.insert(there == std::string::npos ? text.size() : there + section.size(), key + desktopFile + '\n');
+    return WriteWholeFile(path, text);
+}
+
 std::string autostartFile(const std::string& program) {
     return JoinPath(JoinPath(GetParentFolder(GetSettingsFolder()), "autostart"), GetFileName(program), ".desktop");
 }
 
 // In quotes, with the characters escaped that mean something to a desktop file: first those within quotes, then every
 // backslash once more, as in all its texts.
-std::string autostartCommand(const std::string& program) {
+std::string startCommand(const std::string& program, const char* arguments = "") {
     std::string command = "Exec=\"";
     for (const char c : program) {
         if (c == '\\') {
@@ -69,7 +82,7 @@ std::string autostartCommand(const std::string& program) {
             command += c == '%' ? std::string("%%") : std::string(1, c);
         }
     }
-    return command + "\"\n";
+    return command + '"' + arguments + '\n';
 }
 
 }  // namespace
@@ -113,15 +126,26 @@ bool setAutostart(const std::string& program, bool on) {
         return !error;
     }
     fs::create_directories(GetParentFolder(file), error);
-    return WriteWholeFile(file, "[Desktop Entry]\nType=Application\nName=Morvane\n" + autostartCommand(program), 0644);
+    return WriteWholeFile(file, "[Desktop Entry]\nType=Application\nName=Morvane\n" + startCommand(program), 0644);
 }
 
 // The user may have switched it off in the desktop's settings, which add a line.
 bool isAutostart(const std::string& program) {
     const std::string text = ReadWholeFile(autostartFile(program)).value_or("");
-    return text.find('\n' + autostartCommand(program)) != std::string::npos &&
+    return text.find('\n' + startCommand(program)) != std::string::npos &&
            text.find("\nHidden=true") == std::string::npos &&
            text.find("\nX-GNOME-Autostart-enabled=false") == std::string::npos;
+}
+
+bool openLinksWith(const std::string& program, const std::string& scheme) {
+    const std::string name = GetFileName(program) + "-links.desktop", mimeType = "x-scheme-handler/" + scheme;
+    const std::string folder = JoinPath(GetParentFolder(GetAppDataFolder()), "applications");
+    const std::string entry = "[Desktop Entry]\nType=Application\nName=Morvane\nNoDisplay=true\nMimeType=" + mimeType +
+                              ";\n" + startCommand(program, " %u");
+    std::error_code error;
+    fs::create_directories(folder, error);
+    const std::string file = JoinPath(folder, name);
+    return (ReadWholeFile(file) == entry || WriteWholeFile(file, entry, 0644)) && makeDefaultFor(mimeType, name);
 }
 
 }  // namespace platform
