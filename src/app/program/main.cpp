@@ -6,6 +6,7 @@
 #include "app/program/hand_over.h"
 #include "app/program/program_start.h"
 #include "app/program/run_statistics.h"
+#include "app/program/web_client.h"
 #include "app/program/web_links.h"
 #include "corelib/os/program.h"
 #include "corelib/os/worker.h"
@@ -41,6 +42,7 @@ int RunEditor() {
     RegisterImageCodecs();
     RegisterEffects();
     ConnectHelp();
+    ConnectWebClient();
     MainDialog window;
     bool sessionEnds = false;
     desktop.mayQuit = [&](platform::QuitCause cause) {
@@ -68,6 +70,7 @@ int main(int argc, char** argv) {
     const std::vector<std::string>& given = GetArguments();
     if (given.size() == 2 && given[1] == kCrashHandlerOption) {
         const Desktop desktop;
+        ConnectWebClient();
         return RunCrashHandlerMode();
     }
     InstallCrashCatcher();

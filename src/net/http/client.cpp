@@ -35,39 +35,46 @@ std::optional<std::string> BuildHead(const LHttpRequest& request, const LUrl& ur
         if (!IsOneLine(header.name) || !IsOneLine(header.value)) return {};
         if (withHeaders) AppendFormat(head, "%s: %s\r\n", header.name, header.value);
     }
-    if (HasBody(request)) AppendFormat(head, "Content-Length: %d\r\n", bodySize);
+    if (HasBody(request) || bodySize > 0) AppendFormat(head, "Content-Length: %d\r\n", bodySize);
     return head + "\r\n";
 }
 
-// The body of a request, from memory or from a file.
+// The body of a request: a text, a part of a file, another text.
 class Body {
 public:
-    explicit Body(const LHttpRequest& request) : text_(request.body), size_(text_.size()) {
+    explicit Body(const LHttpRequest& request) : begin_(request.body), end_(request.bodyEnd) {
         const LHttpFilePart& part = request.file;
         if (part.path.empty()) return;
         isReadable_ = file_.Open(part.path, LFile::Read) && file_.Seek(part.offset);
         const uint64_t behind = isReadable_ ? file_.Size() - std::min(file_.Size(), part.offset) : 0;
-        size_ = part.size == LHttpFilePart::kToEnd ? behind : part.size;
-        isReadable_ = isReadable_ && size_ <= behind;
+        fileSize_ = part.size == LHttpFilePart::kToEnd ? behind : part.size;
+        isReadable_ = isReadable_ && fileSize_ <= behind;
     }
 
     bool IsReadable() const { return isReadable_; }
-    uint64_t Size() const { return size_; }
+    uint64_t Size() const { return begin_.size() + fileSize_ + end_.size(); }
     bool IsFile() const { return file_.IsOpen(); }
 
-    // Empty when the file hasn't that much.
-    std::string_view Next(uint64_t at) {
-        const auto count = static_cast<size_t>(std::min<uint64_t>(size_ - at, kSendBlock));
-        if (!IsFile()) return text_.substr(at, count);
-        block_.resize(count);
-        return file_.ReadBytes(block_.data(), count) == count ? std::string_view(block_) : std::string_view();
+    // Each call goes on where the last one ended. Empty when the file hasn't what it should.
+    std::string_view Next() {
+        if (!begin_.empty()) return TakeBlock(begin_);
+        if (fileSize_ == 0) return TakeBlock(end_);
+        block_.resize(static_cast<size_t>(std::min<uint64_t>(fileSize_, kSendBlock)));
+        fileSize_ -= block_.size();
+        return file_.ReadBytes(block_.data(), block_.size()) == block_.size() ? block_ : std::string_view();
     }
 
 private:
-    const std::string_view text_;
+    static std::string_view TakeBlock(std::string_view& text) {
+        const std::string_view block = text.substr(0, kSendBlock);
+        text.remove_prefix(block.size());
+        return block;
+    }
+
+    std::string_view begin_, end_;
     LFile file_;
+    uint64_t fileSize_ = 0;  // what is left of it
     std::string block_;
-    uint64_t size_;
     bool isReadable_ = true;
 };
 
@@ -120,20 +127,21 @@ private:
     // A server may refuse before it has got everything. Then its reply has begun, and the rest of the body stays here.
     LResult SendBody() {
         LRangeTaskContext task(task_, kConnected, kSent - kConnected);
-        for (uint64_t sent = 0; sent < body_.Size();) {
-            const std::string_view block = body_.Next(sent);
+        const uint64_t size = body_.Size();
+        for (uint64_t sent = 0; sent < size;) {
+            const std::string_view block = body_.Next();
             if (block.empty()) return FailToRead();
             LResult result = socket_.SendAll(task, block, client_.stallTimeout);
             if (result == LResult::Cancelled) return result;
             if (result == LResult::Done) sent += block.size();
-            if (sent < body_.Size() && socket_.HasArrived()) {
+            if (sent < size && socket_.HasArrived()) {
                 result = reader_.ReadHead(client_.stallTimeout);
                 if (reader_.IsFinal() && reply_.Succeeded()) return Fail("Сервер принял не все данные.");
             }
             if (result != LResult::Done || reader_.IsFinal()) return result;
-            task.SetProgress(static_cast<double>(sent) / static_cast<double>(body_.Size()));
+            task.SetProgress(static_cast<double>(sent) / static_cast<double>(size));
             if (!body_.IsFile()) continue;
-            task.SetStatusLine(FormatString("Загрузка файла... [%d из %d кб]", sent / 1024, body_.Size() / 1024), 0);
+            task.SetStatusLine(FormatString("Загрузка файла... [%d из %d кб]", sent / 1024, size / 1024), 0);
         }
         return LResult::Done;
     }

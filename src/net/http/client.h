@@ -23,7 +23,7 @@ struct LHttpHeader {
     std::string name, value;
 };
 
-// A part of a file that becomes the body of a request. It never lies in memory as a whole.
+// A part of a file that goes out in the body of a request. It never lies in memory as a whole.
 struct LHttpFilePart {
     static constexpr uint64_t kToEnd = UINT64_MAX;
 
@@ -37,7 +37,8 @@ struct LHttpRequest {
     std::string url;  // "http://" or "https://", with its query
     std::vector<LHttpHeader> headers = {};
     std::string body = {};
-    LHttpFilePart file = {};       // the body in place of `body`, when it has a path
+    LHttpFilePart file = {};       // more of the body, when it has a path
+    std::string bodyEnd = {};      // what follows the file
     int replyTimeoutMs = 180'000;  // how long the server may think about it
 };
 

@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "corelib/files/file.h"
+#include "net/http/multipart.h"
 #include "tests/net/server.h"
 #include "tests/support/scratch.h"
 
@@ -114,6 +115,19 @@ TEST(HttpClient, SendsWhatItIsGiven) {
         << reply.error;
     EXPECT_TRUE(server.Request(2).ends_with("\r\nContent-Length: 50\r\n\r\n" + film.substr(1000, 50)));
 
+    LHttpRequest form{.method = "POST", .url = server.Url("/a")};
+    SetMultipartBody(form, {{"title", "a\"b"}}, {.field = "photo\"\r\n", .path = file, .name = "ж.bin"});
+    ASSERT_EQ(web.Send(task, form, reply), LResult::Done) << reply.error;
+    WriteWholeFile(file + ".form", server.Request(3));
+    const std::string parsed = RunTool(
+        "/usr/bin/python3 -c 'import email, email.policy, sys\n"
+        "head, body = open(sys.argv[1], \"rb\").read().split(b\"\\r\\n\", 1)\n"
+        "for part in email.message_from_bytes(body, policy=email.policy.HTTP).iter_parts():\n"
+        " print(part.get_param(\"name\", header=\"content-disposition\"), part.get_filename(), "
+        "len(part.get_payload(decode=True)))' " +
+        file + ".form");
+    EXPECT_EQ(parsed, "title None 3\nphoto%22%0D%0A ж.bin 3000000\n");
+
     // Nothing of these may reach the server.
     const LHttpRequest refused[] = {
         {.method = "PUT", .url = server.Url("/a"), .file = {file, 2'999'999, 2}},
@@ -127,7 +141,7 @@ TEST(HttpClient, SendsWhatItIsGiven) {
         EXPECT_EQ(web.Send(task, request, reply), LResult::Failed);
         EXPECT_NE(reply.error, "");
     }
-    EXPECT_EQ(server.Request(3), "");
+    EXPECT_EQ(server.Request(4), "");
 }
 
 // A server that has heard enough says so before all of a film is there.
