@@ -150,7 +150,8 @@ void SetParentObject(const MVMenuTarget& target, MVSerial parentSerial) {
     MVTransform& transform = target.Find()->GetTransform();
     MVObject* const parentObject = target.session.GetScene()->FindObject(parentSerial);
     MVTransform* const parent = parentObject ? &parentObject->GetTransform() : nullptr;
-    if (parent == transform.GetParentTransform()) return;
+    const bool isCircle = parent && (parent == &transform || parent->IsBelow(transform));
+    if (parent == transform.GetParentTransform() || isCircle) return;
     MVEdit edit(target.session, "Назначить родительский объект");
     edit.ChangeScene();
     transform.SetParent(parent, target.GetLocalTime());

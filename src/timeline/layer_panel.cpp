@@ -5,6 +5,7 @@
 #include <set>
 
 #include "corelib/settings/variants.h"
+#include "corelib/text/format.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -28,10 +29,12 @@ namespace {
 
 enum Field : uint16_t { kElement = 4, kRows = 107, kFolded = 110 };  // of the stored state
 
-constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148};
+constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{237, 59, 31};
 constexpr double kHandle = 5;       // points on both sides of a bar's ends
 constexpr double kFieldMargin = 8;  // between the frame of a field and its text
 constexpr int kNumberInRow = -2;    // what the field stands over is no control of the window
+constexpr int kTypedName = -1;      // in place of a number
+constexpr double kDragDistance = 4;
 
 // What of the object's bar lies there. None: the empty track.
 std::optional<MVBarPart> FindBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
@@ -52,12 +55,28 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
       gesture_(session),
       refresh_(session, [this](const MVChange& change) {
           if (change.kind == MVChange::Replaced) valueEdit_.Cancel();
-          if (change.kind >= MVChange::Object) {
+          if (change.kind >= MVChange::Selection) {  // which names count to
               Rebuild();
           } else {
               Invalidate();
           }
       }) {
+    drops_.Accept<MVDraggedRows>(
+        [this](const MVDraggedRows& drag, Point at) {
+            const auto drop = FindRowDrop(session_, drag, lines_, tops_, at.y);
+            ShowDrop({});
+            if (drop) DropRows(session_, drag, *drop);
+        },
+        [this](const MVDraggedRows& drag, Point at) {  // asked again and again, so that the rows go on scrolling
+            ScrollIntoView({0, at.y - kTimelineLineHeight, 1, 2 * kTimelineLineHeight});
+            ShowDrop(FindRowDrop(session_, drag, lines_, tops_, at.y));
+        });
+    drops_.Accept<MVDraggedLink>([this](const MVDraggedLink& link, Point at) {
+        const MVMenuTarget target{session_, GetWindow(), link.object};
+        const auto hit = HitTest(at);
+        if (session_.GetScene() && target.Find()) SetParentObject(target, hit ? lines_[hit->line].row.object : 0);
+    });
+    drops_.onLeave = [this] { ShowDrop({}); };
     showingEffects_ = session.requests.Take<editor::ShowEffectValues>([this](const editor::ShowEffectValues& effect) {
         ShowEffect({effect.object, MVRowId::Effect, effect.index});
     });
@@ -144,6 +163,7 @@ void MVPanelComposition::Paint(LPaintContext& context) {
         painter.PaintLine(lines_[line], IsUnfolded(lines_[line].row), tops_[line], GetWidth());
     }
     painter.PaintCursor(tops_.back());
+    if (drop_) context.FillRect(kDropMark, 0, drop_->y - 1, GetWidth(), 2);
     if (gesture_) gesture_.Get()->Paint(context);
 }
 
@@ -180,13 +200,15 @@ void MVPanelComposition::OnLButtonDown(Point at) {
         case MVLineSpot::Fold: return Unfold(line.row, !IsUnfolded(line.row));
         case MVLineSpot::Track: return PressTrack(*hit, pointer);
         case MVLineSpot::Name:
-        case MVLineSpot::None: return ClickLine(session_, line, pointer);
+        case MVLineSpot::None:
+            if (!line.IsRow()) return ClickLine(session_, line, pointer);
+            [[fallthrough]];
+        case MVLineSpot::ParentButton: pressed_ = Press{line, hit->spot, pointer}; return SetCapture();
         case MVLineSpot::FirstNumber:
         case MVLineSpot::SecondNumber: return PressNumber(line, hit->spot == MVLineSpot::SecondNumber, at);
         case MVLineSpot::ProportionLock: return ToggleProportionLock(session_, line);
         case MVLineSpot::Swatch: ClickLine(session_, line, {}); return ChooseSwatch(session_, line, GetWindow());
         case MVLineSpot::NoFill: return RemoveFill(session_, line);
-        case MVLineSpot::ParentButton: return ShowParentMenu(session_, *this, line.row.object);
         default: PressLineButton(session_, line, hit->spot);
     }
 }
@@ -228,8 +250,37 @@ void MVPanelComposition::MoveGesture() {
 }
 
 void MVPanelComposition::OnCaptureLost() {
+    pressed_.reset();
     edgeScroll_.Stop();
     gesture_.Cancel();
+}
+
+// Captions
+
+void MVPanelComposition::ClickPressed() {
+    const Press press = *std::exchange(pressed_, {});
+    if (!session_.GetScene()) return;
+    if (press.spot == MVLineSpot::ParentButton) return ShowParentMenu(session_, *this, press.line.row.object);
+    ClickLine(session_, press.line, press.pointer);
+}
+
+void MVPanelComposition::DragPressed() {
+    const Press press = *std::exchange(pressed_, {});
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVObject* const object = scene ? scene->FindObject(press.line.row.object) : nullptr;
+    if (!object) return;
+    if (press.spot == MVLineSpot::ParentButton) {
+        const std::string text = FormatString("Назначить родителя для %s", object->GetName());
+        StartDrag(*GetView(), MVDraggedLink{object->Serial()}, MakeDragPicture(text, GetScale()));
+    } else if (const auto drag = DragRow(session_, press.line.row)) {
+        StartDrag(*GetView(), *drag, MakeDragPicture(GetDraggedNames(session_, *drag, lines_), GetScale()));
+    }
+}
+
+void MVPanelComposition::AcceptDrops(LWindow& window, int id) { drops_.AttachToControl(window, id); }
+
+void MVPanelComposition::ShowDrop(const std::optional<MVRowDrop>& drop) {
+    if (std::exchange(drop_, drop) != drop) Invalidate();
 }
 
 // Values
@@ -252,22 +303,45 @@ void MVPanelComposition::TypeNumberAt(const MVTimelineLine& line, int index) {
     const auto numbers = ListPropertyNumbers(line.editor, *parameter, object->GetLocalTime(scene->currentTime));
     const MVPropertyNumber& number = numbers[static_cast<size_t>(index)];
 
-    Rect at = GetSpotRect(line, index == 0 ? MVLineSpot::FirstNumber : MVLineSpot::SecondNumber);
-    at.y += GetTop(static_cast<size_t>(shown - lines_.begin()));
-    const Point inWindow = GetWindow()->GetView()->fromScreen(GetView()->toScreen({at.x - kFieldMargin, at.y}));
-    at = {inWindow.x, inWindow.y, at.w + kFieldMargin, at.h};
+    const MVLineSpot spot = index == 0 ? MVLineSpot::FirstNumber : MVLineSpot::SecondNumber;
     typedLine_ = line;
     typedNumber_ = index;
-    valueEdit_.Begin(kNumberInRow, number.typed, at, number.limits);
+    valueEdit_.Begin(kNumberInRow, number.typed, GetFieldRect(static_cast<size_t>(shown - lines_.begin()), spot),
+                     number.limits);
 }
 
-void MVPanelComposition::CommitValue() {
+void MVPanelComposition::TypeName(size_t line) {
+    typedLine_ = lines_[line];
+    typedNumber_ = kTypedName;
+    valueEdit_.Begin(kNumberInRow, typedLine_.caption, GetFieldRect(line, MVLineSpot::Name));
+}
+
+// In the window, around what stands there.
+Rect MVPanelComposition::GetFieldRect(size_t line, MVLineSpot spot) const {
+    const Rect at = GetSpotRect(lines_[line], spot);
+    const Point corner{at.x - kFieldMargin, at.y + GetTop(line)};
+    const Point inWindow = GetWindow()->GetView()->fromScreen(GetView()->toScreen(corner));
+    return {inWindow.x, inWindow.y, at.w + kFieldMargin, at.h};
+}
+
+void MVPanelComposition::CommitField() {
+    if (!valueEdit_.IsEditing()) return;
+    if (typedNumber_ == kTypedName) {
+        const std::string name = valueEdit_.CommitText();
+        if (!name.empty() && name != typedLine_.caption) RenameObject(session_, typedLine_.row.object, name);
+        return;
+    }
     double number = std::nan("");
     valueEdit_.CommitNumber(number);
     if (!std::isnan(number)) TypeNumber(session_, typedLine_, typedNumber_, number);
 }
 
 void MVPanelComposition::OnMouseMove(Point at) {
+    if (pressed_) {
+        const Point from = pressed_->pointer.at;
+        if (std::hypot(at.x - from.x, at.y - from.y) >= kDragDistance) DragPressed();
+        return;
+    }
     if (gesture_) {
         draggedTo_ = at;
         if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
@@ -286,6 +360,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
 
 void MVPanelComposition::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
+    if (pressed_) return ClickPressed();
     edgeScroll_.Stop();
     gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
     SetCursor(platform::Cursor::Arrow);
@@ -294,15 +369,17 @@ void MVPanelComposition::OnLButtonUp(Point at) {
 
 void MVPanelComposition::OnLButtonDblClk(Point at) {
     const auto hit = HitTest(at);
+    if (!hit || (hit->spot != MVLineSpot::Name && hit->spot != MVLineSpot::None)) return OnLButtonDown(at);
+    const MVTimelineLine line = lines_[hit->line];
     const MVSourceComposition* const scene = session_.GetScene();
-    const MVObject* const object = hit && scene ? scene->FindObject(lines_[hit->line].row.object) : nullptr;
-    if (object && hit->spot == MVLineSpot::Name && lines_[hit->line].IsRow() &&
-        lines_[hit->line].row.kind == MVRowId::Object) {
-        if (!object->Has(MVObject::Locked)) AskForName({session_, GetWindow(), object->Serial()});
-    } else if (hit && hit->spot == MVLineSpot::Name && lines_[hit->line].IsRow()) {
-        Unfold(lines_[hit->line].row, !IsUnfolded(lines_[hit->line].row));
+    const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    if (!object || object->Has(MVObject::Locked)) return;
+    if (!line.IsRow()) {
+        if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
+    } else if (line.row.kind == MVRowId::Object) {
+        TypeName(hit->line);
     } else {
-        OnLButtonDown(at);
+        Unfold(line.row, !IsUnfolded(line.row));
     }
 }
 

@@ -9,9 +9,11 @@
 #include "editor/gesture.h"
 #include "editor/pane_refresh.h"
 #include "editor_dialogs/inline_value_edit.h"
+#include "gui/input/drag.h"
 #include "gui/paint/scroll_paint_control.h"
 #include "timeline/edge_scroll.h"
 #include "timeline/key_commands.h"
+#include "timeline/row_drops.h"
 #include "timeline/row_layout.h"
 #include "timeline/time_scale.h"
 
@@ -29,12 +31,15 @@ public:
     void ScrollToObject(MVSerial object);
 
     std::function<void()> onScaleChanged;  // by a drag beyond the ends of the track
+    std::function<void()> onToggleCurves;  // by a double click on a property
 
-    // The field in which values are typed belongs to the window, which creates it after attaching the rows, and hands
-    // on its two commands.
+    void AcceptDrops(LWindow& window, int id);  // after attaching it with that id
+
+    // The field in which values and names are typed belongs to the window, which creates it after attaching the rows,
+    // and hands on its two commands.
     void CreateValueField(int fieldId, int commitCommand, int cancelCommand);
-    void CommitValue();
-    void CancelValue() { valueEdit_.Cancel(); }
+    void CommitField();
+    void CancelField() { valueEdit_.Cancel(); }
 
     // Of the ends and keys of objects that aren't selected, in the time of the composition.
     std::vector<int64_t> CollectSnapTimes() const;
@@ -45,7 +50,7 @@ public:
 protected:
     void Paint(LPaintContext& context) override;
     void OnSize(platform::Size) override;
-    void OnScroll() override { CommitValue(); }
+    void OnScroll() override { CommitField(); }
     void OnMouseMove(platform::Point at) override;
     void OnMouseLeave() override { ShowHoveredObject(session_, 0); }
     void OnLButtonDown(platform::Point at) override;
@@ -65,6 +70,11 @@ private:
     double GetTop(size_t line) const { return tops_[line]; }
     void ShowEffect(const MVRowId& effect);  // with its values
     void PressTrack(const Hit& hit, const MVPointer& pointer);
+    void ClickPressed();
+    void DragPressed();
+    void ShowDrop(const std::optional<MVRowDrop>& drop);
+    void TypeName(size_t line);
+    platform::Rect GetFieldRect(size_t line, MVLineSpot spot) const;
     void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
     void TypeNumberAt(const MVTimelineLine& line, int index);
     void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // its x counts from there
@@ -79,14 +89,22 @@ private:
     MVGestureHolder gesture_;
     double gestureLeft_ = 0;
     platform::Point draggedTo_;
+    struct Press {  // on a caption: a click or the start of a drag
+        MVTimelineLine line;
+        MVLineSpot spot = MVLineSpot::None;
+        MVPointer pointer;
+    };
+    std::optional<Press> pressed_;
+    std::optional<MVRowDrop> drop_;  // where the drag above the rows would land
+    LDropTarget drops_;
     MVEdgeScroll edgeScroll_{scale_, [this] {
                                  MoveGesture();
                                  if (onScaleChanged) onScaleChanged();
                              }};
     MVInlineValueEdit valueEdit_;
-    MVTimelineLine typedLine_;  // whose number is being typed
-    int typedNumber_ = 0;
-    MVTimelineLine menuLine_;  // where the menu of keys was opened
+    MVTimelineLine typedLine_;  // whose number or name is being typed
+    int typedNumber_ = 0;       // kTypedName: the name
+    MVTimelineLine menuLine_;   // where the menu of keys was opened
     int64_t menuTime_ = 0;
     LConnection showingEffects_;
     MVPaneRefresh refresh_;

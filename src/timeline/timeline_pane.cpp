@@ -91,6 +91,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         menuTime_ = scale_.ToTime(at.x);
         ShowRulerMenu(bookmark);
     };
+    rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
     unfolding_ = session.requests.Take<editor::UnfoldObjectRows>([this](const editor::UnfoldObjectRows& request) {
         request.object ? rows_.Unfold({request.object}, request.unfold) : rows_.UnfoldAll(request.unfold);
     });
@@ -111,6 +112,7 @@ void MVControlComposition::Build() {
     ShowToolTips();
     ruler_.Attach(*this, kRuler);
     rows_.Attach(*this, kRows);
+    rows_.AcceptDrops(*this, kRows);
     rows_.CreateValueField(kValueField, kValueTyped, kValueCancelled);
     curves_.Attach(*this, kCurves);  // after the rows: it lies on them
     ShowControl(kCurves, false);
@@ -199,8 +201,8 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
         case kScrubSound: return ShowToolTips();  // asked for while the time is dragged
         case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
         case kToggleCurves: return ShowCurves(!IsChecked(kCurveEditor));
-        case kValueTyped: return rows_.CommitValue();
-        case kValueCancelled: return rows_.CancelValue();
+        case kValueTyped: return rows_.CommitField();
+        case kValueCancelled: return rows_.CancelField();
         case kHelp: return OpenHelpTopic("pnlcomposition");
         case kDuration:
         case kEditDuration: return EditDuration();
