@@ -151,7 +151,7 @@ TEST(HttpClient, HearsAnEarlyRefusal) {
     const std::string file = ScratchFolder() + "/film";
     LFile film;
     film.Open(file, LFile::Write);
-    film.Truncate(200'000'000);
+    film.Truncate((uint64_t{4} << 30) + 1);
     film.Close();
     LPlainTaskContext task;
     LHttpReply reply;
@@ -160,6 +160,7 @@ TEST(HttpClient, HearsAnEarlyRefusal) {
     EXPECT_EQ(MakeClient(3000).Send(task, request, reply), LResult::Failed);
     EXPECT_EQ(reply.status, 413);
     EXPECT_EQ(reply.body, "large");
+    EXPECT_THAT(server.Request(0), HasSubstr("\r\nContent-Length: 4294967297\r\n"));
 }
 
 TEST(HttpClient, TellsNothingToAServerThatIsNotTheRightOne) {

@@ -1,0 +1,99 @@
+#include "net/upload/resumable_upload.h"
+
+#include <algorithm>
+
+#include "corelib/files/file.h"
+#include "corelib/text/format.h"
+
+namespace {
+
+// The server may well take it later.
+bool IsTemporary(const LHttpReply& reply) {
+    constexpr int kTimeout = 408, kTooMany = 429;
+    return reply.status == 0 || reply.status == kTimeout || reply.status == kTooMany || reply.status >= 500;
+}
+
+class Upload {
+public:
+    Upload(LTaskContext& task, const LHttpClient& web, LUploadPolicy& policy, LHttpReply& reply)
+        : task_(task), web_(web), policy_(policy), reply_(reply) {}
+
+    LResult Run(const std::string& path, uint64_t fileSize) {
+        LUploadPart part{.fileSize = fileSize};
+        int tries = 0;
+        do {
+            part.size = std::min(policy_.PartSize(), fileSize - part.offset);
+            uint64_t received = part.offset;
+            const LResult result = SendPart(path, part, received);
+            if (result != LResult::Done) return result;
+            if (received > fileSize) return Fail("Сервер сообщил неверный размер файла.");
+            if (received > part.offset || fileSize == 0) {
+                tries = 0;
+            } else if (++tries == policy_.mostTries) {
+                return Fail("Сервер не принимает файл.");
+            } else if (task_.Sleep(policy_.pauseMs)) {
+                return LResult::Cancelled;
+            }
+            part.offset = received;
+        } while (part.offset < fileSize);
+        return LResult::Done;
+    }
+
+private:
+    // Done also when the part has to be sent once more.
+    LResult SendPart(const std::string& path, const LUploadPart& part, uint64_t& received) {
+        const double fileSize = std::max(static_cast<double>(part.fileSize), 1.0);
+        LRangeTaskContext task(task_, static_cast<double>(part.offset) / fileSize,
+                               static_cast<double>(part.size) / fileSize);
+        LHttpRequest request = policy_.PartRequest(part);
+        request.file = {path, part.offset, part.size};
+        const LResult result = web_.Send(task, request, reply_);
+        if (result == LResult::Cancelled) return result;
+        const std::optional<uint64_t> told = reply_.status ? policy_.ReceivedBytes(reply_) : std::nullopt;
+        if (told || reply_.Succeeded()) {
+            received = told.value_or(part.offset + part.size);
+            return LResult::Done;
+        }
+        return IsTemporary(reply_) ? AskState(part, received) : LResult::Failed;
+    }
+
+    LResult AskState(const LUploadPart& part, uint64_t& received) {
+        const std::optional<LHttpRequest> request = policy_.StateRequest();
+        if (!request) return LResult::Done;
+        LQuietTaskContext task(task_);
+        LHttpReply state;
+        if (web_.Send(task, *request, state) == LResult::Cancelled) return LResult::Cancelled;
+        const std::optional<uint64_t> told = state.status ? policy_.ReceivedBytes(state) : std::nullopt;
+        if (told || state.Succeeded()) {
+            received = told.value_or(part.fileSize);  // only the reply to the last part got lost
+            reply_ = std::move(state);
+        }
+        return LResult::Done;
+    }
+
+    LResult Fail(const char* reason) {
+        if (reply_.error.empty()) reply_.error = reason;
+        return LResult::Failed;
+    }
+
+    LTaskContext& task_;
+    const LHttpClient& web_;
+    LUploadPolicy& policy_;
+    LHttpReply& reply_;
+};
+
+}  // namespace
+
+std::string LUploadPart::ContentRange() const {
+    return FormatString("bytes %d-%d/%d", offset, offset + size - 1, fileSize);
+}
+
+LResult UploadInParts(LTaskContext& task, const LHttpClient& web, const std::string& path, LUploadPolicy& policy,
+                      LHttpReply& reply) {
+    LFile file;
+    if (!file.Open(path, LFile::Read)) {
+        reply = {.error = FormatString("Не удалось прочитать файл \"%s\".", path)};
+        return LResult::Failed;
+    }
+    return Upload(task, web, policy, reply).Run(path, file.Size());
+}

@@ -1,0 +1,63 @@
+#include "net/upload/resumable_upload.h"
+
+#include <gmock/gmock.h>
+
+#include "corelib/files/file.h"
+#include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
+#include "tests/net/server.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+class TestPolicy : public LUploadPolicy {
+public:
+    TestPolicy(std::string url, uint64_t partSize) : url_(std::move(url)), partSize_(partSize) { pauseMs = 1; }
+
+    uint64_t PartSize() const override { return partSize_; }
+    LHttpRequest PartRequest(const LUploadPart& part) override {
+        return {.method = "PATCH", .url = url_, .headers = {{"Upload-Offset", FormatString("%d", part.offset)}}};
+    }
+    std::optional<uint64_t> ReceivedBytes(const LHttpReply& reply) override {
+        const std::string offset = reply.Header("Upload-Offset");
+        return offset.empty() ? std::nullopt : std::optional<uint64_t>(ParseInt64(offset));
+    }
+    std::optional<LHttpRequest> StateRequest() override { return LHttpRequest{.method = "HEAD", .url = url_}; }
+
+private:
+    const std::string url_;
+    const uint64_t partSize_;
+};
+
+}  // namespace
+
+TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
+    const std::string folder = ScratchFolder(), film = folder + "/film", arrived = folder + "/arrived";
+    std::string bytes(1'000'003, '\0');
+    for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<char>(i * i >> 8);
+    const struct {
+        const char* accidents;
+        uint64_t partSize;
+        LResult result;
+    } cases[] = {
+        {"ok", UINT64_MAX, LResult::Done},
+        {"ok,503,drop,ok,forget,503,503", 300'000, LResult::Done},
+        {"drop,drop,drop,drop,drop,drop", UINT64_MAX, LResult::Done},
+        {"ok,ok,ok,forget", 300'000, LResult::Done},  // the last part
+        {"ok,stuck,stuck,stuck", 300'000, LResult::Failed},
+        {"ok,503,503,503", 300'000, LResult::Failed},
+        {"403", 300'000, LResult::Failed},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.accidents);
+        WriteWholeFile(film, bytes);
+        const Server server("upload_server.py", {arrived, c.accidents});
+        TestPolicy policy(server.Url("/file"), c.partSize);
+        LPlainTaskContext task;
+        LHttpReply reply;
+        EXPECT_EQ(UploadInParts(task, LHttpClient(), film, policy, reply), c.result) << reply.error;
+        EXPECT_EQ(ReadWholeFile(arrived) == bytes, c.result == LResult::Done);
+        EXPECT_EQ(reply.error.empty(), c.result == LResult::Done);
+    }
+    EXPECT_EQ((LUploadPart{300, 100, 1000}.ContentRange()), "bytes 300-399/1000");
+}
