@@ -121,9 +121,10 @@ LResult ConvertToIndexedImage(LTaskContext& task, const LImageBuffer& image, con
             if (method == LIndexing::Nearest) continue;
             const LGuiColor chosen = palette.entries[index];
             const Error off = {red - chosen.red, green - chosen.green, blue - chosen.blue};
+            // One sixteenth is dropped: where the palette has nothing near, all of it would add up to stains.
             right->Add(off, 7);
             below[x].Add(off, 3);
-            below[x + 1].Add(off, 5);
+            below[x + 1].Add(off, 4);
             below[x + 2].Add(off, 1);
         }
         errors.swap(below);

@@ -9,9 +9,9 @@
 #include "corelib/base/color.h"
 #include "corelib/threads/task_context.h"
 
-// Cuts the box around all colours in two again and again: always the longest box, where half of its pixels lie on
-// either side. Every box makes one colour. A picture with few colours keeps them exactly; else 6 bits of each channel
-// count.
+// Cuts the box around all colours in two again and again: always the one in which a single colour would be farthest off
+// for the most pixels. Every box makes one colour. A picture with few colours keeps them exactly; else 6 bits of each
+// channel tell colours apart.
 class LMedianCutQuantizer {
 public:
     explicit LMedianCutQuantizer(int target) : target_(target) {}
@@ -20,10 +20,14 @@ public:
     bool Quantize(LTaskContext& task, std::vector<LGuiColor>& palette) const;  // false when stopped
 
 private:
+    struct Cell {
+        uint32_t pixels = 0, red = 0, green = 0, blue = 0;  // of the channels: sums of their lowest 2 bits
+    };
+
     size_t target_;
-    std::vector<uint64_t> cells_ = std::vector<uint64_t>(1 << 18);  // pixels by the top 6 bits of blue, green and red
-    std::unordered_map<uint32_t, uint64_t> exact_;                  // pixels by colour, while there may be few
-    bool manyColors_ = false;
+    std::vector<Cell> cells_ = std::vector<Cell>(1 << 18);  // by the top 6 bits of blue, green and red
+    std::unordered_map<uint32_t, uint64_t> exact_;          // pixels by colour, while there may be few
+    bool hasManyColors_ = false;
 };
 
 // Sorts the colours into a tree, by one bit of each channel a level, and folds its emptiest branches into one colour

@@ -47,8 +47,29 @@ TEST(Indexed, ErrorsAreMadeUpFor) {
         LImageBuffer image(PixelBGR24, 100, 100), indexed;
         image.Fill(0xFF000000 | grey * 0x010101);
         ASSERT_EQ(ConvertToIndexedImage(task, image, palette, LIndexing::Diffused, indexed), LResult::Done);
-        EXPECT_NEAR(std::count(indexed.Row(0), indexed.Row(0) + 10000, 1), grey * 10000 / 255, 150);
+        EXPECT_NEAR(std::count(indexed.Row(0), indexed.Row(0) + 10000, 1), grey * 10000 / 255, 200);
     }
+}
+
+// An evening sky with a few stars: these don't take the sky's colours away, and nothing gets stained.
+TEST(Indexed, GradientsStaySmooth) {
+    LImageBuffer image(PixelBGRA32, 320, 180), indexed;
+    for (int y = 0; y < 180; ++y)
+        for (int x = 0; x < 320; ++x)
+            image.Row<uint32_t>(y)[x] =
+                0xFF000000 | static_cast<uint32_t>((10 + x / 8) << 16 | (30 + y / 2) << 8 | (70 + (x + y) / 8));
+    std::mt19937 random(5);
+    for (int i = 0; i < 100; ++i) image.Row<uint32_t>(random() % 180)[random() % 320] = random() | 0xFF808080;
+
+    LPlainTaskContext task;
+    LImagePalette palette;
+    ASSERT_EQ(GeneratePalette(task, image, 256, palette, LPaletteMethod::MedianCut, true), LResult::Done);
+    ASSERT_EQ(ConvertToIndexedImage(task, image, palette, LIndexing::Diffused, indexed), LResult::Done);
+    double squares = 0;
+    for (int y = 0; y < 180; ++y)
+        for (int x = 0; x < 320; ++x)
+            squares += Distance(image.Row<uint32_t>(y)[x], palette.entries[indexed.Row(y)[x]]);
+    EXPECT_LT(std::sqrt(squares / (320 * 180 * 3)), 2.2);
 }
 
 TEST(Indexed, RefusesWhatMakesNoPicture) {
