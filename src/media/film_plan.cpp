@@ -98,6 +98,7 @@ struct Choice {
     double frameRate = 0;              // likewise
     int buffer = 0;                    // kbit; 0: a second of the peak rate
     double shape = 0;                  // width to height of the whole picture; 0: pixels are square
+    bool isInterlaced = false, hasTwoPasses = false;
     std::string containerOptions;
 };
 
@@ -201,7 +202,9 @@ Choice ChooseDvd(const LOutputSettings& settings) {
             .size = {720, s.pal ? 576 : 480},
             .frameRate = s.pal ? 25 : 30000 / 1001.0,
             .buffer = kDvdBuffer,
-            .shape = s.wideScreen ? 16 / 9.0 : 4 / 3.0};
+            .shape = s.wideScreen ? 16 / 9.0 : 4 / 3.0,
+            .isInterlaced = s.interlaced,
+            .hasTwoPasses = s.twoPass};
 }
 
 // A disc's playlist counts on its first stream beginning at exactly ten minutes.
@@ -210,12 +213,23 @@ std::string BlurayOptions(int64_t offsetMs) {
     return FormatString("mpegts_m2ts_mode=1:max_delay=0:output_ts_offset=%d.%03d", start / 1000, start % 1000);
 }
 
+constexpr struct {
+    int index;
+    double frameRate;
+    bool isInterlaced;
+} kBlurayFormats[] = {{1, 24000 / 1001.0, false}, {3, 25, true}, {4, 30000 / 1001.0, true}};  // else as the film is
+
 Choice ChooseM2ts(const LOutputSettings& settings) {
     const bool isPcm = settings.m2ts.audioCodec == LCodec::BlurayPcm;
+    const auto* const format = std::ranges::find_if(
+        kBlurayFormats, [&](const auto& row) { return row.index == settings.m2ts.frameRateIndex; });
+    const bool isFree = format == std::end(kBlurayFormats);
     return {.video = settings.m2ts.video,
             .soundCodec = isPcm ? LCodec::BlurayPcm : LCodec::Ac3,
             .sampleRate = 48000,
             .channels = 2,
+            .frameRate = isFree ? 0 : format->frameRate,
+            .isInterlaced = !isFree && format->isInterlaced,
             .containerOptions = settings.m2ts.bdav ? BlurayOptions(settings.m2ts.ptsOffset) : ""};
 }
 
@@ -319,6 +333,8 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
     }
     SetRate(video, codec, choice);
     if (choice.video.useKeyFrameInterval) video.keyFrameInterval = std::max(choice.video.keyFrameInterval, 1);
+    video.isInterlaced = choice.isInterlaced;
+    video.hasTwoPasses = choice.hasTwoPasses;
     if (kind.isOld) video.betweenFrames = 0;
     if (kind.kind == LOutputKind::Dvd) {
         video.betweenFrames = 2;

@@ -25,6 +25,8 @@ struct LVideoEncoding {
     int keyFrameInterval = 0;          // frames; 0: as the encoder likes
     std::optional<int> betweenFrames;  // how many in a row may look ahead (B-frames)
     int threads = 0;                   // 0: as many as suit the encoder
+    bool isInterlaced = false;         // half of the rows at a time
+    bool hasTwoPasses = false;         // the first one finds out where bits are needed
 };
 
 struct LSoundEncoding {

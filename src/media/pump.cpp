@@ -18,7 +18,7 @@ using Samples = std::vector<int32_t>;
 // Takes what is written in the order of the file.
 class EncoderThread {
 public:
-    explicit EncoderThread(LExportSession& session) : session_(session) {}
+    EncoderThread(LExportSession& session, bool hasSound) : session_(session), hasSound_(hasSound) {}
 
     bool Start() {
         return thread_.StartThread([this](LTaskContext& task) { Work(task); });
@@ -43,6 +43,7 @@ private:
     bool WriteItem(LTaskContext& task, Item& item);
 
     LExportSession& session_;
+    const bool hasSound_;
     std::mutex lock_;
     std::deque<Item> items_;
     std::vector<LVideoFrame> used_;
@@ -125,7 +126,7 @@ LResult EncoderThread::Write(LTaskContext& task) {
     Item item;
     while (Pop(task, item)) {
         if (std::holds_alternative<End>(item)) {
-            if (!session_.soundWriter->IsFailed() && !session_.soundWriter->Finish()) return LResult::Failed;
+            if (hasSound_ && !session_.soundWriter->Finish()) return LResult::Failed;
             return session_.videoWriter->Finish(task);
         }
         if (!WriteItem(task, item)) return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
@@ -228,18 +229,29 @@ LResult Feeder::AddSound(LTaskContext& task, int64_t untilMs) {
     return LResult::Done;
 }
 
+LResult RunPass(LTaskContext& task, LExportSession& session) {
+    if (session.videoWriter->IsFailed() || session.video->IsFailed()) return LResult::Failed;
+    const bool hasSound = !session.videoWriter->IsLooking() && !session.soundWriter->IsFailed();
+    EncoderThread encoder(session, hasSound);  // the writers belong to it until it stops
+    if (!encoder.Start()) return LResult::Failed;
+    LResult result = Feeder(session, encoder, hasSound).Run(task);
+    if (result == LResult::Done) result = encoder.Finish(task);
+    encoder.Stop();
+    return result;
+}
+
+LResult RunTwoPasses(LTaskContext& task, LExportSession& session) {
+    LRangeTaskContext first(task, 0, 0.5), second(task, 0.5, 0.5);
+    const LResult result = RunPass(first, session);
+    if (result != LResult::Done) return result;
+    return session.video->Seek(0) ? RunPass(second, session) : LResult::Failed;
+}
+
 }  // namespace
 
 LResult EncodePump(LTaskContext& task, LExportSession& session, const std::string& text) {
     task.SetStatusLine(text);
-    EncoderThread encoder(session);
-    const bool hasSound = !session.soundWriter->IsFailed();  // from here on the writers belong to that thread
-    LResult result = LResult::Failed;
-    if (!session.videoWriter->IsFailed() && !session.video->IsFailed() && encoder.Start()) {
-        result = Feeder(session, encoder, hasSound).Run(task);
-        if (result == LResult::Done) result = encoder.Finish(task);
-    }
-    encoder.Stop();
+    const LResult result = session.videoWriter->IsLooking() ? RunTwoPasses(task, session) : RunPass(task, session);
     session.writtenLength = session.videoWriter->GetFinalTime();
     if (result == LResult::Done) {
         task.SetProgress(1);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <functional>
+#include <random>
 #include <span>
 #include <sstream>
 
@@ -207,6 +208,21 @@ TEST(Export, Discs) {
         std::ranges::replace(found, '\n', ' ');
         EXPECT_THAT(found, testing::HasSubstr(expected));
     }
+}
+
+// The first pass only looks, and leaves nothing in the file.
+TEST(Export, TwoPasses) {
+    LOutputSettings settings = Settings(LOutputKind::Dvd);
+    settings.dvd.twoPass = true;
+    const std::string path = ScratchFolder() + "/film.vob";
+    LExportSession session;
+    session.video = MakeCounted<NumberedFilm>(kSize);
+    ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
+    EXPECT_EQ(EncodePump(task, session), LResult::Done);
+    const WrittenFilm film(path);
+    EXPECT_EQ(film.video, "mpeg2video,720,480,90");
+    EXPECT_EQ(film.numbers.back(), 74);
+    EXPECT_THAT(film.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
 }
 
 // Players that read a film while it arrives get sound and pictures at about the same time.
@@ -420,6 +436,86 @@ TEST(ExportSettings, ReachTheFile) {
             RunTool("ffprobe -v error -select_streams a -of csv=p=0 -show_entries stream=codec_name,channels " + path);
         std::ranges::replace(found, '\n', ' ');
         EXPECT_THAT(found, testing::StartsWith(streams));
+    }
+}
+
+// Pictures that no codec can make small, so that each takes the room that it is given.
+class NoisyFilm : public NumberedFilm {
+public:
+    using NumberedFilm::NumberedFilm;
+    bool ReadFrame(LTaskContext& context, LVideoFrame& frame, uint32_t timeoutMs) override {
+        if (!NumberedFilm::ReadFrame(context, frame, timeoutMs)) return false;
+        for (int y = 0; y < format_.GetHeight(); ++y) {
+            for (int x = 0; x < format_.GetWidth(); ++x) frame.image.Row<uint32_t>(y)[x] ^= random_() & 0x1F1F1F;
+        }
+        return true;
+    }
+
+private:
+    std::minstd_rand random_;
+};
+
+// By the sizes of the packets: what containers tell of their rates is what the encoder was asked for.
+TEST(ExportSettings, BitratesAndKeyFrames) {
+    static constexpr LVideoQuality kTyped = {.useQuality = false, .bitrate = 900, .keyFrameInterval = 20};
+    const struct {
+        LOutputKind kind;
+        void (*change)(LOutputSettings&);
+        int video, sound, keyFrames;
+    } films[] = {
+        {LOutputKind::Mp4, [](auto& s) { s.container.video = kTyped; }, 900, 0, 4},
+        {LOutputKind::Avi, [](auto& s) { s.avi.mpeg4 = kTyped, s.avi.videoCodec = 0, s.avi.audioBitrate = 96; }, 900,
+         96, 4},
+        {LOutputKind::Mpeg, [](auto& s) { s.mpeg.averageBitrate = 2000, s.mpeg.audioBitrate = 64; }, 2000, 64, 7},
+        {LOutputKind::Dvd, [](auto& s) { s.dvd.averageBitrate = 3000, s.dvd.audioBitrate = 224; }, 3000, 224, 6},
+    };
+    for (const auto& [kind, change, video, sound, keyFrames] : films) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        LOutputSettings settings = Settings(kind);
+        change(settings);
+        const std::string path = ScratchFolder() + "/film";
+        LExportSession session;
+        session.video = MakeCounted<NoisyFilm>(kSize);
+        ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
+        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        std::istringstream packets(
+            RunTool("ffprobe -v error -show_entries packet=codec_type,size,flags -of csv=p=0 " + path));
+        double videoBits = 0, soundBits = 0;
+        int keys = 0;
+        for (std::string packet; std::getline(packets, packet);) {
+            const double bits = 8 * std::atof(packet.c_str() + packet.find(',') + 1);
+            (packet.starts_with("video") ? videoBits : soundBits) += bits;
+            keys += packet.starts_with("video") && packet.find('K') != packet.npos;
+        }
+        EXPECT_NEAR(videoBits / kLength, video, video * 0.2);
+        if (sound > 0) EXPECT_NEAR(soundBits / kLength, sound, sound * 0.05);
+        EXPECT_EQ(keys, keyFrames);
+    }
+}
+
+TEST(ExportSettings, HalfOfTheRowsAtATime) {
+    const struct {
+        LOutputKind kind;
+        void (*change)(LOutputSettings&);
+        const char* stream;
+    } films[] = {
+        {LOutputKind::Dvd, [](auto& s) { s.dvd.interlaced = true; }, "tt,30000/1001"},
+        {LOutputKind::M2ts, [](auto& s) { s.m2ts.frameRateIndex = 1; }, "progressive,24000/1001"},
+        {LOutputKind::M2ts, [](auto& s) { s.m2ts.frameRateIndex = 4; }, "tt,30000/1001"},
+    };
+    for (const auto& [kind, change, stream] : films) {
+        LOutputSettings settings = Settings(kind);
+        change(settings);
+        const std::string path = ScratchFolder() + "/film";
+        LExportSession session;
+        session.video = MakeCounted<NumberedFilm>(kSize);
+        session.lengthLimit = 400;
+        ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, settings));
+        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        EXPECT_THAT(RunTool("ffprobe -v error -select_streams v -show_entries stream=field_order,r_frame_rate "
+                            "-of csv=p=0 " +
+                            path),
+                    testing::StartsWith(stream));
     }
 }
 

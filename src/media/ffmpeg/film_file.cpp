@@ -17,6 +17,7 @@ public:
 
     LMediaStatus GetStatus() const { return status_; }
     bool HasSound() const { return sound_ != nullptr; }
+    bool IsLooking() const { return video_ && video_->IsLooking(); }
 
     bool WriteImage(const LImageBuffer& image, int64_t number);
     bool WriteSamples(const int32_t* samples, int64_t frames);
@@ -56,7 +57,11 @@ public:
 
     LMediaStatus GetStatus() const override { return output_->GetStatus(); }
     bool WriteFrame(LTaskContext&, const LVideoFrame& frame) override;
-    LResult Finish(LTaskContext& task) override { return output_->Finish(task); }
+    bool IsLooking() const override { return output_->IsLooking(); }
+    LResult Finish(LTaskContext& task) override {
+        last_ = -1;
+        return output_->Finish(task);
+    }
     void Abort() override { output_->Abort(); }
 
 private:
@@ -146,6 +151,9 @@ bool LFFmpegOutput::WriteSamples(const int32_t* samples, int64_t frames) {
 bool LFFmpegOutput::FinishSound() { return status_ == LMediaStatus::Working && Require(sound_->Finish(TakeSound())); }
 
 LResult LFFmpegOutput::Finish(LTaskContext& task) {
+    if (IsLooking()) {
+        return Require(video_->Finish({}) && video_->BeginToEncode()) ? LResult::Done : LResult::Failed;
+    }
     files_->StopWith(task);
     const bool isWhole =
         status_ == LMediaStatus::Working && video_->Finish(TakeVideo()) && WriteTrailer() && files_->Commit();

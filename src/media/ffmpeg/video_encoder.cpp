@@ -60,6 +60,10 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
         encoder.bit_rate_tolerance = static_cast<int>(std::max(encoder.rc_max_rate, frameBits));
     }
     if (encoding.keyFrameInterval > 0) encoder.gop_size = encoding.keyFrameInterval;
+    if (encoding.isInterlaced) {
+        encoder.flags |= AV_CODEC_FLAG_INTERLACED_DCT | AV_CODEC_FLAG_INTERLACED_ME;
+        encoder.field_order = AV_FIELD_TT;
+    }
     if (encoding.betweenFrames) encoder.max_b_frames = *encoding.betweenFrames;
     encoder.thread_count = encoding.threads;
 }
@@ -79,7 +83,7 @@ LImageBuffer TopLeftPart(const LImageBuffer& image, LSize size) {
 }  // namespace
 
 LFFmpegVideoEncoder::LFFmpegVideoEncoder(const LVideoEncoding& encoding, const AVOutputFormat& container)
-    : format_(encoding.format), frame_(ffmpeg.av_frame_alloc()) {
+    : encoding_(encoding), container_(container), isLooking_(encoding.hasTwoPasses), frame_(ffmpeg.av_frame_alloc()) {
     if (OpenHardware(encoding, container) || Open(encoding, container)) status_ = LMediaStatus::Working;
 }
 
@@ -88,6 +92,8 @@ bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFor
     status_ = encoder_ ? LMediaStatus::Failed : LMediaStatus::NoComponent;
     if (!encoder_ || !frame_) return false;
     SetUp(*encoder_, encoding);
+    if (encoding.hasTwoPasses) encoder_->flags |= isLooking_ ? AV_CODEC_FLAG_PASS1 : AV_CODEC_FLAG_PASS2;
+    encoder_->stats_in = statistics_.data();
     std::string options = encoding.options;
     if (encoding.rateFactor > 0) options += FormatString("%scrf=%d", options.empty() ? "" : ":", encoding.rateFactor);
     return OpenEncoder(*encoder_, options, container);
@@ -96,7 +102,7 @@ bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFor
 // Many drivers fail only once they get a picture.
 bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVOutputFormat& container) {
     if (!IsHardwareWanted(software)) return false;
-    LImageBuffer grey(PixelBGRA32, format_.GetWidth(), format_.GetHeight());
+    LImageBuffer grey(PixelBGRA32, encoding_.format.GetWidth(), encoding_.format.GetHeight());
     grey.Fill(0xFF808080);
     for (const auto& [suffix, pixelFormat, quality] : kHardware) {
         LVideoEncoding encoding = software;
@@ -106,7 +112,8 @@ bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVO
             encoding.options = FormatString(quality, factor);
         } else if (factor > 0) {
             LVideoBitrate rate;
-            EstimateVideoBitrate(LCodec::Vp8, format_.GetSize(), kBestQuality, software.format.frameRate, rate);
+            EstimateVideoBitrate(LCodec::Vp8, encoding_.format.GetSize(), kBestQuality, software.format.frameRate,
+                                 rate);
             encoding.bitrate = rate.average;
             encoding.peakBitrate = encoding.buffer = rate.peak;
         }
@@ -122,7 +129,20 @@ bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, cons
     if (!FillFrame(image)) return false;
     frame_->pts = number;
     frame_->quality = encoder_->global_quality;  // of frames without one of their own it would be 0
-    return EncodeFrame(*encoder_, frame_.get(), take);
+    return Encode(frame_.get(), take);
+}
+
+bool LFFmpegVideoEncoder::Encode(const AVFrame* frame, const LTakePacket& take) {
+    if (!isLooking_) return EncodeFrame(*encoder_, frame, take);
+    return EncodeFrame(*encoder_, frame, [this](AVPacket&) {
+        if (encoder_->stats_out) statistics_ += encoder_->stats_out;
+        return true;
+    });
+}
+
+bool LFFmpegVideoEncoder::BeginToEncode() {
+    isLooking_ = false;
+    return Open(encoding_, container_);
 }
 
 bool LFFmpegVideoEncoder::FillFrame(const LImageBuffer& image) {
@@ -134,11 +154,11 @@ bool LFFmpegVideoEncoder::FillFrame(const LImageBuffer& image) {
             return false;
         source = &upright_;
     }
-    if (!HasAlpha(format_.GetType())) source = WithPremultipliedColors(*source, overBlack_);
+    if (!HasAlpha(encoding_.format.GetType())) source = WithPremultipliedColors(*source, overBlack_);
     if (!source || source->GetWidth() < frame_->width || source->GetHeight() < frame_->height) return false;
 
-    const LImageBuffer part = TopLeftPart(*source, format_.GetSize());
-    const bool isOurType = frame_->format == PixelFormatOf({.format = LMediaVideoFormat(format_)});
+    const LImageBuffer part = TopLeftPart(*source, encoding_.format.GetSize());
+    const bool isOurType = frame_->format == PixelFormatOf({.format = encoding_.format});
     return isOurType ? ConvertIntoFrame(part) : ScaleIntoFrame(part);
 }
 
@@ -151,11 +171,12 @@ bool LFFmpegVideoEncoder::RenewFrame() {
     frame_->colorspace = encoder_->colorspace;
     frame_->color_range = encoder_->color_range;
     frame_->sample_aspect_ratio = encoder_->sample_aspect_ratio;
+    frame_->interlaced_frame = frame_->top_field_first = encoding_.isInterlaced;
     return ffmpeg.av_frame_get_buffer(frame_.get(), 0) >= 0;
 }
 
 bool LFFmpegVideoEncoder::ConvertIntoFrame(const LImageBuffer& image) {
-    LImageFormat format(format_.GetType(), frame_->width, frame_->height);
+    LImageFormat format(encoding_.format.GetType(), frame_->width, frame_->height);
     format.SetStrides(static_cast<size_t>(frame_->linesize[0]), static_cast<size_t>(frame_->linesize[1]),
                       static_cast<size_t>(frame_->linesize[2]));
     LImageBuffer target;

@@ -16,18 +16,26 @@ public:
     // Pictures may be a few pixels larger: encoders want even sides. Transparent places become black where the codec
     // knows no alpha.
     bool Encode(const LImageBuffer& image, int64_t number, const LTakePacket& take);
-    bool Finish(const LTakePacket& take) { return EncodeFrame(*encoder_, nullptr, take); }
+    bool Finish(const LTakePacket& take) { return Encode(nullptr, take); }
+
+    // While it only looks at the film no packet comes out. After its Finish it is ready to encode the same film.
+    bool IsLooking() const { return isLooking_; }
+    bool BeginToEncode();
 
 private:
     bool OpenHardware(const LVideoEncoding& encoding, const AVOutputFormat& container);
     bool Open(const LVideoEncoding& encoding, const AVOutputFormat& container);
+    bool Encode(const AVFrame* frame, const LTakePacket& take);
     bool FillFrame(const LImageBuffer& image);
     bool RenewFrame();
     bool ConvertIntoFrame(const LImageBuffer& image);
     bool ScaleIntoFrame(const LImageBuffer& image);
 
     LMediaStatus status_ = LMediaStatus::Failed;
-    LImageFormat format_;
+    const LVideoEncoding encoding_;
+    const AVOutputFormat& container_;
+    bool isLooking_ = false;
+    std::string statistics_;  // what it has seen
     LFFmpegPtr<AVCodecContext> encoder_;
     LFFmpegPtr<AVFrame> frame_;
     LFFmpegPtr<SwsContext> scaler_;     // for pixels that imaging/ doesn't make
