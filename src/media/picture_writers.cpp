@@ -1,5 +1,6 @@
 #include "media/picture_writers.h"
 
+#include <cerrno>
 #include <cmath>
 #include <filesystem>
 #include <vector>
@@ -27,7 +28,7 @@ public:
     LResult Finish(LTaskContext& task) final;
     void Abort() final {
         Discard();
-        Fail(LMediaStatus::Failed);
+        if (!IsFailed()) Fail(LMediaStatus::Failed);
     }
 
 protected:
@@ -44,6 +45,7 @@ protected:
 
 private:
     LResult WriteCollected(LTaskContext& task);
+    void FailToWrite() { Fail(IsOutOfSpace(errno) ? LMediaStatus::DiskFull : LMediaStatus::Failed); }
 
     std::vector<Picture> pictures_;
     size_t collected_ = 0;
@@ -71,18 +73,21 @@ LResult PictureWriter::WriteCollected(LTaskContext& task) {
         },
         1);
     if (result != LResult::Done) return result;
+    if (!areEncoded) Fail(LMediaStatus::Failed);
     for (Picture& picture : pictures_) {
-        if (areEncoded && !picture.file.empty() && !Store(picture)) areEncoded = false;
+        if (!IsFailed() && !picture.file.empty() && !Store(picture)) FailToWrite();
         picture.file.clear();
     }
-    if (!areEncoded) Fail(LMediaStatus::Failed);
-    return areEncoded ? LResult::Done : LResult::Failed;
+    return IsFailed() ? LResult::Failed : LResult::Done;
 }
 
 LResult PictureWriter::Finish(LTaskContext& task) {
     LResult result = IsFailed() || last_ < 0 ? LResult::Failed : LResult::Done;
     if (result == LResult::Done && collected_ > 0) result = WriteCollected(task);
-    if (result == LResult::Done && !Complete()) result = LResult::Failed;
+    if (result == LResult::Done && !Complete()) {
+        FailToWrite();
+        result = LResult::Failed;
+    }
     if (result != LResult::Done) Abort();
     return result;
 }

@@ -25,6 +25,7 @@ enum class LMediaStatus : uint8_t {
     WrongPixels = 6,  // they can't be converted to what the node works on
     WrongSize = 7,
     NoComponent = 9,  // a codec is missing
+    DiskFull = 10,
 };
 
 constexpr uint32_t kNoTimeout = 0xFFFFFFFF;

@@ -272,6 +272,7 @@ TEST(Export, StoppedAndFailed) {
         expectUntouched("full", [](LExportSession& session) {
             const LResult result = EncodePump(task, session);
             EXPECT_EQ(result, LResult::Failed);
+            EXPECT_EQ(session.videoWriter->GetStatus(), LMediaStatus::DiskFull);
             return result;
         });
     }

@@ -350,6 +350,8 @@ bool WriteWholeFile(const std::string& path, std::string_view data, int permissi
     return file.Open(path, permissions) && file.Write(data) && file.Commit(flush);
 }
 
+bool IsOutOfSpace(int error) { return error == ENOSPC || error == EDQUOT || error == EFBIG; }
+
 void SetFileAside(const std::string& path) {
     rename(path.c_str(), MakeUniquePath(GetParentFolder(path), GetFileName(path), ".damaged").c_str());
 }

@@ -86,4 +86,6 @@ std::optional<std::string> ReadTextFile(const std::string& path);  // UTF-8, or 
 // Through LSaveFile. False: errno says why.
 bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1, bool flush = true);
 
+bool IsOutOfSpace(int error);  // errno of a write: the disk, or what it takes of a file, is full
+
 void SetFileAside(const std::string& path);  // a damaged one, of which somebody may still want something

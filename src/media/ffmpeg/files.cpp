@@ -94,6 +94,7 @@ int LFFmpegFiles::Write(void* opaque, uint8_t* from, int count) {
     if (stream.files->IsStopped()) return AVERROR_EXIT;
     const int done = TransferAll(pwrite, stream.file->file.File().Descriptor(), from, count, stream.position);
     if (done != count) stream.file->isFailed = true;  // FFmpeg doesn't always pass on that the disk was full
+    if (done < 0 && IsOutOfSpace(AVUNERROR(done))) stream.files->isDiskFull_ = true;
     stream.position += std::max(done, 0);
     return done;
 }

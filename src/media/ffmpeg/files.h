@@ -24,6 +24,8 @@ public:
     // From now on everything fails.
     void Reject() { isRejected_ = true; }
 
+    bool IsDiskFull() const { return isDiskFull_; }  // this is why it failed
+
     // Once the container's trailer is written. Without it, nothing is left of the new files.
     bool Commit();
 
@@ -54,5 +56,5 @@ private:
     std::vector<std::shared_ptr<NewFile>> files_;  // a list of files comes after those that it names
     std::list<Stream> streams_;
     LTaskContext* task_ = nullptr;
-    bool isRejected_ = false;
+    bool isRejected_ = false, isDiskFull_ = false;
 };

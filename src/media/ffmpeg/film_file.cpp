@@ -15,7 +15,9 @@ public:
     LFFmpegOutput(const std::string& path, const LFilmPlan& plan);
     ~LFFmpegOutput() override { Close(); }
 
-    LMediaStatus GetStatus() const { return status_; }
+    LMediaStatus GetStatus() const {
+        return status_ == LMediaStatus::Failed && isDiskFull_ ? LMediaStatus::DiskFull : status_;
+    }
     bool HasSound() const { return sound_ != nullptr; }
     bool IsLooking() const { return video_ && video_->IsLooking(); }
 
@@ -43,6 +45,7 @@ private:
     std::unique_ptr<LFFmpegFiles> files_ = std::make_unique<LFFmpegFiles>();
     AVFormatContext* container_ = nullptr;
     bool hasHeader_ = false;  // and no trailer yet
+    bool isDiskFull_ = false;
     std::unique_ptr<LFFmpegVideoEncoder> video_;
     std::unique_ptr<LAudioConverter> sound_;
     AVStream *videoStream_ = nullptr, *soundStream_ = nullptr;
@@ -179,6 +182,7 @@ void LFFmpegOutput::Close() {
     }
     if (container_) ffmpeg.avformat_free_context(container_);
     container_ = nullptr;
+    isDiskFull_ |= files_->IsDiskFull();
     files_ = std::make_unique<LFFmpegFiles>();  // new files that aren't complete go
 }
 
