@@ -18,8 +18,8 @@ namespace {
 
 constexpr double kPadding = 3 * look::kGrid;
 constexpr double kMark = 5 * look::kGrid;  // the sign before the title
-constexpr double kTextLeft = kPadding + kMark + kPadding;
 constexpr double kLineGap = 2, kNoteGap = look::kGrid;
+constexpr double kPictureGap = look::kGrid;
 constexpr double kWidestText = UnitX(62);
 constexpr double kTitleSize = 14, kNoteSize = 12;
 
@@ -41,9 +41,13 @@ LCommandLinkButton::LCommandLinkButton(const std::string& title, std::string not
 
 LCommandLinkButton::~LCommandLinkButton() = default;
 
+double LCommandLinkButton::GetTextLeft() const {
+    return kPadding + (picture ? picture.size().w + kPictureGap : kMark) + kPadding;
+}
+
 LCommandLinkButton::Texts LCommandLinkButton::LayOut(double width) const {
     const std::string& family = font().spec().family;
-    const TextBox box{.width = std::max(1.0, width - kTextLeft - kPadding), .wrap = true, .lineSpacing = kLineGap};
+    const TextBox box{.width = std::max(1.0, width - GetTextLeft() - kPadding), .wrap = true, .lineSpacing = kLineGap};
     const platform::Colour titleColour = enabled() ? look::kText : look::kDisabledText;
     const platform::Colour noteColour = enabled() ? look::kQuietText : look::kDisabledText;
     const platform::Font bold = platform::Font::make({.family = family, .size = kTitleSize, .weight = 600});
@@ -55,8 +59,8 @@ LCommandLinkButton::Texts LCommandLinkButton::LayOut(double width) const {
 }
 
 platform::Size LCommandLinkButton::naturalSize() const {
-    const Texts texts = LayOut(kTextLeft + kWidestText + kPadding);
-    return {kTextLeft + texts.Width() + kPadding, texts.Height() + 2 * kPadding};
+    const Texts texts = LayOut(GetTextLeft() + kWidestText + kPadding);
+    return {GetTextLeft() + texts.Width() + kPadding, texts.Height() + 2 * kPadding};
 }
 
 double LCommandLinkButton::GetHeight(double width) const { return LayOut(width).Height() + 2 * kPadding; }
@@ -68,14 +72,19 @@ void LCommandLinkButton::draw(platform::Painter& painter, Rect) {
 
     const Texts texts = LayOut(bounds().w);
     const double top = std::floor((bounds().h - texts.Height()) / 2);
+    painter.draw(texts.title, {GetTextLeft(), top});
+    painter.draw(texts.note, {GetTextLeft(), top + texts.titleHeight + kNoteGap});
+    if (picture) {
+        const platform::Size size = picture.size();
+        painter.draw(picture, {kPadding, std::floor((bounds().h - size.h) / 2), size.w, size.h});
+        return;
+    }
     const Rect mark{kPadding, top - 1, kMark, kMark};  // in line with the letters of the title
     const platform::Colour colour = !state.enabled  ? look::kDisabledText
                                     : state.hovered ? look::kAccentHover
                                                     : look::kAccent;
     painter.fill(look::rounded(mark, kMark / 2), true, Brush::solid(colour));
     look::drawChevron(painter, {mark.x + kMark / 2, mark.y + kMark / 2}, look::Direction::Right, look::kControl);
-    painter.draw(texts.title, {kTextLeft, top});
-    painter.draw(texts.note, {kTextLeft, top + texts.titleHeight + kNoteGap});
 }
 
 void LWindowControls::CreateCommandLinkButton(int id, const std::string& title, const std::string& note, Rect at) {

@@ -10,6 +10,8 @@ public:
     LCommandLinkButton(const std::string& title, std::string note);
 
     platform::Size naturalSize() const override;
+    platform::Image picture;  // before the title, in place of the usual sign
+
     double GetHeight(double width) const;  // the title and the note take more lines where there is less room
 
 protected:
@@ -19,6 +21,7 @@ protected:
 private:
     struct Texts;
     Texts LayOut(double width) const;
+    double GetTextLeft() const;
 
     const std::string note_;
 };
