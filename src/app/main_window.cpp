@@ -95,7 +95,7 @@ void MainDialog::AddCommands() {
     commands.Add(files_.ListCommands());
     commands.Add(media_.ListCommands());
     commands.Add(ListCompositionCommands(*this));
-    commands.Add(ListExportCommands(*this));
+    commands.Add(ListExportCommands(*this, {.prepare = [this] { return files_.PrepareExport(); }}));
     commands.Add(toolbars_.ListCommands(*this));
     commands.Add(controls_.ListCommands());
     commands.Add(controls_.GetTimeline().ListCommands());

@@ -8,6 +8,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
 #include "effects/records/effect_types.h"
+#include "export/save_video.h"
 
 namespace {
 
@@ -146,7 +147,7 @@ LMenu MVMenus::MakeAddObjectMenu() const {
 
 LMenu MVMenus::MakeSaveVideoMenu() const {
     LMenu menu(MainWindowKeyTable);
-    menu.AddItem(kCmdSaveVideo, "Сохранить видео...");
+    FillExportMenu(menu, session_.commands);
     return menu;
 }
 

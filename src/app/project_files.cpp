@@ -1,7 +1,6 @@
 #include "app/project_files.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <limits>
 
 #include <unistd.h>
@@ -21,6 +20,7 @@
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
+#include "export/settings/export_settings.h"
 #include "project/app_settings.h"
 
 using namespace std::chrono_literals;
@@ -58,13 +58,6 @@ void KeepOldVersion(const std::string& path) {
         FormatString("%s_backup_%s", FileTitle(path), FormatDateTime(std::time(nullptr))) + kExtension;
     const std::string backup = JoinPath(GetParentFolder(path), SanitizeFileName(title));
     if (!FileExists(backup)) ReplaceFileSafely(path, backup);
-}
-
-int64_t GetFreeMegabytes(const std::string& folder) {
-    std::error_code error;
-    const auto space = std::filesystem::space(folder, error);
-    if (!error && !space.capacity) return std::numeric_limits<int64_t>::max();  // some disks in the network don't tell
-    return error ? 0 : static_cast<int64_t>(space.available >> 20);
 }
 
 }  // namespace
@@ -113,12 +106,15 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
     if (result != LResult::Done) return false;
     if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
-    if (FindMissingMedia(window_, session_.GetProject())) {
-        session_.GetRender().Clear();
-        session_.SetModified(true);
-        session_.Notify({MVChange::Structure});
-    }
+    FindMissingFiles();
     return true;
+}
+
+void MVProjectFiles::FindMissingFiles() {
+    if (!FindMissingMedia(window_, session_.GetProject())) return;
+    session_.GetRender().Clear();
+    session_.SetModified(true);
+    session_.Notify({MVChange::Structure});
 }
 
 bool MVProjectFiles::Save() { return FileExists(session_.GetPath()) ? SaveTo(session_.GetPath()) : SaveAs(); }
@@ -161,6 +157,21 @@ MVProjectFiles::SaveLocation MVProjectFiles::CheckSaveLocation(const std::string
                         .style = LMessageBox::Warning};
     warning.DoModal(&window_);
     return SaveLocation::Refused;
+}
+
+bool MVProjectFiles::PrepareExport() {
+    FindMissingFiles();
+    for (std::string folder = GetDefaultExportFolder();;) {
+        switch (CheckSaveLocation(folder)) {
+            case SaveLocation::Good: return true;
+            case SaveLocation::Refused: return false;
+            case SaveLocation::ChooseOther: break;
+        }
+        if (!ShowChooseFolderPanel(&window_, {}, folder)) return false;
+        MVExportSettings settings;
+        settings.LoadRemembered({});
+        settings.RememberDefaultFolder(folder);
+    }
 }
 
 // Warns once for each halving of what is left; below the least it always does.

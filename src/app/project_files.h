@@ -26,6 +26,9 @@ public:
     void AddFiles(const std::vector<std::string>& paths);
     bool AskToSave();  // false: the user wants to keep the project open
 
+    // Looks after missing media files, and for room for a film. False: the user gives up.
+    bool PrepareExport();
+
 private:
     enum class SaveLocation { Good, Refused, ChooseOther };
 
@@ -37,6 +40,7 @@ private:
     bool Save();
     bool SaveAs();
     bool SaveTo(const std::string& path);
+    void FindMissingFiles();
     SaveLocation CheckSaveLocation(const std::string& folder);
     bool CheckLowDiskSpace(const std::string& folder);
     void FreeDiskSpace();

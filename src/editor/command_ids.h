@@ -33,8 +33,8 @@ enum LEditorCommand {
     kCmdSaveVideo,
     kCmdSaveHtml5 = 2035,
     kCmdExportToClipvane = 2040,
-    kCmdFirstExportKind = 8050,  // and what else MVExportKind has
-    kCmdLastExportKind = 8072,
+    kCmdFirstExportKind = 8050,  // and what else MVDestination has
+    kCmdExportDialog = 8071,
 
     // Compositions and files
     kCmdNewComposition = 2009,

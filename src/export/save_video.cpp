@@ -1,49 +1,149 @@
 #include "export/save_video.h"
 
+#include <algorithm>
+
 #include "corelib/files/path.h"
-#include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
+#include "corelib/settings/usage.h"
 #include "corelib/text/format.h"
-#include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
-#include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
-#include "export/film_job.h"
+#include "export/run/run_export.h"
+#include "export/wizard.h"
+#include "gui/paint/pictures.h"
+#include "gui/system_services.h"
 
 namespace {
 
-constexpr int kHeight = 1080;
+constexpr char kUntitled[] = "Без имени", kKindKey[] = "SelectedType";
+constexpr LSize kDetectedSize{1920, 1080};  // what a composition, which has no size, is fitted into
 
-void SaveVideo(MVEditorSession& session, LWindow& window) {
-    const MVSourceComposition& scene = *session.GetScene();
-    const std::string title = session.GetPath().empty() ? scene.name : FileTitle(session.GetPath());
-    LFilePanel panel{.title = "Сохранить видео",
-                     .folder = ReadSetting("Settings", "ExportFolder"),
-                     .types = {{"MP4", "*.mp4"}},
-                     .extension = "mp4"};
-    MVFilmJob job{.path = title + ".mp4"};
-    if (!ShowSavePanel(&window, panel, job.path) || !session.GetScene()) return;
-    WriteSetting("Settings", "ExportFolder", panel.folder);
-    job.settings.SelectProfile(LOutputKind::Mp4, "VideoOutput");
-    const int width = static_cast<int>(kHeight * session.GetScene()->GetAspect() / 2 + 0.5) * 2;
-    job.format = LMediaVideoFormat(LImageFormat(PixelBGRA32, width, kHeight), session.GetScene()->format.frameRate);
+struct FeatureOfKind {
+    LOutputKind kind;
+    const char* feature;
+};
+constexpr FeatureOfKind kFeatures[] = {
+    {LOutputKind::Avi, "expavi"},      {LOutputKind::WindowsMedia, "asfwmv"},
+    {LOutputKind::Mpeg, "expmpg"},     {LOutputKind::ThreeGp, "exp3gp"},
+    {LOutputKind::Mp4, "expmp4"},      {LOutputKind::Mov, "expmov"},
+    {LOutputKind::Flv, "expflv"},      {LOutputKind::Swf, "expswf"},
+    {LOutputKind::RealMedia, "exprm"}, {LOutputKind::Gif, "expgif"},
+    {LOutputKind::Dv, "expdv"},        {LOutputKind::Mkv, "expmkv"},
+    {LOutputKind::Ogg, "expogg"},      {LOutputKind::WebM, "expwebm"},
+    {LOutputKind::Apng, "expapng"},
+};
+constexpr const char* kPictureFeatures[] = {"expjpg", "exppng", "expjpeg2k", "expgif", "exptiff", "exppng2"};
 
-    const LResult result = RunTask(
-        &window, {.title = "Сохранить видео", .showsTimeLeft = true},
-        [&](LTaskContext& task) { return ExportFilm(task, session.GetProject(), session.GetFileCache(), job); });
-    if (result == LResult::Done) {
-        ShowMessageBox(FormatString("Видео сохранено в %s", job.path), "Сохранить видео");
-    } else if (result == LResult::Failed) {
-        ShowError(&window, "Не удалось сохранить видео\n" + job.path);
+void CountExportFormatUsage() {
+    const auto kind =
+        static_cast<LOutputKind>(ReadSettingInt(kOutputProfile, kKindKey, static_cast<int>(LOutputKind::Mp4)));
+    const auto* const row = std::ranges::find(kFeatures, kind, &FeatureOfKind::kind);
+    if (row != std::end(kFeatures)) IncrementUsageCounter(row->feature);
+    const auto pictures = static_cast<size_t>(ReadSettingInt(kExportSection, "ImageSequence_Format", 0));
+    if (pictures < std::size(kPictureFeatures)) IncrementUsageCounter(kPictureFeatures[pictures]);
+    WriteSettingNumber("Settings", "ExportCount", ReadSettingNumber("Settings", "ExportCount", 0) + 1);
+}
+
+// False: there is nothing to export, or the user wants to look again.
+bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
+    if (composition.duration <= 0) {
+        LMessageBox{.message = "Длительность композиции",
+                    .detail = "Продолжительность активной композиции равна нулю. Сохранить нечего."}
+            .DoModal(&window);
+        return false;
+    }
+    if (GetExportLength(composition) > 0) return true;
+    LMessageBox question{.message = "Пустая композиция",
+                         .detail = "В активной композиции нет объектов. Вы все еще хотите экспортировать ее?",
+                         .buttons = {"Да", "Нет"}};
+    return question.DoModal(&window) == 1;
+}
+
+void TellResult(LWindow& window, const MVExportJob& job, LResult result) {
+    if (result == LResult::Cancelled) return;
+    if (result == LResult::Failed) {
+        const std::string reason = job.error.empty() ? "" : "\n" + job.error;
+        return ShowError(&window, "Не удалось сохранить видео." + reason, "Экспорт видео");
+    }
+    switch (FindDestination(job.settings.destination)->step) {
+        case MVExportStep::File: {
+            LMessageBox news{.message = "Видео сохранено",
+                             .detail = "Видеофайл успешно сохранен:\n" + job.path,
+                             .buttons = {"Перейти к файлу", "Закрыть"}};
+            if (news.DoModal(&window) == 1) RevealInFinder(job.path);
+            break;
+        }
+        case MVExportStep::Pictures: {
+            LMessageBox news{.message = "Последовательность изображений сохранена",
+                             .detail = "Последовательность изображений успешно сохранена:\n" + job.path,
+                             .buttons = {"Перейти к папке", "Закрыть"}};
+            if (news.DoModal(&window) == 1) RevealInFinder(job.path);
+            break;
+        }
+        case MVExportStep::Upload: ShowMessageBox("Видео успешно загружено", "Видео загружено"); break;
+        case MVExportStep::Disc: ShowMessageBox("Видео успешно сохранено", "Видео сохранено"); break;
     }
 }
 
+void SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& host,
+               std::optional<MVDestination> destination) {
+    session.GetPlayback().Stop();
+    if (!CheckLength(window, *session.GetScene()) || !host.prepare() || !session.GetScene()) return;
+
+    const MVSourceComposition& scene = *session.GetScene();
+    const int64_t length = GetExportLength(scene);
+    const MVExportSource source{.size = FitComposition(scene, kDetectedSize),
+                                .frameRate = scene.format.frameRate,
+                                .duration = length > 0 ? length : scene.duration};
+    static const bool arePresetsWritten = (WriteAllPresets(), true);
+    std::ignore = arePresetsWritten;
+    MVExportSettings settings;
+    settings.LoadRemembered(session.GetPath().empty() ? kUntitled : FileTitle(session.GetPath()));
+    if (destination) settings.destination = *destination;
+    if (!host.services.Serve(*FindDestination(settings.destination))) settings.destination = MVDestination::Computer;
+    if (!RunExportWizard(&window, {settings, source}, host.services, !destination) || !session.GetScene()) return;
+
+    settings.SaveRemembered();
+    if (settings.output.kind != LOutputKind::None) {
+        settings.output.SaveToProfile();
+        WriteSettingNumber(kOutputProfile, kKindKey, static_cast<int>(settings.output.kind));
+    }
+    MVExportJob job(session.GetProject(), session.GetFileCache(), settings);
+    const LResult result = RunExportWithProgress(&window, job, host.services);
+    CountExportFormatUsage();
+    TellResult(window, job, result);
+}
+
+int CommandOf(MVDestination destination) { return kCmdFirstExportKind + static_cast<int>(destination); }
+
 }  // namespace
 
-std::vector<MVCommand> ListExportCommands(LWindow& window) {
-    return {{.id = kCmdSaveVideo,
-             .isEnabled = HasComposition,
-             .run = [&window](MVEditorSession& session) { SaveVideo(session, window); },
-             .texts = {"Сохранить видео"}}};
+std::vector<MVCommand> ListExportCommands(LWindow& window, const MVExportHost& host) {
+    std::vector<MVCommand> commands;
+    const auto add = [&](int id, std::optional<MVDestination> destination) {
+        commands.push_back({.id = id,
+                            .isEnabled = HasComposition,
+                            .run = [&window, host, destination](
+                                       MVEditorSession& session) { SaveVideo(session, window, host, destination); },
+                            .texts = {"Сохранить видео"}});
+    };
+    add(kCmdSaveVideo, {});
+    add(kCmdExportDialog, {});
+    for (const MVDestinationInfo& info : ListDestinations()) {
+        if (host.services.Serve(info)) add(CommandOf(info.destination), info.destination);
+    }
+    return commands;
+}
+
+void FillExportMenu(LMenu& menu, const MVCommandTable& commands) {
+    std::optional<MVExportStep> group;
+    for (const MVDestinationInfo& info : ListDestinations()) {
+        if (!info.name || !commands.Find(CommandOf(info.destination))) continue;
+        if (group && *group != info.step) menu.AddSeparator();
+        group = info.step;
+        menu.AddItem(CommandOf(info.destination), info.name, LoadResourceImage(info.picture));
+    }
+    menu.AddSeparator();
+    menu.AddItem(kCmdExportDialog, "Диалог экспорта", LoadResourceImage(LPicture::ExportDialog));
 }

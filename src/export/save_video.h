@@ -1,8 +1,18 @@
-// "Сохранить видео": asks where to, and makes the film.
+// "Сохранить видео": the wizard, the export, and what is said of it afterwards.
 #pragma once
 
+#include <functional>
+
 #include "editor/session.h"
+#include "export/run/services.h"
+#include "gui/input/menu.h"
 
-class LWindow;
+struct MVExportHost {
+    std::function<bool()> prepare = [] { return true; };  // asked before the wizard; false: there will be no export
+    MVExportServices services;
+};
 
-std::vector<MVCommand> ListExportCommands(LWindow& window);
+// For each destination that can be served, and for the wizard that asks for one.
+std::vector<MVCommand> ListExportCommands(LWindow& window, const MVExportHost& host);
+
+void FillExportMenu(LMenu& menu, const MVCommandTable& commands);  // with what can be done

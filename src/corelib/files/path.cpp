@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
+#include <limits>
 
 #include <limits.h>
 #include <stdlib.h>
@@ -176,4 +178,11 @@ std::string GetVolumeRoot(const std::string& path) {
         root = parent;
     }
     return root;
+}
+
+int64_t GetFreeMegabytes(const std::string& folder) {
+    std::error_code error;
+    const auto space = std::filesystem::space(folder, error);
+    if (!error && !space.capacity) return std::numeric_limits<int64_t>::max();  // some disks in the network don't tell
+    return error ? 0 : static_cast<int64_t>(space.available >> 20);
 }

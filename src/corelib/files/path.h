@@ -2,6 +2,7 @@
 // the few operations at the end.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -28,3 +29,4 @@ bool IsFolder(const std::string& path);
 std::string MakeUniquePath(std::string_view folder, std::string_view name,
                            std::string_view suffix);  // name_0, name_1 ...
 std::string GetVolumeRoot(const std::string& path);
+int64_t GetFreeMegabytes(const std::string& folder);  // for the user; 0: the folder can't be reached

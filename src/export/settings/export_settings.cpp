@@ -231,13 +231,15 @@ void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaV
     if (destination == MVDestination::BlurayVideo) return ApplyBluray(settings, format);
 
     const MVDestinationInfo* const info = FindDestination(destination);
-    if (info && info->presetList) LoadPreset(info->presetList, info->preset(*this), settings);
+    if (info && info->presetList && !LoadPreset(info->presetList, info->preset(*this), settings) &&
+        output.kind != LOutputKind::None) {
+        settings = output;  // the page has just shown it
+    }
     switch (destination) {
         case MVDestination::ImageSequence:
-            settings.resize = settings.changeFrameRate = true;
+            settings.resize = true;
             settings.width = pictures.width;
             settings.height = pictures.height;
-            settings.frameRate = 30;
             break;
         case MVDestination::YouTube:
             if (youtube.preset == kCustomPreset) {
@@ -259,7 +261,8 @@ void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaV
         default: break;
     }
 
-    format = MakeFormat(settings.width, settings.height, settings.frameRate);
+    if (settings.resize) format.SetSize({settings.width, settings.height});
+    if (settings.changeFrameRate) format.frameRate = format.variableRate = settings.frameRate;
     format.variable = !settings.fixedFrameRate;
     if (settings.kind == LOutputKind::ThreeGp && settings.threeGp.videoCodec == LCodec::H263)
         format.SetSize({settings.threeGp.width, settings.threeGp.height});

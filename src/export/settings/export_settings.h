@@ -92,7 +92,8 @@ struct MVExportSettings {
 
     std::string GetDestinationPath() const;  // "": the destination has none
 
-    // What the export runs with: the settings of the destination's preset, and the size and rate of the pictures.
+    // What the export runs with: the settings of the destination's preset, and the film's size and rate, which stay as
+    // they are where the preset leaves them open.
     void ApplyDestinationPreset(LOutputSettings& settings, LMediaVideoFormat& format) const;
 };
 

@@ -1,0 +1,105 @@
+#include "export/pages/choice_page.h"
+
+#include <algorithm>
+
+#include "controls/command_link.h"
+#include "corelib/os/help.h"
+#include "gui/paint/pictures.h"
+
+namespace {
+
+using enum MVDestination;
+
+constexpr MVExportChoice kWays[] = {
+    {1000, "Файл", "Экспортировать в файл на компьютер", LPicture::LargeFile, Computer},
+    {1001, "Диск", "Экспорт на DVD", LPicture::LargeDisc, DvdVideo},
+    {1002, "Загрузить", "Загрузка на YouTube, Flickr, Google Диск, Dropbox, Vimeo, Microsoft OneDrive",
+     LPicture::LargeUpload, YouTube},
+};
+constexpr MVExportChoice kFiles[] = {
+    {1100, "Видео файл...", "Экспорт в видеофайл", LPicture::LargeVideoFile, Computer},
+    {1101, "Переносное устройство", "Экспорт в видеофайл, воспроизводимым определенным портативным устройством",
+     LPicture::LargePortableDevice, Portable},
+    {1103, "Последовательность изображений...", "Экспорт в последовательность файлов изображений",
+     LPicture::LargeImageSequence, ImageSequence},
+};
+constexpr MVExportChoice kDiscs[] = {
+    {1301, "Диск с фильмом", "Диск с фильмом воспроизводится в автономном DVD", LPicture::LargeDisc, DvdVideo},
+    {1300, "Диск c данными", "Диск содержит только видеофайл", LPicture::LargeDisc, DvdData},
+};
+constexpr MVExportChoice kUploads[] = {
+    {1400, "YouTube...", "Экспорт видео на YouTube", LPicture::LargeUpload, YouTube},
+    {1402, "Flickr...", "Экспорт видео на Flickr", LPicture::LargeUpload, Flickr},
+    {1403, "Google Диск...", "Экспорт видео на Google Drive", LPicture::LargeUpload, GoogleDrive},
+    {1404, "Dropbox...", "Экспорт видео в Dropbox", LPicture::LargeUpload, Dropbox},
+    {1405, "Vimeo...", "Экспорт как видео на Vimeo", LPicture::LargeUpload, Vimeo},
+    {1406, "Onedrive...", "Экспорт как видео на OneDrive", LPicture::LargeUpload, OneDrive},
+};
+constexpr MVExportQuestion kQuestions[] = {
+    {"Выберите тип экспорта", "finalise_saving", kWays},
+    {"Выберите тип файла", "finalise_saving", kFiles},
+    {"Выберите тип диска с данными", "finalise_saving", kDiscs},
+    {"Выберите куда загружать", "finalise_sharing", kUploads},
+};
+
+constexpr double kIndent = UnitX(1.5), kGap = UnitY(0.75);
+
+// Files and numbered pictures are one way, and are told apart by the next question.
+int WayOf(MVDestination destination) {
+    const MVExportStep step = FindDestination(destination)->step;
+    return static_cast<int>(step == MVExportStep::Pictures ? MVExportStep::File : step);
+}
+
+}  // namespace
+
+std::span<const MVExportQuestion> ListExportQuestions() { return kQuestions; }
+
+LExportChoicePage::LExportChoicePage(const MVExportQuestion& question, MVExportSettings& settings,
+                                     const MVExportServices& services)
+    : question_(question), settings_(settings) {
+    for (const MVExportChoice& choice : question.choices) {
+        if (services.Serve(*FindDestination(choice.destination))) choices_.push_back(&choice);
+    }
+}
+
+const MVExportChoice* LExportChoicePage::FindChosen() const {
+    const bool asksForWay = &question_ == kQuestions;
+    const auto found = std::ranges::find_if(choices_, [&](const MVExportChoice* choice) {
+        return asksForWay ? WayOf(choice->destination) == WayOf(settings_.destination)
+                          : choice->destination == settings_.destination;
+    });
+    return found == choices_.end() ? nullptr : *found;
+}
+
+bool LExportChoicePage::IsPageEnabled() { return choices_.size() > 1 && FindChosen(); }
+
+void LExportChoicePage::Build() {
+    for (const MVExportChoice* const choice : choices_) {
+        CreateCommandLinkButton(choice->id, choice->title, choice->note);
+        FindControl<LCommandLinkButton>(choice->id)->picture = LoadResourceImage(choice->picture);
+    }
+}
+
+// "Далее" goes on with what was chosen before.
+void LExportChoicePage::OnPageEntered() {
+    if (const MVExportChoice* const chosen = FindChosen()) GetNativeWindow()->setFocus(FindControl(chosen->id));
+}
+
+void LExportChoicePage::Layout(platform::Rect area) {
+    double y = area.y + kGap;
+    for (const MVExportChoice* const choice : choices_) {
+        const double width = area.w - 2 * kIndent,
+                     height = FindControl<LCommandLinkButton>(choice->id)->GetHeight(width);
+        SetControlRect(choice->id, {area.x + kIndent, y, width, height});
+        y += height + kGap;
+    }
+}
+
+void LExportChoicePage::OnCommand(int id, int notifyCode) {
+    const auto choice = std::ranges::find(choices_, id, &MVExportChoice::id);
+    if (choice == choices_.end()) return LPagedDialog::OnCommand(id, notifyCode);
+    if (*choice != FindChosen()) settings_.destination = (*choice)->destination;
+    GetWizard()->NextPage();
+}
+
+void LExportChoicePage::ShowHelp() { OpenHelpTopic(question_.help); }

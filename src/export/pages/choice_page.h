@@ -1,0 +1,45 @@
+// The pages of the export wizard that ask where the film goes: first what is done with it, then the very destination.
+// Each is a column of large buttons, and only those show that can be done now.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "export/pages/export_page.h"
+#include "export/run/services.h"
+
+struct MVExportChoice {
+    int id;
+    const char* title;
+    const char* note;
+    int picture;
+    MVDestination destination;
+};
+
+struct MVExportQuestion {
+    const char* title;
+    const char* help;  // a topic
+    std::span<const MVExportChoice> choices;
+};
+
+// In the order in which they are asked. The first one asks for a way, and its choices stand for all destinations there.
+std::span<const MVExportQuestion> ListExportQuestions();
+
+class LExportChoicePage : public LPagedDialog {
+public:
+    LExportChoicePage(const MVExportQuestion& question, MVExportSettings& settings, const MVExportServices& services);
+
+    bool IsPageEnabled() override;  // when there is a choice
+    void Build() override;
+    void OnPageEntered() override;
+    void Layout(platform::Rect area) override;
+    void OnCommand(int id, int notifyCode) override;
+    void ShowHelp() override;
+
+private:
+    const MVExportChoice* FindChosen() const;  // by the settings
+
+    const MVExportQuestion& question_;
+    MVExportSettings& settings_;
+    std::vector<const MVExportChoice*> choices_;
+};

@@ -1,0 +1,174 @@
+#include "export/run/export_job.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include <unistd.h>
+
+#include "audio/core/limiter.h"
+#include "audio/files/wave.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/lock.h"
+#include "corelib/files/path.h"
+#include "corelib/files/temporary.h"
+#include "corelib/text/format.h"
+#include "media/export.h"
+#include "media/film_plan.h"
+#include "media/nodes.h"
+#include "render/composition_source.h"
+#include "render/sound_mix.h"
+
+namespace {
+
+constexpr int kSampleRate = 44100, kChannels = 2;
+constexpr LSize kLargestOwnSize{1920, 1080};  // of a film whose settings leave it open
+
+LResult Fail(MVExportJob& job, const std::string& error) {
+    job.error = error;
+    return LResult::Failed;
+}
+
+// The pictures as the file will have them, so that they aren't scaled after they have been rendered. A composition that
+// differs by less than a pixel fills them.
+LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& composition) {
+    LSize size = job.format.GetSize();
+    double frameRate = job.format.frameRate;
+    if (const auto plan = PlanFilm(job.output, job.format, kSampleRate, kChannels)) {
+        size = plan->shownSize;
+        frameRate = plan->video.format.frameRate;
+    }
+    const double aspect = composition.GetAspect();
+    const LSize fitting = FitComposition(composition, size);
+    const bool fills =
+        std::abs(size.height * aspect - size.width) < 1 || std::abs(size.width / aspect - size.height) < 1;
+    if (fills) {
+        composition.aspect = {size.width, size.height};
+    } else if (job.output.resizeType == static_cast<int>(LResizeType::Crop)) {
+        const double scale = std::max(1.0 * size.width / fitting.width, 1.0 * size.height / fitting.height);
+        constexpr double kMost = 3;  // of a composition that is very wide or high
+        size = {static_cast<int>(std::lround(fitting.width * std::min(scale, kMost))),
+                static_cast<int>(std::lround(fitting.height * std::min(scale, kMost)))};
+    } else {
+        size = fitting;
+    }
+    LMediaVideoFormat format = job.format;
+    format.SetSize(size);
+    format.frameRate = format.variableRate = frameRate;
+    return format;
+}
+
+// Before anything is rendered: "" when the film can be written there.
+std::string WhyNotWritable(const MVExportJob& job) {
+    const MVExportStep step = FindDestination(job.settings.destination)->step;
+    if (step == MVExportStep::Upload) return "";
+    const bool isFile = step == MVExportStep::File;
+    if (isFile && FileExists(job.path) && (access(job.path.c_str(), W_OK) != 0 || IsFileLocked(job.path))) {
+        return FormatString(
+            "Похоже, указанный путь к файлу заблокирован:\n%s\n\nПожалуйста, убедитесь, что этот файл не открыт другим "
+            "приложением, и что он разрешает запись.",
+            job.path);
+    }
+    const std::string folder = isFile ? GetParentFolder(job.path) : job.path;
+    return IsFolderWritable(folder) ? "" : "Указанная папка не может быть записана в:\n" + folder;
+}
+
+// The sound beside numbered pictures. It gets its name when they are all there.
+class SoundBesidePictures {
+public:
+    SoundBesidePictures(LExportSession& session, const std::string& folder)
+        : folder_(folder), newFolder_(MakeTemporaryFolder(folder)) {
+        session.sound = LSoundLimiterEffect().Apply(session.sound);
+        session.soundWriter = CreatePcmFileWriter(JoinPath(newFolder_, kName), kSampleRate, kChannels, 16);
+    }
+    ~SoundBesidePictures() {
+        if (!newFolder_.empty()) DeleteFolderTree(newFolder_);
+    }
+
+    bool Keep() { return rename(JoinPath(newFolder_, kName).c_str(), JoinPath(folder_, kName).c_str()) == 0; }
+
+private:
+    static constexpr char kName[] = "sound.wav";
+    const std::string folder_, newFolder_;
+};
+
+LResult Encode(LTaskContext& task, LExportSession& session, MVExportJob& job) {
+    const LResult result = EncodePump(task, session, "Экспортирование видео...");
+    if (result == LResult::Failed && session.videoWriter->GetStatus() == LMediaStatus::DiskFull) {
+        const std::string place = GetVolumeRoot(GetParentFolder(job.path));
+        return Fail(job, FormatString("Недостаточно свободного места на диске %s.", place));
+    }
+    return result;
+}
+
+LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& job) {
+    const MVExportSettings::Pictures& pictures = job.settings.pictures;
+    LResult result = LResult::Failed;
+    if (!OpenImageSequence(session, job.path, {pictures.format, pictures.quality, {pictures.width, pictures.height}})) {
+        job.error = "Не удалось инициализировать выходное видео.";
+    } else if (pictures.withSound && session.sound->IsUsable()) {
+        SoundBesidePictures sound(session, job.path);
+        if (!session.soundWriter->IsFailed()) result = Encode(task, session, job);
+        session.soundWriter = MakeNullSoundWriter();
+        if (result == LResult::Done && !sound.Keep()) result = LResult::Failed;
+    } else {
+        result = Encode(task, session, job);
+    }
+    session.videoWriter = MakeCounted<LNullVideoWriter>();                           // its own folder goes
+    if (result != LResult::Done && !pictures.folderExists) rmdir(job.path.c_str());  // unless something else is in it
+    return result;
+}
+
+LResult WriteFile(LTaskContext& task, LExportSession& session, MVExportJob& job) {
+    if (BuildAudioConversionChain(task, session, session.sound, job.path, job.output))
+        return Encode(task, session, job);
+    job.isEncoderMissing = session.videoWriter->GetStatus() == LMediaStatus::NoComponent;
+    const bool isOwnCompressor = job.output.kind == LOutputKind::Avi && job.output.avi.writer == 1;
+    return Fail(job, isOwnCompressor
+                         ? "Невозможно использовать выбранный видео компрессор. Пожалуйста, выберите другой "
+                           "видео компрессор."
+                         : "Не удалось инициализировать выходное видео.");
+}
+
+}  // namespace
+
+int64_t GetExportLength(const MVSourceComposition& composition) {
+    int64_t end = 0;
+    for (const MVObject& object : composition.Objects()) end = std::max(end, object.GetEnd());
+    return std::min(end, composition.duration);
+}
+
+LSize FitComposition(const MVSourceComposition& composition, LSize size) {
+    double width = 0, height = 0;
+    FitSizeKeepingAspectF(composition.aspect.width, composition.aspect.height, size.width, size.height, width, height);
+    return {std::max(static_cast<int>(std::lround(width)), 1), std::max(static_cast<int>(std::lround(height)), 1)};
+}
+
+MVExportJob::MVExportJob(const MVProject& project, MVManagerFileCache& fileCache, const MVExportSettings& chosen)
+    : settings(chosen), cache(fileCache) {
+    const std::shared_ptr<MVProject> copy = project.MakePrivateCopy();
+    MVSourceComposition* const scene = copy->GetActiveComposition();
+    if (!scene) return;
+    output.profile = kOutputProfile;
+    output.SetDefaults();
+    const LSize ownSize = FitComposition(*scene, kLargestOwnSize);
+    format = LMediaVideoFormat(LImageFormat(PixelBGRA32, ownSize.width, ownSize.height), scene->format.frameRate);
+    settings.ApplyDestinationPreset(output, format);
+    format = PlanPictures(*this, *scene);
+    length = GetExportLength(*scene);
+    composition = {copy, scene};
+}
+
+LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
+    job.error.clear();
+    job.path = job.settings.GetDestinationPath();
+    if (job.path.empty() || !job.composition) return Fail(job, "Недопустимый тип экспорта.");
+    if (const std::string reason = WhyNotWritable(job); !reason.empty()) return Fail(job, reason);
+
+    LExportSession session;
+    session.video = CreateCompositionVideoSource(job.composition, job.format);
+    session.sound = CreateCompositionSoundSource(job.cache, *job.composition, kSampleRate, kChannels);
+    session.lengthLimit = job.length;
+    const bool makesPictures = job.settings.destination == MVDestination::ImageSequence;
+    return makesPictures ? WritePictures(task, session, job) : WriteFile(task, session, job);
+}

@@ -1,0 +1,68 @@
+#include "export/run/run_export.h"
+
+#include <unistd.h>
+
+#include "corelib/files/temporary.h"
+#include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
+
+namespace {
+
+constexpr char kCancelQuestion[] = "Вы уверены, что хотите отменить операцию?";
+
+void TellOfCopy(LWindow* owner, const std::string& headline, const std::string& text, const MVExportJob& job) {
+    LMessageBox{.message = headline,
+                .detail = text + " Копия вашего фильма была сохранена сюда: \n" + job.path,
+                .style = LMessageBox::Warning}
+        .DoModal(owner);
+}
+
+// Again and again until it succeeds or the user gives up: the film stays.
+LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
+    for (;;) {
+        const LResult result =
+            RunTask(owner, {.title = "Идет загрузка...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
+                    [&](LTaskContext& task) { return uploads.Upload(task, job); });
+        if (result == LResult::Done) {
+            if (job.settings.upload.deleteFile) unlink(job.path.c_str());
+            return result;
+        }
+        if (result == LResult::Cancelled) {
+            job.isCopyKept = true;
+            TellOfCopy(owner, "Загрузку отменена", "Загрузка отменена.", job);
+            return result;
+        }
+        LMessageBox question{.message = "Ошибка",
+                             .detail = "Не удалось загрузить.",
+                             .buttons = {"Повторить", "Отмена"},
+                             .style = LMessageBox::Warning};
+        if (question.DoModal(owner) == 1) continue;
+        job.isCopyKept = true;
+        TellOfCopy(owner, "Ошибка", "Не удалось загрузить файл.", job);
+        return result;
+    }
+}
+
+}  // namespace
+
+LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportServices& services) {
+    const MVDestinationInfo* const info = FindDestination(job.settings.destination);
+    if (!info || !services.Serve(*info)) {
+        job.error = "Недопустимый тип экспорта.";
+        return LResult::Failed;
+    }
+    if (info->step == MVExportStep::Disc) return services.discs->WriteDisc(owner, job);
+
+    const bool isUpload = info->step == MVExportStep::Upload;
+    if (isUpload) job.settings.upload.path = MakeTemporaryFile(GetOutputExtension(job.output));
+    const LResult result =
+        RunTask(owner, {.title = "Создание фильма...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
+                [&](LTaskContext& task) {
+                    if (isUpload && !services.uploads->CanUpload(task, job)) return LResult::Failed;
+                    return RunExportJob(task, job);
+                });
+    if (!isUpload) return result;
+    if (result == LResult::Done) return Upload(owner, job, *services.uploads);
+    unlink(job.settings.upload.path.c_str());
+    return result;
+}

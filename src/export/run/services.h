@@ -1,0 +1,41 @@
+// What can be done with a film besides keeping it as a file: discs and uploads. The program hands these services over
+// when it starts; a destination that none of them serves isn't offered.
+#pragma once
+
+#include <memory>
+
+#include "export/pages/export_page.h"
+#include "export/run/export_job.h"
+
+class MVUploadService {
+public:
+    virtual ~MVUploadService() = default;
+
+    virtual bool Serves(MVDestination destination) const = 0;
+    virtual std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) = 0;  // for all its destinations
+
+    // Before the film is made: false when the account can't take it, with the reason in the job's error.
+    virtual bool CanUpload(LTaskContext& task, MVExportJob& job) = 0;
+    virtual LResult Upload(LTaskContext& task, MVExportJob& job) = 0;  // the file at the job's path
+};
+
+class MVDiscService {
+public:
+    virtual ~MVDiscService() = default;
+
+    virtual std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) = 0;
+    virtual LResult WriteDisc(LWindow* owner, MVExportJob& job) = 0;  // from the film to the last copy
+};
+
+struct MVExportServices {
+    std::shared_ptr<MVUploadService> uploads;
+    std::shared_ptr<MVDiscService> discs;
+
+    bool Serve(const MVDestinationInfo& destination) const {
+        switch (destination.step) {
+            case MVExportStep::Disc: return discs != nullptr;
+            case MVExportStep::Upload: return uploads && uploads->Serves(destination.destination);
+            default: return true;
+        }
+    }
+};
