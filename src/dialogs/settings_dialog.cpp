@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int kDefaults = 90;
-constexpr int kFirstRow = 100, kIdsPerRow = 3;  // the caption, the control, the command when a field is left; or radios
+constexpr int kFirstRow = 100, kIdsPerRow = 3;  // caption and control, or two radio buttons; a field that is left
 
 constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59), kIndent = UnitX(2.5);
 constexpr double kNumberWidth = UnitX(14);
@@ -27,6 +27,8 @@ bool IsField(const LSettingsRow& row) {
     return row.control == LSettingsRow::Combo || row.control == LSettingsRow::Number;
 }
 
+bool IsShown(const LSettingsRow& row) { return !row.isShown || row.isShown(); }
+
 bool IsChosen(const LSettingsRow& row, const LSettingsChoice& choice) {
     for (size_t i = 0; i < choice.numbers.size(); ++i) {
         if (row.values[i].Get() != choice.numbers[i]) return false;
@@ -36,6 +38,11 @@ bool IsChosen(const LSettingsRow& row, const LSettingsChoice& choice) {
 
 void Choose(const LSettingsRow& row, const LSettingsChoice& choice) {
     for (size_t i = 0; i < choice.numbers.size(); ++i) row.values[i].Set(choice.numbers[i]);
+}
+
+const LSettingsChoice& GetCheckChoice(const LSettingsRow& row, bool on) {
+    static const LSettingsChoice kFlag[] = {{"", {0}}, {"", {1}}};
+    return row.choices.empty() ? kFlag[on] : row.choices[on];
 }
 
 // The last one: a choice that only names another one in its own way stands before it.
@@ -75,12 +82,7 @@ std::vector<LSettingsChoice> ListNumbers(const std::vector<int>& numbers) {
     return choices;
 }
 
-bool LSettingsDialog::Run(LWindow* owner) {
-    for (LSettingsRow& row : rows) {
-        if (row.control == LSettingsRow::Check && row.choices.empty()) row.choices = {{"", {0}}, {"", {1}}};
-    }
-    return RunModal(owner, {.width = width, .title = title});
-}
+bool LSettingsDialog::Run(LWindow* owner) { return RunModal(owner, {.title = title}); }
 
 // Building
 
@@ -134,7 +136,7 @@ void LSettingsDialog::CreateControls(size_t index) {
     if (!row.toolTip.empty()) SetToolTip(IsBesideCaption(row) ? control : caption, row.toolTip);
 }
 
-void LSettingsDialog::BuildLayout() {
+void LSettingsDialog::MeasureColumns() {
     captionWidth_ = listWidth_ = 0;
     for (size_t i = 0; i < rows.size(); ++i) {
         if (rows[i].control == LSettingsRow::List || rows[i].control == LSettingsRow::Combo) {
@@ -147,6 +149,10 @@ void LSettingsDialog::BuildLayout() {
         captionWidth_ = std::max(captionWidth_, (rows[i].flag ? GetButtonWidth(id) : GetControlTextWidth(id)) +
                                                     (rows[i].isIndented ? kIndent : 0));
     }
+}
+
+void LSettingsDialog::BuildLayout() {
+    MeasureColumns();
     auto table = std::make_unique<LGUILayoutTable>(this);
     LGUILayoutTable& all = table->AddChildBox({.verticalWeight = 0});
     all.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, 0};
@@ -161,6 +167,9 @@ void LSettingsDialog::BuildLayout() {
     }
     table->AddDialogButtons({.help = openHelp != nullptr, .extra = restoreDefaults ? kDefaults : 0});
     SetLayout(std::move(table));
+    for (const Line& line : lines_) {
+        if (!line.isShown) line.item->Show(false);
+    }
 }
 
 void LSettingsDialog::AddToLayout(LGUILayoutTable& box, size_t index) {
@@ -169,6 +178,7 @@ void LSettingsDialog::AddToLayout(LGUILayoutTable& box, size_t index) {
     LGUILayoutTable& line = box.AddHBox({.verticalWeight = 0});
     line.margins = {indent, box.GetColumnCount() > 0 && &row != rows.data() ? kRowGap : 0, 0, 0};
     lines_[index].item = &line;
+    lines_[index].isShown = line.visible = IsShown(row);
     if (row.control == LSettingsRow::Check) {
         line.AddControl(CaptionId(index), {.height = kRowHeight, .verticalWeight = 0});
         return;
@@ -206,7 +216,7 @@ void LSettingsDialog::Show(size_t index) {
         case LSettingsRow::List: SetPullDownSelection(control, FindChoice(row)); break;
         case LSettingsRow::Combo: SetControlText(control, TextOf(row)); break;
         case LSettingsRow::Number: SetSpinValue(control, row.decimal ? *row.decimal : *row.number); break;
-        case LSettingsRow::Check: SetCheck(caption, IsChosen(row, row.choices.back())); break;
+        case LSettingsRow::Check: SetCheck(caption, IsChosen(row, GetCheckChoice(row, true))); break;
         case LSettingsRow::Radio:
             for (size_t i = 0; i < row.choices.size(); ++i) {
                 SetCheck(caption + static_cast<int>(i), IsChosen(row, row.choices[i]));
@@ -254,7 +264,7 @@ void LSettingsDialog::Read(size_t index) {
                 *row.number = GetSpinValue(control);
             }
             break;
-        case LSettingsRow::Check: Choose(row, row.choices[IsChecked(caption) ? 1 : 0]); break;
+        case LSettingsRow::Check: Choose(row, GetCheckChoice(row, IsChecked(caption))); break;
         case LSettingsRow::Radio:
             for (size_t i = 0; i < row.choices.size(); ++i) {
                 if (IsChecked(caption + static_cast<int>(i))) Choose(row, row.choices[i]);
@@ -305,8 +315,8 @@ void LSettingsDialog::UpdateControls() {
 void LSettingsDialog::ShowAndHideRows() {
     bool changed = false;
     for (size_t i = 0; i < rows.size(); ++i) {
-        const bool isShown = !rows[i].isShown || rows[i].isShown();
-        if (isShown == lines_[i].isShown || !lines_[i].item) continue;
+        const bool isShown = IsShown(rows[i]);
+        if (isShown == lines_[i].isShown) continue;
         lines_[i].isShown = lines_[i].item->visible = isShown;
         lines_[i].item->Show(isShown);
         changed = true;

@@ -48,8 +48,8 @@ struct LSettingsRow {
         List,    // one of the choices
         Combo,   // one of the choices or a number that the user types
         Number,  // with arrows, within the limits
-        Check,   // its choices are off and on; without any 0 and 1
-        Radio,   // a button for each choice, up to three side by side; rows of the same values exclude one another
+        Check,   // its choices are off and on; without any they are 0 and 1
+        Radio,   // one or two choices, side by side; rows with the same values exclude one another
         Button,
     };
 
@@ -81,7 +81,6 @@ std::vector<LSettingsChoice> ListNumbers(const std::vector<int>& numbers);  // c
 class LSettingsDialog : public LDialog {
 public:
     std::string title;
-    double width = 0;  // at least
     std::vector<LSettingsRow> rows;
     std::function<void()> restoreDefaults;  // of the record; without it there is no button for that
     std::function<void()> openHelp;         // likewise
@@ -104,6 +103,7 @@ private:
     };
 
     void CreateControls(size_t row);
+    void MeasureColumns();
     void BuildLayout();
     void AddToLayout(LGUILayoutTable& box, size_t row);
     void Show(size_t row);

@@ -154,6 +154,24 @@ TEST_F(EncoderSettingsTest, RowsFollowOneAnother) {
     EXPECT_EQ(phone.threeGp.audioBitsPerSecond, 96);
 }
 
+TEST_F(EncoderSettingsTest, ByKeysAlone) {
+    const auto press = [](std::initializer_list<const char*> keys) {
+        return [keys = std::vector(keys)](Driver& user) {
+            for (const char* const key : keys) user.key(key);
+        };
+    };
+    LOutputSettings dvd = Defaults(LOutputKind::Dvd);
+    EXPECT_TRUE(Edit(dvd, press({"Tab", "Space", "Tab", "Tab", "Tab", "Space", "Tab", "4", "0", "0", "0", "Return"})));
+    EXPECT_TRUE(dvd.dvd.pal);
+    EXPECT_EQ(dvd.dvd.quality, 2);
+    EXPECT_EQ(dvd.dvd.maxBitrate, 4000);
+
+    LOutputSettings mkv = Defaults(LOutputKind::Mkv);
+    EXPECT_TRUE(Edit(mkv, press({"Space", "Up", "Up", "Return", "Tab", "Down", "Tab", "Tab", "Space", "Return"})));
+    EXPECT_EQ(mkv.container.videoCodec, LCodec::H264);
+    EXPECT_FALSE(mkv.container.video.useKeyFrameInterval);
+}
+
 TEST_F(EncoderSettingsTest, AviTakesTheSoundAsItIs) {
     LOutputSettings avi = Defaults(LOutputKind::Avi);
     avi.avi.sampleRate = 32000, avi.avi.channels = 1, avi.avi.audioBitrate = 64;
