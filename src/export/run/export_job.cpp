@@ -92,13 +92,15 @@ private:
     const std::string folder_, newFolder_;
 };
 
+LResult FailForWantOfRoom(MVExportJob& job) {
+    const std::string place = GetVolumeRoot(GetParentFolder(job.path));
+    return Fail(job, FormatString("Недостаточно свободного места на диске %s.", place));
+}
+
 LResult Encode(LTaskContext& task, LExportSession& session, MVExportJob& job) {
     const LResult result = EncodePump(task, session, "Экспортирование видео...");
-    if (result == LResult::Failed && session.videoWriter->GetStatus() == LMediaStatus::DiskFull) {
-        const std::string place = GetVolumeRoot(GetParentFolder(job.path));
-        return Fail(job, FormatString("Недостаточно свободного места на диске %s.", place));
-    }
-    return result;
+    const bool isDiskFull = session.videoWriter->GetStatus() == LMediaStatus::DiskFull;
+    return result == LResult::Failed && isDiskFull ? FailForWantOfRoom(job) : result;
 }
 
 LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& job) {
@@ -109,6 +111,8 @@ LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& 
     } else if (pictures.withSound && session.sound->IsUsable()) {
         SoundBesidePictures sound(session, job.path);
         if (!session.soundWriter->IsFailed()) result = Encode(task, session, job);
+        if (session.soundWriter->IsFailed() && result == LResult::Failed)
+            FailForWantOfRoom(job);  // what else can it be
         session.soundWriter = MakeNullSoundWriter();
         if (result == LResult::Done && !sound.Keep()) result = LResult::Failed;
     } else {

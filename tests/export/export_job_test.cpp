@@ -1,0 +1,201 @@
+// Films as the user gets them, judged by ffprobe and ImageMagick.
+#include <gmock/gmock.h>
+
+#include "audio/core/samples.h"
+#include "audio/files/wave.h"
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
+#include "export/run/run_export.h"
+#include "imagecodecs/codecs.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "tests/dialogs/dialogs_test.h"
+#include "tests/support/pictures.h"
+
+using platform::Driver;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+LPlainTaskContext task;
+
+struct StoppedTask : LPlainTaskContext {
+    explicit StoppedTask(int after) : left(after) {}
+    bool ShouldStop() override { return --left < 0; }
+    LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
+        return ShouldStop() ? LWait::Stopped : LPlainTaskContext::WaitAny(set, timeoutMs);
+    }
+    int left;
+};
+
+std::vector<std::string> FilesIn(const std::string& folder) {
+    std::vector<std::string> names;
+    for (LDirectoryIterator file(folder); file.Next();) names.push_back(file.Name());
+    std::ranges::sort(names);
+    return names;
+}
+
+class ExportJobTest : public DialogsTest {
+protected:
+    // A red square in the middle of nothing, for a second, with a sound.
+    ExportJobTest() {
+        RegisterImageCodecs();
+        WriteAllPresets();
+        auto scene = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 3000);
+        scene->background = MVSourceComposition::None;
+        auto& shape = scene->AppendChild(std::make_unique<MVObjectShape>("Квадрат"));
+        shape.GetVertexPath().SetRectangle(-0.25, -0.25, 0.5, 0.5);
+        shape.GetFillColor().constant = {1, 0, 0};
+        shape.duration = 1000;
+        project.activeComposition = scene->Serial();
+        project.compositions.push_back(std::move(scene));
+        settings.computer.path = folder + "/film.mp4";
+        settings.pictures.folder = folder + "/pictures";
+        settings.pictures.width = 64;
+        settings.pictures.height = 36;
+    }
+
+    void AddSound() {
+        const std::string path = JoinPath(ScratchFolder(), "tone.wav");
+        const LSoundWriterRef writer = CreatePcmFileWriter(path, 44100, 1, 16);
+        writer->Write(std::vector<int32_t>(44100, kFullScale / 2).data(), 44100);
+        ASSERT_TRUE(writer->Finish());
+        project.GetActiveComposition()->AppendChild(
+            std::make_unique<MVObjectSound>(MVAudioSource(path, 44100, 1, 44100)));
+    }
+
+    const std::string folder = ScratchFolder();
+    MVProject project;
+    MVManagerFileCache cache;
+    MVExportSettings settings;
+};
+
+}  // namespace
+
+TEST_F(ExportJobTest, AFilmIsWhatTheSettingsSay) {
+    AddSound();
+    struct {
+        const char* preset;
+        const char* expected;
+    } const films[] = {
+        {"Widescreen TV", "1024,576,30000/1001"}, {"YouTube 480p", "854,480,30000/1001"}, {"TV PAL", "768,576,25/1"}};
+    for (const auto& [preset, expected] : films) {
+        settings.computer.preset = preset;
+        MVExportJob job(project, cache, settings);
+        EXPECT_EQ(job.length, 1000);
+        ASSERT_EQ(RunExportJob(task, job), LResult::Done) << job.error;
+        const std::string probe = "ffprobe -v error -of csv=p=0 -show_entries ";
+        EXPECT_THAT(RunTool(probe + "stream=width,height,r_frame_rate -select_streams v " + job.path),
+                    HasSubstr(expected));
+        EXPECT_THAT(RunTool(probe + "stream=codec_name,channels -select_streams a " + job.path), HasSubstr("aac,2"));
+        EXPECT_NEAR(std::stod(RunTool(probe + "format=duration " + job.path)), 1, 0.04) << preset;
+    }
+    EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4"));
+}
+
+TEST_F(ExportJobTest, PicturesKeepTransparency) {
+    settings.destination = MVDestination::ImageSequence;
+    settings.pictures.format = 5;
+    ASSERT_TRUE(CreateFolderTree(settings.pictures.folder));
+    MVExportJob job(project, cache, settings);
+    ASSERT_EQ(RunExportJob(task, job), LResult::Done) << job.error;
+    const std::vector<std::string> files = FilesIn(job.path);
+    EXPECT_EQ(files.size(), 31u);
+    EXPECT_EQ(files.back(), "sound.wav");
+    const std::string pixels = ReadPictures({JoinPath(job.path, "00030.png")});
+    ASSERT_EQ(pixels.size(), 64u * 36 * 4);
+    EXPECT_EQ(pixels.substr(0, 4), std::string(4, '\0'));
+    EXPECT_EQ(pixels.substr((18 * 64 + 32) * 4, 4), std::string("\0\0\xFF\xFF", 4));
+}
+
+// Nothing is left of a film that isn't complete, and an older file stays whole.
+TEST_F(ExportJobTest, StoppedAndFailed) {
+    ASSERT_TRUE(WriteWholeFile(settings.computer.path, "older"));
+    const auto expectFailure = [&](const char* reason) {
+        MVExportJob job(project, cache, settings);
+        EXPECT_EQ(RunExportJob(task, job), LResult::Failed) << reason;
+        EXPECT_THAT(job.error, HasSubstr(reason));
+        EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4")) << reason;
+        EXPECT_EQ(ReadWholeFile(folder + "/film.mp4"), "older") << reason;
+    };
+    for (const MVDestination destination : {MVDestination::Computer, MVDestination::ImageSequence}) {
+        settings.destination = destination;
+        for (const int questions : {0, 5, 30}) {
+            CreateFolderTree(settings.pictures.folder);
+            MVExportJob job(project, cache, settings);
+            StoppedTask stopped(questions);
+            EXPECT_EQ(RunExportJob(stopped, job), LResult::Cancelled);
+            rmdir(settings.pictures.folder.c_str());
+            EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4"));
+        }
+        if (destination == MVDestination::ImageSequence) CreateFolderTree(settings.pictures.folder);
+        const FullDisk full(100);
+        expectFailure("Недостаточно свободного места на диске");
+    }
+    expectFailure("Указанная папка не может быть записана в:\n");
+
+    settings.destination = MVDestination::Computer;
+    LFile user;
+    ASSERT_TRUE(user.Open(settings.computer.path, LFile::Update) && user.Lock(true, 0));
+    expectFailure("заблокирован:\n");
+}
+
+namespace {
+
+// Fails as often as told, then takes the film.
+struct FakeUploads : MVUploadService {
+    bool Serves(MVDestination destination) const override { return destination == MVDestination::Vimeo; }
+    std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override {
+        return std::make_unique<LExportPage>(context, MVExportStep::Upload);
+    }
+    bool CanUpload(LTaskContext&, MVExportJob& job) override {
+        if (!hasAccount) job.error = "Нет канала";
+        return hasAccount;
+    }
+    LResult Upload(LTaskContext&, MVExportJob& job) override {
+        path = job.path;
+        EXPECT_TRUE(FileExists(path));
+        return failures-- > 0 ? LResult::Failed : LResult::Done;
+    }
+
+    bool hasAccount = true;
+    int failures = 0;
+    std::string path;
+};
+
+}  // namespace
+
+TEST_F(ExportJobTest, UploadsAreTriedAgain) {
+    const auto uploads = std::make_shared<FakeUploads>();
+    const MVExportServices services{.uploads = uploads};
+    settings.destination = MVDestination::Vimeo;
+    settings.vimeo.width = 64;
+    settings.vimeo.height = 36;
+    settings.vimeo.videoBitrate = settings.vimeo.audioBitrate = 100;
+    struct {
+        int failures;
+        std::vector<const char*> keys;  // for each question
+        LResult result;
+    } const runs[] = {
+        {0, {}, LResult::Done}, {1, {"Return"}, LResult::Done}, {2, {"Return", "Escape", "Return"}, LResult::Failed}};
+    for (const auto& run : runs) {
+        uploads->failures = run.failures;
+        uploads->path.clear();
+        MVExportJob job(project, cache, settings);
+        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), run.result) << job.error; },
+              [&](Driver& user) {
+                  EXPECT_TRUE(user.waitFor([&] { return !uploads->path.empty(); }));
+                  for (const char* const key : run.keys) user.key(key);
+              });
+        EXPECT_EQ(FileExists(uploads->path), run.result != LResult::Done) << "only what is uploaded goes";
+        EXPECT_EQ(job.isCopyKept, run.result != LResult::Done);
+    }
+    uploads->hasAccount = false;
+    uploads->path.clear();
+    MVExportJob job(project, cache, settings);
+    Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), LResult::Failed); }, [](Driver&) {});
+    EXPECT_EQ(job.error, "Нет канала");
+    EXPECT_EQ(uploads->path, "");
+}

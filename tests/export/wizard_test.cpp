@@ -1,0 +1,148 @@
+#include "export/wizard.h"
+
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
+#include "corelib/settings/settings.h"
+#include "tests/dialogs/dialogs_test.h"
+
+using platform::Driver;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+enum Control {
+    kFormat = 11011,
+    kName = 11101,
+    kOverwrite = 11109,
+    kVideoFile = 1100,
+    kDevice,
+    kPictures = 1103,
+    kDisc = 1001,
+    kPictureFolder = 1008,
+};
+
+struct FakeDiscs : MVDiscService {
+    std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override {
+        return std::make_unique<LExportPage>(context, MVExportStep::Disc);
+    }
+    LResult WriteDisc(LWindow*, MVExportJob&) override { return LResult::Failed; }
+};
+
+class ExportWizardTest : public DialogsTest {
+protected:
+    ExportWizardTest() {
+        WriteAllPresets();
+        settings.computer.path = folder + "/clip.mp4";
+        settings.portable.path = folder + "/phone.mp4";
+        settings.pictures.folder = folder + "/pictures";
+    }
+
+    // True: the wizard ended with "Создать".
+    bool Run(const std::function<void(Driver&)>& script, bool asksForDestination = false) {
+        bool accepted = false;
+        Drive([&] { accepted = RunExportWizard(&owner, {settings, source}, services, asksForDestination); }, script);
+        return accepted;
+    }
+
+    const std::string folder = ScratchFolder();
+    MVExportSettings settings;
+    MVExportSource source{.size = {1920, 1080}, .duration = 1000};
+    MVExportServices services;
+};
+
+}  // namespace
+
+TEST_F(ExportWizardTest, LeadsToTheDestination) {
+    constexpr int kBack = LWizard::kBack, kNext = kCommandOK;
+    struct {
+        std::vector<int> clicks;
+        MVDestination destination;
+        bool hasDiscs;
+    } const walks[] = {
+        {{kNext}, MVDestination::Computer, false},
+        {{kDevice}, MVDestination::Portable, false},
+        {{kDevice, kBack, kVideoFile}, MVDestination::Computer, false},
+        {{kPictures, kBack, kNext}, MVDestination::ImageSequence, false},
+        {{kDisc, kNext}, MVDestination::DvdVideo, true},
+        {{kDisc, 1300, kBack, kBack, 1000, kDevice}, MVDestination::Portable, true},
+    };
+    for (const auto& walk : walks) {
+        settings.destination = MVDestination::Computer;
+        services.discs = walk.hasDiscs ? std::make_shared<FakeDiscs>() : nullptr;
+        EXPECT_FALSE(Run(
+            [&](Driver& user) {
+                for (const int button : walk.clicks) user.click({.tag = button});
+                EXPECT_EQ(settings.destination, walk.destination);
+                EXPECT_THAT(user.tree({}), HasSubstr("Создать"));
+                user.key("Escape");
+            },
+            true));
+    }
+}
+
+// A film never takes the place of a file unasked, and bad names are refused.
+TEST_F(ExportWizardTest, ChecksTheFile) {
+    ASSERT_TRUE(WriteWholeFile(folder + "/clip.mp4", "older"));
+    const auto enter = [](Driver& user, const std::string& name) {
+        user.click({.tag = kName});
+        user.key("Ctrl+A");
+        user.type(name);
+    };
+    EXPECT_TRUE(Run([&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("clip 1"));
+        for (const std::string& name : {std::string("a/b"), std::string(" "), std::string(300, 'n')}) {
+            enter(user, name);
+            user.key("Return");
+            EXPECT_TRUE(platform::modalWindow()) << name;
+        }
+        enter(user, "clip.mp4");
+        EXPECT_THAT(user.tree({}), HasSubstr("Файл уже существует: clip.mp4"));
+        user.key("Return");
+        EXPECT_THAT(user.tree({}), HasSubstr("Хотите перезаписать"));
+        user.key("Escape");
+        user.click({.tag = kOverwrite});
+        user.key("Return");
+    }));
+    EXPECT_EQ(settings.computer.path, folder + "/clip.mp4");
+    EXPECT_EQ(settings.output.kind, LOutputKind::Mp4);
+}
+
+// The extension follows the format, and the name gives way to files that are there.
+TEST_F(ExportWizardTest, NamesFollowTheFormat) {
+    ASSERT_TRUE(WriteWholeFile(folder + "/clip.mov", "older"));
+    EXPECT_TRUE(Run([&](Driver& user) {
+        user.click({.tag = kFormat});
+        user.type(".mov");
+        user.key("Return");
+        EXPECT_THAT(user.tree({}), HasSubstr("clip 1"));
+        user.key("Return");
+    }));
+    EXPECT_EQ(settings.computer.path, folder + "/clip 1.mov");
+}
+
+TEST_F(ExportWizardTest, AsksForTheFolderOfPictures) {
+    settings.destination = MVDestination::ImageSequence;
+    ASSERT_TRUE(WriteWholeFile(folder + "/file", "older"));
+    EXPECT_TRUE(Run([&](Driver& user) {
+        const auto enter = [&](const std::string& path) {
+            user.click({.tag = kPictureFolder});
+            user.key("Ctrl+A");
+            user.type(path);
+            user.key("Return");
+        };
+        enter(folder);
+        EXPECT_THAT(user.tree({}), HasSubstr("Папка назначения не пустая"));
+        user.key("Escape");
+        enter(folder + "/file");
+        EXPECT_THAT(user.tree({}), HasSubstr("не может быть записана"));
+        user.key("Return");
+        enter(folder + "/new/pictures");
+        EXPECT_THAT(user.tree({}), HasSubstr("Создать ее?"));
+        user.key("Return");
+    }));
+    EXPECT_EQ(settings.pictures.folder, folder + "/new/pictures");
+    EXPECT_TRUE(IsFolder(settings.pictures.folder));
+    EXPECT_FALSE(settings.pictures.folderExists);
+}
