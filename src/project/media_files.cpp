@@ -6,12 +6,12 @@
 #include <unistd.h>
 
 #include "audio/core/copy.h"
-#include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 #include "imaging/files/image_file.h"
 #include "imaging/ops/premultiplied.h"
+#include "media/import_sound.h"
 #include "media/open.h"
 #include "project/app_settings.h"
 #include "project/thumbnails.h"
@@ -23,13 +23,6 @@ constexpr std::string_view kAudioExtensions[] = {
     ".aifc", ".caf", ".moh", ".qcp", ".wav", ".mp2", ".mp3",  ".ogg", ".wma", ".aif", ".aiff", ".au",  ".mpc", ".ra",
     ".ram",  ".rmj", ".shn", ".spx", ".voc", ".wv",  ".flac", ".aac", ".gsm", ".mid", ".m4a",  ".amr", ".ape", ".cda",
 };
-
-LSoundSource OpenFilmSound(const std::string& path) { return OpenMediaSound(path, 2); }
-
-LSoundSource OpenSound(const std::string& path) {
-    const LSoundSource own = OpenSoundFile(path);
-    return own->IsUsable() ? own : OpenFilmSound(path);
-}
 
 bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
     if (!sound->IsUsable() || sound->GetLength() <= 0) return false;
@@ -57,6 +50,15 @@ public:
     explicit MutedTask(LTaskContext& inner) : LRangeTaskContext(inner, 0, 1) {}
     void SetStatus(const std::string&) override {}
 };
+
+LSoundSource OpenFilmSound(LTaskContext&, const std::string& path) { return OpenMediaSound(path, 2); }
+
+LSoundSource OpenSound(LTaskContext& task, const std::string& path) {
+    MutedTask muted(task);
+    LSoundSource sound;
+    ImportSoundFile(muted, path, sound);
+    return sound;
+}
 
 }  // namespace
 
@@ -128,8 +130,8 @@ std::string MVManagerMediaFile::FindOrMake(const std::string& path, MVCacheKind 
 
 // Plain samples in two channels. Not usable when the sound can't be decoded.
 LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open) {
-    const std::string file = FindOrMake(path, MVCacheKind::Sound,
-                                        [&](const std::string& made) { return WriteSound(task, open(path), made); });
+    const std::string file = FindOrMake(
+        path, MVCacheKind::Sound, [&](const std::string& made) { return WriteSound(task, open(task, path), made); });
     return file.empty() ? LSoundSource() : OpenWaveReader(file);
 }
 

@@ -41,7 +41,7 @@ private:
     std::unique_ptr<MVMediaSource> LoadAudio(LTaskContext& task, const std::string& path);
     std::unique_ptr<MVMediaSource> LoadImage(LTaskContext& task, const std::string& path);
 
-    using OpenSoundFunction = LSoundSource (*)(const std::string& path);
+    using OpenSoundFunction = LSoundSource (*)(LTaskContext& task, const std::string& path);
     LSoundSource CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open);
 
     // The cached file, which `make` fills when there is none yet. "" when that fails.

@@ -5,12 +5,11 @@
 
 #include "audio/core/convert.h"
 #include "audio/core/samples.h"
-#include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "corelib/base/geometry.h"
 #include "effects/records/object_effects.h"
 #include "effects/sound/clip_chain.h"
-#include "media/open.h"
+#include "media/import_sound.h"
 #include "model/source_object.h"
 #include "model/time_math.h"
 
@@ -128,8 +127,10 @@ Track MixBuilder::MakeTrack(const MVObject& object) {
 LSoundSource MixBuilder::OpenItem(const std::string& path) {
     const std::string cached = cache_.Find(path, MVCacheKind::Sound);
     if (!cached.empty()) return OpenWaveReader(cached);
-    const LSoundSource own = OpenSoundFile(path);
-    return own->GetStatus() == LSoundStatus::UnknownEncoding ? OpenMediaSound(path) : own;
+    LPlainTaskContext task;
+    LSoundSource sound;
+    ImportSoundFile(task, path, sound);
+    return sound;
 }
 
 MVClipProperties ReadClip(const MVObject& object) {

@@ -1,21 +1,36 @@
 #include "audio/files/open.h"
 
+#include <algorithm>
 #include <string_view>
 
+#include "audio/files/readers.h"
 #include "audio/files/wave.h"
 #include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/text/strings.h"
 
 namespace {
 
 constexpr size_t kHeadBytes = 64;  // what a format is recognised by
 
-bool IsWave(std::string_view head) { return head.starts_with("RIFF") && head.substr(8).starts_with("WAVE"); }
+struct Candidate {
+    std::string_view head;
+    std::string extension;
 
+    bool Has(std::string_view text, size_t at = 0) const {
+        return head.size() > at && head.substr(at).starts_with(text);
+    }
+    bool IsNamed(std::string_view name) const { return EqualNoCase(extension, name); }
+};
+
+// By the extension where files have no head of their own, or may have other things in front of it.
 constexpr struct {
-    bool (*probe)(std::string_view head);
+    bool (*probe)(const Candidate& file);
     LSoundSource (*open)(const std::string& path);
 } kFormats[] = {
-    {IsWave, OpenWaveReader},
+    {[](const Candidate& file) { return file.Has("RIFF") && file.Has("WAVE", 8); }, OpenWaveReader},
+    {[](const Candidate& file) { return file.Has("fLaC") || file.IsNamed(".flac"); }, OpenFlacReader},
+    {[](const Candidate& file) { return file.IsNamed(".mp3"); }, OpenMp3Reader},
 };
 
 }  // namespace
@@ -24,8 +39,10 @@ LSoundSource OpenSoundFile(const std::string& path) {
     LFile file;
     if (!file.Open(path, LFile::Read)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
     std::string head(kHeadBytes, 0);
-    file.ReadBytes(head.data(), head.size());
+    head.resize(file.ReadBytes(head.data(), head.size()));
+    file.Close();
+    const Candidate candidate{head, PathExtension(path)};
     for (const auto& format : kFormats)
-        if (format.probe(head)) return format.open(path);
+        if (format.probe(candidate)) return format.open(path);
     return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);
 }

@@ -1,0 +1,37 @@
+// Looks at the bytes of a file at any place, for decoders that go through it frame by frame.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "corelib/files/file.h"
+
+class LFileWindow {
+public:
+    explicit LFileWindow(LFile file) : file_(std::move(file)), size_(file_.Size()) {}
+
+    uint64_t Size() const { return size_; }
+
+    // Fewer at the end of the file. They stay there until the next call.
+    std::span<const uint8_t> Bytes(uint64_t offset, size_t count) {
+        if (offset < start_ || offset + count > start_ + bytes_.size()) Move(offset, count);
+        const size_t at = size_t(std::min<uint64_t>(offset - start_, bytes_.size()));
+        return {bytes_.data() + at, std::min(count, bytes_.size() - at)};
+    }
+
+private:
+    static constexpr size_t kReadBytes = 64 << 10;
+
+    void Move(uint64_t offset, size_t count) {
+        start_ = std::min(offset, size_);
+        bytes_.resize(size_t(std::min<uint64_t>(std::max(count, kReadBytes), size_ - start_)));
+        bytes_.resize(file_.Seek(start_) ? file_.ReadBytes(bytes_.data(), bytes_.size()) : 0);
+    }
+
+    LFile file_;
+    uint64_t size_, start_ = 0;
+    std::vector<uint8_t> bytes_;
+};

@@ -1,0 +1,16 @@
+// The readers of single file formats. Use OpenSoundFile (open.h), which knows which one a file needs.
+#pragma once
+
+#include <string>
+
+#include "audio/core/source.h"
+#include "corelib/files/file.h"
+
+LSoundSource OpenMp3Reader(const std::string& path);
+LSoundSource OpenFlacReader(const std::string& path);  // UnknownEncoding when the file doesn't tell its length
+LSoundSource OpenAiffReader(const std::string& path);  // also AIFF-C
+LSoundSource OpenAuReader(const std::string& path);
+LSoundSource OpenGsmReader(const std::string& path);
+
+// Other files hold such data, too. From the file's present position on, as much as there is of `bytes`.
+LSoundSource OpenMp3Data(LFile file, uint64_t bytes = UINT64_MAX);

@@ -1,0 +1,9 @@
+// The names of the codecs that WAVE files may need, for telling people which one is missing.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+constexpr std::string_view kUnknownWaveCodec = "Microsoft Unknown Wave Format";
+
+std::string GetWaveCodecName(const std::string& path);  // kUnknownWaveCodec also when it is no WAVE file

@@ -1,0 +1,153 @@
+// MP3 and FLAC files, judged by ffmpeg.
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <random>
+
+#include <gtest/gtest.h>
+
+#include "audio/files/open.h"
+#include "audio/files/wave.h"
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "tests/audio/sounds.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+constexpr int kStep = 16;  // of 16 bits
+
+// Tones, noise and clicks: encoders need all kinds of blocks for them.
+std::string MakeWave(int sampleRate, int channels, int64_t frames) {
+    Samples samples = Noise(frames, channels, 20000);
+    for (int channel = 0; channel < channels; channel++) {
+        const Samples tone = Tone(300 + 200 * channel, frames, sampleRate, 1, 150000);
+        for (int64_t i = 0; i < frames; i++) {
+            const bool isClick = i % 5000 < 20;
+            samples[size_t(i * channels + channel)] += isClick ? (i % 2 ? 200000 : -200000) : tone[size_t(i)];
+        }
+    }
+    std::string path = JoinPath(ScratchFolder(), "sound.wav");
+    const LSoundWriterRef writer = CreatePcmFileWriter(path, sampleRate, channels, 16);
+    writer->Write(samples.data(), frames);
+    EXPECT_TRUE(writer->Finish());
+    return path;
+}
+
+std::string Encode(const std::string& wave, const std::string& name, const std::string& options) {
+    std::string path = JoinPath(GetParentFolder(wave), name);
+    RunTool(FormatString("ffmpeg -v error -i %s %s %s", wave, options, path));
+    return path;
+}
+
+// As ffmpeg decodes it.
+Samples Judge(const std::string& path) {
+    const std::string bytes = RunTool("ffmpeg -v error -i " + path + " -f s32le -");
+    Samples samples(bytes.size() / 4);
+    std::memcpy(samples.data(), bytes.data(), samples.size() * 4);
+    for (int32_t& sample : samples) sample >>= 12;
+    return samples;
+}
+
+int32_t LargestDifference(const Samples& a, const Samples& b) {
+    int32_t largest = 0;
+    for (size_t i = 0; i < std::min(a.size(), b.size()); i++) largest = std::max(largest, std::abs(a[i] - b[i]));
+    return largest;
+}
+
+TEST(Mp3, DecodesLikeOthers) {
+    const struct {
+        int sampleRate, channels;
+        const char* options;
+    } cases[] = {
+        {44100, 2, "-b:a 96k"}, {48000, 2, "-q:a 5"},   {32000, 1, "-b:a 64k"}, {22050, 2, "-b:a 64k"},
+        {16000, 1, "-b:a 48k"}, {11025, 2, "-b:a 64k"}, {12000, 1, "-b:a 48k"}, {8000, 1, "-b:a 32k"},
+    };
+    for (const auto& [sampleRate, channels, options] : cases) {
+        const int64_t frames = 2 * sampleRate + 77;
+        const std::string path = Encode(MakeWave(sampleRate, channels, frames), "sound.mp3", options);
+        const LSoundSource source = OpenSoundFile(path);
+        EXPECT_EQ(source->GetSampleRate(), sampleRate);
+        EXPECT_EQ(source->GetChannels(), channels);
+        EXPECT_EQ(source->GetLength(), frames) << sampleRate;
+        EXPECT_LE(LargestDifference(ReadSamples(source, frames), Judge(path)), kStep) << sampleRate;
+    }
+}
+
+TEST(Mp3, SeeksToTheSample) {
+    // Short frames keep their bits in many earlier ones.
+    const std::string files[] = {Encode(MakeWave(44100, 2, 60000), "sound.mp3", "-q:a 4"),
+                                 Encode(MakeWave(24000, 1, 60000), "sound.mp3", "-b:a 8k")};
+    for (const std::string& path : files) ExpectSteadySource([&] { return OpenSoundFile(path); });
+
+    const LSoundSource source = OpenSoundFile(files[0]);
+    const Samples whole = ReadSamples(source, 60000);
+    std::mt19937 random(1);
+    for (int i = 0; i < 50; i++) {
+        const int64_t start = random() % 59000;
+        source->SetPosition(start);
+        EXPECT_TRUE(
+            std::equal(&whole[size_t(start) * 2], &whole[size_t(start + 1000) * 2], ReadSamples(source, 1000).begin()))
+            << start;
+    }
+}
+
+TEST(Mp3, WhatStandsAroundTheSound) {
+    const std::string path = Encode(MakeWave(44100, 1, 50000), "sound.mp3", "-b:a 64k");
+    const std::string sound = *ReadWholeFile(path);
+    const Samples expected = ReadSamples(OpenSoundFile(path), 50000);
+    const std::string picture = std::string("ID3\3\0\0\0\0\x10\0", 10) + std::string(2048, '\xFF');
+    const std::string title = "TAG" + std::string(125, '\xFF');
+    for (const std::string& before : {picture, std::string(30000, 'x'), std::string("\xFF\xFB\x90\x64 no frame")}) {
+        ASSERT_TRUE(WriteWholeFile(path, before + sound + title));
+        const LSoundSource source = OpenSoundFile(path);
+        EXPECT_EQ(source->GetLength(), 50000);
+        EXPECT_TRUE(ReadSamples(source, 50000) == expected);
+    }
+
+    // Cut in the middle of a frame: what is there is heard.
+    ASSERT_TRUE(WriteWholeFile(path, sound.substr(0, sound.size() / 2)));
+    const LSoundSource half = OpenSoundFile(path);
+    EXPECT_NEAR(double(half->GetLength()), 25000, 3000);
+    EXPECT_TRUE(std::equal(expected.begin(), expected.begin() + 20000, ReadSamples(half, 20000).begin()));
+}
+
+TEST(Flac, IsExact) {
+    const struct {
+        int channels;
+        const char* options;
+    } cases[] = {{1, ""},
+                 {2, "-compression_level 12"},
+                 {6, "-frame_size 16384"},
+                 {2, "-af volume=0.37 -sample_fmt s32 -frame_size 30000"},
+                 {8, "-af volume=0.37 -sample_fmt s32 -frame_size 4096"}};
+    for (const auto& [channels, options] : cases) {
+        const std::string path = Encode(MakeWave(44100, channels, 100001), "sound.flac", options);
+        const LSoundSource source = OpenSoundFile(path);
+        ASSERT_TRUE(source->IsUsable()) << options;
+        EXPECT_EQ(source->GetLength(), 100001);
+        EXPECT_TRUE(ReadSamples(source, 100001) == Judge(path)) << channels << " " << options;
+        if (channels == 2) ExpectSteadySource([&] { return OpenSoundFile(path); });
+    }
+}
+
+TEST(Flac, DamageStaysWhereItIs) {
+    const std::string path = Encode(MakeWave(44100, 1, 500000), "sound.flac", "-frame_size 4096");
+    const Samples expected = ReadSamples(OpenSoundFile(path), 500000);
+    std::string bytes = *ReadWholeFile(path);
+    std::fill_n(bytes.begin() + ptrdiff_t(bytes.size() / 2), 100, 'x');
+    ASSERT_TRUE(WriteWholeFile(path, bytes));
+    const LSoundSource source = OpenSoundFile(path);
+    const Samples samples = ReadSamples(source, 500000);
+    int64_t different = 0;
+    for (size_t i = 0; i < samples.size(); i++) different += samples[i] != expected[i];
+    EXPECT_GT(different, 0);
+    EXPECT_LE(different, 2 * 4096);
+
+    source->SetPosition(450000);
+    EXPECT_TRUE(std::equal(&expected[450000], &expected[460000], ReadSamples(source, 10000).begin()));
+}
+
+}  // namespace
