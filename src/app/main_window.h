@@ -32,7 +32,7 @@ public:
     void Build() override;
     void TearDown() override;
     void Layout(platform::Rect area) override;
-    bool CanCancel() override { return files_.AskToSave(); }
+    bool CanCancel() override { return files_.CanClose(); }
     void OnActivate() override { recovery_.OfferSoon(); }
 
     void OnCommand(int id, int notifyCode) override;

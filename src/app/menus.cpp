@@ -49,7 +49,6 @@ std::vector<MenuTableRow> MVMenus::ListMenuBarRows() const {
 void MVMenus::FinishMenuBar() {
     if (IsVariantOn("Stockart")) bar_.SetItemTitle(kCmdClipArt, "Добавить изображения из Tessaly сток артов");
     if (!IsVariantOn("Characteranimate")) bar_.RemoveItem(kCmdCharacter);
-    if (!session_.commands.Find(kCmdExportToClipvane)) bar_.RemoveItem(kCmdExportToClipvane);  // on the bar itself
     DisableUnknown(*bar_.Native());
     ShowRecentFiles();
 }
@@ -67,6 +66,7 @@ void MVMenus::ShowRecentFiles() {
 
 void MVMenus::Update() {
     UpdateItems(*bar_.Native());
+    bar_.ShowItem(kCmdExportToClipvane, session_.commands.IsEnabled(session_, kCmdExportToClipvane));
     bar_.SetItemTitle(kCmdUndo, session_.GetUndoSteps().GetUndoCaption());
     bar_.SetItemTitle(kCmdRedo, session_.GetUndoSteps().GetRedoCaption());
     bar_.SetItemTitle(kCmdCopy, GetCopyCaption(session_));

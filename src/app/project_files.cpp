@@ -12,6 +12,7 @@
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
+#include "corelib/settings/xml_settings.h"
 #include "corelib/text/dates.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
@@ -20,7 +21,7 @@
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
-#include "export/settings/export_settings.h"
+#include "export/save_video.h"
 #include "project/app_settings.h"
 
 using namespace std::chrono_literals;
@@ -246,6 +247,7 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
         return FailHandOver(FormatString("Использована недопустимая команда: %s", arguments[0]));
     }
     fileCommandsEnabled_ = false;
+    WriteXmlSetting(kHandOverSection, kHandOverPath, "");  // until there is a film of this scene
     if (arguments.size() < 2) return FailHandOver("Не указан путь к проекту");
     const bool isProject = EqualNoCase(PathExtension(arguments[1]), kExtension);
     const std::string path = arguments[1] + (isProject ? "" : kExtension);
@@ -273,9 +275,25 @@ void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {
     }
 }
 
+// True: the film is there.
+bool MVProjectFiles::HandBack() {
+    return ExportToClipvane(session_, window_, {.prepare = [this] { return PrepareExport(); }});
+}
+
+bool MVProjectFiles::CanClose() {
+    if (!fileCommandsEnabled_ && session_.GetScene() && ReadXmlSetting(kHandOverSection, kHandOverPath).empty()) {
+        LMessageBox question{.message = "Экспорт в Clipvane",
+                             .detail = "Вы хотите экспортировать текущую композицию в Clipvane перед выходом?",
+                             .buttons = {"Экспорт", "Отмена"}};
+        if (question.DoModal(&window_) == 1 && !HandBack()) return false;
+    }
+    return AskToSave();
+}
+
 void MVProjectFiles::FailHandOver(const std::string& text) {
     ShowError(&window_, text);
-    if (!quit_()) fileCommandsEnabled_ = true;  // the user goes on with their own project
+    fileCommandsEnabled_ = true;  // should the user go on with their own project
+    quit_();
 }
 
 std::vector<MVCommand> MVProjectFiles::ListCommands() {
@@ -295,6 +313,13 @@ std::vector<MVCommand> MVProjectFiles::ListCommands() {
         {.id = kCmdNothingToChoose, .isEnabled = [](const MVEditorSession&) { return false; }},
         {.id = kCmdSaveProject, .isEnabled = &MVEditorSession::IsModified, .run = run(&MVProjectFiles::Save)},
         {.id = kCmdSaveProjectAs, .isEnabled = HasComposition, .run = run(&MVProjectFiles::SaveAs)},
+        {.id = kCmdExportToClipvane,
+         .isEnabled =
+             [this](const MVEditorSession& session) { return !fileCommandsEnabled_ && HasComposition(session); },
+         .run =
+             [this](MVEditorSession&) {
+                 if (HandBack()) quit_();
+             }},
         {.id = kCmdBackupProject, .isEnabled = HasComposition, .run = run(&MVProjectFiles::BackUpProject)},
         {.id = kCmdFreeDiskSpace, .run = run(&MVProjectFiles::FreeDiskSpace)},
     };

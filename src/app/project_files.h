@@ -25,6 +25,7 @@ public:
     void OpenDocuments(const std::vector<std::string>& arguments);  // what the program was started with
     void AddFiles(const std::vector<std::string>& paths);
     bool AskToSave();  // false: the user wants to keep the project open
+    bool CanClose();   // the program; likewise
 
     // Looks after missing media files, and for room for a film. False: the user gives up.
     bool PrepareExport();
@@ -46,6 +47,7 @@ private:
     void FreeDiskSpace();
     void BackUpProject();
     void FailHandOver(const std::string& text);
+    bool HandBack();
 
     MVEditorSession& session_;
     LWindow& window_;

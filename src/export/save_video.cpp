@@ -5,6 +5,7 @@
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/usage.h"
+#include "corelib/settings/xml_settings.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
@@ -86,10 +87,23 @@ void TellResult(LWindow& window, const MVExportJob& job, LResult result) {
     }
 }
 
-void SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& host,
-               std::optional<MVDestination> destination) {
+LOutputSettings MakeClipvaneSettings(const MVExportSource& source) {
+    LOutputSettings output;
+    output.SelectProfile(LOutputKind::Apng, "ClipvaneExport");
+    if (!output.resize) {
+        output.width = source.size.width;
+        output.height = source.size.height;
+    }
+    if (!output.changeFrameRate) output.frameRate = source.frameRate;
+    output.resize = output.changeFrameRate = output.fixedFrameRate = true;
+    return output;
+}
+
+// True: the film is there. Without a destination the wizard asks for it.
+bool SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& host,
+               std::optional<MVDestination> destination, bool isForClipvane = false) {
     session.GetPlayback().Stop();
-    if (!CheckLength(window, *session.GetScene()) || !host.prepare() || !session.GetScene()) return;
+    if (!CheckLength(window, *session.GetScene()) || !host.prepare() || !session.GetScene()) return false;
 
     const MVSourceComposition& scene = *session.GetScene();
     const int64_t length = GetExportLength(scene);
@@ -102,17 +116,23 @@ void SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& ho
     settings.LoadRemembered(session.GetPath().empty() ? kUntitled : FileTitle(session.GetPath()));
     if (destination) settings.destination = *destination;
     if (!host.services.Serve(*FindDestination(settings.destination))) settings.destination = MVDestination::Computer;
-    if (!RunExportWizard(&window, {settings, source}, host.services, !destination) || !session.GetScene()) return;
+    if (isForClipvane) {
+        settings.output = MakeClipvaneSettings(source);
+        settings.computer.preset = kCustomPreset;
+    }
+    if (!RunExportWizard(&window, {settings, source}, host.services, !destination) || !session.GetScene()) return false;
 
     settings.SaveRemembered();
     if (settings.output.kind != LOutputKind::None) {
         settings.output.SaveToProfile();
-        WriteSettingNumber(kOutputProfile, kKindKey, static_cast<int>(settings.output.kind));
+        if (!isForClipvane) WriteSettingNumber(kOutputProfile, kKindKey, static_cast<int>(settings.output.kind));
     }
     MVExportJob job(session.GetProject(), session.GetFileCache(), settings);
     const LResult result = RunExportWithProgress(&window, job, host.services);
     CountExportFormatUsage();
+    if (isForClipvane && result == LResult::Done) WriteXmlSetting(kHandOverSection, kHandOverPath, job.path);
     TellResult(window, job, result);
+    return result == LResult::Done;
 }
 
 int CommandOf(MVDestination destination) { return kCmdFirstExportKind + static_cast<int>(destination); }
@@ -134,6 +154,10 @@ std::vector<MVCommand> ListExportCommands(LWindow& window, const MVExportHost& h
         if (host.services.Serve(info)) add(CommandOf(info.destination), info.destination);
     }
     return commands;
+}
+
+bool ExportToClipvane(MVEditorSession& session, LWindow& window, const MVExportHost& host) {
+    return SaveVideo(session, window, host, MVDestination::Computer, true);
 }
 
 void FillExportMenu(LMenu& menu, const MVCommandTable& commands) {

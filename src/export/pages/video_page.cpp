@@ -194,7 +194,8 @@ void LVideoFileExportPage::ShowSizesAndRates() {
 void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
     SelectPullDownText(kTemplate, PresetDisplayNameFromId(presetId));
     settings_ = export_.output;
-    if (settings_.kind == LOutputKind::None) settings_.SelectProfile(LOutputKind::Mp4, "VideoOutput");
+    if (settings_.kind != LOutputKind::None) return ShowSettings();  // set up already
+    settings_.SelectProfile(LOutputKind::Mp4, kOutputProfile);
     LoadTemplate();
 }
 
