@@ -97,9 +97,11 @@ void LFileExportPage::BuildLayout() {
             {kFolder, field},
             {kRemember, {GetControlTextWidth(kRemember), kRowHeight, 0, 0}}})
         .AddSpacer({kButtonGap + kRowHeight, 0, 0, 0});
+    LGUILayoutTable& notice = rows.AddTable({.verticalWeight = 0});
+    notice.AddSpacer({labelWidth + kButtonGap, 0, 0, 0});
+    notice.AddLayoutItemsWithGaps({{kNotice, field}, {kOverwrite, {GetButtonWidth(kOverwrite), kRowHeight, 0, 0}}});
+    notice.AddSpacer({kButtonGap + kRowHeight, 0, 0, 0});
     rows.Add(std::make_unique<WindowItem>(video_));
-    rows.CloseRow();
-    addRow({{kNotice, field}, {kOverwrite, {GetButtonWidth(kOverwrite), kRowHeight, 0, 0}}});
     SetLayout(std::move(table));
 }
 

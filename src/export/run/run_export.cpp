@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include "corelib/files/lock.h"
+#include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
@@ -15,6 +17,24 @@ void TellOfCopy(LWindow* owner, const std::string& headline, const std::string& 
                 .detail = text + " Копия вашего фильма была сохранена сюда: \n" + job.path,
                 .style = LMessageBox::Warning}
         .DoModal(owner);
+}
+
+// False: the user keeps the file that is there, or doesn't wait until nobody uses it.
+bool CheckDiscImageTarget(LWindow* owner, const std::string& path) {
+    if (FileExists(path) &&
+        !ConfirmBox(owner, "В выбранной вами папке уже есть файл. Хотите перезаписать?", "Morvane", "Перезаписать")) {
+        return false;
+    }
+    while (IsFileLocked(path)) {
+        LMessageBox question{.message = "Morvane Редактор анимации",
+                             .detail =
+                                 "Не удалось открыть файл для записи. Убедитесь, что он не используется другим "
+                                 "приложением, и повторите попытку.",
+                             .buttons = {"Повторить", "Отмена"},
+                             .style = LMessageBox::Warning};
+        if (question.DoModal(owner) != 1) return false;
+    }
+    return true;
 }
 
 // Again and again until it succeeds or the user gives up: the film stays.
@@ -51,7 +71,12 @@ LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportSe
         job.error = "Недопустимый тип экспорта.";
         return LResult::Failed;
     }
-    if (info->step == MVExportStep::Disc) return services.discs->WriteDisc(owner, job);
+    if (info->step == MVExportStep::Disc) {
+        const MVExportSettings::Disc& disc = job.settings.disc;
+        const bool makesImage = disc.drive == MVExportSettings::kNoDrive;
+        if (makesImage && !CheckDiscImageTarget(owner, disc.imagePath)) return LResult::Cancelled;
+        return services.discs->WriteDisc(owner, job);
+    }
 
     const bool isUpload = info->step == MVExportStep::Upload;
     if (isUpload) job.settings.upload.path = MakeTemporaryFile(GetOutputExtension(job.output));

@@ -43,9 +43,10 @@ struct MVExportSettings {
         int averageBitrate = 4000, maxBitrate = 9000, audioBitrate = 96;  // kbit/s
         std::string dataPreset = "Widescreen TV";                         // of discs that are just data
     };
+    static constexpr int kNoDrive = 255;  // an image file is written
     struct Disc {
         std::string name, imagePath;
-        int drive = 255;  // 255: none, an image file is written
+        int drive = kNoDrive;
         DiscVideo dvd, bluray;
     } disc;
 
