@@ -20,8 +20,6 @@
 
 namespace {
 
-constexpr double kVersionWidth = 240;  // in the status bar; what follows helps with the canvas
-
 int64_t Now() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
@@ -62,7 +60,7 @@ void MainDialog::Build() {
     menu_.EnableItem(kCmdOptions, session_.commands.Find(kCmdOptions));
     toolbars_.Build(*this);
     statusBar_.Create(*this);
-    statusBar_.SetParts({kVersionWidth, -1});
+    statusBar_.SetParts({-1});
     statusBar_.SetPartText(0, FormatString("Morvane v %s by Tessaly Software", kProgramVersion));
     infoBar_.SetUp(*this);
     controls_.BuildViews(*this);
@@ -116,9 +114,6 @@ void MainDialog::UpdateControls() {
     if (!IsCreated()) return;
     toolbars_.Update();
     menus_.Update();
-    std::string hint = GetCanvasHint(session_);
-    std::ranges::replace(hint, '\n', ' ');
-    statusBar_.SetPartText(1, hint);
 }
 
 // Keys. What one does while it is held down is one edit.

@@ -4,12 +4,16 @@
 #include <cmath>
 
 #include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/edit.h"
+#include "editor_dialogs/aspect_ratio_dialog.h"
 #include "gui/input/menu.h"
 #include "gui/paint/picture_ids.h"
+#include "imaging/core/rational.h"
+#include "model/editor_presets.h"
 #include "model/time_math.h"
-#include "model/timecode.h"
 
 using platform::Rect;
 
@@ -18,26 +22,23 @@ namespace {
 enum ControlId {
     kAspect = 1000,
     kQuality,
-    kTimecode = 1004,
-    kGrid,
+    kGrid = 1005,
+    kSnapping,
     kZoomText = 1008,
     kZoomSlider,
     kZoomMoved,
     kPreviousKey,
-    kFirstAspect = 1902,
+    kCustomAspect = 1900,
+    kFitAspect,
+    kFirstAspect,
+    kFirstRecentAspect = 1908,
     kFirstQuality = 1913,
 };
 
-constexpr LAspectRatio kAspects[] = {{16, 9}, {4, 3}, {1, 1}, {9, 16}, {21, 9}, {4, 5}};
-
-struct Quality {
-    double factor;
-    const char* name;
-};
-constexpr Quality kQualities[] = {{1, "Полный"}, {0.5, "Половина"}, {1.0 / 3, "Третий"}, {0.25, "Четверть"}};
-
 // The steps of the slider.
 constexpr double kZooms[] = {0.015, 0.031, 0.0625, 0.125, 0.25, 0.333, 0.5, 1, 2, 4, 8, 16, 32, 64, 100};
+
+constexpr double kTipSeconds = 2;
 
 struct Toggle {
     int id;
@@ -47,11 +48,13 @@ struct Toggle {
 constexpr Toggle kToggles[] = {
     {kPreviousKey, LPicture::PreviousKeyOff, LPicture::PreviousKeyOn, "Показать предыдущий ключ в качестве наложения",
      "Скрыть предыдущий ключ в качестве наложения"},
+    {kSnapping, LPicture::CanvasSnappingOff, LPicture::CanvasSnappingOn, "Включить привязку к сетки холста",
+     "Отключить привязку к сетке холста"},
     {kGrid, LPicture::CanvasGridOff, LPicture::CanvasGridOn, "Показать сетку", "Скрыть сетку"},
 };
 
 std::string aspectText(LAspectRatio aspect) { return FormatString("%d : %d", aspect.width, aspect.height); }
-std::string qualityText(const Quality& quality) { return FormatString("%s Качество", quality.name); }
+std::string qualityText(const PreviewQualityPreset& quality) { return FormatString("%s Качество", quality.name); }
 
 std::string zoomText(double zoom) {
     const double percent = zoom * 100;
@@ -59,18 +62,18 @@ std::string zoomText(double zoom) {
     return FormatString(percent >= 10 ? "%.1f%%" : "%.2f%%", percent);
 }
 
-bool isSameAspect(LAspectRatio a, LAspectRatio b) { return int64_t{a.width} * b.height == int64_t{b.width} * a.height; }
-
-const Quality* findQuality(double factor) {
-    const auto found = std::ranges::find_if(kQualities, [=](const Quality& q) { return IsSame(q.factor, factor); });
-    return found == std::end(kQualities) ? nullptr : found;
+const PreviewQualityPreset* findQuality(double scale) {
+    const auto found =
+        std::ranges::find_if(PreviewQualityPresets, [=](const auto& quality) { return IsSame(quality.scale, scale); });
+    return found == std::end(PreviewQualityPresets) ? nullptr : found;
 }
 
 }  // namespace
 
 void MVToolbarCanvas::Build() {
     player_.CreateAndFit(*this);
-    CreateStaticText(kTimecode, "", {.align = LStaticTextFormat::Centre, .valign = LStaticTextFormat::Middle});
+    times_.Create();
+    times_.onTyped = onTyped;
     for (const Toggle& toggle : kToggles) CreateButton(toggle.id, "", {.image = toggle.offPicture, .toggle = true});
     CreateButton(kAspect, "", {.flat = true, .text = LButtonFlags::Centred});
     CreateButton(kQuality, "", {.flat = true, .text = LButtonFlags::Centred});
@@ -83,11 +86,12 @@ void MVToolbarCanvas::Build() {
     SetToolTip(kZoomSlider, "Масштаб отображения композиции");
 
     ShowToggle(kPreviousKey, false);
+    ShowToggle(kSnapping, ReadSettingBool("Settings", "EnableCanvasSnapping", false));
     ShowGrid(ReadSettingBool("Settings", "EnableCanvasGrid", false));
     UpdateInfoBar();
 }
 
-// From the right to the left; the time stands in the middle of the bar or, when it is short, of what is left.
+// From the right to the left; the times get what is left.
 void MVToolbarCanvas::Layout(Rect area) {
     constexpr double kGap = UnitX(1.25), kButton = 28, kZoomWidth = UnitX(7), kSliderWidth = UnitX(15);
     double right = area.right() - UnitX(1.5);
@@ -105,26 +109,24 @@ void MVToolbarCanvas::Layout(Rect area) {
         right += kGap / 2;
     }
     player_.MoveWindow({area.x + kGap, area.y, MVPlayer::GetWidth(), area.h});
-    const double time = UnitX(14), middle = std::floor(area.x + (area.w - time) / 2);
-    place(kTimecode, time, kButtonHeight);
-    if (const Rect at = GetControlRect(kTimecode); at.x > middle) SetControlRect(kTimecode, {middle, at.y, at.w, at.h});
-    ShowControl(kTimecode, GetControlRect(kTimecode).x >= area.x + MVPlayer::GetWidth() + kGap);
+    times_.Layout(area, area.x + MVPlayer::GetWidth() + 2 * kGap, right);
 }
 
 void MVToolbarCanvas::UpdateControls() {
     const bool isOpen = session_.GetScene();
-    for (const int id : {kAspect, kQuality, kTimecode, kGrid, kZoomText, kZoomSlider, kPreviousKey}) {
+    for (const int id : {kAspect, kQuality, kGrid, kSnapping, kZoomText, kZoomSlider, kPreviousKey}) {
         EnableControl(id, isOpen);
     }
+    times_.Enable(isOpen);
 }
 
 // This comes with every step of a drag: only what is different is set.
 void MVToolbarCanvas::UpdateInfoBar() {
     MVSourceComposition* const scene = session_.GetScene();
-    const Quality* const quality = scene ? findQuality(scene->previewQuality) : nullptr;
+    const PreviewQualityPreset* const quality = scene ? findQuality(scene->previewQuality) : nullptr;
     if (scene && !quality) scene->previewQuality = 1;  // nothing else is offered any more
-    const std::string aspect = aspectText(scene ? scene->aspect : kAspects[0]);
-    const std::string qualityName = qualityText(quality ? *quality : kQualities[0]);
+    const std::string aspect = aspectText(scene ? scene->aspect : AspectRatioPresets[0].ratio);
+    const std::string qualityName = qualityText(quality ? *quality : PreviewQualityPresets[0]);
     if (aspect != GetLabelText(kAspect) || qualityName != GetLabelText(kQuality)) {
         SetButtonText(kAspect, aspect);
         SetButtonText(kQuality, qualityName);
@@ -133,25 +135,23 @@ void MVToolbarCanvas::UpdateInfoBar() {
     const double zoom = scene ? scene->viewZoom : 1;
     const auto step = std::ranges::lower_bound(kZooms, zoom);
     SetTrackBarPos(kZoomSlider, static_cast<int>(std::min(step, std::end(kZooms) - 1) - std::begin(kZooms)));
-    SetText(kZoomText, zoomText(zoom));
-    SetText(kTimecode, scene ? FormatTimecode(scene->currentTime, scene->format.frameRate) : "00:00:00.00");
+    if (const std::string text = zoomText(zoom); text != GetLabelText(kZoomText)) SetStaticText(kZoomText, text);
+    times_.Update();
     const bool hasOverlay = scene && scene->previousKeyOverlay;
     if (hasOverlay != IsChecked(kPreviousKey)) ShowToggle(kPreviousKey, hasOverlay);
     if (IsControlEnabled(kZoomSlider) != (scene != nullptr)) UpdateControls();
 }
 
-void MVToolbarCanvas::SetText(int id, const std::string& text) {
-    if (text != GetLabelText(id)) SetStaticText(id, text);
-}
-
 void MVToolbarCanvas::ShowToggle(int id, bool on) {
     const Toggle& toggle = *std::ranges::find(kToggles, id, &Toggle::id);
     SetCheck(id, on);
-    SetButtonImage(id, on ? toggle.onPicture : toggle.offPicture);
+    const bool isWhite = id == kGrid && IsSplitVariantOn("MORVANEWhitegridon", "MORVANEWhitegridoff");
+    SetButtonImage(id, !on ? toggle.offPicture : isWhite ? LPicture::CanvasGridWhite : toggle.onPicture);
     SetToolTip(id, on ? toggle.hide : toggle.show);
 }
 
 void MVToolbarCanvas::OnCommand(int id, int notifyCode) {
+    if (times_.OnCommand(id)) return;
     switch (id) {
         case kAspect: return ShowAspectMenu();
         case kQuality: return ShowQualityMenu();
@@ -160,11 +160,20 @@ void MVToolbarCanvas::OnCommand(int id, int notifyCode) {
         case kGrid:
             WriteSetting("Settings", "EnableCanvasGrid", IsChecked(kGrid) ? "1" : "0");
             return ShowGrid(IsChecked(kGrid));
+        case kSnapping:
+            WriteSetting("Settings", "EnableCanvasSnapping", IsChecked(kSnapping) ? "1" : "0");
+            return ShowToggle(kSnapping, IsChecked(kSnapping));
+        case kCustomAspect: return AskForAspect();
+        case kFitAspect: return FitCompositionToObjects(session_);
     }
-    if (const int aspect = id - kFirstAspect; aspect >= 0 && aspect < std::ssize(kAspects)) {
-        SetAspect(kAspects[aspect]);
-    } else if (const int quality = id - kFirstQuality; quality >= 0 && quality < std::ssize(kQualities)) {
-        SetQuality(kQualities[quality].factor);
+    RecentAspectRatioList recent;
+    recent.Load();
+    if (const int preset = id - kFirstAspect; preset >= 0 && preset < std::ssize(AspectRatioPresets)) {
+        SetAspect(AspectRatioPresets[preset].ratio);
+    } else if (const int own = id - kFirstRecentAspect; own >= 0 && own < std::ssize(recent.GetRatios())) {
+        SetAspect(recent.GetRatios()[static_cast<size_t>(own)]);
+    } else if (const int quality = id - kFirstQuality; quality >= 0 && quality < std::ssize(PreviewQualityPresets)) {
+        SetQuality(PreviewQualityPresets[quality].scale);
     } else {
         LEmbeddedWindow::OnCommand(id, notifyCode);
     }
@@ -186,11 +195,24 @@ void MVToolbarCanvas::ShowAspectMenu() {
     const MVSourceComposition* const scene = session_.GetScene();
     if (!scene) return;
     LMenu menu;
-    int command = kFirstAspect;
-    for (const LAspectRatio aspect : kAspects) {
+    bool isListed = false;
+    const auto add = [&](int command, LAspectRatio aspect) {
         menu.AddItem(command, aspectText(aspect));
-        menu.CheckItem(command++, isSameAspect(aspect, scene->aspect));
-    }
+        const bool isChosen = IsSameRatio(aspect, scene->aspect);
+        menu.CheckItem(command, isChosen);
+        isListed |= isChosen;
+    };
+    int command = kFirstAspect;
+    for (const AspectRatioPreset& preset : AspectRatioPresets) add(command++, preset.ratio);
+    menu.AddSeparator();
+    menu.AddItem(kCustomAspect, "Пользовательский");
+    RecentAspectRatioList recent;
+    recent.Load();
+    command = kFirstRecentAspect;
+    for (const LAspectRatio ratio : recent.GetRatios()) add(command++, ratio);
+    menu.AddSeparator();
+    menu.AddItem(kFitAspect, "Подогнать контент");
+    menu.CheckItem(kFitAspect, !isListed);
     ShowPopupMenuBelowControl(menu, kAspect);
 }
 
@@ -199,18 +221,37 @@ void MVToolbarCanvas::ShowQualityMenu() {
     if (!scene) return;
     LMenu menu;
     int command = kFirstQuality;
-    for (const Quality& quality : kQualities) {
+    for (const PreviewQualityPreset& quality : PreviewQualityPresets) {
         menu.AddItem(command, qualityText(quality));
-        menu.CheckItem(command++, IsSame(quality.factor, scene->previewQuality));
+        menu.CheckItem(command++, IsSame(quality.scale, scene->previewQuality));
     }
     ShowPopupMenuBelowControl(menu, kQuality);
 }
 
 void MVToolbarCanvas::SetAspect(LAspectRatio aspect) {
-    MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || isSameAspect(aspect, scene->aspect)) return;
-    MVEdit edit(session_, "Изменить соотношение сторон композиции");
-    edit.ChangeScene().aspect = aspect;
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || aspect.width < 1 || aspect.height < 1 || IsSameRatio(aspect, scene->aspect)) return;
+    LRational reduced = {aspect.width, aspect.height};
+    reduced.Reduce();
+    {
+        MVEdit edit(session_, "Изменить соотношение сторон композиции");
+        edit.ChangeScene().aspect = {reduced.numerator, reduced.denominator};
+    }
+    const auto isSame = [=](const AspectRatioPreset& preset) { return IsSameRatio(preset.ratio, aspect); };
+    if (std::ranges::none_of(AspectRatioPresets, isSame)) {
+        RecentAspectRatioList recent;
+        recent.Load();
+        recent.Add(aspect);
+    }
+    if (reduced.numerator == aspect.width) return;
+    ShowBubbleTip(kAspect, "Соотношение сторон упрощено");
+    tipEnds_.start(kTipSeconds);
+}
+
+void MVToolbarCanvas::AskForAspect() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    const auto aspect = scene ? RunCustomAspectRatioDialog(this, scene->aspect) : std::nullopt;
+    if (aspect) SetAspect(*aspect);
 }
 
 void MVToolbarCanvas::SetQuality(double quality) {

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "canvas/time_fields.h"
 #include "canvas/transport_bar.h"
 #include "editor/pane_refresh.h"
 #include "gui/windows/embedded_window.h"
@@ -14,6 +15,7 @@ public:
     explicit MVToolbarCanvas(MVEditorSession& session) : session_(session) {}
 
     std::function<void(bool on)> onShowGrid;
+    std::function<void()> onTyped;  // a time, and Return: the keyboard is free
 
     void UpdateInfoBar();  // to the composition, or to what has changed of it
 
@@ -23,17 +25,19 @@ public:
     void OnCommand(int id, int notifyCode) override;
 
 private:
-    void SetText(int id, const std::string& text);
     void ShowToggle(int id, bool on);
     void ShowGrid(bool show);
     void TogglePreviousKeyOverlay();
     void ShowAspectMenu();
     void ShowQualityMenu();
     void SetAspect(LAspectRatio aspect);
+    void AskForAspect();
     void SetQuality(double quality);
     void SetZoom(double zoom);
 
     MVEditorSession& session_;
     MVPlayer player_{session_};
+    MVTimeFields times_{*this, session_};
+    platform::Timer tipEnds_{[this] { HideBubbleTip(); }};
     MVPaneRefresh refresh_{session_, [this](const MVChange&) { UpdateInfoBar(); }};
 };

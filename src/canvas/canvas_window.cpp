@@ -13,8 +13,9 @@ enum ControlId { kDisplay = 100 };
 }  // namespace
 
 MVCanvas::MVCanvas(MVEditorSession& session)
-    : display_(session), bar_(session), textEditor_(session), toolPanel_(session) {
+    : hints_(session), display_(session), bar_(session), textEditor_(session), toolPanel_(session) {
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
+    bar_.onTyped = [this] { TakeKeyboard(); };
     drops_.AcceptFiles([&session](const std::vector<std::string>& paths, platform::Point) {
         session.requests.Send(editor::AddFiles{paths});
     });
@@ -33,6 +34,7 @@ MVCanvas::MVCanvas(MVEditorSession& session)
 
 void MVCanvas::Build() {
     display_.Attach(*this, kDisplay);
+    hints_.CreateAndFit(*this);
     bar_.CreateAndFit(*this);
     drops_.AttachToWindow(*this);
 }
@@ -44,9 +46,10 @@ void MVCanvas::DestroyWindow() {
 }
 
 void MVCanvas::Layout(platform::Rect area) {
-    const double height = std::max(0.0, area.h - MVToolbarCanvas::kHeight);
-    SetControlRect(kDisplay, {area.x, area.y, area.w, height});
-    bar_.MoveWindow({area.x, area.y + height, area.w, MVToolbarCanvas::kHeight});
+    const double top = MVHintbar::GetHeight(), height = std::max(0.0, area.h - top - MVToolbarCanvas::kHeight);
+    hints_.MoveWindow({area.x, area.y, area.w, top});
+    SetControlRect(kDisplay, {area.x, area.y + top, area.w, height});
+    bar_.MoveWindow({area.x, area.y + top + height, area.w, MVToolbarCanvas::kHeight});
 }
 
 void MVCanvas::TakeKeyboard() {

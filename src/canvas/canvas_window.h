@@ -3,6 +3,7 @@
 
 #include "canvas/canvas_bar.h"
 #include "canvas/canvas_display.h"
+#include "canvas/hint_bar.h"
 #include "canvas/text_editor.h"
 #include "canvas/tool_panel.h"
 #include "gui/input/drag.h"
@@ -22,6 +23,7 @@ public:
     void Layout(platform::Rect area) override;
 
 private:
+    MVHintbar hints_;
     MVCanvasDisplay display_;
     MVToolbarCanvas bar_;
     LDropTarget drops_;

@@ -54,6 +54,8 @@ struct ShowEffectValues {  // unfolds the effect and what it stands below
     int index = 0;  // of the effect in its object
 };
 
+struct AskForTime {};  // in a dialog, and goes there
+
 // The canvas
 
 struct FreezeCanvas {  // it stays as it looks, whatever happens to the project

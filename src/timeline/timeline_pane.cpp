@@ -92,6 +92,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         ShowRulerMenu(bookmark);
     };
     rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
+    askingForTime_ = session.requests.Take<editor::AskForTime>([this](const auto&) { EditPosition(); });
     unfolding_ = session.requests.Take<editor::UnfoldObjectRows>([this](const editor::UnfoldObjectRows& request) {
         request.object ? rows_.Unfold({request.object}, request.unfold) : rows_.UnfoldAll(request.unfold);
     });

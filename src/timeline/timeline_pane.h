@@ -42,6 +42,6 @@ private:
     LTimelinePanel zoomBar_{scale_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
-    LConnection unfolding_, askingWhetherUnfolded_, projectReplaced_;
+    LConnection unfolding_, askingWhetherUnfolded_, askingForTime_, projectReplaced_;
     MVPaneRefresh refresh_;
 };

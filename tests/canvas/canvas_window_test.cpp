@@ -3,8 +3,11 @@
 #include <gmock/gmock.h>
 
 #include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "model/shape_object.h"
 #include "model/text_object.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
@@ -15,7 +18,17 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
-enum ControlId { kDisplay = 100, kAspect = 1000, kQuality, kTimecode = 1004, kGrid, kZoomText = 1008, kZoomSlider };
+enum ControlId {
+    kDisplay = 100,
+    kAspect = 1000,
+    kQuality,
+    kTimecode = 1004,
+    kGrid,
+    kZoomText = 1008,
+    kZoomSlider,
+    kDuration = 1013,
+    kFrameRate = 1015,
+};
 
 // The main window, as far as the canvas knows it.
 struct Editor : LWindow {
@@ -32,6 +45,10 @@ struct Editor : LWindow {
         }
     }
 
+    const bool areTimesTyped = [] {
+        SetSplitVariant("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff", true);
+        return true;
+    }();
     MVEditorSession session;
     MVCanvas canvas{session};
 };
@@ -39,7 +56,7 @@ struct Editor : LWindow {
 class CanvasWindow : public testing::Test {
 protected:
     CanvasWindow() {
-        editor.CreateNativeWindow({800, 500}, platform::Window::Titled);
+        editor.CreateNativeWindow({1700, 500}, platform::Window::Titled);
         editor.ShowModeless(nullptr, LPlacement::OnScreen);
     }
     void Drive(const std::function<void(Driver&)>& script) { DriveWindow(editor, script); }
@@ -67,7 +84,7 @@ TEST_F(CanvasWindow, ItsBarShowsTheZoom) {
     editor.Scene().format.frameRate = 25;
     editor.Scene().previewQuality = 0.3;  // not offered any more
     editor.Refresh();
-    EXPECT_EQ(editor.Bar().GetLabelText(kTimecode), "00:01:01.13");
+    EXPECT_EQ(editor.Bar().GetEditText(kTimecode), "00:01:01.13");
     EXPECT_EQ(editor.Bar().GetLabelText(kQuality), "Полный Качество");
     EXPECT_EQ(editor.Scene().previewQuality, 1);
     EXPECT_EQ(editor.Bar().GetLabelText(kAspect), "16 : 9");
@@ -96,6 +113,53 @@ TEST_F(CanvasWindow, ItsBarChangesTheView) {
         user.click({.tag = kGrid});
         EXPECT_FALSE(ReadSettingBool("Settings", "EnableCanvasGrid", true));
     });
+}
+
+TEST_F(CanvasWindow, TimesAreTypedIntoItsBar) {
+    MVSourceComposition& scene = editor.Scene();
+    scene.duration = 20'010;  // between two frames
+    auto& object = scene.AppendChild(std::make_unique<MVObjectNull>("долгий"));
+    object.duration = 15'000;
+    editor.Refresh();
+    const auto type = [](Driver& user, int field, const char* text) {
+        user.click({.tag = field});
+        user.key("Ctrl+A");
+        user.type(text);
+    };
+    Drive([&](Driver& user) {
+        type(user, kDuration, "1");
+        EXPECT_EQ(object.duration, 1000);
+        user.type("2");
+        EXPECT_EQ(object.duration, 12'000);
+        EXPECT_EQ(scene.duration, 12'000);
+        user.key("Return");
+        EXPECT_EQ(editor.Bar().GetEditText(kDuration), "00:00:12.00");
+        type(user, kTimecode, "3");
+        EXPECT_EQ(scene.currentTime, 3000);
+        user.key("Return");
+        type(user, kFrameRate, "60.5");
+        user.key("Return");
+        EXPECT_EQ(scene.format.frameRate, 60);
+    });
+    editor.session.Undo();
+    editor.session.Undo();
+    EXPECT_EQ(editor.Scene().duration, 20'010);
+    EXPECT_EQ(editor.Scene().ListObjects().front()->duration, 15'000);
+}
+
+TEST_F(CanvasWindow, TheCompositionIsFittedToItsObjects) {
+    auto& circle = editor.Scene().AppendChild(std::make_unique<MVObjectShape>("круг"));
+    circle.GetVertexPath().SetEllipse({0, 0}, 0.2, 0.1);
+    circle.GetTransform().GetPosition().SetKeyAtTime({0.3, 0.2}, 0);
+    circle.GetTransform().GetScale().SetKeyAtTime({1, 1}, 0);
+    auto& child = editor.Scene().AppendChild(std::make_unique<MVObjectNull>("дитя"));
+    child.GetTransform().SetParent(&circle.GetTransform(), 0);
+    const MVPoint place = child.GetTransform().GetPosition().constant;
+    FitCompositionToObjects(editor.session);
+    const MVRectangle extent = ComputeObjectsExtent(editor.Scene(), 0);
+    EXPECT_NEAR(extent.Height(), 1, 1e-6);
+    EXPECT_NEAR(extent.left, -editor.Scene().GetAspect() / 2, 1e-3);
+    EXPECT_EQ(child.GetTransform().GetPosition().constant, place);
 }
 
 TEST_F(CanvasWindow, TakesFiles) {

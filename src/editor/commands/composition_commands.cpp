@@ -4,11 +4,21 @@
 
 #include "corelib/text/format.h"
 #include "editor/edit.h"
+#include "imaging/core/rational.h"
 #include "project/project_items.h"
 
 namespace {
 
 constexpr int64_t kDuration = 30'000;  // milliseconds
+constexpr uint64_t kFinestAspect = 10'000;
+
+// Children come along with their parents.
+template <class Action>
+void ForEachTopLevelObject(MVSourceComposition& scene, Action action) {
+    for (MVObject& object : scene.Objects()) {
+        if (!scene.FindParentObject(object)) action(object.GetTransform());
+    }
+}
 
 }  // namespace
 
@@ -76,4 +86,30 @@ void DeleteComposition(MVEditorSession& session) {
     RemoveItemFromProject(project, *active);
     const bool isLast = project.compositions.empty();
     project.activeComposition = isLast ? 0 : project.compositions[static_cast<size_t>(before)]->Serial();
+}
+
+void FitCompositionToObjects(MVEditorSession& session) {
+    const MVSourceComposition* const active = session.GetScene();
+    if (!active || active->GetChildren().empty()) return;
+    const MVRectangle extent = ComputeObjectsExtent(*active, active->currentTime);
+    const double width = extent.Width(), height = extent.Height();
+    if (!(width > 0 && height > 0)) return;
+    const LRational shape = LRational::FromDouble(width / height, kFinestAspect);
+    if (shape.numerator < 1 || shape.denominator < 1) return;  // a line
+
+    MVEdit edit(session, "Подогнать соотношение сторон композиции");
+    MVSourceComposition& scene = edit.ChangeScene();
+    scene.aspect = {shape.numerator, shape.denominator};
+    const double factor = std::min(scene.GetAspect() / width, 1 / height);
+    const auto scale = [=](MVPoint value) { return value * factor; };
+    ForEachTopLevelObject(scene, [&](MVTransform& transform) {
+        transform.GetPosition().MapValues(scale, scale);
+        transform.GetScale().MapValues(scale, scale);
+    });
+    const MVRectangle now = ComputeObjectsExtent(scene, scene.currentTime);
+    const MVPoint offset = {now.left + scene.GetAspect() / 2, now.top + 0.5};
+    ForEachTopLevelObject(scene, [&](MVTransform& transform) {
+        transform.GetPosition().MapValues([=](MVPoint value) { return value - offset; },
+                                          [](MVPoint value) { return value; });
+    });
 }

@@ -16,3 +16,6 @@ void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceCompositio
 void CopyComposition(MVEditorSession& session);
 std::string GetDeletionQuestion(const MVEditorSession& session);
 void DeleteComposition(MVEditorSession& session);  // also from where it is shown, and from the clipboard
+
+// The active composition becomes as large as what shows of its objects now, and they fill it.
+void FitCompositionToObjects(MVEditorSession& session);

@@ -1,0 +1,25 @@
+// The strip above the canvas: a line that says what can be done there now.
+#pragma once
+
+#include "editor/pane_refresh.h"
+#include "gui/windows/embedded_window.h"
+
+class MVHintbar : public LEmbeddedWindow {
+public:
+    explicit MVHintbar(MVEditorSession& session) : session_(session) {}
+
+    static double GetHeight();
+
+    void SetHintText(const std::string& text);
+
+    void Build() override;
+    void Layout(platform::Rect area) override;
+
+private:
+    void Update();
+
+    MVEditorSession& session_;
+    MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
+                               if (change.kind != MVChange::Time) Update();
+                           }};
+};

@@ -1,0 +1,191 @@
+#include "canvas/time_fields.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "corelib/settings/variants.h"
+#include "editor/commands/time_commands.h"
+#include "editor/messages.h"
+#include "editor_dialogs/inline_value_edit.h"
+#include "gui/units.h"
+#include "model/timecode.h"
+#include "platform/look.h"
+
+namespace {
+
+enum ControlId {
+    kPosition = 1004,
+    kPositionLabel = 1012,
+    kDuration,
+    kDurationLabel,
+    kFrameRate,
+    kFrameRateLabel = 1017,
+    kAskForTime = 2000,
+    kTyped = 2004,
+    kTypingEnded,
+};
+
+struct Group {
+    int label, field;
+    const char* title;
+};
+constexpr Group kGroups[] = {{kPositionLabel, kPosition, "Курсор:"},
+                             {kDurationLabel, kDuration, "Длительность:"},
+                             {kFrameRateLabel, kFrameRate, "Частота кадров:"}};
+
+constexpr double kTimeWidth = UnitX(12.5), kRateWidth = UnitX(9), kGap = UnitX(0.75), kGroupGap = UnitX(2);
+constexpr double kHeight = platform::look::kHeight;
+constexpr double kLeastRate = 1, kHighestRate = 60;
+
+double GetFieldWidth(int field) { return field == kFrameRate ? kRateWidth : kTimeWidth; }
+
+}  // namespace
+
+MVTimeFields::MVTimeFields(LWindow& bar, MVEditorSession& session)
+    : bar_(bar),
+      session_(session),
+      areTyped_(IsSplitVariantOn("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff")),
+      projectReplaced_(session.GetProject().willBeReplaced.Connect([this] { duration_ = nullptr; })) {}
+
+void MVTimeFields::Create() {
+    if (!areTyped_) {
+        bar_.CreateButton(kPosition, "", {.flat = true});
+        bar_.SetControlCommandId(kPosition, kAskForTime);
+        bar_.SetToolTip(kPosition, "Нажмите, чтобы изменить позицию шкалы времени");
+        return;
+    }
+    for (const Group& group : kGroups) {
+        bar_.CreateStaticText(group.label, group.title,
+                              {.align = LStaticTextFormat::Right, .valign = LStaticTextFormat::Middle});
+        if (group.field == kFrameRate) {
+            bar_.CreateUpDownInput(kFrameRate);
+            bar_.SetSpinRange(kFrameRate, 0, 100, 1, 2);
+        } else {
+            bar_.CreateEdit(group.field, {.align = LStaticTextFormat::Centre});
+        }
+        bar_.SetControlCommandId(group.field, kTyped, LControlEvent::Commit);
+        bar_.SetControlCommandId(group.field, kTypingEnded, LControlEvent::FocusLost);
+    }
+}
+
+void MVTimeFields::Update() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    ShowTime(kPosition, scene ? scene->currentTime : 0);
+    if (!areTyped_) return;
+    ShowTime(kDuration, scene ? scene->duration : 0);
+    const double rate = scene ? scene->format.frameRate : 25;
+    if (typed_ != kFrameRate && rate != bar_.GetDecimalValue(kFrameRate)) bar_.SetSpinValue(kFrameRate, rate);
+}
+
+void MVTimeFields::ShowTime(int field, int64_t time) {
+    if (field == typed_) return;
+    const MVSourceComposition* const scene = session_.GetScene();
+    const std::string text = FormatTimecode(time, scene ? scene->format.frameRate : 25);
+    if (areTyped_ && text != bar_.GetEditText(field)) bar_.SetControlText(field, text);
+    if (!areTyped_ && text != bar_.GetLabelText(field)) bar_.SetButtonText(field, text);
+}
+
+void MVTimeFields::Enable(bool enable) {
+    for (const Group& group : kGroups) {
+        bar_.EnableControl(group.label, enable);
+        bar_.EnableControl(group.field, enable);
+    }
+}
+
+// As many as there is room for; the first one without its title if need be.
+void MVTimeFields::Layout(platform::Rect bar, double left, double right) {
+    const auto getWidth = [&](const Group& group) {
+        return std::ceil(bar_.GetControlTextWidth(group.label)) + kGap + GetFieldWidth(group.field);
+    };
+    size_t count = areTyped_ ? std::size(kGroups) : 0;
+    double width = 0;
+    for (; count > 0; --count) {
+        width = std::accumulate(kGroups, kGroups + count, (static_cast<double>(count) - 1) * kGroupGap,
+                                [&](double sum, const Group& group) { return sum + getWidth(group); });
+        if (width <= right - left) break;
+    }
+    const bool hasTitles = count > 0;
+    if (!hasTitles) width = kTimeWidth;
+    double x = std::floor(std::clamp(bar.x + (bar.w - width) / 2, left, std::max(left, right - width)));
+    const double y = bar.y + std::floor((bar.h - kHeight) / 2);
+    for (size_t i = 0; i < std::size(kGroups); ++i) {
+        const auto& [label, field, title] = kGroups[i];
+        const bool shows = i < std::max<size_t>(count, 1) && x + GetFieldWidth(field) <= right;
+        bar_.ShowControl(label, shows && hasTitles);
+        bar_.ShowControl(field, shows);
+        if (!shows) continue;
+        if (hasTitles) {
+            const double title = std::ceil(bar_.GetControlTextWidth(label));
+            bar_.SetControlRect(label, {x, y, title, kHeight});
+            x += title + kGap;
+        }
+        bar_.SetControlRect(field, {x, y, GetFieldWidth(field), kHeight});
+        x += GetFieldWidth(field) + kGroupGap;
+    }
+}
+
+bool MVTimeFields::OnCommand(int id) {
+    switch (id) {
+        case kAskForTime: session_.requests.Send(editor::AskForTime{}); return true;
+        case kPosition:
+        case kDuration:
+        case kFrameRate: Type(id); return true;
+        case kTyped:
+            EndTyping();
+            if (onTyped) onTyped();
+            return true;
+        case kTypingEnded: EndTyping(); return true;
+        default: return false;
+    }
+}
+
+// Typing
+
+void MVTimeFields::Type(int field) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    if (std::exchange(typed_, field) != field) {
+        before_.time = field == kDuration ? scene->duration : scene->currentTime;
+        before_.text = FormatTimecode(before_.time, scene->format.frameRate);
+    }
+    if (field == kFrameRate) {
+        TypeFrameRate();
+    } else {
+        TypeTime(field);
+    }
+}
+
+// What is no time yet may become one with the next letter.
+void MVTimeFields::TypeTime(int field) {
+    const MVSourceComposition& scene = *session_.GetScene();
+    const std::string text = bar_.GetEditText(field);
+    int64_t time = before_.time;  // which may lie between two frames
+    if (text != before_.text && ParseTimeText(text, scene.format.frameRate, time) != MVTimeError::None) return;
+    if (field == kPosition) return session_.SetCurrentTime(std::clamp<int64_t>(time, 0, scene.duration));
+    if (time <= 0 || time == scene.duration) return;
+    if (!duration_) duration_ = std::make_unique<MVTypedDuration>(session_);
+    duration_->Set(time);
+}
+
+void MVTimeFields::TypeFrameRate() {
+    const double rate = bar_.GetDecimalValue(kFrameRate);
+    if (rate < kLeastRate || rate > kHighestRate || rate == session_.GetScene()->format.frameRate) return;
+    MVEdit edit(session_, "Изменить параметры композиции", "frame rate");
+    edit.ChangeScene().format.frameRate = rate;
+}
+
+void MVTimeFields::EndTyping() {
+    const int field = std::exchange(typed_, 0);
+    duration_ = nullptr;
+    if (!field) return;
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (field == kFrameRate) {
+        const double rate = bar_.GetDecimalValue(field);
+        if (rate < kLeastRate) bar_.ShowBubbleTip(field, "Минимальная частота кадров 1");
+        if (rate > kHighestRate) bar_.ShowBubbleTip(field, "Максимальная частота кадров 60");
+    } else if (int64_t time = 0; scene) {
+        ParseTimeWithMessage(bar_, field, bar_.GetEditText(field), scene->format.frameRate, time);
+    }
+    Update();
+}

@@ -1,0 +1,27 @@
+#include "editor/typed_duration.h"
+
+#include "project/project_items.h"
+
+MVTypedDuration::MVTypedDuration(MVEditorSession& session)
+    : session_(session),
+      edit_(session, "Изменить продолжительность композиции"),
+      composition_(session.GetScene()->Serial()) {
+    for (const auto& composition : session.GetProject().compositions) {
+        for (const MVObject& object : composition->Objects()) objects_.emplace(object.Serial(), object.duration);
+    }
+}
+
+void MVTypedDuration::Set(int64_t duration) {
+    MVSourceComposition* const scene = session_.GetProject().FindComposition(composition_);
+    if (!scene) return;
+    MVProject& project = edit_.ChangeProject();
+    for (const auto& composition : project.compositions) {
+        for (MVObject& object : composition->Objects()) {
+            if (const auto before = objects_.find(object.Serial()); before != objects_.end()) {
+                object.duration = before->second;
+            }
+        }
+    }
+    SetCompositionDuration(project, *scene, duration);
+    edit_.Step();
+}

@@ -1,0 +1,20 @@
+// The duration of the active composition while somebody types it. On the way to 12 seconds stands 1: what that cuts off
+// the objects comes back with the next letter. All of it is one step of undo.
+#pragma once
+
+#include <unordered_map>
+
+#include "editor/edit.h"
+
+class MVTypedDuration {
+public:
+    explicit MVTypedDuration(MVEditorSession& session);  // needs a composition
+
+    void Set(int64_t duration);  // what has been typed so far
+
+private:
+    MVEditorSession& session_;
+    MVEdit edit_;
+    const MVSerial composition_;
+    std::unordered_map<MVSerial, int64_t> objects_;  // how long each one was; of all compositions
+};
