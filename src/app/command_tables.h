@@ -121,6 +121,7 @@ inline constexpr MenuTableRow MenuBarTable[] = {
     {kCmdPolyline, "Добавить полилинию"},
     {kCmdBezier, "Добавить кривую Безье"},
     {kCmdAddText, "Добавить текст"},
+    {kCmdAnimatedText, "Добавить анимированный текст"},
     {kCmdParentObject, "Добавить родительский объект"},
     {kCmdImportDrawing, "Добавить Pictavo проект"},
     kMenuSeparator,

@@ -109,7 +109,7 @@ void MVToolbarCanvas::Layout(Rect area) {
         right += kGap / 2;
     }
     player_.MoveWindow({area.x + kGap, area.y, MVPlayer::GetWidth(), area.h});
-    times_.Layout(area, area.x + MVPlayer::GetWidth() + 2 * kGap, right);
+    times_.Layout(area, area.x + MVPlayer::GetWidth() + 2 * kGap, right - kGap / 2);
 }
 
 void MVToolbarCanvas::UpdateControls() {

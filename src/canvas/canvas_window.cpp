@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "canvas/gestures/transform_objects.h"
+#include "canvas/tools/text_tool.h"
 #include "editor/dragged_media.h"
 #include "editor/messages.h"
 
@@ -13,7 +14,7 @@ enum ControlId { kDisplay = 100 };
 }  // namespace
 
 MVCanvas::MVCanvas(MVEditorSession& session)
-    : hints_(session), display_(session), bar_(session), textEditor_(session), toolPanel_(session) {
+    : session_(session), hints_(session), display_(session), bar_(session), textEditor_(session), toolPanel_(session) {
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
     bar_.onTyped = [this] { TakeKeyboard(); };
     drops_.AcceptFiles([&session](const std::vector<std::string>& paths, platform::Point) {
@@ -30,6 +31,13 @@ MVCanvas::MVCanvas(MVEditorSession& session)
     });
     freezing_ = session.requests.Take<editor::FreezeCanvas>(
         [this](const editor::FreezeCanvas& freeze) { display_.SetLiveDrawing(!freeze.on); });
+    animatingText_ = session.requests.Take<editor::AddAnimatedText>(
+        [this](const editor::AddAnimatedText& text) { AskForAnimatedText(text.place); });
+}
+
+void MVCanvas::AskForAnimatedText(MVPoint place) {
+    const auto animation = RunTextAnimationDialog(this, session_.GetScene()->duration);
+    if (animation) AddAnimatedText(session_, place, *animation);
 }
 
 void MVCanvas::Build() {

@@ -23,11 +23,14 @@ public:
     void Layout(platform::Rect area) override;
 
 private:
+    void AskForAnimatedText(MVPoint place);
+
+    MVEditorSession& session_;
     MVHintbar hints_;
     MVCanvasDisplay display_;
     MVToolbarCanvas bar_;
     LDropTarget drops_;
     LTextEditorPanel textEditor_;
     MVToolPanel toolPanel_;
-    LConnection freezing_, listening_;
+    LConnection freezing_, animatingText_, listening_;
 };

@@ -1,10 +1,16 @@
 #include "canvas/text_editor.h"
 
+#include <cmath>
+
 #include "controls/text/edit_view.h"
 #include "corelib/os/help.h"
+#include "corelib/settings/bubble_tips.h"
+#include "corelib/settings/variants.h"
 #include "corelib/text/strings.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/write_value.h"
+#include "editor_dialogs/color_picker.h"
+#include "gui/paint/picture_ids.h"
 #include "model/text_object.h"
 #include "paint/font.h"
 #include "platform/look.h"
@@ -14,11 +20,39 @@ using platform::TextView;
 
 namespace {
 
-enum Control { kFont = 1000, kSize, kBold = 1003, kItalic, kUnderline, kText = 3000, kSelected };
+enum Control {
+    kFont = 1000,
+    kSize,
+    kBold = 1003,
+    kItalic,
+    kUnderline,
+    kFirstAlign = 1007,  // in the order of MVTextAlign
+    kText = 3000,
+    kSelected,
+    kAlpha,
+    kColor,
+    kAlphaLabel,
+    kStrokeColor,
+    kStrokeLabel,
+    kStrokeWidth,
+};
 
-constexpr platform::Size kWindowSize{540, 200};
-constexpr double kRowHeight = platform::look::kHeight, kButtonWidth = 32, kSizeWidth = 72;
+struct Alignment {
+    int picture;
+    const char* toolTip;
+};
+constexpr Alignment kAlignments[] = {{LPicture::AlignLeft, "Выровнять по левому краю"},
+                                     {LPicture::AlignCentre, "Выровнять по центру по горизонтали"},
+                                     {LPicture::AlignRight, "Выровнять по правому краю"}};
+
+constexpr platform::Size kWindowSize{600, 200};
+constexpr double kRowHeight = platform::look::kHeight, kButtonWidth = 32, kSizeWidth = 72, kSwatchWidth = 48;
+constexpr double kRowMargin = kButtonRowMargin / 2;
 constexpr int kLargestFont = 192;
+constexpr double kWidthUnit = 100, kMostWidth = 10'000;      // an outline as wide as a unit of the object is 100 here
+constexpr auto kLeastTime = std::chrono::milliseconds(500);  // it stays open; a key that is held would close it
+constexpr double kHintSeconds = 5;
+constexpr char kHintKey[] = "BTTextEditorFinishShows";
 
 TextStyle GetStyle(const LFontDescription& font) {
     return {
@@ -26,6 +60,10 @@ TextStyle GetStyle(const LFontDescription& font) {
 }
 
 }  // namespace
+
+LTextEditorPanel::LTextEditorPanel(MVEditorSession& session)
+    : session_(session),
+      hasProperties_(IsSplitVariantOn("MORVANETextpropertiesintexteditoron", "MORVANETextpropertiesintexteditoroff")) {}
 
 MVObjectText* LTextEditorPanel::FindEdited() const {
     const MVSourceComposition* const scene = session_.GetScene();
@@ -36,12 +74,26 @@ MVObjectText* LTextEditorPanel::FindEdited() const {
 void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isReplaced) {
     const MVObjectText* const text = FindEdited();
     const MVSerial edited = text ? text->Serial() : 0;
+    if (edited_ != edited || isReplaced) HoldAnimations(edited);
     if (std::exchange(edited_, edited) == edited && !(isReplaced && edited)) return;
     if (IsCreated()) DestroyWindow();
     if (!text || !CreateFloating(owner, true)) return;
-    MoveWindow({below.x - kWindowSize.w / 2, below.y, kWindowSize.w, kWindowSize.h}, true);
+    const double height = kWindowSize.h + (hasProperties_ ? kRowHeight + kRowMargin : 0);
+    MoveWindow({below.x - kWindowSize.w / 2, below.y, kWindowSize.w, height}, true);
     ShowWindow(true);
     SetDefaultControl(kText);
+}
+
+// The text that is edited is seen as at the end of its animation.
+void LTextEditorPanel::HoldAnimations(MVSerial edited) {
+    for (const auto& composition : session_.GetProject().compositions) {
+        for (MVObject& object : composition->Objects()) {
+            auto* const text = As<MVObjectText>(&object);
+            const bool holds = object.Serial() == edited;
+            if (!text || std::exchange(text->layoutTimeLock, holds) == holds || text->layoutTime < 0) continue;
+            session_.Notify({MVChange::Object, object.Serial(), true});
+        }
+    }
 }
 
 void LTextEditorPanel::Build() {
@@ -69,31 +121,77 @@ void LTextEditorPanel::Build() {
     }
     SetToolTip(kFont, "Шрифт");
     SetToolTip(kSize, "Размер шрифта");
-
-    CreateEditView(kText);
-    SetControlCommandId(kText, kSelected, LControlEvent::SelectionChange);
-    LEditView* const view = GetEditView(kText);
-    const MVString text = edited->GetText().GetValueAtTime(edited->GetLocalTime(session_.GetScene()->currentTime));
-    const unsigned all =
-        TextView::Family | TextView::FontSize | TextView::Bold | TextView::Italic | TextView::Underline;
-    view->SetText(text.GetText());  // in the object's font where its own formatting says nothing
-    view->setStyle({0, view->length()}, all, GetStyle(edited->font));
-    view->setTyping(all, GetStyle(edited->font));
-    if (!text.IsEmpty()) view->SetFormattedText(text);
-    ShowStyle();
+    for (int align = 0; const Alignment& row : kAlignments) {
+        CreateButton(kFirstAlign + align, "", {.image = row.picture, .toggle = true});
+        SetToolTip(kFirstAlign + align++, row.toolTip);
+    }
+    BuildText(*edited);
 
     auto table = std::make_unique<LGUILayoutTable>(this);
     LGUILayoutTable& row = table->AddTable();
-    row.margins = {kButtonRowMargin / 2, kButtonRowMargin / 2, kButtonRowMargin / 2, kButtonRowMargin / 2};
+    row.margins = {kRowMargin, kRowMargin, kRowMargin, kRowMargin};
     const LLayoutSize button{kButtonWidth, kRowHeight, 0, 0};
     row.AddLayoutItemsWithGaps({{kFont, {.height = kRowHeight, .verticalWeight = 0}},
                                 {kSize, {kSizeWidth, kRowHeight, 0, 0}},
                                 {kBold, button},
                                 {kItalic, button},
-                                {kUnderline, button}});
+                                {kUnderline, button},
+                                {kFirstAlign, button},
+                                {kFirstAlign + 1, button},
+                                {kFirstAlign + 2, button}});
+    if (hasProperties_) {
+        BuildProperties(*edited);
+        table->NewRow();
+        LGUILayoutTable& properties = table->AddTable();
+        properties.margins = {kRowMargin, 0, kRowMargin, kRowMargin};
+        const auto label = [&](int id) { return LLayoutSize{std::ceil(GetControlTextWidth(id)), kRowHeight, 0, 0}; };
+        properties.AddLayoutItemsWithGaps({{kAlphaLabel, label(kAlphaLabel)},
+                                           {kAlpha, {.height = kRowHeight, .verticalWeight = 0}},
+                                           {kColor, {kSwatchWidth, kRowHeight, 0, 0}},
+                                           {kStrokeLabel, label(kStrokeLabel)},
+                                           {kStrokeWidth, {kSizeWidth, kRowHeight, 0, 0}},
+                                           {kStrokeColor, {kSwatchWidth, kRowHeight, 0, 0}}});
+    }
     table->NewRow();
     table->AddControl(kText, {});
     SetLayout(std::move(table));
+    opened_ = std::chrono::steady_clock::now();
+    hint_.start(kHintSeconds);
+}
+
+void LTextEditorPanel::BuildText(const MVObjectText& edited) {
+    CreateEditView(kText);
+    SetControlCommandId(kText, kSelected, LControlEvent::SelectionChange);
+    LEditView* const view = GetEditView(kText);
+    const MVString text = edited.GetText().GetValueAtTime(edited.GetLocalTime(session_.GetScene()->currentTime));
+    const unsigned all =
+        TextView::Family | TextView::FontSize | TextView::Bold | TextView::Italic | TextView::Underline;
+    view->SetText(text.GetText());  // in the object's font where its own formatting says nothing
+    view->setStyle({0, view->length()}, all, GetStyle(edited.font));
+    view->setTyping(all, GetStyle(edited.font));
+    if (!text.IsEmpty()) view->SetFormattedText(text);
+    view->setPara({0, view->length()}, {.align = static_cast<int>(edited.alignment)});
+    view->SetBackgroundColor({255, 255, 255});
+    ShowStyle();
+}
+
+void LTextEditorPanel::BuildProperties(const MVObjectText& edited) {
+    const double time = edited.GetLocalTime(session_.GetScene()->currentTime);
+    CreateStaticText(kAlphaLabel, "Альфа:");
+    CreateTrackBar(kAlpha);
+    SetTrackBarRange(kAlpha, 0, 100);
+    SetTrackBarPos(kAlpha,
+                   static_cast<int>(std::lround(edited.GetTransform().GetOpacity().GetValueAtTime(time) * 100)));
+    color_.SetColor(edited.GetFillColor().GetValueAtTime(time));
+    color_.onClick = [this] { ChooseColor(color_); };
+    color_.Attach(*this, kColor);
+    CreateStaticText(kStrokeLabel, "Контур:");
+    CreateUpDownInput(kStrokeWidth);
+    SetSpinRange(kStrokeWidth, 0, kMostWidth, 1, 2);
+    SetSpinValue(kStrokeWidth, edited.GetStrokeWidth().GetValueAtTime(time) * kWidthUnit);
+    strokeColor_.SetColor(edited.GetStrokeColor().GetValueAtTime(time));
+    strokeColor_.onClick = [this] { ChooseColor(strokeColor_); };
+    strokeColor_.Attach(*this, kStrokeColor);
 }
 
 void LTextEditorPanel::ShowStyle() {
@@ -111,6 +209,9 @@ void LTextEditorPanel::ShowStyle() {
     SetCheck(kBold, style.bold);
     SetCheck(kItalic, style.italic);
     SetCheck(kUnderline, style.underline);
+    for (int align = 0; align < std::ssize(kAlignments); ++align) {
+        SetCheck(kFirstAlign + align, align == GetEditView(kText)->GetAlignment());
+    }
     isFilling_ = false;
 }
 
@@ -134,6 +235,39 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
     WriteText();
 }
 
+void LTextEditorPanel::Align(int align) {
+    LEditView* const view = GetEditView(kText);
+    view->setPara({0, view->length()}, {.align = align});
+    if (MVObjectText* const text = FindEdited()) {
+        MVEdit edit(session_, "Ввод текста", "typing");
+        edit.Change(*text).alignment = static_cast<MVTextAlign>(align);
+    }
+    ShowStyle();
+}
+
+void LTextEditorPanel::ChooseColor(MVFillButton& swatch) {
+    const auto chosen = RunColorPickerDialog(this, swatch.GetFill().color.ToGuiColor());
+    if (!chosen || !IsCreated()) return;
+    swatch.SetColor(MVColor::FromGuiColor(*chosen));
+    WriteProperty(&swatch == &color_ ? kColor : kStrokeColor);
+}
+
+void LTextEditorPanel::WriteProperty(int control) {
+    MVObjectText* const text = FindEdited();
+    if (!text) return;
+    MVEdit edit(session_, "Ввод текста", "typing");
+    const auto write = [&](auto& parameter, auto value) {
+        WriteValue(edit, *session_.GetScene(), *text, parameter, value);
+    };
+    switch (control) {
+        case kAlpha: return write(text->GetTransform().GetOpacity(), GetTrackBarPos(kAlpha) / 100.0);
+        case kColor: return write(text->GetFillColor(), color_.GetFill().color);
+        case kStrokeWidth: return write(text->GetStrokeWidth(), GetDecimalValue(kStrokeWidth) / kWidthUnit);
+        case kStrokeColor: return write(text->GetStrokeColor(), strokeColor_.GetFill().color);
+        default: return;
+    }
+}
+
 void LTextEditorPanel::WriteText() {
     MVObjectText* const text = FindEdited();
     if (!text) return;
@@ -153,11 +287,29 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
         case kBold: return ChangeStyle(TextView::Bold);
         case kItalic: return ChangeStyle(TextView::Italic);
         case kUnderline: return ChangeStyle(TextView::Underline);
-        case kText: return WriteText();
-        case kSelected: return ShowStyle();
+        case kFirstAlign:
+        case kFirstAlign + 1:
+        case kFirstAlign + 2: return Align(id - kFirstAlign);
+        case kAlpha:
+        case kStrokeWidth: return WriteProperty(id);
+        case kText: hint_.start(kHintSeconds); return WriteText();
+        case kSelected: hint_.start(kHintSeconds); return ShowStyle();
         default: LModelessDialog::OnCommand(id, notifyCode);
     }
 }
+
+// Waits until the window stands still.
+void LTextEditorPanel::ShowHint() {
+    if (!IsCreated() || IsPullDownMenuOpen(kFont) || !ShouldShowBubbleTip(kHintKey, false)) return;
+    const platform::Rect frame = GetWindowRect();
+    const platform::Point place = {frame.x, frame.y};
+    if (std::exchange(hintPlace_, place) != place) return hint_.start(kHintSeconds);
+    ShouldShowBubbleTip(kHintKey);
+    ShowWindowBubbleTip("Нажмите (Esc), чтобы завершить редактирование текста.",
+                        {frame.x + frame.w / 2, frame.bottom()});
+}
+
+bool LTextEditorPanel::CanCancel() { return std::chrono::steady_clock::now() - opened_ >= kLeastTime; }
 
 void LTextEditorPanel::EndDialog(int code) {
     if (FindEdited()) EndEditMode(session_);  // which closes it

@@ -2,31 +2,49 @@
 // the canvas shows each letter at once. Closing it ends the editing.
 #pragma once
 
+#include <chrono>
+
 #include "editor/session.h"
+#include "editor_dialogs/fill_button.h"
 #include "gui/windows/modeless_dialog.h"
 
+class MVEdit;
 class MVObjectText;
 
 class LTextEditorPanel : public LModelessDialog {
 public:
-    explicit LTextEditorPanel(MVEditorSession& session) : session_(session) {}
+    explicit LTextEditorPanel(MVEditorSession& session);
     ~LTextEditorPanel() override { DestroyWindow(); }
 
     // Opens and closes it as the editing begins and ends. `below`: the middle of its upper edge, on the screen.
     void Update(LWindow& owner, platform::Point below, bool isReplaced = false);  // the project was, by undo above all
 
     void Build() override;
+    void TearDown() override { hint_.stop(); }
     void OnCommand(int id, int notifyCode) override;
+    bool CanCancel() override;
     void EndDialog(int code) override;
     void ShowHelp() override;
 
 private:
     MVObjectText* FindEdited() const;  // null: none is
+    void HoldAnimations(MVSerial edited);
+    void BuildText(const MVObjectText& edited);
+    void BuildProperties(const MVObjectText& edited);
     void ShowStyle();                  // of the selection, in the row above the text
     void ChangeStyle(unsigned parts);  // to what that row says
+    void Align(int align);             // MVTextAlign; the whole text
+    void ChooseColor(MVFillButton& swatch);
     void WriteText();
+    void WriteProperty(int control);
+    void ShowHint();  // how to finish, to who doesn't
 
     MVEditorSession& session_;
+    const bool hasProperties_;  // colours and the outline, beside the text's own formatting
+    MVFillButton color_, strokeColor_;
     MVSerial edited_ = 0;
     bool isFilling_ = false;
+    std::chrono::steady_clock::time_point opened_;
+    platform::Timer hint_{[this] { ShowHint(); }};
+    platform::Point hintPlace_;  // of the window when the hint was begun
 };

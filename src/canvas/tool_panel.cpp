@@ -4,12 +4,11 @@
 
 #include "corelib/os/help.h"
 #include "editor_dialogs/color_picker.h"
-#include "editor_dialogs/fill_dialog.h"
 #include "platform/look.h"
 
 namespace {
 
-enum Control { kSize = 101, kSizeLabel, kSmoothing, kSmoothingLabel, kColor, kColorLabel };
+enum Control { kSize = 101, kSizeLabel, kSmoothing, kSmoothingLabel, kColor, kColorLabel, kRestores, kFill = 1100 };
 
 struct Panel {
     MVTool tool;
@@ -20,30 +19,30 @@ constexpr Panel kPanels[] = {
     {MVTool::Pencil, "Параметры карандаша", "Размер кисти", "Сглаживание", "Цвет кисти", "brushsettingsstyle"},
     {MVTool::Eraser, "Параметры ластика", "Размер кисти", nullptr, nullptr, "brushstyle"},
     {MVTool::Line, "Настройки линии", "Размер линии", nullptr, "Цвет линии", "brushstyle"},
-    {MVTool::Fill, "Параметры заливки", nullptr, nullptr, "Цвет заливки", "objectfill"},
+    {MVTool::Fill, "Параметры заливки", nullptr, nullptr, nullptr, "objectfill"},
 };
 
 constexpr double kWidth = 300, kRowHeight = platform::look::kHeight, kSwatchWidth = 48, kLabelWidth = 110;
+
+// The eraser also brings back what it has wiped away.
+MVTool GetPanelTool(MVTool tool) { return tool == MVTool::Restore ? MVTool::Eraser : tool; }
 
 const Panel* FindPanel(MVTool tool) {
     const auto* const found = std::ranges::find(kPanels, tool, &Panel::tool);
     return found == std::end(kPanels) ? nullptr : found;
 }
 
-MVFill GetFill(const MVToolSettings& settings, MVTool tool) {
-    if (tool != MVTool::Fill) return {.color = settings.strokeColor};
-    return {.kind = settings.fillKind, .color = settings.fillColor, .gradient = settings.fillGradient};
-}
-
 }  // namespace
 
 void MVToolPanel::Update(LWindow& owner, platform::Point topLeft) {
-    if (std::exchange(tool_, session_.GetTool()) == session_.GetTool()) return;
+    const MVTool tool = GetPanelTool(session_.GetTool());
+    if (std::exchange(tool_, tool) == tool) return;
     if (IsCreated()) DestroyWindow();
     const Panel* const panel = FindPanel(tool_);
     if (!panel || !CreateFloating(owner)) return;
-    const int rows = (panel->size != nullptr) + (panel->smoothing != nullptr) + (panel->color != nullptr);
-    SetClientSize({kWidth, kDialogMargin + rows * (kRowHeight + kButtonRowMargin)});
+    const double width = std::max(kWidth, GetLayout()->size.width);
+    GetLayout()->SetWidth(width);
+    SetClientSize({width, GetLayout()->size.height});
     const platform::Rect frame = GetWindowRect();
     MoveWindow({topLeft.x, topLeft.y, frame.w, frame.h}, true);
     ShowWindow(true);
@@ -53,6 +52,7 @@ void MVToolPanel::Build() {
     const Panel& panel = *FindPanel(tool_);
     const MVToolSettings& settings = session_.toolSettings;
     SetTitle(panel.title);
+    if (tool_ == MVTool::Fill) return SetLayout(BuildFill());
     auto table = std::make_unique<LGUILayoutTable>(this);
     const auto addRow = [&](int label, int control, const LLayoutSize& size) {
         table->NewRow();
@@ -73,36 +73,62 @@ void MVToolPanel::Build() {
     addSlider(kSmoothing, kSmoothingLabel, panel.smoothing, settings.smoothing);
     if (panel.color) {
         CreateStaticText(kColorLabel, panel.color);
-        color_.SetFill(GetFill(settings, tool_));
+        color_.SetColor(settings.strokeColor);
         color_.onClick = [this] { ChooseColor(); };
         color_.Attach(*this, kColor);
         addRow(kColorLabel, kColor, {kSwatchWidth, kRowHeight, 0, 0});
     }
+    if (tool_ == MVTool::Eraser) {
+        CreateCheckBox(kRestores, "Восстановление частей объекта");
+        SetCheck(kRestores, session_.GetTool() == MVTool::Restore);
+        table->NewRow();
+        LGUILayoutTable& row = table->AddTable();
+        row.margins = {kButtonRowMargin, kButtonRowMargin, kButtonRowMargin, 0};
+        row.AddControl(kRestores, {.height = kRowHeight, .verticalWeight = 0});
+    }
+    table->NewRow();
+    table->AddSpacer({.height = kButtonRowMargin, .verticalWeight = 0});
     SetLayout(std::move(table));
 }
 
+std::unique_ptr<LGUILayoutTable> MVToolPanel::BuildFill() {
+    MVToolSettings& settings = session_.toolSettings;
+    fill_ = std::make_unique<MVFillEditor>(
+        MVFill{.kind = settings.fillKind, .color = settings.fillColor, .gradient = settings.fillGradient});
+    fill_->onChange = [this, &settings] {
+        const MVFill& fill = fill_->GetFill();
+        settings.fillKind = static_cast<MVObjectShape::Fill>(fill.kind);
+        settings.fillColor = fill.color;
+        settings.fillGradient = fill.gradient;
+    };
+    fill_->Create(*this, kFill, {.title = "Заливка:"});
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& rows = table->AddChildBox();
+    rows.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, kButtonRowMargin};
+    fill_->AddTo(rows);
+    return table;
+}
+
+void MVToolPanel::UpdateControls() {
+    if (tool_ == MVTool::Fill && fill_) fill_->UpdateControls();
+}
+
 void MVToolPanel::OnCommand(int id, int notifyCode) {
+    if (tool_ == MVTool::Fill && fill_->OnCommand(id)) return;
     switch (id) {
         case kSize: session_.toolSettings.brushSize = GetTrackBarPos(kSize); return;
         case kSmoothing: session_.toolSettings.smoothing = GetTrackBarPos(kSmoothing); return;
+        case kRestores: return session_.SetTool(IsChecked(kRestores) ? MVTool::Restore : MVTool::Eraser);
         default: LModelessDialog::OnCommand(id, notifyCode);
     }
 }
 
 void MVToolPanel::ChooseColor() {
-    MVToolSettings& settings = session_.toolSettings;
-    if (tool_ == MVTool::Fill) {
-        const std::optional<MVFill> fill = RunFillDialog(this, GetFill(settings, tool_));
-        if (!fill) return;
-        settings.fillKind = static_cast<MVObjectShape::Fill>(fill->kind);
-        settings.fillColor = fill->color;
-        settings.fillGradient = fill->gradient;
-    } else {
-        const auto color = RunColorPickerDialog(this, settings.strokeColor.ToGuiColor());
-        if (!color) return;
-        settings.strokeColor = MVColor::FromGuiColor(*color);
-    }
-    color_.SetFill(GetFill(settings, tool_));
+    MVColor& color = session_.toolSettings.strokeColor;
+    const auto chosen = RunColorPickerDialog(this, color.ToGuiColor());
+    if (!chosen) return;
+    color = MVColor::FromGuiColor(*chosen);
+    color_.SetColor(color);
 }
 
 void MVToolPanel::EndDialog(int code) {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "editor/session.h"
-#include "editor_dialogs/fill_button.h"
+#include "editor_dialogs/fill_editor.h"
 #include "gui/windows/modeless_dialog.h"
 
 class MVToolPanel : public LModelessDialog {
@@ -14,14 +14,17 @@ public:
     void Update(LWindow& owner, platform::Point topLeft);  // opens and closes it; a place on the screen
 
     void Build() override;
+    void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
     void EndDialog(int code) override;  // the tool goes with it
     void ShowHelp() override;
 
 private:
+    std::unique_ptr<LGUILayoutTable> BuildFill();
     void ChooseColor();
 
     MVEditorSession& session_;
     MVTool tool_ = MVTool::Select;  // the one that it shows, if it is open
     MVFillButton color_;
+    std::unique_ptr<MVFillEditor> fill_;  // of the fill tool
 };

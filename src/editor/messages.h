@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "model/node.h"
+#include "model/values/values.h"
 
 namespace editor {
 
@@ -57,6 +58,10 @@ struct ShowEffectValues {  // unfolds the effect and what it stands below
 struct AskForTime {};  // in a dialog, and goes there
 
 // The canvas
+
+struct AddAnimatedText {  // asks how it moves first
+    MVPoint place;
+};
 
 struct FreezeCanvas {  // it stays as it looks, whatever happens to the project
     bool on = false;

@@ -44,7 +44,10 @@ void MVFillEditor::Create(LWindow& window, int firstId, const Texts& texts) {
     solid_.onClick = [this] { ChooseSolidColor(); };
     solid_.SetColor(fill_.color);
     solid_.Attach(window, IdOf(kSolidSwatch));
-    gradient_.onClick = [this] { SetKind(MVFill::Gradient); };
+    gradient_.onClick = [this] {
+        SetKind(MVFill::Gradient);
+        Tell();
+    };
     gradient_.Attach(window, IdOf(kGradientSwatch));
     CreateGradientControls(texts);
     window.SetToolTip(IdOf(kSolidSwatch), "Цвет заливки");
@@ -70,6 +73,7 @@ void MVFillEditor::CreateGradientControls(const Texts& texts) {
         changed.toX = static_cast<float>(to.x);
         changed.toY = static_cast<float>(to.y);
         ShowGradient();
+        Tell();
     };
     direction_.Attach(window, IdOf(kDirection));
 
@@ -186,15 +190,21 @@ bool MVFillEditor::OnCommand(int id) {
         case kRemoveStop:
             stops_.RemoveMarker();
             StopsChanged();
-            break;
+            return true;
         default: return false;
     }
+    Tell();
     return true;
+}
+
+void MVFillEditor::Tell() const {
+    if (onChange) onChange();
 }
 
 void MVFillEditor::ChooseSolidColor() {
     if (!ChooseOther(window_, fill_.color)) return;
     solid_.SetColor(fill_.color);
+    Tell();
 }
 
 void MVFillEditor::ChooseStopColor() {
@@ -231,4 +241,5 @@ void MVFillEditor::StopsChanged() {
     fill_.gradient.stops = stops_.ToGradientStops();
     ShowGradient();
     ShowStop();
+    Tell();
 }

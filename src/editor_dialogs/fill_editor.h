@@ -23,6 +23,8 @@ class MVFillEditor {
 public:
     explicit MVFillEditor(MVFill fill) : fill_(std::move(fill)) {}
 
+    std::function<void()> onChange;  // by the user
+
     struct Texts {
         std::string title;
         std::string none = {};  // of that choice; empty: there is none
@@ -65,6 +67,7 @@ private:
     void ChooseSolidColor();
     void ChooseStopColor();
     void ChooseType();
+    void Tell() const;
     void ShowGradient();
     void ShowStop();
     void StopsChanged();

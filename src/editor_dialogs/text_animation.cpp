@@ -108,7 +108,7 @@ class LTextAnimationDialog : public LWindowDialog {
 public:
     explicit LTextAnimationDialog(int64_t compositionDuration) : compositionDuration_(compositionDuration) {}
 
-    MVTextAnimation result;
+    MVTextAnimationChoice result;
 
 protected:
     void Build() override;
@@ -178,7 +178,7 @@ bool LTextAnimationDialog::AskWhatToFit(int64_t duration) {
 
 }  // namespace
 
-std::optional<MVTextAnimation> RunTextAnimationDialog(LWindow* owner, int64_t compositionDuration) {
+std::optional<MVTextAnimationChoice> RunTextAnimationDialog(LWindow* owner, int64_t compositionDuration) {
     LTextAnimationDialog dialog(compositionDuration);
     const bool accepted = dialog.OpenAsWindow(owner, "TextAnimationDialog", kWindow, kWindow);
     return accepted ? std::optional(dialog.result) : std::nullopt;

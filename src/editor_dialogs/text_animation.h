@@ -6,11 +6,11 @@
 
 class LWindow;
 
-struct MVTextAnimation {
+struct MVTextAnimationChoice {
     enum Kind { Typewriter, Motion, Wave };
 
     int kind = Typewriter;
     int64_t duration = 3000;       // milliseconds
     bool fitsComposition = false;  // the composition becomes as long as this, and none of its objects stays longer
 };
-std::optional<MVTextAnimation> RunTextAnimationDialog(LWindow* owner, int64_t compositionDuration);
+std::optional<MVTextAnimationChoice> RunTextAnimationDialog(LWindow* owner, int64_t compositionDuration);

@@ -88,7 +88,7 @@ TEST_F(ChoicesTest, TextAnimationsAndTheirLength) {
         {"5", [](Driver& user) { user.click({.tag = kFitComposition}); }, 5000, true},
     };
     for (const auto& c : cases) {
-        std::optional<MVTextAnimation> chosen;
+        std::optional<MVTextAnimationChoice> chosen;
         Drive([&] { chosen = RunTextAnimationDialog(&owner, 4000); },
               [&](Driver& user) {
                   user.key("Ctrl+A");
@@ -101,7 +101,7 @@ TEST_F(ChoicesTest, TextAnimationsAndTheirLength) {
                   if (c.answer) c.answer(user);
               });
         ASSERT_TRUE(chosen) << c.typed;
-        EXPECT_EQ(chosen->kind, MVTextAnimation::Motion);
+        EXPECT_EQ(chosen->kind, MVTextAnimationChoice::Motion);
         EXPECT_EQ(chosen->duration, c.duration);
         EXPECT_EQ(chosen->fitsComposition, c.fitsComposition);
     }

@@ -2,15 +2,65 @@
 
 #include "editor/commands/object_commands.h"
 #include "editor/edit.h"
+#include "editor/messages.h"
 #include "model/text_object.h"
+#include "project/project_items.h"
+
+namespace {
+
+struct Template {  // in the order of MVTextAnimationChoice::Kind
+    const char* name;
+    MVTextAnimation::Mode mode;
+    double from, to;  // of the progress
+};
+constexpr Template kTemplates[] = {{"Печатная машинка", MVTextAnimation::Typewriter, 0, 1},
+                                   {"Движение", MVTextAnimation::Motion, 1, 0},
+                                   {"Волна", MVTextAnimation::Wave, 0, 1}};
+
+// Begins to edit it.
+void AddText(MVEdit& edit, MVEditorSession& session, std::unique_ptr<MVObjectText> text) {
+    session.GetScene()->SelectObject(AddObject(edit, std::move(text)), MVSelectionMode::Text);
+}
+
+}  // namespace
 
 std::unique_ptr<MVGesture> PressWithTextTool(const MVCanvasView& view, const MVPointer& pointer) {
     MVEditorSession& session = view.session;
     {
         MVEdit edit(session, "Добавить текст");
-        MVObject& text = AddObject(edit, std::make_unique<MVObjectText>("Текст", view.ToComposition(pointer.at)));
-        session.GetScene()->SelectObject(text, MVSelectionMode::Text);
+        AddText(edit, session, std::make_unique<MVObjectText>("Текст", view.ToComposition(pointer.at)));
     }
     session.SetTool(MVTool::Select);
     return nullptr;
+}
+
+std::unique_ptr<MVGesture> PressWithAnimatedTextTool(const MVCanvasView& view, const MVPointer& pointer) {
+    MVEditorSession& session = view.session;
+    const MVPoint place = view.ToComposition(pointer.at);
+    session.SetTool(MVTool::Select);
+    session.requests.Send(editor::AddAnimatedText{place});
+    return nullptr;
+}
+
+void AddAnimatedText(MVEditorSession& session, MVPoint place, const MVTextAnimationChoice& animation) {
+    if (!session.GetScene() || animation.kind < 0 || animation.kind >= std::ssize(kTemplates)) return;
+    const Template& row = kTemplates[animation.kind];
+    auto text = std::make_unique<MVObjectText>(row.name, place);
+    text->animationMode = row.mode;
+    text->layoutTime = static_cast<double>(animation.duration);
+    MVNumberParameter& progress = text->GetTextAnimParam(MVPropertyId::TextAnimation);
+    progress.SetKeyAtTime(row.from, 0);
+    progress.SetKeyAtTime(row.to, text->layoutTime);
+    const auto set = [&](MVPropertyId id, double value) { text->GetTextAnimParam(id).constant = value; };
+    if (row.mode == MVTextAnimation::Motion) {
+        set(MVPropertyId::TextAnimationParam128, 0);
+        set(MVPropertyId::TextAnimationParam129, 100);
+    } else if (row.mode == MVTextAnimation::Wave) {
+        set(MVPropertyId::TextAnimationParam126, 1);
+        set(MVPropertyId::TextAnimationParam127, 1.5);
+    }
+    MVEdit edit(session, "Добавить анимированный текст");
+    MVSourceComposition& scene = edit.ChangeScene();
+    if (animation.fitsComposition) SetCompositionDuration(session.GetProject(), scene, animation.duration);
+    AddText(edit, session, std::move(text));
 }

@@ -57,6 +57,8 @@ std::span<const MVToolRow> GetTools() {
         {MVTool::Bezier, kCmdBezier, "Кривая Безье", kPathHint, ShowPencil, AddVertex<MVTool::Bezier>},
         {MVTool::Text, kCmdAddText, "Текст", "Нажмите на холст для добавления текста.", Always<Cursor::IBeam>,
          PressWithTextTool},
+        {MVTool::AnimatedText, kCmdAnimatedText, "Анимированный текст", "Нажмите на холст для добавления текста.",
+         Always<Cursor::IBeam>, PressWithAnimatedTextTool},
         {MVTool::Pencil, kCmdPencil, "Карандаш", "", ShowPencil, Start<MVDrawLine, true>},
         {MVTool::Line, kCmdLine, "Линия", "", Always<Cursor::Cross>, Start<MVDrawLine, false>},
         {MVTool::Eraser, kCmdEraser, "Ластик", "", Always<Cursor::Cross>, Start<MVErase, false>},
