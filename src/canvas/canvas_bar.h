@@ -20,6 +20,7 @@ public:
     void UpdateInfoBar();  // to the composition, or to what has changed of it
 
     void Build() override;
+    void TearDown() override { tipEnds_.stop(); }
     void Layout(platform::Rect area) override;
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;

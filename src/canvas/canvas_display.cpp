@@ -118,9 +118,12 @@ void MVCanvasDisplay::OnMouseMove(Point at) {
 
 void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
     const MVSerial withHandle = handle ? handle.object->Serial() : 0;
-    if (withHandle != hoveredObject_ || handle.grip != hoveredGrip_) Invalidate();
-    hoveredObject_ = withHandle;
-    hoveredGrip_ = handle.grip;
+    if (withHandle != hoveredObject_ || handle.grip != hoveredGrip_) {
+        hoveredObject_ = withHandle;
+        hoveredGrip_ = handle.grip;
+        Invalidate();
+        if (onHandleHovered) onHandleHovered(handle);
+    }
     MVSourceComposition* const scene = session_.GetScene();
     const MVSerial hovered = object ? object->Serial() : 0;
     if (scene && std::exchange(scene->hoveredObject, hovered) != hovered) session_.Notify({MVChange::View});

@@ -18,6 +18,9 @@ public:
     void SetLiveDrawing(bool live);  // false: it stays as it looks now, whatever happens to the project
 
     const MVCanvasView& GetCanvasView() const { return view_; }
+    platform::Point GetPointer() const { return pointer_; }  // where it was last
+
+    std::function<void(const MVHandle& handle)> onHandleHovered;  // another one than before; none: it is left
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -49,8 +52,8 @@ private:
     MVCanvasFrame frame_;
     MVGestureHolder gesture_;
     MVTool tool_ = MVTool::Select;  // the last one that it knows of
-    platform::Point pointer_;       // where it was last
-    MVSerial hoveredObject_ = 0;    // the one with the handle under it
+    platform::Point pointer_;
+    MVSerial hoveredObject_ = 0;  // the one with the handle under it
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
     LImageBuffer snapshot_;  // while it isn't live

@@ -23,16 +23,24 @@ MVCanvas::MVCanvas(MVEditorSession& session)
     drops_.Accept<MVDraggedMedia>([&session](const MVDraggedMedia& media, platform::Point) {
         session.requests.Send(editor::AddFiles{media.paths});
     });
-    listening_ = session.changed.Connect([this](const MVChange& change) {
-        if (change.isStep || !IsCreated()) return;
-        const platform::Rect canvas = display_.GetScreenRect();
-        toolPanel_.Update(*this, {canvas.x, canvas.y});
-        textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()}, change.kind == MVChange::Replaced);
-    });
+    listening_ = session.changed.Connect([this](const MVChange& change) { OnChange(change); });
     freezing_ = session.requests.Take<editor::FreezeCanvas>(
         [this](const editor::FreezeCanvas& freeze) { display_.SetLiveDrawing(!freeze.on); });
     animatingText_ = session.requests.Take<editor::AddAnimatedText>(
         [this](const editor::AddAnimatedText& text) { AskForAnimatedText(text.place); });
+}
+
+void MVCanvas::OnChange(const MVChange& change) {
+    if (change.isStep || !IsCreated()) return;
+    const platform::Rect canvas = display_.GetScreenRect();
+    const bool isReplaced = change.kind == MVChange::Replaced;
+    toolPanel_.Update(*this, {canvas.x, canvas.y});
+    textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()}, isReplaced);
+    tips_.OnChange();
+    const MVManagerUndo& steps = session_.GetUndoSteps();
+    const bool isNew = isReplaced && session_.GetScene() && session_.GetPath().empty() && !steps.CanUndo() &&
+                       !steps.CanRedo() && session_.GetScene()->GetChildren().empty();
+    if (isNew) hints_.ShowHintBarTip();
 }
 
 void MVCanvas::AskForAnimatedText(MVPoint place) {
@@ -50,6 +58,7 @@ void MVCanvas::Build() {
 void MVCanvas::DestroyWindow() {
     textEditor_.DestroyWindow();  // these stand beside it, and would outlive the main window
     toolPanel_.DestroyWindow();
+    tips_.Stop();
     LEmbeddedWindow::DestroyWindow();
 }
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "canvas/canvas_bar.h"
-#include "canvas/canvas_display.h"
+#include "canvas/canvas_tips.h"
 #include "canvas/hint_bar.h"
 #include "canvas/text_editor.h"
 #include "canvas/tool_panel.h"
@@ -23,11 +23,13 @@ public:
     void Layout(platform::Rect area) override;
 
 private:
+    void OnChange(const MVChange& change);
     void AskForAnimatedText(MVPoint place);
 
     MVEditorSession& session_;
     MVHintbar hints_;
     MVCanvasDisplay display_;
+    MVCanvasTips tips_{display_};
     MVToolbarCanvas bar_;
     LDropTarget drops_;
     LTextEditorPanel textEditor_;

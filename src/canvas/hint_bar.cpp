@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "canvas/tools/tools.h"
+#include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/variants.h"
 #include "gui/units.h"
 #include "paint/font.h"
@@ -40,6 +41,11 @@ void MVHintbar::SetHintText(const std::string& text) {
     if (shown == GetLabelText(kText)) return;
     SetStaticText(kText, shown);
     Relayout();
+}
+
+void MVHintbar::ShowHintBarTip() {
+    if (!ShouldShowBubbleTip("BTHintBarShows")) return;
+    ShowBubbleTip(kText, "Советы по инструменту отображаются здесь во время работы");
 }
 
 // A text that is wider than the bar doesn't show.

@@ -11,6 +11,7 @@ public:
     static double GetHeight();
 
     void SetHintText(const std::string& text);
+    void ShowHintBarTip();  // what it is there for
 
     void Build() override;
     void Layout(platform::Rect area) override;

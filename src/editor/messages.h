@@ -55,7 +55,8 @@ struct ShowEffectValues {  // unfolds the effect and what it stands below
     int index = 0;  // of the effect in its object
 };
 
-struct AskForTime {};  // in a dialog, and goes there
+struct ShowAnimationHint {};  // at the current time: how the first key becomes movement
+struct AskForTime {};         // in a dialog, and goes there
 
 // The canvas
 

@@ -135,6 +135,7 @@ void AddPositionKey(const MVMenuTarget& target) {
     scene.lastChangedParameter = position.Serial();
     target.session.Notify({MVChange::Selection, target.serial});
     target.session.requests.Send(editor::UnfoldObjectRows{target.serial});
+    target.session.requests.Send(editor::ShowAnimationHint{});
 }
 
 void CentreAnchor(const MVMenuTarget& target) {

@@ -92,6 +92,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         ShowRulerMenu(bookmark);
     };
     rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
+    hinting_ = session.requests.Take<editor::ShowAnimationHint>([this](const auto&) { ShowAnimationHint(); });
     askingForTime_ = session.requests.Take<editor::AskForTime>([this](const auto&) { EditPosition(); });
     unfolding_ = session.requests.Take<editor::UnfoldObjectRows>([this](const editor::UnfoldObjectRows& request) {
         request.object ? rows_.Unfold({request.object}, request.unfold) : rows_.UnfoldAll(request.unfold);
@@ -257,6 +258,15 @@ void MVControlComposition::EditDuration() {
     const int64_t before = scene->duration;
     const auto duration = EditCompositionDuration(this, *scene);
     if (duration && *duration != before) ChangeCompositionDuration(session_, composition, *duration);
+}
+
+void MVControlComposition::ShowAnimationHint() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    const platform::Rect ruler = ruler_.GetScreenRect();
+    const double x = std::clamp(scale_.ToX(static_cast<double>(scene->currentTime)), 0.0, ruler.w);
+    ShowWindowBubbleTip("Переместите курсор шкалы времени, а затем переместите объект для создания анимации.",
+                        {ruler.x + x, ruler.y + ruler.h / 2});
 }
 
 void MVControlComposition::EditPosition() {

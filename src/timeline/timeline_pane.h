@@ -31,6 +31,7 @@ private:
     void RemoveBookmark(int bookmark);
     void EditDuration();
     void EditPosition();
+    void ShowAnimationHint();
     void MoveSelectedObject(bool up);
 
     MVEditorSession& session_;
@@ -42,6 +43,6 @@ private:
     LTimelinePanel zoomBar_{scale_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
-    LConnection unfolding_, askingWhetherUnfolded_, askingForTime_, projectReplaced_;
+    LConnection unfolding_, askingWhetherUnfolded_, askingForTime_, hinting_, projectReplaced_;
     MVPaneRefresh refresh_;
 };

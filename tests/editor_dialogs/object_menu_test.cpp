@@ -15,6 +15,7 @@ protected:
         SetSplitVariant("MORVANESortingtoolson", "MORVANESortingtoolsoff", false);
         connections_.push_back(session.requests.Take<editor::AskWhetherUnfolded>(
             [](const editor::AskWhetherUnfolded& question) { *question.answer = false; }));
+        connections_.push_back(session.requests.Take<editor::ShowAnimationHint>([](const auto&) {}));
         connections_.push_back(session.requests.Take<editor::UnfoldObjectRows>(
             [this](const editor::UnfoldObjectRows& request) { unfolded = request.object; }));
     }

@@ -121,6 +121,5 @@ std::string GetCanvasHint(const MVEditorSession& session) {
     }
     const std::vector<MVObject*> selected = scene->GetSelectedObjects();
     if (!selected.empty()) return BuildCanvasSelectionHint(*scene, *selected.front());
-    return "Удерживая клавишу (Пробел) или (Среднюю) кнопку мыши, перетащите мышью, чтобы панорамировать отображение "
-           "холста.";
+    return kPanningHint;
 }

@@ -22,5 +22,8 @@ const MVToolRow& FindTool(MVTool tool);
 
 std::vector<MVCommand> ListToolCommands();
 
+inline constexpr char kPanningHint[] =
+    "Удерживая клавишу (Пробел) или (Среднюю) кнопку мыши, перетащите мышью, чтобы панорамировать отображение холста.";
+
 // What the user can do on the canvas now; a line each.
 std::string GetCanvasHint(const MVEditorSession& session);

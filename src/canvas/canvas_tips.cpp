@@ -1,0 +1,86 @@
+#include "canvas/canvas_tips.h"
+
+#include <algorithm>
+
+#include "canvas/edited_paths.h"
+#include "canvas/tools/tools.h"
+#include "corelib/settings/bubble_tips.h"
+#include "gui/windows/window.h"
+
+using platform::Point;
+
+namespace {
+
+constexpr char kPath[] = "BTCanvasShapePathShows", kProportions[] = "BTCanvasProportionsShows";
+constexpr char kPanning[] = "BTCanvasPanningShows", kRotation[] = "BTCanvasShapeRotationShows";
+constexpr double kRestSeconds = 10, kHandleSeconds = 3;
+
+}  // namespace
+
+MVCanvasTips::MVCanvasTips(MVCanvasDisplay& display) : display_(display), view_(display.GetCanvasView()) {
+    display.onHandleHovered = [this](const MVHandle& handle) {
+        if (!handle.IsFrame()) return handle_.stop();
+        if (ShouldShowBubbleTip(kProportions, false)) handle_.start(kHandleSeconds);
+    };
+}
+
+void MVCanvasTips::OnChange() {
+    const MVSourceComposition* const scene = view_.session.GetScene();
+    const bool isPathEdited = scene && !ListEditedPaths(*scene).empty();
+    if (!std::exchange(isPathEdited_, isPathEdited) && isPathEdited) ShowShapePathTip();
+    if (ShouldShowBubbleTip(kPanning, false) || ShouldShowBubbleTip(kRotation, false)) resting_.start(kRestSeconds);
+}
+
+bool MVCanvasTips::Show(const char* key, const std::string& text, Point onCanvas) {
+    const platform::Rect canvas = display_.GetScreenRect();
+    LWindow* const window = display_.GetWindow();
+    if (!window || !window->GetTopLevelWindow()->IsActive() || onCanvas.x < 0 || onCanvas.y < 0 ||
+        onCanvas.x > canvas.w || onCanvas.y > canvas.h || !ShouldShowBubbleTip(key)) {
+        return false;
+    }
+    window->ShowWindowBubbleTip(text, {canvas.x + onCanvas.x, canvas.y + onCanvas.y});
+    return true;
+}
+
+// At the lowest vertex.
+void MVCanvasTips::ShowShapePathTip() {
+    const MVSourceComposition& scene = *view_.session.GetScene();
+    const MVObject& object = *scene.GetEditedObject();
+    const double time = object.GetLocalTime(scene.currentTime);
+    std::optional<Point> lowest;
+    for (const MVVertexPath* path : ListEditedPaths(scene)) {
+        for (size_t i = 0; i < path->GetVertexCount(); ++i) {
+            const Point at =
+                view_.ToCanvas(object.LocalToWorld(path->GetVertexPoint(i, time).value_or(MVPoint()), time));
+            if (!lowest || at.y > lowest->y) lowest = at;
+        }
+    }
+    if (lowest) Show(kPath, GetCanvasHint(view_.session), *lowest);
+}
+
+void MVCanvasTips::ShowProportionsTip() {
+    const MVHandle handle = HitTestHandle(view_, display_.GetPointer(), false);
+    if (!handle.IsFrame()) return;
+    Show(kProportions, "Удерживайте Shift при изменении масштаба, чтобы сохранить текущие пропорции объекта.",
+         PlaceHandle(view_, handle));
+}
+
+void MVCanvasTips::ShowRestingTip() {
+    const MVSourceComposition* const scene = view_.session.GetScene();
+    if (!scene || view_.session.GetPlayback().IsPlaying()) return;
+    const Point middle = {view_.size.w / 2, view_.size.h / 2};
+    if (scene->viewZoom > 1 && Show(kPanning, kPanningHint, middle)) return;
+    ShowRotationTip();
+}
+
+// In the middle of the first selected object that shows.
+void MVCanvasTips::ShowRotationTip() {
+    const MVSourceComposition& scene = *view_.session.GetScene();
+    for (const MVObject* object : scene.GetSelectedObjects()) {
+        const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(scene.currentTime));
+        const auto [left, right] = std::ranges::minmax(quad.corners, {}, &MVPoint::x);
+        const auto [top, bottom] = std::ranges::minmax(quad.corners, {}, &MVPoint::y);
+        const Point middle = view_.ToCanvas({(left.x + right.x) / 2, (top.y + bottom.y) / 2});
+        if (Show(kRotation, BuildCanvasSelectionHint(scene, *object), middle)) return;
+    }
+}
