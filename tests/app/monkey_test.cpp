@@ -4,6 +4,7 @@
 #include <random>
 
 #include "app/command_tables.h"
+#include "canvas/tools/tools.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
@@ -45,9 +46,10 @@ protected:
         return *(std::begin(list) + random_() % std::size(list));
     }
     Target AnyPlace() {  // on the canvas, or in the object list
-        if (random_() % 4 == 0)
-            return {.tag = 1000, .at = platform::Point{10.0 * (random_() % 15), 5.0 * (random_() % 30)}};
-        return {.tag = 100, .at = platform::Point{10.0 * (random_() % 59), 10.0 * (random_() % 42)}};
+        const bool isList = random_() % 4 == 0;
+        const double x = 10.0 * (random_() % (isList ? 15 : 59)),
+                     y = isList ? 5.0 * (random_() % 30) : 10.0 * (random_() % 42);
+        return {.window = Title(), .tag = isList ? 1000 : 100, .at = platform::Point{x, y}};
     }
 
     void Act(Driver& user) {
@@ -60,21 +62,35 @@ protected:
             case 0: user.click(place, 0, random_() % 2 * platform::Shift); break;
             case 1: user.wheel(place, 0, random_() % 2 ? 1 : -1); break;
             case 2: user.key(key); break;
-            case 3:  // a key in the middle of a drag
-                if (random_() % 2) user.onMain([&] { editor_->SendCommand(kCmdRectangle); });
-                user.press(place);
-                user.moveTo(AnyPlace());
-                user.key(key);
-                LeaveDialogs(user);
-                user.moveTo(AnyPlace());
-                user.releaseButton();
-                break;
+            case 3: Drag(user, place, key); break;
             default:
                 user.onMain([&] { editor_->QueueCommand(command); });
                 user.settle();
                 user.key("Escape");  // it may have been a menu
         }
         LeaveDialogs(user);
+    }
+
+    // With any tool. In the middle comes a key, or the mouse is taken away.
+    void Drag(Driver& user, const Target& from, const std::string& key) {
+        const MVToolRow& tool = Any(GetTools());
+        const bool losesMouse = random_() % 4 == 0;
+        log_ += FormatString("  tool %d%s\n", static_cast<int>(tool.tool), losesMouse ? ", and the mouse is lost" : "");
+        user.onMain([&] {
+            if (tool.command) editor_->SendCommand(tool.command);
+            if (random_() % 2) editor_->GetSession().SetTool(tool.tool);  // also where it isn't offered
+        });
+        user.press(from);
+        LeaveDialogs(user);  // animated texts ask how
+        user.moveTo(AnyPlace());
+        if (losesMouse) {
+            user.onMain([] { platform::capture::release(); });
+        } else {
+            user.key(key);
+        }
+        LeaveDialogs(user);
+        user.moveTo(AnyPlace());
+        user.releaseButton();
     }
 
     static void LeaveDialogs(Driver& user) {
@@ -123,7 +139,8 @@ protected:
 
         const std::string contents = GetContents(opened), snapshot = MVManagerUndo::FindLatestSnapshot();
         const auto step = snapshot.empty() ? step_ : std::filesystem::last_write_time(snapshot);
-        if (FileExists(JoinPath(MVManagerUndo::GetSnapshotFolder(), "shown"))) {
+        const bool isSaved = snapshot.empty();  // nothing is kept to be recovered
+        if (!isSaved && FileExists(JoinPath(MVManagerUndo::GetSnapshotFolder(), "shown"))) {
             Load(snapshot, restored);
             EXPECT_TRUE(contents == GetContents(restored)) << log_;
         } else if (step == step_ && !contents_.empty()) {
