@@ -75,7 +75,7 @@ void LSettingsValue::Set(int value) const {
     }
 }
 
-std::vector<LSettingsChoice> ListNumbers(const std::vector<int>& numbers) {
+std::vector<LSettingsChoice> ListNumbers(std::initializer_list<int> numbers) {
     std::vector<LSettingsChoice> choices;
     choices.reserve(numbers.size());
     for (const int number : numbers) choices.push_back({std::to_string(number), {number}});

@@ -76,7 +76,7 @@ struct LSettingsRow {
     std::function<std::string()> findError = {};         // asked by OK; "": the value is right
 };
 
-std::vector<LSettingsChoice> ListNumbers(const std::vector<int>& numbers);  // choices named by themselves
+std::vector<LSettingsChoice> ListNumbers(std::initializer_list<int> numbers);  // choices named by themselves
 
 class LSettingsDialog : public LDialog {
 public:

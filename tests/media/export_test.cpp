@@ -398,6 +398,8 @@ TEST(ExportSettings, ReachTheFile) {
          [](auto& s) { s.resize = s.changeFrameRate = true, s.width = 200, s.height = 100, s.frameRate = 12.5; },
          "h264,200,100,25/2,5 aac,2"},
         {LOutputKind::Mkv, [](auto& s) { s.container.videoCodec = LCodec::Vp9; }, "vp9,320,240,25/1,10 aac,2"},
+        {LOutputKind::Mp4, [](auto& s) { s.container.keepChannels = false, s.container.channels = 6; },
+         "h264,320,240,25/1,10 aac,6"},
         {LOutputKind::Mov,
          [](auto& s) { s.container.keepChannels = s.container.video.useQuality = false, s.container.channels = 1; },
          "h264,320,240,25/1,10 aac,1"},

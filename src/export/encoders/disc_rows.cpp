@@ -61,7 +61,7 @@ LSettingsRows ListDvdRows(LOutputSettings& settings, const LSourceSound&) {
              average,
              {.caption = "Аудио битрейт:",
              .values = {s.audioBitrate},
-             .choices = ListNumbers({32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384}),
+             .choices = ListNumbers(kMpegSoundBitrates),
              .toolTip = "Это битрейт саундтрэка. Обычно значение 128-192 считается нормальным. Значение ниже вызовет "
                         "заметные последствия, а значение больше будет едва заметно."},
              {.control = LSettingsRow::Check,

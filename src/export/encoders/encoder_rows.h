@@ -20,7 +20,10 @@ LSettingsRows ListAmvRows(LOutputSettings& settings, const LSourceSound&);
 LSettingsRows ListGifRows(LOutputSettings& settings, const LSourceSound&);
 LSettingsRows ListFrameRows(LOutputSettings& settings, const LSourceSound&);  // of kinds without encoder settings
 
-// Rows that several kinds have.
+// What several kinds have.
+
+inline constexpr std::initializer_list<int> kMpegSoundBitrates = {32,  48,  56,  64,  80,  96,  112,
+                                                                  128, 160, 192, 224, 256, 320, 384};
 
 struct LQualityOrBitrate {
     bool& useQuality;

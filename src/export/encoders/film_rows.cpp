@@ -8,8 +8,7 @@
 
 namespace {
 
-const std::vector<int> kMpegSoundBitrates = {32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384};
-const std::vector<int> kSoundBitrates = {64, 80, 96, 112, 128, 144, 160, 192, 224, 256};
+constexpr std::initializer_list<int> kSoundBitrates = {64, 80, 96, 112, 128, 144, 160, 192, 224, 256};
 
 constexpr char kSoundBitrateTip[] = "Это битрейт саундтрека. Низкие значения понизят качество аудио.";
 constexpr char kVideoCodecTip[] = "Кодек для кодирования видео.";
@@ -22,9 +21,9 @@ bool Contains(const std::vector<LSettingsChoice>& choices, int number) {
 
 struct Mp3Rate {
     int sampleRate;
-    std::vector<int> stereoBitrates, monoBitrates;
+    std::initializer_list<int> stereoBitrates, monoBitrates;  // kbit/s
 };
-const Mp3Rate kMp3Rates[] = {
+constexpr Mp3Rate kMp3Rates[] = {
     {48000, {320, 256, 224, 192, 160, 128}, {320, 256, 224, 192, 160, 128, 112, 96, 80, 64}},
     {44100, {320, 256, 224, 192, 160, 128, 112}, {320, 256, 224, 192, 160, 128, 112, 96, 80, 64}},
     {32000, {256, 224, 192, 160, 128, 112, 96, 80}, {256, 224, 192, 160, 128, 112, 96, 80, 64, 56, 48}},

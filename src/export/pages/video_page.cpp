@@ -310,7 +310,8 @@ void LVideoFileExportPage::ChooseRate() {
 
 void LVideoFileExportPage::EditEncoder() {
     const LWindowId self = Id();
-    if (!EditEncoderSettings(this, settings_, export_.lossless) || !FindWindow(self)) return;
+    constexpr LSourceSound kSound = {kFilmSampleRate, kFilmChannels};
+    if (!EditEncoderSettings(this, settings_, export_.lossless, kSound) || !FindWindow(self)) return;
     SettingsChanged();
     if (export_.lossless != kLosslessWanted || source_.canExportLossless) return;
     export_.lossless = kLosslessImpossible;

@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr int kSampleRate = 44100, kChannels = 2;
 constexpr LSize kLargestOwnSize{1920, 1080};  // of a film whose settings leave it open
 
 LResult Fail(MVExportJob& job, const std::string& error) {
@@ -34,7 +33,7 @@ LResult Fail(MVExportJob& job, const std::string& error) {
 LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& composition) {
     LSize size = job.format.GetSize();
     double frameRate = job.format.frameRate;
-    if (const auto plan = PlanFilm(job.output, job.format, kSampleRate, kChannels)) {
+    if (const auto plan = PlanFilm(job.output, job.format, kFilmSampleRate, kFilmChannels)) {
         size = plan->shownSize;
         frameRate = plan->video.format.frameRate;
     }
@@ -79,7 +78,7 @@ public:
     SoundBesidePictures(LExportSession& session, const std::string& folder)
         : folder_(folder), newFolder_(MakeTemporaryFolder(folder)) {
         session.sound = LSoundLimiterEffect().Apply(session.sound);
-        session.soundWriter = CreatePcmFileWriter(JoinPath(newFolder_, kName), kSampleRate, kChannels, 16);
+        session.soundWriter = CreatePcmFileWriter(JoinPath(newFolder_, kName), kFilmSampleRate, kFilmChannels, 16);
     }
     ~SoundBesidePictures() {
         if (!newFolder_.empty()) DeleteFolderTree(newFolder_);
@@ -171,7 +170,7 @@ LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
 
     LExportSession session;
     session.video = CreateCompositionVideoSource(job.composition, job.format);
-    session.sound = CreateCompositionSoundSource(job.cache, *job.composition, kSampleRate, kChannels);
+    session.sound = CreateCompositionSoundSource(job.cache, *job.composition, kFilmSampleRate, kFilmChannels);
     session.lengthLimit = job.length;
     const bool makesPictures = job.settings.destination == MVDestination::ImageSequence;
     return makesPictures ? WritePictures(task, session, job) : WriteFile(task, session, job);

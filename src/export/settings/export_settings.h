@@ -13,6 +13,9 @@
 #include "export/settings/presets.h"
 #include "imaging/core/video_format.h"
 
+// What the sound of a composition is mixed into.
+inline constexpr int kFilmSampleRate = 44100, kFilmChannels = 2;
+
 inline constexpr char kExportSection[] = "ExportDialog";  // of the settings, with all that the pages remember
 
 struct MVExportSettings {
