@@ -34,6 +34,17 @@ void AppendColourTable(std::string& file, const LImagePalette& palette, int bits
     file.append(((size_t{1} << bits) - palette.entries.size()) * 3, '\0');
 }
 
+// Pixels of a GIF are there or aren't. Soft shadows would become blocks if all that can be seen were there.
+bool CopyWithoutFaintPixels(const LImageBuffer& image, LImageBuffer& copy) {
+    if (!copy.CopyFrom(image)) return false;
+    for (int y = 0; y < copy.GetHeight(); ++y) {
+        auto* const row = copy.Row<uint32_t>(y);
+        std::replace_if(
+            row, row + copy.GetWidth(), [](uint32_t pixel) { return pixel >> 24 < 128; }, 0);
+    }
+    return true;
+}
+
 }  // namespace
 
 void LGifWriter::AppendHeader(std::string& file, LSize size) const {
@@ -79,18 +90,24 @@ void LGifWriter::Finish(std::string& file) {
     waiting_.clear();
 }
 
-LResult LGifWriter::EncodeFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& frame,
+LResult LGifWriter::EncodeFrame(LTaskContext& task, const LImageBuffer& source, int milliseconds, std::string& frame,
                                 LPoint at) const {
-    const int width = image.GetWidth(), height = image.GetHeight();
+    const int width = source.GetWidth(), height = source.GetHeight();
     const auto fits = [](int start, int length) { return start >= 0 && length <= kLongestSide - start; };
     if (!fits(at.x, width) || !fits(at.y, height)) return LResult::Failed;
+
+    const bool isOpaque = isPlain || IsOpaque(source);
+    LImageBuffer clear;
+    const bool hasFaintPixels = !isOpaque && BitsPerPixel(source.GetType()) == 32;
+    if (hasFaintPixels && !CopyWithoutFaintPixels(source, clear)) return LResult::Failed;
+    const LImageBuffer& image = hasFaintPixels ? clear : source;
 
     LRangeTaskContext choosing(task, 0, 0.5), applying(task, 0.5, 0.25), packing(task, 0.75, 0.25);
     LImagePalette own;
     LResult result = LResult::Done;
     if (!palette) {
         const int most = std::clamp(colors, 2, 256);
-        result = GeneratePalette(choosing, image, most, own, paletteMethod, isPlain || IsOpaque(image));
+        result = GeneratePalette(choosing, image, most, own, paletteMethod, isOpaque);
     }
     if (result != LResult::Done) return result;
     const LImagePalette& used = palette ? *palette : own;

@@ -20,8 +20,9 @@ namespace {
 
 constexpr int64_t kUsualDuration = 5000;  // of films that don't say how long they are
 constexpr std::string_view kAudioExtensions[] = {
-    ".aifc", ".caf", ".moh", ".qcp", ".wav", ".mp2", ".mp3",  ".ogg", ".wma", ".aif", ".aiff", ".au",  ".mpc", ".ra",
-    ".ram",  ".rmj", ".shn", ".spx", ".voc", ".wv",  ".flac", ".aac", ".gsm", ".mid", ".m4a",  ".amr", ".ape", ".cda",
+    ".aifc", ".caf", ".moh", ".qcp", ".wav", ".mp2", ".mp3",  ".ogg", ".wma", ".aif",  ".aiff",
+    ".au",   ".mpc", ".ra",  ".ram", ".rmj", ".shn", ".spx",  ".voc", ".wv",  ".flac", ".aac",
+    ".gsm",  ".mid", ".m4a", ".amr", ".ape", ".cda", ".opus", ".oga", ".vox", ".snd",
 };
 
 bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {

@@ -112,7 +112,7 @@ TEST_F(Encode, FilmsOfManyFrames) {
     std::string file, whole;
     const LImageBuffer noise = Picture(100, 50, Content::Noise, false);
     LImageBuffer hole = Picture(100, 50, Content::Flat, false);
-    hole.Row<uint32_t>(0)[0] = 0;
+    hole.Row<uint32_t>(0)[0] = 0x40123456;  // too faint to be kept
     ASSERT_EQ(writer.WriteFrame(task, noise, 40, file), LResult::Done);
     whole.swap(file);  // as whoever writes it away
     ASSERT_EQ(writer.WriteFrame(task, hole, 250, file, {20, 10}), LResult::Done);
@@ -125,6 +125,7 @@ TEST_F(Encode, FilmsOfManyFrames) {
         RunTool("identify -format '%W %H %w %h %X %Y %T %D\\n' " + folder + "a.gif"),
         "120 60 100 50 +0 +0 4 Background\n120 60 100 50 +20 +10 25 Background\n120 60 120 60 +0 +0 4 Background\n");
     EXPECT_THAT(RunTool("identify -verbose " + folder + "a.gif[0]"), testing::HasSubstr("Iterations: 0"));
+    hole.Row<uint32_t>(0)[0] = 0;
     EXPECT_EQ(ReadPictures({folder + "a.gif[1]"}), Pixels(hole));
     EXPECT_EQ(ReadPictures({folder + "a.gif[2]"}), Pixels(Picture(120, 60, Content::Stripes, false)));
 }

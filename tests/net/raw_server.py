@@ -5,7 +5,7 @@ Usage: raw_server.py FOLDER [CERTIFICATE KEY]
 The reply to a request for "/a/b?c" is the file "replies/a_b" in the folder, or the one in "replies/a_b.2" to the second
 such request. In it, <stall> waits until the client goes, <reset> breaks the connection, <slow> sends the rest in pieces
 of 7 bytes, <zeros N> stands for N bytes. Each request is written to "requests/0", "requests/1" and so on, as soon as
-its first byte has come.
+its first byte has come; of long ones only the beginning.
 """
 import itertools, os, re, socket, ssl, struct, sys, threading, time
 
@@ -38,11 +38,12 @@ def read_request(connection):
         if b"X-Refuse-Early" in head:
             return head
         while left > 0:
-            more = connection.recv(min(left, 1 << 20))
+            more = connection.recv(min(left, 65536))
             if not more:
                 return None
             left -= len(more)
-            record.write(more)
+            if record.tell() < 10_000_000:
+                record.write(more)
     return head
 
 

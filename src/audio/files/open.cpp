@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "audio/files/headerless.h"
 #include "audio/files/readers.h"
 #include "audio/files/wave.h"
 #include "corelib/files/file.h"
@@ -29,8 +30,17 @@ constexpr struct {
     LSoundSource (*open)(const std::string& path);
 } kFormats[] = {
     {[](const Candidate& file) { return file.Has("RIFF") && file.Has("WAVE", 8); }, OpenWaveReader},
+    {[](const Candidate& file) { return file.Has("RIFX") && file.Has("WAVE", 8); }, OpenBigWaveReader},
     {[](const Candidate& file) { return file.Has("fLaC") || file.IsNamed(".flac"); }, OpenFlacReader},
+    {[](const Candidate& file) { return file.Has("FORM") && (file.Has("AIFF", 8) || file.Has("AIFC", 8)); },
+     OpenAiffReader},
+    {[](const Candidate& file) { return file.Has(".snd") || file.Has("dns."); }, OpenAuReader},
     {[](const Candidate& file) { return file.IsNamed(".mp3"); }, OpenMp3Reader},
+    {[](const Candidate& file) { return file.IsNamed(".gsm"); }, OpenGsmReader},
+    {[](const Candidate& file) { return file.IsNamed(".vox"); },
+     [](const std::string& path) { return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Vox)); }},
+    {[](const Candidate& file) { return file.IsNamed(".raw") || file.IsNamed(".snd"); },
+     [](const std::string& path) { return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw)); }},
 };
 
 }  // namespace

@@ -7,10 +7,14 @@
 #include "corelib/files/file.h"
 
 LSoundSource OpenMp3Reader(const std::string& path);
-LSoundSource OpenFlacReader(const std::string& path);  // UnknownEncoding when the file doesn't tell its length
-LSoundSource OpenAiffReader(const std::string& path);  // also AIFF-C
+LSoundSource OpenFlacReader(const std::string& path);     // UnknownEncoding when the file doesn't tell its length
+LSoundSource OpenAiffReader(const std::string& path);     // also AIFF-C
+LSoundSource OpenBigWaveReader(const std::string& path);  // WAVE with the highest byte of each number first
 LSoundSource OpenAuReader(const std::string& path);
 LSoundSource OpenGsmReader(const std::string& path);
 
-// Other files hold such data, too. From the file's present position on, as much as there is of `bytes`.
+// What other files hold, too: from the file's present position on, as much as there is of `bytes`.
 LSoundSource OpenMp3Data(LFile file, uint64_t bytes = UINT64_MAX);
+LSoundSource OpenGsmWaveReader(LFile file, uint64_t bytes, int32_t sampleRate);  // as it stands in WAVE files
+LSoundSource OpenImaAdpcmReader(LFile file, uint64_t bytes, int32_t sampleRate, int channels, size_t blockBytes);
+LSoundSource OpenVoxReader(LFile file, int32_t sampleRate);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "audio/files/raw_reader.h"
+#include "audio/files/readers.h"
 #include "audio/files/wave_layout.h"
 #include "corelib/files/bytes.h"
 
@@ -126,6 +127,18 @@ LSoundSource OpenData(LFile file, const LWaveFormat& format) {
         const uint64_t start = file.Tell();
         return MakeCounted<LRawSoundReader>(std::move(file), layout,
                                             [start](LFile& opened) { return FindData(opened, start); });
+    }
+    const uint64_t start = file.Tell();
+    const LSoundData data = FindData(file, start);
+    const uint64_t bytes = data.pieces.empty() ? 0 : data.pieces[0].bytes;
+    file.Seek(start);
+    const auto sampleRate = int32_t(format.sampleRate);
+    switch (format.tag) {
+        case LWaveFormat::ImaAdpcm:
+            return OpenImaAdpcmReader(std::move(file), bytes, sampleRate, format.channels, format.blockBytes);
+        case LWaveFormat::Gsm: return OpenGsmWaveReader(std::move(file), bytes, sampleRate);
+        case LWaveFormat::Mp3: return OpenMp3Data(std::move(file), bytes);
+        default: break;
     }
     const bool isLost = format.tag == 0x22 || format.tag == 0x45;  // compressions that nothing reads any more
     return MakeFailedSoundSource(isLost ? LSoundStatus::UnknownCompression : LSoundStatus::UnknownEncoding);

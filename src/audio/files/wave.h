@@ -9,8 +9,8 @@
 #include "audio/core/source.h"
 #include "audio/core/writer.h"
 
-// A file that is still being written can be read, too: it grows. Other than 8 and 16 bits and the telephone codes give
-// UnknownEncoding.
+// A file that is still being written can be read, too: it grows. 8 and 16 bits, the telephone codes, IMA ADPCM, GSM and
+// MP3; others give UnknownEncoding.
 LSoundSource OpenWaveReader(const std::string& path);
 
 // Deletes the file with the last use of the source. Until then it is locked, so that nobody takes its name.

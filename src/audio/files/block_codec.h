@@ -1,0 +1,33 @@
+// What codecs for speech and games have in common: blocks of bytes, each of which becomes so many samples.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "audio/core/source.h"
+#include "corelib/files/file.h"
+
+class LBlockCodec {  // of one channel
+public:
+    static constexpr int64_t kFromStart = INT64_MAX;
+
+    LBlockCodec(size_t blockBytes, int64_t runUp) : blockBytes_(blockBytes), runUp_(runUp) {}
+    virtual ~LBlockCodec() = default;
+
+    size_t BlockBytes() const { return blockBytes_; }
+    int64_t RunUp() const { return runUp_; }  // blocks to decode before one that a seek leads to
+
+    virtual int64_t SamplesIn(size_t bytes) const = 0;  // of a block, or of what the file has left for the last one
+    virtual void Decode(std::span<const uint8_t> bytes, int32_t* samples) = 0;
+    virtual void Restart() {}  // the next block doesn't follow the last one
+
+private:
+    size_t blockBytes_;
+    int64_t runUp_;
+};
+
+// From the file's present position on, as much as there is of `bytes`.
+LSoundSource OpenBlockData(LFile file, uint64_t bytes, int32_t sampleRate, int32_t peak,
+                           std::unique_ptr<LBlockCodec> codec);

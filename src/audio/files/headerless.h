@@ -1,0 +1,30 @@
+// Sound files that don't tell what is in them: the user has to say it.
+//
+//   const LSoundSource sound = OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw));
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "audio/core/source.h"
+
+enum class LRawAudioKind { Raw, Vox };  // ".vox" files have settings of their own
+
+struct LRawAudioSettings {
+    // Stored, and as people list them.
+    enum Codec { DialogicAdpcm, MuLaw, ALaw, Int16, UInt8, Int8, Int16Big, Float32, Float32Big, kCodecs };
+
+    int32_t sampleRate = 44100;
+    int channels = 1;
+    int codec = Int16;
+    bool matchSourceChannels = false, matchSourceSampleRate = false;  // as chosen in the dialog
+
+    bool operator==(const LRawAudioSettings&) const = default;
+};
+extern const std::array<std::string_view, LRawAudioSettings::kCodecs> kRawAudioCodecNames;
+
+LRawAudioSettings ReadRawAudioSettings(LRawAudioKind kind);
+void WriteRawAudioSettings(LRawAudioKind kind, const LRawAudioSettings& settings);
+
+LSoundSource OpenRawSoundReader(const std::string& path, const LRawAudioSettings& settings);

@@ -1,0 +1,144 @@
+// A user's files at a cloud service, whichever it is. Dialogs and commands know this interface alone.
+//
+//   LDropboxStorage cloud;
+//   LResult result = ConnectCloud(task, cloud);
+//   if (result == LResult::Done) result = cloud.UploadFile(task, "/Фильмы/Лето.apj", path, {.overwrites = true});
+//
+// Remote paths begin with "/", which alone is the root. A client is made for one dialog or one upload; it blocks, and
+// says on the task's status lines what it does. Failed: the service refused, can't be reached, or can't do this at all;
+// LastError says why when the service told.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+#include "net/http/client.h"
+
+struct RemoteEntry {
+    RemoteEntry(std::string name, std::string path, bool isFolder, uint64_t size, std::string id);
+
+    std::string name;
+    std::string path;  // "" for what others share and the user hasn't added yet
+    bool isFolder;
+    uint64_t size;
+    std::string id;  // the service's own
+    int serial;      // no other entry of this run has it
+};
+
+enum class LFolderAccess { Owner, Editor, Viewer };
+struct FolderMember {
+    std::string email;
+    LFolderAccess access;
+};
+
+struct LCloudUpload {
+    bool overwrites = false;
+    std::string revision = {};    // replaces this one only
+    std::string* link = nullptr;  // gets the file's page on the web, when the service tells
+};
+
+enum class LCloudScope { OwnFiles, ReadAll, All };  // which files the program may see
+enum class LCloudAccess { Granted, Refused, SignInNeeded };
+
+class LCloudStorage {
+public:
+    explicit LCloudStorage(const LHttpClient& web = {}) : web_(web) {}
+    virtual ~LCloudStorage() = default;
+
+    virtual LResult CheckAuthorization(LTaskContext& task, LCloudAccess& access, LCloudScope scope) = 0;
+    virtual LResult Authorize(LTaskContext& task, LCloudScope scope) = 0;  // in the browser
+    virtual void SignOut() = 0;
+
+    virtual LResult UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+                               const LCloudUpload& options) = 0;
+    virtual LResult DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+                                 const std::string& revision = {}) = 0;
+    virtual LResult DeleteFile(LTaskContext& task, const std::string& path) = 0;
+    virtual LResult ListFolder(LTaskContext& task, const std::string& path, std::vector<RemoteEntry>& entries) = 0;
+
+    // Done: the service has answered. A file that it can't look for isn't one that isn't there.
+    virtual LResult RemoteFileExists(LTaskContext& task, const std::string& path, bool& exists) = 0;
+
+    // Not every service has these.
+    using Entries = std::vector<RemoteEntry>;
+    virtual LResult FolderExists(LTaskContext&, const std::string& /*path*/, bool& /*exists*/) { return Lacks(); }
+    virtual LResult ListFolderByProperty(LTaskContext&, const std::string& /*path*/, const std::string& /*key*/,
+                                         const std::string& /*value*/, Entries&) {
+        return Lacks();
+    }
+    virtual LResult CopyFile(LTaskContext&, const std::string& /*from*/, const std::string& /*to*/) { return Lacks(); }
+    virtual LResult MoveFile(LTaskContext&, const std::string& /*from*/, const std::string& /*to*/) { return Lacks(); }
+    virtual LResult MoveFolder(LTaskContext&, const std::string& /*from*/, const std::string& /*to*/) {
+        return Lacks();
+    }
+    virtual LResult CreateFolder(LTaskContext&, const std::string& /*path*/) { return Lacks(); }
+
+    virtual LResult ShareFolder(LTaskContext&, const std::string& /*path*/, const std::string& /*email*/,
+                                const std::string& /*message*/, LFolderAccess) {
+        return Lacks();
+    }
+    virtual LResult UnshareFolder(LTaskContext&, const std::string& /*path*/, const std::string& /*email*/) {
+        return Lacks();
+    }
+    virtual LResult ListFolderMembers(LTaskContext&, const std::string& /*path*/, std::vector<FolderMember>&) {
+        return Lacks();  // else owners first, viewers last
+    }
+
+    // What others share with the user, and what of it becomes a part of the user's own folders.
+    virtual LResult ListShared(LTaskContext&, Entries&) { return Lacks(); }
+    virtual LResult ListSharedByProperty(LTaskContext&, const std::string& /*key*/, const std::string& /*value*/,
+                                         Entries&) {
+        return Lacks();
+    }
+    virtual LResult AddSharedEntry(LTaskContext&, const RemoteEntry&, const std::string& /*path*/) { return Lacks(); }
+
+    virtual LResult SetEntryProperty(LTaskContext&, const RemoteEntry&, const std::string& /*key*/,
+                                     const std::string& /*value*/) {
+        return Lacks();
+    }
+    virtual LResult SetFileProperty(LTaskContext&, const std::string& /*path*/, const std::string& /*key*/,
+                                    const std::string& /*value*/) {
+        return Lacks();
+    }
+    virtual LResult SetFolderProperty(LTaskContext&, const std::string& /*path*/, const std::string& /*key*/,
+                                      const std::string& /*value*/) {
+        return Lacks();
+    }
+    virtual LResult AddShortcutToEntry(LTaskContext&, const RemoteEntry&, const std::string& /*folder*/) {
+        return Lacks();
+    }
+    virtual LResult AddShortcutToFile(LTaskContext&, const std::string& /*path*/, const std::string& /*folder*/) {
+        return Lacks();
+    }
+    virtual LResult AddShortcutToFolder(LTaskContext&, const std::string& /*path*/, const std::string& /*folder*/) {
+        return Lacks();
+    }
+
+    const std::string& LastError() const { return error_; }
+
+protected:
+    static LResult Lacks() { return LResult::Failed; }
+
+    const LHttpClient web_;
+    std::string error_;
+};
+
+// Before anything else: signs the user in when the service doesn't know them any more.
+LResult ConnectCloud(LTaskContext& task, LCloudStorage& cloud);
+
+void SortMembers(std::vector<FolderMember>& members);  // those with equal access keep their order
+
+// Progress that nobody can measure, as long as it lives.
+class LBusyTask {
+public:
+    explicit LBusyTask(LTaskContext& task) : task_(task) { task_.BeginIndeterminateProgress(); }
+    ~LBusyTask() { task_.EndIndeterminateProgress(); }
+    LBusyTask(const LBusyTask&) = delete;
+    LBusyTask& operator=(const LBusyTask&) = delete;
+
+private:
+    LTaskContext& task_;
+};

@@ -1,0 +1,102 @@
+#include "media/import_sound.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "audio/files/wave.h"
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+class Listening : public LPlainTaskContext {
+public:
+    void SetStatus(const std::string& text) override { said += text; }
+    bool ShouldStop() override { return stops; }
+
+    std::string said;
+    bool stops = false;
+};
+
+}  // namespace
+
+TEST(ImportSoundFile, WhateverTheUserHas) {
+    const std::string folder = ScratchFolder();
+    const struct {
+        const char* name;
+        const char* options;
+    } cases[] = {
+        {"Песня.mp3", ""},
+        {"Песня.FLAC", ""},
+        {"Песня.ogg", "-c:a libvorbis"},
+        {"Песня.opus", "-ar 48000"},
+        {"Песня.m4a", ""},
+        {"Песня.wma", ""},
+        {"Песня.aac", ""},
+        {"Песня.mp2", ""},
+        {"Песня.wv", ""},
+        {"Песня.voc", ""},
+        {"24.wav", "-c:a pcm_s24le"},
+        {"float.wav", "-c:a pcm_f32le"},
+        {"adpcm.wav", "-c:a adpcm_ms"},
+        {"mp3.wav", "-c:a libmp3lame"},
+        {"Песня.caf", ""},
+    };
+    for (const auto& [name, options] : cases) {
+        const std::string path = JoinPath(folder, name);
+        RunTool("ffmpeg -v error -f lavfi -i 'sine=frequency=500:sample_rate=44100:duration=3' -ac 2 " +
+                std::string(options) + " '" + path + "'");
+        Listening task;
+        LSoundSource sound;
+        EXPECT_EQ(ImportSoundFile(task, path, sound), LResult::Done) << name;
+        EXPECT_EQ(task.said, "") << name;
+        ASSERT_TRUE(sound->IsUsable());
+        EXPECT_NEAR(double(sound->GetLength()) / sound->GetSampleRate(), 3, 0.06) << name;
+        std::vector<int32_t> samples(sound->GetChannels() * 1000);
+        sound->SetPosition(sound->GetSampleRate());
+        sound->Read(samples.data(), 1000);
+        EXPECT_GT(*std::ranges::max_element(samples), 20000) << name;
+    }
+}
+
+TEST(ImportSoundFile, SpeechOfTelephones) {
+    std::string amr = "#!AMR\n";
+    for (int i = 0; i < 150; i++) amr += '\x3C' + std::string(31, char(i));  // 20 ms each
+    const std::string path = JoinPath(ScratchFolder(), "a.amr");
+    ASSERT_TRUE(WriteWholeFile(path, amr));
+    Listening task;
+    LSoundSource sound;
+    EXPECT_EQ(ImportSoundFile(task, path, sound), LResult::Done);
+    EXPECT_NEAR(double(sound->GetLength()), 3 * 8000, 400);
+}
+
+TEST(ImportSoundFile, TellsWhatIsWrong) {
+    const std::string folder = ScratchFolder();
+    const struct {
+        const char* name;
+        const char* bytes;
+        const char* message;
+    } cases[] = {
+        {"a.wav", "RIFF\4\0\0\0WAVE", "потому что он поврежден"},
+        {"a.mp3", "no sound at all", "Возможно, он либо поврежден"},
+        {"a.ogg", "no sound at all", "формат файла не поддерживается"},
+        {"a.wav", nullptr, "Убедитесь, что он существует"},
+    };
+    for (const auto& [name, bytes, message] : cases) {
+        const std::string path = JoinPath(folder, name);
+        remove(path.c_str());
+        if (bytes) ASSERT_TRUE(WriteWholeFile(path, std::string(bytes, 12)));
+        Listening task;
+        LSoundSource sound;
+        EXPECT_EQ(ImportSoundFile(task, path, sound), LResult::Failed) << name;
+        EXPECT_FALSE(sound->IsUsable());
+        EXPECT_THAT(task.said, testing::HasSubstr(message));
+    }
+
+    Listening task;
+    task.stops = true;
+    LSoundSource sound;
+    EXPECT_EQ(ImportSoundFile(task, JoinPath(folder, "a.ogg"), sound), LResult::Cancelled);
+    EXPECT_EQ(task.said, "");
+}

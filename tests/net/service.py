@@ -1,0 +1,48 @@
+"""What the pretended services in this folder share: HTTP over TLS, and replies in JSON."""
+import http.server, json, ssl, sys
+
+
+class Refusal(Exception):
+    """ends a request with a status and a JSON reply"""
+
+
+def check(condition, status, reply):
+    if not condition:
+        raise Refusal(status, reply)
+
+
+class Handler(http.server.BaseHTTPRequestHandler):
+    """Calls `answer(method, path)` of its subclass, which returns bytes or what becomes JSON, or raises a Refusal."""
+
+    def log_message(self, *args):
+        pass
+
+    def body(self):
+        data = memoryview(bytearray(int(self.headers["Content-Length"] or 0)))
+        at = 0
+        while at < len(data) and (count := self.rfile.readinto1(data[at:])):
+            at += count
+        return data.obj
+
+    def respond(self):
+        try:
+            status, reply = 200, self.answer(self.command, self.path)
+        except Refusal as refusal:
+            status, reply = refusal.args
+        data = reply if isinstance(reply, (bytes, bytearray)) else json.dumps(reply).encode()
+        self.send_response(status)
+        self.send_header("Content-Length", str(len(data)))
+        self.end_headers()
+        self.wfile.write(data)
+
+    do_GET = do_POST = do_PUT = do_PATCH = do_DELETE = respond
+
+
+def serve(handler):
+    """until the test ends; the last two arguments are the certificate and its key"""
+    server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), handler)
+    context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+    context.load_cert_chain(*sys.argv[-2:])
+    server.socket = context.wrap_socket(server.socket, server_side=True)
+    print(server.server_port, flush=True)
+    server.serve_forever()
