@@ -20,5 +20,6 @@ void SetLibraryDownloader(LLibraryDownloader downloader) { Downloader() = std::m
 LResult FetchLibraryFile(LTaskContext& task, const std::string& name, const std::string& path) {
     const std::string host = ReadSetting("ServiceHosts", "Library");
     if (host.empty()) return CopyFileWithProgress(task, GetResourcesFolder() + "/library" + name, path);
-    return Downloader() ? Downloader()(task, "http://" + host + name, path) : LResult::Failed;
+    const std::string server = host.find("://") == host.npos ? "http://" + host : host;
+    return Downloader() ? Downloader()(task, server + name, path) : LResult::Failed;
 }

@@ -105,6 +105,7 @@ void LSecureSocket::Disconnect() {
     if (tls_) tls_->close();
     tls_ = nullptr;
     socket_.Close();
+    isBroken_ = false;
     buffer_.clear();
     bufferAt_ = 0;
 }
@@ -195,11 +196,19 @@ int LSecureSocket::FillBuffer() {
     return got;
 }
 
+// The system tells only once that a connection is broken; later it looks as if the server had closed it.
 int LSecureSocket::Read(char* to, size_t size) {
-    if (tls_) return tls_->read(to, static_cast<int>(std::min<size_t>(size, INT_MAX)));
+    if (isBroken_) return Broken;
+    const int most = static_cast<int>(std::min<size_t>(size, INT_MAX));
+    const int got = tls_ ? tls_->read(to, most) : ReadPlain(to, most);
+    isBroken_ = got == Broken;
+    return got;
+}
+
+int LSecureSocket::ReadPlain(char* to, int size) {
     ssize_t got;
     do {
-        got = recv(socket_.Get(), to, size, 0);
+        got = recv(socket_.Get(), to, static_cast<size_t>(size), 0);
     } while (got < 0 && errno == EINTR);
     return got >= 0 ? static_cast<int>(got) : errno == EAGAIN ? Again : Broken;
 }

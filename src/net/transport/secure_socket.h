@@ -57,10 +57,12 @@ private:
     LResult Wait(LTaskContext& task, short events, Clock::time_point end);
     int FillBuffer();
     int Read(char* to, size_t size);
+    int ReadPlain(char* to, int size);
     int Write(std::string_view data);
-    LResult Fail(std::string_view reason);  // it goes into a sentence with the host's name: "сервер %s не отвечает"
+    LResult Fail(std::string_view reason);  // "%s" in it stands for the host
 
     LDescriptor socket_;
+    bool isBroken_ = false;
     std::unique_ptr<platform::TlsClient> tls_;
     std::string host_;
     std::string buffer_;  // received and not yet given out, from bufferAt_ on

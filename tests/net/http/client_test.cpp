@@ -38,8 +38,11 @@ size_t FilesIn(const std::string& folder) {
 }  // namespace
 
 // However a reply tells its length, memory and file get the same of it, and a damaged one replaces nothing.
-TEST(HttpClient, ReadsEveryKindOfReply) {
-    const RawServer server;
+class HttpReplies : public testing::TestWithParam<Identity> {};
+INSTANTIATE_TEST_SUITE_P(, HttpReplies, testing::Values(Identity::Plain, Identity::Good));
+
+TEST_P(HttpReplies, AreReadWholeOrNotAtAll) {
+    const RawServer server(GetParam());
     const LHttpClient web = MakeClient();
     const std::string ok = kOk;
     const struct {

@@ -65,3 +65,23 @@ TEST(SecureSocket, ReadsLinesAndForgetsWhatCameInTheClear) {
     EXPECT_EQ(socket.ReceiveLine(task, line, 1000), LResult::Failed);
     EXPECT_EQ(socket.SendAll(task, "PASS secret", 1000), LResult::Failed);
 }
+
+// What looks like a proper end may be the second half of an accident.
+TEST(SecureSocket, TellsABrokenConnectionFromAClosedOne) {
+    for (const bool isBroken : {true, false}) {
+        const RawServer server(Identity::Plain);
+        server.Reply("/talk", isBroken ? "data<reset>" : "data");
+        LPlainTaskContext task;
+        LSecureSocket socket;
+        ASSERT_EQ(socket.Connect(task, server.Host(), 80, 10'000), LResult::Done);
+        ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n", 10'000), LResult::Done);
+        task.Sleep(500);  // all of it has happened
+        std::string got(100, '\0');
+        size_t count = 0, more = 0;
+        EXPECT_EQ(socket.ReceiveSome(task, got.data(), got.size(), count, 10'000), LResult::Done);
+        EXPECT_EQ(got.substr(0, count), "data");
+        EXPECT_EQ(socket.ReceiveSome(task, got.data(), got.size(), more, 10'000),
+                  isBroken ? LResult::Failed : LResult::Done);
+        EXPECT_EQ(more, 0u);
+    }
+}
