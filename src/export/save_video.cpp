@@ -1,6 +1,7 @@
 #include "export/save_video.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
@@ -110,8 +111,8 @@ bool SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& ho
     const MVExportSource source{.size = FitComposition(scene, kDetectedSize),
                                 .frameRate = scene.format.frameRate,
                                 .duration = length > 0 ? length : scene.duration};
-    static const bool arePresetsWritten = (WriteAllPresets(), true);
-    std::ignore = arePresetsWritten;
+    static std::once_flag presetsAreWritten;
+    std::call_once(presetsAreWritten, WriteAllPresets);
     MVExportSettings settings;
     settings.LoadRemembered(session.GetPath().empty() ? kUntitled : FileTitle(session.GetPath()));
     if (destination) settings.destination = *destination;

@@ -93,7 +93,9 @@ TEST_F(ExportWizardTest, ChecksTheFile) {
     EXPECT_TRUE(Run([&](Driver& user) {
         EXPECT_THAT(user.tree({}), HasSubstr("clip 1"));
         for (const std::string& name : {std::string("a/b"), std::string(" "), std::string(300, 'n')}) {
-            enter(user, name);
+            user.key("Ctrl+A");  // the name has the keyboard, also after it was refused
+            user.type(name);
+            EXPECT_THAT(user.tree({}), HasSubstr(name));
             user.key("Return");
             EXPECT_TRUE(platform::modalWindow()) << name;
         }
@@ -107,6 +109,16 @@ TEST_F(ExportWizardTest, ChecksTheFile) {
     }));
     EXPECT_EQ(settings.computer.path, folder + "/clip.mp4");
     EXPECT_EQ(settings.output.kind, LOutputKind::Mp4);
+}
+
+TEST_F(ExportWizardTest, ChecksTheFolder) {
+    settings.computer.path = "/proc/clip.mp4";
+    EXPECT_FALSE(Run([&](Driver& user) {
+        user.key("Return");
+        EXPECT_THAT(user.tree({}), HasSubstr("Указанная папка не может быть записана в:"));
+        user.key("Return");
+        user.key("Escape");
+    }));
 }
 
 // The extension follows the format, and the name gives way to files that are there.

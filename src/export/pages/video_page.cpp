@@ -220,7 +220,7 @@ bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
         const LWindowId self = Id();
         if (question.DoModal(this) != 1 || !FindWindow(self)) return false;
     }
-    // The export reads the preset of this name.
+    // "Другое" has them again the next time.
     if (IsCustom() && !SavePreset(presetList_, kCustomPreset, settings_)) {
         ShowError(this, "Не удалось сохранить настройки видео");
         return false;

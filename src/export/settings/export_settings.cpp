@@ -231,9 +231,10 @@ void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaV
     if (destination == MVDestination::BlurayVideo) return ApplyBluray(settings, format);
 
     const MVDestinationInfo* const info = FindDestination(destination);
-    if (info && info->presetList && !LoadPreset(info->presetList, info->preset(*this), settings) &&
-        output.kind != LOutputKind::None) {
-        settings = output;  // the page has just shown it
+    if (output.kind != LOutputKind::None) {
+        settings = output;
+    } else if (info && info->presetList) {
+        LoadPreset(info->presetList, info->preset(*this), settings);
     }
     switch (destination) {
         case MVDestination::ImageSequence:

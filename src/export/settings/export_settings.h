@@ -21,8 +21,7 @@ inline constexpr char kExportSection[] = "ExportDialog";  // of the settings, wi
 struct MVExportSettings {
     MVDestination destination = MVDestination::Computer;
 
-    // How the film is encoded. Without a kind the page begins with the destination's preset. Afterwards it is what the
-    // page shows; the export itself uses the preset of that name.
+    // How the film is encoded, as the video page leaves it. Without a kind it is the destination's preset that counts.
     LOutputSettings output{.profile = kOutputProfile};
     int lossless = 0;           // 0 no, 1 wanted, 2 this film can't be copied as it is
     bool losslessMode = false;  // nothing but copying is offered
@@ -96,8 +95,7 @@ struct MVExportSettings {
 
     std::string GetDestinationPath() const;  // "": the destination has none
 
-    // What the export runs with: the settings of the destination's preset, and the film's size and rate, which stay as
-    // they are where the preset leaves them open.
+    // What the export runs with. The film's size and rate stay as they are where the settings leave them open.
     void ApplyDestinationPreset(LOutputSettings& settings, LMediaVideoFormat& format) const;
 };
 
