@@ -201,7 +201,10 @@ bool LWizard::ConfirmPage() {
     const Page* const page = GetCurrentPage();
     if (!life || !page) return false;
     GetNativeWindow()->setFocus(nullptr);  // what is being typed counts
-    if (!life || !page->window->OnOK() || !life) return false;
+    if (!life) return false;
+    const bool accepted = page->window->OnOK();
+    if (life && !accepted) FocusPage();  // to mend what was entered
+    if (!life || !accepted) return false;
     page->window->OnPageLeft();
     return static_cast<bool>(life);
 }
