@@ -231,5 +231,6 @@ LResult LHttpClient::Download(LTaskContext& task, const LHttpRequest& request, c
     };
     const LResult result = Run(*this, task, request, reply, store);
     if (result != LResult::Done) return result;
-    return store({}) && isStored(file.Commit()) ? LResult::Done : LResult::Failed;
+    // Waiting for a slow disk would stop the window for seconds; what a power cut takes can be fetched again.
+    return store({}) && isStored(file.Commit(false)) ? LResult::Done : LResult::Failed;
 }
