@@ -3,7 +3,8 @@
 Usage: upload_server.py FILE ACCIDENTS [CERTIFICATE KEY]
 
 ACCIDENTS is a comma-separated list, one for each part that comes: "ok", "503", "403", "drop" (breaks the connection after
-half of the part), "forget" (takes it and breaks the connection before it answers), "stuck" (takes nothing and says so).
+half of the part), "forget" (takes it and breaks the connection before it answers), "stuck" (takes nothing and says so),
+"lose" (forgets all that it had).
 PATCH brings a part, HEAD tells how much is there.
 """
 import http.server, ssl, sys
@@ -36,6 +37,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
                 left -= len(block)
                 if fits and accident in ("ok", "drop", "forget"):
                     file.write(block)
+        if accident == "lose":
+            open(path, "wb").close()
         if accident in ("drop", "forget"):
             self.close_connection = True
         elif accident in ("503", "403"):

@@ -20,28 +20,28 @@ public:
 
     LResult Run(const std::string& path, uint64_t fileSize) {
         LUploadPart part{.fileSize = fileSize};
-        int tries = 0;
-        do {
+        uint64_t farthest = 0;  // a server may also lose what it had
+        for (int tries = 0; tries < policy_.mostTries;) {
             part.size = std::min(policy_.PartSize(), fileSize - part.offset);
-            uint64_t received = part.offset;
+            std::optional<uint64_t> received;
             const LResult result = SendPart(path, part, received);
-            if (result != LResult::Done) return result;
-            if (received > fileSize) return Fail("Сервер сообщил неверный размер файла.");
-            if (received > part.offset || fileSize == 0) {
+            if (result != LResult::Done || received == fileSize) return result;
+            part.offset = received.value_or(part.offset);
+            if (part.offset > fileSize) break;
+            if (part.offset > farthest) {
+                farthest = part.offset;
                 tries = 0;
-            } else if (++tries == policy_.mostTries) {
-                return Fail("Сервер не принимает файл.");
-            } else if (task_.Sleep(policy_.pauseMs)) {
+            } else if (++tries < policy_.mostTries && task_.Sleep(policy_.pauseMs)) {
                 return LResult::Cancelled;
             }
-            part.offset = received;
-        } while (part.offset < fileSize);
-        return LResult::Done;
+        }
+        if (reply_.error.empty()) reply_.error = "Сервер не принимает файл.";
+        return LResult::Failed;
     }
 
 private:
-    // Done also when the part has to be sent once more.
-    LResult SendPart(const std::string& path, const LUploadPart& part, uint64_t& received) {
+    // Done without knowing what the server has received: the part has to be sent once more.
+    LResult SendPart(const std::string& path, const LUploadPart& part, std::optional<uint64_t>& received) {
         const double fileSize = std::max(static_cast<double>(part.fileSize), 1.0);
         LRangeTaskContext task(task_, static_cast<double>(part.offset) / fileSize,
                                static_cast<double>(part.size) / fileSize);
@@ -57,7 +57,7 @@ private:
         return IsTemporary(reply_) ? AskState(part, received) : LResult::Failed;
     }
 
-    LResult AskState(const LUploadPart& part, uint64_t& received) {
+    LResult AskState(const LUploadPart& part, std::optional<uint64_t>& received) {
         const std::optional<LHttpRequest> request = policy_.StateRequest();
         if (!request) return LResult::Done;
         LQuietTaskContext task(task_);
@@ -69,11 +69,6 @@ private:
             reply_ = std::move(state);
         }
         return LResult::Done;
-    }
-
-    LResult Fail(const char* reason) {
-        if (reply_.error.empty()) reply_.error = reason;
-        return LResult::Failed;
     }
 
     LTaskContext& task_;

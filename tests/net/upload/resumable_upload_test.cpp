@@ -22,7 +22,11 @@ public:
         const std::string offset = reply.Header("Upload-Offset");
         return offset.empty() ? std::nullopt : std::optional<uint64_t>(ParseInt64(offset));
     }
-    std::optional<LHttpRequest> StateRequest() override { return LHttpRequest{.method = "HEAD", .url = url_}; }
+    std::optional<LHttpRequest> StateRequest() override {
+        return canBeAsked ? std::optional(LHttpRequest{.method = "HEAD", .url = url_}) : std::nullopt;
+    }
+
+    bool canBeAsked = true;
 
 private:
     const std::string url_;
@@ -45,6 +49,7 @@ TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
         {"drop,drop,drop,drop,drop,drop", UINT64_MAX, LResult::Done},
         {"ok,ok,ok,forget", 300'000, LResult::Done},  // the last part
         {"ok,stuck,stuck,stuck", 300'000, LResult::Failed},
+        {"ok,lose,ok,lose,ok,lose,ok,ok,ok,ok", 300'000, LResult::Failed},
         {"ok,503,503,503", 300'000, LResult::Failed},
         {"403", 300'000, LResult::Failed},
     };
@@ -58,6 +63,16 @@ TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
         EXPECT_EQ(UploadInParts(task, LHttpClient(), film, policy, reply), c.result) << reply.error;
         EXPECT_EQ(ReadWholeFile(arrived) == bytes, c.result == LResult::Done);
         EXPECT_EQ(reply.error.empty(), c.result == LResult::Done);
+    }
+
+    WriteWholeFile(film, "");
+    for (const std::string accidents : {"503,503,503", "503,ok"}) {
+        const Server server("upload_server.py", {arrived, accidents});
+        TestPolicy policy(server.Url("/nowhere"), 300'000);
+        policy.canBeAsked = false;
+        LPlainTaskContext task;
+        LHttpReply reply;
+        EXPECT_EQ(UploadInParts(task, LHttpClient(), film, policy, reply) == LResult::Done, accidents.ends_with("ok"));
     }
     EXPECT_EQ((LUploadPart{300, 100, 1000}.ContentRange()), "bytes 300-399/1000");
 }
