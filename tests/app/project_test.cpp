@@ -6,6 +6,7 @@
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
+#include "corelib/settings/xml_settings.h"
 #include "editor/command_ids.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -226,6 +227,26 @@ TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
         user.click({.tag = 3});
         EXPECT_THAT(Title(), HasSubstr("Сцена для фильма.apj"));
         EXPECT_TRUE(FileExists(path + ".apj"));
+    });
+}
+
+// A scene of another program goes back to it as a film.
+TEST_F(ProjectTest, HandedOverScenesAreExported) {
+    const std::string path = MakeProject(), film = JoinPath(folder_, "Фильм.apng");
+    WriteSetting("ExportDialog", "Computer_FilePath", film);
+    Run({"-open", path}, [&](Driver& user) {
+        user.onMain([&] {
+            MVSourceComposition& scene = *editor_->GetSession().GetScene();
+            scene.duration = 100;
+            scene.aspect = {1, 1};
+            editor_->QueueCommand(kCmdExportToClipvane);
+        });
+        user.settle();
+        EXPECT_THAT(user.tree({}), HasSubstr(".apng"));
+        user.key("Return");
+        EXPECT_TRUE(user.waitFor([&] { return !ReadXmlSetting("SharedExport", "FilePath").empty(); }));
+        EXPECT_EQ(ReadXmlSetting("SharedExport", "FilePath"), JoinPath(folder_, "Сцена.apng"));
+        user.key("Escape");
     });
 }
 

@@ -199,3 +199,35 @@ TEST_F(ExportJobTest, UploadsAreTriedAgain) {
     EXPECT_EQ(job.error, "Нет канала");
     EXPECT_EQ(uploads->path, "");
 }
+
+namespace {
+
+struct FakeDiscs : MVDiscService {
+    std::unique_ptr<LExportPage> MakePage(const MVExportContext&) override { return nullptr; }
+    LResult WriteDisc(LWindow*, MVExportJob&) override { return LResult::Done; }
+};
+
+}  // namespace
+
+TEST_F(ExportJobTest, ADiscImageReplacesNothingUnasked) {
+    const MVExportServices services{.discs = std::make_shared<FakeDiscs>()};
+    settings.destination = MVDestination::DvdVideo;
+    settings.disc.imagePath = folder + "/disc.iso";
+    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
+        MVExportJob job(project, cache, settings);
+        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected); }, script);
+    };
+    run(LResult::Done, [](Driver&) {});
+
+    LFile user;
+    ASSERT_TRUE(user.Open(settings.disc.imagePath, LFile::Update) && user.Lock(true, 0));
+    run(LResult::Cancelled, [](Driver& driver) { driver.key("Escape"); });
+    run(LResult::Done, [&](Driver& driver) {
+        driver.click({.tag = 2});
+        EXPECT_THAT(driver.tree({}), HasSubstr("Не удалось открыть файл для записи"));
+        driver.key("Return");
+        EXPECT_THAT(driver.tree({}), HasSubstr("Не удалось открыть файл для записи"));
+        user.Close();
+        driver.key("Return");
+    });
+}

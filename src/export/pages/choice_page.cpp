@@ -36,10 +36,10 @@ constexpr MVExportChoice kUploads[] = {
     {1406, "Onedrive...", "Экспорт как видео на OneDrive", LPicture::LargeUpload, OneDrive},
 };
 constexpr MVExportQuestion kQuestions[] = {
-    {"Выберите тип экспорта", "finalise_saving", kWays},
-    {"Выберите тип файла", "finalise_saving", kFiles},
-    {"Выберите тип диска с данными", "finalise_saving", kDiscs},
-    {"Выберите куда загружать", "finalise_sharing", kUploads},
+    {"Выберите тип экспорта", 0, "finalise_saving", kWays},
+    {"Выберите тип файла", 0, "finalise_saving", kFiles},
+    {"Выберите тип диска с данными", 10227, "", kDiscs},
+    {"Выберите куда загружать", 0, "finalise_sharing", kUploads},
 };
 
 constexpr double kIndent = UnitX(1.5), kGap = UnitY(0.75);
@@ -102,4 +102,7 @@ void LExportChoicePage::OnCommand(int id, int notifyCode) {
     GetWizard()->NextPage();
 }
 
-void LExportChoicePage::ShowHelp() { OpenHelpTopic(question_.help); }
+void LExportChoicePage::ShowHelp() {
+    if (question_.article) return OpenKnowledgeBaseArticle(question_.article);
+    OpenHelpTopic(question_.topic);
+}

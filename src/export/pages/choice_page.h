@@ -18,7 +18,8 @@ struct MVExportChoice {
 
 struct MVExportQuestion {
     const char* title;
-    const char* help;  // a topic
+    int article;  // of the knowledge base; 0: the topic helps
+    const char* topic;
     std::span<const MVExportChoice> choices;
 };
 
