@@ -9,6 +9,7 @@ files["/don't touch"] = b"mine"
 folders = {"/Много": None}
 shared = {"s1": "Общая", "s2": "Чужая"}  # not added yet
 members, sessions = {}, {}
+busy = ["/busy"]  # a path that can't be written at the first try
 
 
 def metadata(path):
@@ -68,6 +69,8 @@ class Dropbox(Handler):
         if path == "/2/files/upload_session/append_v2":
             return pick(arguments, "close") and None
         check(path == "/2/files/upload_session/finish", 404, {})
+        if busy and arguments["commit"]["path"] == busy[0]:
+            check(not busy.pop(), 503, {})
         return self.commit(*pick(arguments, "commit"), sessions.pop(cursor["session_id"]))
 
     def commit(self, arguments, data):

@@ -25,7 +25,8 @@ public:
             part.size = std::min(policy_.PartSize(), fileSize - part.offset);
             std::optional<uint64_t> received;
             const LResult result = SendPart(path, part, received);
-            if (result != LResult::Done || received == fileSize) return result;
+            // A server that refuses although it has all bytes wants to be told once more that this is the end.
+            if (result != LResult::Done || (received == fileSize && reply_.Succeeded())) return result;
             part.offset = received.value_or(part.offset);
             if (part.offset > fileSize) break;
             if (part.offset > farthest) {
@@ -80,6 +81,7 @@ private:
 }  // namespace
 
 std::string LUploadPart::ContentRange() const {
+    if (size == 0) return FormatString("bytes */%d", fileSize);
     return FormatString("bytes %d-%d/%d", offset, offset + size - 1, fileSize);
 }
 

@@ -130,6 +130,8 @@ TEST_F(DropboxTest, SendsLargeFilesInParts) {
             << cloud_.LastError();
         EXPECT_EQ(Download("/film"), film);
     }
+    EXPECT_EQ(cloud_.UploadFile(task_, "/busy", MakeFile(film), {}), LResult::Done) << cloud_.LastError();
+    EXPECT_EQ(Download("/busy"), film);
     EXPECT_EQ(cloud_.UploadFile(task_, "/film", MakeFile(film), {}), LResult::Failed);
     EXPECT_THAT(cloud_.LastError(), HasSubstr("path/conflict/file"));
 }
