@@ -101,6 +101,7 @@ void LFileExportPage::BuildLayout() {
     notice.AddSpacer({labelWidth + kButtonGap, 0, 0, 0});
     notice.AddLayoutItemsWithGaps({{kNotice, field}, {kOverwrite, {GetButtonWidth(kOverwrite), kRowHeight, 0, 0}}});
     notice.AddSpacer({kButtonGap + kRowHeight, 0, 0, 0});
+    rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
     rows.Add(std::make_unique<WindowItem>(video_));
     SetLayout(std::move(table));
 }
@@ -141,6 +142,9 @@ void LFileExportPage::ShowWhatIsThere() {
     ShowControl(kNotice, exists);
     ShowControl(kOverwrite, exists && !isLocked);
     if (!exists) SetCheck(kOverwrite, false);
+    if (!exists) return;
+    GetLayout()->FindItem(kOverwrite)->visible = !isLocked;  // a long notice takes its room
+    Relayout();
 }
 
 // What the user does
