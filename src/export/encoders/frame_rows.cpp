@@ -29,18 +29,22 @@ int FindShape(LSize size) {
     return 0;
 }
 
+int RoundToEven(double side) {
+    const int whole = static_cast<int>(side + 0.5);
+    return whole + whole % 2;
+}
+
 // Makes the other side fit, or the width itself where the height would become too large.
 void FollowAspect(LOutputSettings& s, int shape, bool widthDrives) {
     s.width = std::clamp(s.width, 1, kLargest.width);
     s.height = std::clamp(s.height, 1, kLargest.height);
     if (!s.keepRatio) return;
     const double ratio = kShapes[shape].ratio;
-    int height = static_cast<int>(s.width / ratio + 0.5);
-    height += height % 2;
+    const int height = RoundToEven(s.width / ratio);
     if (widthDrives && height <= kLargest.height) {
         s.height = height;
     } else {
-        s.width = static_cast<int>(s.height * ratio + 0.5);
+        s.width = std::min(RoundToEven(s.height * ratio), kLargest.width);
     }
 }
 
