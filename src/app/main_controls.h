@@ -28,7 +28,7 @@ public:
     void ShowMediaBin();
     std::vector<MVCommand> ListCommands();
 
-    void ShowComposition(MVSourceComposition*) override {}
+    void ShowComposition(MVSourceComposition*) override { timeline_.ShowStoredComposition(); }
     void ReadTimelineField(const LChunk& field) override { timeline_.ReadStateField(field); }
     void ReadMediaBinField(const LChunk& field) override { bin_.ReadStateField(field); }
     void Refresh(MVSourceComposition*) override {}

@@ -78,9 +78,10 @@ public:
     const MVManagerUndo& GetUndoSteps() const { return undo_; }
     void Undo();
     void Redo();
-    void EndMerging() { merging_ = {}; }  // the next edit is a step of its own, whatever its key
-    void KeepForRecovery();               // before the program ends all at once: waits until the disk has the last edit
-    LNotifier<> willRecord;               // a step is about to be written to the folder of the snapshots
+    bool IsRestoring() const { return isRestoring_; }  // undo or redo is replacing the project
+    void EndMerging() { merging_ = {}; }               // the next edit is a step of its own, whatever its key
+    void KeepForRecovery();  // before the program ends all at once: waits until the disk has the last edit
+    LNotifier<> willRecord;  // a step is about to be written to the folder of the snapshots
 
     // The document as a file
 

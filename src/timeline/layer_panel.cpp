@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
@@ -20,6 +19,7 @@
 #include "timeline/property_numbers.h"
 #include "timeline/row_commands.h"
 #include "timeline/row_painter.h"
+#include "timeline/row_state.h"
 #include "timeline/value_edits.h"
 
 using platform::Point;
@@ -27,7 +27,7 @@ using platform::Rect;
 
 namespace {
 
-enum Field : uint16_t { kElement = 4, kRows = 107, kFolded = 110 };  // of the stored state
+enum Field : uint16_t { kRows = 107, kScrolled };  // of the stored state
 
 constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{237, 59, 31};
 constexpr double kHandle = 5;       // points on both sides of a bar's ends
@@ -413,36 +413,30 @@ void MVPanelComposition::OnRButtonDown(Point at) {
 
 void MVPanelComposition::OnSize(platform::Size) { Invalidate(); }
 
-// Stored state: the unfolded and selected rows are those of the objects in their order.
+// Stored state
+
+void MVPanelComposition::Forget() {
+    unfolded_.clear();
+    lines_.clear();
+}
 
 void MVPanelComposition::WriteState(LChunkFile& file) const {
     const MVSourceComposition* const scene = session_.GetScene();
     if (!scene) return;
-    file.WriteContainer(kRows, [&] {
-        for (const MVObject& object : scene->Objects()) {
-            file.WriteContainer(kElement, [&] { file.WriteByte(kFolded, !IsUnfolded({object.Serial()})); });
-        }
-    });
+    file.WriteContainer(kRows, [&] { WriteRowState(file, *scene, unfolded_); });
+    file.WriteInt32(kScrolled, static_cast<int32_t>(GetVisibleArea().y));
 }
 
-bool MVPanelComposition::ReadStateField(const LChunk& field) {
+void MVPanelComposition::ReadState(const LChunk& state) {
     const MVSourceComposition* const scene = session_.GetScene();
-    if (field.tag != kRows || !scene) return false;
+    if (!scene) return;
     std::set<MVSerial> shown;  // undo doesn't fold what the user has before him
     for (const MVTimelineLine& line : lines_) shown.insert(line.row.object);
-    size_t place = 0;
-    for (const LChunk& row : field) {
-        if (row.tag != kElement || place == scene->GetChildren().size()) continue;
-        const MVRowId object{scene->GetChildren()[place++]->Serial()};
-        if (shown.contains(object.object)) continue;
-        for (const LChunk& part : row) {
-            if (part.tag != kFolded) continue;
-            if (part.Integer()) {
-                unfolded_.erase(object);
-            } else {
-                unfolded_.insert(object);
-            }
-        }
+    std::optional<int64_t> scrolled;
+    for (const LChunk& field : state) {
+        if (field.tag == kRows) ReadRowState(field, *scene, shown, unfolded_);
+        if (field.tag == kScrolled) scrolled = field.Integer();
     }
-    return true;
+    Rebuild();
+    if (shown.empty()) ScrollTo({0, static_cast<double>(scrolled.value_or(0))});
 }

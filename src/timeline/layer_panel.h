@@ -44,8 +44,9 @@ public:
     // Of the ends and keys of objects that aren't selected, in the time of the composition.
     std::vector<int64_t> CollectSnapTimes() const;
 
+    void Forget();  // another project comes
     void WriteState(LChunkFile& file) const;
-    bool ReadStateField(const LChunk& field);  // false: it is somebody else's
+    void ReadState(const LChunk& state);
 
 protected:
     void Paint(LPaintContext& context) override;

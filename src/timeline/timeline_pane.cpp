@@ -68,7 +68,13 @@ constexpr Button kRightButtons[] = {
     {kMoveUp, LPicture::MoveUp, "Переместить объект вверх", false},
 };
 
-enum Field : uint16_t { kRulerState = 104, kComposition = 105, kRowsState = 106 };
+enum Field : uint16_t {
+    kRulerState = 104,
+    kComposition,
+    kRowsState,
+    kCurvesState = 129,
+    kCurvesAreOpen,
+};
 
 const char* GetCurvesCaption(bool isOpen) {  // of what opens or closes them
     return isOpen ? "Закрыть редактор кривых" : "Открыть редактор кривых для выбранных ключей анимации";
@@ -99,7 +105,12 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
     });
     askingWhetherUnfolded_ = session.requests.Take<editor::AskWhetherUnfolded>(
         [this](const editor::AskWhetherUnfolded& question) { *question.answer = rows_.IsUnfolded({question.object}); });
-    projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] { ruler_.bookmarks.clear(); });
+    projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
+        ruler_.bookmarks.clear();
+        if (session_.IsRestoring()) return;
+        shown_ = 0;
+        rows_.Forget();
+    });
     zoomBar_.getCurrentTime = [this] { return session_.GetScene() ? session_.GetScene()->currentTime : 0; };
 }
 
@@ -158,9 +169,8 @@ void MVControlComposition::Layout(platform::Rect area) {
 
 void MVControlComposition::ShowChange(const MVChange& change) {
     const MVSourceComposition* const scene = session_.GetScene();
-    const MVSerial serial = scene ? scene->Serial() : 0;
-    if (std::exchange(shown_, serial) != serial) {
-        scale_ = {.width = scale_.width};
+    if (shown_ != (scene ? scene->Serial() : 0)) {
+        BindComposition();
         rows_.Rebuild();
     }
     if (scene && change.kind >= MVChange::Object) scale_.SetDuration(scene->duration, scene->format.frameRate);
@@ -169,6 +179,13 @@ void MVControlComposition::ShowChange(const MVChange& change) {
     if (change.kind == MVChange::Time) return;
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
     if (IsCreated()) UpdateControls();
+}
+
+void MVControlComposition::BindComposition() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    shown_ = scene ? scene->Serial() : 0;
+    scale_ = {.width = scale_.width};
+    if (scene) scale_.SetDuration(scene->duration, scene->format.frameRate);
 }
 
 void MVControlComposition::ShowScale() {
@@ -343,13 +360,28 @@ void MVControlComposition::WriteState(LChunkFile& file) const {
     file.WriteInt64(kComposition, shown_);
     file.WriteContainer(kRulerState, [&] { ruler_.WriteState(file); });
     file.WriteContainer(kRowsState, [&] { rows_.WriteState(file); });
+    file.WriteContainer(kCurvesState, [&] { file.WriteByte(kCurvesAreOpen, IsChecked(kCurveEditor)); });
+}
+
+void MVControlComposition::ShowStoredComposition() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVSerial serial = scene ? scene->Serial() : 0;
+    keepsView_ = session_.IsRestoring() && serial == shown_;
+    if (!keepsView_) BindComposition();
 }
 
 void MVControlComposition::ReadStateField(const LChunk& field) {
     if (field.tag == kRulerState) {
+        const MVTimeScale before = scale_;
         ruler_.bookmarks.clear();
         for (const LChunk& part : field) ruler_.ReadStateField(part);
+        if (keepsView_) scale_ = before;
+        scale_.Show(scale_.start, scale_.end);  // whatever the file says
     } else if (field.tag == kRowsState) {
-        for (const LChunk& part : field) rows_.ReadStateField(part);
+        rows_.ReadState(field);
+    } else if (field.tag == kCurvesState && !keepsView_) {
+        for (const LChunk& part : field) {
+            if (part.tag == kCurvesAreOpen) ShowCurves(part.Integer());
+        }
     }
 }

@@ -18,13 +18,15 @@ public:
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
 
+    void ShowStoredComposition();  // a project has been read; what the file says of the pane comes next
     void WriteState(LChunkFile& file) const;
     void ReadStateField(const LChunk& field);
 
 private:
     void ShowChange(const MVChange& change);
-    void ShowScale();     // everywhere
-    void ShowToolTips();  // of the buttons that say what a click does
+    void BindComposition();  // the active one, all of it in view
+    void ShowScale();        // everywhere
+    void ShowToolTips();     // of the buttons that say what a click does
     void ShowCurves(bool show);
     void ShowRulerMenu(int bookmark);
     void EditBookmark(int bookmark);  // -1: a new one, where the menu was opened
@@ -43,6 +45,7 @@ private:
     LTimelinePanel zoomBar_{scale_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
+    bool keepsView_ = false;  // undo is reading: what shows of the time and the rows stays
     LConnection unfolding_, askingWhetherUnfolded_, askingForTime_, hinting_, projectReplaced_;
     MVPaneRefresh refresh_;
 };

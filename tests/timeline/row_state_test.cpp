@@ -1,0 +1,61 @@
+#include "timeline/row_state.h"
+
+#include <gmock/gmock.h>
+
+#include "effects/records/object_effects.h"
+
+class RowState : public testing::Test {
+protected:
+    RowState() {
+        RegisterEffects();
+        for (const char* name : {"первый", "второй"}) {
+            MVObject& object = scene.AppendChild(std::make_unique<MVObjectNull>(name));
+            for (int i = 0; i < 2; ++i) object.GetEffects().AppendChild(CloneEffectParams(EffectSepia));
+            object.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "Маска"));
+        }
+        first = scene.GetChildren()[0]->Serial();
+        second = scene.GetChildren()[1]->Serial();
+    }
+
+    MVUnfoldedRows read(const std::string& file, const std::set<MVSerial>& except = {}) {
+        LChunkReader reader;
+        EXPECT_TRUE(reader.Open(file, 1));
+        MVUnfoldedRows unfolded;
+        for (const LChunk& rows : reader.Root()) ReadRowState(rows, scene, except, unfolded);
+        return unfolded;
+    }
+
+    MVSourceComposition scene;
+    MVSerial first = 0, second = 0;
+    LChunkFile file{1, 1};
+};
+
+TEST_F(RowState, ComesBack) {
+    const MVUnfoldedRows unfolded = {{first},
+                                     {first, MVRowId::Effects},
+                                     {first, MVRowId::Effect, 1},
+                                     {second, MVRowId::Masks},
+                                     {second, MVRowId::Mask, 0}};
+    file.WriteContainer(107, [&] { WriteRowState(file, scene, unfolded); });
+    const std::string stored = file.Finish();
+    EXPECT_EQ(read(stored), unfolded);
+    EXPECT_EQ(read(stored, {first}), MVUnfoldedRows({{second, MVRowId::Masks}, {second, MVRowId::Mask, 0}}));
+    scene.TakeChild(*scene.GetChildren()[1]);
+    EXPECT_EQ(read(stored).size(), 3U) << "a row too many";
+}
+
+TEST_F(RowState, SurvivesDamage) {
+    file.WriteContainer(107, [&] {
+        file.WriteByte(4, 0);  // no row
+        file.WriteString(99, "?");
+        file.WriteContainer(4, [&] {
+            file.WriteString(113, "no group");
+            file.WriteContainer(116, [&] {
+                file.WriteContainer(119, [&] {
+                    for (int i = 0; i < 3; ++i) file.WriteContainer(4, [&] { file.WriteInt64(110, 1); });
+                });
+            });
+        });
+    });
+    EXPECT_EQ(read(file.Finish()), MVUnfoldedRows());
+}
