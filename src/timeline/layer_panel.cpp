@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "corelib/files/path.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "editor/commands/edit_commands.h"
@@ -57,6 +58,8 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
           if (change.kind == MVChange::Replaced) valueEdit_.Cancel();
           if (change.kind >= MVChange::Selection) {  // which names count to
               Rebuild();
+          } else if (change.kind == MVChange::Time) {
+              ShowTime();
           } else {
               Invalidate();
           }
@@ -90,7 +93,21 @@ void MVPanelComposition::Rebuild() {
     tops_.assign(1, 0);
     for (const MVTimelineLine& line : lines_) tops_.push_back(tops_.back() + line.height * kTimelineLineHeight);
     SetContentSize({0, tops_.back()});
+    FindMissingFiles();
     Invalidate();
+}
+
+void MVPanelComposition::FindMissingFiles() {
+    constexpr std::chrono::seconds kRest(1);  // a drag changes objects all the time, and disks can be far away
+    const auto now = std::chrono::steady_clock::now();
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || now - lookedForFiles_ < kRest) return;
+    lookedForFiles_ = now;
+    missing_.clear();
+    for (const MVObject& object : scene->Objects()) {
+        const auto* const source = dynamic_cast<const MVMediaSource*>(object.GetSource());
+        if (source && !FileExists(source->path)) missing_.insert(object.Serial());
+    }
 }
 
 void MVPanelComposition::Unfold(const MVRowId& row, bool unfold) {
@@ -156,7 +173,10 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     context.FillRect(kBackground, dirty.x, dirty.y, dirty.w, dirty.h);
     const MVSourceComposition* const scene = session_.GetScene();
     if (!scene || lines_.empty()) return PaintHint(context);
-    MVRowPainter painter(context, *scene, scale_);
+    MVRowPainter painter(context, *scene, scale_, dirty);
+    painter.isFileMissing = [this](const MVObject& object) { return missing_.contains(object.Serial()); };
+    cursorX_ = MVRowPainter::GetCursorX(scale_, scene->currentTime);
+    if (dirty.x < kTimelineCaptionWidth) valuesTime_ = scene->currentTime;
     const auto first = std::ranges::upper_bound(tops_, dirty.y) - tops_.begin() - 1;
     for (auto line = static_cast<size_t>(std::max<ptrdiff_t>(first, 0)); line < lines_.size(); ++line) {
         if (tops_[line] >= dirty.bottom()) break;
@@ -165,6 +185,19 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     painter.PaintCursor(tops_.back());
     if (drop_) context.FillRect(kDropMark, 0, drop_->y - 1, GetWidth(), 2);
     if (gesture_) gesture_.Get()->Paint(context);
+}
+
+// While the film plays only its line moves with each frame, and the values follow in larger steps.
+void MVPanelComposition::ShowTime() {
+    constexpr int64_t kValuesStep = 100;  // milliseconds
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    const bool showsValues = std::abs(scene->currentTime - valuesTime_) >= kValuesStep;
+    if (showsValues || !session_.GetPlayback().IsPlaying()) return Invalidate();
+    const Rect shown = GetVisibleArea();
+    for (const double x : {cursorX_, MVRowPainter::GetCursorX(scale_, scene->currentTime)}) {
+        Invalidate({x, shown.y, 1, shown.h});
+    }
 }
 
 void MVPanelComposition::PaintHint(LPaintContext& context) const {
@@ -201,6 +234,7 @@ void MVPanelComposition::OnLButtonDown(Point at) {
         case MVLineSpot::Track: return PressTrack(*hit, pointer);
         case MVLineSpot::Name:
         case MVLineSpot::None:
+            if (!line.IsRow() && hit->spot == MVLineSpot::None) return ClickBesideName(session_);
             if (!line.IsRow()) return ClickLine(session_, line, pointer);
             [[fallthrough]];
         case MVLineSpot::ParentButton: pressed_ = Press{line, hit->spot, pointer}; return SetCapture();
@@ -225,6 +259,7 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     } else if (const auto part = FindBarPart(*object, scale_, hit.at.x);
                part && line.IsRow() && line.row.kind == MVRowId::Object) {
         SelectForDrag(session_, *object, pointer);
+        draggedBar_ = object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();
         snapTimes.insert(snapTimes.end(), {0, session_.GetScene()->currentTime});
         gesture = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
@@ -249,7 +284,20 @@ void MVPanelComposition::MoveGesture() {
     Invalidate();
 }
 
+void MVPanelComposition::OnMouseLeave() {
+    tip_.Hide();
+    ShowHoveredObject(session_, 0);
+}
+
+void MVPanelComposition::ShowDuration(MVSerial serial) {
+    const MVObject* const object = session_.GetScene() ? session_.GetScene()->FindObject(serial) : nullptr;
+    if (!object) return tip_.Hide();
+    const Point pointer = platform::pointer();
+    tip_.ShowAtPoint(*GetView(), FormatMillisecondsText(object->duration), {pointer.x, pointer.y + UnitY(1.23)});
+}
+
 void MVPanelComposition::OnCaptureLost() {
+    draggedBar_ = 0;
     pressed_.reset();
     edgeScroll_.Stop();
     gesture_.Cancel();
@@ -328,7 +376,7 @@ void MVPanelComposition::CommitField() {
     if (!valueEdit_.IsEditing()) return;
     if (typedNumber_ == kTypedName) {
         const std::string name = valueEdit_.CommitText();
-        if (!name.empty() && name != typedLine_.caption) RenameObject(session_, typedLine_.row.object, name);
+        if (!name.empty() && name != typedLine_.caption) RenameRow(session_, typedLine_.row, name);
         return;
     }
     double number = std::nan("");
@@ -345,14 +393,19 @@ void MVPanelComposition::OnMouseMove(Point at) {
     if (gesture_) {
         draggedTo_ = at;
         if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
-        return MoveGesture();
+        MoveGesture();
+        return ShowDuration(draggedBar_);
     }
     const auto hit = HitTest(at);
     const MVObject* const object =
         hit && session_.GetScene() ? session_.GetScene()->FindObject(lines_[hit->line].row.object) : nullptr;
     const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
     const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
-    GetView()->setToolTip(object ? GetSpotToolTip(*session_.GetScene(), lines_[hit->line], hit->spot) : "");
+    ShowDuration(part ? object->Serial() : 0);
+    const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
+    GetView()->setToolTip(isOnFold ? (IsUnfolded(lines_[hit->line].row) ? "Свернуть" : "Развернуть")
+                          : object ? GetSpotToolTip(*session_.GetScene(), lines_[hit->line], hit->spot)
+                                   : "");
     const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
     SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
     ShowHoveredObject(session_, object ? object->Serial() : 0);
@@ -362,6 +415,7 @@ void MVPanelComposition::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     if (pressed_) return ClickPressed();
     edgeScroll_.Stop();
+    draggedBar_ = 0;
     gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
     SetCursor(platform::Cursor::Arrow);
     Invalidate();
@@ -376,7 +430,7 @@ void MVPanelComposition::OnLButtonDblClk(Point at) {
     if (!object || object->Has(MVObject::Locked)) return;
     if (!line.IsRow()) {
         if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
-    } else if (line.row.kind == MVRowId::Object) {
+    } else if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Mask) {
         TypeName(hit->line);
     } else {
         Unfold(line.row, !IsUnfolded(line.row));

@@ -2,6 +2,7 @@
 // all and takes the mouse; what a drag does is up to its gesture.
 #pragma once
 
+#include <chrono>
 #include <optional>
 
 #include "corelib/files/chunk_file.h"
@@ -11,6 +12,7 @@
 #include "editor_dialogs/inline_value_edit.h"
 #include "gui/input/drag.h"
 #include "gui/paint/scroll_paint_control.h"
+#include "gui/tool_tip.h"
 #include "timeline/edge_scroll.h"
 #include "timeline/key_commands.h"
 #include "timeline/row_drops.h"
@@ -53,7 +55,7 @@ protected:
     void OnSize(platform::Size) override;
     void OnScroll() override { CommitField(); }
     void OnMouseMove(platform::Point at) override;
-    void OnMouseLeave() override { ShowHoveredObject(session_, 0); }
+    void OnMouseLeave() override;
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonDblClk(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override;
@@ -71,6 +73,9 @@ private:
     double GetTop(size_t line) const { return tops_[line]; }
     void ShowEffect(const MVRowId& effect);  // with its values
     void PressTrack(const Hit& hit, const MVPointer& pointer);
+    void ShowTime();
+    void FindMissingFiles();
+    void ShowDuration(MVSerial object);  // beside the pointer; 0: of none
     void ClickPressed();
     void DragPressed();
     void ShowDrop(const std::optional<MVRowDrop>& drop);
@@ -86,10 +91,16 @@ private:
     MVTimeScale& scale_;
     MVUnfoldedRows unfolded_;
     std::vector<MVTimelineLine> lines_;
-    std::vector<double> tops_;  // of each line, and the end of the last one
+    std::vector<double> tops_;    // of each line, and the end of the last one
+    std::set<MVSerial> missing_;  // objects whose file isn't there
+    std::chrono::steady_clock::time_point lookedForFiles_;
+    double cursorX_ = 0;       // as it was painted last
+    int64_t valuesTime_ = -1;  // that the values were painted for
     MVGestureHolder gesture_;
     double gestureLeft_ = 0;
     platform::Point draggedTo_;
+    MVSerial draggedBar_ = 0;  // its object
+    LToolTip tip_;
     struct Press {  // on a caption: a click or the start of a drag
         MVTimelineLine line;
         MVLineSpot spot = MVLineSpot::None;

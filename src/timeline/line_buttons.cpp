@@ -15,6 +15,8 @@ constexpr ToolTip kToolTips[] = {
     {MVLineSpot::SoundToggle, "Отключить объект", "Включить объект"},
     {MVLineSpot::SoloToggle, "Отключить соло", "Включить соло"},
     {MVLineSpot::LockToggle, "Разблокировать объект", "Заблокировать объект"},
+    {MVLineSpot::ParentButton, "Щелкните или перетащите, чтобы назначить родителя.",
+     "Щелкните или перетащите, чтобы назначить родителя."},
     {MVLineSpot::PreviousKey, "Предыдущий ключ (Shift+<)", "Предыдущий ключ (Shift+<)"},
     {MVLineSpot::ToggleKey, "Удалить ключ", "Новый ключ"},
     {MVLineSpot::NextKey, "Следующий ключ (Shift+>)", "Следующий ключ (Shift+>)"},
@@ -31,6 +33,11 @@ const MVAnimationBase* FindParameter(const MVObject& object, const MVTimelineLin
 
 }  // namespace
 
+bool IsActive(const MVObject& object) {
+    const bool isSeen = object.Type() != MVNodeType::SoundObject && !object.Has(MVObject::Hidden);
+    return isSeen || (object.HasSound() && !object.Has(MVObject::Muted));
+}
+
 bool HasButton(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button) {
     const MVObject* const object = scene.FindObject(line.row.object);
     if (!object || GetSpotRect(line, button).empty()) return false;
@@ -43,6 +50,19 @@ bool HasButton(const MVSourceComposition& scene, const MVTimelineLine& line, MVL
             const MVAnimationBase* const parameter = FindParameter(*object, line);
             return parameter && parameter->allowsKeys;
         }
+        default: return true;
+    }
+}
+
+// What another object's solo hides can't be hidden once more, but shown again.
+bool IsButtonEnabled(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button) {
+    const MVObject* const object = scene.FindObject(line.row.object);
+    if (!object) return false;
+    switch (button) {
+        case MVLineSpot::VisibilityToggle: return object->Has(MVObject::Hidden) || scene.IsObjectVisible(*object);
+        case MVLineSpot::SoundToggle: return object->Has(MVObject::Muted) || scene.IsObjectAudible(*object);
+        case MVLineSpot::SoloToggle: return IsActive(*object);
+        case MVLineSpot::Fold: return !object->Has(MVObject::Locked);
         default: return true;
     }
 }

@@ -4,6 +4,9 @@
 
 #include "timeline/row_layout.h"
 
+bool IsActive(const MVObject& object);  // it can be seen or heard
+
 bool HasButton(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
+bool IsButtonEnabled(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
 bool IsButtonOn(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
 const char* GetSpotToolTip(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot spot);  // "": none

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
+#include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
 #include "timeline/key_commands.h"
 #include "timeline/line_buttons.h"
@@ -69,32 +71,51 @@ void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineL
     session.Notify({MVChange::Selection, object.Serial()});
 }
 
-template <class Part>
-void SelectParts(Part parts, const MVModelNode* only) {
-    for (auto& part : parts) part.selected = !only || &part == only;
+// Of all masks of the object, or of one. False when none was selected.
+bool DeselectVertices(MVEditorSession& session, MVObject& object, const MVModelNode* only) {
+    const auto hasSelected = [&](const MVMask& mask) {
+        return (!only || &mask == only) && mask.GetVertexPath().HasSelectedVertices();
+    };
+    if (std::ranges::none_of(object.GetMasks().Masks(), hasSelected)) return false;
+    MVEdit edit(session, "Снять выделение вершины");
+    edit.ChangeScene(MVChange::Selection);
+    for (MVMask& mask : object.GetMasks().Masks()) {
+        if (hasSelected(mask)) mask.GetVertexPath().SelectAllVertices(false);
+    }
+    return true;
 }
 
+// One effect or mask, or all masks, or the effects without any of them.
 void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) {
     const bool isMask = row.kind == MVRowId::Masks || row.kind == MVRowId::Mask;
     const bool isWhole = row.kind == MVRowId::Masks || row.kind == MVRowId::Effects;
     const MVModelNode* const part = isWhole ? nullptr : FindRowNode(*session.GetScene(), row);
-    MVEdit edit(session, isMask ? "Выбрать маски" : "Выбрать эффекты");
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
-    scene.DeselectAllKeys();
-    scene.SelectObject(object, isMask ? MVSelectionMode::Masks : MVSelectionMode::Effects);
-    if (isMask) {
-        SelectParts(object.GetMasks().Masks(), part);
-    } else {
-        for (MVEffect& effect : object.GetEffects().Effects()) effect.selected = &effect == part;
+    if (!isWhole && !part) return;
+    const auto isChosen = [&](const MVModelNode& each) { return isWhole ? isMask : &each == part; };
+    const MVSelectionMode mode = isMask ? MVSelectionMode::Masks : MVSelectionMode::Effects;
+
+    const bool wereVertices = isMask && DeselectVertices(session, object, part);
+    const MVSourceComposition& shown = *session.GetScene();
+    const auto isAsBefore = [&](const auto& each) { return each.selected == isChosen(each); };
+    if (shown.GetSelectionMode() == mode && shown.GetEditedObject() == &object &&
+        (isMask ? std::ranges::all_of(object.GetMasks().Masks(), isAsBefore)
+                : std::ranges::all_of(object.GetEffects().Effects(), isAsBefore))) {
+        return;
     }
+    const char* const name =
+        isMask ? (isWhole ? "Выбрать маски" : "Выбрать маску") : (isWhole ? "Выбрать эффекты" : "Выбрать эффект");
+    std::optional<MVEdit> edit;
+    if (!wereVertices) edit.emplace(session, name).ChangeScene(MVChange::Selection);  // else it belongs to that step
+    MVSourceComposition& scene = *session.GetScene();
+    scene.DeselectAllKeys();
+    scene.SelectObject(object, mode);
+    for (MVMask& mask : object.GetMasks().Masks()) mask.selected = isMask ? isChosen(mask) : mask.selected;
+    for (MVEffect& effect : object.GetEffects().Effects())
+        effect.selected = isMask ? effect.selected : isChosen(effect);
+    if (wereVertices) session.Notify({MVChange::Selection, object.Serial()});
 }
 
 // Buttons
-
-bool IsActive(const MVObject& object) {  // it can be seen or heard
-    const bool isSeen = object.Type() != MVNodeType::SoundObject && !object.Has(MVObject::Hidden);
-    return isSeen || (object.HasSound() && !object.Has(MVObject::Muted));
-}
 
 void ToggleFlag(MVEditorSession& session, MVObject& clicked, MVObject::Flags flag, const char* undoName) {
     MVEdit edit(session, undoName);
@@ -124,6 +145,15 @@ void ToggleGroup(MVEditorSession& session, MVObject& object, MVRowId::Kind kind)
 
 }  // namespace
 
+void ClickBesideName(MVEditorSession& session) {
+    MVSourceComposition& scene = *session.GetScene();
+    if (scene.HasSelectedKeys()) {
+        MVEdit(session, "Удалить выделение ключа анимации").ChangeScene(MVChange::Selection).DeselectAllKeys();
+    }
+    scene.SetEditedProperty(nullptr);
+    session.Notify({MVChange::Selection});
+}
+
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer) {
     MVObject* const object = session.GetScene()->FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
@@ -135,9 +165,19 @@ void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPoi
     }
 }
 
+void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name) {
+    if (row.kind == MVRowId::Object) return RenameObject(session, row.object, name);
+    MVModelNode* const node = session.GetScene() ? FindRowNode(*session.GetScene(), row) : nullptr;
+    if (!node || row.kind != MVRowId::Mask) return;
+    MVEdit edit(session, "Переименовать маску");
+    edit.ChangeScene(MVChange::Selection);  // it looks the same
+    static_cast<MVMask&>(*node).name = name;
+}
+
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
     MVObject* const object = session.GetScene()->FindObject(line.row.object);
-    if (!object || !HasButton(*session.GetScene(), line, button)) return;
+    const MVSourceComposition& scene = *session.GetScene();
+    if (!object || !HasButton(scene, line, button) || !IsButtonEnabled(scene, line, button)) return;
     switch (button) {
         case MVLineSpot::VisibilityToggle:
             return ToggleFlag(session, *object, MVObject::Hidden, "Переключить видимость");

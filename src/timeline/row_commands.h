@@ -12,6 +12,10 @@
 // clicked one, Command adds or removes one.
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer);
 
+void ClickBesideName(MVEditorSession& session);  // of a property: no key and no property stays selected
+
+void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name);  // an object or a mask
+
 // One of the small buttons. What shows or hides an object does so for all selected ones when it is one of them.
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button);
 

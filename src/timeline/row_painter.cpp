@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "corelib/settings/variants.h"
+#include "corelib/text/format.h"
 #include "editor_dialogs/row_buttons.h"
 #include "gui/paint/picture_ids.h"
 #include "timeline/key_commands.h"
@@ -18,7 +19,7 @@ constexpr LGuiColor kLine{255, 255, 255}, kAnimated{255, 224, 224}, kSelectedLin
 constexpr LGuiColor kGrid{227, 230, 235}, kText{31, 35, 41}, kQuietText{99, 107, 120}, kLockedText{160, 166, 176};
 constexpr LGuiColor kAccent{43, 107, 227}, kCursor{237, 59, 31};
 constexpr LGuiColor kKey{78, 86, 99}, kSelectedKey{255, 200, 0}, kKeyOutline{255, 255, 255};
-constexpr LGuiColor kTrimmed{203, 208, 216};
+constexpr LGuiColor kTrimmed{203, 208, 216}, kMissing{200, 30, 20};
 constexpr double kBarRadius = 3;
 
 struct BarColor {
@@ -57,23 +58,35 @@ MVBarExtent GetBarExtent(const MVObject& object, const MVTimeScale& scale) {
 }
 
 void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width) {
-    const MVObject* const object = scene_.FindObject(line.row.object);
-    if (!object) return;
+    if (!object_ || object_->Serial() != line.row.object) object_ = scene_.FindObject(line.row.object);
+    if (!object_) return;
     const double height = line.height * kTimelineLineHeight;
+    const bool isObject = line.IsRow() && line.row.kind == MVRowId::Object;
+    auto* const parameter =
+        line.IsRow() ? nullptr : As<MVAnimationBase>(const_cast<MVModelNode*>(object_->FindBySerial(line.parameter)));
     context_.PushTransform();
     context_.Translate(0, y);
-    const bool isSelected = line.IsRow() && line.row.kind == MVRowId::Object && object->selected;
-    context_.FillRect(isSelected ? kSelectedLine : kLine, 0, 0, width, height);
-    if (!line.IsRow()) {
-        PaintProperty(line, *object, width);
-    } else if (line.row.kind == MVRowId::Object) {
-        PaintObjectLine(line, *object, width);
-    } else {
-        PaintCaption(line, kQuietText);
+    context_.FillRect(isObject && object_->selected       ? kSelectedLine
+                      : parameter && parameter->HasKeys() ? kAnimated
+                                                          : kLine,
+                      0, 0, width, height);
+    if (showsCaptions_) {
+        if (parameter) {
+            PaintProperty(line, *object_, *parameter);
+        } else if (isObject) {
+            PaintObjectLine(line, *object_);
+        } else {
+            PaintCaption(line, kQuietText);
+        }
+        if (line.IsRow() && line.row.kind != MVRowId::Sound) PaintFold(line, isUnfolded);
+        if (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Masks) {
+            PaintButton(line, MVLineSpot::GroupToggle, LPicture::Visible, LPicture::Hidden);
+        }
     }
-    if (line.IsRow() && line.row.kind != MVRowId::Sound) PaintFold(line, isUnfolded);
-    if (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Masks) {
-        PaintButton(line, MVLineSpot::GroupToggle, LPicture::Visible, LPicture::Hidden);
+    if (showsTrack_ && (isObject || parameter)) {
+        context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
+        isObject ? PaintBar(*object_, width) : PaintKeys(*object_, *parameter, width);
+        context_.ResetClip();
     }
     context_.FillRect(kGrid, 0, height - 1, width, 1);
     context_.FillRect(kGrid, kTimelineCaptionWidth - 1, 0, 1, height);
@@ -81,7 +94,8 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
 }
 
 void MVRowPainter::PaintFold(const MVTimelineLine& line, bool isUnfolded) {
-    PaintToggle(line, MVLineSpot::Fold, LPicture::RowUnfolded, LPicture::RowFolded, isUnfolded);
+    PaintToggle(line, MVLineSpot::Fold, LPicture::RowUnfolded, LPicture::RowFolded, isUnfolded,
+                IsButtonEnabled(scene_, line, MVLineSpot::Fold));
 }
 
 void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
@@ -91,7 +105,8 @@ void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int 
 
 void MVRowPainter::PaintButton(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture) {
     if (HasButton(scene_, line, spot)) {
-        PaintToggle(line, spot, onPicture, offPicture, IsButtonOn(scene_, line, spot));
+        PaintToggle(line, spot, onPicture, offPicture, IsButtonOn(scene_, line, spot),
+                    IsButtonEnabled(scene_, line, spot));
     }
 }
 
@@ -102,16 +117,17 @@ void MVRowPainter::PaintCaption(const MVTimelineLine& line, LGuiColor color) {
                                place.x, place.y, place.w, place.h);
 }
 
-void MVRowPainter::PaintObjectLine(const MVTimelineLine& line, const MVObject& object, double width) {
+void MVRowPainter::PaintObjectLine(const MVTimelineLine& line, const MVObject& object) {
     PaintCaption(line, object.Has(MVObject::Locked) ? kLockedText : kText);
     PaintButton(line, MVLineSpot::SoundToggle, LPicture::SoundOn, LPicture::SoundOff);
     PaintButton(line, MVLineSpot::VisibilityToggle, LPicture::Visible, LPicture::Hidden);
     PaintButton(line, MVLineSpot::SoloToggle, LPicture::SoloOn, LPicture::SoloOff);
     PaintButton(line, MVLineSpot::LockToggle, LPicture::Locked, LPicture::Unlocked);
     PaintButton(line, MVLineSpot::ParentButton, LPicture::ParentLink, LPicture::ParentLink);
+}
 
+void MVRowPainter::PaintBar(const MVObject& object, double width) {
     const MVBarExtent bar = GetBarExtent(object, scale_);
-    context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
     const double top = 2, height = kTimelineLineHeight - 5;
     if (bar.mediaLeft < bar.left || bar.mediaRight > bar.right) {
         context_.FillRoundRect(SolidBrush(kTrimmed), bar.mediaLeft, top, bar.mediaRight - bar.mediaLeft, height,
@@ -121,31 +137,34 @@ void MVRowPainter::PaintObjectLine(const MVTimelineLine& line, const MVObject& o
     context_.SetOpacity(object.Has(MVObject::Locked) ? 0.5 : 1);
     context_.FillRoundRect(SolidBrush(color), bar.left, top, std::max(bar.right - bar.left, 2.0), height, kBarRadius);
     context_.SetOpacity(1);
-    context_.ResetClip();
+    if (!isFileMissing || !isFileMissing(object)) return;
+    constexpr double kGap = 6;
+    const double left = std::max(bar.left, kTimelineCaptionWidth) + kGap;
+    const std::string& path = static_cast<const MVMediaSource*>(object.GetSource())->path;
+    context_.SetTextColor(kMissing);
+    context_.DrawTextFormatted(FormatString("Отсутствует источник файлов: %s", path),
+                               {.valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis}, left, top,
+                               width - left, height);
 }
 
-void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& object, double width) {
-    const auto* const parameter = As<MVAnimationBase>(object.FindBySerial(line.parameter));
-    if (!parameter) return;
-    const double time = object.GetLocalTime(scene_.currentTime);
-    auto& keyed = const_cast<MVAnimationBase&>(*parameter);  // its keys can only be listed for change
-    if (keyed.HasKeys()) context_.FillRect(kAnimated, 0, 0, width, kTimelineLineHeight);
-    if (scene_.GetEditedProperty() == parameter) {
+void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& object, const MVAnimationBase& parameter) {
+    if (scene_.GetEditedProperty() == &parameter) {
         const Rect place = GetSpotRect(line, MVLineSpot::Name);
         context_.FillRoundRect(SolidBrush(kSelectedLine), place.x - 4, 2, place.w, kTimelineLineHeight - 5, 3);
     }
     PaintCaption(line, kText);
-    if (parameter->allowsKeys) {
-        const MVKeysAround keys = FindKeysAround(scene_, object, *parameter);
+    if (parameter.allowsKeys) {
+        const MVKeysAround keys = FindKeysAround(scene_, object, parameter);
         PaintToggle(line, MVLineSpot::PreviousKey, LPicture::PreviousKey, LPicture::PreviousKey, true,
                     keys.previous.has_value());
         PaintToggle(line, MVLineSpot::ToggleKey, LPicture::KeyOn, LPicture::KeyOff, keys.isOnKey);
         PaintToggle(line, MVLineSpot::NextKey, LPicture::NextKey, LPicture::NextKey, true, keys.next.has_value());
     }
-    PaintPropertyValues(context_, line, object, *parameter, time);
+    PaintPropertyValues(context_, line, object, parameter, object.GetLocalTime(scene_.currentTime));
+}
 
-    context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
-    for (const MVKey& key : keyed.KeyList()) {
+void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter, double width) {
+    for (const MVKey& key : parameter.KeyList()) {
         const double x = ToX(static_cast<double>(object.origin) + key.time), half = kKeyMarkWidth / 2;
         if (x < kTimelineCaptionWidth - half || x > width + half) continue;
         const double top = (kTimelineLineHeight - 1 - kKeyMarkWidth) / 2;
@@ -153,10 +172,13 @@ void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& obj
                              kKeyMarkWidth);
         context_.StrokeEllipse(SolidBrush(kKeyOutline), nullptr, x - half, top, kKeyMarkWidth, kKeyMarkWidth, 1);
     }
-    context_.ResetClip();
+}
+
+double MVRowPainter::GetCursorX(const MVTimeScale& scale, int64_t time) {
+    return kTimelineCaptionWidth + std::floor(scale.ToX(static_cast<double>(time)));
 }
 
 void MVRowPainter::PaintCursor(double height) {
-    const double x = std::floor(ToX(static_cast<double>(scene_.currentTime)));
+    const double x = GetCursorX(scale_, scene_.currentTime);
     if (x >= kTimelineCaptionWidth) context_.FillRect(kCursor, x, 0, 1, height);
 }

@@ -1,6 +1,8 @@
 // Paints single lines of the timeline, for its rows and for the picture of them that is shown during playback.
 #pragma once
 
+#include <functional>
+
 #include "editor/session.h"
 #include "paint/paint_context.h"
 #include "timeline/row_layout.h"
@@ -8,16 +10,27 @@
 
 class MVRowPainter {
 public:
-    MVRowPainter(LPaintContext& context, const MVSourceComposition& scene, const MVTimeScale& scale)
-        : context_(context), scene_(scene), scale_(scale) {}
+    // What lies outside of `dirty` needn't be painted.
+    MVRowPainter(LPaintContext& context, const MVSourceComposition& scene, const MVTimeScale& scale,
+                 platform::Rect dirty)
+        : context_(context),
+          scene_(scene),
+          scale_(scale),
+          showsCaptions_(dirty.x < kTimelineCaptionWidth),
+          showsTrack_(dirty.right() > kTimelineCaptionWidth - 1) {}
+
+    std::function<bool(const MVObject& object)> isFileMissing;  // of a picture, film or sound
 
     // With its top at y. `width` is that of the whole panel.
     void PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width);
     void PaintCursor(double height);  // the current time, over all lines
+    static double GetCursorX(const MVTimeScale& scale, int64_t time);
 
 private:
-    void PaintObjectLine(const MVTimelineLine& line, const MVObject& object, double width);
-    void PaintProperty(const MVTimelineLine& line, const MVObject& object, double width);
+    void PaintObjectLine(const MVTimelineLine& line, const MVObject& object);
+    void PaintBar(const MVObject& object, double width);
+    void PaintKeys(const MVObject& object, MVAnimationBase& parameter, double width);
+    void PaintProperty(const MVTimelineLine& line, const MVObject& object, const MVAnimationBase& parameter);
     void PaintFold(const MVTimelineLine& line, bool isUnfolded);
     void PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
                      bool enabled = true);
@@ -28,6 +41,8 @@ private:
     LPaintContext& context_;
     const MVSourceComposition& scene_;
     const MVTimeScale& scale_;
+    const bool showsCaptions_, showsTrack_;
+    const MVObject* object_ = nullptr;  // of the line before
 };
 
 // Where the bar of an object stands in the track, in points of the panel.

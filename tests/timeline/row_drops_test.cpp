@@ -81,6 +81,6 @@ TEST_F(RowDrops, EffectsStayInTheirObject) {
     EXPECT_TRUE(drop(drag, line({first, MVRowId::Effect, 0}) + 0.2));
     EXPECT_EQ(object(0).GetEffects().Effects()[0].effectId, EffectSnow);
     EXPECT_EQ(object(0).GetEffects().Effects()[2].effectId, EffectPixelate);
-    EXPECT_THAT(undoAll(), testing::ElementsAre("Изменить порядок эффектов", "Выбрать эффекты"));
+    EXPECT_THAT(undoAll(), testing::ElementsAre("Изменить порядок эффектов", "Выбрать эффект"));
     EXPECT_FALSE(DragRow(session, {first, MVRowId::Effects})) << "the row above them all stays";
 }

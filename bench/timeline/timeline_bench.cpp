@@ -1,0 +1,105 @@
+// The rows of 1,000 objects with 20 keyed properties each, all of them unfolded. Run it with QT_QPA_PLATFORM=offscreen.
+// Whatever only changes what shows is to take less than 8 ms, a step of dragging 1,000 keys less than 16 ms, and a
+// frame of playback less than 1 ms.
+#include <benchmark/benchmark.h>
+
+#include "effects/records/object_effects.h"
+#include "gui/windows/window.h"
+#include "model/shape_object.h"
+#include "platform/loop.h"
+#include "timeline/key_gestures.h"
+#include "timeline/layer_panel.h"
+
+namespace {
+
+constexpr int kObjects = 1000, kProperties = 20, kRows = 1;
+constexpr platform::Rect kArea{0, 0, 1600, 600};
+
+struct Timeline {
+    Timeline() {
+        RegisterEffects();
+        session.CreateProject();
+        MVSourceComposition& scene = *session.GetScene();
+        scene.duration = 60'000;
+        for (int i = 0; i < kObjects; ++i) {
+            auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+            shape.duration = scene.duration;
+            while (CollectParameters(shape).size() < kProperties) {
+                shape.GetEffects().AppendChild(CloneEffectParams(EffectSepia));
+            }
+            for (MVAnimationBase* parameter : CollectParameters(shape)) {
+                for (int time = 0; time < 60'000; time += 6000) parameter->AddKeyAtTime(time + i);
+            }
+            shape.GetTransform().GetPosition().Keys()[5].Set(MVKey::Selected);
+        }
+        scale.width = kArea.w - kTimelineCaptionWidth;
+        scale.SetDuration(scene.duration, 30);
+        window.CreateNativeWindow({kArea.w, kArea.h}, platform::Window::Titled);
+        rows.Attach(window, kRows);
+        window.SetControlRect(kRows, kArea);
+        window.ShowWindow(true);
+        rows.UnfoldAll(true);
+        Show();
+    }
+    ~Timeline() {
+        rows.DetachView();
+        window.DestroyWindow();
+    }
+
+    void Show() {  // as the event loop does after a change
+        while (platform::runOnce(0) == platform::Pass::Handled) {
+        }
+    }
+
+    const platform::App app{"timeline_bench"};
+    MVEditorSession session;
+    MVTimeScale scale;
+    LWindow window;
+    MVPanelComposition rows{session, scale};
+};
+
+void Scroll(benchmark::State& state) {
+    Timeline timeline;
+    double y = 0;
+    for (auto _ : state) {
+        timeline.rows.ScrollTo({0, y += 333});
+        timeline.rows.RedrawNow();
+        if (y > 300'000) y = 0;
+    }
+}
+
+void Zoom(benchmark::State& state) {
+    Timeline timeline;
+    bool grows = false;
+    for (auto _ : state) {
+        grows = !grows;
+        timeline.scale.ZoomAt(400, grows ? 1.2 : 0.8);
+        timeline.rows.Invalidate();
+        timeline.rows.RedrawNow();
+    }
+}
+
+void MoveCursor(benchmark::State& state) {
+    Timeline timeline;
+    for (auto _ : state) {
+        timeline.session.SetCurrentTime((timeline.session.GetScene()->currentTime + 1000) % 60'000);
+        timeline.Show();
+    }
+}
+
+void DragKeys(benchmark::State& state) {
+    Timeline timeline;
+    MVDragKeys drag(timeline.session, timeline.scale, 400);
+    double x = 400;
+    for (auto _ : state) {
+        drag.Move({{x = x > 500 ? 400 : x + 3, 0}});
+        timeline.Show();
+    }
+}
+
+BENCHMARK(Scroll)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(Zoom)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveCursor)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(DragKeys)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
