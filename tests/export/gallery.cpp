@@ -6,6 +6,7 @@
 #include "export/pages/export_page.h"
 #include "export/pages/video_page.h"
 #include "export/settings/presets.h"
+#include "export/wizard.h"
 #include "media/mp3_writer.h"
 #include "tests/dialogs/dialogs_test.h"
 
@@ -68,4 +69,21 @@ TEST_F(Gallery, VideoPage) {
         LVideoFileExportPage page{settings, source, kComputerPresets};
     } host;
     Show("video_page", [&] { host.RunModal(&owner, {.width = 700, .height = 400, .title = "Видео"}); });
+}
+
+TEST_F(Gallery, Wizard) {
+    WriteAllPresets();
+    MVExportSettings settings;
+    settings.LoadRemembered("Отпуск");
+    const MVExportSource source{.size = {1920, 1080}, .duration = 60'000};
+    const auto show = [&](const std::string& file, bool asksForDestination) {
+        Show(file, [&] { RunExportWizard(&owner, {settings, source}, {}, asksForDestination); });
+    };
+    show("export_choice", true);
+    for (const auto& [destination, file] :
+         {std::pair(MVDestination::Computer, "export_file"), std::pair(MVDestination::Portable, "export_device"),
+          std::pair(MVDestination::ImageSequence, "export_pictures")}) {
+        settings.destination = destination;
+        show(file, false);
+    }
 }
