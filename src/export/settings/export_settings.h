@@ -78,6 +78,7 @@ struct MVExportSettings {
         int width = 0, height = 0, videoBitrate = 0, audioBitrate = 0;  // kbit/s
         double frameRate = 30;
         int privacy = 0;
+        std::string password;  // for those who may see it; never remembered
         bool detectsFrameRate = true;
     } vimeo;
 

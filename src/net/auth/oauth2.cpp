@@ -221,6 +221,32 @@ LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, cons
     return LResult::Done;
 }
 
+template <class Run>
+LResult LOAuth2Account::RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request,
+                                      const LHttpReply& reply, Run run) {
+    constexpr int kUnauthorized = 401;
+    request.headers.push_back(AuthorizationHeader());
+    const LResult result = run(request);
+    if (result != LResult::Failed || reply.status != kUnauthorized) return result;
+    LQuietTaskContext quiet(task);
+    if (const LResult renewal = Refresh(quiet, web, {}); renewal != LResult::Done)
+        return renewal == LResult::Cancelled ? renewal : result;
+    request.headers.back() = AuthorizationHeader();
+    return run(request);
+}
+
+LResult LOAuth2Account::Send(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request,
+                             LHttpReply& reply) {
+    return RunAuthorized(task, web, request, reply,
+                         [&](const LHttpRequest& authorized) { return web.Send(task, authorized, reply); });
+}
+
+LResult LOAuth2Account::Download(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request,
+                                 const std::string& path, LHttpReply& reply) {
+    return RunAuthorized(task, web, request, reply,
+                         [&](const LHttpRequest& authorized) { return web.Download(task, authorized, path, reply); });
+}
+
 bool LOAuth2Account::HasScopes(std::string_view scopes) const {
     const std::string stored = ReadSetting(section_, kScopes);
     const std::vector<std::string_view> granted = SplitScopes(stored);

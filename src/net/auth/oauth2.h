@@ -4,7 +4,7 @@
 //   LOAuth2Account account(kGoogleSignIn, "YouTubeAuthCache");
 //   LResult result = account.Refresh(task, web, scopes);
 //   if (result == LResult::Failed) result = account.SignIn(task, web, scopes);
-//   request.headers.push_back(account.AuthorizationHeader());
+//   if (result == LResult::Done) result = account.Send(task, web, {.url = "https://example.org/films"}, reply);
 //
 // Another service is another row of LOAuth2Provider. Scopes are joined with "+".
 #pragma once
@@ -48,6 +48,11 @@ public:
     // A new token without the browser. Failed, and nobody told: the user has to sign in again.
     LResult Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes);
 
+    // Requests in the user's name. A token that the service doesn't take any more is renewed, once.
+    LResult Send(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, LHttpReply& reply);
+    LResult Download(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, const std::string& path,
+                     LHttpReply& reply);
+
     bool HasScopes(std::string_view scopes) const;
     std::string AccessToken() const;  // "" when nobody is signed in
     int64_t ExpiresAt() const;        // seconds since 1970
@@ -61,6 +66,9 @@ private:
     LResult AskInBrowser(LTaskContext& task, const std::string& scopes, LParamMap& answer);
     LResult RequestTokens(LTaskContext& task, const LHttpClient& web, const std::vector<LHttpHeader>& fields,
                           Tokens& tokens, std::string& error) const;
+    template <class Run>
+    LResult RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request, const LHttpReply& reply,
+                          Run run);
     void Store(const Tokens& tokens);
     void AddScopes(std::string_view scopes);
 

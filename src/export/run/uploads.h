@@ -1,0 +1,13 @@
+// Brings finished films to web services and cloud storages.
+//
+//   services.uploads = MakeUploadService([](const MVExportContext& context) { return MakeUploadPage(context); });
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "export/run/services.h"
+#include "net/http/client.h"
+
+using MVMakeUploadPage = std::function<std::unique_ptr<LExportPage>(const MVExportContext& context)>;
+std::shared_ptr<MVUploadService> MakeUploadService(MVMakeUploadPage makePage, const LHttpClient& web = {});

@@ -1,0 +1,46 @@
+// Pictures and films for Flickr.
+//
+//   LFlickrAuth account;
+//   LResult result = account.Authorize(task, web);
+//   if (result == LResult::Done) result = FlickrUpload(task, web, account, {.path = film}, page);
+//
+// The user has been told about a failure.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+#include "net/auth/oauth1.h"
+#include "net/http/client.h"
+
+// The user's account. Whoever has it keeps the texts, enciphered.
+struct LFlickrAuth {
+    std::string token, tokenSecret, userId;
+
+    bool IsSignedIn() const { return !token.empty() && !tokenSecret.empty() && !userId.empty(); }
+
+    LResult Authorize(LTaskContext& task, const LHttpClient& web);  // in the browser
+
+    // The steps of it: ask for a request token, let the user allow it, change it for a lasting one.
+    LResult GetRequestToken(LTaskContext& task, const LHttpClient& web, OAuthCredentials& request) const;
+    LResult GetAccessToken(LTaskContext& task, const LHttpClient& web, const OAuthCredentials& request,
+                           const std::string& verifier);
+};
+
+struct LFlickrUploadRequest {
+    std::string path;
+    std::string title, description, tags;  // may be empty
+    int safety = 1;                        // 1 safe, 2 moderate
+    bool isPublic = true, forFriends = true, forFamily = true;
+    bool hidden = false;  // from searches
+};
+
+// `page` is where people can see it; "" when the service doesn't tell.
+LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, const LFlickrAuth& account,
+                     const LFlickrUploadRequest& request, std::string& page);
+
+// A reply of the service in XML: the text of an element of it, or the code of its refusal.
+bool ReadFlickrReply(std::string_view reply, std::string_view element, std::string& text, int& error);
+const char* GetFlickrErrorText(int code);
