@@ -486,7 +486,9 @@ TEST(ExportSettings, BitratesAndKeyFrames) {
         double videoBits = 0, soundBits = 0;
         int keys = 0;
         for (std::string packet; std::getline(packets, packet);) {
-            const double bits = 8 * std::atof(packet.c_str() + packet.find(',') + 1);
+            const size_t comma = packet.find(',');
+            if (comma == packet.npos) continue;
+            const double bits = 8 * std::atof(packet.c_str() + comma + 1);
             (packet.starts_with("video") ? videoBits : soundBits) += bits;
             keys += packet.starts_with("video") && packet.find('K') != packet.npos;
         }
