@@ -48,8 +48,9 @@ constexpr EncoderDialog kDialogs[] = {
     {LOutputKind::RealMedia, "Настройки RM", ListContainerRows, kContainerArticle},
     {LOutputKind::Swf, "Настройки SWF", ListContainerRows, kContainerArticle},
 };
-constexpr EncoderDialog kFrameDialog = {LOutputKind::None, "Опции вывода видео", ListFrameRows,
-                                        10070};  // of all others
+// Of all others.
+constexpr EncoderDialog kFrameDialog = {LOutputKind::None, "Опции вывода видео", ListFrameRows, 10070};
+
 constexpr char kGifTopic[] = "lgifencodedlg";
 
 std::vector<int*> ListLosslessChoices(LOutputSettings& settings) {
