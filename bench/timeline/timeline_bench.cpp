@@ -90,9 +90,23 @@ void MoveCursor(benchmark::State& state) {
 void DragKeys(benchmark::State& state) {
     Timeline timeline;
     MVDragKeys drag(timeline.session, timeline.scale, 400);
-    double x = 400;
+    double x = 402;
+    drag.Move({{x, 0}});  // keeps the state for undo
+    timeline.Show();
     for (auto _ : state) {
-        drag.Move({{x = x > 500 ? 400 : x + 3, 0}});
+        drag.Move({{x = x > 500 ? 401 : x + 3, 0}});
+        timeline.Show();
+    }
+}
+
+// The line of the current time moves on; all else stays.
+void PlayFrame(benchmark::State& state) {
+    Timeline timeline;
+    double x = kTimelineCaptionWidth;
+    for (auto _ : state) {
+        x = x > 1500 ? kTimelineCaptionWidth : x + 1;
+        const platform::Rect shown = timeline.rows.GetVisibleArea();
+        timeline.rows.Invalidate({x, shown.y, 2, shown.h});
         timeline.Show();
     }
 }
@@ -101,5 +115,6 @@ BENCHMARK(Scroll)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(Zoom)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(MoveCursor)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(DragKeys)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(PlayFrame)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -57,7 +57,8 @@ void PaintValueAxis(LPaintContext& context, const MVCurvePlane& plane, double wi
         const std::string label = FormatGridValue(value, displayScale);
         const platform::Size size = context.MeasureText(label);
         context.FillRect(kGrid, 0, y, width, 1);
-        context.DrawTextFormatted(label, {}, MVCurvePlane::kLeft + kGap, y - size.h, size.w + 1, size.h);
+        const double top = y >= size.h ? y - size.h : y + 1;
+        context.DrawTextFormatted(label, {}, MVCurvePlane::kLeft + kGap, top, size.w + 1, size.h);
     }
 }
 

@@ -64,6 +64,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
               Invalidate();
           }
       }) {
+    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // the values catch up
     drops_.Accept<MVDraggedRows>(
         [this](const MVDraggedRows& drag, Point at) {
             const auto drop = FindRowDrop(session_, drag, lines_, tops_, at.y);

@@ -118,6 +118,6 @@ private:
     int typedNumber_ = 0;       // kTypedName: the name
     MVTimelineLine menuLine_;   // where the menu of keys was opened
     int64_t menuTime_ = 0;
-    LConnection showingEffects_;
+    LConnection showingEffects_, playing_;
     MVPaneRefresh refresh_;
 };

@@ -70,7 +70,7 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
                       : parameter && parameter->HasKeys() ? kAnimated
                                                           : kLine,
                       0, 0, width, height);
-    if (showsCaptions_) {
+    if (dirty_.x < kTimelineCaptionWidth) {
         if (parameter) {
             PaintProperty(line, *object_, *parameter);
         } else if (isObject) {
@@ -83,9 +83,9 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
             PaintButton(line, MVLineSpot::GroupToggle, LPicture::Visible, LPicture::Hidden);
         }
     }
-    if (showsTrack_ && (isObject || parameter)) {
+    if (dirty_.right() >= kTimelineCaptionWidth && (isObject || parameter)) {
         context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
-        isObject ? PaintBar(*object_, width) : PaintKeys(*object_, *parameter, width);
+        isObject ? PaintBar(*object_, width) : PaintKeys(*object_, *parameter);
         context_.ResetClip();
     }
     context_.FillRect(kGrid, 0, height - 1, width, 1);
@@ -163,14 +163,16 @@ void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& obj
     PaintPropertyValues(context_, line, object, parameter, object.GetLocalTime(scene_.currentTime));
 }
 
-void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter, double width) {
+void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter) {
+    constexpr double kSize = kKeyMarkWidth + 1, kInner = kKeyMarkWidth - 1;  // two discs are quicker than an outline
+    const auto paintDisc = [&](double x, LGuiColor color, double size) {
+        context_.FillEllipse(SolidBrush(color), x - size / 2, (kTimelineLineHeight - 1 - size) / 2, size, size);
+    };
     for (const MVKey& key : parameter.KeyList()) {
-        const double x = ToX(static_cast<double>(object.origin) + key.time), half = kKeyMarkWidth / 2;
-        if (x < kTimelineCaptionWidth - half || x > width + half) continue;
-        const double top = (kTimelineLineHeight - 1 - kKeyMarkWidth) / 2;
-        context_.FillEllipse(SolidBrush(key.Has(MVKey::Selected) ? kSelectedKey : kKey), x - half, top, kKeyMarkWidth,
-                             kKeyMarkWidth);
-        context_.StrokeEllipse(SolidBrush(kKeyOutline), nullptr, x - half, top, kKeyMarkWidth, kKeyMarkWidth, 1);
+        const double x = ToX(static_cast<double>(object.origin) + key.time);
+        if (x < std::max(dirty_.x, kTimelineCaptionWidth) - kSize || x > dirty_.right() + kSize) continue;
+        paintDisc(x, kKeyOutline, kSize);
+        paintDisc(x, key.Has(MVKey::Selected) ? kSelectedKey : kKey, kInner);
     }
 }
 

@@ -13,11 +13,7 @@ public:
     // What lies outside of `dirty` needn't be painted.
     MVRowPainter(LPaintContext& context, const MVSourceComposition& scene, const MVTimeScale& scale,
                  platform::Rect dirty)
-        : context_(context),
-          scene_(scene),
-          scale_(scale),
-          showsCaptions_(dirty.x < kTimelineCaptionWidth),
-          showsTrack_(dirty.right() > kTimelineCaptionWidth - 1) {}
+        : context_(context), scene_(scene), scale_(scale), dirty_(dirty) {}
 
     std::function<bool(const MVObject& object)> isFileMissing;  // of a picture, film or sound
 
@@ -29,7 +25,7 @@ public:
 private:
     void PaintObjectLine(const MVTimelineLine& line, const MVObject& object);
     void PaintBar(const MVObject& object, double width);
-    void PaintKeys(const MVObject& object, MVAnimationBase& parameter, double width);
+    void PaintKeys(const MVObject& object, MVAnimationBase& parameter);
     void PaintProperty(const MVTimelineLine& line, const MVObject& object, const MVAnimationBase& parameter);
     void PaintFold(const MVTimelineLine& line, bool isUnfolded);
     void PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
@@ -41,7 +37,7 @@ private:
     LPaintContext& context_;
     const MVSourceComposition& scene_;
     const MVTimeScale& scale_;
-    const bool showsCaptions_, showsTrack_;
+    const platform::Rect dirty_;
     const MVObject* object_ = nullptr;  // of the line before
 };
 
