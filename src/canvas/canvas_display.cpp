@@ -36,10 +36,21 @@ void fillAround(LPaintContext& context, LGuiColor color, const Rect& inner, cons
 MVCanvasDisplay::MVCanvasDisplay(MVEditorSession& session)
     : session_(session), frame_(session.GetRender(), [this] { Invalidate(); }), gesture_(session) {
     session.GetRender().onRendersArrived = [this] { Rerender(); };
+    session.GetPlayback().isFrameShown = [this] { return IsFrameShown(); };
     listening_ = session.changed.Connect([this](const MVChange& change) { OnChange(change); });
 }
 
-MVCanvasDisplay::~MVCanvasDisplay() { session_.GetRender().onRendersArrived = nullptr; }
+MVCanvasDisplay::~MVCanvasDisplay() {
+    session_.GetRender().onRendersArrived = nullptr;
+    session_.GetPlayback().isFrameShown = nullptr;
+}
+
+// What isn't seen at all needn't be waited for.
+bool MVCanvasDisplay::IsFrameShown() const {
+    const MVSourceComposition* const scene = session_.GetScene();
+    return !scene || !GetView() || GetRenderArea(*scene, GetSize(), GetScale()).place.empty() ||
+           frame_.IsFinished(*scene);
+}
 
 void MVCanvasDisplay::Rerender() {
     frame_.MarkChanged();
@@ -191,6 +202,9 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
     const double line = 1 / GetScale();
     fillAround(context, kEdge, frame, {frame.x - line, frame.y - line, frame.w + 2 * line, frame.h + 2 * line});
     const LImageBuffer* const image = frame_.GetImage(scene);
+    if (image && std::exchange(shownTime_, frame_.GetTime()) != frame_.GetTime()) {
+        session_.GetPlayback().CountShownFrame();
+    }
     if (image && frame_.GetArea() == area) {
         context.DrawPixels(ViewPixels(*image), place.x, place.y, place.w, place.h);
         return;

@@ -38,6 +38,7 @@ protected:
 
 private:
     void OnChange(const MVChange& change);
+    bool IsFrameShown() const;
     void StartGesture(std::unique_ptr<MVGesture> gesture);
     void FinishGesture(platform::Point at);
     void ShowCursor();
@@ -56,6 +57,7 @@ private:
     MVSerial hoveredObject_ = 0;  // the one with the handle under it
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
+    int64_t shownTime_ = -1;  // of the frame that was painted last
     LImageBuffer snapshot_;  // while it isn't live
     LConnection listening_;
 };

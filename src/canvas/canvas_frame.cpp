@@ -88,6 +88,10 @@ void MVCanvasFrame::Clear() {
     isChanged_ = true;
 }
 
+bool MVCanvasFrame::IsFinished(const MVSourceComposition& composition) const {
+    return !job_ && !isChanged_ && begun_.composition == composition.Serial() && begun_.time == composition.currentTime;
+}
+
 const LImageBuffer* MVCanvasFrame::GetImage(const MVSourceComposition& composition) const {
     return shown_.composition == composition.Serial() ? image_.get() : nullptr;
 }

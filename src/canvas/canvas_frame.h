@@ -26,6 +26,8 @@ public:
     // What there is to see. It may show the composition as it was, or another part of it.
     const LImageBuffer* GetImage(const MVSourceComposition& composition) const;  // null: nothing
     const MVRenderArea& GetArea() const { return shown_.area; }
+    int64_t GetTime() const { return shown_.time; }
+    bool IsFinished(const MVSourceComposition& composition) const;  // nothing is being made for its current time
 
 private:
     struct What {

@@ -2,18 +2,20 @@
 
 #include <cmath>
 
+#include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
+#include "gui/input/menu.h"
 #include "gui/paint/picture_ids.h"
 
 namespace {
 
-constexpr double kSide = 28, kGap = 2;
+constexpr double kSide = 28, kArrow = 16, kGap = 2;
 
 struct Button {
     int id, picture, command;
     const char* toolTip;
 };
-enum ControlId { kPlay = 100, kLoop = 105 };
+enum ControlId { kPlay = 100, kLoop = 105, kModeMenu = 1000, kFirstMode };
 constexpr Button kButtons[] = {
     {kPlay, LPicture::Play, kCmdPlay, "Проиграть (Пробел)"},
     {kLoop, LPicture::LoopOff, kCmdLoop, "Включить цикл (Ctrl+F9)"},
@@ -23,13 +25,31 @@ constexpr Button kButtons[] = {
     {103, LPicture::ToEnd, kCmdGoToEnd, "Перейти к концу (End)"},
 };
 
+struct Mode {
+    const char* name;
+    int picture;  // of the button that starts it
+    const char* toolTip;
+};
+constexpr char kPlayTip[] = "Проиграть (Пробел)";
+constexpr Mode kModes[] = {
+    {"Воспроизведение каждого кадра (без звука)", LPicture::Play, kPlayTip},
+    {"Воспроизведение в реальном времени", LPicture::PlayInRealTime, kPlayTip},
+    {"Воспроизведение кэшированных кадров в реальном времени", LPicture::PlayFromMemory,
+     "Начать кэширование, а затем воспроизвести (Пробел)"},
+    {"Воспроизвести до последнего ключевого кадра", LPicture::Play, kPlayTip},
+};
+
 }  // namespace
 
-double MVPlayer::GetWidth() { return std::size(kButtons) * (kSide + kGap); }
+double MVPlayer::GetWidth() { return std::size(kButtons) * (kSide + kGap) + kArrow; }
 
 void MVPlayer::Build() {
     for (const Button& button : kButtons) {
-        CreateButton(button.id, "", {.image = button.picture});
+        if (button.id == kPlay) {
+            CreateDropDownButton(kPlay, kModeMenu, "", {.image = button.picture});
+        } else {
+            CreateButton(button.id, "", {.image = button.picture});
+        }
         SetToolTip(button.id, button.toolTip);
     }
     playing_ = session_.GetPlayback().stateChanged.Connect([this] { UpdateControls(); });
@@ -39,8 +59,9 @@ void MVPlayer::Build() {
 void MVPlayer::Layout(platform::Rect area) {
     double x = area.x;
     for (const Button& button : kButtons) {
-        SetControlRect(button.id, {x, area.y + std::floor((area.h - kSide) / 2), kSide, kSide});
-        x += kSide + kGap;
+        const double width = button.id == kPlay ? kSide + kArrow : kSide;
+        SetControlRect(button.id, {x, area.y + std::floor((area.h - kSide) / 2), width, kSide});
+        x += width + kGap;
     }
 }
 
@@ -48,13 +69,35 @@ void MVPlayer::UpdateControls() {
     for (const Button& button : kButtons)
         EnableControl(button.id, session_.commands.IsEnabled(session_, button.command));
     const MVPlayback& playback = session_.GetPlayback();
-    SetButtonImage(kPlay, playback.IsPlaying() ? LPicture::Stop : LPicture::Play);
-    SetToolTip(kPlay, playback.IsPlaying() ? "Остановить воспроизведение (Esc)" : "Проиграть (Пробел)");
-    SetButtonImage(kLoop, playback.loops ? LPicture::LoopOn : LPicture::LoopOff);
-    SetToolTip(kLoop, playback.loops ? "Выключить цикл (Ctrl+F9)" : "Включить цикл (Ctrl+F9)");
+    const Mode& mode = kModes[static_cast<int>(playback.mode)];
+    if (playback.IsRendering()) {
+        SetButtonImage(kPlay, LPicture::Pause);
+        SetToolTip(kPlay, "Остановить кэширование и начать воспроизведение");
+    } else {
+        SetButtonImage(kPlay, playback.IsPlaying() ? LPicture::Stop : mode.picture);
+        SetToolTip(kPlay, playback.IsPlaying() ? "Остановить воспроизведение (Esc)" : mode.toolTip);
+    }
+    SetButtonImage(kLoop, playback.IsLooping() ? LPicture::LoopOn : LPicture::LoopOff);
+    SetToolTip(kLoop, playback.IsLooping() ? "Выключить цикл (Ctrl+F9)" : "Включить цикл (Ctrl+F9)");
+}
+
+void MVPlayer::ShowModeMenu() {
+    const bool stopsAtKeys = IsSplitVariantOn("MORVANEPlaytillastframev3on", "MORVANEPlaytillastframev3off");
+    const int count = static_cast<int>(std::size(kModes)) - !stopsAtKeys;
+    LMenu menu;
+    for (int i = 0; i < count; ++i) menu.AddItem(kFirstMode + i, kModes[i].name);
+    menu.CheckRadioItem(kFirstMode, kFirstMode + count - 1,
+                        kFirstMode + static_cast<int>(session_.GetPlayback().mode));
+    ShowPopupMenuBelowControl(menu, kPlay);
 }
 
 void MVPlayer::OnCommand(int id, int notifyCode) {
+    if (id == kModeMenu) return ShowModeMenu();
+    if (const int mode = id - kFirstMode; mode >= 0 && mode < std::ssize(kModes)) {
+        session_.GetPlayback().Stop();
+        session_.GetPlayback().mode = static_cast<MVPlaybackMode>(mode);
+        return UpdateControls();
+    }
     for (const Button& button : kButtons) {
         if (button.id == id) {
             session_.commands.Run(session_, button.command);

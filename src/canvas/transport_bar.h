@@ -16,6 +16,8 @@ public:
     void OnCommand(int id, int notifyCode) override;
 
 private:
+    void ShowModeMenu();
+
     MVEditorSession& session_;
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
                                if (change.kind != MVChange::Time && IsCreated()) UpdateControls();

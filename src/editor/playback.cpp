@@ -1,27 +1,62 @@
 #include "editor/playback.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 #include <utility>
 
 #include "model/time_math.h"
 
 namespace {
 
-constexpr double kScrubPause = 2;  // seconds without a piece after which the dragging is over
+constexpr double kScrubPause = 2;       // seconds without a piece after which the dragging is over
+constexpr double kFramePause = 0.002;   // seconds until a frame that isn't finished is asked for again
+constexpr double kEndless = std::numeric_limits<double>::infinity();
 
 }  // namespace
 
-void MVPlayback::Play(const MVSourceComposition& scene, int64_t start, int64_t end, double speed) {
+void MVPlayback::Play(const MVSourceComposition& scene, const MVPlaybackRange& range) {
+    frame_.stop();
     silence_.stop();
-    end_ = end;
-    frameRate_ = scene.format.frameRate;
-    speed_ = speed;
-    sound_.Play(scene, start, speed);
-    Start(start);
-    if (!std::exchange(isPlaying_, true)) stateChanged.Notify();
+    range_ = range;
+    runMode_ = mode;
+    frameRate_ = scene.format.frameRate > 0 ? scene.format.frameRate : 25;
+    runSpeed_ = runMode_ == MVPlaybackMode::RealTime ? speed : 1;
+    isRendering_ = runMode_ == MVPlaybackMode::FromMemory;
+    counter_ = {};
+    shownRate_ = 0;
+    isPlaying_ = true;
+    if (runMode_ == MVPlaybackMode::RealTime || isRendering_) {
+        sound_.Load(scene, range.loopStart, range.end, runSpeed_);
+    } else {
+        sound_.Stop();
+    }
+    if (runMode_ == MVPlaybackMode::RealTime) {
+        PlayInRealTime();
+    } else {
+        nextFrame_ = FrameSeenAt(range.start, frameRate_);
+        StartClock(range.start);
+    }
+    stateChanged.Notify();
 }
 
-void MVPlayback::Start(int64_t time) {
+void MVPlayback::PlayRendered() {
+    if (!IsRendering()) return;
+    const int64_t end = TimeOfFrame(nextFrame_, frameRate_);
+    range_.end = std::min(range_.end, std::max(end, range_.start + 1));
+    isRendering_ = false;
+    PlayInRealTime();
+    stateChanged.Notify();
+}
+
+void MVPlayback::PlayInRealTime() {
+    end_ = CanLoop() ? kEndless : static_cast<double>(range_.end);
+    sound_.SetLooping(CanLoop());
+    sound_.Play(range_.start);
+    StartClock(range_.start);
+}
+
+void MVPlayback::StartClock(int64_t time) {
     time_ = static_cast<double>(time);
     knownAt_ = Clock::now();
     frame_.start(0);
@@ -31,7 +66,24 @@ void MVPlayback::Stop() {
     frame_.stop();
     silence_.stop();
     sound_.Stop();
+    isRendering_ = false;
     if (std::exchange(isPlaying_, false)) stateChanged.Notify();
+}
+
+void MVPlayback::SetLooping(bool loops) {
+    loops_ = loops;
+    if (!isPlaying_ || isRendering_) return;
+    end_ = CanLoop() ? kEndless : GetEndOfPass(GetTime());
+    sound_.SetLooping(CanLoop());
+}
+
+bool MVPlayback::CanLoop() const {
+    return loops_ && static_cast<double>(range_.end - range_.loopStart) >= FrameLength(frameRate_);
+}
+
+double MVPlayback::GetEndOfPass(double time) const {
+    const auto end = static_cast<double>(range_.end), length = end - static_cast<double>(range_.loopStart);
+    return time < end || length <= 0 ? end : end + (std::floor((time - end) / length) + 1) * length;
 }
 
 void MVPlayback::PlayFrameSound(const MVSourceComposition& scene) {
@@ -45,26 +97,58 @@ double MVPlayback::GetTime() {
     const auto now = Clock::now();
     const std::chrono::duration<double, std::milli> since = now - knownAt_;
     const auto heard = sound_.GetTime();
-    if (!heard) return time_ + since.count() * speed_;
-    time_ = std::max(time_, static_cast<double>(*heard));
+    if (!heard) return time_ + since.count() * runSpeed_;
+    time_ = std::max(time_, *heard);
     knownAt_ = now;
     return time_;
 }
 
-void MVPlayback::ShowFrame() {
-    const double time = GetTime();
-    if (time >= static_cast<double>(end_)) {
-        const int64_t end = end_;
-        if (loops && end > 0) {
-            sound_.Replay(0);
-            Start(0);
-        } else {
-            Stop();
-        }
-        return onFrame(loops ? 0 : end);
+void MVPlayback::Tick() {
+    if (isRendering_ || runMode_ == MVPlaybackMode::EveryFrame || runMode_ == MVPlaybackMode::ToLastKey) {
+        ShowNextFrame();
+    } else {
+        ShowCurrentFrame();
     }
-    const auto frame = static_cast<int64_t>(time / 1000 * frameRate_);
-    const auto next = static_cast<double>(frame + 1) * FrameLength(frameRate_);
-    frame_.start((next - time) / 1000 / speed_);
+}
+
+void MVPlayback::ShowCurrentFrame() {
+    const double time = GetTime();
+    if (time >= end_) return End();
+    const double passed = GetEndOfPass(time) - static_cast<double>(range_.end);  // by all repetitions
+    const double now = time - passed;
+    const int64_t frame = FrameSeenAt(static_cast<int64_t>(now), frameRate_);
+    const double wait = static_cast<double>(TimeOfFrame(frame + 1, frameRate_)) - now;
+    frame_.start(std::max(wait, 1.0) / 1000 / runSpeed_);
     onFrame(TimeOfFrame(frame, frameRate_));
+}
+
+void MVPlayback::ShowNextFrame() {
+    if (isFrameShown && !isFrameShown()) return frame_.start(kFramePause);
+    const int64_t time = TimeOfFrame(nextFrame_, frameRate_);
+    const double early = isRendering_ ? 0 : static_cast<double>(time) - GetTime();
+    if (early > 0) return frame_.start(early / 1000);
+    if (runMode_ == MVPlaybackMode::ToLastKey ? time > range_.end : time >= range_.end) {
+        if (isRendering_) return PlayRendered();
+        if (!CanLoop()) return End();
+        nextFrame_ = FrameSeenAt(range_.loopStart, frameRate_);
+        return StartClock(range_.loopStart);
+    }
+    ++nextFrame_;
+    frame_.start(0);
+    onFrame(time);
+}
+
+void MVPlayback::End() {
+    const int64_t end = range_.end;
+    Stop();
+    onFrame(end);
+}
+
+void MVPlayback::CountShownFrame() {
+    if (!isPlaying_ || isRendering_) return;
+    using namespace std::chrono;
+    const auto rate = counter_.Count(duration_cast<milliseconds>(Clock::now().time_since_epoch()).count());
+    if (!rate) return;
+    shownRate_ = *rate;
+    frameRateMeasured.Notify();
 }

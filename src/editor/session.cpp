@@ -38,6 +38,7 @@ MVEditorSession::MVEditorSession()
     : clipboardEdits_(std::make_unique<ClipboardEdits>(*this)), clipboard_(*clipboardEdits_) {
     undo_.recoveryFails = [this](const std::string& message) { requests.Send(editor::ShowFailure{message}); };
     playback_.onFrame = [this](int64_t time) { SetCurrentTime(time); };
+    playing_ = playback_.stateChanged.Connect([this] { render_.SetEffectThreads(!playback_.IsPlaying()); });
 }
 
 MVEditorSession::~MVEditorSession() = default;

@@ -126,6 +126,7 @@ private:
     std::unique_ptr<ClipboardEdits> clipboardEdits_;
     MVClipboard clipboard_;
     MVPlayback playback_{fileCache_};
+    LConnection playing_;
     MVProjectUi* panes_ = nullptr;
 
     std::string path_;

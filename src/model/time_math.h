@@ -35,6 +35,13 @@ inline int64_t TimeOfFrame(int64_t frame, double frameRate) {
     return IsNearZero(frameRate) ? 0 : static_cast<int64_t>(static_cast<double>(frame) * 1000 / frameRate);
 }
 
+// The frame that is seen at that time.
+inline int64_t FrameSeenAt(int64_t time, double frameRate) {
+    int64_t frame = FrameAt(static_cast<double>(time), frameRate) + 1;
+    while (frame > 0 && TimeOfFrame(frame, frameRate) > time) --frame;
+    return std::max<int64_t>(frame, 0);
+}
+
 // Puts the time cursor, the ends of objects and bookmarks on a frame.
 inline int64_t TimeOnFrame(double time, double frameRate) { return TimeOfFrame(FrameAt(time, frameRate), frameRate); }
 

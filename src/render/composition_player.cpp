@@ -10,23 +10,30 @@ constexpr int kSampleRate = 44100, kChannels = 2;
 
 }  // namespace
 
-bool MVSoundPlayerComposition::Play(const MVSourceComposition& composition, int64_t from, double speed) {
+void MVSoundPlayerComposition::Load(const MVSourceComposition& composition, int64_t loopStart, int64_t loopEnd,
+                                    double speed) {
     Stop();
     speed_ = speed;
-    mix_ = CreateCompositionSoundSource(cache_, composition, kSampleRate, kChannels);
-    if (!IsSame(speed, 1)) mix_ = ApplySpeedChange(mix_, speed);
-    return Replay(from);
+    LSoundSource mix = CreateCompositionSoundSource(cache_, composition, kSampleRate, kChannels);
+    if (!IsSame(speed, 1)) mix = ApplySpeedChange(mix, speed);
+    const auto toFrames = [=](int64_t time) { return static_cast<double>(time) / speed * kSampleRate / 1000; };
+    sound_ = MakeCounted<MVLoopedSound>(mix, toFrames(loopStart), toFrames(loopEnd));
 }
 
-bool MVSoundPlayerComposition::Replay(int64_t from) {
+bool MVSoundPlayerComposition::Play(int64_t from) {
     player_.Stop();
-    mix_->SetPosition(MillisecondsToSamples(RoundToInteger(static_cast<double>(from) / speed_), kSampleRate));
-    return player_.Play(mix_);
+    if (!sound_) return false;
+    sound_->SetPosition(MillisecondsToSamples(RoundToInteger(static_cast<double>(from) / speed_), kSampleRate));
+    return player_.Play(sound_);
 }
 
-std::optional<int64_t> MVSoundPlayerComposition::GetTime() const {
+void MVSoundPlayerComposition::SetLooping(bool loops) {
+    if (sound_) player_.ChangeSource([&] { sound_->SetLooping(loops); });
+}
+
+std::optional<double> MVSoundPlayerComposition::GetTime() const {
     if (!player_.IsPlaying() || pieces_) return std::nullopt;
-    return RoundToInteger(static_cast<double>(player_.GetTime()) * speed_);
+    return static_cast<double>(player_.GetTime()) * speed_;
 }
 
 void MVSoundPlayerComposition::PlayFrame(const MVSourceComposition& composition, int64_t time) {
@@ -45,5 +52,5 @@ void MVSoundPlayerComposition::PlayFrame(const MVSourceComposition& composition,
 void MVSoundPlayerComposition::Stop() {
     player_.Stop();
     pieces_ = {};
-    mix_.Reset();
+    sound_ = {};
 }

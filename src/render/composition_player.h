@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "audio/device/player.h"
+#include "render/looped_sound.h"
 #include "render/scrub_sound.h"
 #include "render/sound_mix.h"
 
@@ -11,10 +12,13 @@ class MVSoundPlayerComposition {
 public:
     explicit MVSoundPlayerComposition(MVManagerFileCache& cache) : cache_(cache) {}
 
-    // The composition as it is now: what changes in it later isn't heard. False: no device.
-    bool Play(const MVSourceComposition& composition, int64_t from, double speed = 1);
-    bool Replay(int64_t from);               // the same again
-    std::optional<int64_t> GetTime() const;  // of the composition, as heard; none when it doesn't play
+    // The composition as it is now: what changes in it later isn't heard. Its sound ends, or goes back to the start of
+    // the loop, at the end of that; all in milliseconds.
+    void Load(const MVSourceComposition& composition, int64_t loopStart, int64_t loopEnd, double speed = 1);
+    bool Play(int64_t from);      // false: no device
+    void SetLooping(bool loops);  // also while it plays
+    // As heard, in milliseconds from the start of the composition on; repetitions count, too. None when it doesn't play.
+    std::optional<double> GetTime() const;
 
     void PlayFrame(const MVSourceComposition& composition, int64_t time);  // then there is silence until the next one
 
@@ -22,7 +26,7 @@ public:
 
 private:
     MVManagerFileCache& cache_;
-    LSoundSource mix_;
+    LCountedPtr<MVLoopedSound> sound_;  // null: none is loaded
     double speed_ = 1;
     LCountedPtr<MVScrubSoundSource> pieces_;  // null: it doesn't play single frames
     LSoundPlayer player_;

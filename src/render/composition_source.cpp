@@ -48,8 +48,7 @@ public:
     }
 
     bool Seek(int64_t milliseconds) override {
-        next_ = std::max<int64_t>(0, FrameAt(static_cast<double>(milliseconds), format_.frameRate) + 1);
-        while (next_ > 0 && TimeOfFrame(next_, format_.frameRate) > milliseconds) --next_;
+        next_ = FrameSeenAt(milliseconds, format_.frameRate);
         return !IsFailed();
     }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 void MVFrameCache::SetView(LSize size, const MVMatrix& view) {
-    if (size == size_ && view == view_) return;
+    if (IsView(size, view)) return;
     Clear();
     size_ = size;
     view_ = view;

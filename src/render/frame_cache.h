@@ -14,6 +14,7 @@ public:
 
     // All frames are of the same size and show the same part: others are forgotten.
     void SetView(LSize size, const MVMatrix& view);
+    bool IsView(LSize size, const MVMatrix& view) const { return size == size_ && view == view_; }
 
     std::shared_ptr<const LImageBuffer> Find(MVSerial composition, int64_t time) const;         // null: there is none
     void Store(MVSerial composition, int64_t time, std::shared_ptr<const LImageBuffer> frame);  // the oldest make room

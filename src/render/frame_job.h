@@ -45,4 +45,12 @@ private:
     int olderShown_ = 0;  // pictures of objects that are being rendered anew
     std::vector<Result> results_;
     std::vector<MVSerial> changed_;  // objects, since the scene was read
+
+    // A frame that looks as it does in the film, and may be kept to be played from memory.
+    struct Final {
+        MVSerial composition;
+        int64_t time;
+        MVMatrix view;
+    };
+    std::optional<Final> final_;
 };

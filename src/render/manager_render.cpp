@@ -68,9 +68,7 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::RenderPreview(LTaskContext&
     if (auto frame = FindPreview(composition, time, view, size)) return frame;
     const auto job = BeginPreview(composition, time, view, size);
     job->Run(task);
-    auto frame = EndPreview(*job);
-    if (frame && !usesThreads_) frames_.Store(composition.Serial(), time, frame);
-    return frame;
+    return EndPreview(*job);
 }
 
 std::shared_ptr<const LImageBuffer> MVManagerRender::FindPreview(const MVSourceComposition& composition, int64_t time,
@@ -95,12 +93,18 @@ std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposit
         job->drawing_.AddGroup({}, std::move(now));
     } else {
         DrawComposition(job->drawing_, composition, time, {view}, grid);
+        if (!usesThreads_) job->final_ = {composition.Serial(), time, view};
     }
     return job;
 }
 
 std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job) {
-    return End(job) ? job.frame_ : nullptr;
+    if (!End(job)) return nullptr;
+    const auto& kept = job.final_;
+    if (kept && job.changed_.empty() && frames_.IsView(job.frame_->GetSize(), kept->view)) {
+        frames_.Store(kept->composition, kept->time, job.frame_);
+    }
+    return job.frame_;
 }
 
 std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<LImageBuffer> frame) {

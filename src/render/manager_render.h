@@ -67,8 +67,8 @@ public:
     std::shared_ptr<const LImageBuffer> EndPreview(MVFrameJob& job);  // keeps what was learnt, also by a stopped one
 
     // With them, objects whose effects take long are shown as they were until the threads are done. Then
-    // `onRendersArrived` asks for the frame again. Without them every frame is final, and RenderPreview keeps it:
-    // for films, and for playing from memory.
+    // `onRendersArrived` asks for the frame again. Without them every frame is final, and previews are kept: for films,
+    // and for playing from memory.
     void SetEffectThreads(bool on);
     void SetSmoothPictures(bool on) { smoothsPictures_ = on; }  // the preview's setting is where it starts
     std::function<void()> onRendersArrived;

@@ -2,8 +2,10 @@
 
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
+#include "editor/command_ids.h"
 #include "editor/commands/time_commands.h"
 #include "model/source_object.h"
+#include "model/time_math.h"
 #include "platform/audio.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/scratch.h"
@@ -30,6 +32,7 @@ protected:
         scene().RemoveChildren();
         scene().InsertChild(0,
                             std::make_unique<MVObjectSound>(MVAudioSource(SaveCountingSound(), kRate, 1, 2 * kRate)));
+        playback().mode = MVPlaybackMode::RealTime;
         playback().onFrame = [this](int64_t time) {
             session.SetCurrentTime(time);
             times_.push_back(time);
@@ -58,7 +61,7 @@ protected:
 
 TEST_F(PlaybackTest, PicturesFollowTheSound) {
     const auto start = std::chrono::steady_clock::now();
-    playback().Play(scene(), 500, 1500);
+    playback().Play(scene(), {.start = 500, .end = 1500});
     runUntil([this] { return !playback().IsPlaying(); });
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(950))
         << "the device is four times as fast";
@@ -73,7 +76,8 @@ TEST_F(PlaybackTest, PicturesFollowTheSound) {
 TEST_F(PlaybackTest, TheSoundHasTheSpeedOfThePictures) {
     for (const double speed : {0.5, 1.5}) {
         times_.clear();
-        playback().Play(scene(), 200, 1700, speed);
+        playback().speed = speed;
+        playback().Play(scene(), {.start = 200, .end = 1700});
         runUntil([this] { return !playback().IsPlaying(); });
         EXPECT_GE(times_.front(), 200);
         EXPECT_EQ(times_.back(), 1700);
@@ -83,13 +87,21 @@ TEST_F(PlaybackTest, TheSoundHasTheSpeedOfThePictures) {
     }
 }
 
-TEST_F(PlaybackTest, ALoopStartsTheSoundAnewAndAnEditEndsIt) {
-    playback().loops = true;
-    playback().Play(scene(), 1500, 1800);
-    runUntil([this] { return !times_.empty() && times_.back() == 0; });
-    platform::playedAudio();
-    runUntil([this] { return times_.back() > 100; });
-    EXPECT_LT(heardTimes().second, 1000);
+TEST_F(PlaybackTest, ALoopHasNoGapAndAnEditEndsIt) {
+    playback().SetLooping(true);
+    playback().Play(scene(), {.start = 1500, .end = 1800, .loopStart = 1000});
+    runUntil([this] { return std::ranges::count(times_, 1000) >= 2; });
+    const std::vector<int32_t> played = platform::playedAudio();
+    int seams = 0;
+    for (size_t i = 2; i < played.size(); i += 2) {
+        const int step = (played[i] >> 16) - (played[i - 2] >> 16);
+        if (step == 0 || step == 1) continue;
+        ++seams;
+        EXPECT_NEAR(toTime(played[i - 2]), 1800, 1);
+        EXPECT_NEAR(toTime(played[i]), 1000, 1);
+    }
+    EXPECT_GE(seams, 2);
+
     MVEdit(session, "Правка").Change(object(0)).SetName("Звук");
     EXPECT_FALSE(playback().IsPlaying());
     platform::playedAudio();
@@ -97,10 +109,75 @@ TEST_F(PlaybackTest, ALoopStartsTheSoundAnewAndAnEditEndsIt) {
     EXPECT_TRUE(platform::playedAudio().empty());
 }
 
+TEST_F(PlaybackTest, ALoopThatIsSwitchedOffEndsWithItsRepetition) {
+    playback().SetLooping(true);
+    playback().Play(scene(), {.start = 400, .end = 500});
+    runUntil([this] { return std::ranges::count(times_, 0) >= 2; });
+    playback().SetLooping(false);
+    runUntil([this] { return !playback().IsPlaying(); });
+    EXPECT_EQ(times_.back(), 500);
+    EXPECT_EQ(std::ranges::count(times_, 0), 2);
+}
+
+// The device is far from the computer's clock, and the run is in its fifth minute.
+TEST_F(PlaybackTest, PicturesStayWithTheSound) {
+    platform::setAudioClock({.manual = true});
+    scene().duration = 300'000;
+    object(0).origin = 298'000;
+    playback().Play(scene(), {.start = 298'500, .end = 300'000});
+    for (int step = 0; step < 8; ++step) {
+        for (int i = 0; i < 12; ++i) platform::runOnce(0.005);  // sound is made ready meanwhile
+        platform::advanceAudio(kRate / 10 + step * 77);
+        const int heard = 298'000 + heardTimes().second;
+        runUntil([&] { return std::abs(times_.back() - heard) <= FrameLength(scene().format.frameRate); });
+    }
+    EXPECT_GT(times_.back(), 299'250);
+}
+
+// The canvas needs a while for each frame.
+TEST_F(PlaybackTest, SomeModesLeaveNoFrameOut) {
+    scene().format.frameRate = 25;
+    object(0).GetVolume().SetKeyAtTime(1, 160);
+    session.commands.Add(ListTimeCommands());
+    int asked = 0;
+    playback().isFrameShown = [&] { return ++asked % 3 == 0; };
+    struct Row {
+        MVPlaybackMode mode;
+        std::vector<int64_t> frames;
+    };
+    const Row rows[] = {{MVPlaybackMode::EveryFrame, {80, 120, 160, 200}}, {MVPlaybackMode::ToLastKey, {80, 120, 160}}};
+    object(0).duration = 200;
+    for (const Row& row : rows) {
+        times_.clear();
+        playback().mode = row.mode;
+        scene().currentTime = 80;
+        session.commands.Run(session, kCmdPlay);
+        runUntil([this] { return !playback().IsPlaying(); });
+        times_.erase(std::ranges::unique(times_).begin(), times_.end());
+        EXPECT_EQ(times_, row.frames);
+        EXPECT_TRUE(platform::playedAudio().empty());
+    }
+}
+
+TEST_F(PlaybackTest, FramesAreRenderedFirstAndThenPlayedWithSound) {
+    scene().format.frameRate = 25;
+    playback().mode = MVPlaybackMode::FromMemory;
+    playback().Play(scene(), {.start = 400, .end = 1000});
+    EXPECT_TRUE(playback().IsRendering());
+    runUntil([this] { return !playback().IsRendering(); });
+    EXPECT_EQ(times_.size(), 15) << "every frame up to the end";
+    EXPECT_TRUE(platform::playedAudio().empty());
+    times_.clear();
+    runUntil([this] { return !playback().IsPlaying(); });
+    EXPECT_GE(times_.front(), 400);
+    EXPECT_EQ(times_.back(), 1000);
+    EXPECT_NEAR(heardTimes().first, 400, 5);
+}
+
 TEST_F(PlaybackTest, WithoutADeviceTheClockLeads) {
     platform::setAudioClock({.unplugged = true});
     const auto start = std::chrono::steady_clock::now();
-    playback().Play(scene(), 0, 300);
+    playback().Play(scene(), {.end = 300});
     runUntil([this] { return !playback().IsPlaying(); });
     EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(299));
     EXPECT_EQ(times_.back(), 300);

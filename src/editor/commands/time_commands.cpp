@@ -14,8 +14,7 @@ namespace {
 void GoToStart(MVEditorSession& session) { GoToTime(session, 0); }
 void GoToEnd(MVEditorSession& session) { GoToTime(session, GetLastEnd(*session.GetScene())); }
 
-void GoToKey(MVEditorSession& session, int direction) {
-    const MVSourceComposition& scene = *session.GetScene();
+std::vector<int64_t> ListKeyTimes(const MVSourceComposition& scene) {
     std::vector<int64_t> times;
     for (MVObject& object : scene.Objects()) {
         for (MVAnimationBase* parameter : CollectParameters(object)) {
@@ -24,33 +23,53 @@ void GoToKey(MVEditorSession& session, int direction) {
             }
         }
     }
+    return times;
+}
+
+void GoToKey(MVEditorSession& session, int direction) {
+    const MVSourceComposition& scene = *session.GetScene();
+    std::vector<int64_t> times = ListKeyTimes(scene);
     std::erase_if(times, [&](int64_t time) { return (time - scene.currentTime) * direction <= 0 || time < 0; });
     if (times.empty()) return;
     GoToTime(session, direction > 0 ? std::ranges::min(times) : std::ranges::max(times));
 }
 
-void Play(MVEditorSession& session, double speed) {
-    const MVSourceComposition& scene = *session.GetScene();
+// Where a run ends that begins now. Without keys to stop at, everything is played.
+int64_t GetPlaybackEnd(const MVSourceComposition& scene, MVPlaybackMode mode) {
     const int64_t end = GetLastEnd(scene);
-    const int64_t start = scene.currentTime < end ? scene.currentTime : 0;
-    session.GetPlayback().Play(scene, start, end, speed);
+    if (mode != MVPlaybackMode::ToLastKey) return end;
+    const std::vector<int64_t> keys = ListKeyTimes(scene);
+    const int64_t last = keys.empty() ? 0 : std::ranges::max(keys);
+    return last > 0 ? std::min(last, end) : end;
+}
+
+void Play(MVEditorSession& session) {
+    const MVSourceComposition& scene = *session.GetScene();
+    const int64_t end = GetPlaybackEnd(scene, session.GetPlayback().mode);
+    PlayRange(session, {.start = scene.currentTime < end ? scene.currentTime : 0, .end = end});
 }
 
 void TogglePlayback(MVEditorSession& session) {
-    if (session.GetPlayback().IsPlaying()) {
-        session.GetPlayback().Stop();
+    MVPlayback& playback = session.GetPlayback();
+    if (playback.IsRendering()) {
+        playback.PlayRendered();
+    } else if (playback.IsPlaying()) {
+        playback.Stop();
     } else {
-        Play(session, 1);
+        Play(session);
     }
 }
 
 void ToggleLoop(MVEditorSession& session) {
-    session.GetPlayback().loops = !session.GetPlayback().loops;
+    session.GetPlayback().SetLooping(!session.GetPlayback().IsLooping());
     session.Notify({MVChange::View});
 }
 
 void Stop(MVEditorSession& session) {
-    if (session.GetPlayback().IsPlaying()) {
+    const MVPlayback& playback = session.GetPlayback();
+    if (playback.IsRendering()) {
+        GoToTime(session, playback.GetRange().start);  // nothing was played yet
+    } else if (playback.IsPlaying()) {
         session.GetPlayback().Stop();
     } else {
         EndEditMode(session);
@@ -65,8 +84,13 @@ void Step(MVEditorSession& session) {
 MVCommand MakePlayCommand(int id, double speed) {
     return {.id = id,
             .isEnabled = HasObjects,
-            .run = [=](MVEditorSession& session) { Play(session, speed); },
-            .isChecked = [=](const MVEditorSession& session) { return session.GetPlayback().GetSpeed() == speed; }};
+            .run =
+                [=](MVEditorSession& session) {
+                    session.GetPlayback().mode = MVPlaybackMode::RealTime;
+                    session.GetPlayback().speed = speed;
+                    Play(session);
+                },
+            .isChecked = [=](const MVEditorSession& session) { return session.GetPlayback().speed == speed; }};
 }
 
 }  // namespace
@@ -80,6 +104,20 @@ int64_t GetLastEnd(const MVSourceComposition& scene) {
 void GoToTime(MVEditorSession& session, int64_t time) {
     session.GetPlayback().Stop();
     session.SetCurrentTime(std::clamp<int64_t>(time, 0, GetLastEnd(*session.GetScene())));
+}
+
+void PlayRange(MVEditorSession& session, MVPlaybackRange range) {
+    const MVSourceComposition& scene = *session.GetScene();
+    if (session.GetPlayback().mode == MVPlaybackMode::FromMemory) {
+        MVFrameCache& frames = session.GetRender().Frames();
+        const double length = FrameLength(scene.format.frameRate);
+        if (const int64_t fit = frames.FramesForPreview(); fit > 0) {
+            range.end = std::min(range.end, range.start + RoundToInteger(length * static_cast<double>(fit)));
+        }
+        range.loopStart = range.start;
+        frames.KeepFramesInRange(scene.Serial(), range.start, range.end);
+    }
+    session.GetPlayback().Play(scene, range);
 }
 
 void StepFrames(MVEditorSession& session, int frames) {
@@ -113,7 +151,7 @@ std::vector<MVCommand> ListTimeCommands() {
         {.id = kCmdLoop,
          .isEnabled = HasObjects,
          .run = ToggleLoop,
-         .isChecked = [](const MVEditorSession& session) { return session.GetPlayback().loops; }},
+         .isChecked = [](const MVEditorSession& session) { return session.GetPlayback().IsLooping(); }},
         {.id = kCmdStop, .isEnabled = HasObjects, .run = Stop},
         {.id = kCmdGoToStart, .isEnabled = HasObjects, .run = GoToStart},
         {.id = kCmdGoToEnd, .isEnabled = HasObjects, .run = GoToEnd},

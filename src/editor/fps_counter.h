@@ -1,0 +1,25 @@
+// How many pictures a second are really seen.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+class LFPSCounter {
+public:
+    // At each picture, with the time in milliseconds. Once a second there is a new rate, which the one before smoothes.
+    std::optional<int> Count(int64_t now) {
+        if (!frames_) windowStart_ = now;
+        if (now - windowStart_ < 1000) {
+            ++frames_;
+            return {};
+        }
+        rate_ = rate_ ? (frames_ * 900 + rate_ * 100) / 1000 : frames_;
+        windowStart_ = now;
+        frames_ = 1;
+        return rate_;
+    }
+
+private:
+    int64_t windowStart_ = 0;
+    int frames_ = 0, rate_ = 0;
+};
