@@ -58,6 +58,6 @@ private:
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
     int64_t shownTime_ = -1;  // of the frame that was painted last
-    LImageBuffer snapshot_;  // while it isn't live
+    LImageBuffer snapshot_;   // while it isn't live
     LConnection listening_;
 };

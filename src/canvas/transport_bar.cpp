@@ -86,8 +86,7 @@ void MVPlayer::ShowModeMenu() {
     const int count = static_cast<int>(std::size(kModes)) - !stopsAtKeys;
     LMenu menu;
     for (int i = 0; i < count; ++i) menu.AddItem(kFirstMode + i, kModes[i].name);
-    menu.CheckRadioItem(kFirstMode, kFirstMode + count - 1,
-                        kFirstMode + static_cast<int>(session_.GetPlayback().mode));
+    menu.CheckRadioItem(kFirstMode, kFirstMode + count - 1, kFirstMode + static_cast<int>(session_.GetPlayback().mode));
     ShowPopupMenuBelowControl(menu, kPlay);
 }
 

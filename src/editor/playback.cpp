@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr double kScrubPause = 2;       // seconds without a piece after which the dragging is over
-constexpr double kFramePause = 0.002;   // seconds until a frame that isn't finished is asked for again
+constexpr double kScrubPause = 2;      // seconds without a piece after which the dragging is over
+constexpr double kFramePause = 0.002;  // seconds until a frame that isn't finished is asked for again
 constexpr double kEndless = std::numeric_limits<double>::infinity();
 
 }  // namespace

@@ -17,7 +17,8 @@ public:
     void Load(const MVSourceComposition& composition, int64_t loopStart, int64_t loopEnd, double speed = 1);
     bool Play(int64_t from);      // false: no device
     void SetLooping(bool loops);  // also while it plays
-    // As heard, in milliseconds from the start of the composition on; repetitions count, too. None when it doesn't play.
+    // As heard, in milliseconds from the start of the composition on; repetitions count, too. None when it doesn't
+    // play.
     std::optional<double> GetTime() const;
 
     void PlayFrame(const MVSourceComposition& composition, int64_t time);  // then there is silence until the next one

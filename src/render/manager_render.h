@@ -73,6 +73,7 @@ public:
     void SetSmoothPictures(bool on) { smoothsPictures_ = on; }  // the preview's setting is where it starts
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
+    bool LacksMemory() const { return cache_.IsTooSmall(); }  // what it could keep is rendered again and again
     MVFrameCache& Frames() { return frames_; }
 
     // Whoever edits the scene tells. Frames are forgotten, too.

@@ -17,6 +17,7 @@ int64_t now() {
 void MVManagerRenderCache::BeginFrame() {
     frameStart_ = ++uses_;
     usedInFrame_ = 0;
+    isTooSmall_ = false;
 }
 
 void MVManagerRenderCache::Use(Entry& entry) {
@@ -49,7 +50,10 @@ bool MVManagerRenderCache::MakeRoom(size_t bytes) {
 void MVManagerRenderCache::Store(Key key, Entry entry) {
     const auto old = entries_.find(key);
     if (old != entries_.end()) Remove(old);
-    if (!MakeRoom(entry.bytes)) return;
+    if (!MakeRoom(entry.bytes)) {
+        isTooSmall_ = true;
+        return;
+    }
     held_ += entry.bytes;
     Use(entries_.emplace(std::move(key), std::move(entry)).first->second);
 }

@@ -28,7 +28,8 @@ public:
     void StoreEffectRender(const MVObjectPlace& place, MVObjectRender render);
     void InvalidateEffectRenders(MVSerial object);  // also of what shows it; 0: of all objects
 
-    bool MakeRoom(size_t bytes);  // false: what this frame uses leaves none
+    bool MakeRoom(size_t bytes);                     // false: what this frame uses leaves none
+    bool IsTooSmall() const { return isTooSmall_; }  // for what the last frame would have kept
     size_t GetByteSize() const { return held_; }
     size_t GetLimit() const { return limit_; }
 
@@ -60,4 +61,5 @@ private:
     size_t limit_;
     size_t held_ = 0, usedInFrame_ = 0;  // bytes
     uint64_t uses_ = 1, frameStart_ = 1;
+    bool isTooSmall_ = false;
 };

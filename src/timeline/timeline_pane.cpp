@@ -36,6 +36,7 @@ enum ControlId {
     kValueField,
     kValueTyped,
     kValueCancelled,
+    kStatus,
 };
 
 // Of the ruler's menu.
@@ -130,6 +131,7 @@ void MVControlComposition::Build() {
     curves_.Attach(*this, kCurves);  // after the rows: it lies on them
     ShowControl(kCurves, false);
     zoomBar_.CreateAndFit(*this);
+    status_.Attach(*this, kStatus);
     ShowChange({MVChange::Replaced});
 }
 
@@ -163,6 +165,7 @@ void MVControlComposition::Layout(platform::Rect area) {
     SetControlRect(kCurves, {area.x + kTimelineCaptionWidth - MVCurvePlane::kLeft, area.y + kTopHeight,
                              track + MVCurvePlane::kLeft, std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
     zoomBar_.MoveWindow({area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight, track, kBottomHeight});
+    SetControlRect(kStatus, {area.x, area.bottom() - kBottomHeight, kTimelineCaptionWidth, kBottomHeight});
     scale_.width = track;
     ShowScale();
 }

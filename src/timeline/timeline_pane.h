@@ -4,6 +4,7 @@
 #include "gui/windows/embedded_window.h"
 #include "timeline/curve_editor.h"
 #include "timeline/layer_panel.h"
+#include "timeline/status_strip.h"
 #include "timeline/time_ruler.h"
 #include "timeline/zoom_bar.h"
 
@@ -43,6 +44,7 @@ private:
     MVPanelComposition rows_{session_, scale_};
     MVControlAnimationCurve curves_{session_, scale_};  // over the track of the rows, while it is open
     LTimelinePanel zoomBar_{scale_};
+    MVStatusIndicator status_{session_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
     bool keepsView_ = false;  // undo is reading: what shows of the time and the rows stays

@@ -1,8 +1,8 @@
 #include "render/looped_sound.h"
 
-#include <gtest/gtest.h>
-
 #include <vector>
+
+#include <gtest/gtest.h>
 
 namespace {
 

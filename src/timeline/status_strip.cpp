@@ -1,0 +1,70 @@
+#include "timeline/status_strip.h"
+
+#include <cmath>
+
+#include "corelib/text/format.h"
+#include "gui/paint/pictures.h"
+
+namespace {
+
+constexpr LGuiColor kText{99, 107, 120}, kWarning{214, 40, 40};
+constexpr int kInterval = 500;  // milliseconds
+constexpr double kMargin = 10, kGap = 6;
+
+}  // namespace
+
+MVStatusIndicator::MVStatusIndicator(MVEditorSession& session) : session_(session) {
+    changes_ = session.changed.Connect([this](const MVChange&) {
+        if (!session_.GetPlayback().IsPlaying()) SetTimer(0, kInterval);  // most frames are ready before
+    });
+    playing_ = session.GetPlayback().stateChanged.Connect([this] {
+        Show("", "");
+        SetTimer(0, kInterval);
+    });
+    measured_ = session.GetPlayback().frameRateMeasured.Connect([this] { ShowFrameRate(); });
+}
+
+void MVStatusIndicator::Show(const std::string& text, const char* toolTip) {
+    const bool lacksMemory = session_.GetScene() && session_.GetRender().LacksMemory();
+    if (text == text_ && lacksMemory == lacksMemory_) return;
+    text_ = text;
+    lacksMemory_ = lacksMemory;
+    if (GetView()) {
+        GetView()->setToolTip(lacksMemory ? "Недостаточно кэш-памяти для корректного рендера кадра композиции"
+                                          : toolTip);
+    }
+    Invalidate();
+}
+
+void MVStatusIndicator::OnTimer(int) {
+    if (session_.GetPlayback().IsPlaying()) return;
+    const bool isBusy = session_.GetRender().IsBusy();
+    isSlow_ = false;
+    Show(isBusy ? "Обновление предпросмотра" + std::string(static_cast<size_t>(dots_), '.') : "", "");
+    dots_ = isBusy ? (dots_ + 1) % 4 : 0;
+    if (isBusy) SetTimer(0, kInterval);
+}
+
+// A rate that is one below is no worse: frames and seconds don't begin together.
+void MVStatusIndicator::ShowFrameRate() {
+    if (!session_.GetScene()) return;
+    const int shown = session_.GetPlayback().GetFrameRate();
+    const double wanted = session_.GetScene()->format.frameRate;
+    isSlow_ = shown + 1 < wanted;
+    Show(FormatString("FPS: %d / %.2lf", shown, wanted),
+         isSlow_ ? "Частота воспроизведения может быть слишком низкой. Попробуйте уменьшить настройки качества "
+                   "предварительного просмотра, чтобы повысить производительность."
+                 : "Текущая частота кадров воспроизведения (кадров в секунду)");
+}
+
+void MVStatusIndicator::Paint(LPaintContext& context) {
+    double x = kMargin;
+    if (lacksMemory_) {
+        const platform::Image icon = LoadResourceImage(LPicture::NotEnoughCache);
+        context.DrawImage(icon, x, std::floor((GetHeight() - icon.size().h) / 2));
+        x += icon.size().w + kGap;
+    }
+    context.SetTextColor(isSlow_ ? kWarning : kText);
+    context.DrawTextFormatted(text_, {.valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis}, x, 0,
+                              GetWidth() - x, GetHeight());
+}
