@@ -15,11 +15,11 @@ constexpr double kMargin = 10, kGap = 6;
 
 MVStatusIndicator::MVStatusIndicator(MVEditorSession& session) : session_(session) {
     changes_ = session.changed.Connect([this](const MVChange&) {
-        if (!session_.GetPlayback().IsPlaying()) SetTimer(0, kInterval);  // most frames are ready before
+        if (GetView() && !session_.GetPlayback().IsPlaying()) SetTimer(0, kInterval);  // most frames are ready before
     });
     playing_ = session.GetPlayback().stateChanged.Connect([this] {
         Show("", "");
-        SetTimer(0, kInterval);
+        if (GetView()) SetTimer(0, kInterval);
     });
     measured_ = session.GetPlayback().frameRateMeasured.Connect([this] { ShowFrameRate(); });
 }

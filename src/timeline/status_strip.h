@@ -11,6 +11,7 @@
 class MVStatusIndicator : public LPaintControl, private LTimerOwner {
 public:
     explicit MVStatusIndicator(MVEditorSession& session);
+    void Stop() { KillAllTimers(); }  // before its window goes
 
 protected:
     void Paint(LPaintContext& context) override;

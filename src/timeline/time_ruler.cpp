@@ -18,7 +18,7 @@ namespace {
 constexpr LGuiColor kBackground{255, 255, 255}, kBand{235, 239, 246}, kLine{203, 208, 216};
 constexpr LGuiColor kTick{152, 160, 172}, kLabel{99, 107, 120}, kMarker{237, 59, 31}, kReady{70, 190, 110};
 constexpr double kBandShare = 0.6, kMajorTick = 8, kMinorTick = 4, kLabelPoints = 8.5;
-constexpr double kBookmarkWidth = 11, kBookmarkHeight = 9, kSnapReach = 10;
+constexpr double kBookmarkWidth = 11, kBookmarkHeight = 9, kSnapReach = 10, kMarkerReach = 12, kLongestLabel = 160;
 
 enum Field : uint16_t {
     kUnused = 120,
@@ -68,16 +68,22 @@ void MVTimelineControl::Paint(LPaintContext& context) {
     context.FillRect(kBackground, 0, 0, width, height);
     context.FillRect(kBand, 0, band, width, height - band);
     const MVSourceComposition* const scene = session_.GetScene();
+    const platform::Rect dirty = GetDirtyArea();
+    const auto isDirty = [&](double x) {  // or what is centred there
+        return x >= dirty.x - kLongestLabel / 2 && x <= dirty.right() + kLongestLabel / 2;
+    };
     if (scene) {
         const double rate = scene->format.frameRate;
         for (const int64_t time : session_.GetRender().Frames().GetTimes(scene->Serial())) {
             const double x = scale_.ToX(static_cast<double>(time));
+            if (!isDirty(x)) continue;
             context.FillRect(kReady, x, height - 3, std::max(scale_.ToX(time + FrameLength(rate)) - x, 1.0), 2);
         }
         context.SetFont(LGuiFont::System(kLabelPoints));
         context.SetTextColor(kLabel);
         for (const MVRulerTick& tick : ListRulerTicks(scale_, rate)) {
             const double x = std::floor(scale_.ToX(static_cast<double>(tick.time)));
+            if (!isDirty(x)) continue;
             const double length = tick.label.empty() ? kMinorTick : kMajorTick;
             context.FillRect(kTick, x, band - length / 2, 1, length);
             if (tick.label.empty() || x < 0) continue;
@@ -92,8 +98,18 @@ void MVTimelineControl::Paint(LPaintContext& context) {
     context.FillRect(kLine, 0, 0, width, 1);
 }
 
+void MVTimelineControl::ShowTime() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    const double before = paintedMarkerX_, now = scale_.ToX(static_cast<double>(scene->currentTime));
+    const double left = std::min(before, now) - kMarkerReach;  // frames that are ready since then lie in between
+    if (std::abs(now - before) > 4 * kMarkerReach) return Invalidate();
+    Invalidate({left, 0, std::max(before, now) + kMarkerReach - left, GetHeight()});
+}
+
 void MVTimelineControl::PaintMarker(LPaintContext& context, int64_t time) {
     const double x = std::floor(scale_.ToX(static_cast<double>(time)));
+    paintedMarkerX_ = x;
     if (x < 0 || x > GetWidth()) return;
     context.FillRect(kMarker, x, 0, 1, GetHeight());
     const platform::Image grip = LoadResourceImage(LPicture::RulerMarker);

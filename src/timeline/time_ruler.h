@@ -35,6 +35,8 @@ public:
     void SetTimeByUser(double x, bool snaps);
     void MoveBookmark(size_t index, double x, bool snaps);
 
+    void ShowTime();  // after the current time has changed: repaints no more than that
+
     void WriteState(LChunkFile& file) const;
     bool ReadStateField(const LChunk& field);  // false: it is somebody else's
 
@@ -61,6 +63,7 @@ private:
     MVTimeScale& scale_;
     MVGestureHolder gesture_;
     platform::Point draggedTo_;
+    double paintedMarkerX_ = 0;
     MVEdgeScroll edgeScroll_{scale_, [this] {
                                  gesture_.Move(MVPointer::Now(draggedTo_));
                                  if (onScaleChanged) onScaleChanged();

@@ -178,8 +178,8 @@ void MVControlComposition::ShowChange(const MVChange& change) {
     }
     if (scene && change.kind >= MVChange::Object) scale_.SetDuration(scene->duration, scene->format.frameRate);
     if (scene && change.kind == MVChange::Time && scale_.ScrollTo(scene->currentTime)) return ShowScale();
+    if (change.kind == MVChange::Time) return ruler_.ShowTime();
     ruler_.Invalidate();
-    if (change.kind == MVChange::Time) return;
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
     if (IsCreated()) UpdateControls();
 }

@@ -15,6 +15,7 @@ public:
     std::vector<MVCommand> ListCommands();
 
     void Build() override;
+    void TearDown() override { status_.Stop(); }
     void Layout(platform::Rect area) override;
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
