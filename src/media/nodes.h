@@ -9,6 +9,9 @@ LMediaSourceRef MakePixelFormatNode(LMediaSourceRef source, LPixelType type);
 // The film at that speed, such as 2 or 0.5; below 0 it runs from its end to its start.
 LMediaSourceRef MakeSpeedNode(LMediaSourceRef source, double speed);
 
+// The same film for somebody who goes back through it picture by picture: that gets as fast as going forward.
+LMediaSourceRef CreateBackwardNode(LMediaSourceRef source);
+
 enum class LResizeType { Bars, Crop, Stretch };  // as stored; bars are transparent, or black without an alpha channel
 
 // Pictures of that size, with square pixels.

@@ -31,7 +31,9 @@ LImageBuffer MVFrameFiles::Decode(const MVFilePicture& file) {
         return image;
     }
     LMediaSourceRef& film = films_[file.path];
-    if (!film || film->IsFailed()) film = MakePixelFormatNode(GetMediaBackend().OpenVideo(file.path), PixelBGRA32);
+    if (!film || film->IsFailed()) {
+        film = MakePixelFormatNode(CreateBackwardNode(GetMediaBackend().OpenVideo(file.path)), PixelBGRA32);
+    }
     LPlainTaskContext task;  // a stopped one would count as unreadable
     LVideoFrame frame;
     if (film->IsFailed() || !film->Seek(file.time) || !film->ReadFrame(task, frame)) return {};

@@ -155,3 +155,27 @@ TEST(MediaNodes, ExportFramesAreOpaque) {
     ASSERT_TRUE(CreateExportFrameNode(MakeStillImageSource(std::move(image)))->ReadFrame(task, frame));
     EXPECT_EQ(frame.image.Row<uint32_t>(1)[1], 0xFF800000);
 }
+
+TEST(MediaNodes, GoingBackReadsAStretchAtOnce) {
+    std::vector<int64_t> starts;
+    for (int i = 0; i < 250; ++i) starts.push_back(i * 40);
+    const auto film = MakeCounted<Pictures>(starts, 10'000);
+    const LMediaSourceRef back = CreateBackwardNode(film);
+    LVideoFrame frame;
+    const auto read = [&](int64_t time) {
+        EXPECT_TRUE(back->Seek(time) && back->ReadFrame(task, frame)) << time;
+        return NumberIn(frame);
+    };
+    for (int64_t time = 9999; time > 5000; time -= 17) ASSERT_EQ(read(time), film->ValidAt(time)) << time;
+    EXPECT_LT(film->seeks, 40) << "for 295 pictures";
+
+    // Whatever comes after it.
+    EXPECT_TRUE(back->ReadFrame(task, frame));
+    EXPECT_EQ(NumberIn(frame), film->ValidAt(5000) + 1);
+    std::mt19937 random(1);
+    for (int64_t time = 5000, i = 0; i < 500; ++i) {
+        time = std::clamp<int64_t>(time + static_cast<int64_t>(random() % 200) - 130, 0, 9999);
+        if (time == 0) time = 9000;
+        ASSERT_EQ(read(time), film->ValidAt(time)) << time;
+    }
+}

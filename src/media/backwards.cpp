@@ -1,0 +1,77 @@
+// Films that are shown backwards. Each picture builds on those before it, so a stretch is decoded at once and given out
+// from its end.
+#include <algorithm>
+#include <deque>
+#include <utility>
+
+#include "media/nodes.h"
+
+namespace {
+
+constexpr size_t kMostBytes = size_t{96} << 20;  // of the pictures that are kept
+constexpr int64_t kFewest = 3, kMost = 60;       // pictures in a stretch
+constexpr int64_t kShortStep = 500;              // milliseconds; further back somebody has only looked elsewhere
+
+class BackwardNode : public LMediaFilter {
+public:
+    using LMediaFilter::LMediaFilter;
+
+    bool Seek(int64_t milliseconds) override {
+        const int64_t step = last_ - milliseconds;
+        if (step != 0) steps_ = step > 0 && step <= kShortStep ? steps_ + 1 : 0;
+        last_ = milliseconds;
+        isFromStretch_ = steps_ > 1;  // one step back may be the only one
+        if (isFromStretch_) return true;
+        stretch_.clear();
+        isElsewhere_ = false;
+        return LMediaFilter::Seek(milliseconds);
+    }
+
+    bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
+        if (std::exchange(isFromStretch_, false)) {
+            isElsewhere_ = true;
+            const LVideoFrame* found = Find(last_);
+            if (!found && Decode(task, timeoutMs)) found = &stretch_.back();
+            if (!found || !frame.image.CopyFrom(found->image)) return false;
+            frame.time = found->time;
+            frame.duration = found->duration;
+            return true;
+        }
+        if (std::exchange(isElsewhere_, false)) {  // the picture behind the one that was looked for last
+            if (!LMediaFilter::Seek(last_) || !LMediaFilter::ReadFrame(task, frame, timeoutMs)) return false;
+        }
+        return LMediaFilter::ReadFrame(task, frame, timeoutMs);
+    }
+
+private:
+    const LVideoFrame* Find(int64_t time) const {
+        const auto after = std::ranges::upper_bound(stretch_, time + kFrameTolerance, {}, &LVideoFrame::time);
+        return after == stretch_.begin() ? nullptr : &*(after - 1);
+    }
+
+    // The pictures up to the one that is wanted.
+    bool Decode(LTaskContext& task, uint32_t timeoutMs) {
+        stretch_.clear();
+        const auto bytes = std::max<size_t>(format_.GetByteSize(), 1);
+        const int64_t most = std::clamp(static_cast<int64_t>(kMostBytes / bytes), kFewest, kMost);
+        const double rate = format_.frameRate > 0 ? format_.frameRate : 25;
+        const auto length = static_cast<int64_t>(static_cast<double>(most - 1) * 1000 / rate);
+        if (!LMediaFilter::Seek(std::max<int64_t>(last_ - length, 0))) return false;
+        for (LVideoFrame next; LMediaFilter::ReadFrame(task, next, timeoutMs);) {
+            if (next.time > last_ + kFrameTolerance) break;
+            stretch_.push_back(std::move(next));
+            if (std::ssize(stretch_) > most) stretch_.pop_front();
+            next = {};
+        }
+        return !stretch_.empty();
+    }
+
+    std::deque<LVideoFrame> stretch_;
+    int64_t last_ = 0;                                  // milliseconds that were looked for
+    int steps_ = 0;                                     // back, one after the other
+    bool isFromStretch_ = false, isElsewhere_ = false;  // the next picture; the film, since one came from there
+};
+
+}  // namespace
+
+LMediaSourceRef CreateBackwardNode(LMediaSourceRef source) { return MakeCounted<BackwardNode>(std::move(source)); }
