@@ -94,6 +94,13 @@ void MVPanelComposition::Rebuild() {
     tops_.assign(1, 0);
     for (const MVTimelineLine& line : lines_) tops_.push_back(tops_.back() + line.height * kTimelineLineHeight);
     SetContentSize({0, tops_.back()});
+    if (scene && !gesture_) {  // during a drag the waves stay as they were
+        std::vector<MVSerial> sounds;
+        for (const MVTimelineLine& line : lines_) {
+            if (line.row.kind == MVRowId::Sound) sounds.push_back(line.row.object);
+        }
+        waveforms_.Update(*scene, sounds);
+    }
     FindMissingFiles();
     Invalidate();
 }
@@ -182,6 +189,7 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     for (auto line = static_cast<size_t>(std::max<ptrdiff_t>(first, 0)); line < lines_.size(); ++line) {
         if (tops_[line] >= dirty.bottom()) break;
         painter.PaintLine(lines_[line], IsUnfolded(lines_[line].row), tops_[line], GetWidth());
+        if (lines_[line].row.kind == MVRowId::Sound) PaintSound(context, line);
     }
     painter.PaintCursor(tops_.back());
     if (drop_) context.FillRect(kDropMark, 0, drop_->y - 1, GetWidth(), 2);
@@ -199,6 +207,12 @@ void MVPanelComposition::ShowTime() {
     for (const double x : {cursorX_, MVRowPainter::GetCursorX(scale_, scene->currentTime)}) {
         Invalidate({x, shown.y, 1, shown.h});
     }
+}
+
+void MVPanelComposition::PaintSound(LPaintContext& context, size_t line) {
+    const MVObject* const object = session_.GetScene()->FindObject(lines_[line].row.object);
+    const Rect track{kTimelineCaptionWidth, tops_[line] + 1, scale_.width, tops_[line + 1] - tops_[line] - 3};
+    if (object) waveforms_.Paint(context, *object, scale_, track, GetDirtyArea(), GetScale());
 }
 
 void MVPanelComposition::PaintHint(LPaintContext& context) const {

@@ -18,6 +18,7 @@
 #include "timeline/row_drops.h"
 #include "timeline/row_layout.h"
 #include "timeline/time_scale.h"
+#include "timeline/waveforms.h"
 
 class MVPanelComposition : public LScrollPaintControl {
 public:
@@ -86,6 +87,7 @@ private:
     void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // its x counts from there
     void MoveGesture();
     void PaintHint(LPaintContext& context) const;
+    void PaintSound(LPaintContext& context, size_t line);
 
     MVEditorSession& session_;
     MVTimeScale& scale_;
@@ -96,6 +98,7 @@ private:
     std::chrono::steady_clock::time_point lookedForFiles_;
     double cursorX_ = 0;       // as it was painted last
     int64_t valuesTime_ = -1;  // that the values were painted for
+    MVRowWaveforms waveforms_{session_.GetFileCache(), [this] { Invalidate(); }};
     MVGestureHolder gesture_;
     double gestureLeft_ = 0;
     platform::Point draggedTo_;

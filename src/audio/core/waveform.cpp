@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr int kPointsBetweenStops = 64;
-
 uint8_t ToByte(int64_t distance) { return uint8_t(std::clamp<int64_t>(distance >> 11, 0, 255)); }
 
 }  // namespace
@@ -18,17 +16,23 @@ bool ComputeWaveformPeaks(LTaskContext& task, const LSoundSource& sound, int64_t
                           std::vector<LWaveformPeak>& peaks) {
     sound->SetPosition(start);
     const auto points = int64_t(peaks.size());
-    std::vector<int32_t> samples(kSoundBlock * sound->GetChannels());
-    int64_t done = 0;  // frames
+    const int channels = sound->GetChannels();
+    std::vector<int32_t> samples(kSoundBlock * channels);
+    int64_t done = 0, held = 0, used = 0;  // frames: in all, of the block that was read, and of these
     for (int64_t i = 0; i < points; i++) {
-        if (i % kPointsBetweenStops == 0 && task.ShouldStop()) return false;
         LSampleRange range;
         for (const int64_t next = (end - start) * (i + 1) / points; done < next;) {
-            const int64_t count = std::min(next - done, kSoundBlock);
-            sound->Read(samples.data(), count);
-            const auto [least, greatest] = GetSampleRange(samples.data(), count * sound->GetChannels());
+            if (used == held) {
+                if (task.ShouldStop()) return false;
+                held = std::min(end - start - done, kSoundBlock);
+                used = 0;
+                sound->Read(samples.data(), held);
+            }
+            const int64_t count = std::min(next - done, held - used);
+            const auto [least, greatest] = GetSampleRange(&samples[size_t(used * channels)], count * channels);
             range = {std::min(range.least, least), std::max(range.greatest, greatest)};
             done += count;
+            used += count;
         }
         peaks[size_t(i)] = ToWaveformPeak(range);
     }
