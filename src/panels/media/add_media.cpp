@@ -23,6 +23,7 @@ namespace {
 
 constexpr char kFolder[] = "MediaFolder";  // setting: where the panel opens
 
+constexpr char kOffersSound[] = "EnablePlaybackModeDialog";  // setting, too
 constexpr char kDrawingFolder[] = "AddFilesToProjectDefaultFolder";
 
 constexpr int64_t kLeastDuration = 5000;  // milliseconds; of a composition that is made for the files
@@ -147,6 +148,7 @@ void MVAddMedia::Insert(const Items& items) {
     }
     if (objects.empty()) return;
 
+    const bool hasSound = std::ranges::any_of(objects, [](const auto& object) { return object->HasSound(); });
     MVEdit edit(session_, "Добавить файл в проект");
     if (!session_.GetScene()) {
         MVProject& project = edit.ChangeProject();
@@ -163,6 +165,28 @@ void MVAddMedia::Insert(const Items& items) {
         object->selected = true;
         scene.InsertChild(0, std::move(object));
     }
+    edit.End();
+    if (hasSound) OfferToHearSound();
+}
+
+void MVAddMedia::OfferToHearSound() {
+    MVPlayback& playback = session_.GetPlayback();
+    const bool isHeard = playback.mode == MVPlaybackMode::RealTime || playback.mode == MVPlaybackMode::FromMemory;
+    if (isHeard || !ReadSettingBool("Settings", kOffersSound, true)) return;
+    LMessageBox question{
+        .message = "Добавлены звуковые объекты",
+        .detail =
+            "Некоторые из добавленных объектов имеют звук. Чтобы слышать звук во время предварительного "
+            "просмотра, необходимо переключить режим воспроизведения в режим реального времени. Вы хотите сделать "
+            "это сейчас?",
+        .buttons = {"Включить режим воспроизведения в реальном времени", "Сохранить режим покадрового воспроизведения"},
+        .checkText = "Больше не показывать этот диалог"};
+    const bool isWanted = question.DoModal(&window_) == 1;
+    if (question.checked) WriteSetting("Settings", kOffersSound, "0");
+    if (!isWanted) return;
+    playback.Stop();
+    playback.mode = MVPlaybackMode::RealTime;
+    playback.stateChanged.Notify();
 }
 
 void MVAddMedia::AddDrawing(const std::string& path) {

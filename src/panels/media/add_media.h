@@ -28,6 +28,7 @@ private:
     Items Load(const std::vector<std::string>& paths, const char* title);
     void AddMedia(const std::vector<std::string>& paths);
     void TellWhatFailed();
+    void OfferToHearSound();  // playback is silent as it is set
     void Insert(const Items& items);
     void AddDrawing(const std::string& path);  // as shapes and texts
     enum class Answer { Cancel, MakeSceneLonger, CutObject };
