@@ -37,6 +37,10 @@ enum ControlId {
     kValueTyped,
     kValueCancelled,
     kStatus,
+    kStoryboard,
+    kSlideTimes,
+    kSlideBar = 8001,
+    kSlidesScrolled,
 };
 
 // Of the ruler's menu.
@@ -48,6 +52,7 @@ enum MenuCommand {
     kRemoveBookmark = 70,
     kEditBookmark = 80,
     kFitDuration = 90,
+    kToggleStoryboard = 317,
     kEditDuration = 101,
     kEditPosition = 1000,
 };
@@ -81,6 +86,8 @@ const char* GetCurvesCaption(bool isOpen) {  // of what opens or closes them
     return isOpen ? "Закрыть редактор кривых" : "Открыть редактор кривых для выбранных ключей анимации";
 }
 
+constexpr int kRunsWithHints = 3;
+
 constexpr double kTopHeight = UnitY(2.2), kBottomHeight = 26, kSide = 28, kGap = 4, kScrollBarWidth = 14;
 
 }  // namespace
@@ -94,6 +101,9 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         if (!IsChecked(kScrubSound) && !IsModifierKeyDown(LKey::Command)) return;
         session_.GetPlayback().PlayFrameSound(*session_.GetScene());
     };
+    slideTimes_.onTimeSet = ruler_.onTimeSet;
+    slideTimes_.onPageChanged = storyboard_.onPageChanged = [this] { ShowSlidePage(); };
+    slideTimes_.onMenu = [this] { ShowStoryboardMenu(); };
     ruler_.onMenu = [this](platform::Point at, int bookmark) {
         menuTime_ = scale_.ToTime(at.x);
         ShowRulerMenu(bookmark);
@@ -130,6 +140,11 @@ void MVControlComposition::Build() {
     rows_.CreateValueField(kValueField, kValueTyped, kValueCancelled);
     curves_.Attach(*this, kCurves);  // after the rows: it lies on them
     ShowControl(kCurves, false);
+    storyboard_.Attach(*this, kStoryboard);
+    slideTimes_.Attach(*this, kSlideTimes);
+    CreateScrollBar(kSlideBar);
+    SetControlCommandId(kSlideBar, kSlidesScrolled);
+    for (const int id : {kStoryboard, kSlideTimes, kSlideBar}) ShowControl(id, false);
     zoomBar_.CreateAndFit(*this);
     status_.Attach(*this, kStatus);
     ShowChange({MVChange::Replaced});
@@ -164,6 +179,10 @@ void MVControlComposition::Layout(platform::Rect area) {
     SetControlRect(kRows, {area.x, area.y + kTopHeight, area.w, std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
     SetControlRect(kCurves, {area.x + kTimelineCaptionWidth - MVCurvePlane::kLeft, area.y + kTopHeight,
                              track + MVCurvePlane::kLeft, std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
+    SetControlRect(kSlideTimes, {area.x + kTimelineCaptionWidth, area.y, track, kTopHeight});
+    SetControlRect(kStoryboard, {area.x + kTimelineCaptionWidth, area.y + kTopHeight, track,
+                                 std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
+    SetControlRect(kSlideBar, {area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight + 6, track, 14});
     zoomBar_.MoveWindow({area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight, track, kBottomHeight});
     SetControlRect(kStatus, {area.x, area.bottom() - kBottomHeight, kTimelineCaptionWidth, kBottomHeight});
     scale_.width = track;
@@ -178,6 +197,7 @@ void MVControlComposition::ShowChange(const MVChange& change) {
     }
     if (scene && change.kind >= MVChange::Object) scale_.SetDuration(scene->duration, scene->format.frameRate);
     if (scene && change.kind == MVChange::Time && scale_.ScrollTo(scene->currentTime)) return ShowScale();
+    if (showsStoryboard_) slideTimes_.Invalidate();
     if (change.kind == MVChange::Time) return ruler_.ShowTime();
     ruler_.Invalidate();
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
@@ -198,7 +218,32 @@ void MVControlComposition::ShowScale() {
     zoomBar_.ShowScale();
 }
 
+void MVControlComposition::ShowStoryboard(bool show) {
+    if (show) ShowCurves(false);
+    showsStoryboard_ = show;
+    for (const int id : {kStoryboard, kSlideTimes, kSlideBar}) ShowControl(id, show);
+    ShowControl(kRuler, !show);
+    zoomBar_.ShowWindow(!show);
+    if (!show) return;
+    storyboard_.Refresh();
+    if (std::exchange(hasShownStoryboard_, true) || ReadSettingInt("Settings", "Runs", 0) > kRunsWithHints) return;
+    session_.requests.Send(
+        editor::ShowInfo{"Переход в режим раскадровки. Продолжительность композиции будет меняться "
+                         "вместе с длительностью слайдов по мере их добавления."});
+}
+
+void MVControlComposition::ShowSlidePage() {
+    const int count = slides_.CountSlides() + 1;  // with the place for a new one
+    SetScrollBarRange(kSlideBar, 0, count);
+    SetScrollBarThumbSize(kSlideBar, std::min(slides_.perPage, count));
+    SetScrollBarPos(kSlideBar, slides_.first);
+    EnableControl(kSlideBar, count > slides_.perPage);
+    slideTimes_.Invalidate();
+    storyboard_.Invalidate();
+}
+
 void MVControlComposition::ShowCurves(bool show) {
+    if (show && showsStoryboard_) ShowStoryboard(false);
     SetCheck(kCurveEditor, show);
     ShowControl(kCurves, show);
     ShowToolTips();
@@ -223,6 +268,8 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
         case kScrubSound: return ShowToolTips();  // asked for while the time is dragged
         case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
         case kToggleCurves: return ShowCurves(!IsChecked(kCurveEditor));
+        case kToggleStoryboard: return ShowStoryboard(!showsStoryboard_);
+        case kSlidesScrolled: slides_.first = GetScrollBarPos(kSlideBar); return ShowSlidePage();
         case kValueTyped: return rows_.CommitField();
         case kValueCancelled: return rows_.CancelField();
         case kHelp: return OpenHelpTopic("pnlcomposition");
@@ -326,6 +373,15 @@ void MVControlComposition::ShowRulerMenu(int bookmark) {
     menu.AddItem(kEditDuration, "Изменить длительность композиции...");
     menu.AddSeparator();
     menu.AddItem(kToggleCurves, GetCurvesCaption(IsChecked(kCurveEditor)));
+    menu.AddItem(kToggleStoryboard, "Открыть редактор раскадровки");
+    menu.ShowPopupMenuAtMouse(*this);
+}
+
+void MVControlComposition::ShowStoryboardMenu() {
+    LMenu menu;
+    menu.AddItem(kFitDuration, "Обрезать в соответствии с длиной содержимого");
+    menu.AddItem(kToggleCurves, GetCurvesCaption(false));
+    menu.AddItem(kToggleStoryboard, "Закрыть редактор раскадровки");
     menu.ShowPopupMenuAtMouse(*this);
 }
 

@@ -5,6 +5,8 @@
 #include "timeline/curve_editor.h"
 #include "timeline/layer_panel.h"
 #include "timeline/status_strip.h"
+#include "timeline/storyboard.h"
+#include "timeline/storyboard_strip.h"
 #include "timeline/time_ruler.h"
 #include "timeline/zoom_bar.h"
 
@@ -30,6 +32,9 @@ private:
     void ShowScale();        // everywhere
     void ShowToolTips();     // of the buttons that say what a click does
     void ShowCurves(bool show);
+    void ShowStoryboard(bool show);  // in place of the ruler and the track
+    void ShowSlidePage();
+    void ShowStoryboardMenu();
     void ShowRulerMenu(int bookmark);
     void EditBookmark(int bookmark);  // -1: a new one, where the menu was opened
     void RemoveBookmark(int bookmark);
@@ -45,6 +50,10 @@ private:
     MVPanelComposition rows_{session_, scale_};
     MVControlAnimationCurve curves_{session_, scale_};  // over the track of the rows, while it is open
     LTimelinePanel zoomBar_{scale_};
+    MVSlideLayout slides_;
+    MVStoryBoardTimelineControl slideTimes_{session_, slides_};
+    MVStoryBoard storyboard_{session_, slides_};
+    bool showsStoryboard_ = false, hasShownStoryboard_ = false;
     MVStatusIndicator status_{session_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;

@@ -1,0 +1,191 @@
+#include "editor/commands/slides.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/edit.h"
+#include "model/time_math.h"
+#include "project/project_items.h"
+
+namespace {
+
+constexpr double kFirstLength = 1000;  // milliseconds
+constexpr char kUndoName[] = "Добавить ключ анимации";
+
+struct Look {
+    MVPropertyId id;
+    bool isState;  // every slide has a key of it, so that a change of one slide is seen in no other
+};
+constexpr Look kLooks[] = {
+    {MVPropertyId::Position, true},     {MVPropertyId::Anchor, false},   {MVPropertyId::Scale, true},
+    {MVPropertyId::Rotation, true},     {MVPropertyId::Opacity, false},  {MVPropertyId::VertexPath, true},
+    {MVPropertyId::FillColor, false},   {MVPropertyId::Gradient, false}, {MVPropertyId::StrokeColor, false},
+    {MVPropertyId::StrokeWidth, false},
+};
+
+MVAnimationBase* FindParameter(MVObject& object, MVPropertyId id) {
+    auto* const own = As<MVAnimationBase>(object.FindById(id));
+    return own ? own : As<MVAnimationBase>(object.GetTransform().FindById(id));
+}
+
+// A slide as it will be. `source` says which of the present ones it looks like.
+struct NewSlide {
+    size_t source;
+    double length;
+};
+
+struct Arrangement {
+    std::vector<MVSlide> before;
+    std::vector<NewSlide> after;
+    bool hasAllKeys = false;  // also of what never changes: a slide begins where none was
+
+    double GetBegin() const { return before.empty() ? 0 : before.front().start; }
+    double GetEnd() const {
+        double end = GetBegin();
+        for (const NewSlide& slide : after) end += slide.length;
+        return end;
+    }
+};
+
+template <class T>
+void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, bool isState) {
+    using Key = MVAnimationKey<T>;
+    const MVKeyedValue<T> old = value;
+    std::vector<Key> keys;
+    double time = slides.GetBegin();
+    for (const Key& key : old.Keys()) {
+        if (key.time < 0) keys.push_back(key);
+    }
+    for (const NewSlide& slide : slides.after) {
+        const double from = slides.before.empty() ? 0 : slides.before[slide.source].start;
+        const auto found = std::ranges::find_if(old.Keys(), [=](const Key& key) { return IsSame(key.time, from); });
+        if (!old.HasKeys() && !isState && !slides.hasAllKeys) break;
+        Key key;
+        if (found != old.Keys().end()) {
+            key = *found;
+        } else {
+            key.value = old.GetValueAtTime(from);
+            key.flags = old.userData & MVKey::Automatic;
+        }
+        key.time = time;
+        key.Set(MVKey::Selected, false);
+        keys.push_back(std::move(key));
+        time += slide.length;
+    }
+    // Behind the last slide lies what it turns into: that goes with it.
+    const double end = slides.before.empty() ? 0 : slides.before.back().end;
+    const bool keepsEnd = !slides.after.empty() && slides.after.back().source + 1 == slides.before.size();
+    for (const Key& key : old.Keys()) {
+        if (slides.before.empty() || key.time < end || !keepsEnd) continue;
+        keys.push_back(key);
+        keys.back().time += time - end;
+    }
+
+    if (keys.empty() && old.HasKeys()) value.DropKeys(slides.GetBegin());
+    if (keys.empty()) return;
+    value.ReplaceKeys(std::move(keys));
+    for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
+}
+
+int64_t GetLongest(const MVObject& object) {  // that it can last
+    const bool isPlayed = object.Type() == MVNodeType::VideoObject || object.Type() == MVNodeType::SoundObject;
+    return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
+}
+
+LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides) {
+    MVSourceComposition* const scene = session.GetScene();
+    if (!scene || scene->GetChildren().empty()) return LResult::Failed;
+    session.GetPlayback().Stop();
+    std::vector<MVSerial> objects;
+    for (const MVObject& object : scene->Objects()) objects.push_back(object.Serial());
+    const MVSerial composition = scene->Serial();
+
+    MVEdit edit(session, kUndoName);
+    const auto duration = static_cast<int64_t>(slides.GetEnd());
+    if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *scene, duration);
+    for (const MVSerial serial : objects) {
+        if (task.ShouldStop()) return LResult::Cancelled;
+        MVSourceComposition* const current = session.GetScene();
+        MVObject* const object = current && current->Serial() == composition ? current->FindObject(serial) : nullptr;
+        if (!object) continue;
+        edit.Change(*object);
+        if (duration > 0) object->duration = std::min(duration, GetLongest(*object));
+        for (const Look& look : kLooks) {
+            MVAnimationBase* const parameter = FindParameter(*object, look.id);
+            if (parameter) VisitParameter(*parameter, [&](auto& value) { Arrange(value, slides, look.isState); });
+        }
+    }
+    return LResult::Done;
+}
+
+Arrangement KeepAll(const MVEditorSession& session) {
+    Arrangement slides;
+    if (session.GetScene()) slides.before = ListSlides(*session.GetScene());
+    for (size_t i = 0; i < slides.before.size(); ++i) slides.after.push_back({i, slides.before[i].GetLength()});
+    return slides;
+}
+
+}  // namespace
+
+std::vector<MVSlide> ListSlides(const MVSourceComposition& scene) {
+    const auto end = static_cast<double>(scene.duration);
+    std::vector<double> times;
+    for (MVObject& object : scene.Objects()) {
+        for (const Look& look : kLooks) {
+            const MVAnimationBase* const parameter = FindParameter(object, look.id);
+            if (!parameter) continue;
+            for (const double time : parameter->CopyKeyTimes()) {
+                if (time >= 0 && time < end) times.push_back(time);
+            }
+        }
+    }
+    std::ranges::sort(times);
+    times.erase(std::unique(times.begin(), times.end(), IsSame), times.end());
+    std::vector<MVSlide> slides;
+    for (size_t i = 0; i < times.size(); ++i) {
+        slides.push_back({times[i], i + 1 < times.size() ? times[i + 1] : end});
+    }
+    return slides;
+}
+
+LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
+    Arrangement slides = KeepAll(session);
+    if (!slides.before.empty()) return DuplicateSlide(task, session, slides.before.size() - 1);
+    slides.after = {{0, kFirstLength}};
+    slides.hasAllKeys = true;
+    return Apply(task, session, slides);
+}
+
+LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
+    Arrangement slides = KeepAll(session);
+    if (slide >= slides.before.size()) return LResult::Failed;
+    const auto place = slides.after.begin() + static_cast<ptrdiff_t>(slide);
+    slides.hasAllKeys = slide + 1 == slides.before.size();
+    slides.after.insert(place + 1, NewSlide(*place));
+    return Apply(task, session, slides);
+}
+
+LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
+    Arrangement slides = KeepAll(session);
+    if (slide >= slides.before.size()) return LResult::Failed;
+    slides.after.erase(slides.after.begin() + static_cast<ptrdiff_t>(slide));
+    return Apply(task, session, slides);
+}
+
+LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to) {
+    Arrangement slides = KeepAll(session);
+    if (std::max(from, to) >= slides.before.size() || from == to) return LResult::Failed;
+    const NewSlide moved = slides.after[from];
+    slides.after.erase(slides.after.begin() + static_cast<ptrdiff_t>(from));
+    slides.after.insert(slides.after.begin() + static_cast<ptrdiff_t>(to), moved);
+    return Apply(task, session, slides);
+}
+
+LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds) {
+    Arrangement slides = KeepAll(session);
+    if (slide >= slides.before.size() || !(milliseconds >= 1)) return LResult::Failed;
+    const auto length = static_cast<double>(std::min(RoundToInteger(milliseconds), kFarthestTime));
+    if (IsSame(slides.after[slide].length, length)) return LResult::Done;
+    slides.after[slide].length = length;
+    return Apply(task, session, slides);
+}
