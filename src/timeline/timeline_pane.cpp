@@ -179,8 +179,9 @@ void MVControlComposition::Layout(platform::Rect area) {
     SetControlRect(kRows, {area.x, area.y + kTopHeight, area.w, std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
     SetControlRect(kCurves, {area.x + kTimelineCaptionWidth - MVCurvePlane::kLeft, area.y + kTopHeight,
                              track + MVCurvePlane::kLeft, std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
-    SetControlRect(kSlideTimes, {area.x + kTimelineCaptionWidth, area.y, track, kTopHeight});
-    SetControlRect(kStoryboard, {area.x + kTimelineCaptionWidth, area.y + kTopHeight, track,
+    const double page = track + kScrollBarWidth;
+    SetControlRect(kSlideTimes, {area.x + kTimelineCaptionWidth, area.y, page, kTopHeight});
+    SetControlRect(kStoryboard, {area.x + kTimelineCaptionWidth, area.y + kTopHeight, page,
                                  std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
     SetControlRect(kSlideBar, {area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight + 6, track, 14});
     zoomBar_.MoveWindow({area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight, track, kBottomHeight});
@@ -197,7 +198,10 @@ void MVControlComposition::ShowChange(const MVChange& change) {
     }
     if (scene && change.kind >= MVChange::Object) scale_.SetDuration(scene->duration, scene->format.frameRate);
     if (scene && change.kind == MVChange::Time && scale_.ScrollTo(scene->currentTime)) return ShowScale();
-    if (showsStoryboard_) slideTimes_.Invalidate();
+    if (showsStoryboard_) {
+        if (change.kind == MVChange::Time) ScrollToCurrentSlide();
+        slideTimes_.Invalidate();
+    }
     if (change.kind == MVChange::Time) return ruler_.ShowTime();
     ruler_.Invalidate();
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
@@ -226,10 +230,17 @@ void MVControlComposition::ShowStoryboard(bool show) {
     zoomBar_.ShowWindow(!show);
     if (!show) return;
     storyboard_.Refresh();
+    ScrollToCurrentSlide();
     if (std::exchange(hasShownStoryboard_, true) || ReadSettingInt("Settings", "Runs", 0) > kRunsWithHints) return;
     session_.requests.Send(
         editor::ShowInfo{"Переход в режим раскадровки. Продолжительность композиции будет меняться "
                          "вместе с длительностью слайдов по мере их добавления."});
+}
+
+void MVControlComposition::ScrollToCurrentSlide() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || slides_.slides.empty()) return;
+    if (slides_.ScrollTo(slides_.FindSlideAtTime(static_cast<double>(scene->currentTime)))) ShowSlidePage();
 }
 
 void MVControlComposition::ShowSlidePage() {

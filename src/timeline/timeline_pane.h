@@ -34,6 +34,7 @@ private:
     void ShowCurves(bool show);
     void ShowStoryboard(bool show);  // in place of the ruler and the track
     void ShowSlidePage();
+    void ScrollToCurrentSlide();
     void ShowStoryboardMenu();
     void ShowRulerMenu(int bookmark);
     void EditBookmark(int bookmark);  // -1: a new one, where the menu was opened
