@@ -1,5 +1,6 @@
-"""What the pretended services in this folder share: HTTP over TLS, and replies in JSON."""
+"""What the pretended services in this folder share: HTTP over TLS, replies in JSON, and a user who signs in."""
 import http.server, json, ssl, sys
+from urllib.parse import parse_qsl
 
 
 class Refusal(Exception):
@@ -9,6 +10,10 @@ class Refusal(Exception):
 def check(condition, status, reply):
     if not condition:
         raise Refusal(status, reply)
+
+
+class Redirect(Exception):
+    """ends a request with another address"""
 
 
 class Handler(http.server.BaseHTTPRequestHandler):
@@ -24,18 +29,39 @@ class Handler(http.server.BaseHTTPRequestHandler):
             at += count
         return data.obj
 
+    def form(self):
+        check(self.headers["Content-Type"] == "application/x-www-form-urlencoded", 400, {"error": "no form"})
+        return dict(parse_qsl(self.body().decode(), strict_parsing=True))
+
+    def json(self):
+        check(self.headers["Content-Type"] == "application/json", 400, {"error": "no JSON"})
+        return json.loads(self.body())
+
     def respond(self):
+        headers = []
         try:
             status, reply = 200, self.answer(self.command, self.path)
         except Refusal as refusal:
             status, reply = refusal.args
+        except Redirect as redirect:
+            status, reply = 302, b""
+            headers.append(("Location", redirect.args[0]))
         data = reply if isinstance(reply, (bytes, bytearray)) else json.dumps(reply).encode()
         self.send_response(status)
         self.send_header("Content-Length", str(len(data)))
+        for header in headers:
+            self.send_header(*header)
         self.end_headers()
         self.wfile.write(data)
 
     do_GET = do_POST = do_PUT = do_PATCH = do_DELETE = respond
+
+
+def give_token(form, **more):
+    """to a program that the user has let in, or that has the token for renewals"""
+    proof = {"authorization_code": "code", "refresh_token": "refresh_token"}[form["grant_type"]]
+    check(form[proof] == "good", 400, {"error": "invalid_grant"})
+    return {"access_token": "good", "expires_in": 3600, **more}
 
 
 def serve(handler):

@@ -18,7 +18,9 @@ namespace {
 constexpr char kAccessToken[] = "AccessToken", kRefreshToken[] = "RefreshToken", kExpires[] = "AccessTokenExpires",
                kScopes[] = "Scopes";
 constexpr int64_t kYear = 31'557'600;  // seconds; how long a token lasts that says nothing about it
+constexpr int64_t kSpareTime = 1'200;  // seconds that a token must last when a request starts
 constexpr int kReplyTimeout = 120'000;
+constexpr int kUnauthorized = 401, kTooMany = 429, kServerError = 500;
 
 constexpr char kNotSignedIn[] = "Не удалось авторизовать приложение.";
 constexpr char kUnclearAnswer[] = "Не удалось интерпретировать маркер доступ из ответа сервера.";
@@ -121,7 +123,8 @@ LResult LOAuth2Account::SignIn(LTaskContext& task, const LHttpClient& web, const
                                                  {"code", answer.GetString("code")},
                                                  {"redirect_uri", std::string(provider_.redirectUri)}};
         std::string error;
-        result = RequestTokens(task, web, fields, tokens, error);
+        int status;
+        result = RequestTokens(task, web, fields, tokens, error, status);
         const bool isDamaged = tokens.access.empty() || (provider_.givesRefreshToken && tokens.refresh.empty());
         if (result == LResult::Done && isDamaged) {
             error = "Маркеры не действительны";
@@ -172,8 +175,8 @@ LResult LOAuth2Account::AskInBrowser(LTaskContext& task, const std::string& scop
 }
 
 LResult LOAuth2Account::RequestTokens(LTaskContext& task, const LHttpClient& web,
-                                      const std::vector<LHttpHeader>& fields, Tokens& tokens,
-                                      std::string& error) const {
+                                      const std::vector<LHttpHeader>& fields, Tokens& tokens, std::string& error,
+                                      int& status) const {
     const std::string secret = provider_.ClientSecret();
     LHttpRequest request{.method = "POST",
                          .url = FormatString("https://%s%s", provider_.Host(), provider_.tokenPath),
@@ -188,6 +191,7 @@ LResult LOAuth2Account::RequestTokens(LTaskContext& task, const LHttpClient& web
     }
     LHttpReply reply;
     const LResult result = web.Send(task, request, reply);
+    status = reply.status;
     if (result != LResult::Done) {
         error = "Не удалось отправить запрос на авторизацию\n" + reply.error;
         return result;
@@ -202,14 +206,19 @@ LResult LOAuth2Account::RequestTokens(LTaskContext& task, const LHttpClient& web
     return task.ShouldStop() ? LResult::Cancelled : LResult::Done;
 }
 
-LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes) {
+LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes,
+                                std::string* trouble) {
+    if (trouble) trouble->clear();
     const std::string refreshToken = ReadEncipheredSetting(section_, kRefreshToken);
     if (!HasScopes(scopes) || refreshToken.empty()) return LResult::Failed;
     task.SetStatusLine("Получения маркера доступа...");
     Tokens tokens;
     std::string error;
-    const LResult result =
-        RequestTokens(task, web, {{"grant_type", "refresh_token"}, {"refresh_token", refreshToken}}, tokens, error);
+    int status;
+    const LResult result = RequestTokens(task, web, {{"grant_type", "refresh_token"}, {"refresh_token", refreshToken}},
+                                         tokens, error, status);
+    const bool isAsked = status != 0 && status != kTooMany && status < kServerError;
+    if (trouble && result == LResult::Failed && !isAsked) *trouble = error;
     if (result != LResult::Done) return result;
     const std::vector<std::string_view> granted = SplitScopes(tokens.scopes);
     const auto isGranted = [&](std::string_view scope) {
@@ -223,13 +232,23 @@ LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, cons
 
 template <class Run>
 LResult LOAuth2Account::RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request,
-                                      const LHttpReply& reply, Run run) {
-    constexpr int kUnauthorized = 401;
+                                      LHttpReply& reply, Run run) {
+    LRangeTaskContext renewing(task, 0, 0);
+    bool isRenewed = false;
+    const auto renew = [&] {
+        const LResult result = Refresh(renewing, web, {});
+        isRenewed = result == LResult::Done;
+        return result;
+    };
+    if (ExpiresAt() - time(nullptr) < kSpareTime && renew() == LResult::Cancelled) return LResult::Cancelled;
+    if (AccessToken().empty()) {
+        reply = {.error = kNotSignedIn};
+        return LResult::Failed;
+    }
     request.headers.push_back(AuthorizationHeader());
     const LResult result = run(request);
-    if (result != LResult::Failed || reply.status != kUnauthorized) return result;
-    LQuietTaskContext quiet(task);
-    if (const LResult renewal = Refresh(quiet, web, {}); renewal != LResult::Done)
+    if (result != LResult::Failed || reply.status != kUnauthorized || isRenewed) return result;
+    if (const LResult renewal = renew(); renewal != LResult::Done)
         return renewal == LResult::Cancelled ? renewal : result;
     request.headers.back() = AuthorizationHeader();
     return run(request);

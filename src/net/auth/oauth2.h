@@ -45,10 +45,12 @@ public:
     // In the browser. The user has been told about a failure.
     LResult SignIn(LTaskContext& task, const LHttpClient& web, const std::string& scopes);
 
-    // A new token without the browser. Failed, and nobody told: the user has to sign in again.
-    LResult Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes);
+    // A new token without the browser. Failed, and nobody told: the user has to sign in again, unless `trouble` says
+    // why the service couldn't be asked.
+    LResult Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes,
+                    std::string* trouble = nullptr);
 
-    // Requests in the user's name. A token that the service doesn't take any more is renewed, once.
+    // Requests in the user's name. A token that is about to end, or that the service refuses, is renewed once.
     LResult Send(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, LHttpReply& reply);
     LResult Download(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, const std::string& path,
                      LHttpReply& reply);
@@ -65,10 +67,9 @@ private:
 
     LResult AskInBrowser(LTaskContext& task, const std::string& scopes, LParamMap& answer);
     LResult RequestTokens(LTaskContext& task, const LHttpClient& web, const std::vector<LHttpHeader>& fields,
-                          Tokens& tokens, std::string& error) const;
+                          Tokens& tokens, std::string& error, int& status) const;
     template <class Run>
-    LResult RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request, const LHttpReply& reply,
-                          Run run);
+    LResult RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request, LHttpReply& reply, Run run);
     void Store(const Tokens& tokens);
     void AddScopes(std::string_view scopes);
 

@@ -64,6 +64,8 @@ private:
     LResult CallForItems(LTaskContext& task, const std::string& path, const std::string& query, Read read);
 
     LResult LoadFolders(LTaskContext& task, Folders& folders);
+    template <class Step>
+    LResult Walk(LTaskContext& task, Folders& folders, const std::string& path, std::string& id, Step step);
     LResult FindFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id);
     LResult MakeFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id);
     LResult FindFile(LTaskContext& task, Folders& folders, const std::string& path, File& file);

@@ -4,47 +4,21 @@
 
 #include "corelib/files/file.h"
 #include "corelib/settings/settings.h"
-#include "corelib/text/format.h"
-#include "net/auth/redirect.h"
-#include "platform/desktop.h"
-#include "tests/net/server.h"
+#include "tests/net/service_test.h"
 #include "tests/support/scratch.h"
 
 using testing::HasSubstr;
 
 namespace {
 
-class TellingTask : public LPlainTaskContext {
-public:
-    void SetStatus(const std::string& text) override { told += text; }
-    std::string told;
-};
-
-class DropboxTest : public testing::Test {
+class DropboxTest : public ServiceTest {
 protected:
-    DropboxTest() {
-        for (const char* host : {"DropboxApi", "DropboxContent", "DropboxSignIn"})
-            WriteSetting("ServiceHosts", host, server_.Host());
-    }
-    ~DropboxTest() override {
-        platform::setUrlOpener({});
-        DeleteSettingSection("ServiceHosts");
-        cloud_.SignOut();
-    }
+    DropboxTest() : ServiceTest("dropbox_server.py", {"DropboxApi", "DropboxContent", "DropboxSignIn"}) {}
+    ~DropboxTest() override { cloud_.SignOut(); }
 
     void SignIn(const std::string& token) {
-        platform::setUrlOpener([token](const std::string& page) {
-            const size_t state = page.find("&state=") + 7;
-            DeliverRedirect("tessaly.morvane:dropboxauth#access_token=" + token + "&state=" + page.substr(state, 32));
-            return true;
-        });
+        grant_ = token;
         EXPECT_EQ(cloud_.Authorize(task_, LCloudScope::OwnFiles), LResult::Done);
-    }
-
-    std::string MakeFile(const std::string& bytes) {
-        const std::string path = ScratchFolder() + "/file";
-        EXPECT_TRUE(WriteWholeFile(path, bytes));
-        return path;
     }
 
     std::string Download(const std::string& path) {
@@ -53,9 +27,7 @@ protected:
         return ReadWholeFile(file).value_or("");
     }
 
-    const Server server_{"dropbox_server.py", {}};
     LDropboxStorage cloud_;
-    TellingTask task_;
 };
 
 }  // namespace
@@ -122,8 +94,7 @@ TEST_F(DropboxTest, KeepsFiles) {
 
 TEST_F(DropboxTest, SendsLargeFilesInParts) {
     SignIn("good");
-    std::string film;
-    for (int i = 0; i < 50'000; ++i) film += FormatString("%d,", i);
+    const std::string film = MakeText(288'890);
     for (const uint64_t partSize : {film.size(), film.size() - 1, film.size() / 2, film.size() / 5}) {
         cloud_.largestRequest = partSize;
         ASSERT_EQ(cloud_.UploadFile(task_, "/film", MakeFile(film), {.overwrites = true}), LResult::Done)

@@ -1,0 +1,549 @@
+#include "net/cloud/google_drive.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <utility>
+
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "net/auth/services.h"
+#include "net/mail/address.h"
+
+namespace {
+
+constexpr int kReplyTimeout = 1'200'000;
+
+constexpr char kRoot[] = "root";
+constexpr char kFolderType[] = "application/vnd.google-apps.folder",
+               kShortcutType[] = "application/vnd.google-apps.shortcut";
+constexpr char kBoundary[] = "TESSALYGoogleDriveBoundaryABCDEF123456";
+
+const char* ScopeName(LCloudScope scope) {
+    switch (scope) {
+        case LCloudScope::OwnFiles: return "https://www.googleapis.com/auth/drive.file";
+        case LCloudScope::ReadAll: return "https://www.googleapis.com/auth/drive.readonly";
+        case LCloudScope::All: return "https://www.googleapis.com/auth/drive";
+    }
+    return "";
+}
+
+std::string ApiUrl(const std::string& path) {
+    return "https://" + ReadServiceHost("GoogleApi", "www.googleapis.com") + path;
+}
+
+// A text within a search condition.
+std::string Quote(std::string_view text) {
+    std::string quoted = "'";
+    for (const char c : text) {
+        if (c == '\'' || c == '\\') quoted += '\\';
+        quoted += c;
+    }
+    return quoted + "'";
+}
+
+// Titles may hold what separates the parts of a path.
+std::string ShownTitle(const LJsonValue& item) {
+    return ReplaceChar(ReplaceChar(item["title"].Text(), '/', '_'), '\\', '_');
+}
+
+// The type of what a shortcut leads to, else the item's own.
+std::string TargetType(const LJsonValue& item) {
+    const std::string type = item["mimeType"].Text();
+    return type == kShortcutType ? item["shortcutDetails"]["targetMimeType"].Text() : type;
+}
+
+std::string TitleAndParent(const std::string& title, const std::string& parent) {
+    return FormatString("{\"title\":\"%J\",\"parents\":[{\"id\":\"%J\"}]}", title, parent);
+}
+
+const char* ContentType(const std::string& path) {
+    constexpr std::array<const char*, 2> kTypes[] = {
+        {".zip", "application/zip"}, {".zipx", "application/zip"}, {".bmp", "image/bmp"},   {".gif", "image/gif"},
+        {".jpg", "image/jpeg"},      {".png", "image/png"},        {".tiff", "image/tiff"},
+    };
+    const std::string extension = PathExtension(path);
+    for (const auto& [known, type] : kTypes) {
+        if (EqualNoCase(extension, known)) return type;
+    }
+    return "application/octet-stream";
+}
+
+std::string PropertyCondition(const std::string& key, const std::string& value) {
+    return FormatString(" and properties has { key=%s and value=%s and visibility='PUBLIC' }", Quote(key),
+                        Quote(value));
+}
+
+LFolderAccess AccessOfRole(const std::string& role) {
+    for (const char* editor : {"writer", "organizer", "fileOrganizer"}) {
+        if (EqualNoCase(role, editor)) return LFolderAccess::Editor;
+    }
+    return EqualNoCase(role, "reader") ? LFolderAccess::Viewer : LFolderAccess::Owner;
+}
+
+}  // namespace
+
+// The user's folders, and shortcuts to folders. They are asked for once, when the first path needs them.
+class LGoogleDriveStorage::Folders {
+public:
+    bool isLoaded = false;
+
+    void Add(const std::string& parent, const std::string& title, const std::string& id) {
+        ids_.try_emplace({parent, title}, id);  // of equal ones the first
+    }
+    std::string Find(const std::string& parent, const std::string& title) const {
+        const auto found = ids_.find({parent, title});
+        return found == ids_.end() ? std::string() : found->second;
+    }
+
+private:
+    std::map<std::pair<std::string, std::string>, std::string> ids_;
+};
+
+// Signing in
+
+LResult LGoogleDriveStorage::CheckAuthorization(LTaskContext& task, LCloudAccess& access, LCloudScope scope) {
+    const LResult result = account_.Refresh(task, web_, ScopeName(scope), &error_);
+    access = result == LResult::Done ? LCloudAccess::Granted
+             : error_.empty()        ? LCloudAccess::SignInNeeded
+                                     : LCloudAccess::Refused;
+    return result;
+}
+
+LResult LGoogleDriveStorage::Authorize(LTaskContext& task, LCloudScope scope) {
+    task.SetStatusLine("Проверка статуса авторизации");
+    LRangeTaskContext check(task, 0, 0.2), signIn(task, 0.2, 0.8);
+    LCloudAccess access;
+    const LResult result = CheckAuthorization(check, access, scope);
+    if (result != LResult::Failed) return result;
+    task.SetStatusLine("Авторизация");
+    return account_.SignIn(signIn, web_, ScopeName(scope));
+}
+
+// Requests
+
+LResult LGoogleDriveStorage::Judge(LResult result, const LHttpReply& reply) {
+    error_.clear();
+    if (result != LResult::Failed) return result;
+    LJsonValue json;
+    json.ParseQuietly(reply.body);
+    error_ = json["error"]["message"].Text();
+    if (error_.empty()) error_ = reply.error;
+    return result;
+}
+
+LResult LGoogleDriveStorage::Call(LTaskContext& task, const LHttpRequest& request, LJsonValue& reply) {
+    LHttpReply answer;
+    const LResult result = Judge(account_.Send(task, web_, request, answer), answer);
+    reply.ParseQuietly(answer.body);
+    return result;
+}
+
+LResult LGoogleDriveStorage::Change(LTaskContext& task, const std::string& method, const std::string& path,
+                                    const std::string& body, LJsonValue& reply) {
+    return Call(task,
+                {.method = method,
+                 .url = ApiUrl("/drive/v2/files" + path),
+                 .headers = {{"Content-Type", "application/json"}},
+                 .body = body,
+                 .replyTimeoutMs = kReplyTimeout},
+                reply);
+}
+
+// Gives each item of a list to `read`, page by page.
+template <class Read>
+LResult LGoogleDriveStorage::CallForItems(LTaskContext& task, const std::string& path, const std::string& query,
+                                          Read read) {
+    const std::string url = ApiUrl(path) + "?" + query;
+    std::string token;
+    for (;;) {
+        LJsonValue page;
+        const std::string next = token.empty() ? url : url + FormatString("&pageToken=%U", token);
+        if (const LResult result = Call(task, {.url = next}, page); result != LResult::Done) return result;
+        if (!page["items"].Exists()) return LResult::Failed;
+        for (const LJsonValue& item : page["items"]) read(item);
+        const std::string last = std::exchange(token, page["nextPageToken"].Text());
+        if (token.empty()) return LResult::Done;
+        if (token == last) return LResult::Failed;  // else it would go on for ever
+    }
+}
+
+// Paths
+
+LResult LGoogleDriveStorage::LoadFolders(LTaskContext& task, Folders& folders) {
+    if (folders.isLoaded) return LResult::Done;
+    const std::string condition =
+        FormatString("(mimeType='%s' or mimeType='%s') and trashed=false", kFolderType, kShortcutType);
+    const std::string query = FormatString(
+        "q=%U&maxResults=1000&fields=nextPageToken,items(id,title,parents,mimeType,shortcutDetails)", condition);
+    const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
+        const bool isShortcut = item["mimeType"].Text() == kShortcutType;
+        const std::string id = isShortcut ? item["shortcutDetails"]["targetId"].Text() : item["id"].Text();
+        const std::string target = TargetType(item);
+        const bool isFolder = target == kFolderType || (isShortcut && target.empty());
+        if (id.empty() || !isFolder) return;
+        const LJsonValue parent = item["parents"][size_t(0)];
+        const bool isAtRoot = !parent.Exists() || parent["isRoot"].Boolean();
+        folders.Add(isAtRoot ? kRoot : parent["id"].Text(), ShownTitle(item), id);
+    });
+    folders.isLoaded = result == LResult::Done;
+    return result;
+}
+
+// Calls `step` with the title of each folder in the path. It puts the folder's id in the place of its parent's; "" ends
+// the walk.
+template <class Step>
+LResult LGoogleDriveStorage::Walk(LTaskContext& task, Folders& folders, const std::string& path, std::string& id,
+                                  Step step) {
+    id = kRoot;
+    for (std::string_view rest = path; !rest.empty() && !id.empty();) {
+        const std::string title(TakeUntil(rest, "/\\"));
+        if (!rest.empty()) rest.remove_prefix(1);
+        if (title.empty()) continue;
+        LResult result = LoadFolders(task, folders);
+        if (result == LResult::Done) result = step(title);
+        if (result != LResult::Done) return result;
+    }
+    return LResult::Done;
+}
+
+// The id is "" when there is no such folder.
+LResult LGoogleDriveStorage::FindFolder(LTaskContext& task, Folders& folders, const std::string& path,
+                                        std::string& id) {
+    return Walk(task, folders, path, id, [&](const std::string& title) {
+        id = folders.Find(id, title);
+        return LResult::Done;
+    });
+}
+
+// Makes what is missing of the path.
+LResult LGoogleDriveStorage::MakeFolder(LTaskContext& task, Folders& folders, const std::string& path,
+                                        std::string& id) {
+    return Walk(task, folders, path, id, [&](const std::string& title) {
+        const std::string parent = std::exchange(id, folders.Find(id, title));
+        if (!id.empty()) return LResult::Done;
+        LJsonValue reply;
+        const LResult result =
+            Change(task, "POST", "?supportsAllDrives=true",
+                   FormatString("{\"title\":\"%J\",\"parents\":[{\"id\":\"%J\"}],\"mimeType\":\"%s\"}", title, parent,
+                                kFolderType),
+                   reply);
+        id = reply["id"].Text();
+        return result == LResult::Done && id.empty() ? LResult::Failed : result;
+    });
+}
+
+LResult LGoogleDriveStorage::FindFile(LTaskContext& task, Folders& folders, const std::string& path, File& file) {
+    file = {};
+    const std::string name = GetFileName(path);
+    std::string folder;
+    const LResult result = FindFolder(task, folders, GetParentFolder(path), folder);
+    if (result != LResult::Done || folder.empty() || name.empty()) return result;
+    std::string condition =
+        FormatString("%s in parents and mimeType!='%s' and trashed=false", Quote(folder), kFolderType);
+    const bool isTitle = name.find('_') == name.npos;  // else it may stand for a "/"
+    if (isTitle) condition += " and title=" + Quote(name);
+    const std::string query =
+        FormatString("q=%U&maxResults=1000&fields=nextPageToken,items(id,title,headRevisionId)", condition);
+    return CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
+        if (file.id.empty() && ShownTitle(item) == name) file = {item["id"].Text(), item["headRevisionId"].Text()};
+    });
+}
+
+LResult LGoogleDriveStorage::RequireFolder(LTaskContext& task, const std::string& path, std::string& id) {
+    Folders folders;
+    const LResult result = FindFolder(task, folders, path, id);
+    return result == LResult::Done && id.empty() ? LResult::Failed : result;
+}
+
+LResult LGoogleDriveStorage::RequireFile(LTaskContext& task, const std::string& path, std::string& id) {
+    Folders folders;
+    File file;
+    const LResult result = FindFile(task, folders, path, file);
+    id = file.id;
+    return result == LResult::Done && id.empty() ? LResult::Failed : result;
+}
+
+// Files
+
+LResult LGoogleDriveStorage::UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+                                        const LCloudUpload& options) {
+    task.SetStatusLine("Загрузка файла на Google Drive");
+    if (!FileExists(local)) return LResult::Failed;
+    LRangeTaskContext search(task, 0, 0.2), sending(task, 0.2, 0.8);
+    Folders folders;
+    std::string folder;
+    File old;
+    LResult result = MakeFolder(search, folders, GetParentFolder(remote), folder);
+    if (result == LResult::Done && options.overwrites) result = FindFile(search, folders, remote, old);
+    if (result != LResult::Done) return result;
+
+    const std::string file = old.id.empty() ? "" : FormatString("/%U", old.id);
+    LJsonValue reply;
+    result = Call(
+        sending,
+        {.method = old.id.empty() ? "POST" : "PUT",
+         .url = ApiUrl("/upload/drive/v2/files" + file + "?uploadType=multipart&supportsAllDrives=true"),
+         .headers = {{"Content-Type", FormatString("multipart/related; boundary=\"%s\"", kBoundary)}},
+         .body = FormatString("--%s\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n%s\r\n\r\n"
+                              "--%s\r\nContent-Type: %s\r\n\r\n",
+                              kBoundary, TitleAndParent(GetFileName(remote), folder), kBoundary, ContentType(local)),
+         .file = {local},
+         .bodyEnd = FormatString("\r\n--%s--", kBoundary),
+         .replyTimeoutMs = kReplyTimeout},
+        reply);
+    if (result != LResult::Done) return result;
+    const std::string link = reply["alternateLink"].Text();
+    if (options.link) *options.link = link;
+    return link.empty() ? LResult::Failed : result;
+}
+
+LResult LGoogleDriveStorage::DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+                                          const std::string&) {
+    task.SetStatusLine("Загрузка файла из Google Drive");
+    task.SetStatusLine("Загрузка файла...", 1);
+    LRangeTaskContext search(task, 0, 0.15), receiving(task, 0.15, 0.85);
+    Folders folders;
+    File file;
+    LResult result = FindFile(search, folders, remote, file);
+    if (result != LResult::Done) return result;
+    if (file.id.empty()) return LResult::Failed;
+    const std::string revision = file.revision.empty() ? "" : FormatString("revisionID=%U&", file.revision);
+    LHttpReply reply;
+    result = account_.Download(
+        receiving, web_,
+        {.url = ApiUrl(FormatString("/drive/v2/files/%U?%salt=media&supportsAllDrives=true", file.id, revision)),
+         .replyTimeoutMs = kReplyTimeout},
+        local, reply);
+    return Judge(result, reply);
+}
+
+LResult LGoogleDriveStorage::DeleteFile(LTaskContext& task, const std::string& path) {
+    task.SetStatusLine("Перемещение файла Google Drive в корзину");
+    Folders folders;
+    File file;
+    LResult result = FindFile(task, folders, path, file);
+    if (result == LResult::Done && file.id.empty()) result = FindFolder(task, folders, path, file.id);
+    if (result != LResult::Done) return result;
+    if (file.id.empty() || file.id == kRoot) return LResult::Failed;
+    LJsonValue reply;
+    return Change(task, "POST", FormatString("/%U/trash", file.id), "", reply);
+}
+
+LResult LGoogleDriveStorage::RemoteFileExists(LTaskContext& task, const std::string& path, bool& exists) {
+    task.SetStatusLine("Поиск файла на Google Drive");
+    Folders folders;
+    File file;
+    const LResult result = FindFile(task, folders, path, file);
+    exists = !file.id.empty();
+    return result;
+}
+
+LResult LGoogleDriveStorage::FolderExists(LTaskContext& task, const std::string& path, bool& exists) {
+    task.SetStatusLine("Искать папку на Google Drive");
+    Folders folders;
+    std::string id;
+    const LResult result = FindFolder(task, folders, path, id);
+    exists = result == LResult::Done && !id.empty();
+    return result;
+}
+
+LResult LGoogleDriveStorage::CopyFile(LTaskContext& task, const std::string& from, const std::string& to) {
+    task.SetStatusLine("Копирование файла");
+    Folders folders;
+    File file;
+    std::string folder;
+    LResult result = FindFile(task, folders, from, file);
+    if (result == LResult::Done && file.id.empty()) return LResult::Failed;
+    if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), folder);
+    if (result != LResult::Done) return result;
+    LJsonValue reply;
+    return Change(task, "POST", FormatString("/%U/copy?supportsAllDrives=true", file.id),
+                  TitleAndParent(GetFileName(to), folder), reply);
+}
+
+LResult LGoogleDriveStorage::MoveFile(LTaskContext& task, const std::string& from, const std::string& to) {
+    task.SetStatusLine("Перемещение файла");
+    Folders folders;
+    File file;
+    std::string oldFolder, newFolder;
+    LResult result = FindFile(task, folders, from, file);
+    if (result == LResult::Done && file.id.empty()) return LResult::Failed;
+    if (result == LResult::Done) result = FindFolder(task, folders, GetParentFolder(from), oldFolder);
+    if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), newFolder);
+    if (result != LResult::Done) return result;
+    LJsonValue reply;
+    return Change(
+        task, "PUT",
+        FormatString("/%U?addParents=%U&removeParents=%U&supportsAllDrives=true", file.id, newFolder, oldFolder), "",
+        reply);
+}
+
+LResult LGoogleDriveStorage::CreateFolder(LTaskContext& task, const std::string& path) {
+    task.SetStatusLine("Создание папки");
+    Folders folders;
+    std::string id;
+    return MakeFolder(task, folders, path, id);
+}
+
+// Lists
+
+LResult LGoogleDriveStorage::QueryEntries(LTaskContext& task, const std::string& folder, const std::string& condition,
+                                          Entries& entries) {
+    entries.clear();
+    Entries found;
+    const std::string query = FormatString(
+        "q=%U&maxResults=1000&fields=nextPageToken,items(id,mimeType,title,fileSize,shortcutDetails)"
+        "&supportsAllDrives=true",
+        condition);
+    const LBusyTask busy(task);
+    const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
+        const std::string name = ShownTitle(item), id = item["id"].Text(), type = TargetType(item);
+        if (name.empty() || id.empty() || type.empty()) return;  // a shortcut may have lost its target
+        const int64_t size = std::max<int64_t>(item["fileSize"].Integer(), 0);
+        found.emplace_back(name, JoinPath(folder, name), type == kFolderType, static_cast<uint64_t>(size), id);
+    });
+    if (result != LResult::Done) return result;
+    std::ranges::stable_sort(found, {}, [](const RemoteEntry& entry) {
+        return std::pair<bool, const std::string&>(!entry.isFolder, entry.path);
+    });
+    entries = std::move(found);
+    return result;
+}
+
+LResult LGoogleDriveStorage::ListFolder(LTaskContext& task, const std::string& path, Entries& entries) {
+    return ListFolderByProperty(task, path, {}, {}, entries);
+}
+
+LResult LGoogleDriveStorage::ListFolderByProperty(LTaskContext& task, const std::string& path, const std::string& key,
+                                                  const std::string& value, Entries& entries) {
+    entries.clear();
+    std::string folder;
+    if (const LResult result = RequireFolder(task, path, folder); result != LResult::Done) return result;
+    const std::string property = key.empty() ? "" : PropertyCondition(key, value);
+    return QueryEntries(task, path, Quote(folder) + " in parents and trashed=false" + property, entries);
+}
+
+LResult LGoogleDriveStorage::ListShared(LTaskContext& task, Entries& entries) {
+    return QueryEntries(task, "/", "sharedWithMe and trashed=false", entries);
+}
+
+LResult LGoogleDriveStorage::ListSharedByProperty(LTaskContext& task, const std::string& key, const std::string& value,
+                                                  Entries& entries) {
+    return QueryEntries(task, "/", "sharedWithMe and trashed=false" + PropertyCondition(key, value), entries);
+}
+
+// Sharing
+
+LResult LGoogleDriveStorage::ShareFolder(LTaskContext& task, const std::string& path, const std::string& email,
+                                         const std::string& message, LFolderAccess access) {
+    if (!IsValidEmailAddress(email)) return LResult::Failed;
+    task.SetStatusLine(FormatString("Поделиться папкой \"%s\" на \"%s\"", FileTitle(path), email));
+    std::string folder;
+    if (const LResult result = RequireFolder(task, path, folder); result != LResult::Done) return result;
+    const std::string invitation =
+        message.empty() ? "" : FormatString("emailMessage=%U&sendNotificationEmail=true&", message);
+    const std::string body = FormatString("{\"role\":\"%s\",\"type\":\"user\",\"value\":\"%J\"}",
+                                          access == LFolderAccess::Viewer ? "reader" : "writer", email);
+    LJsonValue reply;
+    return Change(task, "POST", FormatString("/%U/permissions?%ssupportsAllDrives=true", folder, invitation), body,
+                  reply);
+}
+
+LResult LGoogleDriveStorage::UnshareFolder(LTaskContext& task, const std::string& path, const std::string& email) {
+    if (!IsValidEmailAddress(email)) return LResult::Failed;
+    task.SetStatusLine(FormatString("Отмена общего доступа к папке %s из %s", FileTitle(path), email));
+    std::string folder;
+    LJsonValue permission, reply;
+    LResult result = RequireFolder(task, path, folder);
+    if (result == LResult::Done) {
+        result = Call(task, {.url = ApiUrl(FormatString("/drive/v2/permissionIds/%U", email))}, permission);
+    }
+    if (result != LResult::Done) return result;
+    const std::string id = permission["id"].Text();
+    if (id.empty()) return LResult::Failed;
+    return Change(task, "DELETE", FormatString("/%U/permissions/%U?supportsAllDrives=true", folder, id), "", reply);
+}
+
+LResult LGoogleDriveStorage::ListFolderMembers(LTaskContext& task, const std::string& path,
+                                               std::vector<FolderMember>& members) {
+    members.clear();
+    std::string folder;
+    LResult result = RequireFolder(task, path, folder);
+    if (result != LResult::Done) return result;
+    result = CallForItems(task, FormatString("/drive/v2/files/%U/permissions", folder), "supportsAllDrives=true",
+                          [&](const LJsonValue& item) {
+                              members.push_back({item["emailAddress"].Text(), AccessOfRole(item["role"].Text())});
+                          });
+    SortMembers(members);
+    return result;
+}
+
+LResult LGoogleDriveStorage::AddSharedEntry(LTaskContext& task, const RemoteEntry& entry, const std::string& path) {
+    return AddShortcutToEntry(task, entry, GetParentFolder(path));
+}
+
+// Properties
+
+LResult LGoogleDriveStorage::AddPublicProperty(LTaskContext& task, const std::string& id, const std::string& key,
+                                               const std::string& value) {
+    task.SetStatusLine("Добавление свойств...");
+    LJsonValue reply;
+    return Change(task, "POST", FormatString("/%U/properties", id),
+                  FormatString("{\"key\":\"%J\",\"value\":\"%J\",\"visibility\":\"PUBLIC\"}", key, value), reply);
+}
+
+LResult LGoogleDriveStorage::SetEntryProperty(LTaskContext& task, const RemoteEntry& entry, const std::string& key,
+                                              const std::string& value) {
+    return AddPublicProperty(task, entry.id, key, value);
+}
+
+LResult LGoogleDriveStorage::SetFileProperty(LTaskContext& task, const std::string& path, const std::string& key,
+                                             const std::string& value) {
+    std::string id;
+    const LResult result = RequireFile(task, path, id);
+    return result == LResult::Done ? AddPublicProperty(task, id, key, value) : result;
+}
+
+LResult LGoogleDriveStorage::SetFolderProperty(LTaskContext& task, const std::string& path, const std::string& key,
+                                               const std::string& value) {
+    std::string id;
+    const LResult result = RequireFolder(task, path, id);
+    return result == LResult::Done ? AddPublicProperty(task, id, key, value) : result;
+}
+
+// Shortcuts
+
+LResult LGoogleDriveStorage::CreateShortcut(LTaskContext& task, const std::string& title, const std::string& target,
+                                            const std::string& folder) {
+    task.SetStatusLine(FormatString("Создание ярлыка для %s...", title));
+    std::string parent;
+    LResult result = RequireFolder(task, folder, parent);
+    if (result != LResult::Done) return result;
+    LJsonValue reply;
+    result = Change(task, "POST", "",
+                    FormatString("{\"title\":\"%J\",\"mimeType\":\"%s\",\"shortcutDetails\":{\"targetId\":\"%J\"},"
+                                 "\"parents\":[{\"id\":\"%J\"}]}",
+                                 title, kShortcutType, target, parent),
+                    reply);
+    return result == LResult::Done && reply["id"].Text().empty() ? LResult::Failed : result;
+}
+
+LResult LGoogleDriveStorage::AddShortcutToEntry(LTaskContext& task, const RemoteEntry& entry,
+                                                const std::string& folder) {
+    return CreateShortcut(task, entry.name, entry.id, folder);
+}
+
+LResult LGoogleDriveStorage::AddShortcutToFile(LTaskContext& task, const std::string& path, const std::string& folder) {
+    std::string id;
+    const LResult result = RequireFile(task, path, id);
+    return result == LResult::Done ? CreateShortcut(task, FileTitle(path), id, folder) : result;
+}
+
+LResult LGoogleDriveStorage::AddShortcutToFolder(LTaskContext& task, const std::string& path,
+                                                 const std::string& folder) {
+    std::string id;
+    const LResult result = RequireFolder(task, path, id);
+    return result == LResult::Done ? CreateShortcut(task, FileTitle(path), id, folder) : result;
+}

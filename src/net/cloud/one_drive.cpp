@@ -1,0 +1,226 @@
+#include "net/cloud/one_drive.h"
+
+#include <algorithm>
+#include <ctime>
+#include <utility>
+
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
+#include "net/auth/services.h"
+#include "net/mail/address.h"
+#include "net/upload/resumable_upload.h"
+
+namespace {
+
+constexpr int kReplyTimeout = 120'000;
+constexpr int kUnauthorized = 401, kForbidden = 403, kNotFound = 404;
+constexpr int64_t kSpareTime = 1'200;  // seconds that a sign-in must last to be worth anything
+
+constexpr char kScopes[] = "https://graph.microsoft.com/user.read+https://graph.microsoft.com/files.readwrite";
+
+std::string ApiUrl(const std::string& path) {
+    return "https://" + ReadServiceHost("MicrosoftGraph", "graph.microsoft.com") + "/v1.0/me" + path;
+}
+
+// The address of a file or folder, or of what can be done with it.
+std::string ItemUrl(const std::string& path, const std::string& action = {}) {
+    if (path.empty() || path == "/") return ApiUrl("/drive/root" + action);
+    const std::string full = path.front() == '/' ? path : "/" + path;
+    return ApiUrl(FormatString(action.empty() ? "/drive/root:%U" : "/drive/root:%U:%s", full, action));
+}
+
+// What leads to the next page of a list; "" when the link doesn't have it. It stays as it is written there.
+std::string ReadSkipToken(std::string_view link) {
+    link.remove_prefix(std::min(link.find('?'), link.size()));
+    while (!link.empty()) {
+        link.remove_prefix(1);
+        std::string_view parameter = TakeUntil(link, "&");
+        const std::string_view name = TakeUntil(parameter, "=");
+        const bool isToken = EqualNoCase(name, "$skipToken") || EqualNoCase(name, "%24skipToken");
+        if (isToken && parameter.size() > 1) return std::string(parameter.substr(1));
+    }
+    return {};
+}
+
+class Session : public LUploadPolicy {
+public:
+    explicit Session(std::string url) : url_(std::move(url)) { mostTries = 11; }
+
+    uint64_t PartSize() const override { return 3'276'800; }  // the service wants a multiple of 327,680
+
+    LHttpRequest PartRequest(const LUploadPart& part) override {
+        return {.method = "PUT",
+                .url = url_,
+                .headers = {{"Content-Range", part.ContentRange()}},
+                .replyTimeoutMs = kReplyTimeout};
+    }
+
+    std::optional<uint64_t> ReceivedBytes(const LHttpReply& reply) override {
+        LJsonValue json;
+        json.ParseQuietly(reply.body);
+        const std::string missing = json["nextExpectedRanges"][size_t(0)].Text();  // "3276800-"
+        if (missing.empty()) return {};
+        return static_cast<uint64_t>(std::max<int64_t>(ParseInt64(missing), 0));
+    }
+
+    std::optional<LHttpRequest> StateRequest() override { return LHttpRequest{.url = url_}; }
+
+private:
+    const std::string url_;
+};
+
+}  // namespace
+
+// Signing in
+
+// Without a token that renews others, the present one is tried.
+LResult LOneDriveStorage::CheckAuthorization(LTaskContext& task, LCloudAccess& access, LCloudScope) {
+    task.SetStatusLine("Обновление маркера доступа");
+    access = LCloudAccess::Granted;
+    std::string trouble;
+    const LResult renewal = account_.Refresh(task, web_, kScopes, &trouble);
+    if (renewal != LResult::Failed) return renewal;
+    access = LCloudAccess::Refused;
+    if (!trouble.empty()) {
+        error_ = trouble;
+        return Fail(task, renewal, "Не удалось запросить маркер доступа.");
+    }
+    access = LCloudAccess::SignInNeeded;
+    if (account_.ExpiresAt() - time(nullptr) < kSpareTime) return LResult::Failed;
+    LHttpReply reply;
+    const LResult result = account_.Send(task, web_, {.url = ApiUrl("")}, reply);
+    error_ = reply.error;
+    if (result == LResult::Done) access = LCloudAccess::Granted;
+    if (result == LResult::Failed && reply.status != kUnauthorized && reply.status != kForbidden) {
+        access = LCloudAccess::Refused;
+    }
+    return result;
+}
+
+LResult LOneDriveStorage::Authorize(LTaskContext& task, LCloudScope) { return account_.SignIn(task, web_, kScopes); }
+
+// Requests
+
+LResult LOneDriveStorage::Call(LTaskContext& task, const LHttpRequest& request, LJsonValue& reply) {
+    LHttpReply answer;
+    const LResult result = account_.Send(task, web_, request, answer);
+    reply.ParseQuietly(answer.body);
+    error_ = result == LResult::Failed ? reply["error"]["message"].Text() : "";
+    if (error_.empty()) error_ = answer.error;
+    status_ = answer.status;
+    return result;
+}
+
+LResult LOneDriveStorage::Fail(LTaskContext& task, LResult result, const std::string& message) {
+    if (result == LResult::Failed) task.SetStatus(error_.empty() ? message : message + "\n" + error_);
+    return result;
+}
+
+// Files
+
+LResult LOneDriveStorage::UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+                                     const LCloudUpload& options) {
+    task.SetStatusLine(GetFileName(remote));
+    LRangeTaskContext opening(task, 0, 0.1), sending(task, 0.1, 0.9);
+    error_.clear();
+    if (!FileExists(local)) return Fail(task, LResult::Failed, "Не удалось открыть локальный файл.");
+    LJsonValue session;
+    LResult result =
+        Call(opening,
+             {.method = "POST",
+              .url = ItemUrl(remote, "/createUploadSession"),
+              .headers = {{"Content-Type", "application/json"}},
+              .body = options.overwrites ? "" : "{\"item\":{\"@microsoft.graph.conflictBehavior\":\"fail\"}}",
+              .replyTimeoutMs = kReplyTimeout},
+             session);
+    if (result != LResult::Done) return Fail(task, result, "Не удалось инициировать загрузку.");
+    const std::string url = session["uploadUrl"].Text();
+    if (!url.starts_with("https://")) return Fail(task, LResult::Failed, "Не удалось интерпретировать URL загрузки.");
+
+    Session policy(url);
+    LHttpReply reply;
+    result = UploadInParts(sending, web_, local, policy, reply);
+    error_ = reply.error;
+    LJsonValue item;
+    item.ParseQuietly(reply.body);
+    const std::string link = item["webUrl"].Text();
+    if (result == LResult::Done && link.empty()) result = LResult::Failed;
+    if (result == LResult::Done && options.link) *options.link = link;
+    return Fail(task, result, "Не удалось загрузить содержимое файла.");
+}
+
+LResult LOneDriveStorage::DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+                                       const std::string&) {
+    task.SetStatusLine(GetFileName(remote));
+    LHttpReply reply;
+    const LResult result = account_.Download(task, web_, {.url = ItemUrl(remote, "/content")}, local, reply);
+    error_ = reply.error;
+    return Fail(task, result, "Не удалось скачать файл.");
+}
+
+LResult LOneDriveStorage::DeleteFile(LTaskContext& task, const std::string& path) {
+    task.SetStatusLine("Удаление файла");
+    LJsonValue reply;
+    return Call(task, {.method = "DELETE", .url = ItemUrl(path)}, reply);
+}
+
+LResult LOneDriveStorage::RemoteFileExists(LTaskContext& task, const std::string& path, bool& exists) {
+    task.SetStatusLine("Проверка существования файла");
+    LJsonValue item;
+    const LResult result = Call(task, {.url = ItemUrl(path)}, item);
+    exists = result == LResult::Done && !item["folder"].Exists();
+    return result == LResult::Failed && status_ == kNotFound ? LResult::Done : result;
+}
+
+LResult LOneDriveStorage::ListFolder(LTaskContext& task, const std::string& path, Entries& entries) {
+    entries.clear();
+    const LBusyTask busy(task);
+    const std::string url = ItemUrl(path, "/children");
+    Entries found;
+    std::string skipToken;
+    for (;;) {
+        task.SetStatusLine("Загрузка списка файлов");
+        LJsonValue page;
+        const LResult result = Call(task, {.url = skipToken.empty() ? url : url + "?$skipToken=" + skipToken}, page);
+        // A drive that was never used has no root yet.
+        if (path == "/" && page["error"]["code"].Text() == "itemNotFound") break;
+        if (result != LResult::Done) return Fail(task, result, "Не удалось скачать список файлов.");
+
+        task.SetStatusLine("Чтение списка файлов");
+        for (const LJsonValue& item : page["value"]) {
+            const std::string name = item["name"].Text();
+            const bool isFolder = item["folder"].Exists();
+            if (name.empty() || (!isFolder && !item["size"].Exists())) continue;
+            const int64_t size = std::max<int64_t>(item["size"].Integer(), 0);
+            found.emplace_back(name, JoinPath(path, name), isFolder, static_cast<uint64_t>(size), "");
+        }
+        const std::string next = page["@odata.nextLink"].Text();
+        const std::string last = std::exchange(skipToken, ReadSkipToken(next));
+        if (page["value"].Exists() && next.empty()) break;
+        if (skipToken.empty() || skipToken == last) {
+            return Fail(task, LResult::Failed, "Не удалось интерпретировать список файлов.");
+        }
+    }
+    entries = std::move(found);
+    return LResult::Done;
+}
+
+LResult LOneDriveStorage::ShareFolder(LTaskContext& task, const std::string& path, const std::string& email,
+                                      const std::string& message, LFolderAccess access) {
+    if (!IsValidEmailAddress(email)) return LResult::Failed;
+    task.SetStatusLine(FormatString("Поделиться папкой \"%s\" на \"%s\"", FileTitle(path), email));
+    LJsonValue reply;
+    const LResult result =
+        Call(task,
+             {.method = "POST",
+              .url = ItemUrl(path, "/invite"),
+              .headers = {{"Content-Type", "application/json"}},
+              .body = FormatString("{\"recipients\":[{\"email\":\"%J\"}],\"message\":\"%J\",\"requireSignIn\":true,"
+                                   "\"sendInvitation\":true,\"roles\":[\"%s\"]}",
+                                   email, message, access == LFolderAccess::Viewer ? "read" : "write"),
+              .replyTimeoutMs = kReplyTimeout},
+             reply);
+    return Fail(task, result, "Не удалось поделиться папкой.");
+}
