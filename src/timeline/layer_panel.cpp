@@ -281,6 +281,7 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     } else {
         if (!pointer.Has(LKey::Shift)) DeselectAll(session_);
         left = 0;
+        catchesKeys_ = true;
         gesture = std::make_unique<MVCatchKeys>(
             pointer.at, [this](Rect area) { SelectKeysIn(session_, lines_, tops_, scale_, area); });
     }
@@ -299,6 +300,20 @@ void MVPanelComposition::MoveGesture() {
     Invalidate();
 }
 
+void MVPanelComposition::ScrollWithBand() {
+    constexpr double kStep = 10, kInterval = 0.05;  // points; seconds
+    if (!gesture_ || !catchesKeys_) return;
+    const double before = GetVisibleArea().y;
+    const bool isAbove = draggedTo_.y < before, isBelow = draggedTo_.y >= GetVisibleArea().bottom();
+    if (!isAbove && !isBelow) return bandScroll_.stop();
+    ScrollTo({0, before + (isAbove ? -kStep : kStep)});
+    const double way = GetVisibleArea().y - before;
+    if (way == 0) return;
+    draggedTo_.y += way;  // the pointer stays, the rows move under it
+    MoveGesture();
+    bandScroll_.start(kInterval);
+}
+
 void MVPanelComposition::OnMouseLeave() {
     tip_.Hide();
     ShowHoveredObject(session_, 0);
@@ -313,6 +328,7 @@ void MVPanelComposition::ShowDuration(MVSerial serial) {
 
 void MVPanelComposition::OnCaptureLost() {
     draggedBar_ = 0;
+    catchesKeys_ = false;
     pressed_.reset();
     edgeScroll_.Stop();
     gesture_.Cancel();
@@ -409,6 +425,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
         draggedTo_ = at;
         if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
         MoveGesture();
+        if (!bandScroll_.armed()) ScrollWithBand();
         return ShowDuration(draggedBar_);
     }
     const auto hit = HitTest(at);
@@ -431,6 +448,7 @@ void MVPanelComposition::OnLButtonUp(Point at) {
     if (pressed_) return ClickPressed();
     edgeScroll_.Stop();
     draggedBar_ = 0;
+    catchesKeys_ = false;
     gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
     SetCursor(platform::Cursor::Arrow);
     Invalidate();

@@ -86,6 +86,7 @@ private:
     void TypeNumberAt(const MVTimelineLine& line, int index);
     void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // its x counts from there
     void MoveGesture();
+    void ScrollWithBand();
     void PaintHint(LPaintContext& context) const;
     void PaintSound(LPaintContext& context, size_t line);
 
@@ -102,7 +103,9 @@ private:
     MVGestureHolder gesture_;
     double gestureLeft_ = 0;
     platform::Point draggedTo_;
-    MVSerial draggedBar_ = 0;  // its object
+    MVSerial draggedBar_ = 0;   // its object
+    bool catchesKeys_ = false;  // in a rectangle, which scrolls the rows when it leaves them
+    platform::Timer bandScroll_{[this] { ScrollWithBand(); }};
     LToolTip tip_;
     struct Press {  // on a caption: a click or the start of a drag
         MVTimelineLine line;
