@@ -1,110 +1,152 @@
-// The pencil's strokes: its many points are drawn onto smooth curves and thinned out.
+// Pencil strokes: the many points of the hand become a few vertices, joined by curves that stay near them.
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <optional>
 
-#include "model/time_math.h"
 #include "model/values/vertex_path.h"
 
 namespace {
 
-constexpr size_t kFirstMoved = 4;   // the stroke's first points stay where they are
-constexpr int kMostSteps = 100000;  // on one curve; more than strokes on any canvas take
+constexpr int kMostRefinements = 4;   // of one curve, before it is divided
+constexpr double kTangentReach = 3;   // in tolerances: nearer points say nothing about the direction of the hand
+constexpr double kWorthRefining = 4;  // in tolerances
 
-// ((a * u + b) * u + c) * u + start: strokes ask it for millions of points.
+double Dot(MVPoint a, MVPoint b) { return a.x * b.x + a.y * b.y; }
+double Length(MVPoint a) { return std::hypot(a.x, a.y); }
+MVPoint Unit(MVPoint a) {
+    const double length = Length(a);
+    return length > 0 ? a / length : MVPoint();
+}
+
 struct Curve {
-    MVPoint start, end, a, b, c;
+    MVPoint from, after, before, to;
 
-    Curve(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3)
-        : start(p0), end(p3), a(p3 - p0 - (p2 - p1) * 3), b((p0 + p2 - p1 * 2) * 3), c((p1 - p0) * 3) {}
-    MVPoint At(double u) const { return ((a * u + b) * u + c) * u + start; }
+    MVPoint At(double t) const {
+        const double s = 1 - t;
+        return from * (s * s * s) + after * (3 * s * s * t) + before * (3 * s * t * t) + to * (t * t * t);
+    }
+    // Moves a parameter towards the point of the curve that lies nearest (a step of Newton's method).
+    double Refine(MVPoint point, double t) const {
+        const double s = 1 - t;
+        const MVPoint first = ((after - from) * (s * s) + (before - after) * (2 * s * t) + (to - before) * (t * t)) * 3;
+        const MVPoint second = ((before - after * 2 + from) * s + (to - before * 2 + after) * t) * 6;
+        const MVPoint way = At(t) - point;
+        const double slope = Dot(first, first) + Dot(way, second);
+        return slope > 0 ? std::clamp(t - Dot(way, first) / slope, 0.0, 1.0) : t;
+    }
 };
 
-bool isWithin(MVPoint a, MVPoint b, double distance) {
-    return std::abs(a.x - b.x) <= distance && std::abs(a.y - b.y) <= distance;
-}
+class Fitter {
+public:
+    Fitter(std::vector<MVPoint> points, double tolerance)
+        : points_(std::move(points)), times_(points_.size()), tolerance_(tolerance) {}
 
-// Walks along the curve in strides of about `spacing`, starting from `point`. Where the last stride ended, when it met
-// its length and the curve's end comes next; else the point itself.
-MVPoint walk(const Curve& curve, MVPoint point, double step, double spacing, double tolerance) {
-    const auto squared = [&](double strides) { return strides * strides * spacing * spacing; };
-    const double shortest = squared(1 - tolerance), full = squared(1), longest = squared(1 + tolerance);
-    MVPoint from = point;
-    double u = 0;
-    int stride = 1;  // in steps
-    for (int steps = 0; steps < kMostSteps; ++steps) {
-        bool accepted = false, back = false, forward = false;
-        for (; steps < kMostSteps; ++steps) {
-            const MVPoint way = curve.At(u) - from;
-            const double length = way.x * way.x + way.y * way.y;
-            if (back || length >= full) {
-                back = true;
-                accepted = length <= full || forward || length < longest;
-                if (accepted || u <= 0) break;
-                u -= step;
-                --stride;
-            } else {
-                accepted = length > shortest;
-                if (accepted) break;
-                u += step;
-                if (u > 1) return point;
-                forward = true;
-                ++stride;
+    std::vector<Curve> Fit() {
+        // Those that are still to do, the next one last: strokes are too long for recursion.
+        struct Piece {
+            size_t first, last;
+            MVPoint start, end;  // directions into the curve
+        };
+        const size_t last = points_.size() - 1;
+        std::vector<Piece> pieces = {{0, last, Direction(0, 1), Direction(last, -1)}};
+        std::vector<Curve> curves;
+        while (!pieces.empty()) {
+            const Piece piece = pieces.back();
+            pieces.pop_back();
+            size_t farthest = 0;
+            if (const auto curve = FitOne(piece.first, piece.last, piece.start, piece.end, farthest)) {
+                curves.push_back(*curve);
+                continue;
             }
+            const MVPoint through = Unit(Direction(farthest, 1) - Direction(farthest, -1));
+            pieces.push_back({farthest, piece.last, through, piece.end});
+            pieces.push_back({piece.first, farthest, piece.start, through * -1});
         }
-        const double next = u + stride * step;
-        if (next >= 1) return accepted ? curve.At(u) : point;
-        from = curve.At(u);
-        u = next;
+        return curves;
     }
-    return point;
-}
 
-void drawOntoCurves(MVVertices& vertices, double brushSize, double tolerance) {
-    const double spacing = 0.0001 / brushSize;
-    double step = 0.5;
-    for (size_t i = kFirstMoved; i + 2 < vertices.size(); ++i) {
-        const Curve curve(vertices[i - 4].point, vertices[i - 3].point, vertices[i - 2].point, vertices[i - 1].point);
-        while (step > std::numeric_limits<float>::min() && !(isWithin(curve.At(step), curve.start, spacing / 15) &&
-                                                             isWithin(curve.At(1 - step), curve.end, spacing / 15))) {
-            step /= 2;
+private:
+    // From a point along the stroke, forwards or backwards.
+    MVPoint Direction(size_t index, int step) const {
+        MVPoint way;
+        for (size_t i = index + static_cast<size_t>(step); i < points_.size(); i += static_cast<size_t>(step)) {
+            way = points_[i] - points_[index];
+            if (Length(way) >= kTangentReach * tolerance_) break;
         }
-        vertices[i].point = walk(curve, vertices[i].point, step, spacing, tolerance);
+        return Unit(way);
     }
-}
 
-bool isNearlySame(double value, double previous) { return value != 0 && std::abs((value - previous) / value) < 0.005; }
+    std::optional<Curve> FitOne(size_t first, size_t last, MVPoint start, MVPoint end, size_t& farthest) {
+        if (last - first < 2) return MakeCurve(first, last, start, end, Length(points_[last] - points_[first]) / 3);
+        times_[first] = 0;
+        for (size_t i = first + 1; i <= last; ++i) times_[i] = times_[i - 1] + Length(points_[i] - points_[i - 1]);
+        const double length = times_[last];
+        for (size_t i = first; i <= last; ++i) times_[i] /= length;
+        for (int round = 0; round <= kMostRefinements; ++round) {
+            const Curve curve = FindHandles(first, last, start, end);
+            double distance = 0;
+            for (size_t i = first + 1; i < last; ++i) {
+                const double away = Length(curve.At(times_[i]) - points_[i]);
+                if (away <= distance) continue;
+                distance = away;
+                farthest = i;
+            }
+            if (distance <= tolerance_) return curve;
+            if (distance > kWorthRefining * tolerance_) break;
+            for (size_t i = first + 1; i < last; ++i) times_[i] = curve.Refine(points_[i], times_[i]);
+        }
+        return {};
+    }
+
+    // The handles whose curve lies nearest to the points, by least squares.
+    Curve FindHandles(size_t first, size_t last, MVPoint start, MVPoint end) const {
+        double c00 = 0, c01 = 0, c11 = 0, x0 = 0, x1 = 0;
+        const MVPoint from = points_[first], to = points_[last];
+        for (size_t i = first; i <= last; ++i) {
+            const double t = times_[i], s = 1 - t;
+            const MVPoint a = start * (3 * s * s * t), b = end * (3 * s * t * t);
+            const MVPoint rest = points_[i] - from * (s * s * (s + 3 * t)) - to * (t * t * (t + 3 * s));
+            c00 += Dot(a, a);
+            c01 += Dot(a, b);
+            c11 += Dot(b, b);
+            x0 += Dot(a, rest);
+            x1 += Dot(b, rest);
+        }
+        const double determinant = c00 * c11 - c01 * c01, chord = Length(to - from);
+        const double after = (x0 * c11 - x1 * c01) / determinant, before = (c00 * x1 - c01 * x0) / determinant;
+        const bool isUsable = std::isfinite(after) && std::isfinite(before) && after > 1e-3 * chord &&
+                              before > 1e-3 * chord && std::max(after, before) < 3 * chord;
+        if (!isUsable) return MakeCurve(first, last, start, end, chord / 3);
+        return {from, from + start * after, to + end * before, to};
+    }
+
+    Curve MakeCurve(size_t first, size_t last, MVPoint start, MVPoint end, double handle) const {
+        return {points_[first], points_[first] + start * handle, points_[last] + end * handle, points_[last]};
+    }
+
+    const std::vector<MVPoint> points_;
+    std::vector<double> times_;  // where each point lies on its curve, 0 to 1
+    const double tolerance_;
+};
 
 }  // namespace
 
-void MVVertexPath::SmoothStroke(double brushSize, double tolerance) {
-    const auto isFinite = [](const MVPathVertex& v) { return std::isfinite(v.point.x) && std::isfinite(v.point.y); };
-    const size_t count = constant.size();
-    if (count < 5 || !(brushSize > 0) || !std::ranges::all_of(constant, isFinite)) return;
-    MVVertices vertices = constant;
-    if (count > 6) drawOntoCurves(vertices, brushSize, tolerance);
-
-    smoothedStroke = true;
-    flatLayout = false;
-    curveFlags.assign(count, 0);
-    if (count > 5) {
-        for (size_t i = kFirstMoved; i + 1 < vertices.size();) {
-            curveFlags[i] = true;
-            const MVPoint point = vertices[i].point, previous = vertices[i - 1].point;
-            if (isNearlySame(point.x, previous.x) && isNearlySame(point.y, previous.y)) {
-                curveFlags.erase(curveFlags.begin() + static_cast<ptrdiff_t>(i) - 1);
-                vertices.erase(vertices.begin() + static_cast<ptrdiff_t>(i) - 1);
-            } else {
-                ++i;
-            }
-        }
+void MVVertexPath::SmoothStroke(double tolerance) {
+    std::vector<MVPoint> points;
+    for (const MVPathVertex& vertex : constant) {
+        if (!std::isfinite(vertex.point.x) || !std::isfinite(vertex.point.y)) return;
+        if (points.empty() || vertex.point != points.back()) points.push_back(vertex.point);
     }
-    if (vertices.size() > 5) {
-        for (size_t i = kFirstMoved; i + 1 < vertices.size(); ++i) {
-            MVPathVertex& vertex = vertices[i];
-            if (isWithin(vertex.before, vertex.after, kTolerance)) vertex.before = vertices[i - 1].point;
-        }
+    if (points.size() < 2 || !(tolerance > 0)) return;
+    const std::vector<Curve> curves = Fitter(std::move(points), tolerance).Fit();
+    MVVertices vertices = {{.before = curves[0].from, .point = curves[0].from}};
+    for (const Curve& curve : curves) {
+        vertices.back().after = curve.after;
+        vertices.push_back({.before = curve.before, .point = curve.to, .after = curve.to});
     }
     constant = std::move(vertices);
-    selection_.resize(constant.size());
+    selection_.assign(constant.size(), 0);
+    flatLayout = smoothedStroke = false;
+    openPath = true;
+    curveFlags.clear();
 }

@@ -253,30 +253,33 @@ TEST(VertexPath, KeysWithDifferentNumbersOfVertices) {
 }
 
 TEST(VertexPath, PencilStrokes) {
-    const auto draw = [](MVVertexPath& path, size_t points, double size) {
-        path.Reset();
+    // Waves, as a hand draws them on whole points of the screen.
+    for (const int points : {2, 3, 40, 5000}) {
+        MVVertexPath path;
         path.flatLayout = true;
-        for (size_t i = 0; i < points; ++i) {
-            const double x = static_cast<double>(i) / static_cast<double>(points);
-            path.AddVertex({(x - 0.5) * size, std::sin(x * 7) * size * (i % 2 ? 0.2 : 0.21)});
+        std::vector<MVPoint> hand;
+        for (int i = 0; i < points; ++i) {
+            const double x = 1000.0 * i / (points - 1);
+            hand.push_back({std::round(x), std::round(100 * std::sin(x / 100))});
+            path.AddVertex(hand.back());
         }
-        path.SmoothStroke(500, 0.1);
-    };
-    MVVertexPath path;
-    draw(path, 4, 1);
-    EXPECT_TRUE(path.flatLayout) << "too short";
-    draw(path, 5, 1);
-    EXPECT_TRUE(path.smoothedStroke && !path.flatLayout);
-    EXPECT_THAT(path.curveFlags, ElementsAre(0, 0, 0, 0, 0));
-
-    for (const double size : {1.0, 1e6, 1e-9}) {
-        draw(path, 300, size);
-        EXPECT_EQ(path.curveFlags.size(), path.constant.size());
-        EXPECT_EQ(path.constant.front().point.x, size / -2) << "the ends stay";
-        for (const MVPathVertex& vertex : path.constant) ASSERT_LE(std::abs(vertex.point.y), size);
+        path.SmoothStroke(2);
+        EXPECT_FALSE(path.flatLayout);
+        EXPECT_TRUE(path.openPath);
+        EXPECT_LT(path.constant.size(), 20U) << points;
+        EXPECT_EQ(path.constant.front().point, hand.front());
+        EXPECT_EQ(path.constant.back().point, hand.back());
+        for (const MVPoint& point : hand) {
+            if (point != hand.back()) EXPECT_GE(path.HitTestSegment(point, {}, 0, 2.5), 0) << point.x;
+        }
+        for (size_t i = 1; i + 1 < path.constant.size(); ++i) {
+            const auto& [before, at, after] = path.constant[i];
+            const MVPoint in = at - before, out = after - at;
+            EXPECT_NEAR(in.x * out.y, in.y * out.x, 1e-6 * std::hypot(in.x, in.y) * std::hypot(out.x, out.y)) << i;
+        }
     }
-    path.Reset();
-    for (const double x : {0.0, 1.0, 2.0, 3.0, double{NAN}}) path.AddVertex({x, 0});
-    path.SmoothStroke(1, 0.1);
-    EXPECT_FALSE(path.smoothedStroke);
+    MVVertexPath path;
+    for (const double x : {0.0, 1.0, 1.0, double{NAN}}) path.AddVertex({x, 0});
+    path.SmoothStroke(1);
+    EXPECT_EQ(path.constant.size(), 4U) << "what can't be smoothed stays";
 }

@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr double kThinLine = 0.001;  // composition units
-constexpr double kUsualHandle = 3;   // points, of a Bezier vertex that was only clicked
-constexpr double kMostTolerance = 0.05;
+constexpr double kThinLine = 0.001;                            // composition units
+constexpr double kUsualHandle = 3;                             // points, of a Bezier vertex that was only clicked
+constexpr double kLeastTolerance = 0.75, kToleranceRange = 5;  // points, between the hand and a pencil stroke
 
 MVVertexPath* FindPath(const MVSourceComposition* scene, MVSerial serial) {
     if (!scene) return nullptr;
@@ -161,17 +161,18 @@ platform::Cursor MVAddVertex::GetCursor() const { return GetResourceCursor(LPict
 // Lines
 
 MVDrawLine::MVDrawLine(const MVCanvasView& view, const MVPointer& pressed, bool isStroke)
-    : view_(view), isStroke_(isStroke), last_(pressed.at), edit_(view.session, "Добавить произвольную фигуру") {
-    const MVToolSettings& settings = view.session.toolSettings;
+    : view_(view), isStroke_(isStroke), last_(pressed.at), edit_(view.session, "Добавить произвольную фигуру") {}
+
+void MVDrawLine::Begin() {
+    const MVToolSettings& settings = view_.session.toolSettings;
     auto shape = std::make_unique<MVObjectShape>(
-        MakeShapeName(*view.session.GetScene(), isStroke ? MVTool::Pencil : MVTool::Line));
+        MakeShapeName(*view_.session.GetScene(), isStroke_ ? MVTool::Pencil : MVTool::Line));
     shape->fillKind = MVObjectShape::None;
     shape->GetVertexPath().flatLayout = true;
     shape->GetStrokeColor().constant = settings.strokeColor;
     shape->GetStrokeWidth().constant = settings.brushSize / 1000.0;
-    shape->GetVertexPath().AddVertex(isStroke ? view.ToComposition(pressed.at) : SnapToGrid(view, pressed.at));
+    shape->GetVertexPath().AddVertex(isStroke_ ? view_.ToComposition(last_) : SnapToGrid(view_, last_));
     shape_ = AddObject(edit_, std::move(shape)).Serial();
-    edit_.Step();
 }
 
 MVObjectShape* MVDrawLine::FindShape() const {
@@ -180,9 +181,11 @@ MVObjectShape* MVDrawLine::FindShape() const {
 }
 
 void MVDrawLine::Move(const MVPointer& pointer) {
-    MVObjectShape* const shape = FindShape();
     const double distance = std::hypot(pointer.at.x - last_.x, pointer.at.y - last_.y);
-    if (!shape || (isStroke_ && distance < 1)) return;
+    if (!view_.session.GetScene() || (distance < 1 && (isStroke_ || !shape_))) return;  // a click draws nothing
+    if (!shape_ && !edit_.HasChanged()) Begin();
+    MVObjectShape* const shape = FindShape();
+    if (!shape) return;
     MVVertexPath& path = edit_.Change(*shape).GetVertexPath();
     if (!isStroke_ && path.GetVertexCount() > 1) path.RemoveVertex(1);
     path.AddVertex(
@@ -192,8 +195,8 @@ void MVDrawLine::Move(const MVPointer& pointer) {
 }
 
 bool MVDrawLine::Finish(const MVPointer&) {
+    if (shape_) IncrementUsageCounter(isStroke_ ? "objpencil" : "objline");
     Cancel();
-    IncrementUsageCounter(isStroke_ ? "objpencil" : "objline");
     view_.session.SetTool(MVTool::Select);
     return true;
 }
@@ -204,12 +207,10 @@ void MVDrawLine::Cancel() {
     if (!shape) return;
     edit_.Change(*shape);
     MVVertexPath& path = shape->GetVertexPath();
-    if (path.GetVertexCount() < 2) {  // a click leaves a dot, which nobody could see or hit
-        edit_.ChangeScene().DeleteObject(*shape);
-        return;
+    if (isStroke_) {
+        const double tolerance = kLeastTolerance + view_.session.toolSettings.smoothing / 100.0 * kToleranceRange;
+        path.SmoothStroke(tolerance / view_.GetMatrix().m00);
     }
-    const MVToolSettings& settings = view_.session.toolSettings;
-    if (isStroke_) path.SmoothStroke(settings.brushSize, settings.smoothing / 100.0 * kMostTolerance);
     shape->CentreAnchor(0);
 }
 

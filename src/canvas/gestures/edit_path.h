@@ -56,6 +56,7 @@ public:
     platform::Cursor GetCursor() const override;
 
 private:
+    void Begin();                      // with the first move
     MVObjectShape* FindShape() const;  // null: it is gone
 
     const MVCanvasView& view_;

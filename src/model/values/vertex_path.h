@@ -68,8 +68,10 @@ public:
     void ClearHandles(size_t index);
     bool HasHandles(size_t index) const;
 
-    void SmoothStroke(double brushSize, double tolerance);  // for a pencil stroke that was just drawn
-    void ConvertFlatLayout();                               // to the usual one; looks the same
+    // For a pencil stroke that was just drawn: its many points become a few vertices, joined by curves that pass them
+    // within the tolerance.
+    void SmoothStroke(double tolerance);
+    void ConvertFlatLayout();  // to the usual one; looks the same
 
     bool PasteKeys(const MVAnimationBase& source, double offset) override;  // also of a path in another layout
 
