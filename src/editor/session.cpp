@@ -89,14 +89,17 @@ int MVEditorSession::RecordStep(const std::string& name, const std::string& merg
             requests.Send(
                 editor::ShowInfo{"Не удалось сохранить состояние проекта: это действие нельзя будет отменить"});
         }
-        SetModified(true);
+        wasModified_ = std::exchange(isModified_, true);
+        fileChanged.Notify();
     }
     merging_ = {mergeKey, step_, now};
     return step_;
 }
 
 void MVEditorSession::KeepState() {
-    if (!isRestoring_) undo_.KeepState(project_, panes_);
+    if (isRestoring_ || undo_.KeepState(project_, panes_)) return;
+    ++step_;  // the next edit is a step of its own
+    SetModified(wasModified_);
 }
 
 void MVEditorSession::KeepForRecovery() {

@@ -131,6 +131,7 @@ private:
 
     std::string path_;
     bool isModified_ = false;
+    bool wasModified_ = false;  // before the last step
     bool isRestoring_ = false;  // an edit that ends now was undone
     MVTool tool_ = MVTool::Select;
     int step_ = 0;  // grows with each recorded or restored state

@@ -77,13 +77,19 @@ bool MVManagerUndo::PushSnapshot(const std::string& action, const MVProject& pro
     return true;
 }
 
-void MVManagerUndo::KeepState(const MVProject& project, const MVProjectUi* ui) {
+bool MVManagerUndo::KeepState(const MVProject& project, const MVProjectUi* ui) {
     std::string bytes = WriteProject(project, ui);
     FinishWriting();
+    if (position_ > oldest_ && last_.number + 1 == position_ && last_.isWritten && last_.bytes == bytes) {
+        count_ = position_--;
+        actions_.pop_back();
+        return false;
+    }
     count_ = position_;
     last_ = {position_, std::move(bytes)};
     const auto write = [this](LTaskContext&) { last_.isWritten = Write(last_); };
     if (!writer_.StartThread(write)) write(writer_);
+    return true;
 }
 
 void MVManagerUndo::ProjectSaved() {

@@ -32,8 +32,9 @@ public:
 
     // Before an edit. False: it can't be undone, but those before it still can.
     bool PushSnapshot(const std::string& action, const MVProject& project, const MVProjectUi* ui);
-    // After an edit, also after each further change of the same step. Returns before the disk has it.
-    void KeepState(const MVProject& project, const MVProjectUi* ui);
+    // After an edit, also after each further change of the same step. Returns before the disk has it. False: the
+    // project is just as it was before the edit, whose step is gone.
+    bool KeepState(const MVProject& project, const MVProjectUi* ui);
     void ProjectSaved();   // in the user's own file: nothing is to be recovered until the next edit
     void FinishWriting();  // waits for the disk, before a sudden end of the program
 

@@ -185,7 +185,7 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         EXPECT_EQ(text(), "a");
         user.onMain([&] {
             editor.session.EndMerging();
-            MVEdit(editor.session, "другое").ChangeScene();
+            MVEdit(editor.session, "другое").ChangeScene().name = "другая";
             editor.session.Undo();
             editor.session.Undo();
         });

@@ -27,6 +27,19 @@ TEST_F(MVEditTest, IsAStepOnceSomethingChanges) {
     EXPECT_EQ(names(), "левый, правый");
 }
 
+TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
+    scene().SelectObject(object(0));
+    EXPECT_TRUE(MoveSelectionByKey(session, LKey::PageUp, false));
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo()) << "it was in front already";
+    EXPECT_FALSE(session.IsModified());
+    { MVEdit(session, "Назвать").Change(object(0)).SetName("раз"); }
+    MoveSelectionByKey(session, LKey::PageUp, false);
+    EXPECT_TRUE(session.IsModified());
+    MoveSelectionByKey(session, LKey::PageDown, false);
+    EXPECT_THAT(undoAll(), ElementsAre("Переместить назад", "Назвать"));
+    EXPECT_EQ(names(), "левый, правый");
+}
+
 // Commands and undo can come in the middle of a drag. Whatever it changes afterwards can be undone, too.
 TEST_F(MVEditTest, GoesOnAsAStepOfItsOwnAfterAnother) {
     MVEdit drag(session, "Перетащить");

@@ -118,5 +118,5 @@ TEST_F(CurveDrag, KeysThatComeBackLeaveNoTrace) {
     }
     EXPECT_THAT(rotation().CopyKeyTimes(), ElementsAre(0, 1001.5, 2000));
     EXPECT_EQ(rotation().Keys()[0].next.time, eased) << "it was pushed together on the way";
-    EXPECT_EQ(undoAll().size(), 1U);
+    EXPECT_TRUE(undoAll().empty());
 }
