@@ -10,6 +10,7 @@
 #include "corelib/text/format.h"
 #include "dialogs/command_link_dialog.h"
 #include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/time_commands.h"
@@ -19,6 +20,8 @@
 #include "panels/objects/composition_dialogs.h"
 
 namespace {
+
+constexpr std::chrono::milliseconds kWaitDelay{300};  // what is over sooner needs no dialog
 
 int64_t Now() {
     using namespace std::chrono;
@@ -149,6 +152,12 @@ void MainDialog::TakeRequests() {
     connections_.push_back(requests.Take<editor::AskUser>([this](const auto& question) {
         LMessageBox box{.message = question.headline, .detail = question.text, .buttons = {question.yes, question.no}};
         *question.answer = box.DoModal(this) == 1;
+    }));
+    connections_.push_back(requests.Take<editor::DoLongTask>([this](const auto& request) {
+        RunTask(this, {.title = request.title, .delay = kWaitDelay}, [&](LTaskContext& task) {
+            request.run(task);
+            return LResult::Done;
+        });
     }));
     connections_.push_back(requests.Take<editor::ShowCommandHint>(
         [this](const auto& hint) { toolBar_.ShowCommandHint(hint.command, hint.text); }));

@@ -2,9 +2,11 @@
 // request arrives.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
+#include "corelib/threads/task_context.h"
 #include "model/node.h"
 #include "model/values/values.h"
 
@@ -28,6 +30,11 @@ struct ShowCommandHint {  // at the command's button on the toolbar
 };
 struct OfferProject {  // in place of a tool that can't work without one
     std::string tool;
+};
+
+struct DoLongTask {  // with a dialog that shows how far it is
+    std::string title;
+    std::function<void(LTaskContext& task)> run;
 };
 
 // Files

@@ -2,6 +2,7 @@
 
 #include "editor/command_ids.h"
 #include "editor/commands/object_commands.h"
+#include "editor/messages.h"
 #include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
@@ -31,6 +32,10 @@ TEST_F(LayerPanel, ParticlesCoverTheComposition) {
     RegisterEffects();
     RegisterImageCodecs();
     session.commands.Add(ListObjectCommands());
+    const LConnection working = session.requests.Take<editor::DoLongTask>([](const editor::DoLongTask& request) {
+        LPlainTaskContext task;
+        request.run(task);
+    });
     MVTimeScale scale;
     MVPanelComposition rows(session, scale);
     for (const LAspectRatio aspect : {LAspectRatio{16, 9}, LAspectRatio{9, 16}, LAspectRatio{1, 1}}) {

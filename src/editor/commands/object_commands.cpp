@@ -11,6 +11,7 @@
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "effects/particles/sprites.h"
 #include "effects/records/effect_types.h"
 #include "effects/records/object_effects.h"
 #include "imaging/files/image_file.h"
@@ -70,7 +71,18 @@ void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
     session.requests.Send(added);
 }
 
+// Without them it shows plain squares.
+void FetchSprites(MVEditorSession& session, int effectId) {
+    const std::string_view sprites = effectId == EffectBalloons     ? GetBalloonSpriteList()
+                                     : effectId == EffectSnowflakes ? GetSnowflakeSpriteList()
+                                                                    : std::string_view();
+    if (HasParticleSprites(sprites)) return;
+    session.requests.Send(editor::DoLongTask{
+        "Скачивание эффектов", [sprites](LTaskContext& task) { DownloadParticleSprites(task, sprites); }});
+}
+
 void AddEffect(MVEditorSession& session, int effectId) {
+    FetchSprites(session, effectId);
     const std::vector<MVObject*> objects = ListObjectsForEffect(session, IsAudioEffectId(effectId));
     if (objects.empty() || !IsKnownEffectId(effectId)) return;
     IncrementUsageCounter(GetEffectKeyName(effectId));
@@ -107,6 +119,8 @@ std::unique_ptr<MVMediaSource> MakeTransparentPicture(MVEditorSession& session, 
 // Balloons, snowflakes or snow over the whole composition: the effect of a transparent picture.
 void AddParticles(MVEditorSession& session, int index) {
     const int effectId = EffectBalloons + index;
+    FetchSprites(session, effectId);
+    if (!session.GetScene()) return;
     const auto picture = MakeTransparentPicture(session, GetEffectName(effectId));
     if (!picture) {
         session.requests.Send(editor::ShowFailure{"Не удалось создать прозрачное изображение для эффекта"});

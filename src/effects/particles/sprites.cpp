@@ -109,6 +109,12 @@ LResult FetchFromLibrary(LTaskContext& task, const std::string& file, const std:
     return content && WriteWholeFile(path, *content) ? LResult::Done : LResult::Failed;
 }
 
+bool HasParticleSprites(std::string_view list) {
+    bool hasAll = true;
+    ForNames(list, [&](const std::string& name) { hasAll &= FileExists(UserPath(name)); });
+    return hasAll;
+}
+
 LResult DownloadParticleSprites(LTaskContext& task, std::string_view list, const LFetchFile& fetch) {
     LResult result = LResult::Done;
     ForNames(list, [&](const std::string& name) {

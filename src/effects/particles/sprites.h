@@ -20,6 +20,8 @@ std::string_view GetSnowflakeSpriteList();
 using LFetchFile = std::function<LResult(LTaskContext& task, const std::string& file, const std::string& path)>;
 LResult FetchFromLibrary(LTaskContext& task, const std::string& file, const std::string& path);
 
+bool HasParticleSprites(std::string_view list);  // in the user's folder, damaged or not
+
 // Gets those of the list that aren't in the user's folder, or are damaged there, and stops at the first that it can't
 // get.
 LResult DownloadParticleSprites(LTaskContext& task, std::string_view list, const LFetchFile& fetch = FetchFromLibrary);
