@@ -144,11 +144,24 @@ std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
         {.id = kCmdAddObjectMenu,
          .isEnabled = HasComposition,
          .isChecked = [](const MVEditorSession& session) { return session.GetTool() != MVTool::Select; },
-         .texts = {"Новый объект"}},
+         .texts = {"Новый объект", "", "",
+                   IsVariantOn("Addobjectstext") ? "Создать новый проект с помощью инструмента «Добавление объектов»"
+                                                 : ""}},
         {.id = kCmdSaveVideoMenu, .isEnabled = HasComposition, .texts = {"Сохранить видео"}},
-        {.id = kCmdDrawingToolsMenu, .isEnabled = HasComposition, .texts = {"Инструменты рисования"}},
+        {.id = kCmdDrawingToolsMenu,
+         .isEnabled = HasComposition,
+         .texts = {"Инструменты рисования", "", "",
+                   "Создать новый проект с помощью инструмента «Инструменты рисования»"}},
         {.id = kCmdNestedCompositionMenu, .isEnabled = HasComposition, .texts = {"Композиция"}},
-        {.id = kCmdBlendingMenu, .isEnabled = HasPictureTarget, .texts = {"Режим смешивания"}},
+        {.id = kCmdBlendingMenu,
+         .isEnabled = HasPictureTarget,
+         .texts = {"Режим смешивания"},
+         .explain =
+             [](const MVEditorSession& session) {
+                 const MVObject* const target = session.GetTargetObject();
+                 const bool isSound = target && target->Type() == MVNodeType::SoundObject;
+                 return isSound ? "Выделить изображение, видео или фигуру, чтобы использовать «Режим наложения»" : "";
+             }},
         {.id = kCmdEffectMenu, .isEnabled = HasTarget, .texts = {"Эффект"}},
         {.id = kCmdVideoEffectMenu,
          .isEnabled = CanAddVideoEffect,

@@ -30,15 +30,17 @@ bool MVCommandTable::IsEnabled(const MVEditorSession& session, int id) const {
 std::string MVCommandTable::GetDisabledReason(const MVEditorSession& session, int id) const {
     const MVCommand* const command = Find(id);
     if (!command || IsEnabled(session, id)) return "";
-    const auto& [tool, nothingThere, notNow] = command->texts;
+    const auto& [tool, nothingThere, notNow, noProject] = command->texts;
     if (!*tool) return nothingThere;
     if (!HasComposition(session)) {
+        if (*noProject) return noProject;
         return FormatString("Создать новый проект для использования инструмента «%s»", tool);
     }
     if (!HasObjects(session)) {
         return *nothingThere ? nothingThere
                              : FormatString("Добавить новый объект для использования инструмента «%s»", tool);
     }
+    if (const char* const reason = command->explain ? command->explain(session) : ""; *reason) return reason;
     return *notNow ? notNow : FormatString("Выберите объект для использования инструмента «%s»", tool);
 }
 

@@ -46,7 +46,9 @@ struct MVCommand {
         const char* tool = "";
         const char* nothingThere = "";  // no object in the composition
         const char* notNow = "";        // nothing suitable is selected
+        const char* noProject = "";
     } texts;
+    std::function<const char*(const MVEditorSession&)> explain;  // what is wrong with the selection; "": texts.notNow
 };
 
 class MVCommandTable {

@@ -36,6 +36,17 @@ std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& 
 
 Cursor ShowPencil(const MVCanvasView&, const MVPointer&) { return GetResourceCursor(LPicture::CursorPencil); }
 
+// Why the selection can't be erased; "": it can.
+const char* GetEraserFault(const MVEditorSession& session) {
+    const std::vector<MVObject*> selected = session.GetSelectedObjects();
+    if (selected.empty()) return "Выделить изображение, видео или фигуру, чтобы использовать «Ластик»";
+    if (selected.size() > 1) return "Выберите один объект для использования инструмента «Ластик»";
+    const MVNodeType type = selected.front()->Type();
+    const bool canErase =
+        type == MVNodeType::ImageObject || type == MVNodeType::VideoObject || type == MVNodeType::ShapeObject;
+    return canErase ? "" : "«Ластик» доступен только для изображений, видео или фигур";
+}
+
 template <Cursor::Shape shape>
 Cursor Always(const MVCanvasView&, const MVPointer&) {
     return shape;
@@ -96,14 +107,10 @@ std::vector<MVCommand> ListToolCommands() {
         commands.push_back(text);
         commands.back().id = id;
     }
-    const auto canErase = [](const MVEditorSession& session) {
-        const std::vector<MVObject*> selected = session.GetSelectedObjects();
-        if (selected.size() != 1) return false;
-        const MVNodeType type = selected.front()->Type();
-        return type == MVNodeType::ImageObject || type == MVNodeType::VideoObject || type == MVNodeType::ShapeObject;
-    };
     const auto eraser = std::ranges::find(commands, kCmdEraser, &MVCommand::id);
-    eraser->isEnabled = canErase;
+    eraser->isEnabled = [](const MVEditorSession& session) { return !*GetEraserFault(session); };
+    eraser->explain = GetEraserFault;
+    eraser->texts.nothingThere = "Стирать нечего";
     return commands;
 }
 
