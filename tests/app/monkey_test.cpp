@@ -2,6 +2,7 @@
 // very same states. MONKEY=1000 plays a thousand rounds, each another one: half an hour of it.
 #include <filesystem>
 #include <random>
+#include <thread>
 
 #include "app/command_tables.h"
 #include "canvas/tools/tools.h"
@@ -129,6 +130,16 @@ protected:
         return Save(project);
     }
 
+    // The one after an edit is written beside the program's work.
+    bool WaitForSnapshot() const {
+        for (int i = 0; i < 500; ++i) {
+            const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
+            if (!snapshot.empty() && std::filesystem::last_write_time(snapshot) != step_) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return false;
+    }
+
     // A saved project is the same when it is opened. After undo and redo it is what their snapshot holds; else it
     // changes only together with a new snapshot.
     void Check() {
@@ -143,8 +154,8 @@ protected:
         if (!isSaved && FileExists(JoinPath(MVManagerUndo::GetSnapshotFolder(), "shown"))) {
             Load(snapshot, restored);
             EXPECT_TRUE(contents == GetContents(restored)) << log_;
-        } else if (step == step_ && !contents_.empty()) {
-            EXPECT_TRUE(contents == contents_) << log_;
+        } else if (step == step_ && !contents_.empty() && contents != contents_) {
+            EXPECT_TRUE(WaitForSnapshot()) << log_;
         }
         contents_ = contents;
         step_ = step;
