@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "canvas/canvas_display.h"
+#include "editor/messages.h"
 #include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "paint/image_painter.h"
@@ -13,6 +14,9 @@ constexpr LSize kScreen = {2560, 1440};
 
 struct Display : MVCanvasDisplay {
     using MVCanvasDisplay::MVCanvasDisplay;
+    using MVCanvasDisplay::OnLButtonDown;
+    using MVCanvasDisplay::OnLButtonUp;
+    using MVCanvasDisplay::OnMouseMove;
     using MVCanvasDisplay::Paint;
 };
 
@@ -59,6 +63,102 @@ void unchanged(benchmark::State& state) {
     paint(state, [](MVSourceComposition&, Display&) {});
 }
 
+// A project of 1,000 objects, half of them selected when `selects` is set.
+class Editor {
+public:
+    explicit Editor(bool selects = false) {
+        session.CreateProject();
+        MVSourceComposition& scene = *session.GetScene();
+        for (int i = 0; i < 1000; ++i) {
+            auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+            shape.GetVertexPath().SetEllipse({0, 0}, 0.01, 0.01);
+            shape.GetFillColor().constant = {i / 1000.0, 0.5, 0.8};
+            shape.GetTransform().GetPosition().constant = {i % 40 * 0.04 - 0.8, i / 40 * 0.035 - 0.45};
+            shape.selected = selects && i % 2 == 0;
+        }
+        window_.CreateNativeWindow({1.0 * kScreen.width, 1.0 * kScreen.height}, platform::Window::Titled);
+        display.Attach(window_, 1);
+        window_.SetControlRect(1, {0, 0, 1.0 * kScreen.width, 1.0 * kScreen.height});
+        Paint();
+    }
+    ~Editor() {
+        display.DetachView();
+        window_.DestroyWindow();
+    }
+
+    void Paint() { display.Paint(painter_.Context()); }
+    void MoveTo(int step) {  // all over the canvas, a little further each time
+        display.OnMouseMove({600.0 + step * 7 % 1300, 400.0 + step * 3 % 600});
+        Paint();
+    }
+
+private:
+    const platform::App app_{"canvas_bench"};
+
+public:
+    MVEditorSession session;
+    Display display{session};
+
+private:
+    const LConnection answering_ = session.requests.Take<editor::AskUser>([](const editor::AskUser&) {});
+    LWindow window_;
+    LImageBuffer screen_{PixelBGRA32, kScreen.width, kScreen.height, LAlpha::Premultiplied};
+    LImagePainter painter_{screen_};
+};
+
+// From a move of the mouse to the painted canvas, in the middle of a drag with that tool.
+void drag(benchmark::State& state) {
+    Editor editor;
+    editor.session.GetScene()->SelectObject(*editor.session.GetScene()->ListObjects().front());
+    editor.session.SetTool(static_cast<MVTool>(state.range(0)));
+    editor.display.OnLButtonDown({705, 405});
+    int step = 0;
+    for (auto _ : state) editor.MoveTo(++step);
+}
+
+void dragMany(benchmark::State& state) {
+    Editor editor(true);
+    const MVObject& first = *editor.session.GetSelectedObjects().front();
+    editor.display.OnLButtonDown(editor.display.GetCanvasView().ToCanvas(first.LocalToWorld({}, 0)));
+    int step = 0;
+    for (auto _ : state) editor.MoveTo(++step);
+}
+
+// With the step of undo that it records.
+void beginDrag(benchmark::State& state) {
+    Editor editor;
+    int step = 0;
+    for (auto _ : state) {
+        editor.display.OnLButtonDown({1280, 720});
+        editor.MoveTo(++step);
+        state.PauseTiming();
+        editor.display.OnLButtonUp({1280, 720});
+        state.ResumeTiming();
+    }
+}
+
+void hover(benchmark::State& state) {
+    Editor editor;
+    int step = 0;
+    for (auto _ : state) editor.display.OnMouseMove({600.0 + ++step * 7 % 1300, 400.0 + step * 3 % 600});
+}
+
+// The next points of a pencil stroke that has so many.
+void draw(benchmark::State& state) {
+    Editor editor;
+    editor.session.SetTool(MVTool::Pencil);
+    editor.display.OnLButtonDown({600, 400});
+    int step = 0;
+    while (step < state.range(0)) editor.display.OnMouseMove({600.0 + ++step * 7 % 1300, 400.0 + step * 3 % 600});
+    editor.Paint();
+    for (auto _ : state) editor.MoveTo(++step);
+}
+
+BENCHMARK(drag)->DenseRange(0, 10)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(dragMany)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(beginDrag)->Iterations(20)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(hover)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(draw)->Arg(10)->Arg(5000)->Iterations(100)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(edited)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(panned)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(unchanged)->UseRealTime()->Unit(benchmark::kMillisecond);

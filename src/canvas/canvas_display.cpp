@@ -191,7 +191,7 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     }
     PaintNullObjects(context, view_);
     PaintEditedPaths(context, view_);
-    PaintSelection(context, view_, {scene->FindObject(hoveredObject_), hoveredGrip_});
+    if (tool_ != MVTool::Pencil) PaintSelection(context, view_, {scene->FindObject(hoveredObject_), hoveredGrip_});
     if (gesture_) gesture_.Get()->Paint(context);
 }
 

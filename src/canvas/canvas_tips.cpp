@@ -27,7 +27,8 @@ MVCanvasTips::MVCanvasTips(MVCanvasDisplay& display) : display_(display), view_(
 void MVCanvasTips::OnChange() {
     const MVSourceComposition* const scene = view_.session.GetScene();
     const bool isPathEdited = scene && !ListEditedPaths(*scene).empty();
-    if (!std::exchange(isPathEdited_, isPathEdited) && isPathEdited) ShowShapePathTip();
+    const bool opens = !std::exchange(isPathEdited_, isPathEdited) && isPathEdited;
+    if (opens && view_.session.GetTool() == MVTool::Select) ShowShapePathTip();  // else it would be in the way
     if (ShouldShowBubbleTip(kPanning, false) || ShouldShowBubbleTip(kRotation, false)) resting_.start(kRestSeconds);
 }
 

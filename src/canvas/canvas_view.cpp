@@ -31,16 +31,15 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const MVPoint point = ToComposition(at);
     const int64_t time = scene->currentTime;
     const auto isHit = [&](const MVObject& object) {
-        if (object.Has(MVObject::Locked) || !scene->IsObjectVisible(object)) return false;
-        return PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
+        return !object.Has(MVObject::Locked) && PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
     };
-    for (MVObject& object : scene->Objects()) {  // also where their time is over
-        if (object.selected && isHit(object)) return &object;
+    for (MVObject* object : scene->GetSelectedObjects()) {  // also where their time is over
+        if (isHit(*object) && scene->IsObjectVisible(*object)) return object;
     }
-    for (MVObject& object : scene->Objects()) {
-        if (time >= object.GetStart() && time <= object.GetEnd() && isHit(object)) return &object;
-    }
-    return nullptr;
+    const std::vector<MVObject*> visible = scene->GetVisibleObjectsAt(time);  // the one in front last
+    const auto hit =
+        std::find_if(visible.rbegin(), visible.rend(), [&](const MVObject* object) { return isHit(*object); });
+    return hit == visible.rend() ? nullptr : *hit;
 }
 
 bool MVCanvasView::ZoomAt(platform::Point at, double steps) {

@@ -16,14 +16,10 @@ constexpr double kReach = UnitX(1), kAnchorReach = UnitX(1.5);  // points of the
 constexpr double kTurnReach = UnitX(1);
 constexpr double kTurnDistance = UnitX(3);  // of the handle that turns, from the frame
 
-MVQuad GetFrame(const MVCanvasView& view, const MVObject& object) {
-    return object.GetQuadAtTime(object.GetLocalTime(view.session.GetScene()->currentTime));
-}
-
 double Distance(MVPoint a, MVPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 // In the direction in which the object is turned, half its height away from the anchor point and a little more.
-MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, MVPoint anchor) {
+MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const MVQuad& frame, MVPoint anchor) {
     const MVMatrix toCanvas = view.GetMatrix();
     const MVTransform& transform = object.GetTransform();
     const double time = object.GetLocalTime(view.session.GetScene()->currentTime);
@@ -33,8 +29,8 @@ MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, MVPoin
     up = toCanvas.MapOffset(up);
     const double length = std::hypot(up.x, up.y);
     if (!(length > 0)) return anchor;
-    const MVQuad frame = toCanvas.TransformQuad(GetFrame(view, object));
-    return anchor + up * ((Distance(frame.corners[0], frame.corners[1]) / 2 + kTurnDistance) / length);
+    const MVQuad onCanvas = toCanvas.TransformQuad(frame);
+    return anchor + up * ((Distance(onCanvas.corners[0], onCanvas.corners[1]) / 2 + kTurnDistance) / length);
 }
 
 }  // namespace
@@ -44,13 +40,22 @@ MVPoint GetFramePoint(const MVQuad& frame, int grip) {
     return grip < MVHandle::FirstEdge ? corner : (corner + frame.corners[(grip + 1) % 4]) / 2;
 }
 
+MVQuad GetFrame(const MVCanvasView& view, const MVObject& object) {
+    return object.GetQuadAtTime(object.GetLocalTime(view.session.GetScene()->currentTime));
+}
+
 Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle) {
-    if (handle.IsFrame()) return view.ToCanvas(GetFramePoint(GetFrame(view, *handle.object), handle.grip));
+    return PlaceHandle(view, handle, GetFrame(view, *handle.object));
+}
+
+Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame) {
+    if (handle.IsFrame()) return view.ToCanvas(GetFramePoint(frame, handle.grip));
     const double time = handle.object->GetLocalTime(view.session.GetScene()->currentTime);
     const MVPoint anchor =
         handle.object->LocalToWorld(handle.object->GetTransform().GetAnchor().GetValueAtTime(time), time);
     const Point place = view.ToCanvas(anchor);
-    return handle.grip == MVHandle::Anchor ? place : ToView(PlaceTurnHandle(view, *handle.object, ToModel(place)));
+    return handle.grip == MVHandle::Anchor ? place
+                                           : ToView(PlaceTurnHandle(view, *handle.object, frame, ToModel(place)));
 }
 
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
@@ -82,8 +87,9 @@ MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {
             if (isNear({object, MVHandle::Anchor}, kAnchorReach)) return {object, MVHandle::Anchor};
             continue;
         }
+        const MVQuad frame = GetFrame(view, *object);
         for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
-            const Point place = PlaceHandle(view, {object, grip});
+            const Point place = PlaceHandle(view, {object, grip}, frame);
             if (std::abs(place.x - at.x) < kReach && std::abs(place.y - at.y) < kReach) return {object, grip};
         }
     }

@@ -23,6 +23,9 @@ constexpr int OppositeGrip(int grip) { return grip < MVHandle::FirstEdge ? (grip
 MVPoint GetFramePoint(const MVQuad& frame, int grip);  // that of a corner or edge
 
 platform::Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle);
+// With the frame that the object has now, which isn't quick to find.
+platform::Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame);
+MVQuad GetFrame(const MVCanvasView& view, const MVObject& object);
 
 // The one under the pointer. The anchor point can only be gripped when `anchors` is set, and nothing else then.
 MVHandle HitTestHandle(const MVCanvasView& view, platform::Point at, bool anchors);

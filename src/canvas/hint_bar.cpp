@@ -13,7 +13,7 @@ namespace {
 
 enum ControlId { kText = 100 };
 
-constexpr double kFontSize = 13;
+constexpr double kFontSize = 13, kSmallFontSize = 10.5;
 constexpr LGuiColorAlpha kPaper{255, 251, 187, 255};
 
 }  // namespace
@@ -24,7 +24,6 @@ double MVHintbar::GetHeight() {
 
 void MVHintbar::Build() {
     CreateStaticText(kText, "", {.align = LStaticTextFormat::Centre, .valign = LStaticTextFormat::Middle});
-    SetControlFont(kText, LGuiFont::System(kFontSize));
     SetStaticTextBackground(kText, kPaper);
     Update();
 }
@@ -34,13 +33,7 @@ void MVHintbar::Update() {
 }
 
 void MVHintbar::SetHintText(const std::string& text) {
-    std::string shown = text;
-    if (MeasureTextHeight(kText, text, MeasureTextWidth(kText, text)) > GetHeight()) {
-        std::ranges::replace(shown, '\n', ' ');
-    }
-    if (shown == GetLabelText(kText)) return;
-    SetStaticText(kText, shown);
-    Relayout();
+    if (std::exchange(hint_, text) != text) Relayout();
 }
 
 void MVHintbar::ShowHintBarTip() {
@@ -48,10 +41,22 @@ void MVHintbar::ShowHintBarTip() {
     ShowBubbleTip(kText, "Советы по инструменту отображаются здесь во время работы");
 }
 
-// A text that is wider than the bar doesn't show.
+// Its lines below each other or in one, whatever fits first. What doesn't fit at all doesn't show.
 void MVHintbar::Layout(platform::Rect area) {
-    const bool isEmpty = GetLabelText(kText).empty();
-    const double width = std::ceil(GetControlTextWidth(kText)) + UnitX(2);
-    ShowControl(kText, !isEmpty && width <= area.w);
-    SetControlRect(kText, {std::floor(area.x + (area.w - width) / 2), area.y + 2, width, area.h - 4});
+    struct Form {
+        double fontSize;
+        bool isOneLine;
+    };
+    for (const Form form : {Form{kFontSize, false}, Form{kFontSize, true}, Form{kSmallFontSize, false}}) {
+        std::string text = hint_;
+        if (form.isOneLine) std::ranges::replace(text, '\n', ' ');
+        SetControlFont(kText, LGuiFont::System(form.fontSize));
+        if (text != GetLabelText(kText)) SetStaticText(kText, text);
+        const double width = std::ceil(GetControlTextWidth(kText)) + UnitX(2);
+        const bool fits = !text.empty() && width <= area.w && GetControlTextHeight(kText, width) <= area.h;
+        ShowControl(kText, fits);
+        if (!fits) continue;
+        SetControlRect(kText, {std::floor(area.x + (area.w - width) / 2), area.y + 1, width, area.h - 2});
+        return;
+    }
 }

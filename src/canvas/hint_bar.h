@@ -20,6 +20,7 @@ private:
     void Update();
 
     MVEditorSession& session_;
+    std::string hint_;
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
                                if (change.kind != MVChange::Time) Update();
                            }};

@@ -1,6 +1,10 @@
 // Tools and their gestures, from press to release, without a window.
+#include <cmath>
+
+#include "canvas/gestures/transform_objects.h"
 #include "canvas/handles.h"
 #include "canvas/snapping.h"
+#include "canvas/tools/select_tool.h"
 #include "canvas/tools/tools.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/messages.h"
@@ -202,6 +206,61 @@ TEST_F(Gestures, ObjectsTurnWithThePointer) {
     Drag({0.45, 0}, {{0.4, 0.05}, {0.35, 0}, {0.4, -0.05}, {0.45, 0}, {0.4, 0.05}}, LKey::Command);
     EXPECT_NEAR(rotation(), 90 + 450, 1) << "all the way round, and not back";
     EXPECT_THAT(undoAll(), ElementsAre("Повернуть объект", "Повернуть объект"));
+}
+
+// Nothing jumps, and every number stays one.
+TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
+    struct Case {
+        const char* what;
+        void (*prepare)(MVObject& object, MVObject& parent);
+    };
+    const auto belongTo = [](MVObject& object, MVObject& parent) {
+        parent.GetTransform().GetRotation().constant = 30;
+        parent.GetTransform().GetScale().constant = {-2, 0.5};
+        object.GetTransform().SetParent(&parent.GetTransform(), 0);
+    };
+    for (const Case& c : {Case{"parented", belongTo},
+                          Case{"flipped",
+                               [](MVObject&o, MVObject&) {
+                                   o.GetTransform().GetScale().constant = {-1, 1};
+                               }},
+                          Case{"late", [](MVObject&o, MVObject&) { o.origin = 2000; }},
+                          Case{"nothing", [](MVObject&o, MVObject&) { o.GetTransform().GetScale().constant = {}; }}}) {
+        MVObject &odd = object(1), &parent = object(0);
+        c.prepare(odd, parent);
+        session.SetCurrentTime(odd.origin);
+        scene().SelectObject(odd);
+        const auto place = [&] { return odd.LocalToWorld({}, odd.GetLocalTime(scene().currentTime)); };
+        const auto check = [&](const char* doing) {
+            for (const MVPoint corner : odd.GetQuadAtTime(odd.GetLocalTime(scene().currentTime)).corners) {
+                EXPECT_TRUE(std::isfinite(corner.x) && std::isfinite(corner.y)) << c.what << ", " << doing;
+            }
+        };
+        const MVPoint before = place();
+        session.SetTool(MVTool::Select);
+        gesture.Start(std::make_unique<MVMoveObjects>(view, view.ToCanvas(before), odd, true));
+        gesture.Move(At(before + MVPoint{0.1, 0.05}, LKey::Shift));
+        gesture.Finish(At(before + MVPoint{0.1, 0.05}));
+        EXPECT_NEAR(place().x, before.x + 0.1, 0.003) << c.what;
+        EXPECT_NEAR(place().y, before.y + 0.05, 0.003) << c.what;
+        check("moved");
+        for (int grip = 0; grip <= MVHandle::Turn; ++grip) {
+            const Point at = PlaceHandle(view, {&odd, grip});
+            const MVPoint anchor = place();
+            gesture.Start(PressWithSelectTool(view, {at, grip == MVHandle::Anchor ? LKey::Command : 0U}));
+            gesture.Move({{at.x + 30, at.y - 20}});
+            gesture.Move({at});
+            gesture.Finish({at});
+            check("gripped");
+            EXPECT_NEAR(place().x, anchor.x, 0.01) << c.what << grip;
+        }
+        for (const MVTool tool : {MVTool::Eraser, MVTool::Restore, MVTool::Fill}) {
+            session.SetTool(tool);
+            Drag(place(), {place() + MVPoint{0.02, 0.02}});
+            check("painted");
+        }
+        while (session.GetUndoSteps().CanUndo()) session.Undo();
+    }
 }
 
 TEST_F(Gestures, TheAnchorMovesUnderTheObject) {

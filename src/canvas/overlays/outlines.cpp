@@ -36,28 +36,27 @@ void PaintAnchor(LPaintContext& context, Point at, bool isHovered) {
 
 void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHandle& hovered) {
     const std::vector<MVObject*> objects = ListObjectsWithHandles(view);
-    const int64_t time = view.session.GetScene()->currentTime;
+    std::vector<MVQuad> frames;
     LPathBuilder outlines;
-    for (const MVObject* object : objects) {
-        AddOutline(outlines, view, object->GetQuadAtTime(object->GetLocalTime(time)));
-    }
+    for (const MVObject* object : objects) AddOutline(outlines, view, frames.emplace_back(GetFrame(view, *object)));
     context.StrokePath(SolidBrush(kSelected), nullptr, outlines, 1);
 
-    for (MVObject* object : objects) {
+    for (size_t i = 0; i < objects.size(); ++i) {
+        MVObject* const object = objects[i];
         PaintMotionPath(context, view, *object);
         for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
-            const Point at = PlaceHandle(view, {object, grip});
+            const Point at = PlaceHandle(view, {object, grip}, frames[i]);
             const LGuiColor fill = hovered == MVHandle{object, grip} ? kSelected : kHandle;
             context.FillRect(fill, at.x - kHandleSize / 2, at.y - kHandleSize / 2, kHandleSize, kHandleSize);
             context.FrameRect(SolidBrush(kSelected), nullptr, at.x - kHandleSize / 2, at.y - kHandleSize / 2,
                               kHandleSize, kHandleSize, 1);
         }
-        PaintAnchor(context, PlaceHandle(view, {object, MVHandle::Anchor}),
+        PaintAnchor(context, PlaceHandle(view, {object, MVHandle::Anchor}, frames[i]),
                     hovered == MVHandle{object, MVHandle::Anchor});
     }
     if (objects.size() != 1 || objects[0]->Has(MVObject::Locked)) return;
     const platform::Image picture = LoadResourceImage(LPicture::TurnHandle);
-    const Point at = PlaceHandle(view, {objects[0], MVHandle::Turn});
+    const Point at = PlaceHandle(view, {objects[0], MVHandle::Turn}, frames[0]);
     context.DrawImage(picture, std::round(at.x - picture.size().w / 2), std::round(at.y - picture.size().h / 2));
 }
 
