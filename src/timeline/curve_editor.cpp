@@ -39,6 +39,14 @@ bool MVControlAnimationCurve::CanEdit(const Shown& shown) const {
            VisitParameter(*shown.parameter, [](auto& typed) { return kHasHandles<decltype(typed.constant)>; });
 }
 
+std::vector<int64_t> MVControlAnimationCurve::CollectSnapTimes() const {
+    const Shown shown = FindShown();
+    if (!shown.parameter) return {};
+    std::vector<int64_t> times = shown.parameter->CollectKeyMilliseconds(shown.object->origin);
+    times.insert(times.end(), {shown.object->GetStart(), shown.object->GetEnd()});
+    return times;
+}
+
 void MVControlAnimationCurve::ReadKeys() {
     const Shown shown = FindShown();
     curves_ = shown.parameter ? ReadCurves(*shown.parameter) : MVCurves();
@@ -105,9 +113,7 @@ void MVControlAnimationCurve::OnLButtonDown(Point at) {
     SetCursor(gesture_.Get()->GetCursor());
 }
 
-void MVControlAnimationCurve::OnMouseMove(Point at) {
-    if (gesture_) return gesture_.Move(MVPointer::Now(at));
-}
+void MVControlAnimationCurve::OnMouseMove(Point at) { gesture_.Move(MVPointer::Now(at)); }
 
 void MVControlAnimationCurve::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();

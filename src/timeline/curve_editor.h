@@ -16,6 +16,8 @@ public:
 
     std::function<void()> onScaleChanged;  // by the wheel
 
+    std::vector<int64_t> CollectSnapTimes() const;  // of what it shows, in the time of the composition
+
 protected:
     void Paint(LPaintContext& context) override;
     void OnMouseMove(platform::Point at) override;

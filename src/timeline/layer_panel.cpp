@@ -347,7 +347,7 @@ void MVPanelComposition::DragPressed() {
     const Press press = *std::exchange(pressed_, {});
     const MVSourceComposition* const scene = session_.GetScene();
     const MVObject* const object = scene ? scene->FindObject(press.line.row.object) : nullptr;
-    if (!object) return;
+    if (!object || object->Has(MVObject::Locked)) return;
     if (press.spot == MVLineSpot::ParentButton) {
         const std::string text = FormatString("Назначить родителя для %s", object->GetName());
         StartDrag(*GetView(), MVDraggedLink{object->Serial()}, MakeDragPicture(text, GetScale()));
@@ -503,6 +503,7 @@ void MVPanelComposition::OnSize(platform::Size) { Invalidate(); }
 // Stored state
 
 void MVPanelComposition::Forget() {
+    lookedForFiles_ = {};
     unfolded_.clear();
     lines_.clear();
 }

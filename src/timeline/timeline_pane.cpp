@@ -96,7 +96,9 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
     : session_(session), refresh_(session, [this](const MVChange& change) { ShowChange(change); }) {
     ruler_.onScaleChanged = rows_.onScaleChanged = curves_.onScaleChanged =
         zoomBar_.onScaleChanged = [this] { ShowScale(); };
-    ruler_.collectSnapTimes = [this] { return rows_.CollectSnapTimes(); };
+    ruler_.collectSnapTimes = [this] {
+        return IsChecked(kCurveEditor) ? curves_.CollectSnapTimes() : rows_.CollectSnapTimes();
+    };
     ruler_.onTimeSet = [this] {
         if (!IsChecked(kScrubSound) && !IsModifierKeyDown(LKey::Command)) return;
         session_.GetPlayback().PlayFrameSound(*session_.GetScene());
