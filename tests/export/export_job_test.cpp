@@ -39,7 +39,7 @@ std::vector<std::string> FilesIn(const std::string& folder) {
 
 class ExportJobTest : public DialogsTest {
 protected:
-    // A red square in the middle of nothing, for a second, with a sound.
+    // A red square in the middle of nothing, for 0.3 seconds.
     ExportJobTest() {
         RegisterImageCodecs();
         WriteAllPresets();
@@ -48,7 +48,7 @@ protected:
         auto& shape = scene->AppendChild(std::make_unique<MVObjectShape>("Квадрат"));
         shape.GetVertexPath().SetRectangle(-0.25, -0.25, 0.5, 0.5);
         shape.GetFillColor().constant = {1, 0, 0};
-        shape.duration = 1000;
+        shape.duration = 300;
         project.activeComposition = scene->Serial();
         project.compositions.push_back(std::move(scene));
         settings.computer.path = folder + "/film.mp4";
@@ -60,10 +60,10 @@ protected:
     void AddSound() {
         const std::string path = JoinPath(ScratchFolder(), "tone.wav");
         const LSoundWriterRef writer = CreatePcmFileWriter(path, 44100, 1, 16);
-        writer->Write(std::vector<int32_t>(44100, kFullScale / 2).data(), 44100);
+        writer->Write(std::vector<int32_t>(13230, kFullScale / 2).data(), 13230);
         ASSERT_TRUE(writer->Finish());
         project.GetActiveComposition()->AppendChild(
-            std::make_unique<MVObjectSound>(MVAudioSource(path, 44100, 1, 44100)));
+            std::make_unique<MVObjectSound>(MVAudioSource(path, 44100, 1, 13230)));
     }
 
     const std::string folder = ScratchFolder();
@@ -84,13 +84,13 @@ TEST_F(ExportJobTest, AFilmIsWhatTheSettingsSay) {
     for (const auto& [preset, expected] : films) {
         settings.computer.preset = preset;
         MVExportJob job(project, cache, settings);
-        EXPECT_EQ(job.length, 1000);
+        EXPECT_EQ(job.length, 300);
         ASSERT_EQ(RunExportJob(task, job), LResult::Done) << job.error;
         const std::string probe = "ffprobe -v error -of csv=p=0 -show_entries ";
         EXPECT_THAT(RunTool(probe + "stream=width,height,r_frame_rate -select_streams v " + job.path),
                     HasSubstr(expected));
         EXPECT_THAT(RunTool(probe + "stream=codec_name,channels -select_streams a " + job.path), HasSubstr("aac,2"));
-        EXPECT_NEAR(std::stod(RunTool(probe + "format=duration " + job.path)), 1, 0.04) << preset;
+        EXPECT_NEAR(std::stod(RunTool(probe + "format=duration " + job.path)), 0.3, 0.04) << preset;
     }
     EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4"));
 }
@@ -102,9 +102,9 @@ TEST_F(ExportJobTest, PicturesKeepTransparency) {
     MVExportJob job(project, cache, settings);
     ASSERT_EQ(RunExportJob(task, job), LResult::Done) << job.error;
     const std::vector<std::string> files = FilesIn(job.path);
-    EXPECT_EQ(files.size(), 31u);
+    EXPECT_EQ(files.size(), 10u);
     EXPECT_EQ(files.back(), "sound.wav");
-    const std::string pixels = ReadPictures({JoinPath(job.path, "00030.png")});
+    const std::string pixels = ReadPictures({JoinPath(job.path, "00009.png")});
     ASSERT_EQ(pixels.size(), 64u * 36 * 4);
     EXPECT_EQ(pixels.substr(0, 4), std::string(4, '\0'));
     EXPECT_EQ(pixels.substr((18 * 64 + 32) * 4, 4), std::string("\0\0\xFF\xFF", 4));
@@ -113,16 +113,20 @@ TEST_F(ExportJobTest, PicturesKeepTransparency) {
 // Nothing is left of a film that isn't complete, and an older file stays whole.
 TEST_F(ExportJobTest, StoppedAndFailed) {
     ASSERT_TRUE(WriteWholeFile(settings.computer.path, "older"));
+    settings.computer.preset = "Internet Video";  // a small one
+    for (MVObject& object : project.GetActiveComposition()->Objects()) object.duration = 1000;
+    LFile user;  // of the file that is to be replaced
     const auto expectFailure = [&](const char* reason) {
         MVExportJob job(project, cache, settings);
         EXPECT_EQ(RunExportJob(task, job), LResult::Failed) << reason;
+        user.Close();
         EXPECT_THAT(job.error, HasSubstr(reason));
         EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4")) << reason;
         EXPECT_EQ(ReadWholeFile(folder + "/film.mp4"), "older") << reason;
     };
     for (const MVDestination destination : {MVDestination::Computer, MVDestination::ImageSequence}) {
         settings.destination = destination;
-        for (const int questions : {0, 5, 30}) {
+        for (const int questions : {0, 5, 20}) {
             CreateFolderTree(settings.pictures.folder);
             MVExportJob job(project, cache, settings);
             StoppedTask stopped(questions);
@@ -137,7 +141,6 @@ TEST_F(ExportJobTest, StoppedAndFailed) {
     expectFailure("Указанная папка не может быть записана в:\n");
 
     settings.destination = MVDestination::Computer;
-    LFile user;
     ASSERT_TRUE(user.Open(settings.computer.path, LFile::Update) && user.Lock(true, 0));
     expectFailure("заблокирован:\n");
 }
