@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
@@ -71,48 +70,48 @@ void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineL
     session.Notify({MVChange::Selection, object.Serial()});
 }
 
-// Of all masks of the object, or of one. False when none was selected.
-bool DeselectVertices(MVEditorSession& session, MVObject& object, const MVModelNode* only) {
-    const auto hasSelected = [&](const MVMask& mask) {
-        return (!only || &mask == only) && mask.GetVertexPath().HasSelectedVertices();
-    };
-    if (std::ranges::none_of(object.GetMasks().Masks(), hasSelected)) return false;
-    MVEdit edit(session, "Снять выделение вершины");
-    edit.ChangeScene(MVChange::Selection);
+constexpr const char* kMaskClick = "mask click";  // joins what it does to one step of undo
+
+// Of all masks of the object, or only of that one.
+void DeselectVertices(MVEditorSession& session, MVObject& object, const MVModelNode* only) {
+    MVEdit edit(session, "Снять выделение вершины", kMaskClick);
     for (MVMask& mask : object.GetMasks().Masks()) {
-        if (hasSelected(mask)) mask.GetVertexPath().SelectAllVertices(false);
+        if ((only && &mask != only) || !mask.GetVertexPath().HasSelectedVertices()) continue;
+        edit.ChangeScene(MVChange::Selection);
+        mask.GetVertexPath().SelectAllVertices(false);
     }
-    return true;
 }
 
-// One effect or mask, or all masks, or the effects without any of them.
-void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) {
-    const bool isMask = row.kind == MVRowId::Masks || row.kind == MVRowId::Mask;
-    const bool isWhole = row.kind == MVRowId::Masks || row.kind == MVRowId::Effects;
-    const MVModelNode* const part = isWhole ? nullptr : FindRowNode(*session.GetScene(), row);
-    if (!isWhole && !part) return;
-    const auto isChosen = [&](const MVModelNode& each) { return isWhole ? isMask : &each == part; };
-    const MVSelectionMode mode = isMask ? MVSelectionMode::Masks : MVSelectionMode::Effects;
-
-    const bool wereVertices = isMask && DeselectVertices(session, object, part);
+// Effects or masks: only that one, or all masks. Selecting "all" effects selects none of them.
+template <class Parts>
+void SelectParts(MVEditorSession& session, MVObject& object, MVSelectionMode mode, Parts parts, const MVModelNode* only,
+                 MVEdit edit) {
+    const auto isChosen = [&](const MVModelNode& part) {
+        return only ? &part == only : mode == MVSelectionMode::Masks;
+    };
     const MVSourceComposition& shown = *session.GetScene();
-    const auto isAsBefore = [&](const auto& each) { return each.selected == isChosen(each); };
-    if (shown.GetSelectionMode() == mode && shown.GetEditedObject() == &object &&
-        (isMask ? std::ranges::all_of(object.GetMasks().Masks(), isAsBefore)
-                : std::ranges::all_of(object.GetEffects().Effects(), isAsBefore))) {
-        return;
-    }
-    const char* const name =
-        isMask ? (isWhole ? "Выбрать маски" : "Выбрать маску") : (isWhole ? "Выбрать эффекты" : "Выбрать эффект");
-    std::optional<MVEdit> edit;
-    if (!wereVertices) edit.emplace(session, name).ChangeScene(MVChange::Selection);  // else it belongs to that step
-    MVSourceComposition& scene = *session.GetScene();
+    const bool isSame = shown.GetSelectionMode() == mode && shown.GetEditedObject() == &object &&
+                        std::ranges::all_of(parts, [&](const auto& part) { return part.selected == isChosen(part); });
+    if (isSame) return;
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
     scene.DeselectAllKeys();
     scene.SelectObject(object, mode);
-    for (MVMask& mask : object.GetMasks().Masks()) mask.selected = isMask ? isChosen(mask) : mask.selected;
-    for (MVEffect& effect : object.GetEffects().Effects())
-        effect.selected = isMask ? effect.selected : isChosen(effect);
-    if (wereVertices) session.Notify({MVChange::Selection, object.Serial()});
+    for (auto& part : parts) part.selected = isChosen(part);
+}
+
+void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) {
+    const bool isWhole = row.kind == MVRowId::Masks || row.kind == MVRowId::Effects;
+    const MVModelNode* const only = isWhole ? nullptr : FindRowNode(*session.GetScene(), row);
+    if (!isWhole && !only) return;
+    if (row.kind == MVRowId::Effects || row.kind == MVRowId::Effect) {
+        return SelectParts(session, object, MVSelectionMode::Effects, object.GetEffects().Effects(), only,
+                           MVEdit(session, isWhole ? "Выбрать эффекты" : "Выбрать эффект"));
+    }
+    session.EndMerging();
+    DeselectVertices(session, object, only);
+    SelectParts(session, object, MVSelectionMode::Masks, object.GetMasks().Masks(), only,
+                MVEdit(session, isWhole ? "Выбрать маски" : "Выбрать маску", kMaskClick));
+    session.EndMerging();
 }
 
 // Buttons
