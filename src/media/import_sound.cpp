@@ -34,6 +34,19 @@ const char* GeneralMessage(LSoundStatus status) {
     }
 }
 
+void ReportSoundOpenFailure(LTaskContext& task, const std::string& path, LSoundStatus status) {
+    const std::string extension = PathExtension(path);
+    if (status == LSoundStatus::UnknownEncoding && EqualNoCase(extension, ".wav")) {
+        return task.SetStatus(
+            FormatString("Не удается открыть файл \"%s\" так как нужный кодек (\"%s\") не установлен.", path,
+                         GetWaveCodecName(path)));
+    }
+    const auto* const own =
+        std::ranges::find_if(kMessages, [&](const auto& row) { return EqualNoCase(row.extension, extension); });
+    const bool isMissing = status == LSoundStatus::CannotOpen;
+    task.SetStatus(FormatString(own == std::end(kMessages) || isMissing ? GeneralMessage(status) : own->message, path));
+}
+
 }  // namespace
 
 LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSource& sound) {
@@ -47,18 +60,6 @@ LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSourc
         sound = decoded;
         return LResult::Done;
     }
-    task.SetStatus(DescribeSoundOpenFailure(path, sound->GetStatus()));
+    ReportSoundOpenFailure(task, path, sound->GetStatus());
     return LResult::Failed;
-}
-
-std::string DescribeSoundOpenFailure(const std::string& path, LSoundStatus status) {
-    const std::string extension = PathExtension(path);
-    if (status == LSoundStatus::UnknownEncoding && EqualNoCase(extension, ".wav")) {
-        return FormatString("Не удается открыть файл \"%s\" так как нужный кодек (\"%s\") не установлен.", path,
-                            GetWaveCodecName(path));
-    }
-    const auto* const own =
-        std::ranges::find_if(kMessages, [&](const auto& row) { return EqualNoCase(row.extension, extension); });
-    const bool isMissing = status == LSoundStatus::CannotOpen;
-    return FormatString(own == std::end(kMessages) || isMissing ? GeneralMessage(status) : own->message, path);
 }

@@ -12,6 +12,3 @@
 
 // A failure is told to the task, and leaves an unusable source whose status says why.
 LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSource& sound);
-
-// What a user is told about a file that can't be opened.
-std::string DescribeSoundOpenFailure(const std::string& path, LSoundStatus status);

@@ -109,7 +109,7 @@ private:
             memory_[i + 1] = int16_t(memory_[i] + ((filter[i] * value + 16384) >> 15));
         }
         memory_[0] = value;
-        return deemphasis_ = 32 * value + ((880 * deemphasis_ + 512) >> 10);
+        return deemphasis_ = 32 * value + int32_t((880 * int64_t{deemphasis_} + 512) >> 10);
     }
 
     std::array<int16_t, 8> last_{};  // logarithmic area ratios of the last frame

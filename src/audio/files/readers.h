@@ -12,6 +12,8 @@ LSoundSource OpenAiffReader(const std::string& path);     // also AIFF-C
 LSoundSource OpenBigWaveReader(const std::string& path);  // WAVE with the highest byte of each number first
 LSoundSource OpenAuReader(const std::string& path);
 LSoundSource OpenGsmReader(const std::string& path);
+LSoundSource OpenVocReader(const std::string& path);  // Creative Voice
+LSoundSource OpenMohFile(const std::string& path);
 
 // What other files hold, too: from the file's present position on, as much as there is of `bytes`.
 LSoundSource OpenMp3Data(LFile file, uint64_t bytes = UINT64_MAX);

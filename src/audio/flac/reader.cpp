@@ -50,6 +50,7 @@ std::optional<Stream> ReadStreamInfo(LFileWindow& file) {
         isLast = type & 0x80;
         at += 4 + bytes;
     }
+    if (at > file.Size()) return {};
     stream.start = at;
     if (const auto frame = ReadFlacFrameHeader(stream.info, file.Bytes(at, kMostFlacHeaderBytes)))
         stream.info.blockSize = frame->blockSize;
@@ -94,6 +95,14 @@ public:
         at_ = first;
         hasFrame_ = false;
         return position_ = firstStart;
+    }
+
+    // What is there of the length that the file claims to have.
+    int64_t MeasureLength() {
+        int64_t end = Seek(info_.length - 1);
+        for (; DecodeFrame(); position_ = end) end = frameStart_ + int64_t(frame_.size()) / info_.channels;
+        Seek(0);
+        return std::min(end, info_.length);
     }
 
 private:
@@ -153,6 +162,8 @@ LSoundSource OpenFlacReader(const std::string& path) {
     if (!stream || stream->info.sampleRate == 0) return MakeFailedSoundSource(LSoundStatus::Malformed);
     const LFlacStreamInfo& info = stream->info;
     if (info.length == 0) return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);
-    return MakeDecoderSource({info.sampleRate, info.channels, info.length},
-                             std::make_unique<LFlacReader>(std::move(file), *stream));
+    auto reader = std::make_unique<LFlacReader>(std::move(file), *stream);
+    const LDecodedSound sound{info.sampleRate, info.channels, reader->MeasureLength()};
+    if (sound.length == 0) return MakeFailedSoundSource(LSoundStatus::Malformed);
+    return MakeDecoderSource(sound, std::move(reader));
 }

@@ -6,13 +6,15 @@
 #include <numbers>
 
 #include "audio/core/samples.h"
+#include "audio/core/source.h"
 #include "corelib/base/vectorized.h"
 
 namespace {
 
 using std::numbers::pi;
 
-constexpr int kRow = 24;  // the slots of a subband, filled up to whole vectors
+constexpr float kLoudest = kUnknownPeak;  // damaged frames may hold any numbers
+constexpr int kRow = 24;                  // the slots of a subband, filled up to whole vectors
 typedef float Vector __attribute__((vector_size(32)));
 constexpr int kLanes = 8, kRowVectors = kRow / kLanes;
 #define INLINE __attribute__((always_inline)) inline
@@ -187,7 +189,7 @@ L_VECTORIZED void ToSamples(const Tables& tables, const float* slots, int32_t* s
         float sum[kMp3Subbands];
         std::memcpy(sum, sums, sizeof sum);
         for (const float value : sum) {
-            *samples = int32_t(value);
+            *samples = int32_t(std::clamp(value, -kLoudest, kLoudest));
             samples += stride;
         }
     }

@@ -150,4 +150,18 @@ TEST(Flac, DamageStaysWhereItIs) {
     EXPECT_TRUE(std::equal(&expected[450000], &expected[460000], ReadSamples(source, 10000).begin()));
 }
 
+// A copy of it must not fill the disk with silence.
+TEST(Flac, IsAsLongAsItsFrames) {
+    const std::string path = Encode(MakeWave(44100, 2, 100000), "sound.flac", "-frame_size 4096");
+    std::string bytes = *ReadWholeFile(path);
+    bytes[21] = char(bytes[21] | 15);  // 15 * 2^32 frames more
+    ASSERT_TRUE(WriteWholeFile(path, bytes));
+    EXPECT_EQ(OpenSoundFile(path)->GetLength(), 100000);
+    ASSERT_TRUE(WriteWholeFile(path, bytes.substr(0, bytes.size() / 2)));
+    EXPECT_NEAR(double(OpenSoundFile(path)->GetLength()), 50000, 8192);
+    bytes[43] = '\x7F';  // the size of the block behind the first one: the sound would start after the end
+    ASSERT_TRUE(WriteWholeFile(path, bytes));
+    EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::Malformed);
+}
+
 }  // namespace

@@ -10,6 +10,7 @@
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "audio/files/wave_codecs.h"
+#include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
@@ -171,6 +172,99 @@ TEST(SoundFiles, NamesOfWaveCodecs) {
     ASSERT_TRUE(WriteWholeFile(wave, bytes));
     EXPECT_EQ(GetWaveCodecName(wave), kUnknownWaveCodec);
     EXPECT_EQ(GetWaveCodecName("/nowhere"), kUnknownWaveCodec);
+}
+
+// Chunks of a Creative Voice file.
+std::string VocBlock(int type, const std::string& contents) {
+    std::string block(1, char(type));
+    AppendLittle(block, uint32_t(contents.size()), 3);
+    return block + contents;
+}
+
+TEST(SoundFiles, CreativeVoice) {
+    const std::string head("Creative Voice File\x1A\x1A\0\x0A\1\x29\x11", 26);
+    const std::string sound = VocBlock(1, std::string("\x9C\0\x80\x81\x82", 5));
+    const std::string twice = VocBlock(6, std::string("\1\0", 2)), once = VocBlock(7, "x");
+    const auto value = [](int byte) { return byte * 4096 - 524288; };
+    const Samples three = {value(0x80), value(0x81), value(0x82)};
+    const struct {
+        const char* what;
+        std::string blocks;
+        LSoundStatus status;
+        Samples samples;
+    } cases[] = {
+        {"one block", sound, LSoundStatus::Working, three},
+        {"silence between repeated sound",
+         twice + sound + once + VocBlock(3, std::string("\1\0\x9C", 3)) + sound,
+         LSoundStatus::Working,
+         {three[0], three[1], three[2], three[0], three[1], three[2], 0, 0, three[0], three[1], three[2]}},
+        {"4 bits",
+         VocBlock(1, std::string("\x9C\1\x80\x35\x8D", 5)),
+         LSoundStatus::Working,
+         {value(0x80), value(0x83), value(0x88), value(0x88), value(0x83)}},
+        {"no channels",
+         VocBlock(9, std::string("\x40\x1F\0\0\x08\0\0\0\0\0\0\0\x80", 13)),
+         LSoundStatus::Malformed,
+         {}},
+        {"shorter than its head", VocBlock(9, "123"), LSoundStatus::Malformed, {}},
+        {"nothing", "", LSoundStatus::Malformed, {}},
+    };
+    const std::string path = JoinPath(ScratchFolder(), "a.voc");
+    for (const auto& [what, blocks, status, samples] : cases) {
+        ASSERT_TRUE(WriteWholeFile(path, head + blocks + std::string(1, '\0')));
+        const LSoundSource source = OpenSoundFile(path);
+        EXPECT_EQ(source->GetStatus(), status) << what;
+        EXPECT_EQ(source->GetLength(), int64_t(samples.size())) << what;
+        EXPECT_EQ(ReadSamples(source, int64_t(samples.size())), samples) << what;
+    }
+    std::string many;
+    for (int i = 0; i < 50; i++) many += sound;
+    ASSERT_TRUE(WriteWholeFile(path, head + many));
+    EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::TooManyBlocks);
+}
+
+// One segment of a MOH file: groups of eight errors, each with the width that it has here.
+std::string MohSegment(int32_t count, const std::vector<std::pair<int, std::vector<int>>>& groups) {
+    std::string bits;
+    const auto add = [&](int value, int width) {
+        while (width-- > 0) bits += char('0' + (value >> width & 1));
+    };
+    for (const auto& [width, errors] : groups) {
+        add(width, 4);
+        for (const int error : errors) add(error + (1 << width) / 2, width);
+    }
+    bits.resize((bits.size() + 7) / 8 * 8, '0');
+    std::string segment(4, 0), data;
+    AppendLittle(segment, uint32_t(count), 4);
+    segment.append(4, 0);
+    uint8_t sum = 125;
+    for (size_t i = 0; i < bits.size(); i += 8) {
+        data += char(std::stoi(bits.substr(i, 8), nullptr, 2));
+        sum = uint8_t(sum + uint8_t(data.back()));
+    }
+    return segment + data + char(sum);
+}
+
+TEST(SoundFiles, Moh) {
+    // The first samples are their own errors: nothing is known yet. Then a1 = 24 * 5 * 3 / (25 + 9 + 1) = 10 foretells
+    // nothing of 5, as 5 * 10 / 256 rounds to 0.
+    const std::string head = std::string(4, 0) + std::string("\2\0\0\0", 4) + std::string(14 + 2, 0);
+    const std::string bytes = MohSegment(3, {{4, {3, 5, 2}}}),
+                      words = MohSegment(-9, {{5, {3, 0, 0, 0, 0, 0, 0, 0}}, {0, {}}});
+    const std::string path = JoinPath(ScratchFolder(), "a.moh");
+    ASSERT_TRUE(WriteWholeFile(path, head + bytes + words));
+    LSoundSource source = OpenSoundFile(path);
+    EXPECT_EQ(source->GetSampleRate(), 11025);
+    EXPECT_EQ(source->GetLength(), 12);
+    EXPECT_EQ(ReadSamples(source, 5), (Samples{3 * 2048, 5 * 2048, 2 * 2048, 3 * 256, 0}));
+    ExpectSteadySource([&] { return OpenSoundFile(path); });
+
+    std::string wrong = bytes;
+    wrong.back()++;  // the check byte
+    ASSERT_TRUE(WriteWholeFile(path, head + wrong + words));
+    EXPECT_EQ(OpenSoundFile(path)->GetLength(), 3);
+    ASSERT_TRUE(WriteWholeFile(path, head));
+    EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::Malformed);
 }
 
 }  // namespace
