@@ -56,7 +56,7 @@ void MVHintbar::Layout(platform::Rect area) {
         const bool fits = !text.empty() && width <= area.w && GetControlTextHeight(kText, width) <= area.h;
         ShowControl(kText, fits);
         if (!fits) continue;
-        SetControlRect(kText, {std::floor(area.x + (area.w - width) / 2), area.y + 1, width, area.h - 2});
+        SetControlRect(kText, {std::floor(area.x + (area.w - width) / 2), area.y, width, area.h});
         return;
     }
 }

@@ -171,6 +171,7 @@ void LTextEditorPanel::BuildText(const MVObjectText& edited) {
     view->setTyping(all, GetStyle(edited.font));
     if (!text.IsEmpty()) view->SetFormattedText(text);
     view->setPara({0, view->length()}, {.align = static_cast<int>(edited.alignment)});
+    view->forgetUndo();
     view->SetBackgroundColor({255, 255, 255});
     ShowStyle();
 }
@@ -274,6 +275,7 @@ void LTextEditorPanel::WriteText() {
     const MVString typed = GetEditView(kText)->GetFormattedText();
     MVEdit edit(session_, "Ввод текста", "typing");
     WriteValue(edit, *session_.GetScene(), *text, text->GetText(), typed);
+    text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());  // undone in it, maybe
     if (text->customName) return;
     const std::string line(TrimSpaces(FirstLine(typed.GetText())));
     text->MVObject::SetName(line.empty() ? "Текст" : line);

@@ -5,9 +5,11 @@
 #include "canvas/handles.h"
 #include "canvas/snapping.h"
 #include "canvas/tools/select_tool.h"
+#include "canvas/tools/text_tool.h"
 #include "canvas/tools/tools.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/messages.h"
+#include "model/text_object.h"
 #include "tests/editor/editor_test.h"
 
 using platform::Point;
@@ -208,6 +210,32 @@ TEST_F(Gestures, ObjectsTurnWithThePointer) {
     EXPECT_THAT(undoAll(), ElementsAre("Повернуть объект", "Повернуть объект"));
 }
 
+TEST_F(Gestures, TextsMoveByTheirTemplates) {
+    const auto add = [&](int kind, int64_t duration, bool fits) {
+        AddAnimatedText(session, {0.1, 0.2}, {.kind = kind, .duration = duration, .fitsComposition = fits});
+        return As<MVObjectText>(&object(0));
+    };
+    struct Case {
+        int kind;
+        MVTextAnimation::Mode mode;
+        double first, last;
+    };
+    for (const Case& c : {Case{MVTextAnimationChoice::Typewriter, MVTextAnimation::Typewriter, 0, 1},
+                          Case{MVTextAnimationChoice::Motion, MVTextAnimation::Motion, 1, 0},
+                          Case{MVTextAnimationChoice::Wave, MVTextAnimation::Wave, 0, 1}}) {
+        MVObjectText* const text = add(c.kind, 2000, false);
+        ASSERT_TRUE(text);
+        EXPECT_EQ(text->animationMode, c.mode);
+        const MVNumberParameter& progress = text->GetTextAnimParam(MVPropertyId::TextAnimation);
+        EXPECT_EQ(progress.GetValueAtTime(0), c.first);
+        EXPECT_EQ(progress.GetValueAtTime(2000), c.last);
+        EXPECT_EQ(scene().GetSelectionMode(), MVSelectionMode::Text);
+    }
+    EXPECT_EQ(add(MVTextAnimationChoice::Wave, 90'000, true)->duration, 90'000);
+    EXPECT_THAT(undoAll(), testing::AllOf(testing::SizeIs(4), testing::Each("Добавить анимированный текст")));
+    EXPECT_LT(scene().duration, 90'000);
+}
+
 // Nothing jumps, and every number stays one.
 TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
     struct Case {
@@ -301,6 +329,14 @@ TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
     Drag(position.Keys()[0].value, {{0, 0.4}});
     EXPECT_NEAR(position.GetValueAtTime(0).y, 0.4, 0.002) << "a key is moved on the way that they make";
     EXPECT_NEAR(position.GetValueAtTime(1000).x, 0.6, 0.002);
+
+    // The way bends by the handles of its keys.
+    const MVPointParameter::Key& first = position.Keys()[0];
+    const MVPoint handle = first.value + first.next.value;
+    ASSERT_NE(handle, first.value);
+    Drag(handle, {{0, -0.2}});
+    EXPECT_NEAR(position.Keys()[0].next.value.y, -0.6, 0.003);
+    EXPECT_LT(position.GetValueAtTime(500).y, 0.2);
 }
 
 TEST(SnapToQuads, FindsCornersThenEdges) {

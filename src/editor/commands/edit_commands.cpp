@@ -155,7 +155,7 @@ void EndEditMode(MVEditorSession& session) {
     const MVSourceComposition* const scene = session.GetScene();
     MVObject* const edited = scene ? scene->GetEditedObject() : nullptr;
     if (!edited || scene->GetSelectionMode() == MVSelectionMode::Object) return;
-    MVEdit edit(session, "Завершить редактирование");
+    MVEdit edit(session, FindEditedShape(*scene) ? "Завершить редактирование фигуры" : "Завершить редактирование");
     if (MVVertexPath* const path = FindEditedShape(*scene)) {
         if (path->GetVertexCount() < 2) {  // nothing was drawn
             edit.ChangeScene().DeleteObject(*edited);
