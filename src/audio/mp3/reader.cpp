@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr int kDecoderDelay = 529;          // samples that come out before the first one
-constexpr int64_t kRunUp = 25;              // frames: the shortest ones need so many before them to be whole
-constexpr size_t kLongestFreeFrame = 4608;  // in bytes
-constexpr size_t kTagBytes = 128;           // at the end: title and singer
-constexpr int kMostUnusableFrames = 1000;   // at the start, before giving up
+constexpr int kDecoderDelay = 529;             // samples that come out before the first one
+constexpr int64_t kRunUp = 25;                 // frames: the shortest ones need so many before them to be whole
+constexpr size_t kLongestFreeFrame = 4608;     // in bytes
+constexpr size_t kTagBytes = 128;              // at the end: title and singer
+constexpr int64_t kMostUnusableFrames = 1000;  // at the start, before giving up
 
 std::string_view AsText(std::span<const uint8_t> bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -127,10 +127,11 @@ public:
         header_ = frame.header;
         int64_t padding = 0;
         if (ReadInfoFrame(frame, padding) && !finder_.FindNext(frame)) return;
-        FindUsableFrame(frame);
+        unusableFrames_ = CountUnusableFrames(frame);
         do seekTable_.Add(frame);
         while (finder_.FindNext(frame));
-        length_ = std::max<int64_t>(seekTable_.Frames() * header_.Samples() - encoderDelay_ - padding, 0);
+        const int64_t frames = seekTable_.Frames() - unusableFrames_;
+        length_ = std::max<int64_t>(frames * header_.Samples() - encoderDelay_ - padding, 0);
         Seek(0);
     }
 
@@ -148,7 +149,7 @@ public:
     }
 
     int64_t Seek(int64_t frame) override {
-        const int64_t target = (frame + Delay()) / header_.Samples();
+        const int64_t target = (frame + Delay()) / header_.Samples() + unusableFrames_;
         if (target >= seekTable_.Frames()) return -1;
         next_ = std::max<int64_t>(target - kRunUp, 0);
         frame_ = seekTable_.Find(finder_, next_);
@@ -162,7 +163,7 @@ private:
     using Frame = FrameFinder::Frame;
 
     int64_t Delay() const { return kDecoderDelay + encoderDelay_; }
-    int64_t StartOf(int64_t frame) const { return frame * header_.Samples() - Delay(); }
+    int64_t StartOf(int64_t frame) const { return (frame - unusableFrames_) * header_.Samples() - Delay(); }
 
     void DecodeNext(std::vector<int32_t>& block) {
         const int channels = frame_.header.Channels();
@@ -193,22 +194,21 @@ private:
         return true;
     }
 
-    // A stream that was cut out of a longer one begins with frames that need what is missing.
-    void FindUsableFrame(Frame& first) {
+    // A stream that was cut out of a longer one begins with frames that need what is missing. The first usable one may
+    // still need bytes of them.
+    int64_t CountUnusableFrames(Frame frame) {
         std::vector<int32_t> unheard(size_t(header_.Samples()) * 2);
-        Frame frame = first;
-        for (int i = 0; i < kMostUnusableFrames; i++) {
-            if (decoder_.DecodeFrame(frame.header, finder_.Bytes(frame), unheard.data())) {
-                first = frame;
-                return;
-            }
-            if (!finder_.FindNext(frame)) return;
+        for (int64_t count = 0; count < kMostUnusableFrames; count++) {
+            if (decoder_.DecodeFrame(frame.header, finder_.Bytes(frame), unheard.data())) return count;
+            if (!finder_.FindNext(frame)) break;
         }
+        return 0;
     }
 
     FrameFinder finder_;
     LMp3FrameHeader header_;  // of the first frame
     int encoderDelay_ = 0;
+    int64_t unusableFrames_ = 0;  // at the start
     LMp3SeekTable seekTable_;
     int64_t length_ = 0;
 
