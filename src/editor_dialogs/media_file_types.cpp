@@ -17,7 +17,7 @@ std::vector<LFileTypes> GetMediaFileTypes() {
          "*.webp;*.dng"},
         {"Аудио файлы",
          "*.caf;*.wav;*.mp2;*.mp3;*.ogg;*.wma;*.aif;*.aifc;*.aiff;*.au;*.moh;*.mpc;*.ra;*.ram;*.rmj;*.shn;*.spx;"
-         "*.voc;*.wv;*.flac;*.aac;*.gsm;*.mid;*.m4a;*.amr;*.ape;*.cda;*.qcp"},
+         "*.voc;*.wv;*.flac;*.aac;*.gsm;*.mid;*.m4a;*.amr;*.ape;*.cda;*.qcp;*.opus;*.oga;*.vox;*.snd"},
         {"Все файлы (*.*)", "*.*"},
     };
     if (IsSplitVariantOn("CORVEXtest2kon", "CORVEXtest2koff")) return types;
