@@ -37,7 +37,10 @@ constexpr struct {
     {[](const Candidate& file) { return file.Has(".snd") || file.Has("dns."); }, OpenAuReader},
     {[](const Candidate& file) { return file.Has("Creative Voice File"); }, OpenVocReader},
     {[](const Candidate& file) { return file.IsNamed(".mp3"); }, OpenMp3Reader},
-    {[](const Candidate& file) { return file.IsNamed(".gsm"); }, OpenGsmReader},
+    {[](const Candidate& file) {
+         return file.IsNamed(".gsm") && (file.head.empty() || uint8_t(file.head[0]) >> 4 == 13);
+     },
+     OpenGsmReader},
     {[](const Candidate& file) { return file.IsNamed(".moh"); }, OpenMohFile},
     {[](const Candidate& file) { return file.IsNamed(".vox"); },
      [](const std::string& path) { return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Vox)); }},
