@@ -13,6 +13,7 @@ bool LModelessDialog::CreateFloating(LWindow& owner, bool resizable) {
     unsigned style = Window::Titled | Window::Closable;
     if (resizable) style |= Window::Resizable | Window::Minimisable;
     CreateNativeWindow({}, style, panel_, &owner);
+    if (Window* const below = owner.GetNativeWindow()) below->addChild(*GetNativeWindow());  // it stays above it
     return DoModal(&owner, LPlacement::OnOwner);
 }
 
