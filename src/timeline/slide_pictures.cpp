@@ -31,8 +31,9 @@ void MVSlidePictures::Clear() {
 const LImageBuffer* MVSlidePictures::Find(const MVSourceComposition& composition, int64_t time, LSize size) {
     const auto found = pictures_.find(time);
     const LImageBuffer* const image = found == pictures_.end() ? nullptr : found->second.image.get();
-    if (image && !found->second.isOld && image->GetSize() == size) return image;
-    if (job_ || size.width <= 0 || size.height <= 0) return image;  // it is asked for again when that one arrives
+    const bool isKnown = found != pictures_.end() && !found->second.isOld;
+    if (isKnown && (!image || image->GetSize() == size)) return image;  // one that failed isn't tried again
+    if (job_ || size.width <= 0 || size.height <= 0) return image;      // it is asked for again when that one arrives
 
     MVMatrix view;
     view.SetUnitsToPixels(size, composition.GetAspect());

@@ -17,7 +17,7 @@ public:
     void MarkChanged();  // the composition looks different: its pictures show until there are new ones
     void Clear();        // another composition
 
-    // Null: it is still being made.
+    // Null: it is still being made, or can't be.
     const LImageBuffer* Find(const MVSourceComposition& composition, int64_t time, LSize size);
 
 private:

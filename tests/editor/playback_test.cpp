@@ -174,6 +174,20 @@ TEST_F(PlaybackTest, FramesAreRenderedFirstAndThenPlayedWithSound) {
     EXPECT_NEAR(heardTimes().first, 400, 5);
 }
 
+TEST(LFPSCounterTest, ReportsOnceASecond) {
+    LFPSCounter counter;
+    std::vector<int> rates;
+    const auto showSecond = [&](int64_t start, int frames) {
+        for (int i = 0; i < frames; ++i) {
+            if (const auto rate = counter.Count(start + i * 1000 / frames)) rates.push_back(*rate);
+        }
+    };
+    showSecond(500, 25);
+    showSecond(1500, 30);
+    showSecond(2500, 30);
+    EXPECT_EQ(rates, (std::vector{25, 29}));
+}
+
 TEST_F(PlaybackTest, WithoutADeviceTheClockLeads) {
     platform::setAudioClock({.unplugged = true});
     const auto start = std::chrono::steady_clock::now();
