@@ -1,11 +1,13 @@
 #include "render/composition_source.h"
 
 #include "corelib/settings/settings.h"
+#include "corelib/threads/thread.h"
 #include "model/time_math.h"
 
 namespace {
 
 constexpr double kUsualFrameRate = 30;
+constexpr size_t kAtOnce = 3;  // frames: the steps of one seldom keep all cores busy
 
 // The largest place in the middle that has the composition's shape.
 MVMatrix placeInMiddle(LSize size, double aspect) {
@@ -16,13 +18,55 @@ MVMatrix placeInMiddle(LSize size, double aspect) {
     return place;
 }
 
+MVRenderLimits shareOfMemory() {
+    const MVRenderLimits all = MVRenderLimits::FromSettings();
+    return {0, all.others / kAtOnce};
+}
+
+// Paints one frame at a time on a thread of its own.
+class FrameRenderer {
+public:
+    FrameRenderer() {
+        render_.SetEffectThreads(false);
+        render_.SetSmoothPictures(ReadSettingInt("Settings", "InterpolationModeExport", 1) != 0);
+    }
+    ~FrameRenderer() { Drop(); }
+
+    void Begin(const MVSourceComposition& composition, int64_t number, int64_t time, const MVMatrix& view, LSize size) {
+        if (number == number_) return;
+        Drop();
+        number_ = number;
+        job_ = render_.BeginFrame(composition, time, view, size, image_);
+        thread_.StartThread([job = job_](LTaskContext& task) { job->Run(task); });
+    }
+
+    LWait Wait(LTaskContext& task) { return task.WaitSignal(thread_.Finished()); }
+
+    // Once it is painted. The frame's old memory is used for the next one.
+    bool End(LImageBuffer& frame) {
+        const bool isDone = render_.EndFrame(*std::exchange(job_, nullptr));
+        number_ = -1;
+        if (isDone) std::swap(frame, *image_);
+        return isDone;
+    }
+
+private:
+    void Drop() {
+        thread_.StopAndWait();
+        if (job_) render_.EndFrame(*std::exchange(job_, nullptr));
+    }
+
+    MVManagerRender render_{std::make_unique<MVPainterBitmap>(), shareOfMemory()};
+    const std::shared_ptr<LImageBuffer> image_ = std::make_shared<LImageBuffer>();
+    int64_t number_ = -1;  // of the frame that was begun
+    std::shared_ptr<MVFrameJob> job_;
+    LThread thread_;
+};
+
 class MVCompositionVideoSource : public LMediaSource {
 public:
-    MVCompositionVideoSource(std::shared_ptr<const MVSourceComposition> composition, const LMediaVideoFormat& format,
-                             std::unique_ptr<MVPainter> painter)
-        : composition_(std::move(composition)),
-          view_(placeInMiddle(format.GetSize(), composition_->GetAspect())),
-          render_(std::move(painter)) {
+    MVCompositionVideoSource(std::shared_ptr<const MVSourceComposition> composition, const LMediaVideoFormat& format)
+        : composition_(std::move(composition)), view_(placeInMiddle(format.GetSize(), composition_->GetAspect())) {
         format_ = format;
         const bool isRendered = !IsPackedRgb(format.GetType()) || format.GetType() == PixelBGRA32;
         static_cast<LImageFormat&>(format_) =
@@ -31,19 +75,21 @@ public:
         format_.SetPixelAspect(format.GetPixelAspect());
         if (!(format_.frameRate > 0)) format_.frameRate = format_.variableRate = kUsualFrameRate;
         duration_ = composition_->duration;
-        render_.SetEffectThreads(false);
-        render_.SetSmoothPictures(ReadSettingInt("Settings", "InterpolationModeExport", 1) != 0);
     }
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
-        if (IsFailed() || IsAtEnd()) return false;
-        frame.time = TimeOfFrame(next_, format_.frameRate);
-        frame.duration = TimeOfFrame(next_ + 1, format_.frameRate) - frame.time;
-        if (!Render(task, frame)) {
-            if (!task.ShouldStop()) Fail(LMediaStatus::Failed);
+        if (IsFailed() || IsAtEnd() || task.ShouldStop()) return false;
+        for (int64_t i = next_; i < next_ + std::ssize(renderers_) && TimeOf(i) < duration_; ++i) {
+            RendererOf(i).Begin(*composition_, i, TimeOf(i), view_, format_.GetSize());
+        }
+        FrameRenderer& renderer = RendererOf(next_);
+        if (renderer.Wait(task) == LWait::Stopped) return false;
+        if (!Take(renderer, frame.image)) {
+            Fail(LMediaStatus::Failed);
             return false;
         }
-        ++next_;
+        frame.time = TimeOf(next_);
+        frame.duration = TimeOf(++next_) - frame.time;
         return true;
     }
 
@@ -52,29 +98,32 @@ public:
         return !IsFailed();
     }
 
-    bool IsAtEnd() const override { return TimeOfFrame(next_, format_.frameRate) >= duration_; }
+    bool IsAtEnd() const override { return TimeOf(next_) >= duration_; }
 
 private:
-    bool Render(LTaskContext& task, LVideoFrame& frame) {
+    int64_t TimeOf(int64_t number) const { return TimeOfFrame(number, format_.frameRate); }
+    FrameRenderer& RendererOf(int64_t number) { return renderers_[static_cast<size_t>(number) % kAtOnce]; }
+
+    bool Take(FrameRenderer& renderer, LImageBuffer& image) {
         const bool isRendered = format_.GetType() == PixelBGRA32;
-        LImageBuffer& target = isRendered ? frame.image : rendered_;
-        if (!render_.RenderFrame(task, *composition_, frame.time, view_, format_.GetSize(), target)) return false;
+        LImageBuffer& target = isRendered ? image : rendered_;
+        if (!renderer.End(target)) return false;
         target.SetPixelAspect(format_.GetPixelAspect());
         if (isRendered) return true;
         target.Unpremultiply();
-        return frame.image.Create(format_) && frame.image.ConvertFrom(target);
+        return image.Create(format_) && image.ConvertFrom(target);
     }
 
     const std::shared_ptr<const MVSourceComposition> composition_;
     const MVMatrix view_;
-    MVManagerRender render_;
     int64_t next_ = 0;  // the frame that is read next
     LImageBuffer rendered_;
+    std::array<FrameRenderer, kAtOnce> renderers_;
 };
 
 }  // namespace
 
 LMediaSourceRef CreateCompositionVideoSource(std::shared_ptr<const MVSourceComposition> composition,
-                                             const LMediaVideoFormat& format, std::unique_ptr<MVPainter> painter) {
-    return MakeCounted<MVCompositionVideoSource>(std::move(composition), format, std::move(painter));
+                                             const LMediaVideoFormat& format) {
+    return MakeCounted<MVCompositionVideoSource>(std::move(composition), format);
 }

@@ -13,5 +13,4 @@
 
 // Pictures are BGRA32 and premultiplied, unless the format asks for another packed RGB type: these are straight.
 LMediaSourceRef CreateCompositionVideoSource(std::shared_ptr<const MVSourceComposition> composition,
-                                             const LMediaVideoFormat& format,
-                                             std::unique_ptr<MVPainter> painter = std::make_unique<MVPainterBitmap>());
+                                             const LMediaVideoFormat& format);

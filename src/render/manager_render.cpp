@@ -56,10 +56,17 @@ MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLim
 bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
                                   const MVMatrix& view, LSize size, LImageBuffer& frame) {
     const std::shared_ptr<LImageBuffer> target(std::shared_ptr<void>(), &frame);
-    const auto job = Begin(size, target);
-    DrawComposition(job->drawing_, composition, time, {view}, std::nullopt);
+    const auto job = BeginFrame(composition, time, view, size, target);
     job->Run(task);
-    return End(*job);
+    return EndFrame(*job);
+}
+
+std::shared_ptr<MVFrameJob> MVManagerRender::BeginFrame(const MVSourceComposition& composition, int64_t time,
+                                                        const MVMatrix& view, LSize size,
+                                                        std::shared_ptr<LImageBuffer> frame) {
+    const auto job = Begin(size, std::move(frame));
+    DrawComposition(job->drawing_, composition, time, {view}, std::nullopt);
+    return job;
 }
 
 std::shared_ptr<const LImageBuffer> MVManagerRender::RenderPreview(LTaskContext& task,
@@ -99,7 +106,7 @@ std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposit
 }
 
 std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job) {
-    if (!End(job)) return nullptr;
+    if (!EndFrame(job)) return nullptr;
     const auto& kept = job.final_;
     if (kept && job.changed_.empty() && frames_.IsView(job.frame_->GetSize(), kept->view)) {
         frames_.Store(kept->composition, kept->time, job.frame_);
@@ -113,7 +120,7 @@ std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<L
     return jobs_.emplace_back(new MVFrameJob(*painter_, cache_, size, std::move(frame)));
 }
 
-bool MVManagerRender::End(MVFrameJob& job) {
+bool MVManagerRender::EndFrame(MVFrameJob& job) {
     // What was cleared meanwhile stays so.
     if (!std::erase_if(jobs_, [&](const auto& open) { return open.get() == &job; })) return job.isDone_;
     job.files_.Keep();

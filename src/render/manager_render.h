@@ -48,6 +48,10 @@ public:
     // The view leads from composition units to the pixels of the frame, which becomes BGRA32 and premultiplied.
     bool RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
                      LSize size, LImageBuffer& frame);
+    // The same in two halves, as with previews.
+    std::shared_ptr<MVFrameJob> BeginFrame(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
+                                           LSize size, std::shared_ptr<LImageBuffer> frame);
+    bool EndFrame(MVFrameJob& job);
 
     // One object by itself with its effects and masks, but at full opacity, for whoever moves pictures on their own.
     // `place` leads from its pixels to those of the frame, outside of which it isn't drawn. Null: nothing is seen of
@@ -89,7 +93,6 @@ private:
     };
 
     std::shared_ptr<MVFrameJob> Begin(LSize size, std::shared_ptr<LImageBuffer> frame);
-    bool End(MVFrameJob& job);
     // `behind`: what is seen through the composition.
     void DrawComposition(MVDrawing& drawing, const MVSourceComposition& composition, int64_t time, const View& view,
                          const std::optional<LGuiBrush>& behind);

@@ -67,7 +67,7 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::RenderObjectEffects(LTaskCo
     MVDrawing& drawing = job->drawing_;
     DrawObjectWithEffects(drawing, object, time, {view});
     const bool isMade = drawing.Finish(task);
-    End(*job);
+    EndFrame(*job);
     if (!isMade || drawing.IsEmpty()) return nullptr;
     const MVDrawing::Step& made = drawing.Steps().front();
     const auto* const picture = std::get_if<MVDrawing::Picture>(&made.what);

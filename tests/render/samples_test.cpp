@@ -9,7 +9,7 @@
 #include "imaging/files/image_file.h"
 #include "platform/loop.h"
 #include "project/project_file.h"
-#include "render/manager_render.h"
+#include "render/composition_source.h"
 #include "tests/support/scratch.h"
 
 TEST(Gallery, Samples) {
@@ -43,4 +43,38 @@ TEST(Gallery, Samples) {
         }
     }
     EXPECT_GE(samples, 4);
+}
+
+// Films render several frames at once. Each is the one that a single renderer makes.
+TEST(Samples, FramesOfTheirFilms) {
+    const platform::App app("render_tests");
+    RegisterImageCodecs();
+    LPlainTaskContext task;
+    constexpr LSize size = {320, 180};
+    for (const char* const name : {"northern_lights", "year_in_numbers"}) {
+        MVProject project;
+        ASSERT_EQ(LoadProject(task, JoinPath(SAMPLES, std::string(name) + ".apj"), project), LResult::Done);
+        const std::shared_ptr<const MVProject> copy = project.MakePrivateCopy();
+        const std::shared_ptr<const MVSourceComposition> scene(copy, copy->GetActiveComposition());
+        const LMediaSourceRef film = CreateCompositionVideoSource(
+            scene, LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), 25));
+        MVManagerRender render;
+        render.SetEffectThreads(false);
+        render.SetSmoothPictures(true);
+        MVMatrix view;
+        view.SetUnitsToPixels(size, scene->GetAspect());
+        for (const int64_t start : {0, 2000}) {
+            film->Seek(start);
+            for (int i = 0; i < 8; ++i) {
+                LVideoFrame frame;
+                LImageBuffer alone;
+                ASSERT_TRUE(film->ReadFrame(task, frame));
+                EXPECT_EQ(frame.time, start + 40 * i);
+                ASSERT_TRUE(render.RenderFrame(task, *scene, frame.time, view, size, alone));
+                const auto* const pixels = frame.image.Row<uint32_t>(0);
+                EXPECT_TRUE(std::equal(pixels, pixels + size.width * size.height, alone.Row<uint32_t>(0)))
+                    << name << " at " << frame.time;
+            }
+        }
+    }
 }
