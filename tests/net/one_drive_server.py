@@ -2,7 +2,7 @@
 refuse a token there, and have the accidents that a file's name asks for."""
 import json, re
 from urllib.parse import parse_qsl, quote, unquote, urlsplit
-from service import Handler, Redirect, check, give_token, serve
+from service import Handler, HangUp, Refusal, check, give_token, serve
 
 UNIT = 327_680
 files = {f"/Много/{n}.png": b"x" * n for n in range(250)} | {"/don't touch": b"mine"}
@@ -54,7 +54,8 @@ class OneDrive(Handler):
 
     def content(self, path, query):
         item(path)
-        raise Redirect("/signed" + quote(path))
+        self.reply_headers["Location"] = "/signed" + quote(path)
+        raise Refusal(302, b"")
 
     def createUploadSession(self, path, query):
         body = self.body()
@@ -81,8 +82,7 @@ class OneDrive(Handler):
                 files[session["path"]] = sessions.pop(number)["data"]
                 return item(session["path"])
             if accident:
-                self.close_connection = True
-                self.connection.close()
+                raise HangUp
         return {"expirationDateTime": "2030-01-01T00:00:00Z", "nextExpectedRanges": [f"{len(session['data'])}-"]}
 
     def invite(self, path, query):

@@ -7,17 +7,18 @@ class Refusal(Exception):
     """ends a request with a status and a JSON reply"""
 
 
+class HangUp(Exception):
+    """ends a connection without a reply"""
+
+
 def check(condition, status, reply):
     if not condition:
         raise Refusal(status, reply)
 
 
-class Redirect(Exception):
-    """ends a request with another address"""
-
-
 class Handler(http.server.BaseHTTPRequestHandler):
-    """Calls `answer(method, path)` of its subclass, which returns bytes or what becomes JSON, or raises a Refusal."""
+    """Calls `answer(method, path)` of its subclass, which returns bytes or what becomes JSON, or raises a Refusal. It may
+    add to `reply_headers`."""
 
     def log_message(self, *args):
         pass
@@ -38,18 +39,18 @@ class Handler(http.server.BaseHTTPRequestHandler):
         return json.loads(self.body())
 
     def respond(self):
-        headers = []
+        self.reply_headers = {}
         try:
             status, reply = 200, self.answer(self.command, self.path)
+        except HangUp:
+            self.close_connection = True
+            return
         except Refusal as refusal:
             status, reply = refusal.args
-        except Redirect as redirect:
-            status, reply = 302, b""
-            headers.append(("Location", redirect.args[0]))
         data = reply if isinstance(reply, (bytes, bytearray)) else json.dumps(reply).encode()
         self.send_response(status)
         self.send_header("Content-Length", str(len(data)))
-        for header in headers:
+        for header in self.reply_headers.items():
             self.send_header(*header)
         self.end_headers()
         self.wfile.write(data)

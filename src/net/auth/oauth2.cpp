@@ -20,7 +20,7 @@ constexpr char kAccessToken[] = "AccessToken", kRefreshToken[] = "RefreshToken",
 constexpr int64_t kYear = 31'557'600;  // seconds; how long a token lasts that says nothing about it
 constexpr int64_t kSpareTime = 1'200;  // seconds that a token must last when a request starts
 constexpr int kReplyTimeout = 120'000;
-constexpr int kUnauthorized = 401, kTooMany = 429, kServerError = 500;
+constexpr int kUnauthorized = 401;
 
 constexpr char kNotSignedIn[] = "Не удалось авторизовать приложение.";
 constexpr char kUnclearAnswer[] = "Не удалось интерпретировать маркер доступ из ответа сервера.";
@@ -122,9 +122,9 @@ LResult LOAuth2Account::SignIn(LTaskContext& task, const LHttpClient& web, const
         const std::vector<LHttpHeader> fields = {{"grant_type", "authorization_code"},
                                                  {"code", answer.GetString("code")},
                                                  {"redirect_uri", std::string(provider_.redirectUri)}};
-        std::string error;
-        int status;
-        result = RequestTokens(task, web, fields, tokens, error, status);
+        LHttpReply reply;
+        result = RequestTokens(task, web, fields, tokens, reply);
+        std::string error = "Не удалось отправить запрос на авторизацию\n" + reply.error;
         const bool isDamaged = tokens.access.empty() || (provider_.givesRefreshToken && tokens.refresh.empty());
         if (result == LResult::Done && isDamaged) {
             error = "Маркеры не действительны";
@@ -175,8 +175,7 @@ LResult LOAuth2Account::AskInBrowser(LTaskContext& task, const std::string& scop
 }
 
 LResult LOAuth2Account::RequestTokens(LTaskContext& task, const LHttpClient& web,
-                                      const std::vector<LHttpHeader>& fields, Tokens& tokens, std::string& error,
-                                      int& status) const {
+                                      const std::vector<LHttpHeader>& fields, Tokens& tokens, LHttpReply& reply) const {
     const std::string secret = provider_.ClientSecret();
     LHttpRequest request{.method = "POST",
                          .url = FormatString("https://%s%s", provider_.Host(), provider_.tokenPath),
@@ -189,13 +188,8 @@ LResult LOAuth2Account::RequestTokens(LTaskContext& task, const LHttpClient& web
         request.headers = {{"Content-Type", "application/json"}, {"Authorization", "basic " + credentials}};
         request.body = BuildJson(fields);
     }
-    LHttpReply reply;
     const LResult result = web.Send(task, request, reply);
-    status = reply.status;
-    if (result != LResult::Done) {
-        error = "Не удалось отправить запрос на авторизацию\n" + reply.error;
-        return result;
-    }
+    if (result != LResult::Done) return result;
     LJsonValue json;
     json.ParseQuietly(reply.body);
     const int64_t seconds = json["expires_in"].Integer();
@@ -213,12 +207,10 @@ LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, cons
     if (!HasScopes(scopes) || refreshToken.empty()) return LResult::Failed;
     task.SetStatusLine("Получения маркера доступа...");
     Tokens tokens;
-    std::string error;
-    int status;
-    const LResult result = RequestTokens(task, web, {{"grant_type", "refresh_token"}, {"refresh_token", refreshToken}},
-                                         tokens, error, status);
-    const bool isAsked = status != 0 && status != kTooMany && status < kServerError;
-    if (trouble && result == LResult::Failed && !isAsked) *trouble = error;
+    LHttpReply reply;
+    const LResult result =
+        RequestTokens(task, web, {{"grant_type", "refresh_token"}, {"refresh_token", refreshToken}}, tokens, reply);
+    if (trouble && result == LResult::Failed && reply.MaySucceedLater()) *trouble = reply.error;
     if (result != LResult::Done) return result;
     const std::vector<std::string_view> granted = SplitScopes(tokens.scopes);
     const auto isGranted = [&](std::string_view scope) {
@@ -230,26 +222,27 @@ LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, cons
     return LResult::Done;
 }
 
+LResult LOAuth2Account::KeepFresh(LTaskContext& task, const LHttpClient& web) {
+    if (ExpiresAt() - time(nullptr) >= kSpareTime) return LResult::Done;
+    LRangeTaskContext renewing(task, 0, 0);
+    return Refresh(renewing, web, {});
+}
+
 template <class Run>
 LResult LOAuth2Account::RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request,
                                       LHttpReply& reply, Run run) {
-    LRangeTaskContext renewing(task, 0, 0);
-    bool isRenewed = false;
-    const auto renew = [&] {
-        const LResult result = Refresh(renewing, web, {});
-        isRenewed = result == LResult::Done;
-        return result;
-    };
-    if (ExpiresAt() - time(nullptr) < kSpareTime && renew() == LResult::Cancelled) return LResult::Cancelled;
+    if (KeepFresh(task, web) == LResult::Cancelled) return LResult::Cancelled;
     if (AccessToken().empty()) {
         reply = {.error = kNotSignedIn};
         return LResult::Failed;
     }
     request.headers.push_back(AuthorizationHeader());
     const LResult result = run(request);
-    if (result != LResult::Failed || reply.status != kUnauthorized || isRenewed) return result;
-    if (const LResult renewal = renew(); renewal != LResult::Done)
+    if (result != LResult::Failed || reply.status != kUnauthorized) return result;
+    LRangeTaskContext renewing(task, 0, 0);
+    if (const LResult renewal = Refresh(renewing, web, {}); renewal != LResult::Done) {
         return renewal == LResult::Cancelled ? renewal : result;
+    }
     request.headers.back() = AuthorizationHeader();
     return run(request);
 }

@@ -50,6 +50,9 @@ public:
     LResult Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes,
                     std::string* trouble = nullptr);
 
+    // Renews a token that is about to end, if that can be done.
+    LResult KeepFresh(LTaskContext& task, const LHttpClient& web);
+
     // Requests in the user's name. A token that is about to end, or that the service refuses, is renewed once.
     LResult Send(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, LHttpReply& reply);
     LResult Download(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, const std::string& path,
@@ -67,7 +70,7 @@ private:
 
     LResult AskInBrowser(LTaskContext& task, const std::string& scopes, LParamMap& answer);
     LResult RequestTokens(LTaskContext& task, const LHttpClient& web, const std::vector<LHttpHeader>& fields,
-                          Tokens& tokens, std::string& error, int& status) const;
+                          Tokens& tokens, LHttpReply& reply) const;
     template <class Run>
     LResult RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request, LHttpReply& reply, Run run);
     void Store(const Tokens& tokens);

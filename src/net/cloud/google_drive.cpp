@@ -7,6 +7,7 @@
 
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "net/auth/services.h"
 #include "net/mail/address.h"
@@ -401,7 +402,7 @@ LResult LGoogleDriveStorage::QueryEntries(LTaskContext& task, const std::string&
     const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
         const std::string name = ShownTitle(item), id = item["id"].Text(), type = TargetType(item);
         if (name.empty() || id.empty() || type.empty()) return;  // a shortcut may have lost its target
-        const int64_t size = std::max<int64_t>(item["fileSize"].Integer(), 0);
+        const int64_t size = std::max<int64_t>(ParseInt64(item["fileSize"].Text()), 0);
         found.emplace_back(name, JoinPath(folder, name), type == kFolderType, static_cast<uint64_t>(size), id);
     });
     if (result != LResult::Done) return result;

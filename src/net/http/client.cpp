@@ -202,6 +202,11 @@ LResult Run(const LHttpClient& client, LTaskContext& task, const LHttpRequest& r
 
 }  // namespace
 
+bool LHttpReply::MaySucceedLater() const {
+    constexpr int kTimeout = 408, kTooMany = 429, kServerError = 500;
+    return status == 0 || status == kTimeout || status == kTooMany || status >= kServerError;
+}
+
 std::string LHttpReply::Header(std::string_view name) const {
     for (const LHttpHeader& header : headers) {
         if (EqualNoCase(header.name, name)) return header.value;

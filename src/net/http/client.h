@@ -49,6 +49,7 @@ struct LHttpReply {
     std::string error;  // a sentence for the user
 
     bool Succeeded() const { return status >= 200 && status < 300; }
+    bool MaySucceedLater() const;                     // the server, or the way there, has a trouble that may pass
     std::string Header(std::string_view name) const;  // "" when there is none; names are the same in any case
 };
 

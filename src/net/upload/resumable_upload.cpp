@@ -7,12 +7,6 @@
 
 namespace {
 
-// The server may well take it later.
-bool IsTemporary(const LHttpReply& reply) {
-    constexpr int kTimeout = 408, kTooMany = 429;
-    return reply.status == 0 || reply.status == kTimeout || reply.status == kTooMany || reply.status >= 500;
-}
-
 class Upload {
 public:
     Upload(LTaskContext& task, const LHttpClient& web, LUploadPolicy& policy, LHttpReply& reply)
@@ -55,7 +49,7 @@ private:
             received = told.value_or(part.offset + part.size);
             return LResult::Done;
         }
-        return IsTemporary(reply_) ? AskState(part, received) : LResult::Failed;
+        return reply_.MaySucceedLater() ? AskState(part, received) : LResult::Failed;
     }
 
     LResult AskState(const LUploadPart& part, std::optional<uint64_t>& received) {

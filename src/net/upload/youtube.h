@@ -17,6 +17,11 @@
 
 LResult YouTubeSignIn(LTaskContext& task, const LHttpClient& web);        // the account must have a channel
 LResult YouTubeRefreshToken(LTaskContext& task, const LHttpClient& web);  // Failed, and nobody told: sign in again
+
+// Whether the account has a channel, without which it can't take films. If not, `error` says so, and the browser shows
+// how to make one.
+LResult YouTubeCheckChannel(LTaskContext& task, const LHttpClient& web, std::string& error);
+
 bool IsSignedInToYouTube();
 void YouTubeSignOut();
 

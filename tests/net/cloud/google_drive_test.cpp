@@ -146,6 +146,7 @@ TEST_F(GoogleDriveTest, SharesFoldersAndAddsWhatOthersShare) {
     EXPECT_EQ(cloud_.ListFolderByProperty(task_, "/Много", "it's", "a\\b", entries), LResult::Done);
     ASSERT_EQ(entries.size(), 1u);
     EXPECT_EQ(entries[0].path, "/Много/12.png");
+    EXPECT_EQ(entries[0].size, 12u);
     EXPECT_EQ(cloud_.ListFolderByProperty(task_, "/Много", "it's", "", entries), LResult::Done);
     EXPECT_TRUE(entries.empty());
 }
