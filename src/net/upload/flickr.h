@@ -12,7 +12,6 @@
 
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
-#include "net/auth/oauth1.h"
 #include "net/http/client.h"
 
 // The user's account. Whoever has it keeps the texts, enciphered.
@@ -20,13 +19,7 @@ struct LFlickrAuth {
     std::string token, tokenSecret, userId;
 
     bool IsSignedIn() const { return !token.empty() && !tokenSecret.empty() && !userId.empty(); }
-
     LResult Authorize(LTaskContext& task, const LHttpClient& web);  // in the browser
-
-    // The steps of it: ask for a request token, let the user allow it, change it for a lasting one.
-    LResult GetRequestToken(LTaskContext& task, const LHttpClient& web, OAuthCredentials& request) const;
-    LResult GetAccessToken(LTaskContext& task, const LHttpClient& web, const OAuthCredentials& request,
-                           const std::string& verifier);
 };
 
 struct LFlickrUploadRequest {
@@ -37,8 +30,9 @@ struct LFlickrUploadRequest {
     bool hidden = false;  // from searches
 };
 
-// `page` is where people can see it; "" when the service doesn't tell.
-LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, const LFlickrAuth& account,
+// `page` is where people can see it; "" when the service doesn't tell. An account that the service doesn't know any
+// more is empty afterwards.
+LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, LFlickrAuth& account,
                      const LFlickrUploadRequest& request, std::string& page);
 
 // A reply of the service in XML: the text of an element of it, or the code of its refusal.

@@ -1,0 +1,98 @@
+#include "net/upload/flickr.h"
+
+#include <gmock/gmock.h>
+
+#include "corelib/parsers/json.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/param_map.h"
+#include "net/auth/redirect.h"
+#include "platform/desktop.h"
+#include "tests/net/service_test.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class FlickrTest : public ServiceTest {
+protected:
+    FlickrTest() : ServiceTest("flickr_server.py", {"FlickrSite", "FlickrUpload"}) {
+        platform::setUrlOpener([this](const std::string& page) {
+            EXPECT_THAT(page, HasSubstr("/services/oauth/authorize?oauth_token=request&perms=write"));
+            DeliverRedirect("tessaly.morvane:flickrauth?oauth_token=stranger&oauth_verifier=stranger");
+            DeliverRedirect("tessaly.morvane:flickrauth?oauth_token=request&oauth_verifier=" + grant_);
+            return true;
+        });
+    }
+
+    const LHttpClient web_;
+    LFlickrAuth account_;
+    std::string page_;
+};
+
+}  // namespace
+
+TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
+    ASSERT_EQ(account_.Authorize(task_, web_), LResult::Done) << task_.told;
+    EXPECT_EQ(account_.userId, "12@N00");
+    const std::string film = MakeText(1'000'000) + "\r\nend";
+    ASSERT_EQ(FlickrUpload(task_, web_, account_,
+                           {.path = MakeFile(film, "Лето \"1\".mp4"),
+                            .title = "Ура!~ *'()+&=%21",
+                            .description = "two\nlines",
+                            .safety = 2,
+                            .forFamily = false,
+                            .hidden = true},
+                           page_),
+              LResult::Done)
+        << task_.told;
+    EXPECT_EQ(page_, server_.Url("/photos/12%40N00/1"));
+    ASSERT_EQ(FlickrUpload(task_, web_, account_, {.path = MakeFile("png", "a.PNG")}, page_), LResult::Done);
+
+    LHttpReply reply;
+    ASSERT_EQ(web_.Send(task_, {.url = server_.Url("/pictures")}, reply), LResult::Done);
+    LJsonValue pictures;
+    ASSERT_EQ(pictures.Parse(task_, reply.body), LResult::Done);
+    const LJsonValue first = pictures[size_t(0)];
+    EXPECT_EQ(first["title"].Text(), "Ура!~ *'()+&=%21");
+    EXPECT_EQ(first["size"].Integer(), static_cast<int64_t>(film.size()));
+    EXPECT_EQ(first["end"].Text(), "\nend");
+    EXPECT_EQ(first["is_friend"].Text() + first["is_family"].Text() + first["hidden"].Text(), "102");
+    EXPECT_EQ(first["content_type"].Text() + first["safety_level"].Text(), "32");
+    EXPECT_EQ(pictures[1]["content_type"].Text() + pictures[1]["type"].Text(), "1image/png");
+    EXPECT_FALSE(pictures[1]["title"].Exists());
+}
+
+TEST_F(FlickrTest, TellsWhatWentWrong) {
+    grant_ = "";
+    EXPECT_EQ(account_.Authorize(task_, web_), LResult::Failed);
+    EXPECT_EQ(task_.told, "Не удалось интерпретировать маркер доступ из ответа сервера.");
+    grant_ = "wrong";
+    EXPECT_EQ(account_.Authorize(task_, web_), LResult::Failed);
+    EXPECT_THAT(task_.told, HasSubstr("Не удалось получить токен авторизации."));
+    EXPECT_EQ(FlickrUpload(task_, web_, account_, {.path = MakeFile("a")}, page_), LResult::Failed);
+    EXPECT_THAT(task_.told, HasSubstr("Неверный маркер авторизации"));
+
+    grant_ = "good";
+    ASSERT_EQ(account_.Authorize(task_, web_), LResult::Done) << task_.told;
+    const struct {
+        const char *title, *film;
+        LResult result;
+        const char* told;
+    } cases[] = {
+        {"quiet", "film", LResult::Done, ""},
+        {"unclear", "film", LResult::Failed, "Загрузка не сработала."},
+        {"6", "film", LResult::Failed, "Пользователь превысил загрузочный лимит"},
+        {"7", "film", LResult::Failed, "Неизвестная ошибка"},
+        {"a", "", LResult::Failed, "Неверный файл"},
+        {"98", "film", LResult::Failed, "Не удалось войти / неверный маркер авторизации"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.title);
+        EXPECT_TRUE(account_.IsSignedIn());
+        task_.told.clear();
+        EXPECT_EQ(FlickrUpload(task_, web_, account_, {.path = MakeFile(c.film), .title = c.title}, page_), c.result);
+        EXPECT_EQ(task_.told, c.told);
+        EXPECT_EQ(page_, "");
+    }
+    EXPECT_FALSE(account_.IsSignedIn()) << "the service doesn't know the user any more";
+}

@@ -1,0 +1,61 @@
+#include "net/upload/vimeo.h"
+
+#include <gmock/gmock.h>
+
+#include "corelib/parsers/json.h"
+#include "tests/net/service_test.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class VimeoTest : public ServiceTest {
+protected:
+    VimeoTest() : ServiceTest("vimeo_server.py", {"VimeoApi", "VimeoSignIn"}) {}
+    ~VimeoTest() override { VimeoSignOut(); }
+
+    const LHttpClient web_;
+    std::string page_;
+};
+
+}  // namespace
+
+TEST_F(VimeoTest, BringsFilms) {
+    EXPECT_EQ(VimeoVerifyToken(task_, web_), LResult::Failed);
+    ASSERT_EQ(VimeoSignIn(task_, web_), LResult::Done) << task_.told;
+    EXPECT_EQ(VimeoVerifyToken(task_, web_), LResult::Done);
+    EXPECT_TRUE(IsSignedInToVimeo());
+
+    const std::string film = MakeText(1'000'000), path = MakeFile(film);
+    const LVimeoUploadRequest requests[] = {
+        {.path = path,
+         .title = "lost",
+         .description = "\"Лето\"\n",
+         .privacy = VimeoPrivacy::Password,
+         .password = "a\\b"},
+        {.path = path, .privacy = VimeoPrivacy::Password},
+        {.path = path, .title = "nameless", .privacy = VimeoPrivacy::Contacts},
+        {.path = MakeFile("")},
+    };
+    const char* pages[] = {"https://vimeo.com/1", "https://vimeo.com/2", "", "https://vimeo.com/4"};
+    for (size_t i = 0; i < std::size(requests); ++i) {
+        SCOPED_TRACE(i);
+        EXPECT_EQ(VimeoUploadFile(task_, web_, requests[i], page_), LResult::Done) << task_.told;
+        EXPECT_EQ(page_, pages[i]);
+    }
+
+    LHttpReply reply;
+    ASSERT_EQ(web_.Send(task_, {.url = server_.Url("/films")}, reply), LResult::Done);
+    LJsonValue films;
+    ASSERT_EQ(films.Parse(task_, reply.body), LResult::Done);
+    EXPECT_TRUE(films[size_t(0)]["data"].Text() == film) << "it goes on where the connection broke";
+    EXPECT_EQ(films[size_t(0)]["password"].Text(), "a\\b");
+    EXPECT_EQ(films[size_t(0)]["description"].Text(), "\"Лето\"\n");
+    const auto view = [&](size_t number) { return films[number]["privacy"]["view"].Text(); };
+    EXPECT_EQ(view(0) + " " + view(1) + " " + view(2), "password anybody contacts");
+    EXPECT_FALSE(films[1]["name"].Exists() || films[1]["password"].Exists());
+
+    EXPECT_EQ(VimeoUploadFile(task_, web_, {.path = path, .title = "too large"}, page_), LResult::Failed);
+    EXPECT_THAT(task_.told, HasSubstr("Your quota is full."));
+    EXPECT_EQ(VimeoUploadFile(task_, web_, {.path = "/no/such/film"}, page_), LResult::Failed);
+}
