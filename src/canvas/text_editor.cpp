@@ -277,7 +277,7 @@ void LTextEditorPanel::WriteText() {
     WriteValue(edit, *session_.GetScene(), *text, text->GetText(), typed);
     text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());  // undone in it, maybe
     if (text->customName) return;
-    const std::string line(TrimSpaces(FirstLine(typed.GetText())));
+    const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(typed.GetText()))));
     text->MVObject::SetName(line.empty() ? "Текст" : line);
 }
 

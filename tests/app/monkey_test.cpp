@@ -120,6 +120,7 @@ protected:
     std::string GetContents(MVProject& project) {
         for (const auto& scene : project.compositions) {
             scene->DeselectAllKeys();
+            scene->DeselectAllVertices();
             scene->ClearSelection();
             scene->currentTime = 0;
             scene->viewOffset = {};
@@ -150,8 +151,10 @@ protected:
 
         const std::string contents = GetContents(opened), snapshot = MVManagerUndo::FindLatestSnapshot();
         const auto step = snapshot.empty() ? step_ : std::filesystem::last_write_time(snapshot);
-        const bool isSaved = snapshot.empty();  // nothing is kept to be recovered
-        if (!isSaved && FileExists(JoinPath(MVManagerUndo::GetSnapshotFolder(), "shown"))) {
+        const bool isSaved = snapshot.empty();  // maybe in the middle of a drag; nothing is kept to be recovered then
+        if (isSaved) {
+            EXPECT_FALSE(editor_->GetSession().IsModified() && !contents_.empty() && contents != contents_) << log_;
+        } else if (FileExists(JoinPath(MVManagerUndo::GetSnapshotFolder(), "shown"))) {
             Load(snapshot, restored);
             EXPECT_TRUE(contents == GetContents(restored)) << log_;
         } else if (step == step_ && !contents_.empty() && contents != contents_) {
