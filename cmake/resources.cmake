@@ -72,4 +72,12 @@ foreach(drawing IN LISTS drawings)
     endforeach()
   endif()
 endforeach()
+
+# The player of exported web pages.
+file(GLOB scripts CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/js/*.js)
+foreach(script IN LISTS scripts)
+  get_filename_component(name ${script} NAME)
+  configure_file(${script} ${PROJECT_BINARY_DIR}/resources/js/${name} COPYONLY)
+endforeach()
+
 add_custom_target(resources ALL DEPENDS ${made})

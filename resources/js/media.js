@@ -1,0 +1,106 @@
+// Pictures, films and sounds. The page holds an element for each of them, named by the object's id.
+
+// A film or sound that keeps to the time of the scene.
+class Playback {
+    constructor(element, firstTime) {
+        this.element = element;
+        this.firstSecond = firstTime / 1000;
+        this.isWanted = false;
+        playedMedia.push(this);
+    }
+
+    // To be called in each frame in which it is seen or heard.
+    follow(time) {
+        this.isWanted = true;
+        const element = this.element, seconds = time / 1000;
+        // A jump would be seen and heard: while it plays, small differences are left alone.
+        const tolerance = player.isPlaying ? 0.2 : 0.001;
+        if (seconds < element.duration && Math.abs(element.currentTime - seconds) > tolerance) {
+            element.currentTime = seconds;
+        }
+        if (player.isPlaying && element.paused && !element.ended) element.play().catch(() => {});
+    }
+
+    endFrame() {
+        if (!this.isWanted || !player.isPlaying) this.element.pause();
+        // Its first picture is ready when the scene begins again.
+        if (!this.isWanted && Math.abs(this.element.currentTime - this.firstSecond) > 0.001) {
+            this.element.currentTime = this.firstSecond;
+        }
+        this.isWanted = false;
+    }
+}
+
+class Sound extends SceneObject {
+    constructor(data, composition) {
+        super(data, composition);
+        this.playback = new Playback(document.getElementById(data.id), this.firstTime - this.start);
+    }
+
+    show(context, time) { this.playback.follow(time - this.start); }
+}
+
+class Picture extends SceneObject {
+    constructor(data, composition) {
+        super(data, composition);
+        this.element = document.getElementById(data.id);
+        this.toUnits = data.sourceMatrix;
+    }
+
+    paint(context, time, opacity) {
+        const element = this.element, m = this.toUnits;
+        if (!element.naturalWidth) return;  // it couldn't be loaded
+        context.transform(m[0], m[1], m[2], m[3], m[4], m[5]);
+        context.globalAlpha = opacity;
+        context.drawImage(element, 0, 0, element.naturalWidth, element.naturalHeight);
+    }
+}
+
+const kAlphaFromRed = [[0, 0, 0, 0, 0], [0, 0, 0, 0, 0], [0, 0, 0, 0, 0], [1, 0, 0, 0, 0]];
+
+class Film extends SceneObject {
+    constructor(data, composition) {
+        super(data, composition);
+        this.element = document.getElementById(data.id);
+        this.element.muted = true;  // its sound is an object of its own
+        this.playback = new Playback(this.element, this.firstTime - this.start);
+        this.toUnits = data.sourceMatrix;  // none: it fills the canvas
+        if (data.isAlphaStacked) this.alphaFilter = makeColorFilter(kAlphaFromRed);
+    }
+
+    paint(context, time, opacity) {
+        this.playback.follow(time - this.start);
+        if (this.element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
+        if (!this.toUnits) {
+            context.resetTransform();
+            context.clearRect(0, 0, canvas.width, canvas.height);
+        }
+        if (!this.alphaFilter) {
+            context.globalAlpha = opacity;
+            return this.drawPart(context, 0, 1);
+        }
+        // The lower half of the film holds the alpha of the upper one.
+        const layer = layers.take();
+        if (this.toUnits) this.place(layer);
+        layer.save();
+        layer.filter = this.alphaFilter;
+        this.drawPart(layer, 0.5, 0.5);
+        layer.restore();
+        layer.globalCompositeOperation = 'source-in';
+        this.drawPart(layer, 0, 0.5);
+        layers.put(layer, context, opacity);
+    }
+
+    drawPart(context, top, height) {
+        const element = this.element, m = this.toUnits;
+        const width = element.videoWidth, fullHeight = element.videoHeight, partHeight = fullHeight * height;
+        if (m) context.transform(m[0], m[1], m[2], m[3], m[4], m[5]);
+        context.drawImage(
+            element, 0, fullHeight * top, width, partHeight, 0, 0, m ? width : canvas.width,
+            m ? partHeight : canvas.height);
+    }
+}
+
+objectClasses[1001] = Picture;
+objectClasses[1002] = Film;
+objectClasses[1005] = Sound;

@@ -1,0 +1,87 @@
+// The clock, and how the page begins: it calls loadMedia or displayIntro.
+
+const scene = new Composition(project.active());
+const screen2d = canvas.getContext('2d');
+
+const player = {
+    isPlaying: false,
+    startTime: 0,  // on the browser's clock
+
+    start() {
+        this.isPlaying = true;
+        this.startTime = performance.now();
+        requestAnimationFrame(showNextFrame);
+    },
+};
+
+function drawFrame(time) {
+    scene.paintBackground(screen2d);
+    scene.paint(screen2d, time, 1);
+    for (const media of playedMedia) media.endFrame();
+}
+
+function showNextFrame(now) {
+    const passed = Math.max(now - player.startTime, 0);
+    if (project.loops > 0 && passed >= project.loops * scene.duration) {
+        player.isPlaying = false;
+        return drawFrame(scene.duration - 1);
+    }
+    drawFrame(passed % scene.duration);
+    requestAnimationFrame(showNextFrame);
+}
+
+// Ends when the film or sound can be played, or can't be loaded.
+function loadElement(element) {
+    return new Promise((resolve) => {
+        // Elements learn from their sources that a file is missing, and browsers may load later than asked.
+        for (const event of ['canplaythrough', 'error', 'suspend']) {
+            element.addEventListener(event, resolve, {once: true, capture: true});
+        }
+        element.preload = 'auto';
+        element.load();
+    });
+}
+
+// Browsers may refuse to make a sound before the user has clicked anywhere.
+async function isSoundRefused(element) {
+    element.volume = 0;
+    try {
+        await element.play();
+    } catch (error) {
+        return error.name === 'NotAllowedError';
+    } finally {
+        element.pause();
+        element.volume = 1;
+    }
+    return false;
+}
+
+async function loadMedia() {
+    await Promise.all([...document.querySelectorAll('audio, video')].map(loadElement));
+    const sound = document.querySelector('audio');
+    if (sound && await isSoundRefused(sound)) return displayIntro();
+    player.start();
+}
+
+// The first picture under a button: the scene begins with a click.
+function displayIntro() {
+    drawFrame(0);
+    const radius = canvas.height / 8;
+    screen2d.setTransform(radius, 0, 0, radius, canvas.width / 2, canvas.height / 2);
+    screen2d.globalAlpha = 1;
+    screen2d.fillStyle = 'rgba(0, 0, 0, 0.6)';
+    screen2d.beginPath();
+    screen2d.arc(0, 0, 1, 0, 2 * Math.PI);
+    screen2d.fill();
+    screen2d.fillStyle = 'white';
+    screen2d.beginPath();
+    screen2d.moveTo(-0.3, -0.5);
+    screen2d.lineTo(0.6, 0);
+    screen2d.lineTo(-0.3, 0.5);
+    screen2d.fill();
+    canvas.style.cursor = 'pointer';
+    canvas.addEventListener('click', () => {
+        canvas.style.cursor = '';
+        loadMedia();
+    }, {once: true});
+}

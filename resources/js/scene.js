@@ -1,0 +1,183 @@
+// Compositions and what their objects have in common. data.js describes the scene.
+//
+// A unit is the height of a composition. Each object is placed from the canvas on, down through all that it is nested
+// in: that needs no matrices, and holds on any canvas.
+
+const canvas = document.getElementById('mainCanvas');
+
+// Canvases as large as that of the page, for what has to be painted by itself. Return them in reverse order.
+const layers = {
+    contexts: [],
+    taken: 0,
+
+    take() {
+        if (this.taken === this.contexts.length) {
+            const layer = document.createElement('canvas');
+            layer.width = canvas.width;
+            layer.height = canvas.height;
+            this.contexts.push(layer.getContext('2d'));
+        }
+        const context = this.contexts[this.taken++];
+        context.resetTransform();
+        context.globalAlpha = 1;
+        context.globalCompositeOperation = 'source-over';
+        context.fillStyle = context.strokeStyle = 'black';
+        context.clearRect(0, 0, canvas.width, canvas.height);
+        return context;
+    },
+
+    // Paints it over another canvas, or as `operation` says.
+    put(layer, context, opacity, operation = 'source-over') {
+        context.resetTransform();
+        context.globalAlpha = opacity;
+        context.globalCompositeOperation = operation;
+        context.drawImage(layer.canvas, 0, 0);
+        context.globalCompositeOperation = 'source-over';
+        --this.taken;
+    },
+};
+
+// A filter for canvases. Each row tells what red, green, blue, alpha and 1 add to a channel of the new colour.
+function makeColorFilter(rows) {
+    const id = `filter${document.getElementsByTagName('filter').length}`;
+    const matrix = `<feColorMatrix values="${rows}"/>`;
+    const filter = `<filter id="${id}" color-interpolation-filters="sRGB">${matrix}</filter>`;
+    document.body.insertAdjacentHTML(
+        'beforeend', `<svg width="0" height="0" style="position: absolute">${filter}</svg>`);
+    return `url(#${id})`;
+}
+
+// The classes of objects by their type in data.js. Files that only some pages need add theirs.
+const objectClasses = {};
+
+// Functions that take the data of an object and list what changes its picture: things with an
+// apply(layer, object, time), called in this order.
+const pictureChanges = [];
+
+// Films and sounds. Each is told when a frame is complete.
+const playedMedia = [];
+
+class SceneObject {
+    constructor(data, composition) {
+        this.composition = composition;
+        this.id = data.id;
+        this.start = data.start;
+        this.firstTime = data.start + (data.inpoint || 0);
+        this.endTime = data.stop + (data.inpoint || 0);
+        if (data.opacity) this.opacity = new KeyedValue(data.opacity);
+        if (data.transform) {
+            this.parentId = data.transform.parent;
+            this.anchor = new KeyedValue(data.transform.anchor);
+            this.position = new KeyedValue(data.transform.position);
+            this.scale = new KeyedValue(data.transform.scale);
+            this.rotation = new KeyedValue(data.transform.rotation);
+        }
+        this.changes = pictureChanges.flatMap((list) => list(data));
+    }
+
+    isShownAt(time) { return time >= this.firstTime && time < this.endTime; }
+
+    // From now on the canvas paints in the object's own units.
+    place(context) {
+        if (!this.position) return context.resetTransform();
+        this.composition.place(context);
+        this.transform(context, this.composition.time);
+    }
+
+    transform(context, time) {
+        if (this.parent) this.parent.transform(context, time);
+        const position = this.position.at(time), scale = this.scale.at(time), anchor = this.anchor.at(time);
+        context.translate(position[0], position[1]);
+        context.rotate(this.rotation.numberAt(time) * Math.PI / 180);
+        context.scale(scale[0], scale[1]);
+        context.translate(-anchor[0], -anchor[1]);
+    }
+
+    // Times are those of the composition.
+    show(context, time, opacity) {
+        const seen = opacity * Math.min(this.opacity.numberAt(time), 1);
+        if (!(seen > 0)) return;
+        if (this.changes.length === 0 && (seen === 1 || !this.overlapsItself(time))) {
+            this.place(context);
+            return this.paint(context, time, seen);
+        }
+        const layer = layers.take();
+        this.place(layer);
+        this.paint(layer, time, 1);
+        for (const change of this.changes) change.apply(layer, this, time);
+        layers.put(layer, context, seen);
+    }
+
+    // For others to say: whether parts of it would shine through each other, and what it looks like.
+    overlapsItself(time) { return false; }
+    paint(context, time, opacity) {}
+}
+
+class NestedComposition extends SceneObject {
+    constructor(data, composition) {
+        super(data, composition);
+        this.shown = new Composition(project.compositions[data.composition], this);
+    }
+
+    paint(context, time, opacity) {
+        const {aspect} = this.shown;
+        context.save();
+        this.shown.place(context);
+        context.beginPath();
+        context.rect(-aspect / 2, -0.5, aspect, 1);
+        context.clip();
+        this.shown.paint(context, time - this.start, opacity);
+        context.restore();
+    }
+}
+
+objectClasses[1000] = NestedComposition;
+objectClasses[1006] = SceneObject;  // of which only others are seen: those that it is the parent of
+
+class Composition {
+    // `shownBy` is the object that shows it; without one it is the page itself.
+    constructor(data, shownBy) {
+        this.aspect = data.aspect;
+        this.duration = data.duration;
+        this.shownBy = shownBy;
+        this.time = 0;
+        this.color = data.color;
+        if (data.gradient) this.gradient = new KeyedGradient([{time: 0, value: data.gradient}]);
+        this.objects = data.objects.map((object) => new (objectClasses[object.type] || SceneObject)(object, this));
+        const byId = new Map(this.objects.map((object) => [object.id, object]));
+        for (const object of this.objects) object.parent = byId.get(object.parentId);
+    }
+
+    place(context) {
+        if (this.shownBy) {
+            this.shownBy.place(context);
+            const scale = 1 / Math.max(this.aspect, 1);
+            context.scale(scale, scale);
+        } else {
+            const scale = Math.min(canvas.width / this.aspect, canvas.height);
+            context.setTransform(scale, 0, 0, scale, canvas.width / 2, canvas.height / 2);
+        }
+    }
+
+    paintBackground(context) {
+        context.resetTransform();
+        context.globalAlpha = 1;
+        context.clearRect(0, 0, canvas.width, canvas.height);
+        context.beginPath();
+        context.rect(0, 0, canvas.width, canvas.height);
+        if (this.gradient) {
+            this.place(context);
+            this.gradient.fill(context, 0, [-this.aspect / 2, -0.5, this.aspect / 2, 0.5]);
+        } else if (this.color) {
+            context.fillStyle = this.color;
+            context.fill();
+        }
+    }
+
+    paint(context, time, opacity) {
+        this.time = time;
+        for (const object of this.objects) {
+            if (object.isShownAt(time)) object.show(context, time, opacity);
+        }
+    }
+}

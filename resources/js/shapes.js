@@ -1,0 +1,146 @@
+// Shapes and masks.
+
+// Boxes are [left, top, right, bottom]. The axis is 0 for x, 1 for y.
+function addToBox(box, axis, value) {
+    box[axis] = Math.min(box[axis], value);
+    box[axis + 2] = Math.max(box[axis + 2], value);
+}
+
+function addCurveToBox(box, axis, p0, p1, p2, p3) {
+    addToBox(box, axis, p0);
+    addToBox(box, axis, p3);
+    if (Math.min(p1, p2) >= box[axis] && Math.max(p1, p2) <= box[axis + 2]) return;
+    // It turns where its slope, a * t * t + b * t + c, is zero.
+    const a = p3 - p0 + 3 * (p1 - p2), b = 2 * (p0 - 2 * p1 + p2), c = p1 - p0;
+    const q = -(b + (b < 0 ? -1 : 1) * Math.sqrt(b * b - 4 * a * c)) / 2;
+    for (let t = q / a, i = 0; i < 2; t = c / q, ++i) {
+        const r = 1 - t;
+        if (!(t > 0 && t < 1)) continue;
+        addToBox(box, axis, r * r * r * p0 + 3 * r * r * t * p1 + 3 * r * t * t * p2 + t * t * t * p3);
+    }
+}
+
+class Outline {
+    constructor(vertices, isOpen) {
+        this.isOpen = isOpen;
+        this.vertices = vertices.map(({cp, v, cn}) => {
+            return {before: new KeyedValue(cp), point: new KeyedValue(v), after: new KeyedValue(cn)};
+        });
+        this.segments = vertices.length - (isOpen ? 1 : 0);
+        this.box = [0, 0, 0, 0];
+    }
+
+    // Makes it the path of the canvas.
+    trace(context, time) {
+        const vertices = this.vertices;
+        context.beginPath();
+        if (vertices.length === 0) return;
+        const first = vertices[0].point.at(time);
+        context.moveTo(first[0], first[1]);
+        if (vertices.length === 1) context.lineTo(first[0], first[1]);
+        for (let i = 0; i < this.segments; ++i) {
+            const next = vertices[(i + 1) % vertices.length];
+            const control1 = vertices[i].after.at(time), control2 = next.before.at(time), end = next.point.at(time);
+            context.bezierCurveTo(control1[0], control1[1], control2[0], control2[1], end[0], end[1]);
+        }
+        if (!this.isOpen) context.closePath();
+    }
+
+    // Around its line. The next call changes it.
+    boxAt(time, lineWidth) {
+        const {vertices, box} = this;
+        box.fill(Infinity, 0, 2).fill(-Infinity, 2);
+        for (let i = 0; i < this.segments; ++i) {
+            const next = vertices[(i + 1) % vertices.length];
+            const start = vertices[i].point.at(time), control1 = vertices[i].after.at(time);
+            const control2 = next.before.at(time), end = next.point.at(time);
+            for (let axis = 0; axis < 2; ++axis) {
+                addCurveToBox(box, axis, start[axis], control1[axis], control2[axis], end[axis]);
+            }
+        }
+        for (let i = 0; i < 4; ++i) box[i] += i < 2 ? -lineWidth / 2 : lineWidth / 2;
+        return box;
+    }
+}
+
+class Shape extends SceneObject {
+    constructor(data, composition) {
+        super(data, composition);
+        const {shape} = data;
+        this.outline = new Outline(shape.vertexList, shape.isOpen);
+        if (shape.color) this.color = new KeyedColor(shape.color);
+        if (shape.gradient) this.gradient = new KeyedGradient(shape.gradient);
+        this.strokeColor = new KeyedColor(shape.strokeColor);
+        this.strokeWidth = new KeyedValue(shape.strokeWidth);
+    }
+
+    overlapsItself(time) { return (this.color || this.gradient) && this.strokeWidth.numberAt(time) > 0; }
+
+    paint(context, time, opacity) {
+        const lineWidth = this.strokeWidth.numberAt(time);
+        context.globalAlpha = opacity;
+        this.outline.trace(context, time);
+        if (this.color) {
+            context.fillStyle = this.color.styleAt(time);
+            context.fill('evenodd');
+        } else if (this.gradient) {
+            this.gradient.fill(context, time, this.outline.boxAt(time, lineWidth));
+        }
+        if (!(lineWidth > 0)) return;
+        context.strokeStyle = this.strokeColor.styleAt(time);
+        context.lineWidth = lineWidth;
+        context.lineCap = context.lineJoin = 'round';
+        context.stroke();
+    }
+}
+
+objectClasses[1003] = Shape;
+
+class Mask {
+    constructor(data) {
+        this.outline = new Outline(data.vertexList, false);
+        this.feather = new KeyedValue(data.feather);
+        this.opacity = new KeyedValue(data.opacity);
+        this.expansion = new KeyedValue(data.expansion);
+    }
+
+    // Adds what it lets through. Feather and expansion are in pixels of the canvas.
+    add(masks, object, time) {
+        const feather = this.feather.numberAt(time), expansion = this.expansion.numberAt(time);
+        const opacity = Math.min(Math.max(this.opacity.numberAt(time), 0), 1);
+        if (feather > 1) masks.filter = `blur(${Math.sqrt(feather * feather - 1) / 2}px)`;
+        if (expansion === 0) {
+            // The outline itself is blurred, with what lies beside the canvas.
+            object.place(masks);
+            this.outline.trace(masks, time);
+            masks.globalAlpha = opacity;
+            masks.globalCompositeOperation = 'lighter';
+            masks.fill('evenodd');
+        } else {
+            const layer = layers.take();
+            object.place(layer);
+            this.outline.trace(layer, time);
+            layer.fill('evenodd');
+            layer.resetTransform();
+            layer.lineWidth = 2 * Math.abs(expansion);
+            layer.lineCap = layer.lineJoin = 'round';
+            if (expansion < 0) layer.globalCompositeOperation = 'destination-out';
+            layer.stroke();
+            layers.put(layer, masks, opacity, 'lighter');
+        }
+        masks.filter = 'none';
+    }
+}
+
+// The object is seen where any of them lets it through.
+class Masks {
+    constructor(masks) { this.masks = masks.map((mask) => new Mask(mask)); }
+
+    apply(layer, object, time) {
+        const all = layers.take();
+        for (const mask of this.masks) mask.add(all, object, time);
+        layers.put(all, layer, 1, 'destination-in');
+    }
+}
+
+pictureChanges.push((data) => data.mask ? [new Masks(data.mask)] : []);

@@ -1,0 +1,111 @@
+// Texts. Their sizes are in hundredths of a unit.
+
+const kTextUnit = 0.01;
+
+// Of a font size of 1: from the baseline to the top of the line under a text, and how thick it is.
+const kUnderlineTop = 0.106, kUnderlineThickness = 0.073;
+
+const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
+
+// Characters of one font within a line.
+class TextRun {
+    constructor(context, characters, font, isUnderlined, x) {
+        context.font = font;
+        const size = context.measureText(characters);
+        this.characters = characters;
+        this.font = font;
+        this.x = x;
+        this.y = 0;
+        this.end = x + size.width;
+        this.ascent = size.fontBoundingBoxAscent;
+        this.isBlank = characters.trim() === '';
+        this.isUnderlined = isUnderlined && !this.isBlank;
+        // From x to where its letters begin and end.
+        this.inkLeft = -size.actualBoundingBoxLeft;
+        this.inkRight = size.actualBoundingBoxRight;
+    }
+}
+
+class Text extends SceneObject {
+    constructor(data, composition) {
+        super(data, composition);
+        this.data = data.text;
+        this.color = new KeyedColor(data.text.color);
+        this.strokeColor = new KeyedColor(data.text.strokeColor);
+        this.strokeWidth = new KeyedValue(data.text.strokeWidth);
+        this.strings = data.text.strings.map(({time, text}) => ({time, runs: this.layOut(text)}));
+    }
+
+    // The first baseline begins at (0, 0).
+    layOut(text) {
+        const context = layers.take();
+        context.textRendering = 'geometricPrecision';
+        let font = this.data.font, isUnderlined = false;
+        const lines = [[]];
+        for (const run of text) {
+            font = run.font || font;
+            isUnderlined = (run.underline ?? isUnderlined) > 0;
+            decodeURIComponent(run.subtext).split('\n').forEach((characters, i) => {
+                if (i > 0) lines.push([]);
+                const line = lines.at(-1);
+                line.push(new TextRun(context, characters, font, isUnderlined, line.at(-1)?.end || 0));
+            });
+        }
+        --layers.taken;
+
+        const widths = lines.map((line) => {
+            const written = line.filter((run) => !run.isBlank);
+            return written.length && written.at(-1).x + written.at(-1).inkRight - written[0].x - written[0].inkLeft;
+        });
+        const widest = Math.max(...widths), firstAscent = Math.max(...lines[0].map((run) => run.ascent));
+        const spaceBefore = {center: 0.5, right: 1}[this.data.alignment] || 0;
+        const lineHeight = this.data.lineHeight / fontSize(this.data.font);  // for a font size of 1
+        let top = -firstAscent;
+        lines.forEach((line, i) => {
+            const baseline = top + Math.max(...line.map((run) => run.ascent));
+            for (const run of line) {
+                run.x += (widest - widths[i]) * spaceBefore;
+                run.y = baseline;
+            }
+            top += Math.round(Math.max(...line.map((run) => fontSize(run.font))) * lineHeight);
+        });
+        return lines.flat();
+    }
+
+    runsAt(time) {
+        let i = 0;
+        while (i + 1 < this.strings.length && this.strings[i + 1].time <= time) ++i;
+        return this.strings[i].runs;
+    }
+
+    overlapsItself(time) { return this.strokeWidth.numberAt(time) > 0; }
+
+    paint(context, time, opacity) {
+        const lineWidth = this.strokeWidth.numberAt(time), runs = this.runsAt(time);
+        context.scale(kTextUnit, kTextUnit);
+        context.globalAlpha = opacity;
+        context.textRendering = 'geometricPrecision';
+        context.fillStyle = this.color.styleAt(time);
+        for (const run of runs) {
+            context.font = run.font;
+            context.fillText(run.characters, run.x, run.y);
+            if (run.isUnderlined) {
+                const size = fontSize(run.font);
+                context.fillRect(
+                    run.x + run.inkLeft, run.y + kUnderlineTop * size, run.inkRight - run.inkLeft,
+                    kUnderlineThickness * size);
+            }
+        }
+        if (!(lineWidth > 0)) return;
+        context.strokeStyle = this.strokeColor.styleAt(time);
+        context.lineWidth = lineWidth;
+        context.lineCap = 'butt';
+        context.lineJoin = 'miter';
+        for (const run of runs) {
+            context.font = run.font;
+            context.strokeText(run.characters, run.x, run.y);
+        }
+    }
+}
+
+objectClasses[1004] = Text;

@@ -1,0 +1,133 @@
+'use strict';
+
+// Values that change over time, as data.js has them: lists of keys with times in milliseconds.
+
+const kNoHandle = {
+    time: 0,
+    value: [0, 0, 0]
+};
+
+// Where on a curve a time is reached, from 0 to 1. The times of the curve lead from 0 over two handles to `end`.
+function solveCurveTime(handle1, handle2, end, time) {
+    const c = 3 * handle1;
+    const b = 3 * (handle2 - handle1) - c;
+    const a = end - c - b;
+    let low = 0, high = 1;
+    for (let i = 0; i < 30; ++i) {
+        const middle = (low + high) / 2;
+        if (((a * middle + b) * middle + c) * middle < time) {
+            low = middle;
+        } else {
+            high = middle;
+        }
+    }
+    return (low + high) / 2;
+}
+
+// A number, point or colour, or any other list of numbers.
+class KeyedValue {
+    constructor(keys) {
+        this.keys = keys;
+        this.blend = [...keys[0].value];
+    }
+
+    // The next call may change the list that it gives.
+    at(time) {
+        const keys = this.keys, next = this.findKey(time);
+        if (next === keys.length) return keys[next - 1].value;
+        if (next === 0 || keys[next].time === time) return keys[next].value;
+        this.mix(keys[next - 1], keys[next], time);
+        return this.blend;
+    }
+
+    numberAt(time) { return this.at(time)[0]; }
+
+    // The first key that isn't before the time; the number of keys when all are.
+    findKey(time) {
+        let first = 0, end = this.keys.length;
+        while (first < end) {
+            const middle = (first + end) >> 1;
+            if (this.keys[middle].time < time) {
+                first = middle + 1;
+            } else {
+                end = middle;
+            }
+        }
+        return first;
+    }
+
+    // Along a Bezier curve of time and value when one of the keys has a handle there, else straight.
+    mix(a, b, time) {
+        const length = b.time - a.time, passed = time - a.time;
+        const handle1 = a.cp2 || kNoHandle, handle2 = b.cp1 || kNoHandle;
+        let partOfB = passed / length, partOfHandle1 = 0, partOfHandle2 = 0;
+        if (a.cp2 || b.cp1) {
+            const s = solveCurveTime(handle1.time, length + handle2.time, length, passed), r = 1 - s;
+            partOfHandle1 = 3 * r * r * s;
+            partOfHandle2 = 3 * r * s * s;
+            partOfB = partOfHandle2 + s * s * s;
+        }
+        for (let i = 0; i < this.blend.length; ++i) {
+            this.blend[i] = a.value[i] * (1 - partOfB) + b.value[i] * partOfB + handle1.value[i] * partOfHandle1 +
+                handle2.value[i] * partOfHandle2;
+        }
+    }
+}
+
+class KeyedColor extends KeyedValue {
+    // As a canvas takes it.
+    styleAt(time) {
+        let rgb = 0;
+        const channels = this.at(time);
+        for (let i = 0; i < 3; ++i) rgb = rgb << 8 | Math.round(Math.min(Math.max(channels[i], 0), 1) * 255);
+        if (rgb !== this.rgb) {
+            this.rgb = rgb;
+            this.style = `#${rgb.toString(16).padStart(6, '0')}`;
+        }
+        return this.style;
+    }
+}
+
+// Between two keys only the colours are mixed. Everything else is that of the second one.
+class KeyedGradient {
+    constructor(keys) {
+        this.keys = keys;
+        const most = Math.max(...keys.map((key) => key.value.stops.length));
+        this.colors = new KeyedValue(keys.map(({time, value}) => {
+            const channels = value.stops.flatMap((stop) => stop.color.match(/\d+/g).slice(0, 3).map(Number));
+            return {time, value: [...channels, ...Array(3 * most - channels.length).fill(0)]};
+        }));
+    }
+
+    // Fills the path of the canvas. The gradient's points are relative to the box [left, top, right, bottom].
+    fill(context, time, box) {
+        const {type, from, to, stops} = this.keys[Math.min(this.colors.findKey(time), this.keys.length - 1)].value;
+        const width = box[2] - box[0], height = box[3] - box[1];
+        const x = box[0] + from[0] * width, y = box[1] + from[1] * height;
+        // The style always leads from 0 to 1. The canvas brings it into its place: it serves as long as its colours do.
+        context.save();
+        if (type === 0) {
+            const across = (to[0] - from[0]) * width || 1e-9, down = (to[1] - from[1]) * height;
+            context.transform(across, down, -down, across, x, y);
+        } else {
+            const radius = Math.hypot(to[0] - from[0], to[1] - from[1]) || 1e-9;
+            context.transform(radius * width, 0, 0, radius * height, x, y);
+        }
+        context.fillStyle = this.styleAt(context, time, type, stops);
+        context.fill('evenodd');
+        context.restore();
+    }
+
+    styleAt(context, time, type, stops) {
+        const colors = this.colors.at(time);
+        if (colors === this.shownColors && colors !== this.colors.blend) return this.style;
+        this.shownColors = colors;
+        this.style =
+            type === 0 ? context.createLinearGradient(0, 0, 1, 0) : context.createRadialGradient(0, 0, 0, 0, 0, 1);
+        stops.forEach(({position}, i) => {
+            const [red, green, blue] = colors.slice(3 * i, 3 * i + 3);
+            this.style.addColorStop(Math.min(Math.max(position, 0), 1), `rgb(${red}, ${green}, ${blue})`);
+        });
+        return this.style;
+    }
+}
