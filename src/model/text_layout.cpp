@@ -171,6 +171,11 @@ private:
     double count_ = 0, next_ = 0;  // characters
 };
 
+// A text in another size than the object's font stands lower by the difference, in all stored scenes.
+double topOf(const std::vector<Line>& lines, const LFontDescription& font) {
+    return lines[0].height - LGuiFont(font).GetPixelSize();
+}
+
 }  // namespace
 
 LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
@@ -190,8 +195,7 @@ LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVT
 
     const bool isMoving = animation.mode != MVTextAnimation::None && animation.progress < 1;
     Animator animator(animation, lines);
-    // A text in another size than the object's font stands lower by the difference, in all stored scenes.
-    double y = lines[0].height - LGuiFont(font).GetPixelSize();
+    double y = topOf(lines, font);
     for (size_t i = 0; i < lines.size(); ++i) {
         const double space = widest - widths[i];
         const double x = alignment == MVTextAlign::Right ? space : alignment == MVTextAlign::Centre ? space / 2 : 0;
@@ -201,4 +205,18 @@ LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVT
         y += lines[i].height;
     }
     return outline;
+}
+
+std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription& font) {
+    std::vector<MVTextRun> runs;
+    for (const Line& line : makeLines(text, font)) {
+        if (!runs.empty()) runs.back().text += '\n';
+        for (const Run& run : line.runs) runs.push_back({run.text, run.font});
+    }
+    return runs;
+}
+
+double GetFirstBaseline(const MVString& text, const LFontDescription& font) {
+    const std::vector<Line> lines = makeLines(text, font);
+    return lines.empty() ? 0 : topOf(lines, font) + lines[0].ascent;
 }

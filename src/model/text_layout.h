@@ -25,3 +25,12 @@ struct MVTextAnimation {
 // top left is the origin.
 LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
                          const MVTextAnimation& animation = {});
+
+// The same text for those who set it themselves: its characters, font by font. Tabs are blanks, and a line ends with
+// "\n".
+struct MVTextRun {
+    std::string text;
+    LGuiFont font;
+};
+std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription& font);
+double GetFirstBaseline(const MVString& text, const LFontDescription& font);
