@@ -7,6 +7,7 @@
 #include "corelib/threads/parallel.h"
 #include "effects/nodes/scaled.h"
 #include "imaging/kernels/blend.h"
+#include "model/source_object.h"
 #include "model/time_math.h"
 #include "render/drawing.h"
 
@@ -15,6 +16,21 @@ namespace {
 constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
 
 const auto isOn = [](const auto& node) { return node.enabled; };
+
+// Particles move although nothing has keys.
+bool hasParticles(const MVObject& object) {
+    return std::ranges::any_of(object.GetEffects().Effects(),
+                               [](const MVEffect& effect) { return IsParticleEffectId(effect.effectId); });
+}
+
+// Whether something in there comes, goes or fades, although it has no other keys.
+bool changes(const MVSourceComposition& scene) {
+    return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
+        const int64_t start = object.GetStart();
+        return scene.IsObjectVisible(object) && (start > 0 || start + object.duration < scene.duration ||
+                                                 object.GetTransform().GetOpacity().HasKeys() || hasParticles(object));
+    });
+}
 
 // Capped at white.
 L_VECTORIZED void addRow(uint8_t* to, const uint8_t* from, int bytes) {
@@ -56,6 +72,14 @@ private:
 };
 
 }  // namespace
+
+bool LooksAlwaysTheSame(const MVObject& object) {
+    if (object.IsAnimated() || hasParticles(object)) return false;
+    if (object.Type() != MVNodeType::CompositionObject) return true;
+    const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
+    return !shown ||
+           std::ranges::none_of(shown->CollectCompositions(), [](const auto* scene) { return changes(*scene); });
+}
 
 double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix) {
     const MVPoint across = matrix.MapOffset({bounds.Width(), 0}), down = matrix.MapOffset({0, bounds.Height()});

@@ -29,6 +29,8 @@ private:
     MVEffectView view_;
 };
 
+bool LooksAlwaysTheSame(const MVObject& object);  // but for its opacity
+
 // How large an object is seen: the pixels of both its sides, in 20,000.
 double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix);
 

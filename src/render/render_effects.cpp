@@ -10,30 +10,6 @@ namespace {
 
 constexpr double kMissing = 2;  // pixels that an older picture may lack at its edges
 
-// Particles move although nothing has keys.
-bool hasParticles(const MVObject& object) {
-    return std::ranges::any_of(object.GetEffects().Effects(),
-                               [](const MVEffect& effect) { return IsParticleEffectId(effect.effectId); });
-}
-
-// Whether something in there comes, goes or fades, although it has no other keys.
-bool changes(const MVSourceComposition& scene) {
-    return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
-        const int64_t start = object.GetStart();
-        return scene.IsObjectVisible(object) && (start > 0 || start + object.duration < scene.duration ||
-                                                 object.GetTransform().GetOpacity().HasKeys() || hasParticles(object));
-    });
-}
-
-// But for its opacity and its place.
-bool looksAlwaysTheSame(const MVObject& object) {
-    if (object.IsAnimated() || hasParticles(object)) return false;
-    if (object.Type() != MVNodeType::CompositionObject) return true;
-    const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
-    return !shown ||
-           std::ranges::none_of(shown->CollectCompositions(), [](const auto* scene) { return changes(*scene); });
-}
-
 LRectangle grown(const LRectangle& area, int margin) {
     return {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
 }
@@ -93,7 +69,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
 
     const LSize size = {area.Width(), area.Height()};
     const MVMatrix toArea = inverse(moved(area)), matrix = toPixels * toArea;
-    const double shownTime = looksAlwaysTheSame(object) ? 0 : time;
+    const double shownTime = LooksAlwaysTheSame(object) ? 0 : time;
     const MVObjectPlace place = {object.Serial(), view.shownBy};
     const MVObjectRender* const found = cache_.FindEffectRender(place);
     const MVObjectRender older = found ? *found : MVObjectRender();
