@@ -1,0 +1,423 @@
+#include "export/html5/convert.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "effects/records/effect_types.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+#include "model/time_math.h"
+#include "render/object_effects.h"
+
+namespace {
+
+constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
+constexpr double kTextUnit = 0.01;
+constexpr size_t kMostCompositions = 1000;  // a damaged project may show twice as many at each level
+constexpr char kUsualFont[] = "Arial";
+
+constexpr const char* kWebSafeFonts[] = {
+    "arial",     "arial black", "comic sans ms", "courier",         "courier new",  "georgia",
+    "helvetica", "impact",      "palatino",      "times new roman", "trebuchet ms", "verdana",
+};
+
+bool isWebSafe(const std::string& font) {
+    return std::ranges::any_of(kWebSafeFonts, [&](const char* safe) { return EqualNoCase(font, safe); });
+}
+
+bool isDrawnByPage(const MVEffect& effect) {
+    return effect.effectId == EffectBlackWhite || effect.effectId == EffectSepia || effect.effectId == EffectNegative;
+}
+
+// It changes the picture, and only we can do it.
+bool needsUs(const MVEffect& effect) {
+    return effect.enabled && !isDrawnByPage(effect) && !IsAudioEffectId(effect.effectId);
+}
+
+template <class Test>
+void removeEffects(MVEffectList& effects, Test test) {
+    for (size_t i = effects.GetChildren().size(); i-- > 0;) {
+        if (test(effects.Effects()[static_cast<ptrdiff_t>(i)]))
+            effects.TakeChild(effects.Effects()[static_cast<ptrdiff_t>(i)]);
+    }
+}
+
+void removeTransform(MVObject& object) {
+    MVTransform& transform = object.GetTransform();
+    transform.LinkParent(nullptr);
+    transform.CopyChildren(MVTransform(), MVCopy::New);
+}
+
+// Apart from its place, opacity, masks and effects.
+bool isContentAnimated(const MVObject& object) {
+    if (object.Type() == MVNodeType::VideoObject) return true;
+    const auto copy = CloneNode(object, MVCopy::Exact);
+    removeTransform(*copy);
+    copy->GetMasks().RemoveChildren();
+    copy->GetEffects().RemoveChildren();
+    return !LooksAlwaysTheSame(*copy);
+}
+
+bool needsFullScreen(const MVObject& object) {
+    if (object.blendMode != 0) return true;
+    return std::ranges::any_of(object.GetEffects().Effects(), [&](const MVEffect& effect) {
+        const bool dependsOnPlace =
+            effect.effectId == EffectPixelate || effect.effectId == EffectBlurSharpen || effect.effectId == EffectTiles;
+        return effect.enabled && dependsOnPlace && (HasKeysBelow(effect) || object.GetTransform().IsAnimated());
+    });
+}
+
+// A composition as it is seen by one of the objects that show it, or as the exported one.
+struct View {
+    int64_t offset = 0;          // from its times to those of the exported composition
+    int64_t start = 0, end = 0;  // of the exported composition: when it is seen
+    double pixelsPerUnit = 1;
+    bool isSilent = false;  // the object that shows it has its sound
+    MVHtml5Composition* target = nullptr;
+
+    MVHtml5Interval Show(const MVObject& object) const {
+        return {std::max(start, offset + object.GetStart()), std::min(end, offset + object.GetEnd())};
+    }
+};
+
+void collectIntervals(const MVSourceComposition& composition, const View& view, std::vector<MVHtml5Interval>& intervals,
+                      size_t& compositions) {
+    if (++compositions > kMostCompositions) return;
+    for (const MVObject& object : composition.Objects()) {
+        const MVHtml5Interval seen = view.Show(object);
+        if (seen.start >= seen.end || !composition.IsObjectVisible(object)) continue;
+        if (needsFullScreen(object)) {
+            intervals.push_back(seen);
+        } else if (const auto* const nested = As<MVObjectComposition>(&object); nested && nested->GetSource()) {
+            collectIntervals(*nested->GetSource(), {view.offset + object.origin, seen.start, seen.end}, intervals,
+                             compositions);
+        }
+    }
+}
+
+// The largest scale at which the object is ever seen within its composition.
+double getLargestScale(const MVObject& object) {
+    std::vector<double> times = {0};
+    for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
+        for (const double time : t->GetScale().CopyKeyTimes()) times.push_back(time);
+    }
+    double largest = 0;
+    for (const double time : times) {
+        MVPoint scale = {1, 1};
+        for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
+            const MVPoint own = t->GetScale().GetValueAtTime(time);
+            scale = {scale.x * own.x, scale.y * own.y};
+        }
+        largest = std::max({largest, std::abs(scale.x), std::abs(scale.y)});
+    }
+    return largest;
+}
+
+// Feather and expansion follow the size in which the object is seen: from parts of it to pixels of the canvas.
+void convertMaskFeathersToPixels(MVObject& object, double pixelsPerUnit) {
+    const MVTransform& transform = object.GetTransform();
+    for (MVMask& mask : object.GetMasks().Masks()) {
+        const auto convert = [&](MVNumberParameter& parameter, auto toPixels) {
+            const auto at = [&](double time) {
+                const MVMatrix matrix =
+                    transform.GetWorldMatrix(time) * MVMatrix{.m00 = pixelsPerUnit, .m11 = pixelsPerUnit};
+                const double most = parameter.range.maximum > 0 ? parameter.range.maximum : 100;
+                return toPixels(parameter.GetValueAtTime(time) / most * kFullFeather *
+                                GetPixelScale(object.GetBoundsAtTime(time), matrix));
+            };
+            std::vector<double> times = parameter.CopyKeyTimes();
+            for (const auto& keys : {transform.GetPosition().CopyKeyTimes(), transform.GetScale().CopyKeyTimes(),
+                                     transform.GetRotation().CopyKeyTimes()}) {
+                times.insert(times.end(), keys.begin(), keys.end());
+            }
+            MVKeyedValue<double> pixels(at(0));
+            for (const double time : times) pixels.SetKeyAtTime(at(time), time);
+            static_cast<MVKeyedValue<double>&>(parameter) = pixels;
+        };
+        convert(mask.GetFeather(), [](double sigma) { return sigma > 0 ? std::sqrt(4 * sigma * sigma + 1) : 0.0; });
+        convert(mask.GetExpansion(), [](double pixels) { return pixels; });
+    }
+}
+
+class Converter {
+public:
+    explicit Converter(const MVHtml5ExportSettings& settings) : settings_(settings) {}
+
+    MVHtml5Scene Convert(const MVSourceComposition& composition);
+
+private:
+    int ConvertComposition(const MVSourceComposition& composition, View view);
+    void ConvertObject(const MVObject& object, const View& view, const MVHtml5Interval& seen, bool isAudible);
+    MVHtml5Object::File ChooseFile(const MVObject& object) const;
+    bool HasUnsafeFont(const MVObjectText& text) const;
+    void RejectEffects(MVObject& object);
+    void DrawByPage(MVObject& object);
+    void ShowComposition(MVHtml5Object& result, const MVObjectComposition& object, const View& view,
+                         const MVHtml5Interval& seen);
+    void ShowFile(MVHtml5Object& result, const View& view) const;
+
+    void AddSound(const MVObject& object, const View& view, const MVHtml5Interval& heard);
+    void AddFullScreenVideos(MVHtml5Composition& target);
+    int FindOrAddParent(const MVTransform* transform, int64_t origin, MVHtml5Composition& target);
+
+    MVHtml5Object MakeObject(MVNodeType type) { return {.id = ++scene_.lastId, .type = type}; }
+    void Report(const MVObject& object, std::string message, bool isSkipped = false) {
+        scene_.problems.push_back({object.GetName(), object.Type(), isSkipped, std::move(message)});
+    }
+
+    const MVHtml5ExportSettings& settings_;
+    MVHtml5Scene scene_;
+    std::vector<MVHtml5Interval> fullScreen_;
+    std::map<std::tuple<const MVHtml5Composition*, const MVTransform*, int64_t>, int> parents_;  // their ids
+};
+
+MVHtml5Scene Converter::Convert(const MVSourceComposition& composition) {
+    if (settings_.saveVideo) fullScreen_ = CollectFullScreenIntervals(composition);
+    const double pixels = std::min(settings_.canvas.width / composition.GetAspect(), 1.0 * settings_.canvas.height);
+    ConvertComposition(composition, {.end = composition.duration, .pixelsPerUnit = pixels});
+    MVHtml5Composition& exported = scene_.compositions[0];
+    exported.hasBackgroundImage = composition.background == MVSourceComposition::Image && composition.backgroundImage;
+    AddFullScreenVideos(exported);
+    return std::move(scene_);
+}
+
+// Its number, or -1 when there are too many.
+int Converter::ConvertComposition(const MVSourceComposition& composition, View view) {
+    const size_t index = scene_.compositions.size();
+    if (index >= kMostCompositions) return -1;
+    view.target =
+        &scene_.compositions.emplace_back(MVHtml5Composition{.source = &composition, .duration = composition.duration});
+    for (const MVObject& object : composition.Objects()) {
+        const MVHtml5Interval seen = view.Show(object);
+        if (seen.start >= seen.end) continue;
+        const bool isAudible = !view.isSilent && object.HasSound() && composition.IsObjectAudible(object);
+        const bool isVisible = composition.IsObjectVisible(object) && object.Type() != MVNodeType::NullObject &&
+                               object.Type() != MVNodeType::SoundObject;
+        const bool isCovered = std::ranges::any_of(fullScreen_, [&](const MVHtml5Interval& interval) {
+            return interval.start <= seen.start && seen.end <= interval.end;
+        });
+        if (object.Type() == MVNodeType::VideoObject && !settings_.saveVideo) {
+            if (isVisible || isAudible) Report(object, "Видео экспорт отключен", true);
+        } else if (isVisible && !isCovered) {
+            ConvertObject(object, view, seen, isAudible);
+        } else if (isAudible) {
+            AddSound(object, view, seen);
+        }
+    }
+    std::ranges::reverse(view.target->objects);  // from the back to the front
+    return static_cast<int>(index);
+}
+
+void Converter::ConvertObject(const MVObject& object, const View& view, const MVHtml5Interval& seen, bool isAudible) {
+    const double scale = getLargestScale(object);
+    if (!(scale > 0)) {  // it is never seen
+        if (isAudible) AddSound(object, view, seen);
+        return;
+    }
+    if (object.blendMode != 0) Report(object, "Режим смешивания не поддерживается HTML5 и был проигнорирован");
+
+    MVHtml5Object result = MakeObject(object.Type());
+    result.object = CloneNode(object, MVCopy::Exact);
+    result.start = object.origin;
+    result.inPoint = object.inPoint;
+    result.duration = object.duration;
+    result.parent = FindOrAddParent(object.GetTransform().GetParentTransform(), object.origin, *view.target);
+    result.file = ChooseFile(*result.object);
+    if (result.file == MVHtml5Object::Video && !settings_.saveVideo) {
+        RejectEffects(*result.object);
+        result.file = ChooseFile(*result.object);
+        if (result.file == MVHtml5Object::Video) result.file = MVHtml5Object::None;
+    }
+
+    View inner = view;
+    inner.pixelsPerUnit *= scale;
+    if (result.file != MVHtml5Object::None) {
+        result.start = seen.start - view.offset;
+        result.inPoint = 0;
+        result.duration = seen.end - seen.start;
+        result.contentStart = result.start - object.origin;
+        ShowFile(result, inner);
+        if (isAudible) AddSound(object, view, seen);
+    } else if (const auto* const nested = As<MVObjectComposition>(&object)) {
+        ShowComposition(result, *nested, inner, seen);
+        if (isAudible) AddSound(object, view, seen);
+        if (result.composition < 0) return;
+    } else {
+        DrawByPage(*result.object);
+    }
+    for (MVMask& mask : result.object->GetMasks().Masks()) mask.GetVertexPath().ConvertFlatLayout();
+    convertMaskFeathersToPixels(*result.object, view.pixelsPerUnit);
+    view.target->objects.push_back(std::move(result));
+}
+
+MVHtml5Object::File Converter::ChooseFile(const MVObject& object) const {
+    const auto& effects = object.GetEffects().Effects();
+    const auto* const text = As<MVObjectText>(&object);
+    const bool isErased = !object.erasedDiscs.empty() && object.Type() != MVNodeType::CompositionObject;
+    const bool isRendered = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject ||
+                            isErased || std::ranges::any_of(effects, needsUs) ||
+                            (text && (text->animationMode != MVTextAnimation::None || HasUnsafeFont(*text)));
+    if (!isRendered) return MVHtml5Object::None;
+    const bool isMoving = isContentAnimated(object) || std::ranges::any_of(effects, [](const MVEffect& effect) {
+                              return needsUs(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
+                          });
+    return isMoving ? MVHtml5Object::Video : MVHtml5Object::Picture;
+}
+
+bool Converter::HasUnsafeFont(const MVObjectText& text) const {
+    if (!settings_.cacheUnsafeFonts) return false;
+    const auto isUnsafe = [&](const MVString& string) {
+        return std::ranges::any_of(ListTextRuns(string, text.font),
+                                   [](const MVTextRun& run) { return !isWebSafe(run.font.Native().spec().family); });
+    };
+    const MVTextParameter& strings = text.GetText();
+    return strings.HasKeys() ? std::ranges::any_of(strings.Keys(), [&](const auto& key) { return isUnsafe(key.value); })
+                             : isUnsafe(strings.constant);
+}
+
+void Converter::RejectEffects(MVObject& object) {
+    for (const MVEffect& effect : object.GetEffects().Effects()) {
+        if (!needsUs(effect)) continue;
+        const char* const name = effect.effectId == EffectColorAdjust ? "Яркость" : GetEffectName(effect.effectId);
+        Report(object, FormatString("Эффект %s не поддерживается HTML5 и был отклонен.", name));
+    }
+    removeEffects(object.GetEffects(), needsUs);
+}
+
+// What a browser can't do of a shape or a text is given up.
+void Converter::DrawByPage(MVObject& object) {
+    if (!object.erasedDiscs.empty()) {
+        Report(object, "Стертые области меняющегося объекта не поддерживаются HTML5 и показаны снова.");
+    }
+    if (auto* const shape = As<MVObjectShape>(&object)) shape->GetVertexPath().ConvertFlatLayout();
+    auto* const text = As<MVObjectText>(&object);
+    if (!text) return;
+    if (text->animationMode != MVTextAnimation::None) {
+        Report(object, "Анимация символов не поддерживается HTML5 и была отклонена.");
+        text->animationMode = MVTextAnimation::None;
+    }
+    if (HasUnsafeFont(*text)) {
+        Report(
+            object,
+            "Текстовый объект имеет анимированные параметры и не может быть кэширован как изображение. Шрифт изменен "
+            "на 'Arial', чтобы убедиться, что он поддерживается HTML5.");
+        const auto replaceFonts = [](MVString& string) {
+            for (size_t i = 0; i < string.GetFontCount(); ++i) string.SetFontName(i, kUsualFont);
+        };
+        text->font.face = kUsualFont;
+        replaceFonts(text->GetText().constant);
+        for (auto& key : text->GetText().Keys()) replaceFonts(key.value);
+    }
+    // The page starts to write on the first line.
+    text->OffsetAnchorAndMasks({0, -kTextUnit * GetFirstBaseline(text->GetText().GetValueAtTime(0), text->font)});
+}
+
+void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition& object, const View& view,
+                                const MVHtml5Interval& seen) {
+    const MVSourceComposition* composition = object.GetSource();
+    if (!composition) return;
+    if (!IsSame(object.speed, 1)) {
+        auto& scaled = scene_.scaled.emplace_back(CloneNode(*composition, MVCopy::Exact));
+        scaled->ScaleSpeed(object.speed);
+        scaled->duration = object.GetFullDuration();
+        composition = scaled.get();
+    }
+    View inner = view;
+    inner.offset += object.origin;
+    inner.start = seen.start;
+    inner.end = seen.end;
+    inner.pixelsPerUnit /= std::max(1.0, composition->GetAspect());
+    inner.isSilent = true;
+    result.inPoint = seen.start - inner.offset;
+    result.duration = seen.end - seen.start;
+    result.composition = ConvertComposition(*composition, inner);
+}
+
+// The page moves and fades the file. Everything else is in there, but for what changes over time in a picture.
+void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
+    auto content = CloneNode(*result.object, MVCopy::Exact);
+    removeTransform(*content);
+    content->origin = content->inPoint = content->blendMode = 0;
+    content->flags = 0;
+    content->duration = kFarthestTime;
+    const bool isPicture = result.file == MVHtml5Object::Picture;
+    const auto isLive = [&](const MVEffect& effect) {
+        return isPicture && effect.enabled && isDrawnByPage(effect) && HasKeysBelow(effect);
+    };
+    removeEffects(content->GetEffects(), isLive);
+    removeEffects(result.object->GetEffects(), std::not_fn(isLive));
+    const bool hasLiveMasks = isPicture && result.object->GetMasks().HasAnimation();
+    (hasLiveMasks ? *content : *result.object).GetMasks().RemoveChildren();
+
+    result.type = isPicture ? MVNodeType::ImageObject : MVNodeType::VideoObject;
+    result.pixelsPerUnit = view.pixelsPerUnit;
+    result.content = std::make_unique<MVSourceComposition>("", view.target->source->aspect, kFarthestTime,
+                                                           view.target->source->format.frameRate);
+    result.content->background = MVSourceComposition::None;
+    result.content->AppendChild(std::move(content));
+}
+
+void Converter::AddSound(const MVObject& object, const View& view, const MVHtml5Interval& heard) {
+    MVHtml5Object result = MakeObject(MVNodeType::SoundObject);
+    result.file = MVHtml5Object::Sound;
+    result.start = heard.start - view.offset;
+    result.duration = heard.end - heard.start;
+    result.sound = CloneNode(object, MVCopy::Exact);
+    result.sound->inPoint = result.start - object.origin;
+    result.sound->duration = result.duration;
+    view.target->objects.push_back(std::move(result));
+}
+
+void Converter::AddFullScreenVideos(MVHtml5Composition& target) {
+    for (const MVHtml5Interval& interval : fullScreen_) {
+        MVHtml5Object result = MakeObject(MVNodeType::VideoObject);
+        result.object = std::make_unique<MVObjectNull>("");
+        removeTransform(*result.object);
+        result.file = MVHtml5Object::FullScreenVideo;
+        result.start = interval.start;
+        result.duration = interval.end - interval.start;
+        target.objects.push_back(std::move(result));
+    }
+}
+
+// Parents become objects of their own: their keys count from the origin of the child, which may differ from one child
+// to the next, and they move their children also when they aren't seen.
+int Converter::FindOrAddParent(const MVTransform* transform, int64_t origin, MVHtml5Composition& target) {
+    if (!transform) return 0;
+    int& id = parents_[{&target, transform, origin}];
+    if (id != 0) return id;
+    MVHtml5Object result = MakeObject(MVNodeType::NullObject);
+    id = result.id;
+    result.object = std::make_unique<MVObjectNull>("");
+    result.object->origin = origin;
+    result.object->GetTransform().CopyChildren(*transform, MVCopy::Exact);
+    result.duration = target.duration;
+    result.parent = FindOrAddParent(transform->GetParentTransform(), origin, target);
+    target.objects.push_back(std::move(result));
+    return id;
+}
+
+}  // namespace
+
+MVHtml5Scene ConvertCompositionForHtml5(const MVSourceComposition& composition, const MVHtml5ExportSettings& settings) {
+    return Converter(settings).Convert(composition);
+}
+
+std::vector<MVHtml5Interval> CollectFullScreenIntervals(const MVSourceComposition& composition) {
+    std::vector<MVHtml5Interval> all, merged;
+    size_t compositions = 0;
+    collectIntervals(composition, {.end = composition.duration}, all, compositions);
+    std::ranges::sort(all, {}, &MVHtml5Interval::start);
+    for (const MVHtml5Interval& interval : all) {
+        if (merged.empty() || interval.start > merged.back().end) {
+            merged.push_back(interval);
+        } else {
+            merged.back().end = std::max(merged.back().end, interval.end);
+        }
+    }
+    return merged;
+}

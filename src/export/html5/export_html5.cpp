@@ -1,0 +1,35 @@
+#include "export/html5/export_html5.h"
+
+#include "corelib/files/folder_tree.h"
+#include "export/html5/convert.h"
+#include "export/html5/media.h"
+#include "export/html5/page.h"
+#include "media/export.h"
+
+namespace {
+
+LResult WriteFiles(LTaskContext& task, MVHtml5ExportJob& job) {
+    MVHtml5Scene scene = ConvertCompositionForHtml5(*job.project->GetActiveComposition(), job.settings);
+    const LResult result = MakeHtml5Media(task, scene, job.settings, job.cache, job.folder);
+    if (result != LResult::Done) return result;
+    if (task.ShouldStop()) return LResult::Cancelled;
+    if (!WriteHtml5Page(scene, job.settings, job.folder)) return LResult::Failed;
+    job.problems = std::move(scene.problems);
+    return LResult::Done;
+}
+
+}  // namespace
+
+MVHtml5ExportJob::MVHtml5ExportJob(const MVProject& original, MVManagerFileCache& fileCache,
+                                   const MVHtml5ExportSettings& chosen, std::string target)
+    : project(original.MakePrivateCopy()), cache(fileCache), settings(chosen), folder(std::move(target)) {}
+
+LResult ExportHtml5(LTaskContext& task, MVHtml5ExportJob& job) {
+    job.problems.clear();
+    if (!job.project->GetActiveComposition() || !CreateFolderTree(job.folder)) return LResult::Failed;
+    // Without the encoder, films are left out and reported like those that the user doesn't want.
+    job.settings.saveVideo = job.settings.saveVideo && CanEncode(job.settings.video.container.videoCodec);
+    const LResult result = WriteFiles(task, job);
+    if (result != LResult::Done) DeleteFolderTree(job.folder);
+    return result;
+}

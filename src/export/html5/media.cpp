@@ -1,0 +1,293 @@
+#include "export/html5/media.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "audio/core/copy.h"
+#include "audio/files/wave.h"
+#include "corelib/files/path.h"
+#include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
+#include "corelib/threads/parallel.h"
+#include "media/export.h"
+#include "model/source_object.h"
+#include "model/time_math.h"
+#include "render/manager_render.h"
+#include "render/object_effects.h"
+#include "render/sound_mix.h"
+
+namespace {
+
+constexpr LSize kLargestVideo = {1276, 716};  // also of those with their alpha below
+constexpr LSize kLargestPicture = {4096, 4096};
+
+// Where an object lies in the pixels of its file.
+struct Place {
+    LSize size;
+    MVMatrix matrix;  // from its units
+};
+
+// Sides are whole pixels, in multiples of `step`.
+std::optional<Place> placeInFile(const MVObject& object, double time, const MVRectangle& bounds, double pixelsPerUnit,
+                                 LSize most, int step) {
+    if (!(bounds.Width() > 0) && !(bounds.Height() > 0)) return std::nullopt;
+    const MVMatrix scale = {.m00 = pixelsPerUnit, .m11 = pixelsPerUnit};
+    const int margin = GetEffectMargin(object, time, GetPixelScale(bounds, scale), std::max(most.width, most.height));
+    const double width = bounds.Width() * pixelsPerUnit + 2 * margin;
+    const double height = bounds.Height() * pixelsPerUnit + 2 * margin;
+    if (!std::isfinite(width) || !std::isfinite(height)) return std::nullopt;
+    const double shrink = std::min({1.0, most.width / width, most.height / height});
+    const auto toPixels = [&](double length) {
+        return std::max(static_cast<int>(std::ceil(length * shrink / step - 1e-6)), 1) * step;
+    };
+    Place place;
+    place.size = {toPixels(width), toPixels(height)};
+    // Without a margin the object fills the file: a photo stays without transparent edges.
+    place.matrix.m00 = pixelsPerUnit * (margin == 0 && width > 0 ? place.size.width / width : shrink);
+    place.matrix.m11 = pixelsPerUnit * (margin == 0 && height > 0 ? place.size.height / height : shrink);
+    place.matrix.m30 = margin * shrink - bounds.left * place.matrix.m00;
+    place.matrix.m31 = margin * shrink - bounds.top * place.matrix.m11;
+    return place;
+}
+
+// In the middle, as large as it fits.
+Place placeOnCanvas(const MVSourceComposition& composition, LSize canvas) {
+    const double pixels = std::min(canvas.width / composition.GetAspect(), 1.0 * canvas.height);
+    return {canvas, {.m00 = pixels, .m11 = pixels, .m30 = canvas.width / 2.0, .m31 = canvas.height / 2.0}};
+}
+
+bool isOpaque(const LImageBuffer& image) {
+    for (int y = 0; y < image.GetHeight(); ++y) {
+        const auto* const row = image.Row<uint32_t>(y);
+        if (std::any_of(row, row + image.GetWidth(), [](uint32_t pixel) { return pixel >> 24 != 255; })) return false;
+    }
+    return true;
+}
+
+// Straight colours in the upper half, their alpha as grey in the lower one.
+void stackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
+    ParallelRows(picture.GetHeight(), [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            const auto* const from = picture.Row<uint32_t>(y);
+            auto *const color = frame.Row<uint32_t>(y), *const alpha = frame.Row<uint32_t>(y + picture.GetHeight());
+            for (int x = 0; x < picture.GetWidth(); ++x) {
+                const uint32_t a = from[x] >> 24;
+                color[x] = a ? from[x] | 0xFF000000 : 0;
+                alpha[x] = 0xFF000000 | a * 0x010101;
+            }
+        }
+    });
+}
+
+// What a composition shows from a time on, as a film.
+class HTML5Film : public LMediaSource {
+public:
+    HTML5Film(MVManagerRender& render, const MVSourceComposition& composition, const Place& place, bool isStacked,
+              int64_t start, int64_t duration)
+        : render_(render), composition_(composition), place_(place), isStacked_(isStacked), start_(start) {
+        format_ =
+            LMediaVideoFormat(LImageFormat(PixelBGRA32, place.size.width, place.size.height * (isStacked ? 2 : 1)),
+                              composition.format.frameRate > 0 ? composition.format.frameRate : kUsualRate);
+        duration_ = duration;
+    }
+
+    bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
+        if (IsFailed() || IsAtEnd()) return false;
+        frame.time = TimeOfFrame(next_, format_.frameRate);
+        frame.duration = TimeOfFrame(next_ + 1, format_.frameRate) - frame.time;
+        if (!Render(task, frame)) {
+            if (!task.ShouldStop()) Fail(LMediaStatus::Failed);
+            return false;
+        }
+        ++next_;
+        return true;
+    }
+    bool Seek(int64_t milliseconds) override {
+        next_ = FrameSeenAt(milliseconds, format_.frameRate);
+        return true;
+    }
+    bool IsAtEnd() const override { return TimeOfFrame(next_, format_.frameRate) >= duration_; }
+
+private:
+    static constexpr double kUsualRate = 30;
+
+    bool Render(LTaskContext& task, LVideoFrame& frame) {
+        if (!render_.RenderFrame(task, composition_, start_ + frame.time, place_.matrix, place_.size, picture_))
+            return false;
+        picture_.Unpremultiply();
+        if (!frame.image.Create(format_)) return false;
+        if (!isStacked_) return frame.image.CopyPixels(picture_);
+        stackAlphaBelowColor(picture_, frame.image);
+        return true;
+    }
+
+    MVManagerRender& render_;
+    const MVSourceComposition& composition_;
+    const Place place_;
+    const bool isStacked_;
+    const int64_t start_;
+    int64_t next_ = 0;  // the frame that is read next
+    LImageBuffer picture_;
+};
+
+class MediaMaker {
+public:
+    MediaMaker(MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, MVManagerFileCache& cache,
+               const std::string& folder)
+        : scene_(scene), settings_(settings), cache_(cache), folder_(folder) {
+        render_.SetEffectThreads(false);
+        render_.SetSmoothPictures(ReadSettingInt("Settings", "InterpolationModeExport", 1) != 0);
+    }
+
+    LResult MakeBackground(LTaskContext& task);
+    LResult Make(LTaskContext& task, MVHtml5Object& object);
+
+private:
+    LResult MakePicture(LTaskContext& task, MVHtml5Object& object);
+    LResult MakeVideo(LTaskContext& task, MVHtml5Object& object);
+    LResult MakeFullScreenVideo(LTaskContext& task, MVHtml5Object& object);
+    LResult MakeSound(LTaskContext& task, MVHtml5Object& object);
+    LResult SavePicture(LTaskContext& task, const MVSourceComposition& composition, const Place& place,
+                        const std::function<std::string(const LImageBuffer& picture)>& chooseFile);
+    LResult Encode(LTaskContext& task, const LMediaSourceRef& film, MVHtml5Object& object, const std::string& text);
+
+    std::string NameFile(MVHtml5Object& object, const char* extension) {
+        object.fileName = FormatString("%d%s", object.id, extension);
+        return JoinPath(folder_, object.fileName);
+    }
+
+    MVHtml5Scene& scene_;
+    const MVHtml5ExportSettings& settings_;
+    MVManagerFileCache& cache_;
+    const std::string& folder_;
+    MVManagerRender render_;
+};
+
+LResult MediaMaker::MakeBackground(LTaskContext& task) {
+    const MVSourceComposition& exported = *scene_.compositions[0].source;
+    MVSourceComposition background("", exported.aspect);
+    background.background = exported.background;
+    background.backgroundImage = exported.backgroundImage;
+    return SavePicture(task, background, placeOnCanvas(exported, settings_.canvas),
+                       [&](const LImageBuffer&) { return JoinPath(folder_, "0.png"); });
+}
+
+LResult MediaMaker::Make(LTaskContext& task, MVHtml5Object& object) {
+    if (task.ShouldStop()) return LResult::Cancelled;
+    switch (object.file) {
+        case MVHtml5Object::Picture: return MakePicture(task, object);
+        case MVHtml5Object::Video: return MakeVideo(task, object);
+        case MVHtml5Object::FullScreenVideo: return MakeFullScreenVideo(task, object);
+        case MVHtml5Object::Sound: return MakeSound(task, object);
+        case MVHtml5Object::None: break;
+    }
+    return LResult::Done;
+}
+
+LResult MediaMaker::MakePicture(LTaskContext& task, MVHtml5Object& object) {
+    const MVObject& shown = object.content->Objects().front();
+    double pixelsPerUnit = object.pixelsPerUnit;
+    if (const LSize size = shown.GetSourceFormat().GetSize(); shown.Type() == MVNodeType::ImageObject) {
+        MVMatrix toUnits;  // a photo isn't made larger than it is
+        toUnits.SetImageSourceMatrix(size);
+        pixelsPerUnit = std::min(pixelsPerUnit, 1 / toUnits.m00);
+    }
+    const auto place = placeInFile(shown, 0, shown.GetExtent(), pixelsPerUnit, kLargestPicture, 1);
+    if (!place) return LResult::Done;
+    object.toUnits = place->matrix.Inverse();
+    return SavePicture(task, *object.content, *place, [&](const LImageBuffer& picture) {
+        return NameFile(object, isOpaque(picture) ? ".jpg" : ".png");
+    });
+}
+
+LResult MediaMaker::SavePicture(LTaskContext& task, const MVSourceComposition& composition, const Place& place,
+                                const std::function<std::string(const LImageBuffer& picture)>& chooseFile) {
+    task.SetStatusLine("Сохранение изображений");
+    LImageBuffer picture;
+    if (!render_.RenderFrame(task, composition, 0, place.matrix, place.size, picture)) {
+        return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
+    }
+    return SaveImageFile(picture, chooseFile(picture), settings_.images) ? LResult::Done : LResult::Failed;
+}
+
+LResult MediaMaker::MakeVideo(LTaskContext& task, MVHtml5Object& object) {
+    const MVObject& shown = object.content->Objects().front();
+    const auto isOn = [](const auto& node) { return node.enabled; };
+    object.isAlphaStacked = shown.Type() != MVNodeType::VideoObject || HasAlpha(shown.GetSourceFormat().GetType()) ||
+                            !shown.erasedDiscs.empty() || std::ranges::any_of(shown.GetMasks().Masks(), isOn) ||
+                            std::ranges::any_of(shown.GetEffects().Effects(), isOn);
+    const LSize most = {kLargestVideo.width, kLargestVideo.height / (object.isAlphaStacked ? 2 : 1)};
+    const auto place =
+        placeInFile(shown, static_cast<double>(object.contentStart), shown.GetExtent(), object.pixelsPerUnit, most, 2);
+    if (!place) return LResult::Done;
+    object.toUnits = place->matrix.Inverse();
+    return Encode(task,
+                  MakeCounted<HTML5Film>(render_, *object.content, *place, object.isAlphaStacked, object.contentStart,
+                                         object.duration),
+                  object, "Сохранение видео");
+}
+
+LResult MediaMaker::MakeFullScreenVideo(LTaskContext& task, MVHtml5Object& object) {
+    const MVSourceComposition& composition = *scene_.compositions[0].source;
+    object.isAlphaStacked = composition.background == MVSourceComposition::None;
+    const LSize canvas = settings_.canvas;
+    const Place place = placeOnCanvas(composition, {(canvas.width + 1) / 2 * 2, (canvas.height + 1) / 2 * 2});
+    return Encode(
+        task, MakeCounted<HTML5Film>(render_, composition, place, object.isAlphaStacked, object.start, object.duration),
+        object, "Сохранение полноэкранного видео");
+}
+
+LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& film, MVHtml5Object& object,
+                           const std::string& text) {
+    LOutputSettings output = settings_.video;
+    output.resize = output.changeFrameRate = false;
+    LExportSession session;
+    session.video = film;
+    session.lengthLimit = object.duration;
+    if (!BuildAudioConversionChain(task, session, {}, NameFile(object, ".mp4"), output)) return LResult::Failed;
+    return EncodePump(task, session, text);
+}
+
+LResult MediaMaker::MakeSound(LTaskContext& task, MVHtml5Object& object) {
+    const LSoundSource sound = CreateObjectSoundSource(cache_, *object.sound);
+    if (!sound->IsUsable()) return LResult::Done;
+    sound->SetPosition(MillisecondsToSamples(object.start, sound->GetSampleRate()));
+    const int channels = std::min<int>(sound->GetChannels(), 2);
+    LSoundCopyJob job = {.title = "Кодирование mp3", .source = sound};
+    job.writer = OpenMp3FileWriter(NameFile(object, ".mp3"), settings_.sound, sound->GetSampleRate(), channels);
+    if (job.writer->IsFailed()) {  // without an encoder
+        job.writer = CreatePcmFileWriter(NameFile(object, ".wav"), sound->GetSampleRate(), channels, 16);
+    }
+    const LResult result = CopySoundToWriter(task, job);
+    return result == LResult::Done && !job.writer->Finish() ? LResult::Failed : result;
+}
+
+}  // namespace
+
+LResult MakeHtml5Media(LTaskContext& task, MVHtml5Scene& scene, const MVHtml5ExportSettings& settings,
+                       MVManagerFileCache& cache, const std::string& folder) {
+    const auto needsFile = [](const MVHtml5Object& object) { return object.file != MVHtml5Object::None; };
+    int64_t count = 0, done = 0;
+    for (const MVHtml5Composition& composition : scene.compositions) {
+        count += std::ranges::count_if(composition.objects, needsFile);
+    }
+    MediaMaker maker(scene, settings, cache, folder);
+    if (scene.compositions[0].hasBackgroundImage) {
+        LQuietTaskContext quiet(task);
+        if (const LResult result = maker.MakeBackground(quiet); result != LResult::Done) return result;
+    }
+    for (MVHtml5Composition& composition : scene.compositions) {
+        for (MVHtml5Object& object : composition.objects) {
+            if (!needsFile(object)) continue;
+            const double step = 1.0 / static_cast<double>(count);
+            LRangeTaskContext part(task, static_cast<double>(done++) * step, step);
+            const LResult result = maker.Make(part, object);
+            if (result != LResult::Done) return result;
+        }
+        // Nothing would be seen or heard of the others.
+        std::erase_if(composition.objects,
+                      [&](const MVHtml5Object& object) { return needsFile(object) && object.fileName.empty(); });
+    }
+    return LResult::Done;
+}

@@ -1,0 +1,8 @@
+// The files that a browser needs to play the scene: index.html, data.js, script.js, and the background's picture.
+#pragma once
+
+#include "export/html5/scene.h"
+#include "export/html5/settings.h"
+
+// False: the folder can't take them.
+bool WriteHtml5Page(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, const std::string& folder);
