@@ -45,9 +45,10 @@ public:
 
     int OutputDescriptor() const {
         return output_.Get();
-    }                                        // ready when there is something to read, or nothing will come
-    bool ReadOutput(std::string& to);        // appends what is there, up to a megabyte; false: that was all
-    bool WriteInput(std::string_view data);  // false when the program doesn't listen any more
+    }                                  // ready when there is something to read, or nothing will come
+    bool ReadOutput(std::string& to);  // appends what is there, up to a megabyte; false: that was all
+    int InputDescriptor() const { return input_.Get(); }  // ready to write to: it takes up to 4096 bytes at once
+    bool WriteInput(std::string_view data);               // false when the program doesn't listen any more
     void CloseInput() { input_.Close(); }
 
 private:

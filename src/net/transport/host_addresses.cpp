@@ -1,14 +1,13 @@
 #include "net/transport/host_addresses.h"
 
 #include <charconv>
-#include <memory>
-#include <system_error>
-#include <thread>
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netdb.h>
+
+#include "net/transport/look_up.h"
 
 namespace {
 
@@ -44,26 +43,8 @@ LResult ResolveHostAddresses(LTaskContext& task, const std::string& host, int ti
         addresses = {written};
         return LResult::Done;
     }
-    struct Answer {
-        LHostAddressList addresses;
-        LSignalObject arrived;
-    };
-    const auto answer = std::make_shared<Answer>();
-    try {
-        std::thread([answer, host] {
-            answer->addresses = LookUp(host);
-            answer->arrived.Set();
-        }).detach();
-    } catch (const std::system_error&) {  // no more threads
-        return LResult::Failed;
-    }
-    switch (task.WaitSignal(answer->arrived, timeoutMs)) {
-        case LWait::Stopped: return LResult::Cancelled;
-        case LWait::TimedOut: return LResult::Failed;
-        case LWait::Ready: break;
-    }
-    addresses = answer->addresses;
-    return addresses.empty() ? LResult::Failed : LResult::Done;
+    const LResult result = LookUpAside(task, timeoutMs, addresses, [host] { return LookUp(host); });
+    return result == LResult::Done && addresses.empty() ? LResult::Failed : result;
 }
 
 bool IsPrivateIPv4(in_addr address) {

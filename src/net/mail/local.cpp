@@ -1,0 +1,89 @@
+#include "net/mail/local.h"
+
+#include <algorithm>
+
+#include "corelib/files/path.h"
+#include "corelib/os/process.h"
+
+namespace {
+
+constexpr int kProgramTimeout = 60'000;  // without any sign from the program
+constexpr size_t kPipeBlock = 4096;      // what a pipe takes at once
+
+constexpr char kNoSendmail[] =
+    "Невозможно запустить unix нструмент \"sendmail\", чтобы отправить электронное письмо. Предлагаем попробовать "
+    "опцию SMTP email, используя настройки электронной почты.";
+
+LResult Fail(LTaskContext& task, const std::string& message) {
+    task.SetStatus(message);
+    return LResult::Failed;
+}
+
+LResult Wait(LTaskContext& task, int descriptor, short events) {
+    LWaitSet ready;
+    ready.Add(descriptor, events);
+    const LWait wait = task.WaitAny(ready, kProgramTimeout);
+    return wait == LWait::Ready ? LResult::Done : wait == LWait::Stopped ? LResult::Cancelled : LResult::Failed;
+}
+
+// Programs on this machine end lines with LF alone.
+LResult Write(LTaskContext& task, LProcess& program, std::string text) {
+    std::erase(text, '\r');
+    for (std::string_view rest = text; !rest.empty();) {
+        const std::string_view block = rest.substr(0, kPipeBlock);
+        if (const LResult result = Wait(task, program.InputDescriptor(), POLLOUT); result != LResult::Done)
+            return result;
+        if (!program.WriteInput(block)) return LResult::Failed;
+        rest.remove_prefix(block.size());
+    }
+    return LResult::Done;
+}
+
+}  // namespace
+
+// A message that isn't complete is never sent: without the end of its input the program is killed.
+LResult SendMailWithSendmail(LTaskContext& task, const LMailRequest& request) {
+    task.SetStatusLine("Посылается Email", 0);
+    LCommand command = {"sendmail", "-oi"};
+    if (!request.sender.empty()) command.insert(command.end(), {"-f", request.sender});
+    command.push_back("--");
+    for (const std::string& address : request.recipients) command.push_back(address);
+    const bool isSafe = std::ranges::all_of(request.recipients, IsSafeMailAddress) &&
+                        (request.sender.empty() || IsSafeMailAddress(request.sender));
+    if (!isSafe || request.recipients.empty()) return Fail(task, "Не введено получателей для письма.");
+
+    LProcess program;
+    if (!program.Start(command)) {
+        command.front() = "/usr/sbin/sendmail";  // where users' programs aren't looked for
+        if (!program.Start(command)) return Fail(task, kNoSendmail);
+    }
+    LResult result = WriteMailMessage(task, request,
+                                      [&](std::string_view piece) { return Write(task, program, std::string(piece)); });
+    if (result == LResult::Done) {
+        program.CloseInput();
+        result = Wait(task, program.ExitDescriptor(), POLLIN);
+    }
+    if (result == LResult::Cancelled) return result;
+    return result == LResult::Done && program.ExitCode() == 0 ? LResult::Done : Fail(task, kNoSendmail);
+}
+
+LResult SendMailWithMailApp(LTaskContext& task, const LMailRequest& request) {
+    if (request.subject.empty()) return Fail(task, "Subject must not be empty");
+    if (request.recipients.empty()) return Fail(task, "Email address must not be empty");
+    LCommand command = {"xdg-email",     "--utf8", "--subject",
+                        request.subject, "--body", request.body.empty() ? " " : request.body};
+    for (const std::string& path : request.attachments) {
+        if (!FileExists(path)) return Fail(task, "Приложение \"" + path + "\" не существует");
+        command.insert(command.end(), {"--attach", path});
+    }
+    for (const std::string& address : request.recipients) {
+        if (!IsSafeMailAddress(address)) return Fail(task, "Неверный электронный адрес назначения: " + address);
+        command.push_back(address);
+    }
+    const LRunResult run = RunProgram(task, command);
+    if (run.result == LResult::Cancelled) return run.result;
+    if (run.result == LResult::Failed) {
+        return Fail(task, "Скрипт для отправки электронных писем не был найден в пакете приложения");
+    }
+    return run.exitCode == 0 ? LResult::Done : Fail(task, "Произошла проблема с работой скрипта");
+}
