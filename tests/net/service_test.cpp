@@ -5,32 +5,41 @@
 #include "corelib/text/format.h"
 #include "corelib/text/param_map.h"
 #include "net/auth/redirect.h"
+#include "net/http/client.h"
 #include "platform/desktop.h"
 #include "tests/support/scratch.h"
 
-ServiceTest::ServiceTest(const std::string& server, std::initializer_list<const char*> hosts) : server_(server, {}) {
-    for (const char* host : hosts) WriteSetting("ServiceHosts", host, server_.Host());
+Service::Service(const std::string& file, std::initializer_list<const char*> hosts) : Server(file, {}) {
+    for (const char* host : hosts) WriteSetting("ServiceHosts", host, Host());
     platform::setUrlOpener([this](const std::string& page) {
         const LParamMap query(page.substr(page.find('?') + 1));
         const bool wantsToken = query.GetString("response_type") == "token";
         DeliverRedirect(FormatString(wantsToken ? "%s#access_token=%s&state=%s" : "%s?code=%s&state=%s",
-                                     query.GetString("redirect_uri"), grant_, query.GetString("state")));
+                                     query.GetString("redirect_uri"), grant, query.GetString("state")));
         return true;
     });
 }
 
-ServiceTest::~ServiceTest() {
+Service::~Service() {
     platform::setUrlOpener({});
     DeleteSettingSection("ServiceHosts");
 }
 
-std::string ServiceTest::MakeFile(const std::string& bytes, const std::string& name) {
+std::string Service::Get(const std::string& path) const {
+    LPlainTaskContext task;
+    LHttpReply reply;
+    LHttpClient().Send(task, {.url = Url(path), .headers = {{"Authorization", "Bearer good"}}}, reply);
+    EXPECT_EQ(reply.error, "");
+    return reply.body;
+}
+
+std::string MakeFile(const std::string& bytes, const std::string& name) {
     const std::string path = ScratchFolder() + "/" + name;
     EXPECT_TRUE(WriteWholeFile(path, bytes));
     return path;
 }
 
-std::string ServiceTest::MakeText(size_t bytes) {
+std::string MakeText(size_t bytes) {
     std::string text;
     for (int i = 0; text.size() < bytes; ++i) AppendFormat(text, "%d,", i);
     text.resize(bytes);

@@ -12,6 +12,17 @@
 
 #include "tests/net/server.h"
 
+// As long as it lives, all these hosts are the one server, and the user says yes whenever it asks.
+class Service : public Server {
+public:
+    Service(const std::string& file, std::initializer_list<const char*> hosts);
+    ~Service();
+
+    std::string Get(const std::string& path) const;  // what a signed-in user gets
+
+    std::string grant = "good";  // the code or token that it gives out
+};
+
 class TellingTask : public LPlainTaskContext {
 public:
     void SetStatus(const std::string& text) override { told += text; }
@@ -20,14 +31,11 @@ public:
 
 class ServiceTest : public testing::Test {
 protected:
-    // All these hosts are the one server. The user says yes whenever a service asks.
-    ServiceTest(const std::string& server, std::initializer_list<const char*> hosts);
-    ~ServiceTest() override;
+    ServiceTest(const std::string& file, std::initializer_list<const char*> hosts) : server_(file, hosts) {}
 
-    static std::string MakeFile(const std::string& bytes, const std::string& name = "file");
-    static std::string MakeText(size_t bytes);  // no part of it is like another
-
-    const Server server_;
+    Service server_;
     TellingTask task_;
-    std::string grant_ = "good";  // the code or token that the service gives out
 };
+
+std::string MakeFile(const std::string& bytes, const std::string& name = "file");
+std::string MakeText(size_t bytes);  // no part of it is like another

@@ -26,6 +26,7 @@ struct MVExportJob {
 
     // After the run
     std::string path;               // of the file, or of the folder with the pictures
+    std::string link;               // to its page on the web, after an upload; may be empty
     std::string error;              // why it failed, for the user's eyes; may be empty
     bool isEncoderMissing = false;  // this is why
     bool isCopyKept = false;        // an upload didn't succeed, and the local file is still there

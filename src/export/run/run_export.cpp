@@ -83,7 +83,9 @@ LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportSe
     const LResult result =
         RunTask(owner, {.title = "Создание фильма...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
                 [&](LTaskContext& task) {
-                    if (isUpload && !services.uploads->CanUpload(task, job)) return LResult::Failed;
+                    if (isUpload && !services.uploads->CanUpload(task, job)) {
+                        return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
+                    }
                     return RunExportJob(task, job);
                 });
     if (!isUpload) return result;

@@ -137,7 +137,10 @@ LResult LDropboxStorage::CheckAuthorization(LTaskContext& task, LCloudAccess& ac
     return End(task, Judge(result, reply), kRequestDone);
 }
 
-LResult LDropboxStorage::Authorize(LTaskContext& task, LCloudScope) { return account_.SignIn(task, web_, {}); }
+LResult LDropboxStorage::Authorize(LTaskContext& task, LCloudScope) {
+    error_.clear();
+    return account_.SignIn(task, web_, {});
+}
 
 // Requests
 

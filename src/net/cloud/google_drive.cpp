@@ -118,6 +118,7 @@ LResult LGoogleDriveStorage::Authorize(LTaskContext& task, LCloudScope scope) {
     LCloudAccess access;
     const LResult result = CheckAuthorization(check, access, scope);
     if (result != LResult::Failed) return result;
+    error_.clear();
     task.SetStatusLine("Авторизация");
     return account_.SignIn(signIn, web_, ScopeName(scope));
 }

@@ -85,7 +85,7 @@ LResult LOneDriveStorage::CheckAuthorization(LTaskContext& task, LCloudAccess& a
     access = LCloudAccess::Refused;
     if (!trouble.empty()) {
         error_ = trouble;
-        return Fail(task, renewal, "Не удалось запросить маркер доступа.");
+        return Fail(renewal, "Не удалось запросить маркер доступа.");
     }
     access = LCloudAccess::SignInNeeded;
     if (account_.ExpiresAt() - time(nullptr) < kSpareTime) return LResult::Failed;
@@ -99,7 +99,10 @@ LResult LOneDriveStorage::CheckAuthorization(LTaskContext& task, LCloudAccess& a
     return result;
 }
 
-LResult LOneDriveStorage::Authorize(LTaskContext& task, LCloudScope) { return account_.SignIn(task, web_, kScopes); }
+LResult LOneDriveStorage::Authorize(LTaskContext& task, LCloudScope) {
+    error_.clear();
+    return account_.SignIn(task, web_, kScopes);
+}
 
 // Requests
 
@@ -113,8 +116,9 @@ LResult LOneDriveStorage::Call(LTaskContext& task, const LHttpRequest& request, 
     return result;
 }
 
-LResult LOneDriveStorage::Fail(LTaskContext& task, LResult result, const std::string& message) {
-    if (result == LResult::Failed) task.SetStatus(error_.empty() ? message : message + "\n" + error_);
+// Says what couldn't be done before why.
+LResult LOneDriveStorage::Fail(LResult result, const std::string& message) {
+    if (result == LResult::Failed) error_ = error_.empty() ? message : message + "\n" + error_;
     return result;
 }
 
@@ -125,7 +129,7 @@ LResult LOneDriveStorage::UploadFile(LTaskContext& task, const std::string& remo
     task.SetStatusLine(GetFileName(remote));
     LRangeTaskContext opening(task, 0, 0.1), sending(task, 0.1, 0.9);
     error_.clear();
-    if (!FileExists(local)) return Fail(task, LResult::Failed, "Не удалось открыть локальный файл.");
+    if (!FileExists(local)) return Fail(LResult::Failed, "Не удалось открыть локальный файл.");
     LJsonValue session;
     LResult result =
         Call(opening,
@@ -135,9 +139,9 @@ LResult LOneDriveStorage::UploadFile(LTaskContext& task, const std::string& remo
               .body = options.overwrites ? "" : "{\"item\":{\"@microsoft.graph.conflictBehavior\":\"fail\"}}",
               .replyTimeoutMs = kReplyTimeout},
              session);
-    if (result != LResult::Done) return Fail(task, result, "Не удалось инициировать загрузку.");
+    if (result != LResult::Done) return Fail(result, "Не удалось инициировать загрузку.");
     const std::string url = session["uploadUrl"].Text();
-    if (!url.starts_with("https://")) return Fail(task, LResult::Failed, "Не удалось интерпретировать URL загрузки.");
+    if (!url.starts_with("https://")) return Fail(LResult::Failed, "Не удалось интерпретировать URL загрузки.");
 
     Session policy(url);
     LHttpReply reply;
@@ -148,7 +152,7 @@ LResult LOneDriveStorage::UploadFile(LTaskContext& task, const std::string& remo
     const std::string link = item["webUrl"].Text();
     if (result == LResult::Done && link.empty()) result = LResult::Failed;
     if (result == LResult::Done && options.link) *options.link = link;
-    return Fail(task, result, "Не удалось загрузить содержимое файла.");
+    return Fail(result, "Не удалось загрузить содержимое файла.");
 }
 
 LResult LOneDriveStorage::DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
@@ -157,7 +161,7 @@ LResult LOneDriveStorage::DownloadFile(LTaskContext& task, const std::string& re
     LHttpReply reply;
     const LResult result = account_.Download(task, web_, {.url = ItemUrl(remote, "/content")}, local, reply);
     error_ = reply.error;
-    return Fail(task, result, "Не удалось скачать файл.");
+    return Fail(result, "Не удалось скачать файл.");
 }
 
 LResult LOneDriveStorage::DeleteFile(LTaskContext& task, const std::string& path) {
@@ -186,7 +190,7 @@ LResult LOneDriveStorage::ListFolder(LTaskContext& task, const std::string& path
         const LResult result = Call(task, {.url = skipToken.empty() ? url : url + "?$skipToken=" + skipToken}, page);
         // A drive that was never used has no root yet.
         if (path == "/" && page["error"]["code"].Text() == "itemNotFound") break;
-        if (result != LResult::Done) return Fail(task, result, "Не удалось скачать список файлов.");
+        if (result != LResult::Done) return Fail(result, "Не удалось скачать список файлов.");
 
         task.SetStatusLine("Чтение списка файлов");
         for (const LJsonValue& item : page["value"]) {
@@ -200,7 +204,7 @@ LResult LOneDriveStorage::ListFolder(LTaskContext& task, const std::string& path
         const std::string last = std::exchange(skipToken, ReadSkipToken(next));
         if (page["value"].Exists() && next.empty()) break;
         if (skipToken.empty() || skipToken == last) {
-            return Fail(task, LResult::Failed, "Не удалось интерпретировать список файлов.");
+            return Fail(LResult::Failed, "Не удалось интерпретировать список файлов.");
         }
     }
     entries = std::move(found);
@@ -222,5 +226,5 @@ LResult LOneDriveStorage::ShareFolder(LTaskContext& task, const std::string& pat
                                    email, message, access == LFolderAccess::Viewer ? "read" : "write"),
               .replyTimeoutMs = kReplyTimeout},
              reply);
-    return Fail(task, result, "Не удалось поделиться папкой.");
+    return Fail(result, "Не удалось поделиться папкой.");
 }

@@ -25,7 +25,7 @@ public:
 
 private:
     LResult Call(LTaskContext& task, const LHttpRequest& request, LJsonValue& reply);
-    LResult Fail(LTaskContext& task, LResult result, const std::string& message);
+    LResult Fail(LResult result, const std::string& message);
 
     int status_ = 0;  // of the last reply
     LOAuth2Account account_{kMicrosoftSignIn, "MicrosoftAuth"};

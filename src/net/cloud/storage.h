@@ -6,7 +6,7 @@
 //
 // Remote paths begin with "/", which alone is the root. A client is made for one dialog or one upload; it blocks, and
 // says on the task's status lines what it does. Failed: the service refused, can't be reached, or can't do this at all;
-// LastError says why when the service told.
+// LastError says why, for the user's eyes. It is empty when nothing is known, or when the user has been told already.
 #pragma once
 
 #include <cstdint>

@@ -17,7 +17,7 @@ protected:
     ~DropboxTest() override { cloud_.SignOut(); }
 
     void SignIn(const std::string& token) {
-        grant_ = token;
+        server_.grant = token;
         EXPECT_EQ(cloud_.Authorize(task_, LCloudScope::OwnFiles), LResult::Done);
     }
 

@@ -41,7 +41,7 @@ protected:
 
 TEST_F(OneDriveTest, StaysSignedIn) {
     EXPECT_EQ(CheckAccess(), LCloudAccess::SignInNeeded);
-    ASSERT_EQ(ConnectCloud(task_, cloud_), LResult::Done) << task_.told;
+    ASSERT_EQ(ConnectCloud(task_, cloud_), LResult::Done) << cloud_.LastError() << task_.told;
     EXPECT_EQ(CheckAccess(), LCloudAccess::Granted);
     WriteEncipheredSetting(kSection, "AccessToken", "stale");
     EXPECT_EQ(Download("/don't touch"), "mine");
@@ -53,22 +53,22 @@ TEST_F(OneDriveTest, StaysSignedIn) {
     EXPECT_EQ(CheckAccess(), LCloudAccess::Granted);
     WriteEncipheredSetting(kSection, "AccessToken", "stale");
     EXPECT_EQ(CheckAccess(), LCloudAccess::SignInNeeded);
-    grant_ = "short";
-    ASSERT_EQ(cloud_.Authorize(task_, LCloudScope::OwnFiles), LResult::Done) << task_.told;
+    server_.grant = "short";
+    ASSERT_EQ(cloud_.Authorize(task_, LCloudScope::OwnFiles), LResult::Done) << cloud_.LastError() << task_.told;
     EXPECT_EQ(CheckAccess(), LCloudAccess::Granted);
     WriteSettingNumber(kSection, "AccessTokenExpires", 1);
     EXPECT_EQ(CheckAccess(), LCloudAccess::SignInNeeded);
     EXPECT_EQ(task_.told, "");
 
-    grant_ = "good";
-    ASSERT_EQ(cloud_.Authorize(task_, LCloudScope::OwnFiles), LResult::Done) << task_.told;
+    server_.grant = "good";
+    ASSERT_EQ(cloud_.Authorize(task_, LCloudScope::OwnFiles), LResult::Done) << cloud_.LastError() << task_.told;
     WriteSetting("ServiceHosts", "MicrosoftSignIn", "127.0.0.1:1");
     EXPECT_EQ(CheckAccess(), LCloudAccess::Refused) << "there is no connection";
-    EXPECT_THAT(task_.told, HasSubstr("Не удалось запросить маркер доступа."));
+    EXPECT_THAT(cloud_.LastError(), HasSubstr("Не удалось запросить маркер доступа."));
 }
 
 TEST_F(OneDriveTest, KeepsFiles) {
-    ASSERT_EQ(ConnectCloud(task_, cloud_), LResult::Done) << task_.told;
+    ASSERT_EQ(ConnectCloud(task_, cloud_), LResult::Done) << cloud_.LastError() << task_.told;
     std::string name = "/Morvane/";
     for (int i = 0; i < 100; ++i) name += "ж";
     name += "' #%25&+😀.mp4";
@@ -76,10 +76,11 @@ TEST_F(OneDriveTest, KeepsFiles) {
     EXPECT_EQ(cloud_.RemoteFileExists(task_, name, exists), LResult::Done) << cloud_.LastError();
     EXPECT_FALSE(exists);
     std::string link;
-    ASSERT_EQ(cloud_.UploadFile(task_, name, MakeFile("one"), {.link = &link}), LResult::Done) << task_.told;
+    ASSERT_EQ(cloud_.UploadFile(task_, name, MakeFile("one"), {.link = &link}), LResult::Done)
+        << cloud_.LastError() << task_.told;
     EXPECT_THAT(link, HasSubstr("https://one.example.org/Morvane/"));
     EXPECT_EQ(cloud_.UploadFile(task_, name, MakeFile("two"), {}), LResult::Failed);
-    EXPECT_THAT(task_.told, HasSubstr("Не удалось инициировать загрузку.\nnameAlreadyExists!"));
+    EXPECT_THAT(cloud_.LastError(), HasSubstr("Не удалось инициировать загрузку.\nnameAlreadyExists!"));
     EXPECT_EQ(Download(name), "one");
     EXPECT_EQ(cloud_.RemoteFileExists(task_, name, exists), LResult::Done);
     EXPECT_TRUE(exists);
@@ -91,23 +92,24 @@ TEST_F(OneDriveTest, KeepsFiles) {
     for (const std::string accidents : {"", " 503 lost"}) {
         SCOPED_TRACE(accidents);
         const std::string path = "/Morvane/film" + accidents;
-        EXPECT_EQ(cloud_.UploadFile(task_, path, MakeFile(film), {.overwrites = true}), LResult::Done) << task_.told;
+        EXPECT_EQ(cloud_.UploadFile(task_, path, MakeFile(film), {.overwrites = true}), LResult::Done)
+            << cloud_.LastError() << task_.told;
         EXPECT_TRUE(Download(path) == film);
     }
 
     std::vector<RemoteEntry> entries;
-    ASSERT_EQ(cloud_.ListFolder(task_, "/Много", entries), LResult::Done) << task_.told;
+    ASSERT_EQ(cloud_.ListFolder(task_, "/Много", entries), LResult::Done) << cloud_.LastError() << task_.told;
     ASSERT_EQ(entries.size(), 250u);
     EXPECT_EQ(entries[1].path, "/Много/1.png");
     EXPECT_EQ(entries[1].size, 1u);
-    ASSERT_EQ(cloud_.ListFolder(task_, "/", entries), LResult::Done) << task_.told;
+    ASSERT_EQ(cloud_.ListFolder(task_, "/", entries), LResult::Done) << cloud_.LastError() << task_.told;
     ASSERT_EQ(entries.size(), 3u);
     EXPECT_EQ(entries[0].path, "/Morvane");
     EXPECT_TRUE(entries[0].isFolder);
 
     EXPECT_EQ(cloud_.ShareFolder(task_, "/Много", "a@example.org", "Привет\n", LFolderAccess::Viewer), LResult::Done);
     EXPECT_EQ(cloud_.ShareFolder(task_, "/Много", "stranger@example.org", "", LFolderAccess::Viewer), LResult::Failed);
-    EXPECT_THAT(task_.told, HasSubstr("Не удалось поделиться папкой."));
+    EXPECT_THAT(cloud_.LastError(), HasSubstr("Не удалось поделиться папкой."));
     EXPECT_EQ(cloud_.DeleteFile(task_, name), LResult::Done) << cloud_.LastError();
     EXPECT_EQ(cloud_.DeleteFile(task_, name), LResult::Failed);
     EXPECT_EQ(Download("/don't touch"), "mine");
@@ -136,17 +138,17 @@ TEST(OneDrive, DoubtsWhatServersSay) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.list);
         reply("/v1.0/me/drive/root/children", c.status, c.list);
-        TellingTask task;
+        LPlainTaskContext task;
         std::vector<RemoteEntry> entries;
         EXPECT_EQ(cloud.ListFolder(task, "/", entries), c.result);
         EXPECT_TRUE(entries.empty());
-        EXPECT_EQ(task.told.empty(), c.result == LResult::Done);
+        EXPECT_EQ(cloud.LastError().empty(), c.result == LResult::Done);
     }
     for (const char* session : {"{}", R"({"uploadUrl":"http://127.0.0.1/"})"}) {
         reply("/v1.0/me/drive/root:%2Fa:/createUploadSession", 200, session);
-        TellingTask task;
+        LPlainTaskContext task;
         EXPECT_EQ(cloud.UploadFile(task, "/a", "/etc/hostname", {}), LResult::Failed);
-        EXPECT_THAT(task.told, HasSubstr("Не удалось интерпретировать URL загрузки."));
+        EXPECT_THAT(cloud.LastError(), HasSubstr("Не удалось интерпретировать URL загрузки."));
     }
     cloud.SignOut();
     DeleteSettingSection("ServiceHosts");

@@ -19,7 +19,7 @@ protected:
         platform::setUrlOpener([this](const std::string& page) {
             EXPECT_THAT(page, HasSubstr("/services/oauth/authorize?oauth_token=request&perms=write"));
             DeliverRedirect("tessaly.morvane:flickrauth?oauth_token=stranger&oauth_verifier=stranger");
-            DeliverRedirect("tessaly.morvane:flickrauth?oauth_token=request&oauth_verifier=" + grant_);
+            DeliverRedirect("tessaly.morvane:flickrauth?oauth_token=request&oauth_verifier=" + server_.grant);
             return true;
         });
     }
@@ -48,10 +48,8 @@ TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
     EXPECT_EQ(page_, server_.Url("/photos/12%40N00/1"));
     ASSERT_EQ(FlickrUpload(task_, web_, account_, {.path = MakeFile("png", "a.PNG")}, page_), LResult::Done);
 
-    LHttpReply reply;
-    ASSERT_EQ(web_.Send(task_, {.url = server_.Url("/pictures")}, reply), LResult::Done);
     LJsonValue pictures;
-    ASSERT_EQ(pictures.Parse(task_, reply.body), LResult::Done);
+    ASSERT_EQ(pictures.Parse(task_, server_.Get("/pictures")), LResult::Done);
     const LJsonValue first = pictures[size_t(0)];
     EXPECT_EQ(first["title"].Text(), "Ура!~ *'()+&=%21");
     EXPECT_EQ(first["size"].Integer(), static_cast<int64_t>(film.size()));
@@ -63,16 +61,16 @@ TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
 }
 
 TEST_F(FlickrTest, TellsWhatWentWrong) {
-    grant_ = "";
+    server_.grant = "";
     EXPECT_EQ(account_.Authorize(task_, web_), LResult::Failed);
     EXPECT_EQ(task_.told, "Не удалось интерпретировать маркер доступ из ответа сервера.");
-    grant_ = "wrong";
+    server_.grant = "wrong";
     EXPECT_EQ(account_.Authorize(task_, web_), LResult::Failed);
     EXPECT_THAT(task_.told, HasSubstr("Не удалось получить токен авторизации."));
     EXPECT_EQ(FlickrUpload(task_, web_, account_, {.path = MakeFile("a")}, page_), LResult::Failed);
     EXPECT_THAT(task_.told, HasSubstr("Неверный маркер авторизации"));
 
-    grant_ = "good";
+    server_.grant = "good";
     ASSERT_EQ(account_.Authorize(task_, web_), LResult::Done) << task_.told;
     const struct {
         const char *title, *film;

@@ -44,10 +44,8 @@ TEST_F(VimeoTest, BringsFilms) {
         EXPECT_EQ(page_, pages[i]);
     }
 
-    LHttpReply reply;
-    ASSERT_EQ(web_.Send(task_, {.url = server_.Url("/films")}, reply), LResult::Done);
     LJsonValue films;
-    ASSERT_EQ(films.Parse(task_, reply.body), LResult::Done);
+    ASSERT_EQ(films.Parse(task_, server_.Get("/films")), LResult::Done);
     EXPECT_TRUE(films[size_t(0)]["data"].Text() == film) << "it goes on where the connection broke";
     EXPECT_EQ(films[size_t(0)]["password"].Text(), "a\\b");
     EXPECT_EQ(films[size_t(0)]["description"].Text(), "\"Лето\"\n");

@@ -29,15 +29,6 @@ protected:
         return YouTubeUploadVideo(hasty_, web_, request, page_);
     }
 
-    // What the service has got.
-    LJsonValue Films() {
-        LHttpReply reply;
-        EXPECT_EQ(web_.Send(task_, {.url = server_.Url("/films")}, reply), LResult::Done);
-        LJsonValue films;
-        films.ParseQuietly(reply.body);
-        return films;
-    }
-
     const LHttpClient web_;
     HastyTask hasty_;
     std::string page_;
@@ -64,7 +55,9 @@ TEST_F(YouTubeTest, BringsFilmsToTheUsersChannel) {
     ASSERT_EQ(Upload({.path = path, .title = "lost", .description = kProcessed, .categoryId = "1"}), LResult::Done)
         << hasty_.told;
 
-    const LJsonValue films = Films(), first = films["film0"]["snippet"];
+    LJsonValue films;
+    films.ParseQuietly(server_.Get("/films"));
+    const LJsonValue first = films["film0"]["snippet"];
     EXPECT_TRUE(films["film0"]["data"].Text() == film);
     EXPECT_TRUE(films["film1"]["data"].Text() == film) << "it goes on where the connection broke";
     EXPECT_EQ(first["title"].Text(), "Лето &amp; &quot;море&quot;");

@@ -1,0 +1,122 @@
+#include "export/run/uploads.h"
+
+#include <utility>
+
+#include "corelib/files/path.h"
+#include "net/cloud/dropbox.h"
+#include "net/cloud/google_drive.h"
+#include "net/cloud/one_drive.h"
+#include "net/upload/flickr.h"
+#include "net/upload/vimeo.h"
+#include "net/upload/youtube.h"
+
+namespace {
+
+constexpr char kCloudFolder[] = "/Morvane";
+
+class UploadService : public MVUploadService {
+public:
+    UploadService(MVMakeUploadPage makePage, const LHttpClient& web) : makePage_(std::move(makePage)), web_(web) {}
+
+    bool Serves(MVDestination destination) const override {
+        const MVDestinationInfo* const info = FindDestination(destination);
+        return info && info->step == MVExportStep::Upload;
+    }
+
+    std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override { return makePage_(context); }
+
+    bool CanUpload(LTaskContext& task, MVExportJob& job) override {
+        return job.settings.destination != MVDestination::YouTube ||
+               YouTubeCheckChannel(task, web_, job.error) == LResult::Done;
+    }
+
+    LResult Upload(LTaskContext& task, MVExportJob& job) override {
+        const MVExportSettings& settings = job.settings;
+        switch (settings.destination) {
+            case MVDestination::YouTube: return UploadToYouTube(task, job);
+            case MVDestination::Flickr: return UploadToFlickr(task, job);
+            case MVDestination::Vimeo: return UploadToVimeo(task, job);
+            case MVDestination::Dropbox: return UploadTo<LDropboxStorage>(task, job, settings.dropbox.title);
+            case MVDestination::GoogleDrive:
+                return UploadTo<LGoogleDriveStorage>(task, job, JoinPath(kCloudFolder, settings.googleDrive.title));
+            case MVDestination::OneDrive:
+                return UploadTo<LOneDriveStorage>(task, job, JoinPath(kCloudFolder, settings.oneDrive.title));
+            default: return LResult::Failed;
+        }
+    }
+
+private:
+    LResult UploadToYouTube(LTaskContext& task, MVExportJob& job) const {
+        const MVExportSettings::YouTube& film = job.settings.youtube;
+        return YouTubeUploadVideo(task, web_,
+                                  {.path = job.path,
+                                   .title = film.title,
+                                   .description = film.description,
+                                   .categoryId = film.category,
+                                   .tags = film.keywords,
+                                   .privacy = static_cast<YouTubePrivacy>(film.privacy)},
+                                  job.link);
+    }
+
+    LResult UploadToFlickr(LTaskContext& task, MVExportJob& job) const {
+        MVExportSettings::Flickr& film = job.settings.flickr;
+        LFlickrAuth account{film.token, film.tokenSecret, film.userId};
+        LResult result = account.IsSignedIn() ? LResult::Done : account.Authorize(task, web_);
+        if (result == LResult::Done) {
+            result = FlickrUpload(task, web_, account,
+                                  {.path = job.path,
+                                   .title = film.title,
+                                   .description = film.description,
+                                   .tags = film.tags,
+                                   .safety = film.safety,
+                                   .isPublic = film.isPublic,
+                                   .forFriends = film.forFriends,
+                                   .forFamily = film.forFamily,
+                                   .hidden = film.hidden},
+                                  job.link);
+        }
+        if (account.token != film.token) {  // a new account, or one that is gone: the next export has to know
+            film.token = account.token;
+            film.tokenSecret = account.tokenSecret;
+            film.userId = account.userId;
+            job.settings.SaveRemembered();
+        }
+        return result;
+    }
+
+    LResult UploadToVimeo(LTaskContext& task, MVExportJob& job) const {
+        if (!IsSignedInToVimeo()) {
+            task.SetStatus("Пользователь не авторизован на Vimeo");
+            return LResult::Failed;
+        }
+        const MVExportSettings::Vimeo& film = job.settings.vimeo;
+        return VimeoUploadFile(task, web_,
+                               {.path = job.path,
+                                .title = film.title,
+                                .description = film.description,
+                                .privacy = static_cast<VimeoPrivacy>(film.privacy),
+                                .password = film.password},
+                               job.link);
+    }
+
+    // The page has made sure that there is no other file of this name; one may be there from a first try.
+    template <class Cloud>
+    LResult UploadTo(LTaskContext& task, MVExportJob& job, const std::string& remote) const {
+        Cloud cloud(web_);
+        LResult result = ConnectCloud(task, cloud);
+        if (result == LResult::Done) {
+            result = cloud.UploadFile(task, remote, job.path, {.overwrites = true, .link = &job.link});
+        }
+        if (result == LResult::Failed && !cloud.LastError().empty()) task.SetStatus(cloud.LastError());
+        return result;
+    }
+
+    const MVMakeUploadPage makePage_;
+    const LHttpClient web_;
+};
+
+}  // namespace
+
+std::shared_ptr<MVUploadService> MakeUploadService(MVMakeUploadPage makePage, const LHttpClient& web) {
+    return std::make_shared<UploadService>(std::move(makePage), web);
+}

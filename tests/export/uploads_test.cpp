@@ -1,0 +1,90 @@
+#include "export/run/uploads.h"
+
+#include <gmock/gmock.h>
+
+#include "corelib/parsers/json.h"
+#include "corelib/settings/settings.h"
+#include "tests/net/service_test.h"
+
+namespace {
+
+// Each service gets the film under the name, and from the account, that the settings hold.
+class UploadsTest : public testing::Test {
+protected:
+    ~UploadsTest() override {
+        for (const char* section :
+             {"DropboxV2", "GoogleDriveAuthCache", "MicrosoftAuth", "VimeoAuth", "YouTubeAuthCache"})
+            DeleteSettingSection(section);
+    }
+
+    LResult Upload(MVDestination destination, const std::string& film) {
+        settings.destination = destination;
+        MVExportJob job({}, cache, settings);
+        job.path = film;
+        const LResult result = service->Upload(task, job);
+        link = job.link;
+        return result;
+    }
+
+    MVManagerFileCache cache;
+    MVExportSettings settings;
+    TellingTask task;
+    std::string link;
+    const std::shared_ptr<MVUploadService> service = MakeUploadService({});
+};
+
+}  // namespace
+
+TEST_F(UploadsTest, GoWhereTheUserWants) {
+    const std::string film = MakeFile("film", "temporary.mp4");
+    settings.dropbox.title = settings.googleDrive.title = settings.oneDrive.title = "Лето.mp4";
+    {
+        const Service service("dropbox_server.py", {"DropboxApi", "DropboxContent", "DropboxSignIn"});
+        EXPECT_EQ(Upload(MVDestination::Dropbox, film), LResult::Done) << task.told;
+    }
+    {
+        const Service service("drive_server.py", {"GoogleApi", "GoogleSignIn"});
+        EXPECT_EQ(Upload(MVDestination::GoogleDrive, film), LResult::Done) << task.told;
+        EXPECT_THAT(link, testing::StartsWith("https://drive.example.org/"));
+    }
+    {
+        const Service service("one_drive_server.py", {"MicrosoftGraph", "MicrosoftSignIn"});
+        EXPECT_EQ(Upload(MVDestination::OneDrive, film), LResult::Done) << task.told;
+        EXPECT_EQ(service.Get("/signed/Morvane/%D0%9B%D0%B5%D1%82%D0%BE.mp4"), "film");
+    }
+    {
+        const Service service("vimeo_server.py", {"VimeoApi", "VimeoSignIn"});
+        EXPECT_EQ(Upload(MVDestination::Vimeo, film), LResult::Failed);
+        EXPECT_EQ(task.told, "Пользователь не авторизован на Vimeo");
+        WriteEncipheredSetting("VimeoAuth", "AccessToken", "good");
+        settings.vimeo = {.title = "Лето", .privacy = 3, .password = "secret"};
+        EXPECT_EQ(Upload(MVDestination::Vimeo, film), LResult::Done) << task.told;
+        EXPECT_EQ(link, "https://vimeo.com/1");
+        EXPECT_THAT(service.Get("/films"), testing::HasSubstr("\"password\": \"secret\""));
+    }
+    {
+        const Service service("flickr_server.py", {"FlickrSite", "FlickrUpload"});
+        settings.flickr = {.token = "good", .tokenSecret = "good&secret", .userId = "1", .title = "98"};
+        EXPECT_EQ(Upload(MVDestination::Flickr, film), LResult::Failed);
+        settings.LoadRemembered("");
+        EXPECT_EQ(settings.flickr.token, "") << "the next export asks for a new one";
+        settings.flickr = {.token = "good", .tokenSecret = "good&secret", .userId = "1", .forFriends = false};
+        EXPECT_EQ(Upload(MVDestination::Flickr, film), LResult::Done) << task.told;
+        EXPECT_THAT(service.Get("/pictures"), testing::HasSubstr("\"is_friend\": \"0\""));
+    }
+    {
+        const Service youTube("youtube_server.py", {"GoogleApi", "GoogleSignIn"});
+        WriteEncipheredSetting("YouTubeAuthCache", "AccessToken", "good");
+        settings.destination = MVDestination::YouTube;
+        MVExportJob job({}, cache, settings);
+        EXPECT_TRUE(service->CanUpload(task, job)) << job.error;
+        settings.youtube = {
+            .title = "Лето",
+            .description =
+                R"([{"processingDetails":{"processingStatus":"succeeded"},"status":{"uploadStatus":"processed"}}])",
+            .privacy = 1};
+        EXPECT_EQ(Upload(MVDestination::YouTube, film), LResult::Done) << task.told;
+        EXPECT_THAT(youTube.Get("/films"), testing::HasSubstr("\"privacyStatus\": \"private\""));
+    }
+    EXPECT_FALSE(service->Serves(MVDestination::DvdData));
+}
