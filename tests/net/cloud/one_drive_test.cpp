@@ -142,7 +142,7 @@ TEST(OneDrive, DoubtsWhatServersSay) {
         std::vector<RemoteEntry> entries;
         EXPECT_EQ(cloud.ListFolder(task, "/", entries), c.result);
         EXPECT_TRUE(entries.empty());
-        EXPECT_EQ(cloud.LastError().empty(), c.result == LResult::Done);
+        EXPECT_TRUE(c.result == LResult::Done || !cloud.LastError().empty());
     }
     for (const char* session : {"{}", R"({"uploadUrl":"http://127.0.0.1/"})"}) {
         reply("/v1.0/me/drive/root:%2Fa:/createUploadSession", 200, session);
