@@ -1,0 +1,66 @@
+// What is to be written on a disc: its label, and a tree of folders and files, each file known by the path where its
+// bytes come from.
+//
+//   LDiscCompilation disc("Отпуск");
+//   LDiscFileNode* folder = disc.Root().AddFolder("VIDEO_TS");
+//   if (!folder->AddFile("/tmp/film/VIDEO_TS.IFO")) ...  // isn't there
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "corelib/text/dates.h"
+
+constexpr uint32_t kDiscSector = 2048;  // bytes
+
+constexpr uint64_t ToSectors(uint64_t bytes) { return (bytes + kDiscSector - 1) / kDiscSector; }
+
+struct LDiscFileNode {
+    struct ByName {
+        using is_transparent = void;
+        static std::string_view NameOf(std::string_view name) { return name; }
+        static std::string_view NameOf(const std::unique_ptr<LDiscFileNode>& node) { return node->name; }
+        template <class A, class B>
+        bool operator()(const A& a, const B& b) const {
+            return NameOf(a) < NameOf(b);
+        }
+    };
+
+    std::string name;    // valid UTF-8, not empty
+    std::string source;  // path of the file; "" for a folder
+    bool isFolder = false;
+    uint64_t size = 0, roundedSize = 0;  // of all files below, for a folder; the latter in whole sectors
+    LDateTime time = 0;
+    LDiscFileNode* parent = nullptr;  // null for the root
+    std::set<std::unique_ptr<LDiscFileNode>, ByName> children = {};
+
+    // A name that is taken gets a number: "a.txt", "a2.txt". Null: this is no folder, or there is no such file.
+    LDiscFileNode* AddFolder(std::string_view name);
+    LDiscFileNode* AddFile(const std::string& path);
+    LDiscFileNode* AddFile(const std::string& path, uint64_t size, LDateTime time);
+};
+
+class LDiscCompilation {
+public:
+    explicit LDiscCompilation(std::string_view label);
+
+    void SetLabel(std::string_view label);
+    const std::string& GetLabel() const { return label_; }
+
+    void ResetTree();
+    LDiscFileNode& Root() { return *root_; }
+    const LDiscFileNode& Root() const { return *root_; }
+
+private:
+    std::string label_;
+    std::unique_ptr<LDiscFileNode> root_;
+};
+
+// The name, or the first with a number between title and extension that nobody has yet. Titles are cut to what leaves
+// room for the number.
+std::string FindFreeDiscName(const std::string& name, size_t titleBytes,
+                             const std::function<bool(const std::string& name)>& isTaken);

@@ -1,0 +1,40 @@
+// The kinds of disc that can be written, each with its name and file systems.
+#pragma once
+
+enum class LDiscType : int {
+    AudioCd = 0,
+    DvdVideo = 1,
+    BlurayVideo = 2,
+    JolietCd = 3,
+    IsoCd = 4,
+    UdfCd = 5,
+    HybridCd = 6,  // hybrids carry all three file systems
+    JolietDvd = 7,
+    IsoDvd = 8,
+    UdfDvd = 9,
+    HybridDvd = 11,
+    JolietHdDvd = 12,
+    UdfHdDvd = 13,
+    HybridHdDvd = 15,
+    JolietBluray = 16,
+    UdfBluray = 17,
+    HybridBluray = 19,
+    AnyIso = 20,  // these become a type above when the disc in the drive is known
+    AnyUdf = 21,
+    AnyBootableUdf = 22,
+    AnyHybrid = 23,
+    AnyData = 24,
+    Mp3Cd = 25,
+    Mp3Dvd = 26,
+};
+
+enum class LDiscFamily { Cd, Dvd, HdDvd, Bluray };
+
+struct LDiscTypeInfo {
+    const char* name = "";
+    LDiscFamily family = LDiscFamily::Cd;
+    bool iso = false, joliet = false, udf = false;
+    int udfRevision = 0x0102;
+};
+
+const LDiscTypeInfo& GetDiscTypeInfo(LDiscType type);  // of a number that means nothing: no name, no file system
