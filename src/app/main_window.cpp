@@ -16,7 +16,7 @@
 #include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
 #include "editor/messages.h"
-#include "export/save_video.h"
+#include "export/save_html5.h"
 #include "panels/objects/composition_dialogs.h"
 
 namespace {
@@ -96,7 +96,9 @@ void MainDialog::AddCommands() {
     commands.Add(files_.ListCommands());
     commands.Add(media_.ListCommands());
     commands.Add(ListCompositionCommands(*this));
-    commands.Add(ListExportCommands(*this, {.prepare = [this] { return files_.PrepareExport(); }}));
+    const MVExportHost exportHost = {.prepare = [this] { return files_.PrepareExport(); }};
+    commands.Add(ListExportCommands(*this, exportHost));
+    commands.Add({GetHtml5Command(*this, exportHost)});
     commands.Add(toolbars_.ListCommands(*this));
     commands.Add(controls_.ListCommands());
     commands.Add(controls_.GetTimeline().ListCommands());

@@ -48,6 +48,7 @@ void LPropertySheet::Build() {
     SetControlCommandId(kTabs, kEnterPage);
     CreateSeparator(kButtonRowLine);
     CreateOkCancelButtons();
+    SetButtonText(kCommandOK, okTitle);
     EnterPage();
 }
 

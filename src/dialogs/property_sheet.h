@@ -29,6 +29,8 @@ public:
 
 class LPropertySheet : public LDialog {
 public:
+    std::string okTitle = "OK";
+
     void AddPage(LDialogPage& page, LDialogData data);  // its title is the tab's
 
     using LDialog::DoModal;

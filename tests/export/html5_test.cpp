@@ -1,9 +1,16 @@
-// Compositions as web pages. What the player makes of them is tried in a browser by tests/player.
+// Compositions as web pages. How these look in a browser: html5_player_test.cpp.
 #include <gmock/gmock.h>
 
+#include "audio/files/wave.h"
 #include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "effects/records/object_effects.h"
 #include "export/html5/convert.h"
 #include "export/html5/data_script.h"
+#include "export/html5/export_html5.h"
+#include "imagecodecs/codecs.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -17,11 +24,24 @@ namespace {
 
 using File = MVHtml5Object::File;
 
+LPlainTaskContext task;
+
+struct StoppedTask : LPlainTaskContext {
+    explicit StoppedTask(int after) : left(after) {}
+    bool ShouldStop() override { return --left < 0; }
+    LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
+        return ShouldStop() ? LWait::Stopped : LPlainTaskContext::WaitAny(set, timeoutMs);
+    }
+    int left;
+};
+
 class Html5Test : public DialogsTest {
 protected:
     Html5Test() {
-        scene.duration = 10'000;
+        RegisterImageCodecs();
+        settings.Load();
         settings.canvas = {640, 360};
+        project.activeComposition = scene.Serial();
     }
 
     template <class Object, class... Args>
@@ -45,7 +65,31 @@ protected:
         return result;
     }
 
-    MVSourceComposition scene{"Сцена", {16, 9}};
+    MVObjectImage& AddPhoto(bool isTransparent = false) {
+        LImageBuffer pixels(PixelBGRA32, 64, 48);
+        pixels.Fill(isTransparent ? 0x80FF0000 : 0xFFFF0000);
+        const std::string path = ScratchFolder() + "/photo.png";
+        EXPECT_TRUE(SaveImageFile(pixels, path));
+        return Add<MVObjectImage>(MVImageSource(path, pixels.GetFormat()));
+    }
+    void AddTone() {
+        const std::string path = ScratchFolder() + "/tone.wav";
+        const LSoundWriterRef writer = CreatePcmFileWriter(path, 44100, 1, 16);
+        writer->Write(std::vector<int32_t>(44100, 1 << 18).data(), 44100);
+        ASSERT_TRUE(writer->Finish());
+        Add<MVObjectSound>(MVAudioSource(path, 44100, 1, 44100));
+    }
+    static void AddEffect(MVObject& object, MVEffectId id, bool hasKeys = false) {
+        auto effect = CloneEffectParams(id);
+        if (hasKeys) CollectParameters(*effect).back()->AddKeyAtTime(100);
+        object.GetEffects().AppendChild(std::move(effect));
+    }
+
+    const std::string folder = ScratchFolder() + "/page";
+    MVProject project;
+    MVSourceComposition& scene =
+        *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 10'000));
+    MVManagerFileCache cache;
     MVHtml5ExportSettings settings;
 };
 
@@ -66,4 +110,195 @@ TEST_F(Html5Test, KeysAreThoseOfTheComposition) {
               R"([{"time":1000,"value":[0]},{"time":3000,"value":[90.5],"cp1":{"time":-100,"value":[0.25]}}])");
     EXPECT_EQ(Evaluate("objects[0].opacity"), R"([{"time":0,"value":[0]}])");
     EXPECT_EQ(Evaluate("[project.active().aspect, project.width, project.loops]"), "[1.777778,640,0]");
+}
+
+TEST_F(Html5Test, OutlinesAndTheirFill) {
+    MVObjectShape& line = AddSquare();
+    line.fillKind = MVObjectShape::None;
+    line.GetVertexPath().openPath = true;
+    MVVertexPath& path = AddSquare().GetVertexPath();
+    path.SetKeyAtTime(path.constant, 0);
+    MVVertices more = path.constant;
+    more.push_back({{1, 1}, {1, 1}, {1, 1}});  // as damaged files have it
+    path.SetKeyAtTime(more, 500);
+    EXPECT_EQ(Evaluate("objects.map(({shape: s}) => [!!s.color, !!s.isOpen, s.vertexList.length])"),
+              "[[true,false,5],[false,true,4]]");
+    EXPECT_EQ(Evaluate("objects[0].shape.vertexList.map(({v}) => v.length)"), "[2,2,2,2,1]");
+}
+
+// Whatever people type, it stays text.
+TEST_F(Html5Test, TextsAndFontsStayTexts) {
+    auto& text = Add<MVObjectText>("Текст");
+    text.font = {.face = "Arial", .size = 40};
+    MVString string;
+    string.AppendText("</script>'\"\\");
+    string.AddCommand(LTextFormat::Bold, 1);
+    string.AppendText("\r\nжир\tно");
+    string.AddCommand(LTextFormat::Bold, 0);
+    string.AppendText(std::string(1000, 'x'));
+    text.GetText().constant = string;
+    EXPECT_EQ(Evaluate("objects[0].text.strings[0].text.map(({subtext}) => decodeURIComponent(subtext))"),
+              R"(["</script>'\"\\\n","жир    но",")" + std::string(1000, 'x') + "\"]");
+    EXPECT_EQ(Evaluate("objects[0].text.strings[0].text.map(({font}) => font.split('px')[0])"),
+              R"(["30.5882","bold 30.5882","30.5882"])");
+
+    settings.cacheUnsafeFonts = false;
+    text.font.face = "O'Neil \"</script>\"\n";
+    text.GetText().constant.SetText("x");
+    EXPECT_THAT(Evaluate("objects[0].text.font"), HasSubstr("px"));
+    EXPECT_THAT(WriteData(), Not(HasSubstr("</script>")));
+}
+
+// What each kind of object becomes, with and without films, and what the report tells of it.
+TEST_F(Html5Test, WhatIsRendered) {
+    const auto addText = [&](const char* font) -> MVObjectText& {
+        auto& text = Add<MVObjectText>("Текст");
+        text.font.face = font;
+        text.GetText().constant.SetText("Текст");
+        return text;
+    };
+    struct {
+        const char* name;
+        std::function<void()> add;
+        File withFilms, without;
+        const char* problem = "";  // without films
+    } const cases[] = {
+        {"shape", [&] { AddSquare(); }, File::None, File::None},
+        {"erased shape", [&] { AddSquare().AddEraserPoint({}, 20); }, File::Picture, File::Picture},
+        {"sepia", [&] { AddEffect(AddSquare(), EffectSepia, true); }, File::None, File::None},
+        {"tint", [&] { AddEffect(AddSquare(), EffectTint); }, File::Picture, File::Picture},
+        {"keyed tint", [&] { AddEffect(AddSquare(), EffectTint, true); }, File::Video, File::None,
+         "Эффект Окрашивание не поддерживается HTML5 и был отклонен."},
+        {"echo", [&] { AddEffect(AddSquare(), EffectEcho); }, File::None, File::None},
+        {"photo", [&] { AddPhoto(); }, File::Picture, File::Picture},
+        {"text", [&] { addText("Arial"); }, File::None, File::None},
+        {"rare font", [&] { addText("DejaVu Serif"); }, File::Picture, File::Picture},
+        {"keyed text in a rare font", [&] { addText("DejaVu Serif").GetText().AddKeyAtTime(1000); }, File::Video,
+         File::None,
+         "Текстовый объект имеет анимированные параметры и не может быть кэширован как изображение. Шрифт изменен на "
+         "'Arial', чтобы убедиться, что он поддерживается HTML5."},
+        {"typewriter",
+         [&] {
+             MVObjectText& text = addText("Arial");
+             text.animationMode = MVTextAnimation::Typewriter;
+             text.GetTextAnimParam(MVPropertyId::TextAnimation).SetKeyAtTime(0, 0);
+             text.GetTextAnimParam(MVPropertyId::TextAnimation).SetKeyAtTime(1, 1000);
+         },
+         File::Video, File::None, "Анимация символов не поддерживается HTML5 и была отклонена."},
+        {"blended", [&] { AddSquare().blendMode = 3; }, File::FullScreenVideo, File::None,
+         "Режим смешивания не поддерживается HTML5 и был проигнорирован"},
+    };
+    for (const auto& [name, add, withFilms, without, problem] : cases) {
+        scene.RemoveChildren();
+        add();
+        for (const bool saveVideo : {true, false}) {
+            settings.saveVideo = saveVideo;
+            const MVHtml5Scene converted = ConvertCompositionForHtml5(scene, settings);
+            ASSERT_EQ(converted.compositions[0].objects.size(), 1u) << name;
+            EXPECT_EQ(converted.compositions[0].objects[0].file, saveVideo ? withFilms : without) << name;
+            const std::string told = converted.problems.empty() ? "" : converted.problems[0].message;
+            EXPECT_EQ(told, saveVideo ? "" : problem) << name;
+        }
+    }
+}
+
+TEST_F(Html5Test, FullScreenIntervals) {
+    const auto add = [](MVSourceComposition& to, int64_t origin, int64_t inPoint, int64_t duration) {
+        auto& shape = to.AppendChild(std::make_unique<MVObjectShape>(""));
+        shape.origin = origin;
+        shape.inPoint = inPoint;
+        shape.duration = duration;
+        shape.blendMode = 1;
+    };
+    MVSourceComposition inner("Внутри", {16, 9}, 4000);
+    add(inner, 500, 0, 1000);
+    add(inner, 3500, 0, 1000);  // longer than it is shown
+    auto& nested = scene.AppendChild(std::make_unique<MVObjectComposition>(&inner));
+    nested.origin = 5000;
+    add(scene, -500, 0, 1000);
+    add(scene, 200, 300, 1500);  // touches the one before
+    add(scene, 9500, 0, 5000);
+    add(scene, 10'000, 0, 1000);  // never seen
+    EXPECT_THAT(CollectFullScreenIntervals(scene),
+                ElementsAre(MVHtml5Interval{0, 2000}, MVHtml5Interval{5500, 6500}, MVHtml5Interval{8500, 9000},
+                            MVHtml5Interval{9500, 10'000}));
+}
+
+// A composition that is shown twice has two sets of files, each in its own size and time.
+TEST_F(Html5Test, NestedCompositions) {
+    auto& inner =
+        *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Внутри", LAspectRatio{1, 1}, 4000));
+    auto& parent = inner.AppendChild(std::make_unique<MVObjectNull>("Родитель"));
+    auto& shape = inner.AppendChild(std::make_unique<MVObjectShape>("Форма"));
+    shape.GetVertexPath().SetRectangle(0, 0, 0.5, 0.5);
+    shape.origin = 300;
+    shape.GetTransform().LinkParent(&parent.GetTransform());
+    parent.GetTransform().GetRotation().SetKeyAtTime(90, 100);
+    for (const double speed : {1.0, 2.0}) {
+        auto& nested = scene.AppendChild(std::make_unique<MVObjectComposition>(&inner));
+        nested.origin = 9000;
+        nested.ChangeSpeed(speed);
+    }
+    EXPECT_EQ(Evaluate("objects.map(o => [o.composition, o.start, o.stop, o.inpoint])"),
+              "[[2,9000,10000,0],[1,9000,10000,0]]");
+    // The parent turns by the time of its child.
+    const std::string keys =
+        "project.compositions.slice(1).map(({objects}) => objects.map(o => [o.type, "
+        "objects.findIndex(({id}) => id === o.transform.parent), "
+        "o.transform.rotation[0].time]))";
+    EXPECT_EQ(Evaluate(keys), "[[[1003,1,0],[1006,-1,400]],[[1003,1,0],[1006,-1,200]]]");
+}
+
+TEST_F(Html5Test, FilesOfAPage) {
+    settings.saveVideo = true;
+    settings.loopCount = 2;
+    AddPhoto();
+    AddPhoto(true);
+    AddTone();
+    Add<MVObjectImage>(MVImageSource("/missing.png", LImageFormat(PixelBGRA32, 10, 10))).SetName("Пропало");
+    MVObjectShape& shape = AddSquare();
+    AddEffect(shape, EffectTint, true);
+    shape.duration = 1000;
+    MVObjectShape& blended = AddSquare();
+    blended.blendMode = 1;
+    blended.duration = 500;
+    MVHtml5ExportJob job(project, cache, settings, folder);
+    ASSERT_EQ(ExportHtml5(task, job), LResult::Done);
+    std::vector<std::string> names;
+    for (LDirectoryIterator file(folder); file.Next();) names.push_back(PathExtension(file.Name()));
+    std::ranges::sort(names);
+    EXPECT_THAT(names, ElementsAre(".html", ".jpg", ".js", ".js", ".mp3", ".mp4", ".mp4", ".png"));
+    ASSERT_EQ(job.problems.size(), 1u);
+    EXPECT_EQ(job.problems[0].object, "Пропало");
+    EXPECT_TRUE(job.problems[0].isSkipped);
+}
+
+// Nothing is left of a page that isn't complete.
+TEST_F(Html5Test, StoppedAndFailed) {
+    settings.saveVideo = true;
+    AddPhoto();
+    AddTone();
+    MVObjectShape& shape = AddSquare();
+    AddEffect(shape, EffectTint, true);
+    shape.duration = 200;
+    LResult result = LResult::Cancelled;
+    int stops = 0;
+    for (int questions = 0; result == LResult::Cancelled; questions += 1 + questions / 4, ++stops) {
+        MVHtml5ExportJob job(project, cache, settings, folder);
+        StoppedTask stopped(questions);
+        result = ExportHtml5(stopped, job);
+        EXPECT_EQ(FileExists(folder), result == LResult::Done) << questions;
+    }
+    EXPECT_EQ(result, LResult::Done);
+    EXPECT_GT(stops, 5);
+
+    MVHtml5ExportJob again(project, cache, settings, folder);
+    EXPECT_EQ(ExportHtml5(task, again), LResult::Failed);
+    EXPECT_TRUE(FileExists(folder)) << "that of somebody else";
+    for (const size_t room : {100, 1000, 5000, 10'000}) {
+        const FullDisk full(room);
+        MVHtml5ExportJob job(project, cache, settings, folder + "2");
+        EXPECT_EQ(ExportHtml5(task, job), LResult::Failed) << room;
+        EXPECT_FALSE(FileExists(job.folder)) << room;
+    }
 }

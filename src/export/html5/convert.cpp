@@ -25,44 +25,44 @@ constexpr const char* kWebSafeFonts[] = {
     "helvetica", "impact",      "palatino",      "times new roman", "trebuchet ms", "verdana",
 };
 
-bool isWebSafe(const std::string& font) {
+bool IsWebSafe(const std::string& font) {
     return std::ranges::any_of(kWebSafeFonts, [&](const char* safe) { return EqualNoCase(font, safe); });
 }
 
-bool isDrawnByPage(const MVEffect& effect) {
+bool IsDrawnByPage(const MVEffect& effect) {
     return effect.effectId == EffectBlackWhite || effect.effectId == EffectSepia || effect.effectId == EffectNegative;
 }
 
 // It changes the picture, and only we can do it.
-bool needsUs(const MVEffect& effect) {
-    return effect.enabled && !isDrawnByPage(effect) && !IsAudioEffectId(effect.effectId);
+bool NeedsUs(const MVEffect& effect) {
+    return effect.enabled && !IsDrawnByPage(effect) && !IsAudioEffectId(effect.effectId);
 }
 
 template <class Test>
-void removeEffects(MVEffectList& effects, Test test) {
+void RemoveEffects(MVEffectList& effects, Test test) {
     for (size_t i = effects.GetChildren().size(); i-- > 0;) {
         if (test(effects.Effects()[static_cast<ptrdiff_t>(i)]))
             effects.TakeChild(effects.Effects()[static_cast<ptrdiff_t>(i)]);
     }
 }
 
-void removeTransform(MVObject& object) {
+void RemoveTransform(MVObject& object) {
     MVTransform& transform = object.GetTransform();
     transform.LinkParent(nullptr);
     transform.CopyChildren(MVTransform(), MVCopy::New);
 }
 
 // Apart from its place, opacity, masks and effects.
-bool isContentAnimated(const MVObject& object) {
+bool IsContentAnimated(const MVObject& object) {
     if (object.Type() == MVNodeType::VideoObject) return true;
     const auto copy = CloneNode(object, MVCopy::Exact);
-    removeTransform(*copy);
+    RemoveTransform(*copy);
     copy->GetMasks().RemoveChildren();
     copy->GetEffects().RemoveChildren();
     return !LooksAlwaysTheSame(*copy);
 }
 
-bool needsFullScreen(const MVObject& object) {
+bool NeedsFullScreen(const MVObject& object) {
     if (object.blendMode != 0) return true;
     return std::ranges::any_of(object.GetEffects().Effects(), [&](const MVEffect& effect) {
         const bool dependsOnPlace =
@@ -84,23 +84,23 @@ struct View {
     }
 };
 
-void collectIntervals(const MVSourceComposition& composition, const View& view, std::vector<MVHtml5Interval>& intervals,
+void CollectIntervals(const MVSourceComposition& composition, const View& view, std::vector<MVHtml5Interval>& intervals,
                       size_t& compositions) {
     if (++compositions > kMostCompositions) return;
     for (const MVObject& object : composition.Objects()) {
         const MVHtml5Interval seen = view.Show(object);
         if (seen.start >= seen.end || !composition.IsObjectVisible(object)) continue;
-        if (needsFullScreen(object)) {
+        if (NeedsFullScreen(object)) {
             intervals.push_back(seen);
         } else if (const auto* const nested = As<MVObjectComposition>(&object); nested && nested->GetSource()) {
-            collectIntervals(*nested->GetSource(), {view.offset + object.origin, seen.start, seen.end}, intervals,
+            CollectIntervals(*nested->GetSource(), {view.offset + object.origin, seen.start, seen.end}, intervals,
                              compositions);
         }
     }
 }
 
 // The largest scale at which the object is ever seen within its composition.
-double getLargestScale(const MVObject& object) {
+double GetLargestScale(const MVObject& object) {
     std::vector<double> times = {0};
     for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
         for (const double time : t->GetScale().CopyKeyTimes()) times.push_back(time);
@@ -118,7 +118,7 @@ double getLargestScale(const MVObject& object) {
 }
 
 // Feather and expansion follow the size in which the object is seen: from parts of it to pixels of the canvas.
-void convertMaskFeathersToPixels(MVObject& object, double pixelsPerUnit) {
+void ConvertMaskFeathersToPixels(MVObject& object, double pixelsPerUnit) {
     const MVTransform& transform = object.GetTransform();
     for (MVMask& mask : object.GetMasks().Masks()) {
         const auto convert = [&](MVNumberParameter& parameter, auto toPixels) {
@@ -213,7 +213,7 @@ int Converter::ConvertComposition(const MVSourceComposition& composition, View v
 }
 
 void Converter::ConvertObject(const MVObject& object, const View& view, const MVHtml5Interval& seen, bool isAudible) {
-    const double scale = getLargestScale(object);
+    const double scale = GetLargestScale(object);
     if (!(scale > 0)) {  // it is never seen
         if (isAudible) AddSound(object, view, seen);
         return;
@@ -250,7 +250,7 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
         DrawByPage(*result.object);
     }
     for (MVMask& mask : result.object->GetMasks().Masks()) mask.GetVertexPath().ConvertFlatLayout();
-    convertMaskFeathersToPixels(*result.object, view.pixelsPerUnit);
+    ConvertMaskFeathersToPixels(*result.object, view.pixelsPerUnit);
     view.target->objects.push_back(std::move(result));
 }
 
@@ -259,11 +259,11 @@ MVHtml5Object::File Converter::ChooseFile(const MVObject& object) const {
     const auto* const text = As<MVObjectText>(&object);
     const bool isErased = !object.erasedDiscs.empty() && object.Type() != MVNodeType::CompositionObject;
     const bool isRendered = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject ||
-                            isErased || std::ranges::any_of(effects, needsUs) ||
+                            isErased || std::ranges::any_of(effects, NeedsUs) ||
                             (text && (text->animationMode != MVTextAnimation::None || HasUnsafeFont(*text)));
     if (!isRendered) return MVHtml5Object::None;
-    const bool isMoving = isContentAnimated(object) || std::ranges::any_of(effects, [](const MVEffect& effect) {
-                              return needsUs(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
+    const bool isMoving = IsContentAnimated(object) || std::ranges::any_of(effects, [](const MVEffect& effect) {
+                              return NeedsUs(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
                           });
     return isMoving ? MVHtml5Object::Video : MVHtml5Object::Picture;
 }
@@ -272,7 +272,7 @@ bool Converter::HasUnsafeFont(const MVObjectText& text) const {
     if (!settings_.cacheUnsafeFonts) return false;
     const auto isUnsafe = [&](const MVString& string) {
         return std::ranges::any_of(ListTextRuns(string, text.font),
-                                   [](const MVTextRun& run) { return !isWebSafe(run.font.Native().spec().family); });
+                                   [](const MVTextRun& run) { return !IsWebSafe(run.font.Native().spec().family); });
     };
     const MVTextParameter& strings = text.GetText();
     return strings.HasKeys() ? std::ranges::any_of(strings.Keys(), [&](const auto& key) { return isUnsafe(key.value); })
@@ -281,11 +281,11 @@ bool Converter::HasUnsafeFont(const MVObjectText& text) const {
 
 void Converter::RejectEffects(MVObject& object) {
     for (const MVEffect& effect : object.GetEffects().Effects()) {
-        if (!needsUs(effect)) continue;
+        if (!NeedsUs(effect)) continue;
         const char* const name = effect.effectId == EffectColorAdjust ? "Яркость" : GetEffectName(effect.effectId);
         Report(object, FormatString("Эффект %s не поддерживается HTML5 и был отклонен.", name));
     }
-    removeEffects(object.GetEffects(), needsUs);
+    RemoveEffects(object.GetEffects(), NeedsUs);
 }
 
 // What a browser can't do of a shape or a text is given up.
@@ -340,16 +340,16 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
 // The page moves and fades the file. Everything else is in there, but for what changes over time in a picture.
 void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     auto content = CloneNode(*result.object, MVCopy::Exact);
-    removeTransform(*content);
+    RemoveTransform(*content);
     content->origin = content->inPoint = content->blendMode = 0;
     content->flags = 0;
     content->duration = kFarthestTime;
     const bool isPicture = result.file == MVHtml5Object::Picture;
     const auto isLive = [&](const MVEffect& effect) {
-        return isPicture && effect.enabled && isDrawnByPage(effect) && HasKeysBelow(effect);
+        return isPicture && effect.enabled && IsDrawnByPage(effect) && HasKeysBelow(effect);
     };
-    removeEffects(content->GetEffects(), isLive);
-    removeEffects(result.object->GetEffects(), std::not_fn(isLive));
+    RemoveEffects(content->GetEffects(), isLive);
+    RemoveEffects(result.object->GetEffects(), std::not_fn(isLive));
     const bool hasLiveMasks = isPicture && result.object->GetMasks().HasAnimation();
     (hasLiveMasks ? *content : *result.object).GetMasks().RemoveChildren();
 
@@ -376,7 +376,7 @@ void Converter::AddFullScreenVideos(MVHtml5Composition& target) {
     for (const MVHtml5Interval& interval : fullScreen_) {
         MVHtml5Object result = MakeObject(MVNodeType::VideoObject);
         result.object = std::make_unique<MVObjectNull>("");
-        removeTransform(*result.object);
+        RemoveTransform(*result.object);
         result.file = MVHtml5Object::FullScreenVideo;
         result.start = interval.start;
         result.duration = interval.end - interval.start;
@@ -410,7 +410,7 @@ MVHtml5Scene ConvertCompositionForHtml5(const MVSourceComposition& composition, 
 std::vector<MVHtml5Interval> CollectFullScreenIntervals(const MVSourceComposition& composition) {
     std::vector<MVHtml5Interval> all, merged;
     size_t compositions = 0;
-    collectIntervals(composition, {.end = composition.duration}, all, compositions);
+    CollectIntervals(composition, {.end = composition.duration}, all, compositions);
     std::ranges::sort(all, {}, &MVHtml5Interval::start);
     for (const MVHtml5Interval& interval : all) {
         if (merged.empty() || interval.start > merged.back().end) {

@@ -10,39 +10,39 @@
 namespace {
 
 // One number that isn't any would stop the whole script.
-double finite(double value) { return std::isfinite(value) ? value : 0; }
+double Finite(double value) { return std::isfinite(value) ? value : 0; }
 
-std::string joinNumbers(std::initializer_list<double> numbers) {
+std::string JoinNumbers(std::initializer_list<double> numbers) {
     std::string text;
-    for (const double number : numbers) AppendFormat(text, text.empty() ? "%lf" : ", %lf", finite(number));
+    for (const double number : numbers) AppendFormat(text, text.empty() ? "%lf" : ", %lf", Finite(number));
     return text;
 }
 
-std::string formatValue(double value) { return joinNumbers({value}); }
-std::string formatValue(MVPoint value) { return joinNumbers({value.x, value.y}); }
-std::string formatValue(const MVColor& value) { return joinNumbers({value.red, value.green, value.blue}); }
+std::string FormatValue(double value) { return JoinNumbers({value}); }
+std::string FormatValue(MVPoint value) { return JoinNumbers({value.x, value.y}); }
+std::string FormatValue(const MVColor& value) { return JoinNumbers({value.red, value.green, value.blue}); }
 
-bool isZero(double value) { return IsNearZero(value); }
-bool isZero(MVPoint value) { return IsNearZero(value.x) && IsNearZero(value.y); }
-bool isZero(const MVColor& value) { return IsNearZero(value.red) && IsNearZero(value.green) && IsNearZero(value.blue); }
+bool IsZero(double value) { return IsNearZero(value); }
+bool IsZero(MVPoint value) { return IsNearZero(value.x) && IsNearZero(value.y); }
+bool IsZero(const MVColor& value) { return IsNearZero(value.red) && IsNearZero(value.green) && IsNearZero(value.blue); }
 
-std::string formatColor(const MVColor& color) {
+std::string FormatColor(const MVColor& color) {
     const LGuiColor rounded = color.ToGuiColor();
     return FormatString("rgba(%d, %d, %d, 255)", rounded.red, rounded.green, rounded.blue);
 }
 
-std::string formatGradient(const MVGradient& gradient) {
+std::string FormatGradient(const MVGradient& gradient) {
     std::string text =
         FormatString("type: %i, from: [ %.2f, %.2f ], to: [ %.2f, %.2f ], stops : [", gradient.type,
-                     finite(gradient.fromX), finite(gradient.fromY), finite(gradient.toX), finite(gradient.toY));
+                     Finite(gradient.fromX), Finite(gradient.fromY), Finite(gradient.toX), Finite(gradient.toY));
     for (const MVGradientStopColor& stop : gradient.stops) {
-        AppendFormat(text, " { position: %.2f, color: '%s' },", finite(stop.position), formatColor(stop.color));
+        AppendFormat(text, " { position: %.2f, color: '%s' },", Finite(stop.position), FormatColor(stop.color));
     }
     return text + " ],";
 }
 
 // A text between single quotes.
-std::string quoteForScript(std::string_view text) {
+std::string QuoteForScript(std::string_view text) {
     std::string quoted = "'";
     for (const char c : FormatString("%J", text)) {
         if (c == '\'') {
@@ -57,7 +57,7 @@ std::string quoteForScript(std::string_view text) {
 }
 
 // The family as a CSS string, whatever it is called.
-std::string formatCssFont(const LGuiFont& font) {
+std::string FormatCssFont(const LGuiFont& font) {
     const platform::FontSpec& spec = font.Native().spec();
     std::string family;
     for (const char c : spec.family) {
@@ -83,7 +83,7 @@ private:
     }
 
     // The keys of the object that is being written count from its origin; those of the page don't.
-    double PageTime(double time) const { return finite(time + origin_); }
+    double PageTime(double time) const { return Finite(time + origin_); }
     template <class T>
     std::string FormatKeys(const MVKeyedValue<T>& keyed) const;
     std::string FormatRuns(const MVObjectText& text, const MVString& string, double time) const;
@@ -121,11 +121,11 @@ void DataWriter::WriteComposition(size_t index) {
     const MVSourceComposition& source = *composition.source;
     Line("   {");
     Line("      id: '%d',", index);
-    Line("      aspect: %lf,", finite(source.GetAspect()));
+    Line("      aspect: %lf,", Finite(source.GetAspect()));
     if (source.background == MVSourceComposition::Solid) {
-        Line("      color: '%s',", formatColor(source.backgroundColor));
+        Line("      color: '%s',", FormatColor(source.backgroundColor));
     } else if (source.background == MVSourceComposition::Gradient) {
-        Line("      gradient: { %s      },", formatGradient(source.backgroundGradient));
+        Line("      gradient: { %s      },", FormatGradient(source.backgroundGradient));
     }
     Line("      duration: %d,", composition.duration);
     Line("      objects : [");
@@ -163,7 +163,7 @@ void DataWriter::WriteObject(const MVHtml5Object& object) {
         if (object.type == MVNodeType::TextObject) WriteText(static_cast<const MVObjectText&>(*object.object));
         if (const auto& matrix = object.toUnits) {
             Line("         sourceMatrix: [%s],",
-                 joinNumbers({matrix->m00, matrix->m01, matrix->m10, matrix->m11, matrix->m30, matrix->m31}));
+                 JoinNumbers({matrix->m00, matrix->m01, matrix->m10, matrix->m11, matrix->m30, matrix->m31}));
         }
         WriteEffects(object.object->GetEffects());
         WriteMasks(object.object->GetMasks());
@@ -189,16 +189,16 @@ template <class T>
 std::string DataWriter::FormatKeys(const MVKeyedValue<T>& keyed) const {
     std::string text = "[ ";
     const auto addHandle = [&](const char* name, const MVControlPoint<T>& handle) {
-        if (IsNearZero(handle.time) && isZero(handle.value)) return;
-        AppendFormat(text, "%s: { time: %lf, value: [ %s] }, ", name, finite(handle.time), formatValue(handle.value));
+        if (IsNearZero(handle.time) && IsZero(handle.value)) return;
+        AppendFormat(text, "%s: { time: %lf, value: [ %s] }, ", name, Finite(handle.time), FormatValue(handle.value));
     };
     for (const auto& key : keyed.Keys()) {
-        AppendFormat(text, "{ time:%lf, value:[ %s], ", PageTime(key.time), formatValue(key.value));
+        AppendFormat(text, "{ time:%lf, value:[ %s], ", PageTime(key.time), FormatValue(key.value));
         addHandle("cp1", key.previous);
         addHandle("cp2", key.next);
         text += "}, ";
     }
-    if (!keyed.HasKeys()) AppendFormat(text, "{ time:0, value: [ %s] }", formatValue(keyed.constant));
+    if (!keyed.HasKeys()) AppendFormat(text, "{ time:0, value: [ %s] }", FormatValue(keyed.constant));
     return text + " ]";
 }
 
@@ -210,10 +210,10 @@ void DataWriter::WriteShape(const MVObjectShape& shape) {
         std::string text;
         for (const auto& key : shape.GetGradient().Keys()) {
             AppendFormat(text, "{ time: %d, value: {%s },},", RoundToInteger(PageTime(key.time)),
-                         formatGradient(key.value));
+                         FormatGradient(key.value));
         }
         if (text.empty())
-            text = FormatString("{ time: 0, value: {%s },},", formatGradient(shape.GetGradient().constant));
+            text = FormatString("{ time: 0, value: {%s },},", FormatGradient(shape.GetGradient().constant));
         Line("            gradient: [%s],", text);
     }
     Line("            strokeColor: %s,", FormatKeys(shape.GetStrokeColor()));
@@ -269,8 +269,8 @@ std::string DataWriter::FormatRuns(const MVObjectText& text, const MVString& str
     int underline = -1;
     for (const MVTextRun& run : ListTextRuns(string, text.font)) {
         AppendFormat(runs, "{ subtext: '%U'", run.text);
-        if (std::string css = formatCssFont(run.font); css != font) {
-            AppendFormat(runs, ", font: %s", quoteForScript(css));
+        if (std::string css = FormatCssFont(run.font); css != font) {
+            AppendFormat(runs, ", font: %s", QuoteForScript(css));
             font = std::move(css);
         }
         if (const bool isUnderlined = run.font.Native().spec().underline; isUnderlined != underline) {
@@ -291,7 +291,7 @@ void DataWriter::WriteText(const MVObjectText& text) {
     if (strings.empty()) strings = FormatRuns(text, text.GetText().constant, 0);
     Line("         text: {");
     Line("            strings: [%s],", strings);
-    Line("            font: %s,", quoteForScript(formatCssFont(font)));
+    Line("            font: %s,", QuoteForScript(FormatCssFont(font)));
     Line("            lineHeight: %d,", font.GetPixelSize());
     Line("            underline: %lf,", 0.0);
     Line("            alignment: '%s',", alignment < std::size(kAlignments) ? kAlignments[alignment] : "");

@@ -29,7 +29,7 @@ struct Place {
 };
 
 // Sides are whole pixels, in multiples of `step`.
-std::optional<Place> placeInFile(const MVObject& object, double time, const MVRectangle& bounds, double pixelsPerUnit,
+std::optional<Place> PlaceInFile(const MVObject& object, double time, const MVRectangle& bounds, double pixelsPerUnit,
                                  LSize most, int step) {
     if (!(bounds.Width() > 0) && !(bounds.Height() > 0)) return std::nullopt;
     const MVMatrix scale = {.m00 = pixelsPerUnit, .m11 = pixelsPerUnit};
@@ -52,12 +52,12 @@ std::optional<Place> placeInFile(const MVObject& object, double time, const MVRe
 }
 
 // In the middle, as large as it fits.
-Place placeOnCanvas(const MVSourceComposition& composition, LSize canvas) {
+Place PlaceOnCanvas(const MVSourceComposition& composition, LSize canvas) {
     const double pixels = std::min(canvas.width / composition.GetAspect(), 1.0 * canvas.height);
     return {canvas, {.m00 = pixels, .m11 = pixels, .m30 = canvas.width / 2.0, .m31 = canvas.height / 2.0}};
 }
 
-bool isOpaque(const LImageBuffer& image) {
+bool IsOpaque(const LImageBuffer& image) {
     for (int y = 0; y < image.GetHeight(); ++y) {
         const auto* const row = image.Row<uint32_t>(y);
         if (std::any_of(row, row + image.GetWidth(), [](uint32_t pixel) { return pixel >> 24 != 255; })) return false;
@@ -66,7 +66,7 @@ bool isOpaque(const LImageBuffer& image) {
 }
 
 // Straight colours in the upper half, their alpha as grey in the lower one.
-void stackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
+void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
     ParallelRows(picture.GetHeight(), [&](int first, int last) {
         for (int y = first; y < last; ++y) {
             const auto* const from = picture.Row<uint32_t>(y);
@@ -118,7 +118,7 @@ private:
         picture_.Unpremultiply();
         if (!frame.image.Create(format_)) return false;
         if (!isStacked_) return frame.image.CopyPixels(picture_);
-        stackAlphaBelowColor(picture_, frame.image);
+        StackAlphaBelowColor(picture_, frame.image);
         return true;
     }
 
@@ -144,6 +144,7 @@ public:
     LResult Make(LTaskContext& task, MVHtml5Object& object);
 
 private:
+    bool HasSource(const MVHtml5Object& object);
     LResult MakePicture(LTaskContext& task, MVHtml5Object& object);
     LResult MakeVideo(LTaskContext& task, MVHtml5Object& object);
     LResult MakeFullScreenVideo(LTaskContext& task, MVHtml5Object& object);
@@ -169,12 +170,24 @@ LResult MediaMaker::MakeBackground(LTaskContext& task) {
     MVSourceComposition background("", exported.aspect);
     background.background = exported.background;
     background.backgroundImage = exported.backgroundImage;
-    return SavePicture(task, background, placeOnCanvas(exported, settings_.canvas),
+    return SavePicture(task, background, PlaceOnCanvas(exported, settings_.canvas),
                        [&](const LImageBuffer&) { return JoinPath(folder_, "0.png"); });
+}
+
+// False, and the user will know, when the file that the object shows or plays is gone.
+bool MediaMaker::HasSource(const MVHtml5Object& object) {
+    const MVObject* const shown = object.sound     ? object.sound.get()
+                                  : object.content ? &object.content->Objects().front()
+                                                   : nullptr;
+    const auto* const source = shown ? As<MVMediaSource>(shown->GetSource()) : nullptr;
+    if (!source || FileExists(source->path)) return true;
+    scene_.problems.push_back({shown->GetName(), shown->Type(), true, "Файл не найден:\n" + source->path});
+    return false;
 }
 
 LResult MediaMaker::Make(LTaskContext& task, MVHtml5Object& object) {
     if (task.ShouldStop()) return LResult::Cancelled;
+    if (!HasSource(object)) return LResult::Done;
     switch (object.file) {
         case MVHtml5Object::Picture: return MakePicture(task, object);
         case MVHtml5Object::Video: return MakeVideo(task, object);
@@ -193,11 +206,11 @@ LResult MediaMaker::MakePicture(LTaskContext& task, MVHtml5Object& object) {
         toUnits.SetImageSourceMatrix(size);
         pixelsPerUnit = std::min(pixelsPerUnit, 1 / toUnits.m00);
     }
-    const auto place = placeInFile(shown, 0, shown.GetExtent(), pixelsPerUnit, kLargestPicture, 1);
+    const auto place = PlaceInFile(shown, 0, shown.GetExtent(), pixelsPerUnit, kLargestPicture, 1);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.Inverse();
     return SavePicture(task, *object.content, *place, [&](const LImageBuffer& picture) {
-        return NameFile(object, isOpaque(picture) ? ".jpg" : ".png");
+        return NameFile(object, IsOpaque(picture) ? ".jpg" : ".png");
     });
 }
 
@@ -219,7 +232,7 @@ LResult MediaMaker::MakeVideo(LTaskContext& task, MVHtml5Object& object) {
                             std::ranges::any_of(shown.GetEffects().Effects(), isOn);
     const LSize most = {kLargestVideo.width, kLargestVideo.height / (object.isAlphaStacked ? 2 : 1)};
     const auto place =
-        placeInFile(shown, static_cast<double>(object.contentStart), shown.GetExtent(), object.pixelsPerUnit, most, 2);
+        PlaceInFile(shown, static_cast<double>(object.contentStart), shown.GetExtent(), object.pixelsPerUnit, most, 2);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.Inverse();
     return Encode(task,
@@ -232,7 +245,7 @@ LResult MediaMaker::MakeFullScreenVideo(LTaskContext& task, MVHtml5Object& objec
     const MVSourceComposition& composition = *scene_.compositions[0].source;
     object.isAlphaStacked = composition.background == MVSourceComposition::None;
     const LSize canvas = settings_.canvas;
-    const Place place = placeOnCanvas(composition, {(canvas.width + 1) / 2 * 2, (canvas.height + 1) / 2 * 2});
+    const Place place = PlaceOnCanvas(composition, {(canvas.width + 1) / 2 * 2, (canvas.height + 1) / 2 * 2});
     return Encode(
         task, MakeCounted<HTML5Film>(render_, composition, place, object.isAlphaStacked, object.start, object.duration),
         object, "Сохранение полноэкранного видео");

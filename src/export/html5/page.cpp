@@ -16,7 +16,7 @@ struct Features {
     bool shapes = false;  // also of masks
 };
 
-Features collectFeatures(const MVHtml5Scene& scene) {
+Features CollectFeatures(const MVHtml5Scene& scene) {
     const auto isOn = [](const auto& node) { return node.enabled; };
     Features features;
     for (const MVHtml5Composition& composition : scene.compositions) {
@@ -48,11 +48,11 @@ constexpr struct {
     {"player"},
 };
 
-bool writeFile(const std::string& folder, const char* name, std::string_view text) {
+bool WriteFile(const std::string& folder, const char* name, std::string_view text) {
     return WriteWholeFile(JoinPath(folder, name), text, -1, false);
 }
 
-std::string writeIndex(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, bool startsWithIntro) {
+std::string WriteIndex(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, bool startsWithIntro) {
     std::string page;
     const auto line = [&](std::string_view format, const auto&... args) {
         AppendFormat(page, format, args...);
@@ -95,7 +95,7 @@ std::string writeIndex(const MVHtml5Scene& scene, const MVHtml5ExportSettings& s
 }
 
 // Empty: a file is missing.
-std::string joinPlayer(const Features& features) {
+std::string JoinPlayer(const Features& features) {
     std::string script;
     for (const auto& [name, feature] : kPlayerFiles) {
         if (feature && !(features.*feature)) continue;
@@ -109,9 +109,9 @@ std::string joinPlayer(const Features& features) {
 }  // namespace
 
 bool WriteHtml5Page(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, const std::string& folder) {
-    const Features features = collectFeatures(scene);
-    const std::string player = joinPlayer(features);
-    return !player.empty() && writeFile(folder, "data.js", WriteHtml5DataScript(scene, settings)) &&
-           writeFile(folder, "script.js", player) &&
-           writeFile(folder, "index.html", writeIndex(scene, settings, settings.usePressToPlay && features.sound));
+    const Features features = CollectFeatures(scene);
+    const std::string player = JoinPlayer(features);
+    return !player.empty() && WriteFile(folder, "data.js", WriteHtml5DataScript(scene, settings)) &&
+           WriteFile(folder, "script.js", player) &&
+           WriteFile(folder, "index.html", WriteIndex(scene, settings, settings.usePressToPlay && features.sound));
 }
