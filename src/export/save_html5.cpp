@@ -43,7 +43,7 @@ void SaveHtml5(MVEditorSession& session, LWindow& window, const MVExportHost& ho
     if (!host.prepare() || !session.GetScene()) return;
     MVHtml5ExportSettings settings;
     settings.Load();
-    const bool accepted = EditHtml5ExportSettings(&window, settings, session.GetScene()->GetAspect());
+    const bool accepted = ShowHtml5ExportSettings(&window, settings, session.GetScene()->GetAspect());
     if (accepted && session.GetScene() && Export(session, window, settings) == LResult::Cancelled) return;
     IncrementUsageCounter("exphtml5");
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
@@ -62,13 +63,29 @@ bool IsContentAnimated(const MVObject& object) {
     return !LooksAlwaysTheSame(*copy);
 }
 
-bool NeedsFullScreen(const MVObject& object) {
+// Of what has to be rendered: one picture doesn't show all of it.
+bool NeedsVideoForHtml5(const MVObject& object) {
+    return IsContentAnimated(object) || std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
+               return NeedsUs(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
+           });
+}
+
+bool NeedsFullScreenForHtml5(const MVObject& object) {
     if (object.blendMode != 0) return true;
     return std::ranges::any_of(object.GetEffects().Effects(), [&](const MVEffect& effect) {
         const bool dependsOnPlace =
             effect.effectId == EffectPixelate || effect.effectId == EffectBlurSharpen || effect.effectId == EffectTiles;
         return effect.enabled && dependsOnPlace && (HasKeysBelow(effect) || object.GetTransform().IsAnimated());
     });
+}
+
+// What the object shows, with the times at which it shows them. Null: its own are right.
+std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& object) {
+    if (IsSame(object.speed, 1)) return nullptr;
+    auto scaled = CloneNode(*object.GetSource(), MVCopy::Exact);
+    scaled->ScaleSpeed(object.speed);
+    scaled->duration = object.GetFullDuration();
+    return scaled;
 }
 
 // A composition as it is seen by one of the objects that show it, or as the exported one.
@@ -84,17 +101,18 @@ struct View {
     }
 };
 
-void CollectIntervals(const MVSourceComposition& composition, const View& view, std::vector<MVHtml5Interval>& intervals,
-                      size_t& compositions) {
+void CollectIntervalsWithin(const MVSourceComposition& composition, const View& view,
+                            std::vector<MVHtml5Interval>& intervals, size_t& compositions) {
     if (++compositions > kMostCompositions) return;
     for (const MVObject& object : composition.Objects()) {
         const MVHtml5Interval seen = view.Show(object);
         if (seen.start >= seen.end || !composition.IsObjectVisible(object)) continue;
-        if (NeedsFullScreen(object)) {
+        if (NeedsFullScreenForHtml5(object)) {
             intervals.push_back(seen);
         } else if (const auto* const nested = As<MVObjectComposition>(&object); nested && nested->GetSource()) {
-            CollectIntervals(*nested->GetSource(), {view.offset + object.origin, seen.start, seen.end}, intervals,
-                             compositions);
+            const auto scaled = CloneAtSpeed(*nested);
+            CollectIntervalsWithin(scaled ? *scaled : *nested->GetSource(),
+                                   {view.offset + object.origin, seen.start, seen.end}, intervals, compositions);
         }
     }
 }
@@ -153,7 +171,8 @@ private:
     int ConvertComposition(const MVSourceComposition& composition, View view);
     void ConvertObject(const MVObject& object, const View& view, const MVHtml5Interval& seen, bool isAudible);
     MVHtml5Object::File ChooseFile(const MVObject& object) const;
-    bool HasUnsafeFont(const MVObjectText& text) const;
+    bool NeedsRasterForHtml5(const MVObject& object) const;
+    bool IsUnsafeWebFont(const MVObjectText& text) const;
     void RejectEffects(MVObject& object);
     void DrawByPage(MVObject& object);
     void ShowComposition(MVHtml5Object& result, const MVObjectComposition& object, const View& view,
@@ -165,12 +184,14 @@ private:
     int FindOrAddParent(const MVTransform* transform, int64_t origin, MVHtml5Composition& target);
 
     MVHtml5Object MakeObject(MVNodeType type) { return {.id = ++scene_.lastId, .type = type}; }
-    void Report(const MVObject& object, std::string message, bool isSkipped = false) {
-        scene_.problems.push_back({object.GetName(), object.Type(), isSkipped, std::move(message)});
+    void Report(const MVObject& object, const std::string& message, bool isSkipped = false) {
+        if (!reported_.emplace(object.Serial(), message).second) return;  // its composition is shown several times
+        scene_.problems.push_back({object.GetName(), object.Type(), isSkipped, message});
     }
 
     const MVHtml5ExportSettings& settings_;
     MVHtml5Scene scene_;
+    std::set<std::pair<MVSerial, std::string>> reported_;
     std::vector<MVHtml5Interval> fullScreen_;
     std::map<std::tuple<const MVHtml5Composition*, const MVTransform*, int64_t>, int> parents_;  // their ids
 };
@@ -255,20 +276,27 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
 }
 
 MVHtml5Object::File Converter::ChooseFile(const MVObject& object) const {
-    const auto& effects = object.GetEffects().Effects();
-    const auto* const text = As<MVObjectText>(&object);
-    const bool isErased = !object.erasedDiscs.empty() && object.Type() != MVNodeType::CompositionObject;
-    const bool isRendered = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject ||
-                            isErased || std::ranges::any_of(effects, NeedsUs) ||
-                            (text && (text->animationMode != MVTextAnimation::None || HasUnsafeFont(*text)));
-    if (!isRendered) return MVHtml5Object::None;
-    const bool isMoving = IsContentAnimated(object) || std::ranges::any_of(effects, [](const MVEffect& effect) {
-                              return NeedsUs(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
-                          });
-    return isMoving ? MVHtml5Object::Video : MVHtml5Object::Picture;
+    if (!NeedsRasterForHtml5(object)) return MVHtml5Object::None;
+    return NeedsVideoForHtml5(object) ? MVHtml5Object::Video : MVHtml5Object::Picture;
 }
 
-bool Converter::HasUnsafeFont(const MVObjectText& text) const {
+bool Converter::NeedsRasterForHtml5(const MVObject& object) const {
+    if (std::ranges::any_of(object.GetEffects().Effects(), NeedsUs)) return true;
+    switch (object.Type()) {
+        case MVNodeType::ImageObject:
+        case MVNodeType::VideoObject: return true;
+        case MVNodeType::CompositionObject: return false;
+        case MVNodeType::TextObject: {
+            const auto& text = static_cast<const MVObjectText&>(object);
+            if (text.animationMode != MVTextAnimation::None || IsUnsafeWebFont(text)) return true;
+            break;
+        }
+        default: break;
+    }
+    return !object.erasedDiscs.empty();
+}
+
+bool Converter::IsUnsafeWebFont(const MVObjectText& text) const {
     if (!settings_.cacheUnsafeFonts) return false;
     const auto isUnsafe = [&](const MVString& string) {
         return std::ranges::any_of(ListTextRuns(string, text.font),
@@ -300,7 +328,7 @@ void Converter::DrawByPage(MVObject& object) {
         Report(object, "Анимация символов не поддерживается HTML5 и была отклонена.");
         text->animationMode = MVTextAnimation::None;
     }
-    if (HasUnsafeFont(*text)) {
+    if (IsUnsafeWebFont(*text)) {
         Report(
             object,
             "Текстовый объект имеет анимированные параметры и не может быть кэширован как изображение. Шрифт изменен "
@@ -320,12 +348,7 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
                                 const MVHtml5Interval& seen) {
     const MVSourceComposition* composition = object.GetSource();
     if (!composition) return;
-    if (!IsSame(object.speed, 1)) {
-        auto& scaled = scene_.scaled.emplace_back(CloneNode(*composition, MVCopy::Exact));
-        scaled->ScaleSpeed(object.speed);
-        scaled->duration = object.GetFullDuration();
-        composition = scaled.get();
-    }
+    if (auto scaled = CloneAtSpeed(object)) composition = scene_.scaled.emplace_back(std::move(scaled)).get();
     View inner = view;
     inner.offset += object.origin;
     inner.start = seen.start;
@@ -410,7 +433,7 @@ MVHtml5Scene ConvertCompositionForHtml5(const MVSourceComposition& composition, 
 std::vector<MVHtml5Interval> CollectFullScreenIntervals(const MVSourceComposition& composition) {
     std::vector<MVHtml5Interval> all, merged;
     size_t compositions = 0;
-    CollectIntervals(composition, {.end = composition.duration}, all, compositions);
+    CollectIntervalsWithin(composition, {.end = composition.duration}, all, compositions);
     std::ranges::sort(all, {}, &MVHtml5Interval::start);
     for (const MVHtml5Interval& interval : all) {
         if (merged.empty() || interval.start > merged.back().end) {

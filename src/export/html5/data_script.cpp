@@ -86,7 +86,7 @@ private:
     double PageTime(double time) const { return Finite(time + origin_); }
     template <class T>
     std::string FormatKeys(const MVKeyedValue<T>& keyed) const;
-    std::string FormatRuns(const MVObjectText& text, const MVString& string, double time) const;
+    std::string FormatTextRuns(const MVObjectText& text, const MVString& string, double time) const;
 
     void WriteComposition(size_t index);
     void WriteBackgroundObject(int64_t duration);
@@ -94,9 +94,9 @@ private:
     void WriteTransform(const MVHtml5Object& object);
     void WriteShape(const MVObjectShape& shape);
     void WriteText(const MVObjectText& text);
-    void WriteVertices(const MVVertexPath& path);
+    void WriteVertexList(const MVVertexPath& path);
     void WriteEffects(const MVEffectList& effects);
-    void WriteMasks(const MVMaskList& masks);
+    void WriteMaskList(const MVMaskList& masks);
 
     const MVHtml5Scene& scene_;
     std::string text_;
@@ -166,7 +166,7 @@ void DataWriter::WriteObject(const MVHtml5Object& object) {
                  JoinNumbers({matrix->m00, matrix->m01, matrix->m10, matrix->m11, matrix->m30, matrix->m31}));
         }
         WriteEffects(object.object->GetEffects());
-        WriteMasks(object.object->GetMasks());
+        WriteMaskList(object.object->GetMasks());
     }
     Line("      },");
 }
@@ -219,12 +219,12 @@ void DataWriter::WriteShape(const MVObjectShape& shape) {
     Line("            strokeColor: %s,", FormatKeys(shape.GetStrokeColor()));
     Line("            strokeWidth: %s,", FormatKeys(shape.GetStrokeWidth()));
     if (shape.GetVertexPath().openPath) Line("            isOpen: true,");
-    WriteVertices(shape.GetVertexPath());
+    WriteVertexList(shape.GetVertexPath());
     Line("         },");
 }
 
 // Each vertex with the values of its own.
-void DataWriter::WriteVertices(const MVVertexPath& path) {
+void DataWriter::WriteVertexList(const MVVertexPath& path) {
     using Points = MVKeyedValue<MVPoint>;
     struct Record {
         Points before, point, after;
@@ -263,7 +263,7 @@ void DataWriter::WriteVertices(const MVVertexPath& path) {
     Line("            ]");
 }
 
-std::string DataWriter::FormatRuns(const MVObjectText& text, const MVString& string, double time) const {
+std::string DataWriter::FormatTextRuns(const MVObjectText& text, const MVString& string, double time) const {
     std::string runs = FormatString("{ time: %d, text: [ ", RoundToInteger(time));
     std::string font;
     int underline = -1;
@@ -287,8 +287,8 @@ void DataWriter::WriteText(const MVObjectText& text) {
     const auto alignment = static_cast<size_t>(text.alignment);
     const LGuiFont font(text.font);
     std::string strings;
-    for (const auto& key : text.GetText().Keys()) strings += FormatRuns(text, key.value, PageTime(key.time));
-    if (strings.empty()) strings = FormatRuns(text, text.GetText().constant, 0);
+    for (const auto& key : text.GetText().Keys()) strings += FormatTextRuns(text, key.value, PageTime(key.time));
+    if (strings.empty()) strings = FormatTextRuns(text, text.GetText().constant, 0);
     Line("         text: {");
     Line("            strings: [%s],", strings);
     Line("            font: %s,", QuoteForScript(FormatCssFont(font)));
@@ -321,7 +321,7 @@ void DataWriter::WriteEffects(const MVEffectList& effects) {
     Line("         ],");
 }
 
-void DataWriter::WriteMasks(const MVMaskList& masks) {
+void DataWriter::WriteMaskList(const MVMaskList& masks) {
     const auto isOn = [](const MVMask& mask) { return mask.enabled; };
     if (std::ranges::none_of(masks.Masks(), isOn)) return;
     Line("         mask: [");
@@ -331,7 +331,7 @@ void DataWriter::WriteMasks(const MVMaskList& masks) {
         Line("            feather: %s,", FormatKeys(mask.GetFeather()));
         Line("            opacity: %s,", FormatKeys(mask.GetOpacity()));
         Line("            expansion: %s,", FormatKeys(mask.GetExpansion()));
-        WriteVertices(mask.GetVertexPath());
+        WriteVertexList(mask.GetVertexPath());
         Line("         },");
     }
     Line("         ]");

@@ -29,8 +29,8 @@ struct Place {
 };
 
 // Sides are whole pixels, in multiples of `step`.
-std::optional<Place> PlaceInFile(const MVObject& object, double time, const MVRectangle& bounds, double pixelsPerUnit,
-                                 LSize most, int step) {
+std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, const MVRectangle& bounds,
+                                         double pixelsPerUnit, LSize most, int step) {
     if (!(bounds.Width() > 0) && !(bounds.Height() > 0)) return std::nullopt;
     const MVMatrix scale = {.m00 = pixelsPerUnit, .m11 = pixelsPerUnit};
     const int margin = GetEffectMargin(object, time, GetPixelScale(bounds, scale), std::max(most.width, most.height));
@@ -81,10 +81,10 @@ void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
 }
 
 // What a composition shows from a time on, as a film.
-class HTML5Film : public LMediaSource {
+class MVHtml5ExportSource : public LMediaSource {
 public:
-    HTML5Film(MVManagerRender& render, const MVSourceComposition& composition, const Place& place, bool isStacked,
-              int64_t start, int64_t duration)
+    MVHtml5ExportSource(MVManagerRender& render, const MVSourceComposition& composition, const Place& place,
+                        bool isStacked, int64_t start, int64_t duration)
         : render_(render), composition_(composition), place_(place), isStacked_(isStacked), start_(start) {
         format_ =
             LMediaVideoFormat(LImageFormat(PixelBGRA32, place.size.width, place.size.height * (isStacked ? 2 : 1)),
@@ -141,14 +141,14 @@ public:
     }
 
     LResult MakeBackground(LTaskContext& task);
-    LResult Make(LTaskContext& task, MVHtml5Object& object);
+    LResult RenderObjectMedia(LTaskContext& task, MVHtml5Object& object);
 
 private:
     bool HasSource(const MVHtml5Object& object);
-    LResult MakePicture(LTaskContext& task, MVHtml5Object& object);
-    LResult MakeVideo(LTaskContext& task, MVHtml5Object& object);
-    LResult MakeFullScreenVideo(LTaskContext& task, MVHtml5Object& object);
-    LResult MakeSound(LTaskContext& task, MVHtml5Object& object);
+    LResult RenderPicture(LTaskContext& task, MVHtml5Object& object);
+    LResult RenderVideo(LTaskContext& task, MVHtml5Object& object);
+    LResult RenderFullScreenVideo(LTaskContext& task, MVHtml5Object& object);
+    LResult ExportObjectSound(LTaskContext& task, MVHtml5Object& object);
     LResult SavePicture(LTaskContext& task, const MVSourceComposition& composition, const Place& place,
                         const std::function<std::string(const LImageBuffer& picture)>& chooseFile);
     LResult Encode(LTaskContext& task, const LMediaSourceRef& film, MVHtml5Object& object, const std::string& text);
@@ -185,20 +185,20 @@ bool MediaMaker::HasSource(const MVHtml5Object& object) {
     return false;
 }
 
-LResult MediaMaker::Make(LTaskContext& task, MVHtml5Object& object) {
+LResult MediaMaker::RenderObjectMedia(LTaskContext& task, MVHtml5Object& object) {
     if (task.ShouldStop()) return LResult::Cancelled;
     if (!HasSource(object)) return LResult::Done;
     switch (object.file) {
-        case MVHtml5Object::Picture: return MakePicture(task, object);
-        case MVHtml5Object::Video: return MakeVideo(task, object);
-        case MVHtml5Object::FullScreenVideo: return MakeFullScreenVideo(task, object);
-        case MVHtml5Object::Sound: return MakeSound(task, object);
+        case MVHtml5Object::Picture: return RenderPicture(task, object);
+        case MVHtml5Object::Video: return RenderVideo(task, object);
+        case MVHtml5Object::FullScreenVideo: return RenderFullScreenVideo(task, object);
+        case MVHtml5Object::Sound: return ExportObjectSound(task, object);
         case MVHtml5Object::None: break;
     }
     return LResult::Done;
 }
 
-LResult MediaMaker::MakePicture(LTaskContext& task, MVHtml5Object& object) {
+LResult MediaMaker::RenderPicture(LTaskContext& task, MVHtml5Object& object) {
     const MVObject& shown = object.content->Objects().front();
     double pixelsPerUnit = object.pixelsPerUnit;
     if (const LSize size = shown.GetSourceFormat().GetSize(); shown.Type() == MVNodeType::ImageObject) {
@@ -206,7 +206,7 @@ LResult MediaMaker::MakePicture(LTaskContext& task, MVHtml5Object& object) {
         toUnits.SetImageSourceMatrix(size);
         pixelsPerUnit = std::min(pixelsPerUnit, 1 / toUnits.m00);
     }
-    const auto place = PlaceInFile(shown, 0, shown.GetExtent(), pixelsPerUnit, kLargestPicture, 1);
+    const auto place = ComputeRasterBounds(shown, 0, shown.GetExtent(), pixelsPerUnit, kLargestPicture, 1);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.Inverse();
     return SavePicture(task, *object.content, *place, [&](const LImageBuffer& picture) {
@@ -224,31 +224,32 @@ LResult MediaMaker::SavePicture(LTaskContext& task, const MVSourceComposition& c
     return SaveImageFile(picture, chooseFile(picture), settings_.images) ? LResult::Done : LResult::Failed;
 }
 
-LResult MediaMaker::MakeVideo(LTaskContext& task, MVHtml5Object& object) {
+LResult MediaMaker::RenderVideo(LTaskContext& task, MVHtml5Object& object) {
     const MVObject& shown = object.content->Objects().front();
     const auto isOn = [](const auto& node) { return node.enabled; };
     object.isAlphaStacked = shown.Type() != MVNodeType::VideoObject || HasAlpha(shown.GetSourceFormat().GetType()) ||
                             !shown.erasedDiscs.empty() || std::ranges::any_of(shown.GetMasks().Masks(), isOn) ||
                             std::ranges::any_of(shown.GetEffects().Effects(), isOn);
     const LSize most = {kLargestVideo.width, kLargestVideo.height / (object.isAlphaStacked ? 2 : 1)};
-    const auto place =
-        PlaceInFile(shown, static_cast<double>(object.contentStart), shown.GetExtent(), object.pixelsPerUnit, most, 2);
+    const auto place = ComputeRasterBounds(shown, static_cast<double>(object.contentStart), shown.GetExtent(),
+                                           object.pixelsPerUnit, most, 2);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.Inverse();
     return Encode(task,
-                  MakeCounted<HTML5Film>(render_, *object.content, *place, object.isAlphaStacked, object.contentStart,
-                                         object.duration),
+                  MakeCounted<MVHtml5ExportSource>(render_, *object.content, *place, object.isAlphaStacked,
+                                                   object.contentStart, object.duration),
                   object, "Сохранение видео");
 }
 
-LResult MediaMaker::MakeFullScreenVideo(LTaskContext& task, MVHtml5Object& object) {
+LResult MediaMaker::RenderFullScreenVideo(LTaskContext& task, MVHtml5Object& object) {
     const MVSourceComposition& composition = *scene_.compositions[0].source;
     object.isAlphaStacked = composition.background == MVSourceComposition::None;
     const LSize canvas = settings_.canvas;
     const Place place = PlaceOnCanvas(composition, {(canvas.width + 1) / 2 * 2, (canvas.height + 1) / 2 * 2});
-    return Encode(
-        task, MakeCounted<HTML5Film>(render_, composition, place, object.isAlphaStacked, object.start, object.duration),
-        object, "Сохранение полноэкранного видео");
+    return Encode(task,
+                  MakeCounted<MVHtml5ExportSource>(render_, composition, place, object.isAlphaStacked, object.start,
+                                                   object.duration),
+                  object, "Сохранение полноэкранного видео");
 }
 
 LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& film, MVHtml5Object& object,
@@ -262,7 +263,7 @@ LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& film, MVHt
     return EncodePump(task, session, text);
 }
 
-LResult MediaMaker::MakeSound(LTaskContext& task, MVHtml5Object& object) {
+LResult MediaMaker::ExportObjectSound(LTaskContext& task, MVHtml5Object& object) {
     const LSoundSource sound = CreateObjectSoundSource(cache_, *object.sound);
     if (!sound->IsUsable()) return LResult::Done;
     sound->SetPosition(MillisecondsToSamples(object.start, sound->GetSampleRate()));
@@ -295,7 +296,7 @@ LResult MakeHtml5Media(LTaskContext& task, MVHtml5Scene& scene, const MVHtml5Exp
             if (!needsFile(object)) continue;
             const double step = 1.0 / static_cast<double>(count);
             LRangeTaskContext part(task, static_cast<double>(done++) * step, step);
-            const LResult result = maker.Make(part, object);
+            const LResult result = maker.RenderObjectMedia(part, object);
             if (result != LResult::Done) return result;
         }
         // Nothing would be seen or heard of the others.

@@ -16,7 +16,7 @@ struct Features {
     bool shapes = false;  // also of masks
 };
 
-Features CollectFeatures(const MVHtml5Scene& scene) {
+Features CollectHtml5Features(const MVHtml5Scene& scene) {
     const auto isOn = [](const auto& node) { return node.enabled; };
     Features features;
     for (const MVHtml5Composition& composition : scene.compositions) {
@@ -52,7 +52,7 @@ bool WriteFile(const std::string& folder, const char* name, std::string_view tex
     return WriteWholeFile(JoinPath(folder, name), text, -1, false);
 }
 
-std::string WriteIndex(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, bool startsWithIntro) {
+std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, bool startsWithIntro) {
     std::string page;
     const auto line = [&](std::string_view format, const auto&... args) {
         AppendFormat(page, format, args...);
@@ -95,7 +95,7 @@ std::string WriteIndex(const MVHtml5Scene& scene, const MVHtml5ExportSettings& s
 }
 
 // Empty: a file is missing.
-std::string JoinPlayer(const Features& features) {
+std::string WritePlayerScript(const Features& features) {
     std::string script;
     for (const auto& [name, feature] : kPlayerFiles) {
         if (feature && !(features.*feature)) continue;
@@ -109,9 +109,9 @@ std::string JoinPlayer(const Features& features) {
 }  // namespace
 
 bool WriteHtml5Page(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, const std::string& folder) {
-    const Features features = CollectFeatures(scene);
-    const std::string player = JoinPlayer(features);
+    const Features features = CollectHtml5Features(scene);
+    const std::string player = WritePlayerScript(features);
     return !player.empty() && WriteFile(folder, "data.js", WriteHtml5DataScript(scene, settings)) &&
            WriteFile(folder, "script.js", player) &&
-           WriteFile(folder, "index.html", WriteIndex(scene, settings, settings.usePressToPlay && features.sound));
+           WriteFile(folder, "index.html", WriteIndexHtml(scene, settings, settings.usePressToPlay && features.sound));
 }

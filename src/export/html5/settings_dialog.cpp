@@ -54,7 +54,7 @@ private:
         kLoops,
     };
 
-    void FillSizes(LSize selected);
+    void FillCanvasSizeList(LSize selected);
     LSize GetSize() const;
 
     MVHtml5ExportSettings& settings_;
@@ -72,12 +72,12 @@ void LHtml5ExportGeneralPage::Build() {
     CreateStaticText(kLoopsLabel, "Количество повторов композиции (0 неограниченное):", {}, {18, 78, 514, kRow});
     CreateUpDownInput(kLoops, {}, {538, 78, 96, kRow});
     SetControlText(kFolder, settings_.folder);
-    FillSizes(settings_.canvas);
+    FillCanvasSizeList(settings_.canvas);
     SetSpinRange(kLoops, 0, kMostLoops);
     SetSpinValue(kLoops, settings_.loopCount);
 }
 
-void LHtml5ExportGeneralPage::FillSizes(LSize selected) {
+void LHtml5ExportGeneralPage::FillCanvasSizeList(LSize selected) {
     ClearPullDownList(kSize);
     sizes_.clear();
     int found = -1;
@@ -87,7 +87,7 @@ void LHtml5ExportGeneralPage::FillSizes(LSize selected) {
     };
     for (const auto& [preset, name] : kCanvasSizes) {
         const LSize size = FitCanvas(preset, aspect_);
-        if (size == selected) found = static_cast<int>(sizes_.size());
+        if (size.width == selected.width || size.height == selected.height) found = static_cast<int>(sizes_.size());
         add(size, name);
     }
     if (found < 0) {
@@ -109,7 +109,7 @@ void LHtml5ExportGeneralPage::OnCommand(int id, int notifyCode) {
             SetControlText(kFolder, folder);
         }
     } else if (id == kOtherSize) {
-        if (const auto size = RunResolutionDialog(this, GetSize(), true)) FillSizes(*size);
+        if (const auto size = RunResolutionDialog(this, GetSize(), true)) FillCanvasSizeList(*size);
     } else {
         LDialogPage::OnCommand(id, notifyCode);
     }
@@ -241,6 +241,7 @@ void LHtml5ExportReportDialog::Build() {
     CreateOkButton("Открыть предварительный просмотр");
     CreateCancelButton("Закрыть");
     CreateHelpButton();
+    SetDefaultControl(kCommandOK);
     table->AddDialogButtons({.help = true});
     SetLayout(std::move(table));
     CenterOnParent();
@@ -253,7 +254,7 @@ void LHtml5ExportReportDialog::OnCommand(int id, int notifyCode) {
 
 }  // namespace
 
-bool EditHtml5ExportSettings(LWindow* owner, MVHtml5ExportSettings& settings, double aspect) {
+bool ShowHtml5ExportSettings(LWindow* owner, MVHtml5ExportSettings& settings, double aspect) {
     MVHtml5ExportSettings edited = settings;
     LHtml5ExportGeneralPage general(edited, aspect);
     LHtml5ExportAdvancedPage advanced(edited);

@@ -9,7 +9,7 @@
 class LWindow;
 
 // `aspect`: of the composition. False: cancelled, and nothing has changed. Otherwise the settings are stored, too.
-bool EditHtml5ExportSettings(LWindow* owner, MVHtml5ExportSettings& settings, double aspect);
+bool ShowHtml5ExportSettings(LWindow* owner, MVHtml5ExportSettings& settings, double aspect);
 
 // True: the user wants to see the page.
 bool ShowHtml5ExportReport(LWindow* owner, const std::string& folder,
