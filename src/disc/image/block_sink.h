@@ -14,5 +14,6 @@ public:
 
     virtual LBurnStatus WriteBlocks(LTaskContext& task, uint32_t sector, const void* data, uint32_t sectors) = 0;
     virtual LBurnStatus ReadBlocks(LTaskContext& task, uint32_t sector, void* data, uint32_t sectors) = 0;
+    virtual void CloseTray() {}
     virtual LBurnStatus Finish(LTaskContext& task) = 0;  // after the last sector: all of it is there, or an error
 };

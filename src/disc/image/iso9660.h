@@ -1,0 +1,36 @@
+// The file system of data CDs, with names of eight letters, and Joliet, which adds long ones to it. Give the volume its
+// places first, then write.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "disc/image/volume_tree.h"
+
+class LIso9660Volume {
+public:
+    LIso9660Volume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, bool isJoliet);
+
+    size_t FolderCount() const { return folders_.size(); }
+    // Both give back the first sector behind.
+    uint32_t PlacePathTables(uint32_t sector);
+    uint32_t PlaceDirectories(uint32_t sector);
+
+    // Once files have their places, too.
+    void Write(std::string& image, uint32_t descriptorSector, uint32_t imageSectors) const;
+
+private:
+    std::string MakeDirectory(const LVolumeFolder& folder) const;
+    std::string MakePathTable(bool isBigEndian) const;
+    std::string MakeDescriptor(uint32_t imageSectors) const;
+
+    const std::string label_;
+    const bool isJoliet_;
+    std::vector<LVolumeFolder> folders_;
+    uint32_t pathTables_ = 0;
+};
+
+std::string MakeVolumeSetTerminator();
+std::string MakeBootRecord(uint32_t catalogSector);
+std::string MakeBootCatalog(uint32_t imageSector, size_t imageBytes);

@@ -1,0 +1,116 @@
+#include "disc/image/plan.h"
+
+#include <algorithm>
+#include <optional>
+#include <tuple>
+
+#include "corelib/files/path.h"
+#include "corelib/text/strings.h"
+#include "disc/image/iso9660.h"
+#include "disc/image/sectors.h"
+#include "disc/image/udf.h"
+
+namespace {
+
+constexpr uint32_t kFirstDescriptor = 16, kPathTablesBesideUdf = 70;
+constexpr size_t kMaxFolders = 0xFFFF;  // path tables number them in 16 bits
+constexpr size_t kMaxBootImage = size_t{0xFFFF} * 512;
+
+void ListFiles(const LDiscFileNode& folder, std::vector<LDiscFilePlace>& files) {
+    for (const auto& child : folder.children) {
+        if (child->isFolder) {
+            ListFiles(*child, files);
+        } else {
+            files.push_back({.file = child.get(), .sectors = static_cast<uint32_t>(ToSectors(child->size))});
+        }
+    }
+}
+
+// Players find the films of a DVD by distance: set by set the description, the film and the description's copy.
+auto GetPlayOrder(const LDiscFilePlace& place) {
+    const std::string& name = place.file->name;
+    const std::string extension = PathExtension(name);
+    const int kind = EqualNoCase(extension, ".IFO") ? 0 : EqualNoCase(extension, ".VOB") ? 1 : 2;
+    const bool isOfDisc = EqualNoCase(FileTitle(name), "VIDEO_TS");
+    constexpr size_t kSetName = 6;  // "VTS_01"
+    return std::make_tuple(isOfDisc ? std::string() : name.substr(0, kSetName), kind, name);
+}
+
+void SortForPlayers(std::vector<LDiscFilePlace>& files) {
+    const auto isFilm = [](const LDiscFilePlace& place) { return place.file->parent->name == "VIDEO_TS"; };
+    const auto others = std::stable_partition(files.begin(), files.end(), isFilm);
+    std::sort(files.begin(), others,
+              [](const LDiscFilePlace& a, const LDiscFilePlace& b) { return GetPlayOrder(a) < GetPlayOrder(b); });
+}
+
+}  // namespace
+
+LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscType type,
+                        const LDiscPlanOptions& options, LDiscImagePlan& plan) {
+    const LDiscTypeInfo& info = GetDiscTypeInfo(type);
+    if (!info.iso && !info.udf) return LBurnCode::CannotMakeFileSystem;
+    plan = {};
+    std::vector<LDiscFilePlace>& files = plan.files;
+    ListFiles(disc.Root(), files);
+    if (type == LDiscType::DvdVideo) SortForPlayers(files);
+    uint64_t dataSectors = 0;
+    for (LDiscFilePlace& place : files) dataSectors += place.sectors = std::max(place.sectors, 1U);
+    constexpr uint64_t kMaxSectors = 0xF000'0000;
+    if (disc.Root().size / kDiscSector + dataSectors > kMaxSectors) return LBurnCode::NoSpace;
+
+    std::optional<LIso9660Volume> iso, joliet;
+    std::optional<LUdfVolume> udf;
+    if (info.iso) iso.emplace(disc, files, false);
+    if (info.joliet) joliet.emplace(disc, files, true);
+    if (info.udf) udf.emplace(disc, files, info.udfRevision, type == LDiscType::DvdVideo);
+    if (iso && iso->FolderCount() > kMaxFolders) return LBurnCode::CannotMakeFileSystem;
+    if (udf && !udf->CanRecord()) return LBurnCode::CannotMakeUdf;
+    if (task.ShouldStop()) return LBurnCode::Cancelled;
+
+    // The descriptors' sectors
+    const bool isBootable = iso && !options.bootImage.empty() && options.bootImage.size() <= kMaxBootImage;
+    uint32_t next = kFirstDescriptor + (iso ? 1 : 0);
+    const uint32_t bootRecord = next;
+    if (isBootable) ++next;
+    const uint32_t jolietDescriptor = next;
+    if (joliet) ++next;
+    const uint32_t terminator = next;
+    if (iso) ++next;
+
+    // Path tables lie before UDF's anchor as long as there is room, then what describes the folders.
+    const auto placePathTables = [&](uint32_t sector) {
+        if (iso) sector = iso->PlacePathTables(sector);
+        return joliet ? joliet->PlacePathTables(sector) : sector;
+    };
+    uint32_t sector = placePathTables(udf ? kPathTablesBesideUdf : next);
+    if (udf) sector = sector <= kUdfAnchor ? kUdfHead : placePathTables(kUdfHead);
+    if (iso) sector = iso->PlaceDirectories(sector);
+    if (joliet) sector = joliet->PlaceDirectories(sector);
+    if (udf) sector = udf->Place(sector);
+    if (task.ShouldStop()) return LBurnCode::Cancelled;
+
+    const uint32_t firstFile = sector;
+    for (LDiscFilePlace& place : files) {
+        place.sector = sector;
+        sector += place.sectors;
+    }
+    plan.tailSector = sector;
+    if (isBootable) {
+        PutAtSector(plan.tail, 0, MakeBootCatalog(sector + 1, options.bootImage.size()));
+        PutAtSector(plan.tail, 1, options.bootImage);
+    }
+    plan.sectors = RoundUp(sector + static_cast<uint32_t>(ToSectors(plan.tail.size())), options.sectorsPerBlock);
+    if (udf) plan.sectors += options.sectorsPerBlock;
+    plan.tail.resize(size_t{plan.sectors - plan.tailSector} * kDiscSector);
+    if (udf) PutAtSector(plan.tail, plan.sectors - 1 - plan.tailSector, udf->MakeAnchor(plan.sectors - 1));
+
+    plan.head.resize(size_t{firstFile} * kDiscSector);
+    if (iso) {
+        iso->Write(plan.head, kFirstDescriptor, plan.sectors);
+        if (isBootable) PutAtSector(plan.head, bootRecord, MakeBootRecord(plan.tailSector));
+        if (joliet) joliet->Write(plan.head, jolietDescriptor, plan.sectors);
+        PutAtSector(plan.head, terminator, MakeVolumeSetTerminator());
+    }
+    if (udf) udf->Write(plan.head, next, plan.tailSector);
+    return task.ShouldStop() ? LBurnCode::Cancelled : LBurnCode::Done;
+}

@@ -1,0 +1,27 @@
+// The whole image of a disc before a byte of it is written: what goes where.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "corelib/threads/task_context.h"
+#include "disc/image/burn_status.h"
+#include "disc/image/disc_types.h"
+#include "disc/image/volume_tree.h"
+
+struct LDiscImagePlan {
+    std::string head;                   // up to the first file
+    std::vector<LDiscFilePlace> files;  // one after the other
+    std::string tail;                   // from the last file to the end
+    uint32_t tailSector = 0, sectors = 0;
+};
+
+struct LDiscPlanOptions {
+    uint32_t sectorsPerBlock = 16;  // the image is a multiple of it
+    std::string bootImage = {};     // starts a computer from the disc
+};
+
+// The plan points into the compilation, which must stay as it is.
+LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscType type,
+                        const LDiscPlanOptions& options, LDiscImagePlan& plan);

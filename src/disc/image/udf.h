@@ -1,0 +1,49 @@
+// The file system of DVDs (revision 1.02) and Blu-ray discs (2.50). From 2.50 on all that describes files lies in a
+// part of its own, which is described twice.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "disc/image/volume_tree.h"
+
+constexpr uint32_t kUdfAnchor = 256, kUdfHead = kUdfAnchor + 1;  // sectors
+
+class LUdfVolume {
+public:
+    // With `is8Bit` names are recorded in Latin letters, as players of films want them.
+    LUdfVolume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, int revision, bool is8Bit);
+
+    bool CanRecord() const;           // no file is too large to be described
+    uint32_t Place(uint32_t sector);  // gives back the first sector behind; files may lie there
+    void Write(std::string& image, uint32_t recognitionSector, uint32_t endOfFiles) const;
+    std::string MakeAnchor(uint32_t sector) const;  // there are more than the one that Write puts at its place
+
+private:
+    class Descriptor;
+
+    std::string MakeVolumeDescriptors(uint32_t sector, uint32_t partitionSectors) const;
+    std::string MakeIntegrity(uint32_t partitionSectors) const;
+    std::string MakeFileSet() const;
+    std::string MakeIdentifiers(const LVolumeFolder& folder) const;
+
+    struct Entry;
+    std::string MakeFolderEntry(const LVolumeFolder& folder) const;
+    std::string MakeFileEntry(const LVolumeEntry& entry) const;
+    std::string MakeMetadataEntry(uint32_t block, bool isMirror) const;
+    std::string MakeEntry(const Entry& entry) const;
+    std::string MakeAttributes(uint32_t block) const;
+    uint32_t GetUniqueId(uint32_t block) const;
+
+    const std::string label_;
+    const int revision_;
+    const bool is8Bit_, hasMetadata_;
+    const LDateTime now_;
+    std::vector<LVolumeFolder> folders_;
+    uint32_t fileCount_ = 0;
+    uint32_t partition_ = 0;  // its first sector
+    uint32_t metadata_ = 0;   // first block of what describes files; blocks there count from it
+    uint32_t metadataBlocks_ = 0, structureBlocks_ = 0;
+};
