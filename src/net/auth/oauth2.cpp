@@ -223,9 +223,14 @@ LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, cons
 }
 
 LResult LOAuth2Account::KeepFresh(LTaskContext& task, const LHttpClient& web) {
-    if (ExpiresAt() - time(nullptr) >= kSpareTime) return LResult::Done;
-    LRangeTaskContext renewing(task, 0, 0);
-    return Refresh(renewing, web, {});
+    return ExpiresAt() - time(nullptr) < kSpareTime ? RefreshAside(task, web) : LResult::Done;
+}
+
+// In the middle of something else, whose title and progress stay.
+LResult LOAuth2Account::RefreshAside(LTaskContext& task, const LHttpClient& web) {
+    LQuietTaskContext quiet(task);
+    LRangeTaskContext step(quiet, 0, 0);
+    return Refresh(step, web, {});
 }
 
 template <class Run>
@@ -239,8 +244,7 @@ LResult LOAuth2Account::RunAuthorized(LTaskContext& task, const LHttpClient& web
     request.headers.push_back(AuthorizationHeader());
     const LResult result = run(request);
     if (result != LResult::Failed || reply.status != kUnauthorized) return result;
-    LRangeTaskContext renewing(task, 0, 0);
-    if (const LResult renewal = Refresh(renewing, web, {}); renewal != LResult::Done) {
+    if (const LResult renewal = RefreshAside(task, web); renewal != LResult::Done) {
         return renewal == LResult::Cancelled ? renewal : result;
     }
     request.headers.back() = AuthorizationHeader();

@@ -71,6 +71,7 @@ private:
     LResult AskInBrowser(LTaskContext& task, const std::string& scopes, LParamMap& answer);
     LResult RequestTokens(LTaskContext& task, const LHttpClient& web, const std::vector<LHttpHeader>& fields,
                           Tokens& tokens, LHttpReply& reply) const;
+    LResult RefreshAside(LTaskContext& task, const LHttpClient& web);
     template <class Run>
     LResult RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request, LHttpReply& reply, Run run);
     void Store(const Tokens& tokens);

@@ -19,6 +19,7 @@ constexpr int kReplyTimeout = 1'200'000;
 constexpr char kRoot[] = "root";
 constexpr char kFolderType[] = "application/vnd.google-apps.folder",
                kShortcutType[] = "application/vnd.google-apps.shortcut";
+constexpr char kUnclearReply[] = "Google Drive прислал непонятный ответ.";
 constexpr char kBoundary[] = "TESSALYGoogleDriveBoundaryABCDEF123456";
 
 const char* ScopeName(LCloudScope scope) {
@@ -135,6 +136,11 @@ LResult LGoogleDriveStorage::Judge(LResult result, const LHttpReply& reply) {
     return result;
 }
 
+LResult LGoogleDriveStorage::Fail(std::string reason) {
+    error_ = std::move(reason);
+    return LResult::Failed;
+}
+
 LResult LGoogleDriveStorage::Call(LTaskContext& task, const LHttpRequest& request, LJsonValue& reply) {
     LHttpReply answer;
     const LResult result = Judge(account_.Send(task, web_, request, answer), answer);
@@ -163,11 +169,11 @@ LResult LGoogleDriveStorage::CallForItems(LTaskContext& task, const std::string&
         LJsonValue page;
         const std::string next = token.empty() ? url : url + FormatString("&pageToken=%U", token);
         if (const LResult result = Call(task, {.url = next}, page); result != LResult::Done) return result;
-        if (!page["items"].Exists()) return LResult::Failed;
+        if (!page["items"].Exists()) return Fail(kUnclearReply);
         for (const LJsonValue& item : page["items"]) read(item);
         const std::string last = std::exchange(token, page["nextPageToken"].Text());
         if (token.empty()) return LResult::Done;
-        if (token == last) return LResult::Failed;  // else it would go on for ever
+        if (token == last) return Fail(kUnclearReply);  // else it would go on for ever
     }
 }
 
@@ -232,7 +238,7 @@ LResult LGoogleDriveStorage::MakeFolder(LTaskContext& task, Folders& folders, co
                                 kFolderType),
                    reply);
         id = reply["id"].Text();
-        return result == LResult::Done && id.empty() ? LResult::Failed : result;
+        return result == LResult::Done && id.empty() ? Fail(kUnclearReply) : result;
     });
 }
 
@@ -253,18 +259,21 @@ LResult LGoogleDriveStorage::FindFile(LTaskContext& task, Folders& folders, cons
     });
 }
 
+// For operations that can do nothing without it.
+LResult LGoogleDriveStorage::Require(LResult result, const std::string& id, const std::string& path) {
+    if (result != LResult::Done || !id.empty()) return result;
+    return Fail(FormatString("На Google Drive нет \"%s\".", path));
+}
+
 LResult LGoogleDriveStorage::RequireFolder(LTaskContext& task, const std::string& path, std::string& id) {
     Folders folders;
     const LResult result = FindFolder(task, folders, path, id);
-    return result == LResult::Done && id.empty() ? LResult::Failed : result;
+    return Require(result, id, path);
 }
 
-LResult LGoogleDriveStorage::RequireFile(LTaskContext& task, const std::string& path, std::string& id) {
-    Folders folders;
-    File file;
+LResult LGoogleDriveStorage::RequireFile(LTaskContext& task, Folders& folders, const std::string& path, File& file) {
     const LResult result = FindFile(task, folders, path, file);
-    id = file.id;
-    return result == LResult::Done && id.empty() ? LResult::Failed : result;
+    return Require(result, file.id, path);
 }
 
 // Files
@@ -272,7 +281,7 @@ LResult LGoogleDriveStorage::RequireFile(LTaskContext& task, const std::string& 
 LResult LGoogleDriveStorage::UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
                                         const LCloudUpload& options) {
     task.SetStatusLine("Загрузка файла на Google Drive");
-    if (!FileExists(local)) return LResult::Failed;
+    if (!FileExists(local)) return Fail(FormatString("Не удалось прочитать файл \"%s\".", local));
     LRangeTaskContext search(task, 0, 0.2), sending(task, 0.2, 0.8);
     Folders folders;
     std::string folder;
@@ -298,7 +307,7 @@ LResult LGoogleDriveStorage::UploadFile(LTaskContext& task, const std::string& r
     if (result != LResult::Done) return result;
     const std::string link = reply["alternateLink"].Text();
     if (options.link) *options.link = link;
-    return link.empty() ? LResult::Failed : result;
+    return link.empty() ? Fail(kUnclearReply) : result;
 }
 
 LResult LGoogleDriveStorage::DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
@@ -308,9 +317,8 @@ LResult LGoogleDriveStorage::DownloadFile(LTaskContext& task, const std::string&
     LRangeTaskContext search(task, 0, 0.15), receiving(task, 0.15, 0.85);
     Folders folders;
     File file;
-    LResult result = FindFile(search, folders, remote, file);
+    LResult result = RequireFile(search, folders, remote, file);
     if (result != LResult::Done) return result;
-    if (file.id.empty()) return LResult::Failed;
     const std::string revision = file.revision.empty() ? "" : FormatString("revisionID=%U&", file.revision);
     LHttpReply reply;
     result = account_.Download(
@@ -327,8 +335,8 @@ LResult LGoogleDriveStorage::DeleteFile(LTaskContext& task, const std::string& p
     File file;
     LResult result = FindFile(task, folders, path, file);
     if (result == LResult::Done && file.id.empty()) result = FindFolder(task, folders, path, file.id);
+    result = Require(result, file.id == kRoot ? "" : file.id, path);
     if (result != LResult::Done) return result;
-    if (file.id.empty() || file.id == kRoot) return LResult::Failed;
     LJsonValue reply;
     return Change(task, "POST", FormatString("/%U/trash", file.id), "", reply);
 }
@@ -356,8 +364,7 @@ LResult LGoogleDriveStorage::CopyFile(LTaskContext& task, const std::string& fro
     Folders folders;
     File file;
     std::string folder;
-    LResult result = FindFile(task, folders, from, file);
-    if (result == LResult::Done && file.id.empty()) return LResult::Failed;
+    LResult result = RequireFile(task, folders, from, file);
     if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), folder);
     if (result != LResult::Done) return result;
     LJsonValue reply;
@@ -370,8 +377,7 @@ LResult LGoogleDriveStorage::MoveFile(LTaskContext& task, const std::string& fro
     Folders folders;
     File file;
     std::string oldFolder, newFolder;
-    LResult result = FindFile(task, folders, from, file);
-    if (result == LResult::Done && file.id.empty()) return LResult::Failed;
+    LResult result = RequireFile(task, folders, from, file);
     if (result == LResult::Done) result = FindFolder(task, folders, GetParentFolder(from), oldFolder);
     if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), newFolder);
     if (result != LResult::Done) return result;
@@ -440,7 +446,7 @@ LResult LGoogleDriveStorage::ListSharedByProperty(LTaskContext& task, const std:
 
 LResult LGoogleDriveStorage::ShareFolder(LTaskContext& task, const std::string& path, const std::string& email,
                                          const std::string& message, LFolderAccess access) {
-    if (!IsValidEmailAddress(email)) return LResult::Failed;
+    if (!IsValidEmailAddress(email)) return Fail("Неверный электронный адрес назначения: " + email);
     task.SetStatusLine(FormatString("Поделиться папкой \"%s\" на \"%s\"", FileTitle(path), email));
     std::string folder;
     if (const LResult result = RequireFolder(task, path, folder); result != LResult::Done) return result;
@@ -454,7 +460,7 @@ LResult LGoogleDriveStorage::ShareFolder(LTaskContext& task, const std::string& 
 }
 
 LResult LGoogleDriveStorage::UnshareFolder(LTaskContext& task, const std::string& path, const std::string& email) {
-    if (!IsValidEmailAddress(email)) return LResult::Failed;
+    if (!IsValidEmailAddress(email)) return Fail("Неверный электронный адрес назначения: " + email);
     task.SetStatusLine(FormatString("Отмена общего доступа к папке %s из %s", FileTitle(path), email));
     std::string folder;
     LJsonValue permission, reply;
@@ -464,7 +470,7 @@ LResult LGoogleDriveStorage::UnshareFolder(LTaskContext& task, const std::string
     }
     if (result != LResult::Done) return result;
     const std::string id = permission["id"].Text();
-    if (id.empty()) return LResult::Failed;
+    if (id.empty()) return Fail(FormatString("Google Drive не знает адреса %s.", email));
     return Change(task, "DELETE", FormatString("/%U/permissions/%U?supportsAllDrives=true", folder, id), "", reply);
 }
 
@@ -503,9 +509,10 @@ LResult LGoogleDriveStorage::SetEntryProperty(LTaskContext& task, const RemoteEn
 
 LResult LGoogleDriveStorage::SetFileProperty(LTaskContext& task, const std::string& path, const std::string& key,
                                              const std::string& value) {
-    std::string id;
-    const LResult result = RequireFile(task, path, id);
-    return result == LResult::Done ? AddPublicProperty(task, id, key, value) : result;
+    Folders folders;
+    File file;
+    const LResult result = RequireFile(task, folders, path, file);
+    return result == LResult::Done ? AddPublicProperty(task, file.id, key, value) : result;
 }
 
 LResult LGoogleDriveStorage::SetFolderProperty(LTaskContext& task, const std::string& path, const std::string& key,
@@ -529,7 +536,7 @@ LResult LGoogleDriveStorage::CreateShortcut(LTaskContext& task, const std::strin
                                  "\"parents\":[{\"id\":\"%J\"}]}",
                                  title, kShortcutType, target, parent),
                     reply);
-    return result == LResult::Done && reply["id"].Text().empty() ? LResult::Failed : result;
+    return result == LResult::Done && reply["id"].Text().empty() ? Fail(kUnclearReply) : result;
 }
 
 LResult LGoogleDriveStorage::AddShortcutToEntry(LTaskContext& task, const RemoteEntry& entry,
@@ -538,9 +545,10 @@ LResult LGoogleDriveStorage::AddShortcutToEntry(LTaskContext& task, const Remote
 }
 
 LResult LGoogleDriveStorage::AddShortcutToFile(LTaskContext& task, const std::string& path, const std::string& folder) {
-    std::string id;
-    const LResult result = RequireFile(task, path, id);
-    return result == LResult::Done ? CreateShortcut(task, FileTitle(path), id, folder) : result;
+    Folders folders;
+    File file;
+    const LResult result = RequireFile(task, folders, path, file);
+    return result == LResult::Done ? CreateShortcut(task, FileTitle(path), file.id, folder) : result;
 }
 
 LResult LGoogleDriveStorage::AddShortcutToFolder(LTaskContext& task, const std::string& path,

@@ -69,8 +69,9 @@ private:
     LResult FindFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id);
     LResult MakeFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id);
     LResult FindFile(LTaskContext& task, Folders& folders, const std::string& path, File& file);
+    LResult Require(LResult result, const std::string& id, const std::string& path);
     LResult RequireFolder(LTaskContext& task, const std::string& path, std::string& id);
-    LResult RequireFile(LTaskContext& task, const std::string& path, std::string& id);
+    LResult RequireFile(LTaskContext& task, Folders& folders, const std::string& path, File& file);
 
     LResult QueryEntries(LTaskContext& task, const std::string& folder, const std::string& condition, Entries& entries);
     LResult AddPublicProperty(LTaskContext& task, const std::string& id, const std::string& key,
@@ -78,6 +79,7 @@ private:
     LResult CreateShortcut(LTaskContext& task, const std::string& title, const std::string& target,
                            const std::string& folder);
     LResult Judge(LResult result, const LHttpReply& reply);
+    LResult Fail(std::string reason);
 
     LOAuth2Account account_{kGoogleSignIn, "GoogleDriveAuthCache"};
 };

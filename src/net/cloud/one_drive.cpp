@@ -213,7 +213,8 @@ LResult LOneDriveStorage::ListFolder(LTaskContext& task, const std::string& path
 
 LResult LOneDriveStorage::ShareFolder(LTaskContext& task, const std::string& path, const std::string& email,
                                       const std::string& message, LFolderAccess access) {
-    if (!IsValidEmailAddress(email)) return LResult::Failed;
+    error_.clear();
+    if (!IsValidEmailAddress(email)) return Fail(LResult::Failed, "Неверный электронный адрес назначения: " + email);
     task.SetStatusLine(FormatString("Поделиться папкой \"%s\" на \"%s\"", FileTitle(path), email));
     LJsonValue reply;
     const LResult result =

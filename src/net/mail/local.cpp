@@ -1,7 +1,5 @@
 #include "net/mail/local.h"
 
-#include <algorithm>
-
 #include "corelib/files/path.h"
 #include "corelib/os/process.h"
 
@@ -44,21 +42,18 @@ LResult Write(LTaskContext& task, LProcess& program, std::string text) {
 // A message that isn't complete is never sent: without the end of its input the program is killed.
 LResult SendMailWithSendmail(LTaskContext& task, const LMailRequest& request) {
     task.SetStatusLine("Посылается Email", 0);
+    if (!CheckMailAddresses(task, request)) return LResult::Failed;
     LCommand command = {"sendmail", "-oi"};
     if (!request.sender.empty()) command.insert(command.end(), {"-f", request.sender});
     command.push_back("--");
-    for (const std::string& address : request.recipients) command.push_back(address);
-    const bool isSafe = std::ranges::all_of(request.recipients, IsSafeMailAddress) &&
-                        (request.sender.empty() || IsSafeMailAddress(request.sender));
-    if (!isSafe || request.recipients.empty()) return Fail(task, "Не введено получателей для письма.");
-
+    command.insert(command.end(), request.recipients.begin(), request.recipients.end());
     LProcess program;
     if (!program.Start(command)) {
         command.front() = "/usr/sbin/sendmail";  // where users' programs aren't looked for
         if (!program.Start(command)) return Fail(task, kNoSendmail);
     }
-    LResult result = WriteMailMessage(task, request,
-                                      [&](std::string_view piece) { return Write(task, program, std::string(piece)); });
+    LResult result = SendMailMessage(task, request,
+                                     [&](std::string_view piece) { return Write(task, program, std::string(piece)); });
     if (result == LResult::Done) {
         program.CloseInput();
         result = Wait(task, program.ExitDescriptor(), POLLIN);
@@ -70,16 +65,14 @@ LResult SendMailWithSendmail(LTaskContext& task, const LMailRequest& request) {
 LResult SendMailWithMailApp(LTaskContext& task, const LMailRequest& request) {
     if (request.subject.empty()) return Fail(task, "Subject must not be empty");
     if (request.recipients.empty()) return Fail(task, "Email address must not be empty");
+    if (!CheckMailAddresses(task, request)) return LResult::Failed;
     LCommand command = {"xdg-email",     "--utf8", "--subject",
                         request.subject, "--body", request.body.empty() ? " " : request.body};
     for (const std::string& path : request.attachments) {
         if (!FileExists(path)) return Fail(task, "Приложение \"" + path + "\" не существует");
         command.insert(command.end(), {"--attach", path});
     }
-    for (const std::string& address : request.recipients) {
-        if (!IsSafeMailAddress(address)) return Fail(task, "Неверный электронный адрес назначения: " + address);
-        command.push_back(address);
-    }
+    command.insert(command.end(), request.recipients.begin(), request.recipients.end());
     const LRunResult run = RunProgram(task, command);
     if (run.result == LResult::Cancelled) return run.result;
     if (run.result == LResult::Failed) {

@@ -59,6 +59,12 @@ std::string OneLine(std::string_view text) {
     return line;
 }
 
+// Whether it can stand in a command, to a server as to a program.
+bool IsSafe(const std::string& address) {
+    return !address.empty() && address.front() != '-' &&
+           std::ranges::none_of(address, [](char c) { return IsControl(c) || c == ' ' || c == '<' || c == '>'; });
+}
+
 std::string EncodeFileName(const std::string& path) {
     const std::string name = OneLine(GetFileName(path));
     const bool isPlain = std::ranges::all_of(name, [](char c) { return IsAscii(c) && c != '"' && c != '\\'; });
@@ -158,9 +164,18 @@ LRecipientList ParseRecipients(std::string_view text) {
     return recipients;
 }
 
-bool IsSafeMailAddress(std::string_view address) {
-    return !address.empty() && address.front() != '-' &&
-           std::ranges::none_of(address, [](char c) { return IsControl(c) || c == ' ' || c == '<' || c == '>'; });
+bool CheckMailAddresses(LTaskContext& task, const LMailRequest& request) {
+    LRecipientList addresses = request.recipients;
+    if (!request.sender.empty()) addresses.push_back(request.sender);
+    const auto unsafe = std::ranges::find_if_not(addresses, IsSafe);
+    if (request.recipients.empty()) {
+        task.SetStatus("Не введено получателей для письма.");
+    } else if (unsafe != addresses.end()) {
+        task.SetStatus("Неверный электронный адрес назначения: " + OneLine(*unsafe));
+    } else {
+        return true;
+    }
+    return false;
 }
 
 std::string EncodeMailHeaderText(std::string_view text) {
@@ -168,7 +183,7 @@ std::string EncodeMailHeaderText(std::string_view text) {
     return std::ranges::all_of(line, IsAscii) ? line : EncodeWords(line, "\r\n ");
 }
 
-LResult WriteMailMessage(LTaskContext& task, const LMailRequest& request, const LMailSink& write) {
+LResult SendMailMessage(LTaskContext& task, const LMailRequest& request, const LMailSink& write) {
     task.SetProgress(0.2);
     task.SetStatusLine("Отправка текстового сообщения", 1);
     const std::string headers = WriteHeaders(request), text = WriteText(request.body);

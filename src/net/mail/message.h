@@ -19,13 +19,13 @@ struct LMailRequest {
     std::vector<std::string> attachments;  // paths
 };
 
-// Whether it can stand in a command to a mail server: whoever writes an address must not write commands.
-bool IsSafeMailAddress(std::string_view address);
+// False, and the user has been told, when there are no recipients, or when an address could be taken for a command.
+bool CheckMailAddresses(LTaskContext& task, const LMailRequest& request);
 
 // Gives the message to `write`, piece by piece. Lines end with CR LF, and none is long. A file that can't be read is
 // there, but empty.
 using LMailSink = std::function<LResult(std::string_view piece)>;
-LResult WriteMailMessage(LTaskContext& task, const LMailRequest& request, const LMailSink& write);
+LResult SendMailMessage(LTaskContext& task, const LMailRequest& request, const LMailSink& write);
 
 // A header's text on one line, or folded when it isn't plain ASCII.
 std::string EncodeMailHeaderText(std::string_view text);

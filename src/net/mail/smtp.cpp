@@ -283,8 +283,9 @@ private:
         SmtpReply reply;
         if (Command("DATA", reply) == LResult::Cancelled) return LResult::Cancelled;
         if (reply.code != WaitsForText) return Fail("Ошибка мэйл-хоста (команда DATA не принята)");
+        reply = {};
         DotStuffer stuffer;
-        LResult result = WriteMailMessage(task_, message, [&](std::string_view piece) {
+        LResult result = SendMailMessage(task_, message, [&](std::string_view piece) {
             return socket_.SendAll(task_, stuffer.Stuff(piece), kSendTimeout);
         });
         if (result == LResult::Done) result = Command(stuffer.IsLineStart() ? "." : "\r\n.", reply);
@@ -326,16 +327,6 @@ private:
 }  // namespace
 
 LResult SendMailSmtp(LTaskContext& task, LMailRequest& request, const LSmtpSettings& settings) {
-    if (request.recipients.empty()) {
-        task.SetStatus("Не введено получателей для письма.");
-        return LResult::Failed;
-    }
-    LRecipientList addresses = request.recipients;
-    if (!request.sender.empty()) addresses.push_back(request.sender);
-    const auto unsafe = std::ranges::find_if_not(addresses, IsSafeMailAddress);
-    if (unsafe != addresses.end()) {
-        task.SetStatus("Неверный электронный адрес назначения: " + *unsafe);
-        return LResult::Failed;
-    }
+    if (!CheckMailAddresses(task, request)) return LResult::Failed;
     return Delivery(task, request, settings).Run();
 }

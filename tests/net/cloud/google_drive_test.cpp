@@ -111,6 +111,7 @@ TEST_F(GoogleDriveTest, KeepsFiles) {
     EXPECT_FALSE(Exists(name));
     EXPECT_EQ(cloud_.DeleteFile(task_, name), LResult::Failed);
     EXPECT_EQ(cloud_.DeleteFile(task_, "/"), LResult::Failed);
+    EXPECT_EQ(cloud_.LastError(), "На Google Drive нет \"/\".");
     EXPECT_EQ(cloud_.DeleteFile(task_, "/Папка '1'"), LResult::Done) << "a folder";
     EXPECT_EQ(Download("/it's mine"), "mine");
 }
@@ -172,6 +173,7 @@ TEST(GoogleDrive, DoubtsWhatServersSay) {
         bool exists = true;
         EXPECT_EQ(cloud.ListFolder(task, "/", entries), LResult::Failed);
         EXPECT_TRUE(entries.empty());
+        EXPECT_THAT(cloud.LastError(), HasSubstr("непонятный ответ"));
         EXPECT_EQ(cloud.RemoteFileExists(task, "/a", exists), LResult::Failed);
         EXPECT_EQ(cloud.UploadFile(task, "/a", "/etc/hostname", {.overwrites = true}), LResult::Failed)
             << "there may be one already";
