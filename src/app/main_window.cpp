@@ -156,7 +156,7 @@ void MainDialog::TakeRequests() {
         *question.answer = box.DoModal(this) == 1;
     }));
     connections_.push_back(requests.Take<editor::DoLongTask>([this](const auto& request) {
-        RunTask(this, {.title = request.title, .delay = kWaitDelay}, [&](LTaskContext& task) {
+        (void)RunTask(this, {.title = request.title, .delay = kWaitDelay}, [&](LTaskContext& task) {
             request.run(task);
             return LResult::Done;
         });

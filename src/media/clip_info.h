@@ -5,4 +5,4 @@
 
 // Writes the ".clpi" file of a stream that was exported for a disc, with one video and one sound. False when the
 // stream can't be read, or has no picture to start at.
-bool WriteClipInformation(const std::string& stream, double frameRate, const std::string& path);
+[[nodiscard]] bool WriteClipInformation(const std::string& stream, double frameRate, const std::string& path);

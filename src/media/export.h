@@ -22,7 +22,7 @@ public:
     const LMediaVideoFormat& GetFormat() const { return format_; }
     int64_t GetFinalTime() const { return finalTime_; }  // milliseconds written
 
-    virtual bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) = 0;
+    [[nodiscard]] virtual bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) = 0;
     virtual LResult Finish(LTaskContext& task) = 0;
     virtual bool IsLooking() const { return false; }  // it writes nothing until Finish, and wants the film once more
     virtual void Abort() = 0;  // deletes what this writer has made; an older file of that name stays

@@ -119,7 +119,7 @@ bool EncoderThread::Pop(LTaskContext& task, Item& item) {
 
 void EncoderThread::Work(LTaskContext& task) {
     SetThreadLogName("encoder");
-    result_ = Write(task);
+    result_.store(Write(task));
 }
 
 LResult EncoderThread::Write(LTaskContext& task) {

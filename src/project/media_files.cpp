@@ -57,7 +57,7 @@ LSoundSource OpenFilmSound(LTaskContext&, const std::string& path) { return Open
 LSoundSource OpenSound(LTaskContext& task, const std::string& path) {
     MutedTask muted(task);
     LSoundSource sound;
-    ImportSoundFile(muted, path, sound);
+    if (ImportSoundFile(muted, path, sound) != LResult::Done) return {};
     return sound;
 }
 

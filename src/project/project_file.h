@@ -55,12 +55,12 @@ struct MVLoadOptions {
 // The bytes of such a file, with media files by their full paths; "" when the project can't be written.
 std::string WriteProject(const MVProject& project, const MVProjectUi* ui = nullptr);
 // False: the file is as it was, or still isn't there.
-bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options = {});
+[[nodiscard]] bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options = {});
 // Unless it is done, the project is as it was. Nobody is told why.
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options = {});
 
 // For a project that is changed beside the open one: the state of its panes is kept as it was stored.
 LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, MVProject& project,
                                   std::string& uiBlock);
-bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,
-                            bool relativePaths = false);
+[[nodiscard]] bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,
+                                          bool relativePaths = false);

@@ -87,7 +87,7 @@ private:
             painter_.draw(ViewPixels(layer), rectOf(area), group.opacity);
         } else {
             LImageBuffer below = pixels_.Part(area.Moved(-area_.left, -area_.top));
-            BlendImages(group.mode, below, layer, {area.left, area.top});
+            (void)BlendImages(group.mode, below, layer, {area.left, area.top});
         }
         layers_.Return(std::move(layer));
     }

@@ -129,7 +129,7 @@ LSoundSource MixBuilder::OpenItem(const std::string& path) {
     if (!cached.empty()) return OpenWaveReader(cached);
     LPlainTaskContext task;
     LSoundSource sound;
-    ImportSoundFile(task, path, sound);
+    if (ImportSoundFile(task, path, sound) != LResult::Done) return {};
     return sound;
 }
 

@@ -307,7 +307,7 @@ void MVStoryBoard::Change(const Spot& spot) {
 
 void MVStoryBoard::Apply(const char* status, const char* what, int selected,
                          const std::function<LResult(LTaskContext& task)>& change) {
-    RunTask(GetWindow(), {.title = "Загрузка раскадровки", .delay = 300ms}, [&](LTaskContext& task) {
+    (void)RunTask(GetWindow(), {.title = "Загрузка раскадровки", .delay = 300ms}, [&](LTaskContext& task) {
         task.SetStatusLine(status);
         task.SetStatusLine(what, 1);
         return change(task);

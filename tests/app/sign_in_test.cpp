@@ -18,7 +18,7 @@ TEST_F(SignInTest, ALaterStartBringsTheAnswerIntoTheOpenDialog) {
             const auto take = [&](const LArguments& arguments) { return editor_->HandOverArguments(arguments); };
             listener = std::make_unique<LHandOverListener>(take);
             platform::post([&] {
-                RunTask(editor_, {.title = "Авторизация"}, [&](LTaskContext& task) {
+                (void)RunTask(editor_, {.title = "Авторизация"}, [&](LTaskContext& task) {
                     LRedirectWaiter waiter("testauth");
                     isWaiting = true;
                     return waiter.Wait(task, answer);

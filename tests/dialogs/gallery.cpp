@@ -69,7 +69,7 @@ TEST_F(Gallery, Jobs) {
             task.Sleep(10'000);
             return LResult::Cancelled;
         };
-        Drive([&] { RunTask(&owner, {.title = "Экспорт видео", .showsTimeLeft = showsTimeLeft}, job); },
+        Drive([&] { (void)RunTask(&owner, {.title = "Экспорт видео", .showsTimeLeft = showsTimeLeft}, job); },
               [&](platform::Driver& user) {
                   user.waitFor([] { return false; }, 1500);
                   user.grab({}, GalleryPath(showsTimeLeft ? "time_left" : "wait"));

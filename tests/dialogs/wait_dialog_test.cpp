@@ -125,7 +125,7 @@ TEST_F(WaitDialogTest, AsksBeforeItCancels) {
         stopped = true;
         return LResult::Cancelled;
     };
-    Drive([&] { RunTask(&owner, {.title = "Экспорт", .cancelQuestion = "Фильм не будет сохранён."}, job); },
+    Drive([&] { (void)RunTask(&owner, {.title = "Экспорт", .cancelQuestion = "Фильм не будет сохранён."}, job); },
           [&](Driver& user) {
               user.click({.tag = kCommandCancel});
               EXPECT_THAT(user.tree({}), testing::HasSubstr("Фильм не будет сохранён."));
@@ -150,7 +150,7 @@ TEST_F(WaitDialogTest, TellsWhatHappens) {
         task.SetStatus("Звук не найден");
         return LResult::Done;
     };
-    Drive([&] { RunTask(&owner, {.title = "Экспорт", .showsTimeLeft = true}, job); },
+    Drive([&] { (void)RunTask(&owner, {.title = "Экспорт", .showsTimeLeft = true}, job); },
           [](Driver& user) {
               user.settle();
               const std::string dialog = user.tree({.window = "Экспорт"});

@@ -32,11 +32,11 @@ TEST_F(SlidesTest, BeginWhereTheLookOfAnObjectHasKeys) {
 }
 
 TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
-    AddSlide(task, session);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(scene().duration, 1000);
     EXPECT_EQ(object(0).duration, 1000);
     EXPECT_TRUE(object(1).GetTransform().GetOpacity().HasKeys());
-    AddSlide(task, session);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 1000));
     EXPECT_EQ(scene().duration, 2000);
     EXPECT_THAT(undoAll(), ElementsAre("Добавить ключ анимации", "Добавить ключ анимации"));
@@ -49,7 +49,7 @@ TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     position(0).SetKeyAtTime({0, 0}, 0);
     position(0).SetKeyAtTime({3, 0}, 2999);
     position(1).SetKeyAtTime({}, 1000);
-    DuplicateSlide(task, session, 0);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3999));
     EXPECT_EQ(scene().duration, 4000);
     EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(1000).x, 0);
@@ -84,18 +84,18 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
         switch (round % 4) {
             case 0:
                 expected.insert(at, slide);
-                DuplicateSlide(task, session, from);
+                EXPECT_EQ(DuplicateSlide(task, session, from), LResult::Done);
                 break;
             case 1:
                 expected.erase(at);
-                DeleteSlide(task, session, from);
+                EXPECT_EQ(DeleteSlide(task, session, from), LResult::Done);
                 break;
             case 2:
                 expected.erase(at);
                 expected.insert(expected.begin() + static_cast<ptrdiff_t>(to), slide);
-                MoveSlide(task, session, from, to);
+                EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
                 break;
-            default: (*at)[2] = 777; SetSlideLength(task, session, from, 777);
+            default: (*at)[2] = 777; EXPECT_EQ(SetSlideLength(task, session, from, 777), LResult::Done);
         }
         const auto found = read();
         ASSERT_EQ(found.size(), expected.size()) << round;

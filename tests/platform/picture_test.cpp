@@ -151,9 +151,10 @@ TEST(PictureFiles, StandUpright) {
     const std::string folder = ScratchFolder() + "/";
     WritePictures("8x4", folder, {{"-orient RightTop", "a.tiff"}, {"-quality 100", "a.jpg"}});
     const std::string jpeg = *ReadWholeFile(folder + "a.jpg");
-    const std::string exif("\xFF\xE1\0\x22"
-                           "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\3\0\1\0\0\0\6\0\0\0\0\0\0\0",
-                           36);
+    const std::string exif(
+        "\xFF\xE1\0\x22"
+        "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\3\0\1\0\0\0\6\0\0\0\0\0\0\0",
+        36);
     WriteWholeFile(folder + "a.jpg", jpeg.substr(0, 2) + exif + jpeg.substr(2));
     for (const std::string name : {"a.tiff", "a.jpg"}) {
         Bytes source(*ReadWholeFile(folder + name));
@@ -198,7 +199,7 @@ TEST(PictureFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
     }
     Bytes source(ReadWholeFile(folder + "b.png").value());
     Picture picture;
-    decodeImage(source, picture);
+    ASSERT_EQ(decodeImage(source, picture), LResult::Done);
     EXPECT_EQ(picture.dotsX, 0);
 }
 
@@ -233,7 +234,7 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
 
         Bytes source(file);
         Picture picture;
-        decodeImage(source, picture);
+        ASSERT_EQ(decodeImage(source, picture), LResult::Done);
         EXPECT_NEAR(picture.dotsX, 2835, 2) << c.name;
     }
     for (const auto& c : cases) {

@@ -86,7 +86,7 @@ TEST_F(FileCache, ForgedIndexDeletesNothing) {
             index.WriteInt32(4, 0);
         });
     }
-    index.Save(folder + "/cachelist.sdf");
+    ASSERT_TRUE(index.Save(folder + "/cachelist.sdf"));
     SetKeptCacheSize(0);
     { MVManagerFileCache cache(folder); }
     EXPECT_TRUE(FileExists(precious));

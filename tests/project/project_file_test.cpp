@@ -94,7 +94,7 @@ print(read(12, len(data) - 4, 0))
 
 TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
     const std::string path = ScratchFolder() + "/Фильм.apj", damagedPath = path + "x";
-    SaveProject(path, *makeProject("Другой"));
+    ASSERT_TRUE(SaveProject(path, *makeProject("Другой")));
     const std::string bytes = *ReadWholeFile(path);
     const auto open = makeProject("Открытый");
     const std::string before = saved(*open);
@@ -122,7 +122,7 @@ TEST(ProjectFile, WhatIsNoProjectOfOurs) {
         file.WriteBytes(1, version, LChunkKind::Text);
         if (hasProject) file.WriteContainer(6, [] {});
         file.WriteString(999, "нечто новое");
-        file.Save(path);
+        EXPECT_TRUE(file.Save(path));
         MVProject project;
         return LoadProject(task, path, project);
     };

@@ -62,7 +62,7 @@ public:
 
 std::string saved(const MVProject& project) {
     const std::string path = ScratchFolder() + "/a.apj";
-    SaveProject(path, project, {.flush = false});
+    EXPECT_TRUE(SaveProject(path, project, {.flush = false}));
     return *ReadWholeFile(path);
 }
 

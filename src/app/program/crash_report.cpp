@@ -96,7 +96,7 @@ int RunCrashHandlerMode() {
     constexpr int kLongestStart = 60;         // seconds since the crash
     constexpr int kOldLogs = 90 * 24 * 3600;  // seconds
     LPlainTaskContext task;
-    DeleteFilesOlderThan(task, GetCrashLogFolder(), kOldLogs);
+    (void)DeleteFilesOlderThan(task, GetCrashLogFolder(), kOldLogs);  // the next crash tries again
     OfferReport(time(nullptr) - kLongestStart);
     return 0;
 }

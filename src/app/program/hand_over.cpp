@@ -73,15 +73,19 @@ class ArgumentFile {
 public:
     explicit ArgumentFile(const LArguments& arguments) {
         path_ = file_.OpenUnique(JoinPath(GetRuntimeFolder(), "arguments-"), {});
-        for (const std::string& argument : arguments) file_.WriteBytes(argument.c_str(), argument.size() + 1);
+        std::string list;
+        for (const std::string& argument : arguments) list.append(argument.c_str(), argument.size() + 1);
+        isWhole_ = file_.WriteText(list);
     }
     ~ArgumentFile() { unlink(path_.c_str()); }
 
     const std::string& Path() const { return path_; }
+    bool IsWhole() const { return isWhole_; }  // false: the disk is full
 
 private:
     LFile file_;
     std::string path_;
+    bool isWhole_ = false;
 };
 
 enum class Delivery { Taken, NotTaken, TimedOut };
@@ -142,6 +146,7 @@ LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments,
     const auto end = Clock::now() + std::chrono::milliseconds(timeoutMs);
     std::optional<ArgumentFile> file;
     if (!std::ranges::all_of(arguments, Fits)) file.emplace(arguments);
+    if (file && !file->IsWhole()) return LStart::NoAnswer;
     const Message message = Pack(file ? LArguments{kListOption, file->Path()} : arguments);
     do {
         switch (Deliver(message, marker, end)) {

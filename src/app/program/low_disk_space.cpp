@@ -53,8 +53,9 @@ LLowDiskAnswer HandleLowDiskSpace(LWindow& window, const std::string& folder, co
                 RecordLastFailure(kFeature, "EmptyRecycleBin");
                 return LLowDiskAnswer::TryAgain;
             case kDeleteTemporaryFiles:
-                RunTask(&window, {.title = "Удаление временных файлов"},
-                        [](LTaskContext& task) { return DeleteFilesOlderThan(task, GetCachesFolder(), kOldFiles); });
+                (void)RunTask(&window, {.title = "Удаление временных файлов"}, [](LTaskContext& task) {
+                    return DeleteFilesOlderThan(task, GetCachesFolder(), kOldFiles);
+                });
                 IncrementUsageCounter(kFeature);
                 return LLowDiskAnswer::TryAgain;
             case kOtherPlace: return LLowDiskAnswer::ChooseOtherPlace;

@@ -53,7 +53,7 @@ void RunMarker::Begin() {
     const Record now = Now();
     std::string record(reinterpret_cast<const char*>(&now), sizeof now);
     record += GetLocalSocketPath(kProgramName);
-    if (ftruncate(file_.Descriptor(), 0) == 0 && file_.Seek(0)) file_.WriteText(record);
+    if (ftruncate(file_.Descriptor(), 0) == 0 && file_.Seek(0)) (void)file_.WriteText(record);
 }
 
 std::string RunMarker::GetInstanceSocket() const {

@@ -19,7 +19,7 @@ public:
 
     // Call it after the last Write: the file is whole only when this answers true. Letting go of the writer finishes
     // it, too, but then nobody learns of a failure.
-    virtual bool Finish() { return !failed_; }
+    [[nodiscard]] virtual bool Finish() { return !failed_; }
 
 protected:
     void SetFailed() { failed_ = true; }

@@ -42,7 +42,7 @@ public:
 
     const std::string& Finish();  // closes what is open; the whole file's bytes
     // Finishes and replaces the file; the old one stays when this fails. Without `flush` it doesn't wait for the disk.
-    bool Save(const std::string& path, bool flush = true);
+    [[nodiscard]] bool Save(const std::string& path, bool flush = true);
 
 private:
     std::string bytes_;

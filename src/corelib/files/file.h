@@ -42,9 +42,9 @@ public:
 
     size_t ReadBytes(void* to, size_t count);                     // less than asked for: the end, or an error
     bool ReadLine(std::string& line, size_t maxBytes = 1 << 20);  // any line end; longer lines lose their rest
-    bool WriteBytes(const void* data, size_t count);
+    [[nodiscard]] bool WriteBytes(const void* data, size_t count);
     bool Truncate(uint64_t size);  // a larger size adds zeros
-    bool WriteText(std::string_view text) { return WriteBytes(text.data(), text.size()); }
+    [[nodiscard]] bool WriteText(std::string_view text) { return WriteBytes(text.data(), text.size()); }
     LResult WriteWithProgress(LTaskContext& task, const void* data, size_t count);
 
     bool Lock(bool exclusive, int timeoutMs);  // advisory, between processes; goes with the descriptor
@@ -70,7 +70,7 @@ public:
     bool Write(std::string_view data);                         // a failure is remembered: Commit then fails, too
     LFile& File() { return file_; }                            // what fails there, Commit does not know of
     // Flushed to the disk, then renamed. Without `flush` it doesn't wait for the disk: for what is written often.
-    bool Commit(bool flush = true);
+    [[nodiscard]] bool Commit(bool flush = true);
 
 private:
     std::string GetFolder() const;  // with its slash

@@ -13,5 +13,5 @@ struct LIniSection {
 struct LIniFile {
     std::vector<LIniSection> sections;
 
-    bool Write(const std::string& path) const;  // line breaks inside a text become spaces
+    [[nodiscard]] bool Write(const std::string& path) const;  // line breaks inside a text become spaces
 };

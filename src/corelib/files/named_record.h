@@ -42,7 +42,7 @@ private:
     };
 
     bool Load(const std::string& name);
-    bool Save();
+    [[nodiscard]] bool Save();
     const Entry* Find(std::string_view key) const;
     Entry* Find(std::string_view key);
 

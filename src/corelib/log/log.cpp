@@ -28,5 +28,5 @@ void AppendLogLine(std::string_view message, LDateTime time) {
         log.date = date;
         log.file.Open(JoinPath(MakeAppDataSubfolder("Logs"), date, " Morvane Log.txt"), LFile::Append);
     }
-    log.file.WriteText(FormatString("%s %s\r\n", FormatTime(time), CutText(message, kMaxMessageBytes)));
+    (void)log.file.WriteText(FormatString("%s %s\r\n", FormatTime(time), CutText(message, kMaxMessageBytes)));
 }

@@ -270,7 +270,7 @@ void LJsonValue::ParseQuietly(std::string_view text) {
         }
     }
     LPlainTaskContext task;
-    Parse(task, std::string(text.substr(start, end + 1 - start)));
+    (void)Parse(task, std::string(text.substr(start, end + 1 - start)));  // damaged: it stays empty
 }
 
 LJsonValue LJsonValue::Find(std::string_view path) const {

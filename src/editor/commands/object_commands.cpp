@@ -78,7 +78,7 @@ void FetchSprites(MVEditorSession& session, int effectId) {
                                                                     : std::string_view();
     if (HasParticleSprites(sprites)) return;
     session.requests.Send(editor::DoLongTask{
-        "Скачивание эффектов", [sprites](LTaskContext& task) { DownloadParticleSprites(task, sprites); }});
+        "Скачивание эффектов", [sprites](LTaskContext& task) { (void)DownloadParticleSprites(task, sprites); }});
 }
 
 void AddEffect(MVEditorSession& session, int effectId) {

@@ -50,7 +50,7 @@ void DrawScratch(LImageBuffer& film, LXorShift128& random, int width) {
     LColorTable table;
     for (uint32_t i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>(i * brightness / 255);
     LPlainTaskContext task;
-    FilterApplyLut(task, scratch, table);
+    (void)FilterApplyLut(task, scratch, table);
 }
 
 // Up to 0.9 % of the size, from one place to the next in a straight line.

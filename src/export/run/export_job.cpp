@@ -111,7 +111,7 @@ LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& 
         SoundBesidePictures sound(session, job.path);
         if (!session.soundWriter->IsFailed()) result = Encode(task, session, job);
         if (session.soundWriter->IsFailed() && result == LResult::Failed)
-            FailForWantOfRoom(job);  // what else can it be
+            result = FailForWantOfRoom(job);  // what else can it be
         session.soundWriter = MakeNullSoundWriter();
         if (result == LResult::Done && !sound.Keep()) result = LResult::Failed;
     } else {

@@ -140,7 +140,7 @@ bool LGLContextLock::ReadBack(LImageBuffer& image) {
     gl.PixelStorei(GL_PACK_ROW_LENGTH, static_cast<GLint>(image.GetStride() / 4));
     gl.ReadPixels(0, 0, size_.width, size_.height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, image.Row(0));
     if (!CheckGLError()) return false;
-    if (image.GetFormat().IsBottomUp()) MirrorInPlaceByMode(LMirror::Vertical, image);
+    if (image.GetFormat().IsBottomUp() && MirrorInPlaceByMode(LMirror::Vertical, image) != LResult::Done) return false;
     AdoptAlpha(image, LAlpha::Premultiplied);
     return true;
 }

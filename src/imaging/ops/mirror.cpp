@@ -51,6 +51,6 @@ LResult ConvertImagePixels(LMirror mode, LImageBuffer& to, const LImageBuffer& f
     if (!IsMirrorType(from.GetType()) || (onlyVertical && mode == LMirror::Horizontal) || !to.CopyPixels(from))
         return LResult::Failed;
     if (!onlyVertical || mode != LMirror::Both) return MirrorInPlaceByMode(mode, to);
-    MirrorInPlaceByMode(LMirror::Vertical, to);
+    (void)MirrorInPlaceByMode(LMirror::Vertical, to);
     return LResult::Failed;
 }

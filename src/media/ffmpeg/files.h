@@ -27,7 +27,7 @@ public:
     bool IsDiskFull() const { return isDiskFull_; }  // this is why it failed
 
     // Once the container's trailer is written. Without it, nothing is left of the new files.
-    bool Commit();
+    [[nodiscard]] bool Commit();
 
 private:
     struct NewFile {

@@ -149,7 +149,7 @@ private:
     LResult ReadBody(const LReplyReader::Take& take) {
         const auto keep = [&](std::string_view piece) {
             if (reply_.body.size() + piece.size() > kLargestReply) {
-                Fail("Ответ сервера слишком велик.");
+                (void)Fail("Ответ сервера слишком велик.");
                 return false;
             }
             reply_.body += piece;

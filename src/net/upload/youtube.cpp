@@ -85,7 +85,7 @@ public:
 
 private:
     LHttpRequest Request() {
-        Account().KeepFresh(task_, web_);
+        (void)Account().KeepFresh(task_, web_);
         return {.method = "POST",
                 .url = url_,
                 .headers = {Account().AuthorizationHeader()},

@@ -47,7 +47,7 @@ TEST_F(PromisedFilesTest, MovedOnceNoneGrows) {
     task.round = [&](int count) {
         if (count == 1) Write("a.png", 10);
         if (count == 2) writer.Open(JoinPath(from, "b.png"), LFile::Write);  // locked, so it isn't there yet
-        if (count == 3) writer.WriteText("whole");
+        if (count == 3) EXPECT_TRUE(writer.WriteText("whole"));
         if (count == 4) writer.Close();
         if (count == 5) Write("a.png", 20);
         return count < 20;

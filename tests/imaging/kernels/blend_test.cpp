@@ -126,7 +126,7 @@ TEST(Blend, DissolveTakesWholePixelsByChance) {
     EXPECT_NE(dissolved(LBlendMode::DancingDissolve), dissolved(LBlendMode::DancingDissolve));
 
     LImageBuffer part = Picture(50, 20, 0x22111111);
-    BlendImages(LBlendMode::Dissolve, part, Picture(50, 20, 0x40100000), {30, 70});
+    ASSERT_EQ(BlendImages(LBlendMode::Dissolve, part, Picture(50, 20, 0x40100000), {30, 70}), LResult::Done);
     for (int y = 0; y < 20; ++y)
         EXPECT_TRUE(std::equal(part.Row<uint32_t>(y), part.Row<uint32_t>(y) + 50, &still[(70u + y) * 200 + 30])) << y;
 }

@@ -6,10 +6,10 @@
 #include "imaging/kernels/box_blur.h"
 #include "imaging/kernels/cartoon.h"
 #include "imaging/kernels/color.h"
-#include "imaging/kernels/glow.h"
 #include "imaging/kernels/color_key.h"
 #include "imaging/kernels/denoise.h"
 #include "imaging/kernels/gaussian.h"
+#include "imaging/kernels/glow.h"
 #include "imaging/kernels/mix.h"
 #include "imaging/kernels/neighbours.h"
 #include "imaging/kernels/remap.h"
@@ -32,45 +32,45 @@ public:
 
 TEST(Kernels, KeepToTheirPixels) {
     const std::function<void(LImageBuffer&, const LImageBuffer&)> kernels[] = {
-        [](LImageBuffer& image, const LImageBuffer&) { BoxBlur(plainTask, image, 2); },
+        [](LImageBuffer& image, const LImageBuffer&) { return BoxBlur(plainTask, image, 2); },
         [](LImageBuffer& image, const LImageBuffer& source) {
-            FilterGaussian32(plainTask, image, source, LGaussianKernel(-5));
+            return FilterGaussian32(plainTask, image, source, LGaussianKernel(-5));
         },
         [](LImageBuffer& image, const LImageBuffer& source) {
-            BlurAlphaChannel(plainTask, image, source, LGaussianKernel(-5));
+            return BlurAlphaChannel(plainTask, image, source, LGaussianKernel(-5));
         },
-        [](LImageBuffer& image, const LImageBuffer&) { InvertImage(plainTask, image, 1); },
-        [](LImageBuffer& image, const LImageBuffer&) { LColorMatrix().Apply(plainTask, image); },
-        [](LImageBuffer& image, const LImageBuffer&) { SepiaImage(plainTask, image, 1); },
-        [](LImageBuffer& image, const LImageBuffer&) { TwoToneImage(plainTask, image, 9, {}, {}); },
+        [](LImageBuffer& image, const LImageBuffer&) { return InvertImage(plainTask, image, 1); },
+        [](LImageBuffer& image, const LImageBuffer&) { return LColorMatrix().Apply(plainTask, image); },
+        [](LImageBuffer& image, const LImageBuffer&) { return SepiaImage(plainTask, image, 1); },
+        [](LImageBuffer& image, const LImageBuffer&) { return TwoToneImage(plainTask, image, 9, {}, {}); },
         [](LImageBuffer& image, const LImageBuffer&) {
-            ChromaKeyImage(plainTask, image, {{0, 255, 0}, 20, 50}, 1);
+            return ChromaKeyImage(plainTask, image, {{0, 255, 0}, 20, 50}, 1);
         },
         [](LImageBuffer& image, const LImageBuffer&) {
-            LBorderMask{{}, LBorderShape::Circle}.Apply(plainTask, image);
+            return LBorderMask{{}, LBorderShape::Circle}.Apply(plainTask, image);
         },
-        [](LImageBuffer& image, const LImageBuffer&) { VignetteImage(plainTask, image, {}); },
-        [](LImageBuffer& image, const LImageBuffer&) { LSpotlight().Apply(plainTask, image); },
-        [](LImageBuffer& image, const LImageBuffer&) { ApplyAlphaFactor(plainTask, image, 99); },
-        [](LImageBuffer& image, const LImageBuffer&) { LCartoon().Apply(plainTask, image); },
+        [](LImageBuffer& image, const LImageBuffer&) { return VignetteImage(plainTask, image, {}); },
+        [](LImageBuffer& image, const LImageBuffer&) { return LSpotlight().Apply(plainTask, image); },
+        [](LImageBuffer& image, const LImageBuffer&) { return ApplyAlphaFactor(plainTask, image, 99); },
+        [](LImageBuffer& image, const LImageBuffer&) { return LCartoon().Apply(plainTask, image); },
         [](LImageBuffer& image, const LImageBuffer&) {
             image.Premultiply();
-            GlowImage(plainTask, image, 0.5);
+            return GlowImage(plainTask, image, 0.5);
         },
-        [](LImageBuffer& image, const LImageBuffer& source) { MixImages(image, image, source, 0.4); },
-        [](LImageBuffer& image, const LImageBuffer& source) { Pixelate(image, source, 3); },
-        [](LImageBuffer& image, const LImageBuffer&) { FlattenAlpha(image); },
-        [](LImageBuffer& image, const LImageBuffer&) { OilPaintImage(plainTask, image, 4); },
+        [](LImageBuffer& image, const LImageBuffer& source) { return MixImages(image, image, source, 0.4); },
+        [](LImageBuffer& image, const LImageBuffer& source) { return Pixelate(image, source, 3); },
+        [](LImageBuffer& image, const LImageBuffer&) { return FlattenAlpha(image); },
+        [](LImageBuffer& image, const LImageBuffer&) { return OilPaintImage(plainTask, image, 4); },
         [](LImageBuffer& image, const LImageBuffer&) {
-            DenoiseNonLocalMeans(plainTask, image, {0.1f, 1});
+            return DenoiseNonLocalMeans(plainTask, image, {0.1f, 1});
         },
-        [](LImageBuffer& image, const LImageBuffer&) { RenderTileRelief(plainTask, image, {}); },
+        [](LImageBuffer& image, const LImageBuffer&) { return RenderTileRelief(plainTask, image, {}); },
         [](LImageBuffer& image, const LImageBuffer& source) {
             LImageBuffer layer;
             layer.CopyFrom(source);
             layer.Premultiply();
             image.Premultiply();
-            for (int mode = 0; mode < 20; ++mode) BlendImages(static_cast<LBlendMode>(mode), image, layer);
+            for (int mode = 0; mode < 20; ++mode) (void)BlendImages(static_cast<LBlendMode>(mode), image, layer);
         },
     };
     for (const LSize size : {LSize{29, 14}, LSize{1, 1}, LSize{16, 33}}) {
