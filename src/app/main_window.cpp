@@ -5,6 +5,7 @@
 
 #include "app/command_tables.h"
 #include "app/window_commands.h"
+#include "canvas/character/character_wizard.h"
 #include "canvas/tools/tools.h"
 #include "corelib/os/program.h"
 #include "corelib/text/format.h"
@@ -96,6 +97,7 @@ void MainDialog::AddCommands() {
     commands.Add(files_.ListCommands());
     commands.Add(media_.ListCommands());
     commands.Add(ListCompositionCommands(*this));
+    commands.Add(ListCharacterCommands(*this));
     const MVExportHost exportHost = {.prepare = [this] { return files_.PrepareExport(); }};
     commands.Add(ListExportCommands(*this, exportHost));
     commands.Add({GetHtml5Command(*this, exportHost)});

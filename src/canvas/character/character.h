@@ -1,0 +1,142 @@
+// The figure that the character wizard builds: a man or a woman, with the proportions and colours that the user chose.
+// Plain data; character_layout.h makes outlines of it.
+//
+//   LCharacter character(LCharacterBody::Woman);
+//   character.Set(LProportion::HeadSize, 1.1);
+//   character.SetColor(LCharacterColor::Shirt, {255, 128, 0});
+//
+// Left and right are the character's own.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "corelib/base/color.h"
+
+enum class LCharacterBody : int { Man, Woman };
+
+enum class LCharacterPart : uint8_t {
+    HairBack,
+    HairTop,
+    HairLeft,
+    Face,
+    Head,  // the neck, on which the face turns
+    EarTop,
+    EarBottom,
+    LeftBrow,
+    RightBrow,
+    LeftEye,
+    RightEye,
+    LeftCheek,
+    RightCheek,
+    Nose,
+    Mouth,
+    UpperBody,
+    Shirt,
+    ShirtLower,
+    LowerBody,
+    LeftShoulder,  // the sleeve, from which the whole arm hangs
+    LeftArm,       // from the shoulder to the elbow
+    LeftElbow,     // the forearm
+    LeftPalm,
+    LeftFinger,  // the thumb
+    LeftHand,    // the other fingers
+    RightShoulder,
+    RightArm,
+    RightElbow,
+    RightPalm,
+    RightFinger,
+    RightHand,
+    LeftThigh,
+    LeftShin,
+    LeftFoot,
+    LeftBoot,
+    LeftSole,
+    LeftLace1,
+    LeftLace2,
+    RightThigh,
+    RightShin,
+    RightFoot,
+    RightBoot,
+    RightSole,
+    RightLace1,
+    RightLace2,
+    Count,
+};
+
+enum class LCharacterColor : uint8_t {
+    Skin,
+    Hair,
+    BackHair,
+    Eyes,
+    Brows,
+    Shirt,
+    ShirtShade,
+    Trousers,
+    Shoes,
+    Teeth,
+    Sole,
+    // These follow the skin.
+    SkinShade,
+    SkinLine,
+    Cheek,
+    Count,
+};
+
+// Factors, 1 as drawn. Positions and spacings move parts of the face by a share of what their sliders allow.
+enum class LProportion : uint8_t {
+    HeadSize,
+    MouthSize,
+    MouthPosition,
+    NoseSize,
+    NosePosition,
+    EyeSize,
+    EyePosition,
+    EyeSpacing,
+    BrowSize,
+    BrowPosition,
+    BrowSpacing,
+    BodyFullness,
+    BodyHeight,
+    ArmsFullness,
+    ArmsLength,
+    LegsFullness,
+    LegsLength,
+    Count,
+    None = Count,
+};
+
+class LCharacter {
+public:
+    explicit LCharacter(LCharacterBody body = LCharacterBody::Man);
+
+    LCharacterBody GetBody() const { return body_; }
+    const char* GetName() const { return body_ == LCharacterBody::Man ? "Мужчина" : "Женщина"; }
+
+    double Get(LProportion proportion) const {
+        return proportion == LProportion::None ? 1 : proportions_[static_cast<size_t>(proportion)];
+    }
+    void Set(LProportion proportion, double factor) { proportions_[static_cast<size_t>(proportion)] = factor; }
+
+    LGuiColor GetColor(LCharacterColor color) const { return colors_[static_cast<size_t>(color)]; }
+    void SetColor(LCharacterColor color, LGuiColor value);  // and what follows it
+
+private:
+    LCharacterBody body_;
+    std::array<double, static_cast<size_t>(LProportion::Count)> proportions_;
+    std::array<LGuiColor, static_cast<size_t>(LCharacterColor::Count)> colors_;
+};
+
+// What is common to a part of both figures.
+struct LCharacterPartInfo {
+    enum Region : uint8_t { Head, Torso, Limb };
+
+    LCharacterPart part;
+    const char* name;                       // of its object; a hand is named like its arm
+    std::optional<LCharacterPart> carrier;  // it moves along with this part
+    LCharacterColor color;
+    Region region;
+    LProportion width = LProportion::None, height = LProportion::None;
+};
+const LCharacterPartInfo& GetPartInfo(LCharacterPart part);

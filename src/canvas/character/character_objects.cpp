@@ -1,0 +1,83 @@
+#include "canvas/character/character_objects.h"
+
+#include <algorithm>
+#include <array>
+
+#include "canvas/character/character_drawings.h"
+#include "canvas/character/character_layout.h"
+#include "editor/commands/composition_commands.h"
+#include "editor/edit.h"
+#include "model/shape_object.h"
+
+namespace {
+
+constexpr double kHeight = 0.7;  // of a figure as drawn; composition units
+
+// Its middle comes to lie in that of the composition.
+MVPoint ToComposition(LPathPoint point) {
+    constexpr double kScale = kHeight / kCharacterGround;
+    return {point.x * kScale, (point.y - kCharacterGround / 2) * kScale};
+}
+
+// The first and the last point of the outline are the same.
+MVVertices MakeVertices(const LPlacedPart& part) {
+    MVVertices vertices(part.outline.size() / 3);
+    const MVPoint joint = ToComposition(part.joint);
+    const auto at = [&](size_t point) { return ToComposition(part.outline[point]) - joint; };
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        vertices[i] = {at(i > 0 ? 3 * i - 1 : part.outline.size() - 2), at(3 * i), at(3 * i + 1)};
+    }
+    return vertices;
+}
+
+std::unique_ptr<MVObjectShape> MakeShape(const LPlacedPart& part, const LCharacter& character) {
+    const LCharacterPartInfo& info = GetPartInfo(part.part);
+    auto shape = std::make_unique<MVObjectShape>(info.name);
+    shape->GetVertexPath().constant = MakeVertices(part);
+    shape->GetFillColor().constant = MVColor::FromGuiColor(character.GetColor(info.color));
+    shape->GetTransform().GetPosition().constant = ToComposition(part.joint);
+    return shape;
+}
+
+bool HasCharacter(const MVSourceComposition& scene) {
+    return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
+        const MVObject* const parent = scene.FindParentObject(object);
+        return parent && object.GetName() == GetPartInfo(LCharacterPart::UpperBody).name &&
+               (parent->GetName() == LCharacter(LCharacterBody::Man).GetName() ||
+                parent->GetName() == LCharacter(LCharacterBody::Woman).GetName());
+    });
+}
+
+}  // namespace
+
+MVObject& CreateCharacterObjects(MVSourceComposition& scene, const LCharacter& character) {
+    const auto add = [&](std::unique_ptr<MVObject> object) {
+        object->duration = scene.duration;
+        return &scene.InsertChild(0, std::move(object));
+    };
+    std::array<MVObject*, static_cast<size_t>(LCharacterPart::Count)> objects{};
+    const auto find = [&](LCharacterPart part) -> MVObject*& { return objects[static_cast<size_t>(part)]; };
+    const std::vector<LPlacedPart> parts = LayOutCharacter(character);
+    for (const LPlacedPart& part : parts) find(part.part) = add(MakeShape(part, character));
+
+    const MVPoint hips = find(LCharacterPart::LowerBody)->GetTransform().GetPosition().constant;
+    MVObject& figure = *add(std::make_unique<MVObjectNull>(character.GetName(), hips));
+    for (const LPlacedPart& part : parts) {
+        const auto carrier = GetPartInfo(part.part).carrier;
+        MVObject& parent = carrier ? *find(*carrier) : figure;
+        find(part.part)->GetTransform().SetParent(&parent.GetTransform(), 0);
+    }
+    return figure;
+}
+
+void AddCharacter(MVEditorSession& session, const LCharacter& character) {
+    if (!session.GetScene()) return;
+    MVEdit edit(session, "Добавить персонажа");
+    if (HasCharacter(*session.GetScene())) {
+        MVProject& project = edit.ChangeProject();
+        project.compositions.push_back(MakeComposition(project));
+        project.activeComposition = project.compositions.back()->Serial();
+    }
+    MVSourceComposition& scene = edit.ChangeScene();
+    scene.SelectObject(CreateCharacterObjects(scene, character));
+}

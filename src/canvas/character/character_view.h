@@ -1,0 +1,44 @@
+// The character wizard's pictures of the figure that is being built.
+#pragma once
+
+#include <array>
+
+#include "canvas/character/character.h"
+#include "gui/paint/paint_control.h"
+
+enum class LCharacterClip { Figure, Head };
+
+// In the middle of the area, as large as fits.
+void PaintCharacter(LPaintContext& context, const LCharacter& character, LCharacterClip clip, platform::Rect area);
+
+// Shows the character as it is now; Invalidate it after a change.
+class LCharacterView : public LPaintControl {
+public:
+    LCharacterView(const LCharacter& character, LCharacterClip clip) : character_(character), clip_(clip) {}
+
+protected:
+    void Paint(LPaintContext& context) override;
+
+private:
+    const LCharacter& character_;
+    const LCharacterClip clip_;
+};
+
+// The man and the woman side by side; a click or an arrow key chooses one.
+class MVCharacterPreview : public LPaintControl {
+public:
+    MVCharacterPreview() { isTabStop_ = true; }
+    LCharacterBody GetChoice() const { return choice_; }
+
+protected:
+    void Paint(LPaintContext& context) override;
+    void OnMouseMove(platform::Point at) override;
+    void OnLButtonDown(platform::Point at) override;
+    bool OnKeyDown(LKey key) override;
+
+private:
+    void Choose(LCharacterBody body);
+    platform::Rect GetPlace(LCharacterBody body) const;
+
+    LCharacterBody choice_ = LCharacterBody::Man;
+};

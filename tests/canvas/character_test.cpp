@@ -1,0 +1,206 @@
+// The figures of the character wizard: their outlines, and the objects that they become.
+#include <map>
+
+#include "canvas/character/character_drawings.h"
+#include "canvas/character/character_layout.h"
+#include "canvas/character/character_objects.h"
+#include "canvas/character/character_view.h"
+#include "canvas/character/character_wizard.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+#include "paint/image_painter.h"
+#include "tests/dialogs/dialogs_test.h"
+#include "tests/editor/editor_test.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr LCharacterBody kBodies[] = {LCharacterBody::Man, LCharacterBody::Woman};
+
+// The two ends of every slider.
+struct Slider {
+    LProportion proportion;
+    double steps;
+};
+constexpr Slider kSliders[] = {
+    {LProportion::HeadSize, 300},     {LProportion::MouthSize, 75},     {LProportion::MouthPosition, 400},
+    {LProportion::NoseSize, 70},      {LProportion::NosePosition, 200}, {LProportion::EyeSize, 100},
+    {LProportion::EyePosition, 150},  {LProportion::EyeSpacing, 200},   {LProportion::BrowSize, 100},
+    {LProportion::BrowPosition, 200}, {LProportion::BrowSpacing, 150},  {LProportion::BodyFullness, 300},
+    {LProportion::BodyHeight, 800},   {LProportion::ArmsFullness, 300}, {LProportion::ArmsLength, 350},
+    {LProportion::LegsFullness, 300}, {LProportion::LegsLength, 650},
+};
+
+std::vector<LCharacter> ListVariants(LCharacterBody body) {
+    std::vector<LCharacter> variants = {LCharacter(body)};
+    for (const Slider& slider : kSliders) {
+        for (const int end : {-50, 50}) variants.emplace_back(body).Set(slider.proportion, 1 + end / slider.steps);
+    }
+    return variants;
+}
+
+LPathBuilder MakePath(const LPlacedPart& part) {
+    LPathBuilder path;
+    path.AddPolyline(part.outline);
+    path.Close();
+    return path;
+}
+
+// Everything that the wizard adds, by part: a hand and an arm have the same name.
+class CharacterObjects : public EditorSessionTest {
+protected:
+    MVObject& Find(const std::string& name) {
+        for (MVObject& each : scene().Objects()) {
+            if (each.GetName() == name) return each;
+        }
+        ADD_FAILURE() << name;
+        return object(0);
+    }
+    std::string PathOf(const MVObject& object) {
+        const MVObject* const parent = scene().FindParentObject(object);
+        return parent ? PathOf(*parent) + "/" + object.GetName() : object.GetName();
+    }
+};
+
+class CharacterWizard : public DialogsTest {
+protected:
+    CharacterWizard() { session.CreateProject(); }
+    void Run(const std::function<void(platform::Driver&)>& script) {
+        Drive([&] { ListCharacterCommands(owner).front().run(session, 0); }, script);
+    }
+    size_t CountObjects() { return session.GetScene()->ListObjects().size(); }
+
+    MVEditorSession session;
+};
+
+}  // namespace
+
+// Where one part turns in another, both must be there: else a gap opens as soon as it turns.
+TEST(CharacterLayout, JointsLieInBothParts) {
+    using enum LCharacterPart;
+    for (const LCharacterBody body : kBodies) {
+        for (const LCharacter& character : ListVariants(body)) {
+            std::map<LCharacterPart, LPlacedPart> parts;
+            for (const LPlacedPart& part : LayOutCharacter(character)) parts.emplace(part.part, part);
+            for (const LCharacterPart part : {LeftArm, LeftElbow, LeftPalm, RightArm, RightElbow, RightPalm, LeftThigh,
+                                              LeftShin, RightThigh, RightShin}) {
+                const LPlacedPart& placed = parts.at(part);
+                EXPECT_TRUE(MakePath(placed).HitTestFill(placed.joint)) << GetPartInfo(part).name;
+                EXPECT_TRUE(MakePath(parts.at(*GetPartInfo(part).carrier)).HitTestFill(placed.joint))
+                    << GetPartInfo(part).name;
+            }
+        }
+    }
+}
+
+TEST_F(CharacterObjects, StandAsInThePreview) {
+    for (const LCharacterBody body : kBodies) {
+        LCharacter character(body);
+        character.Set(LProportion::BodyFullness, 1.1);
+        character.Set(LProportion::LegsLength, 0.93);
+        const size_t before = scene().ListObjects().size();
+        AddCharacter(session, character);
+
+        const std::vector<LPlacedPart> parts = LayOutCharacter(character);
+        const std::vector<MVObject*> objects = scene().ListObjects();  // from the front, behind the figure itself
+        ASSERT_EQ(objects.size(), before + parts.size() + 1);
+        double scale = 0;
+        for (size_t i = 0; i < parts.size(); ++i) {
+            const MVObjectShape& shape = *As<MVObjectShape>(objects[parts.size() - i]);
+            EXPECT_EQ(shape.GetName(), GetPartInfo(parts[i].part).name);
+            const LPathBounds drawn = MakePath(parts[i]).GetBounds();
+            const MVRectangle bounds = shape.GetBoundsAtTime(0);
+            const MVPoint from = shape.LocalToWorld({bounds.left, bounds.top}, 0);
+            const MVPoint to = shape.LocalToWorld({bounds.right, bounds.bottom}, 0);
+            if (scale == 0) scale = (to.x - from.x) / drawn.Width();
+            EXPECT_NEAR(from.x, drawn.left * scale, 1e-6) << shape.GetName();
+            EXPECT_NEAR(from.y, (drawn.top - kCharacterGround / 2) * scale, 1e-6) << shape.GetName();
+            EXPECT_NEAR(to.y, (drawn.bottom - kCharacterGround / 2) * scale, 1e-6) << shape.GetName();
+        }
+        session.Undo();
+        EXPECT_EQ(scene().ListObjects().size(), before);
+    }
+}
+
+TEST_F(CharacterObjects, HangTogether) {
+    object(0).SetName("Голова");  // the user's own
+    AddCharacter(session, LCharacter());
+    EXPECT_EQ(scene().GetSelectedObjects(), std::vector{&Find("Мужчина")});
+    EXPECT_EQ(PathOf(*scene().ListObjects().back()), "правый");
+    EXPECT_EQ(PathOf(*scene().ListObjects().end()[-2]), "Голова");
+    EXPECT_EQ(PathOf(Find("Палец левой руки")),
+              "Мужчина/Верхняя часть тела/Левое плечо/Левая рука/Левый локоть/Левая ладонь/Палец левой руки");
+    EXPECT_EQ(PathOf(Find("Левый шнурок_1")),
+              "Мужчина/Нижняя часть тела/Левое бедро/Левая голень/Левый ботинок/Левый шнурок_1");
+    EXPECT_EQ(PathOf(Find("Волосы слева")), "Мужчина/Верхняя часть тела/Голова/Лицо/Волосы на макушке/Волосы слева");
+
+    // The raised arm takes the hand to the other side of the shoulder, as far away as it was.
+    MVObject &shoulder = Find("Левое плечо"), &finger = Find("Палец левой руки"), &other = Find("Правая ладонь");
+    const auto at = [](const MVObject& object) { return object.LocalToWorld({}, 0); };
+    const MVPoint joint = at(shoulder), before = at(finger) - joint, still = at(other);
+    shoulder.GetTransform().GetRotation().constant += 180;
+    EXPECT_NEAR((at(finger) - joint).x, -before.x, 1e-6);
+    EXPECT_NEAR((at(finger) - joint).y, -before.y, 1e-6);
+    EXPECT_EQ(at(shoulder), joint);
+    EXPECT_EQ(at(other), still);
+}
+
+TEST_F(CharacterObjects, SecondFigureGetsItsOwnComposition) {
+    AddCharacter(session, LCharacter());
+    AddCharacter(session, LCharacter(LCharacterBody::Woman));
+    ASSERT_EQ(session.GetProject().compositions.size(), 2U);
+    EXPECT_EQ(scene().ListObjects().size(), GetCharacterDrawings(LCharacterBody::Woman).size() + 1);
+    EXPECT_THAT(undoAll(), ElementsAre("Добавить персонажа", "Добавить персонажа"));
+    EXPECT_EQ(names(), "левый, правый");
+}
+
+TEST_F(CharacterWizard, LeadsToTheFigure) {
+    Run([&](platform::Driver& user) {
+        user.key("Right");   // the woman
+        user.key("Return");  // face, body, colours
+        user.key("Return");
+        user.key("Return");
+        EXPECT_EQ(CountObjects(), 0U);
+        user.key("Return");
+    });
+    EXPECT_EQ(CountObjects(), GetCharacterDrawings(LCharacterBody::Woman).size() + 1);
+    EXPECT_EQ(session.GetSelectedObjects().front()->GetName(), "Женщина");
+}
+
+TEST_F(CharacterWizard, CancelChangesNothing) {
+    Run([&](platform::Driver& user) {
+        user.key("Return");
+        user.key("Escape");
+    });
+    EXPECT_EQ(CountObjects(), 0U);
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+}
+
+// GALLERY=folder canvas_tests --gtest_filter='*Gallery*' writes every page, and both figures with each slider at both
+// ends.
+TEST_F(CharacterWizard, Gallery) {
+    Run([&](platform::Driver& user) {
+        for (const char* const page : {"choice", "face", "body", "style"}) {
+            user.grab({}, GalleryPath(std::string("character_") + page));
+            if (page != std::string("style")) user.key("Return");
+        }
+        user.key("Escape");
+    });
+
+    RegisterImageCodecs();
+    constexpr int kWidth = 160, kHeight = 345, kColumns = 12;
+    for (const LCharacterBody body : kBodies) {
+        const std::vector<LCharacter> variants = ListVariants(body);
+        const int rows = (static_cast<int>(variants.size()) + kColumns - 1) / kColumns;
+        LImageBuffer sheet(PixelBGRA32, kWidth * kColumns, kHeight * rows);
+        LImagePainter painter(sheet);
+        painter->Clear({200, 200, 200});
+        for (int i = 0; i < static_cast<int>(variants.size()); ++i) {
+            PaintCharacter(painter.Context(), variants[static_cast<size_t>(i)], LCharacterClip::Figure,
+                           {1.0 * kWidth * (i % kColumns), 1.0 * kHeight * (i / kColumns), kWidth, kHeight});
+        }
+        painter.Flush();
+        EXPECT_TRUE(SaveImageFile(sheet, GalleryPath(body == LCharacterBody::Man ? "man" : "woman")));
+    }
+}
