@@ -293,7 +293,7 @@ private:
         if (reply.code != Accepted) return FailText(reply);
         task_.SetProgress(0.95);
         task_.SetStatusLine("Электронное письмо отправлено", 1);
-        Command("QUIT", reply);  // the message is on its way, whatever comes now
+        (void)Command("QUIT", reply);  // the message is on its way, whatever comes now
         return LResult::Done;
     }
 
