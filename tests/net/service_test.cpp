@@ -28,7 +28,7 @@ Service::~Service() {
 std::string Service::Get(const std::string& path) const {
     LPlainTaskContext task;
     LHttpReply reply;
-    LHttpClient().Send(task, {.url = Url(path), .headers = {{"Authorization", "Bearer good"}}}, reply);
+    (void)LHttpClient().Send(task, {.url = Url(path), .headers = {{"Authorization", "Bearer good"}}}, reply);
     EXPECT_EQ(reply.error, "");
     return reply.body;
 }
