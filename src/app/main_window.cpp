@@ -19,6 +19,7 @@
 #include "editor/messages.h"
 #include "export/save_html5.h"
 #include "panels/objects/composition_dialogs.h"
+#include "panels/record/record_audio_dialog.h"
 
 namespace {
 
@@ -98,6 +99,7 @@ void MainDialog::AddCommands() {
     commands.Add(media_.ListCommands());
     commands.Add(ListCompositionCommands(*this));
     commands.Add(ListCharacterCommands(*this));
+    commands.Add(ListRecordingCommands(*this));
     const MVExportHost exportHost = {.prepare = [this] { return files_.PrepareExport(); }};
     commands.Add(ListExportCommands(*this, exportHost));
     commands.Add({GetHtml5Command(*this, exportHost)});
