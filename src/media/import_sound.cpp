@@ -25,6 +25,8 @@ constexpr struct {
     {".smf", "Не удалось декодировать файл MIDI."},
 };
 
+constexpr char kNoInstruments[] = "Чтобы открыть файл MIDI, установите синтезатор FluidSynth и звуки General MIDI.";
+
 const char* GeneralMessage(LSoundStatus status) {
     switch (status) {
         case LSoundStatus::CannotOpen:
@@ -36,6 +38,7 @@ const char* GeneralMessage(LSoundStatus status) {
 
 void ReportSoundOpenFailure(LTaskContext& task, const std::string& path, LSoundStatus status) {
     const std::string extension = PathExtension(path);
+    if (status == LSoundStatus::NoInput) return task.SetStatus(kNoInstruments);
     if (status == LSoundStatus::UnknownEncoding && EqualNoCase(extension, ".wav")) {
         return task.SetStatus(
             FormatString("Не удается открыть файл \"%s\" так как нужный кодек (\"%s\") не установлен.", path,

@@ -7,6 +7,7 @@
 
 #include "audio/core/copy.h"
 #include "audio/files/wave.h"
+#include "audio/midi/midi_player.h"
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 #include "imaging/files/image_file.h"
@@ -101,6 +102,8 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
     if (!item && !task.ShouldStop()) item = LoadImage(task, path);
     if (!item && task.ShouldStop()) return nullptr;
     if (!item) {
+        if (EqualNoCase(PathExtension(path), ".mid") && !HasMidiInstruments())
+            return refuse("Чтобы открыть файл MIDI, установите синтезатор FluidSynth и звуки General MIDI.");
         const bool isFilmOrSound = IsVideoExtension(path) || IsAudioExtension(path);
         if (isFilmOrSound && !EnsureFFmpegComponent())
             return refuse("Чтобы открыть этот медиафайл, установите библиотеки FFmpeg.");

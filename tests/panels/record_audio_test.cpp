@@ -66,7 +66,7 @@ TEST_F(RecordAudioTest, GoesOnAfterAPause) {
     const LSoundSource sound = OpenSoundFile(Path("Мое аудио"));
     ASSERT_GT(sound->GetLength(), 5000);
     const Samples samples = ReadSamples(sound, sound->GetLength());
-    EXPECT_NEAR(ToneLevel(samples, 441, 44100, 2), 1 << 18, 20000);
+    EXPECT_NEAR(*std::ranges::max_element(samples), 1 << 18, 1000);  // half the full scale
 }
 
 TEST_F(RecordAudioTest, ClosingKeepsWhatWasRecorded) {

@@ -36,6 +36,7 @@ constexpr struct {
      OpenAiffReader},
     {[](const Candidate& file) { return file.Has(".snd") || file.Has("dns."); }, OpenAuReader},
     {[](const Candidate& file) { return file.Has("Creative Voice File"); }, OpenVocReader},
+    {[](const Candidate& file) { return file.Has("MThd"); }, OpenMidiSound},
     {[](const Candidate& file) { return file.IsNamed(".mp3"); }, OpenMp3Reader},
     {[](const Candidate& file) {
          return file.IsNamed(".gsm") && (file.head.empty() || uint8_t(file.head[0]) >> 4 == 13);

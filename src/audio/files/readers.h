@@ -14,6 +14,7 @@ LSoundSource OpenAuReader(const std::string& path);
 LSoundSource OpenGsmReader(const std::string& path);
 LSoundSource OpenVocReader(const std::string& path);  // Creative Voice
 LSoundSource OpenMohFile(const std::string& path);
+LSoundSource OpenMidiSound(const std::string& path);  // NoInput when no instruments are installed
 
 // What other files hold, too: from the file's present position on, as much as there is of `bytes`.
 LSoundSource OpenMp3Data(LFile file, uint64_t bytes = UINT64_MAX);
