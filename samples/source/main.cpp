@@ -18,7 +18,8 @@ int main(int argc, char** argv) {
     } kSamples[] = {{"northern_lights", MakeNorthernLights},
                     {"dance", MakeDance},
                     {"good_morning", MakeGoodMorning},
-                    {"year_in_numbers", MakeYearInNumbers}};
+                    {"year_in_numbers", MakeYearInNumbers},
+                    {"meeting", MakeMeeting}};
 
     for (const auto& sample : kSamples) {
         MVProject project;

@@ -7,3 +7,4 @@ void MakeNorthernLights(MVProject& project);
 void MakeDance(MVProject& project);
 void MakeGoodMorning(MVProject& project);
 void MakeYearInNumbers(MVProject& project);
+void MakeMeeting(MVProject& project);
