@@ -17,6 +17,8 @@
 #include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
 #include "editor/messages.h"
+#include "export/pages/disc_page.h"
+#include "export/run/discs.h"
 #include "export/save_html5.h"
 #include "panels/objects/composition_dialogs.h"
 #include "panels/record/record_audio_dialog.h"
@@ -100,7 +102,10 @@ void MainDialog::AddCommands() {
     commands.Add(ListCompositionCommands(*this));
     commands.Add(ListCharacterCommands(*this));
     commands.Add(ListRecordingCommands(*this));
-    const MVExportHost exportHost = {.prepare = [this] { return files_.PrepareExport(); }};
+    const MVExportHost exportHost = {.prepare = [this] { return files_.PrepareExport(); },
+                                     .services = {.discs = MakeDiscService([](const MVExportContext& context) {
+                                                      return std::make_unique<LDiscExportPage>(context);
+                                                  })}};
     commands.Add(ListExportCommands(*this, exportHost));
     commands.Add({GetHtml5Command(*this, exportHost)});
     commands.Add(toolbars_.ListCommands(*this));

@@ -6,6 +6,8 @@
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "export/run/discs.h"
 #include "export/run/run_export.h"
 #include "imagecodecs/codecs.h"
 #include "model/shape_object.h"
@@ -206,6 +208,7 @@ TEST_F(ExportJobTest, UploadsAreTriedAgain) {
 namespace {
 
 struct FakeDiscs : MVDiscService {
+    bool Serves(MVDestination) const override { return true; }
     std::unique_ptr<LExportPage> MakePage(const MVExportContext&) override { return nullptr; }
     LResult WriteDisc(LWindow*, MVExportJob&) override { return LResult::Done; }
 };
@@ -233,4 +236,34 @@ TEST_F(ExportJobTest, ADiscImageReplacesNothingUnasked) {
         user.Close();
         driver.key("Return");
     });
+}
+
+TEST_F(ExportJobTest, ADataDiscHoldsTheFilm) {
+    const MVExportServices services{.discs = MakeDiscService({})};
+    settings.destination = MVDestination::DvdData;
+    settings.disc.name = "Мой фильм";
+    settings.disc.imagePath = folder + "/disc.iso";
+    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
+        MVExportJob job(project, cache, settings);
+        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
+        EXPECT_EQ(expected == LResult::Failed, !job.error.empty());
+        for (const std::string& name : FilesIn(GetCachesFolder())) EXPECT_FALSE(name.starts_with('0')) << name;
+    };
+    run(LResult::Done, [](Driver&) {});
+    EXPECT_THAT(RunTool("7z l '" + settings.disc.imagePath + "'"), HasSubstr("Мой фильм.mp4"));
+    const std::string film = folder + "/film.mp4";
+    RunTool("7z x -so '" + settings.disc.imagePath + "' > " + film);
+    EXPECT_NEAR(std::stod(RunTool("ffprobe -v error -of csv=p=0 -show_entries format=duration " + film)), 0.3, 0.04);
+
+    settings.disc.imagePath = folder + "/other.iso";
+    {
+        const FullDisk full(20'000);
+        run(LResult::Failed, [](Driver&) {});
+    }
+    for (MVObject& object : project.GetActiveComposition()->Objects()) object.duration = 3000;
+    run(LResult::Cancelled, [](Driver& user) {
+        user.key("Escape");
+        user.key("Return");
+    });
+    EXPECT_FALSE(FileExists(settings.disc.imagePath));
 }

@@ -24,6 +24,7 @@ enum Control {
 };
 
 struct FakeDiscs : MVDiscService {
+    bool Serves(MVDestination) const override { return true; }
     std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override {
         return std::make_unique<LExportPage>(context, MVExportStep::Disc);
     }

@@ -57,26 +57,34 @@ std::span<const MVExportQuestion> ListExportQuestions() { return kQuestions; }
 LExportChoicePage::LExportChoicePage(const MVExportQuestion& question, MVExportSettings& settings,
                                      const MVExportServices& services)
     : question_(question), settings_(settings) {
-    for (const MVExportChoice& choice : question.choices) {
-        if (services.Serve(*FindDestination(choice.destination))) choices_.push_back(&choice);
+    for (MVExportChoice choice : question.choices) {
+        const auto leadsThere = [&](const MVDestinationInfo& info) {
+            return services.Serve(info) && (AsksForWay() ? WayOf(info.destination) == WayOf(choice.destination)
+                                                         : info.destination == choice.destination);
+        };
+        const auto destination = std::ranges::find_if(ListDestinations(), leadsThere);
+        if (destination == ListDestinations().end()) continue;
+        choice.destination = destination->destination;
+        choices_.push_back(choice);
     }
 }
 
+bool LExportChoicePage::AsksForWay() const { return &question_ == kQuestions; }
+
 const MVExportChoice* LExportChoicePage::FindChosen() const {
-    const bool asksForWay = &question_ == kQuestions;
-    const auto found = std::ranges::find_if(choices_, [&](const MVExportChoice* choice) {
-        return asksForWay ? WayOf(choice->destination) == WayOf(settings_.destination)
-                          : choice->destination == settings_.destination;
+    const auto found = std::ranges::find_if(choices_, [&](const MVExportChoice& choice) {
+        return AsksForWay() ? WayOf(choice.destination) == WayOf(settings_.destination)
+                            : choice.destination == settings_.destination;
     });
-    return found == choices_.end() ? nullptr : *found;
+    return found == choices_.end() ? nullptr : &*found;
 }
 
 bool LExportChoicePage::IsPageEnabled() { return choices_.size() > 1 && FindChosen(); }
 
 void LExportChoicePage::Build() {
-    for (const MVExportChoice* const choice : choices_) {
-        CreateCommandLinkButton(choice->id, choice->title, choice->note);
-        FindControl<LCommandLinkButton>(choice->id)->picture = LoadResourceImage(choice->picture);
+    for (const MVExportChoice& choice : choices_) {
+        CreateCommandLinkButton(choice.id, choice.title, choice.note);
+        FindControl<LCommandLinkButton>(choice.id)->picture = LoadResourceImage(choice.picture);
     }
 }
 
@@ -87,10 +95,10 @@ void LExportChoicePage::OnPageEntered() {
 
 void LExportChoicePage::Layout(platform::Rect area) {
     double y = area.y + kGap;
-    for (const MVExportChoice* const choice : choices_) {
+    for (const MVExportChoice& choice : choices_) {
         const double width = area.w - 2 * kIndent,
-                     height = FindControl<LCommandLinkButton>(choice->id)->GetHeight(width);
-        SetControlRect(choice->id, {area.x + kIndent, y, width, height});
+                     height = FindControl<LCommandLinkButton>(choice.id)->GetHeight(width);
+        SetControlRect(choice.id, {area.x + kIndent, y, width, height});
         y += height + kGap;
     }
 }
@@ -98,7 +106,7 @@ void LExportChoicePage::Layout(platform::Rect area) {
 void LExportChoicePage::OnCommand(int id, int notifyCode) {
     const auto choice = std::ranges::find(choices_, id, &MVExportChoice::id);
     if (choice == choices_.end()) return LPagedDialog::OnCommand(id, notifyCode);
-    if (*choice != FindChosen()) settings_.destination = (*choice)->destination;
+    if (&*choice != FindChosen()) settings_.destination = choice->destination;
     GetWizard()->NextPage();
 }
 

@@ -38,9 +38,10 @@ public:
     void ShowHelp() override;
 
 private:
+    bool AsksForWay() const;
     const MVExportChoice* FindChosen() const;  // by the settings
 
     const MVExportQuestion& question_;
     MVExportSettings& settings_;
-    std::vector<const MVExportChoice*> choices_;
+    std::vector<MVExportChoice> choices_;  // those that can be had now
 };

@@ -4,6 +4,7 @@
 
 #include "dialogs/wizard.h"
 #include "export/settings/export_settings.h"
+#include "gui/layout/layout.h"
 
 // The film, as far as pages need to know it.
 struct MVExportSource {
@@ -30,4 +31,16 @@ protected:
 
 private:
     const MVExportStep step_;
+};
+
+// A panel in the layout of its page.
+class LEmbeddedWindowItem : public LGUILayoutItem {
+public:
+    explicit LEmbeddedWindowItem(LEmbeddedWindow& window) : window_(window) {}
+    void Place(platform::Rect area) override { window_.MoveWindow(area); }
+    void Show(bool show) override { window_.ShowWindow(show); }
+    bool IsShown() const override { return window_.IsVisible(); }
+
+private:
+    LEmbeddedWindow& window_;
 };

@@ -12,7 +12,6 @@
 #include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
 #include "export/settings/free_names.h"
-#include "gui/layout/layout_items.h"
 #include "gui/paint/picture_ids.h"
 #include "platform/look.h"
 
@@ -32,18 +31,6 @@ enum Control {
 constexpr char kHeadline[] = "Morvane", kBadName[] = "Неверное имя файла";
 constexpr LGuiColor kRed{255, 0, 0};
 constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
-
-// A window in a layout.
-class WindowItem : public LGUILayoutItem {
-public:
-    explicit WindowItem(LEmbeddedWindow& window) : window_(window) {}
-    void Place(platform::Rect area) override { window_.MoveWindow(area); }
-    void Show(bool show) override { window_.ShowWindow(show); }
-    bool IsShown() const override { return window_.IsVisible(); }
-
-private:
-    LEmbeddedWindow& window_;
-};
 
 }  // namespace
 
@@ -102,7 +89,7 @@ void LFileExportPage::BuildLayout() {
     notice.AddLayoutItemsWithGaps({{kNotice, field}, {kOverwrite, {GetButtonWidth(kOverwrite), kRowHeight, 0, 0}}});
     notice.AddSpacer({kButtonGap + kRowHeight, 0, 0, 0});
     rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
-    rows.Add(std::make_unique<WindowItem>(video_));
+    rows.Add(std::make_unique<LEmbeddedWindowItem>(video_));
     SetLayout(std::move(table));
 }
 

@@ -61,7 +61,7 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
 std::string WhyNotWritable(const MVExportJob& job) {
     const MVExportStep step = FindDestination(job.settings.destination)->step;
     if (step == MVExportStep::Upload) return "";
-    const bool isFile = step == MVExportStep::File;
+    const bool isFile = step != MVExportStep::Pictures;
     if (isFile && FileExists(job.path) && (access(job.path.c_str(), W_OK) != 0 || IsFileLocked(job.path))) {
         return FormatString(
             "Похоже, указанный путь к файлу заблокирован:\n%s\n\nПожалуйста, убедитесь, что этот файл не открыт другим "

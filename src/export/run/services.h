@@ -23,6 +23,7 @@ class MVDiscService {
 public:
     virtual ~MVDiscService() = default;
 
+    virtual bool Serves(MVDestination destination) const = 0;
     virtual std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) = 0;
     virtual LResult WriteDisc(LWindow* owner, MVExportJob& job) = 0;  // from the film to the last copy
 };
@@ -33,7 +34,7 @@ struct MVExportServices {
 
     bool Serve(const MVDestinationInfo& destination) const {
         switch (destination.step) {
-            case MVExportStep::Disc: return discs != nullptr;
+            case MVExportStep::Disc: return discs && discs->Serves(destination.destination);
             case MVExportStep::Upload: return uploads && uploads->Serves(destination.destination);
             default: return true;
         }

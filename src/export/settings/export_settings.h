@@ -49,6 +49,7 @@ struct MVExportSettings {
     struct Disc {
         std::string name, imagePath;
         int drive = kNoDrive;
+        std::string filmPath;  // of the film that goes on a data disc, while it is made
         DiscVideo dvd, bluray;
     } disc;
 

@@ -1,0 +1,207 @@
+#include "export/pages/disc_page.h"
+
+#include <algorithm>
+
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/lock.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/os/help.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "dialogs/file_panels.h"
+#include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
+#include "disc/burner/drive_options.h"
+#include "export/settings/free_names.h"
+#include "gui/paint/picture_ids.h"
+#include "platform/look.h"
+
+namespace {
+
+enum Control {
+    kNameLabel = 11304,
+    kName,
+    kDriveLabel,
+    kDrive,
+    kFolderLabel = 11317,
+    kFolder,
+    kFolderButton,
+    kRemember = 11321,
+};
+
+constexpr int kNoDrive = MVExportSettings::kNoDrive;
+constexpr char kImageExtension[] = ".iso";
+constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
+
+bool IsBluray(const MVExportSettings& settings) {
+    return settings.destination == MVDestination::BlurayVideo || settings.destination == MVDestination::BlurayData;
+}
+
+std::string& GetDataPreset(MVExportSettings& settings) {
+    return (IsBluray(settings) ? settings.disc.bluray : settings.disc.dvd).dataPreset;
+}
+
+}  // namespace
+
+LDiscExportPage::LDiscExportPage(const MVExportContext& context)
+    : LExportPage(context, MVExportStep::Disc),
+      video_(context.settings, context.source, IsBluray(context.settings) ? kBlurayDataPresets : kDvdDataPresets) {}
+
+// Building
+
+void LDiscExportPage::Build() {
+    CreateStaticText(kNameLabel, "Имя диска:");
+    CreateEdit(kName);
+    CreateStaticText(kDriveLabel, "Дисковод:");
+    CreatePullDownList(kDrive);
+    SetToolTip(kDrive, "Нажмите, чтобы выбрать другой дисковод или для экспорта в виде изображения");
+    CreateStaticText(kFolderLabel, "Сохранить в:");
+    CreateHyperLink(kFolder, "");
+    CreateButton(kFolderButton, "", {.image = LPicture::SmallOpenProject, .flat = true});
+    for (const int id : {kFolder, kFolderButton}) SetToolTip(id, "Нажмите, чтобы сделать новое сохранение в папку");
+    CreateHyperLink(kRemember, "Запомнить");
+    SetToolTip(kRemember, "Нажмите, чтобы сохранить текущую папку по умолчанию");
+
+    video_.CreateAndFit(*this);
+    const MVExportSettings::Disc& disc = context_.settings.disc;
+    std::string folder = GetParentFolder(disc.imagePath);
+    if (!IsFolder(folder)) folder = GetUserFolder(LUserFolder::Movies);
+    SetControlText(kName, FileTitle(MakeUniqueFileName(JoinPath(folder, FileTitle(disc.imagePath)), kImageExtension)));
+    ShowDrives();
+    SetFolder(folder);
+    video_.SelectTemplate(GetDataPreset(context_.settings));
+}
+
+void LDiscExportPage::BuildLayout() {
+    double labelWidth = video_.GetLabelColumnWidth();
+    for (const int id : {kNameLabel, kDriveLabel, kFolderLabel})
+        labelWidth = std::max(labelWidth, GetControlTextWidth(id));
+    if (labelWidth > video_.GetLabelColumnWidth()) video_.SetLabelColumnWidth(labelWidth);
+    const LLayoutSize label{labelWidth, kRowHeight, 0, 0}, field{.height = kRowHeight, .verticalWeight = 0},
+        button{kRowHeight, kRowHeight, 0, 0};
+
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& rows = table->AddChildBox();
+    const auto addRow = [&](std::initializer_list<LGUILayoutTable::ControlCell> cells) {
+        LGUILayoutTable& row = rows.AddTable({.verticalWeight = 0});
+        row.AddLayoutItemsWithGaps(cells);
+        row.AddSpacer({kButtonGap + kRowHeight, 0, 0, 0});
+        rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
+    };
+    addRow({{kNameLabel, label}, {kName, field}});
+    addRow({{kDriveLabel, label}, {kDrive, field}});
+    const bool makesImage = GetDrive() == kNoDrive;
+    if (makesImage) {
+        addRow({{kFolderLabel, label},
+                {kFolderButton, button},
+                {kFolder, field},
+                {kRemember, {GetControlTextWidth(kRemember), kRowHeight, 0, 0}}});
+    }
+    rows.Add(std::make_unique<LEmbeddedWindowItem>(video_));
+    for (const int id : {kFolderLabel, kFolder, kFolderButton}) ShowControl(id, makesImage);
+    ShowControl(kRemember, makesImage && folder_ != GetDefaultExportFolder());
+    SetLayout(std::move(table));
+    Relayout();
+}
+
+// Drives
+
+void LDiscExportPage::OnPageEntered() {
+    LExportPage::OnPageEntered();
+    DetectRecorders();
+}
+
+void LDiscExportPage::DetectRecorders() {
+    if (std::exchange(hasDetected_, true)) return;
+    const LWindowId self = Id();
+    std::vector<LDiscDriveRecord> drives;
+    constexpr std::chrono::milliseconds kDelay{300};  // most have none, and needn't see a dialog
+    RunTask(this, {.title = "Обнаружение записывающих устройств", .delay = kDelay}, [&](LTaskContext& task) {
+        drives = ScanDrives(task);
+        return LResult::Done;
+    });
+    if (!FindWindow(self)) return;
+    drives_ = std::move(drives);
+    ShowDrives();
+    BuildLayout();
+}
+
+void LDiscExportPage::ShowDrives() {
+    ClearPullDownList(kDrive);
+    for (size_t i = 0; i < drives_.size(); ++i) {
+        const LDiscDriveCaps& caps = drives_[i].caps;
+        const bool isOffered =
+            caps.bluray || (!IsBluray(context_.settings) && (caps.hdDvd || caps.CanWrite(LDiscFamily::Dvd)));
+        if (isOffered) {
+            AddPullDownListItem(kDrive, drives_[i].vendor + " " + drives_[i].product, static_cast<int64_t>(i));
+        }
+    }
+    AddPullDownListItem(kDrive, "Файл образа", kNoDrive);
+    SetPullDownSelection(kDrive, std::max(FindPullDownItemByData(kDrive, context_.settings.disc.drive), 0));
+}
+
+int LDiscExportPage::GetDrive() const {
+    return static_cast<int>(GetPullDownItemData(kDrive, GetPullDownSelection(kDrive)));
+}
+
+// What the user does
+
+void LDiscExportPage::ShowHelp() { OpenHelpTopic("finalise_burning"); }
+
+void LDiscExportPage::OnCommand(int id, int notifyCode) {
+    switch (id) {
+        case kDrive: return BuildLayout();
+        case kFolder:
+        case kFolderButton: return ChooseImagePath();
+        case kRemember: context_.settings.RememberDefaultFolder(folder_); return BuildLayout();
+        default: return LExportPage::OnCommand(id, notifyCode);
+    }
+}
+
+void LDiscExportPage::SetFolder(const std::string& folder) {
+    folder_ = folder;
+    SetStaticText(kFolder, folder);
+    video_.SetFreeSpace(GetVolumeRoot(folder), GetFreeMegabytes(folder));
+    BuildLayout();
+}
+
+void LDiscExportPage::ChooseImagePath() {
+    if (!CheckName()) return;
+    std::string path = JoinPath(folder_, GetName(), kImageExtension);
+    const LWindowId self = Id();
+    if (!ShowSavePanelInFolderOf(this, path, "Выбрать путь файла", kImageExtension + 1) || !FindWindow(self)) return;
+    SetControlText(kName, FileTitle(path));
+    SetFolder(GetParentFolder(path));
+}
+
+std::string LDiscExportPage::GetName() const { return std::string(TrimWhitespace(GetEditText(kName))); }
+
+// The name is the film's and the image's, too.
+bool LDiscExportPage::CheckName() {
+    const std::string name = GetName(), problem = CheckFileNameMessage(name.empty() ? name : name + kImageExtension);
+    if (!problem.empty()) ShowBubbleTip(kName, problem, "Неверное имя файла");
+    return problem.empty();
+}
+
+bool LDiscExportPage::OnOK() {
+    MVExportSettings::Disc& disc = context_.settings.disc;
+    if (!CheckName()) return false;
+    const int drive = GetDrive();
+    if (drive == kNoDrive) {
+        if (!IsFolder(folder_)) CreateFolderTree(folder_);
+        if (!IsFolderWritable(folder_)) {
+            ShowError(this, "Указанная папка не может быть записана в:\n" + folder_);
+            return false;
+        }
+    }
+    if (!video_.ValidateAndStore(GetDataPreset(context_.settings))) return false;
+    disc.name = GetName();
+    disc.imagePath = JoinPath(folder_, disc.name, kImageExtension);
+    disc.drive = drive;
+    LDiscDriveOptions options;
+    options.Load();
+    options.drive = drive;
+    options.Save();
+    return true;
+}

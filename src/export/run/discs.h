@@ -1,0 +1,11 @@
+// Films on discs: burned in a drive, or as the image of a disc.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "export/run/services.h"
+
+using MVMakeDiscPage = std::function<std::unique_ptr<LExportPage>(const MVExportContext& context)>;
+
+std::shared_ptr<MVDiscService> MakeDiscService(MVMakeDiscPage makePage);
