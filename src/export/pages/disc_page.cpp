@@ -117,7 +117,7 @@ void LDiscExportPage::DetectRecorders() {
     const LWindowId self = Id();
     std::vector<LDiscDriveRecord> drives;
     constexpr std::chrono::milliseconds kDelay{300};  // most have none, and needn't see a dialog
-    RunTask(this, {.title = "Обнаружение записывающих устройств", .delay = kDelay}, [&](LTaskContext& task) {
+    (void)RunTask(this, {.title = "Обнаружение записывающих устройств", .delay = kDelay}, [&](LTaskContext& task) {
         drives = ScanDrives(task);
         return LResult::Done;
     });
