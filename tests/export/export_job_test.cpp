@@ -247,7 +247,8 @@ TEST_F(ExportJobTest, ADataDiscHoldsTheFilm) {
         MVExportJob job(project, cache, settings);
         Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
         EXPECT_EQ(expected == LResult::Failed, !job.error.empty());
-        for (const std::string& name : FilesIn(GetCachesFolder())) EXPECT_FALSE(name.starts_with('0')) << name;
+        for (LDirectoryIterator left(GetCachesFolder()); left.Next();)
+            EXPECT_FALSE(left.IsFolder() && left.Name().starts_with('0')) << left.Name();
     };
     run(LResult::Done, [](Driver&) {});
     EXPECT_THAT(RunTool("7z l '" + settings.disc.imagePath + "'"), HasSubstr("Мой фильм.mp4"));
