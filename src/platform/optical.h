@@ -20,7 +20,8 @@ struct DriveReply {
 class OpticalDrive {
 public:
     virtual ~OpticalDrive() = default;
-    virtual bool acquire() = 0;  // for us alone; unmounts a disc that is in use
+    virtual bool acquire() = 0;                      // for us alone; unmounts a disc that is in use
+    virtual bool openShared() { return acquire(); }  // in place of that: only to ask, and nobody is disturbed
     virtual void release() = 0;
     virtual void eject() = 0;  // release it first
     virtual void closeTray() = 0;

@@ -13,6 +13,7 @@
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "tests/dialogs/dialogs_test.h"
+#include "tests/support/fake_drive.h"
 #include "tests/support/pictures.h"
 
 using platform::Driver;
@@ -267,4 +268,25 @@ TEST_F(ExportJobTest, ADataDiscHoldsTheFilm) {
         user.key("Return");
     });
     EXPECT_FALSE(FileExists(settings.disc.imagePath));
+}
+
+TEST_F(ExportJobTest, ADataDiscIsBurned) {
+    FakeDisc disc;
+    const FakeDrives drives({&disc});
+    const MVExportServices services{.discs = MakeDiscService({})};
+    settings.destination = MVDestination::DvdData;
+    settings.disc.name = "film";
+    settings.disc.drive = 0;
+    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
+        MVExportJob job(project, cache, settings);
+        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
+        return job.error;
+    };
+    run(LResult::Done, [](Driver& user) {
+        EXPECT_TRUE(user.waitFor([&] { return user.tree({}).find("Записать еще диск") != std::string::npos; }));
+        user.key("Escape");
+    });
+    EXPECT_THAT(disc.bytes, HasSubstr("ftyp"));
+    EXPECT_THAT(disc.log, HasSubstr("write close1 close5"));
+    EXPECT_THAT(run(LResult::Failed, [](Driver&) {}), HasSubstr("содержит данные"));
 }

@@ -5,12 +5,26 @@
 
 #include "corelib/files/file.h"
 #include "corelib/text/format.h"
+#include "disc/burner/drive_media.h"
+#include "disc/burner/strategies.h"
 #include "disc/image/image_file.h"
-#include "disc/image/image_thread.h"
 
 namespace {
 
-constexpr char kWait[] = "Пожалуйста, подождите...";
+constexpr char kWait[] = "Пожалуйста, подождите...", kCloseDrive[] = "Пожалуйста, закройте привод, если он открыт";
+constexpr double kMegabyte = 1024 * 1024;
+
+LBurnCode WhyDriveCannotWrite(LDiscFamily family) {
+    constexpr LBurnCode kCodes[] = {LBurnCode::DriveWritesNoCd, LBurnCode::DriveWritesNoDvd,
+                                    LBurnCode::DriveWritesNoHdDvd, LBurnCode::DriveWritesNoBluray};
+    return kCodes[static_cast<int>(family)];
+}
+
+LBurnCode WhyDiscDoesNotFit(LDiscFamily family) {
+    constexpr LBurnCode kCodes[] = {LBurnCode::DiscIsNoCd, LBurnCode::DiscIsNoDvd, LBurnCode::DiscIsNoHdDvd,
+                                    LBurnCode::DiscIsNoBluray};
+    return kCodes[static_cast<int>(family)];
+}
 
 }  // namespace
 
@@ -20,45 +34,174 @@ LDiscBurnJob::LDiscBurnJob(const LDiscCompilation& disc, LDiscType type, std::st
 }
 
 LResult LDiscBurnJob::Run(LTaskContext& task) {
-    task.SetStatusLine(imagePath_.empty() ? "Идет запись на диск" : "Идет запись в ISO образ");
-    if (disc_.Root().children.empty())
-        return Refuse(task, "Запись диска провалилась, потому что нет файлов для записи.");
+    isTold_ = false;
+    ShowStep(task);
     LDiscPlanOptions plan;
-    if (options_.bootable && !options_.bootImage.empty()) {
-        std::optional<std::string> bytes = ReadWholeFile(options_.bootImage);
-        if (!bytes) {
-            return Refuse(task, FormatString("Невозможно открыть источник ISO файла \"%s\".", options_.bootImage));
-        }
-        plan.bootImage = std::move(*bytes);
+    if (disc_.Root().children.empty()) {
+        status_ = Refuse(task, LBurnCode::FileMissing, "Запись диска провалилась, потому что нет файлов для записи.");
+    } else if (options_.bootable && !options_.bootImage.empty() && !ReadBootImage(plan.bootImage)) {
+        status_ = Refuse(task, LBurnCode::FileMissing,
+                         FormatString("Невозможно открыть источник ISO файла \"%s\".", options_.bootImage));
+    } else if (task.ShouldStop()) {
+        status_ = {LBurnCode::Cancelled};
+    } else {
+        status_ = imagePath_.empty() ? WriteDisc(task, std::move(plan)) : WriteImage(task, std::move(plan));
     }
-    if (task.ShouldStop()) return Finish({LBurnCode::Cancelled});
-    LDataDiscThread image(disc_, type_, std::move(plan));
-    return WriteImage(task, image);
+    return status_.Result();
 }
 
 std::string LDiscBurnJob::GetErrorText() const { return isTold_ ? "" : BurnErrorText(status_.code); }
 
-LResult LDiscBurnJob::Refuse(LTaskContext& task, const std::string& message) {
+void LDiscBurnJob::ShowStep(LTaskContext& task) const {
+    task.SetStatusLine(imagePath_.empty() ? "Идет запись на диск" : "Идет запись в ISO образ");
+}
+
+LBurnStatus LDiscBurnJob::Refuse(LTaskContext& task, LBurnCode code, const std::string& message) {
     task.SetStatus(message);
     isTold_ = true;
-    status_ = {LBurnCode::CannotMakeImage, message};
-    return LResult::Failed;
+    return {code, message};
 }
 
-LResult LDiscBurnJob::Finish(LBurnStatus status) {
-    status_ = std::move(status);
-    return status_.Result();
+bool LDiscBurnJob::ReadBootImage(std::string& bytes) const {
+    std::optional<std::string> file = ReadWholeFile(options_.bootImage);
+    if (file) bytes = std::move(*file);
+    return file.has_value();
 }
 
-LResult LDiscBurnJob::WriteImage(LTaskContext& task, LDataDiscThread& image) {
-    LImageFile file;
-    if (!file.Open(imagePath_))
-        return Refuse(task, FormatString("Не удается открыть ISO файл для записи \"%s\".", imagePath_));
+// The file systems' plan, while the user reads what is done.
+LBurnStatus LDiscBurnJob::WaitForPlan(LTaskContext& task, LDataDiscThread& image) const {
     task.SetStatusLine("Генерирование файловой системы");
     task.SetStatusLine(kWait, 1);
-    if (!image.Start()) return Finish({LBurnCode::CannotMakeFileSystem});
     LBurnStatus status = image.Wait(task);
-    if (!status.IsDone()) return Finish(std::move(status));
-    task.SetStatusLine("Идет запись в ISO образ");
-    return Finish(image.Write(task, file, false));
+    ShowStep(task);
+    return status;
+}
+
+LBurnStatus LDiscBurnJob::WriteImage(LTaskContext& task, LDiscPlanOptions plan) {
+    LImageFile file;
+    if (!file.Open(imagePath_)) {
+        return Refuse(task, LBurnCode::CannotMakeImage,
+                      FormatString("Не удается открыть ISO файл для записи \"%s\".", imagePath_));
+    }
+    LDataDiscThread image(disc_, type_, std::move(plan));
+    if (!image.Start()) return {LBurnCode::CannotMakeFileSystem};
+    LBurnStatus status = WaitForPlan(task, image);
+    return status.IsDone() ? image.Write(task, file, false) : status;
+}
+
+// Burning
+
+LBurnStatus LDiscBurnJob::WriteDisc(LTaskContext& task, LDiscPlanOptions plan) {
+    LDiscDrive drive;
+    if (options_.drive == LDiscDriveOptions::kNoDrive || !drive.Open(options_.drive)) return {LBurnCode::NoDrive};
+    LDiscDriveCaps caps;
+    LBurnStatus status = CheckDriveAndMedia(task, drive, caps);
+    if (!status.IsDone()) return status;
+
+    plan.sectorsPerBlock = drive.SectorsPerWrite();
+    LDataDiscThread image(disc_, type_, std::move(plan));
+    if (!image.Start()) return {LBurnCode::CannotMakeFileSystem};
+    LDiscInfo info;
+    status = PrepareMedia(task, drive, caps, info);
+    if (status.IsDone()) status = WaitForPlan(task, image);
+    if (status.IsDone() && !options_.overburn) status = CheckRoom(task, drive, info, image.Sectors());
+    if (status.IsDone() && !options_.overburn)
+        status = drive.SetWriteSpeed(task, caps, options_.speed, image.Sectors() - 1);
+    if (status.IsDone()) status = WriteToDisc(task, drive, caps, image);
+    if (status.IsDone()) {
+        (void)drive.SynchronizeCache(task);
+        if (options_.verify) status = Verify(task, drive, image);
+        if (options_.loadEject) drive.Eject();
+    }
+    return status;
+}
+
+LBurnStatus LDiscBurnJob::CheckDriveAndMedia(LTaskContext& task, LDiscDrive& drive, LDiscDriveCaps& caps) {
+    task.SetStatusLine("Проверка дисковода и медиа файлов", 1);
+    if (options_.loadEject) drive.CloseTray();
+    LBurnStatus status = OpenMedia(task, drive, type_);
+    if (!status.IsDone()) return status;
+    (void)GetDriveCaps(task, drive, caps);  // what it doesn't tell it can't do
+    const LDiscTypeInfo& info = GetDiscTypeInfo(type_);
+    if (!caps.CanWrite(info.family)) return {WhyDriveCannotWrite(info.family)};
+    if (MediaFitsDiscType(drive.GetMedia(), type_)) return {};
+    return Refuse(
+        task, WhyDiscDoesNotFit(info.family),
+        FormatString("Тип записываемого вами диска %s, а вы загрузили %s. Пожалуйста, вставьте правильный диск.",
+                     info.name, MediaKindName(drive.GetMedia())));
+}
+
+// Makes a disc empty that may be, and refuses one that may not.
+LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, const LDiscDriveCaps& caps,
+                                       LDiscInfo& info) {
+    constexpr uint64_t kSlack = 4'000'000;  // bytes that the file systems may take
+    const auto estimate = static_cast<uint32_t>(ToSectors(disc_.Root().roundedSize + kSlack));
+    LBurnStatus status = drive.ReadDiscInfo(task, info);
+    if (!status.IsDone()) return status;
+    const LMediaKind media = drive.GetMedia();
+    const bool isFresh = info.state == LDiscInfo::Empty && info.lastSession == 0 && info.backgroundFormat == 0 &&
+                         (media == LMediaKind::DvdPlusRw || media == LMediaKind::BdRe);
+    const bool isBlank = IsMediaBlank(task, drive, info);
+    if (!isBlank && !info.isErasable) {
+        if (options_.loadEject) drive.Eject();
+        return Refuse(
+            task, LBurnCode::DiscNotBlank,
+            FormatString("Вставленный диск %s - он не пустой и не перезаписываемый, пожалуйста, вставьте другой "
+                         "диск в дисковод",
+                         MediaKindName(media)));
+    }
+    if (!isBlank && !options_.eraseRewritable) {
+        return Refuse(
+            task, LBurnCode::DiscNotBlank,
+            FormatString("%s. Чтобы стереть его, выберите опцию \"Стереть перезаписываемые диски, если они не "
+                         "пустые\" и попробуйте снова.",
+                         BurnErrorText(LBurnCode::DiscNotBlank)));
+    }
+    if (!isBlank || isFresh) {
+        (void)drive.SetWriteSpeed(task, caps, options_.speed, estimate);
+        status = EraseMedia(task, drive, options_.fullErase ? LBlanking::Full : LBlanking::Minimal, estimate);
+        if (status.Is(LBurnCode::Cancelled)) return status;
+        if (!status.IsDone()) {
+            return Refuse(task, LBurnCode::EraseFailed,
+                          FormatString("%s. Пожалуйста, попробуйте с другим диском или понизьте скорость записи.",
+                                       BurnErrorText(status.code)));
+        }
+        status = drive.ReadDiscInfo(task, info);
+        ShowStep(task);
+    }
+    drive.EnableWriteCache(task);
+    return status;
+}
+
+LBurnStatus LDiscBurnJob::CheckRoom(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info, uint32_t sectors) {
+    uint32_t room = 0;
+    LBurnStatus status = GetFreeBlocks(task, drive, info, room);
+    if (!status.IsDone() || room >= sectors - 1) return status;
+    const auto toMegabytes = [](uint32_t count) { return count * (kDiscSector / kMegabyte); };
+    return Refuse(
+        task, LBurnCode::NoSpace,
+        FormatString("У %s объем %4.2fMB, а вы пытаетесь записать %4.2fMB. Пожалуйста, вставьте диск большего "
+                     "объема, либо уменьшите количество файлов.",
+                     MediaKindName(drive.GetMedia()), toMegabytes(room), toMegabytes(sectors - 1)));
+}
+
+// The disc is taken out and in again, so that the drive reads it and not its own memory.
+LBurnStatus LDiscBurnJob::Verify(LTaskContext& task, LDiscDrive& drive, LDataDiscThread& image) const {
+    constexpr int kWaitMs = 60'000;
+    task.SetProgress(0);
+    task.SetStatusLine("Подтверждение записи");
+    if (options_.loadEject) {
+        drive.Eject();
+        drive.CloseTray();
+    }
+    for (;;) {
+        const LBurnStatus ready =
+            drive.WaitUntilReady(task, {.missingIsError = true, .budgetMs = kWaitMs, .stopsOnCancel = true});
+        if (task.ShouldStop()) return {LBurnCode::Cancelled};
+        if (!ready.Is(LBurnCode::NoDisc) && !ready.Is(LBurnCode::DriveNotReady)) break;
+        task.SetStatusLine(kCloseDrive, 1);
+        task.Sleep(200);
+    }
+    task.SetStatusLine(kWait, 1);
+    return image.Write(task, drive, true);
 }

@@ -8,26 +8,31 @@
 
 #include "corelib/threads/task_context.h"
 #include "disc/burner/drive_options.h"
-#include "disc/image/burn_status.h"
-#include "disc/image/compilation.h"
-#include "disc/image/disc_types.h"
-
-class LDiscDrive;
-class LDataDiscThread;
+#include "disc/burner/mmc.h"
+#include "disc/image/image_thread.h"
 
 class LDiscBurnJob {
 public:
-    LDiscBurnJob(const LDiscCompilation& disc, LDiscType type, std::string imagePath = {});
+    LDiscBurnJob(const LDiscCompilation& disc, LDiscType type, std::string imagePath = {});  // "": on a disc
 
+    void SetDrive(int drive) { options_.drive = drive; }  // else it is the remembered one
     LResult Run(LTaskContext& task);
 
     const LBurnStatus& GetStatus() const { return status_; }
     std::string GetErrorText() const;  // "" when the user has been told already
 
 private:
-    LResult Refuse(LTaskContext& task, const std::string& message);
-    LResult Finish(LBurnStatus status);
-    LResult WriteImage(LTaskContext& task, LDataDiscThread& image);
+    void ShowStep(LTaskContext& task) const;
+    LBurnStatus Refuse(LTaskContext& task, LBurnCode code, const std::string& message);
+    bool ReadBootImage(std::string& bytes) const;
+    LBurnStatus WaitForPlan(LTaskContext& task, LDataDiscThread& image) const;
+    LBurnStatus WriteImage(LTaskContext& task, LDiscPlanOptions plan);
+
+    LBurnStatus WriteDisc(LTaskContext& task, LDiscPlanOptions plan);
+    LBurnStatus CheckDriveAndMedia(LTaskContext& task, LDiscDrive& drive, LDiscDriveCaps& caps);
+    LBurnStatus PrepareMedia(LTaskContext& task, LDiscDrive& drive, const LDiscDriveCaps& caps, LDiscInfo& info);
+    LBurnStatus CheckRoom(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info, uint32_t sectors);
+    LBurnStatus Verify(LTaskContext& task, LDiscDrive& drive, LDataDiscThread& image) const;
 
     const LDiscCompilation& disc_;
     LDiscType type_;

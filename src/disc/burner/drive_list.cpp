@@ -1,15 +1,30 @@
 #include "disc/burner/drive_list.h"
 
-#include "platform/optical.h"
+#include <algorithm>
+
+#include "disc/burner/drive_media.h"
 
 std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task) {
     constexpr size_t kMostDrives = 8;
     task.SetStatusLine("Сканирование доступных дисководов");
     task.SetStatusLine("Пожалуйста, подождите...", 1);
+    std::vector<platform::DriveName> names = platform::opticalDrives();
+    names.resize(std::min(names.size(), kMostDrives));
     std::vector<LDiscDriveRecord> records;
-    for (const platform::DriveName& name : platform::opticalDrives()) {
-        if (records.size() == kMostDrives) break;
-        records.push_back({.vendor = name.vendor, .product = name.product});
+    for (const platform::DriveName& name : names) {
+        LDiscDriveRecord& record = records.emplace_back();
+        record.vendor = name.vendor;
+        record.product = name.product;
+        LDiscDrive drive;
+        if (task.ShouldStop() || !drive.OpenToAsk(static_cast<int>(records.size()) - 1)) continue;
+        (void)GetDriveCaps(task, drive, record.caps);  // what it doesn't tell it can't do
+        LDiscInfo disc;
+        const bool isThere = drive.IsReady(task) || drive.IsReady(task);  // the first answer may be old news
+        if (!isThere || !GetMediaKind(task, drive, record.media).IsDone()) continue;
+        drive.SetMedia(record.media);
+        if (!drive.ReadDiscInfo(task, disc).IsDone()) continue;
+        record.isBlank = IsMediaBlank(task, drive, disc);
+        if (!GetFreeBlocks(task, drive, disc, record.freeSectors).IsDone()) record.freeSectors = 0;
     }
     return records;
 }

@@ -13,7 +13,7 @@ LBurnStatus LDataDiscThread::Wait(LTaskContext& task) {
 
 LBurnStatus LDataDiscThread::Write(LTaskContext& task, LBlockSink& sink, bool compares) {
     if (!compares) {
-        task.SetStatusLine(GetDiscTypeInfo(type_).udf ? "Запись системной информации UDF" : "Запись ввода/вывода", 1);
+        task.SetStatusLine(GetInfo().udf ? "Запись системной информации UDF" : "Запись ввода/вывода", 1);
     }
     return WriteDiscImage(task, plan_, sink, compares);
 }

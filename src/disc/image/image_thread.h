@@ -18,6 +18,7 @@ public:
     bool Start();  // false: there is no thread to be had
     LBurnStatus Wait(LTaskContext& task);
     uint32_t Sectors() const { return plan_.sectors; }  // once it is planned
+    const LDiscTypeInfo& GetInfo() const { return GetDiscTypeInfo(type_); }
     LBurnStatus Write(LTaskContext& task, LBlockSink& sink, bool compares);
 
 private:

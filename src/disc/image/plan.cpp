@@ -102,7 +102,8 @@ LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscT
     plan.sectors = RoundUp(sector + static_cast<uint32_t>(ToSectors(plan.tail.size())), options.sectorsPerBlock);
     if (udf) plan.sectors += options.sectorsPerBlock;
     plan.tail.resize(size_t{plan.sectors - plan.tailSector} * kDiscSector);
-    if (udf) PutAtSector(plan.tail, plan.sectors - 1 - plan.tailSector, udf->MakeAnchor(plan.sectors - 1));
+    if (udf)
+        PutAtSector(plan.tail, plan.sectors - 1 - plan.tailSector, MakeUdfAnchor(info.udfRevision, plan.sectors - 1));
 
     plan.head.resize(size_t{firstFile} * kDiscSector);
     if (iso) {

@@ -71,10 +71,8 @@ uint16_t Crc(std::string_view bytes) {
     return crc;
 }
 
-}  // namespace
-
 // A descriptor in the making: its fields in their order, and at the end the tag in front of them.
-class LUdfVolume::Descriptor {
+class Descriptor {
 public:
     explicit Descriptor(int revision) : revision_(revision) { bytes_.resize(kTagBytes); }
 
@@ -150,6 +148,8 @@ private:
     std::string bytes_;
 };
 
+}  // namespace
+
 LUdfVolume::LUdfVolume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, int revision,
                        bool is8Bit)
     : label_(disc.GetLabel()),
@@ -196,7 +196,7 @@ void LUdfVolume::Write(std::string& image, uint32_t recognitionSector, uint32_t 
     for (const uint32_t sector : {kMainSequence, kReserveSequence})
         PutAtSector(image, sector, MakeVolumeDescriptors(sector, partitionSectors));
     PutAtSector(image, kIntegrity, MakeIntegrity(partitionSectors));
-    PutAtSector(image, kUdfAnchor, MakeAnchor(kUdfAnchor));
+    PutAtSector(image, kUdfAnchor, MakeUdfAnchor(revision_, kUdfAnchor));
 
     const uint32_t first = partition_ + metadata_;
     PutAtSector(image, first, MakeFileSet());
@@ -212,8 +212,8 @@ void LUdfVolume::Write(std::string& image, uint32_t recognitionSector, uint32_t 
     PutAtSector(image, partition_ + structureBlocks_ - 1, MakeMetadataEntry(structureBlocks_ - 1, true));
 }
 
-std::string LUdfVolume::MakeAnchor(uint32_t sector) const {
-    return Descriptor(revision_)
+std::string MakeUdfAnchor(int revision, uint32_t sector) {
+    return Descriptor(revision)
         .Extent(kSequenceBytes, kMainSequence)
         .Extent(kSequenceBytes, kReserveSequence)
         .Zeros(480)

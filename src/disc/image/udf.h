@@ -11,6 +11,9 @@
 
 constexpr uint32_t kUdfAnchor = 256, kUdfHead = kUdfAnchor + 1;  // sectors
 
+// Leads readers to the volume. Write puts one at the sector above; there must be another at the end of the disc.
+std::string MakeUdfAnchor(int revision, uint32_t sector);
+
 class LUdfVolume {
 public:
     // With `is8Bit` names are recorded in Latin letters, as players of films want them.
@@ -19,11 +22,8 @@ public:
     bool CanRecord() const;           // no file is too large to be described
     uint32_t Place(uint32_t sector);  // gives back the first sector behind; files may lie there
     void Write(std::string& image, uint32_t recognitionSector, uint32_t endOfFiles) const;
-    std::string MakeAnchor(uint32_t sector) const;  // there are more than the one that Write puts at its place
 
 private:
-    class Descriptor;
-
     std::string MakeVolumeDescriptors(uint32_t sector, uint32_t partitionSectors) const;
     std::string MakeIntegrity(uint32_t partitionSectors) const;
     std::string MakeFileSet() const;

@@ -1,5 +1,6 @@
 #include "export/run/discs.h"
 
+#include <optional>
 #include <utility>
 
 #include "corelib/files/folder_tree.h"
@@ -8,6 +9,7 @@
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 #include "disc/burner/burn_job.h"
+#include "disc/burner/drive_list.h"
 
 namespace {
 
@@ -42,10 +44,38 @@ bool WantsAnotherCopy(LWindow* owner) {
     return question.DoModal(owner) == 1;
 }
 
+// Nothing when the drive's disc can't be written; the job has the reason.
+std::optional<LDiscType> ChooseDiscType(LWindow* owner, MVExportJob& job) {
+    std::vector<LDiscDriveRecord> drives;
+    const LResult scanned = RunTask(owner, {.title = "Обнаружение записывающих устройств"}, [&](LTaskContext& task) {
+        drives = ScanDrives(task);
+        return LResult::Done;
+    });
+    const auto index = static_cast<size_t>(job.settings.disc.drive);
+    if (scanned != LResult::Done || index >= drives.size()) {
+        job.error = "Не удалось инициализировать дисковод.";
+        return {};
+    }
+    const LDiscDriveRecord& drive = drives[index];
+    if (drive.media == LMediaKind::None) {
+        job.error = BurnErrorText(LBurnCode::NoDisc);
+        return {};
+    }
+    LDiscDriveOptions options;
+    options.Load();
+    if (!drive.isBlank && !(IsRewritableMedia(drive.media) && options.eraseRewritable)) {
+        job.error = "Диск, который вы вставили содержит данные. Пожалуйста, вставьте чистый диск.";
+        return {};
+    }
+    return NarrowDiscType(LDiscType::AnyData, drive.media);
+}
+
 // A disc with nothing but the film as a file.
 LResult WriteDataDisc(LWindow* owner, MVExportJob& job) {
     MVExportSettings::Disc& disc = job.settings.disc;
     const bool makesImage = disc.drive == MVExportSettings::kNoDrive;
+    const std::optional<LDiscType> type = makesImage ? LDiscType::JolietDvd : ChooseDiscType(owner, job);
+    if (!type) return LResult::Failed;
     const WorkingFolder folder;
     if (folder.Path().empty()) return Fail(job, "Не удалось создать видео файл.");
     disc.filmPath = JoinPath(folder.Path(), SanitizeFileName(disc.name), GetOutputExtension(job.output));
@@ -58,7 +88,8 @@ LResult WriteDataDisc(LWindow* owner, MVExportJob& job) {
     LDiscCompilation content(disc.name);
     if (!content.Root().AddFile(disc.filmPath)) return Fail(job, BurnErrorText(LBurnCode::FileMissing));
     do {
-        LDiscBurnJob burning(content, LDiscType::JolietDvd, makesImage ? disc.imagePath : "");
+        LDiscBurnJob burning(content, *type, makesImage ? disc.imagePath : "");
+        burning.SetDrive(disc.drive);
         result = RunTask(owner, kMaking, [&](LTaskContext& task) { return burning.Run(task); });
         if (result == LResult::Failed) job.error = burning.GetErrorText();
     } while (result == LResult::Done && !makesImage && WantsAnotherCopy(owner));

@@ -71,6 +71,12 @@ public:
         return false;
     }
 
+    bool openShared() override {
+        release();
+        descriptor_ = open(path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+        return descriptor_ >= 0;
+    }
+
     void release() override {
         if (descriptor_ >= 0) close(descriptor_);
         descriptor_ = -1;

@@ -1,0 +1,283 @@
+#include "disc/burner/drive_media.h"
+
+#include <algorithm>
+
+#include "disc/image/compilation.h"
+
+namespace {
+
+using enum LMediaKind;
+
+enum Feature {
+    kRemovableMedium = 0x03,
+    kDvdRead = 0x1F,
+    kIncrementalStreaming = 0x21,
+    kCdRwCav = 0x27,
+    kDvdPlusRwWrite = 0x2A,
+    kDvdPlusRWrite = 0x2B,
+    kCdTrackAtOnce = 0x2D,
+    kCdMastering = 0x2E,
+    kDvdRWrite = 0x2F,
+    kDvdPlusRwDualLayer = 0x3A,
+    kDvdPlusRDualLayer = 0x3B,
+    kBdRead = 0x40,
+    kBdWrite = 0x41,
+    kHdDvdWrite = 0x51,
+};
+
+constexpr struct {
+    uint16_t profile;
+    LMediaKind kind;
+} kProfiles[] = {{0x08, CdRom},
+                 {0x09, CdR},
+                 {0x0A, CdRw},
+                 {0x10, DvdRom},
+                 {0x11, DvdR},
+                 {0x12, DvdRam},
+                 {0x13, DvdRw},
+                 {0x14, DvdRw},
+                 {0x15, DvdRDualLayer},
+                 {0x16, DvdRDualLayer},
+                 {0x1A, DvdPlusRw},
+                 {0x1B, DvdPlusR},
+                 {0x2A, DvdPlusRwDualLayer},
+                 {0x2B, DvdPlusRDualLayer},
+                 {0x40, BdRom},
+                 {0x41, BdR},
+                 {0x42, BdR},
+                 {0x43, BdRe},
+                 {0x50, HdDvdRom},
+                 {0x51, HdDvdR},
+                 {0x52, HdDvdRam}};
+
+constexpr uint32_t kFramesPerMinute = 4500, kFramesPerSecond = 75;
+constexpr uint32_t kFormatPollMs = 100, kComingPollMs = 50;
+constexpr int kOpenMs = 60'000, kEraseMs = 600'000;
+constexpr uint32_t kBluRayUnit = 32;
+
+uint32_t TimeToSectors(std::span<const uint8_t> bytes, size_t at) {
+    return ReadBig(bytes, at, 1) * kFramesPerMinute + ReadBig(bytes, at + 1, 1) * kFramesPerSecond +
+           ReadBig(bytes, at + 2, 1);
+}
+
+// Nothing when the drive doesn't tell.
+std::optional<uint32_t> ReadFormatCapacity(LTaskContext& task, LDiscDrive& drive) {
+    constexpr uint32_t kLeadOut = 608;
+    std::array<uint8_t, 260> reply{};
+    if (!drive.Execute(task, LMmcCommand(0x23).Set(7, reply.size(), 2), reply)) return {};
+    const size_t count = std::min<size_t>(reply[3] / 8, (reply.size() - 4) / 8);
+    const LMediaKind kind = drive.GetMedia();
+    if (!count || (kind == DvdPlusR && count == 1)) return {};
+    const int type = reply[8] & 3;  // 1 unformatted, 3 no disc
+    uint32_t sectors = type == 1 ? ReadBig(reply, 4) : 0;
+    for (size_t i = 1; i < count; ++i) {
+        if ((reply[8 + 8 * i] & 3) == 0) sectors = std::max(sectors, ReadBig(reply, 4 + 8 * i));
+    }
+    if (type == 3 && !sectors) {
+        if (kind == DvdR || kind == DvdRw || kind == DvdRDualLayer || kind == HdDvdR) {
+            std::vector<uint8_t> structure(2052);
+            if (!drive.Execute(task, LMmcCommand(0xAD).Set(7, 0x10).Set(8, 2052, 2), structure)) return {};
+            const uint32_t size = ReadBig(structure, 12) - ReadBig(structure, 8);
+            sectors = size > kLeadOut + 1 ? size - (kLeadOut - 1) : 0;
+        } else {
+            sectors = ReadBig(reply, 4) - std::min(ReadBig(reply, 4), kLeadOut);
+        }
+    }
+    return sectors ? std::optional(sectors) : std::nullopt;
+}
+
+// What the file systems on the disc say of their size.
+uint32_t FindEndOfVolumes(LTaskContext& task, LDiscDrive& drive) {
+    constexpr uint32_t kDescriptor = 16, kAnchor = 256, kSequence = 16;
+    std::vector<uint8_t> sector(kDiscSector);
+    const auto read = [&](uint32_t at) { return drive.ReadBlocks(task, at, sector.data(), 1).IsDone(); };
+    const auto little = [&](size_t at) {
+        return ReadBig(
+            std::vector(sector.rend() - static_cast<ptrdiff_t>(at + 4), sector.rend() - static_cast<ptrdiff_t>(at)), 0);
+    };
+    uint32_t end = 0;
+    if (read(kDescriptor) && sector[0] == 1 && std::equal(sector.begin() + 1, sector.begin() + 6, "CD001"))
+        end = ReadBig(sector, 84);
+    if (!read(kAnchor) || sector[0] != 2) return end;
+    const uint32_t first = little(20);
+    for (uint32_t i = 0; i < kSequence && read(first + i); ++i) {
+        if (sector[0] == 5) end = std::max(end, little(188) + little(192));
+    }
+    return end;
+}
+
+LBurnStatus Format(LTaskContext& task, LDiscDrive& drive, uint32_t sectors) {
+    constexpr int kComplete = 3, kZeroWrites = 32;
+    LDiscInfo info;
+    if (LBurnStatus status = drive.ReadDiscInfo(task, info); !status.IsDone()) return status;
+    const LMediaKind kind = drive.GetMedia();
+    if (info.backgroundFormat != kComplete) {
+        if (kind == DvdPlusRw || !sectors) sectors = ReadFormatCapacity(task, drive).value_or(sectors);
+        if (kind == DvdPlusRw) {
+            drive.FormatUnit(task, sectors, 0x98, info.backgroundFormat != 0);  // an earlier one goes on
+        } else {
+            drive.FormatUnit(task, sectors, kind == BdRe ? 0xC0 : 0, kind == BdRe ? 0x1000 : 0);
+        }
+        while (!task.ShouldStop()) {
+            const bool isRead = drive.ReadDiscInfo(task, info).IsDone();
+            if (isRead && (kind != DvdPlusRw || info.backgroundFormat != 0)) break;
+            if (task.Sleep(kFormatPollMs)) return {LBurnCode::Cancelled};
+        }
+    }
+    const std::vector<uint8_t> zeros(size_t{drive.SectorsPerWrite()} * kDiscSector);
+    for (uint32_t i = 0; i < kZeroWrites; ++i) {
+        LBurnStatus status =
+            drive.WriteBlocks(task, i * drive.SectorsPerWrite(), zeros.data(), drive.SectorsPerWrite());
+        if (!status.IsDone()) return status;
+    }
+    drive.SynchronizeCache(task);
+    return {};
+}
+
+}  // namespace
+
+LBurnStatus GetDriveCaps(LTaskContext& task, LDiscDrive& drive, LDiscDriveCaps& caps) {
+    caps = {};
+    const std::vector<uint8_t> page = drive.ModeSense(task, 0x2A, 22);
+    const uint32_t writes = ReadBig(page, 3, 1);
+    const auto has = [&](int feature) { return drive.HasFeature(task, feature); };
+    const auto canWrite = [&](int feature) { return ReadBig(drive.GetFeature(task, feature), 4, 1); };
+    caps.cdSessionAtOnce = has(kCdMastering);
+    caps.cd = caps.cdSessionAtOnce || has(kCdTrackAtOnce) || has(kCdRwCav);
+    if (!caps.cd && writes & 3) caps.cd = caps.cdSessionAtOnce = true;
+    caps.dvdRam = writes & 0x20;
+    if (const std::vector<uint8_t> dvdR = drive.GetFeature(task, kDvdRWrite); !dvdR.empty()) {
+        caps.dvdR = true;
+        caps.dvdRw = ReadBig(dvdR, 4, 1) & 2;
+        caps.dvdRDualLayer = ReadBig(dvdR, 4, 1) & 8;
+    }
+    caps.dvdPlusR = canWrite(kDvdPlusRWrite) & 1 || writes & 0x10;
+    caps.dvdPlusRDualLayer = canWrite(kDvdPlusRDualLayer) & 1;
+    caps.dvdPlusRw = canWrite(kDvdPlusRwWrite) & 1;
+    caps.dvdPlusRwDualLayer = canWrite(kDvdPlusRwDualLayer) & 1;
+    if (!has(kRemovableMedium)) return drive.Fail(LBurnCode::DeviceNotReady);
+    caps.hdDvd = has(kHdDvdWrite);
+    caps.bluray = has(kBdWrite);
+    caps.incrementalStreaming = has(kIncrementalStreaming);
+    if (std::optional<LWriteSpeeds> speeds = drive.GetWriteSpeeds(task)) {
+        caps.writeSpeed = speeds->highestWrite;
+        caps.readSpeed = speeds->highestRead;
+        caps.writeSpeeds = std::move(speeds->write);
+    }
+    caps.unitSpeed = has(kBdRead) ? 4495 : has(kDvdRead) ? 1385 : 177;
+    return {};
+}
+
+LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind) {
+    constexpr size_t kProfileList = 12;  // after the header and the list's own
+    kind = None;
+    std::vector<uint8_t> reply(1024);
+    if (!drive.Execute(task, LMmcCommand(0x46).Set(7, static_cast<uint32_t>(reply.size()), 2), reply)) {
+        LDiscInfo info;
+        LBurnStatus status = drive.ReadDiscInfo(task, info);
+        if (status.IsDone()) kind = info.isErasable ? CdRw : CdR;
+        return status;
+    }
+    if (ReadBig(reply, 0) < kProfileList)
+        return drive.Fail(LBurnCode::ScsiFailed, "Не удалось проверить место на диске.");
+    uint32_t profile = 0;
+    const size_t end = std::min<size_t>(kProfileList + reply[11], reply.size());
+    for (size_t at = kProfileList; at + 4 <= end; at += 4) {
+        if (reply[at + 2] & 1) profile = std::max(profile, ReadBig(reply, at, 2));
+    }
+    if (!profile) profile = ReadBig(reply, 6, 2);
+    const auto* const found = std::ranges::find(kProfiles, profile, [](const auto& each) { return each.profile; });
+    if (found != std::end(kProfiles)) kind = found->kind;
+    return {};
+}
+
+LBurnStatus OpenMedia(LTaskContext& task, LDiscDrive& drive, LDiscType& type) {
+    drive.ReadTimeouts(task);
+    drive.IsReady(task);  // takes what happened since the last time
+    if (LBurnStatus status = drive.WaitForMechanism(task); status.Is(LBurnCode::Cancelled)) return status;
+    for (int left = kOpenMs; !drive.IsReady(task) && left > 0; left -= kComingPollMs) {
+        if (!drive.IsHeld()) return drive.Fail(LBurnCode::DriveBusy);
+        if (!drive.HasSense(2, 4) && !drive.HasSense(6, 0x28)) return drive.Fail(LBurnCode::NoDisc);
+        if (task.Sleep(kComingPollMs)) return {LBurnCode::Cancelled};
+    }
+    if (drive.ModeSense(task, 5, 56).empty()) return drive.Fail(LBurnCode::NoMmcSupport);
+    LMediaKind kind = None;
+    if (!GetMediaKind(task, drive, kind).IsDone()) return drive.Fail(LBurnCode::NoDisc);
+    drive.SetMedia(kind);
+    type = NarrowDiscType(type, kind);
+    return {};
+}
+
+LBurnStatus GetFreeBlocks(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info, uint32_t& sectors) {
+    const LMediaKind kind = drive.GetMedia();
+    if (kind == BdRe && (sectors = GetRecordedBlocks(task, drive, true))) return {};
+    if (kind != CdR && kind != CdRw && kind != CdRom && kind != DvdPlusR) {
+        if (const std::optional<uint32_t> capacity = ReadFormatCapacity(task, drive)) {
+            sectors = *capacity;
+            return {};
+        }
+    }
+    constexpr uint32_t kUnknown = 0xFF'FFFF;
+    const uint32_t leadOut = info.leadOutStart & kUnknown;
+    if (leadOut != 0 && leadOut != kUnknown) {
+        const std::array<uint8_t, 3> time{static_cast<uint8_t>(leadOut >> 16), static_cast<uint8_t>(leadOut >> 8),
+                                          static_cast<uint8_t>(leadOut)};
+        sectors = kind == DvdPlusR ? info.leadOutStart - info.leadInStart : TimeToSectors(time, 0);
+        return {};
+    }
+    std::vector<uint8_t> atip(32);
+    if (drive.Execute(task, LMmcCommand(0x43).Set(1, 2).Set(2, 4).Set(7, 32, 2), atip)) {
+        sectors = TimeToSectors(atip, 12);
+        return {};
+    }
+    if (const std::optional<uint32_t> capacity = ReadFormatCapacity(task, drive)) {
+        sectors = *capacity;
+        return {};
+    }
+    LDiscTrackInfo track;
+    if (!drive.ReadTrackInfo(task, 255, track).IsDone() || track.freeBlocks == 0)
+        return drive.Fail(LBurnCode::DiscAlreadyWritten);
+    sectors = track.freeBlocks;
+    return sectors == UINT32_MAX ? drive.Fail(LBurnCode::DiscUnreadable) : LBurnStatus{};
+}
+
+uint32_t GetRecordedBlocks(LTaskContext& task, LDiscDrive& drive, bool byCapacityOnly) {
+    if (!byCapacityOnly) {
+        const uint32_t end = FindEndOfVolumes(task, drive);
+        if (end) return (end + kBluRayUnit - 1) / kBluRayUnit * kBluRayUnit;
+        const LMediaKind kind = drive.GetMedia();
+        if (kind == DvdRw || kind == DvdPlusRw || kind == DvdPlusRwDualLayer || kind == DvdRam || kind == DvdRom)
+            return 0;
+    }
+    std::array<uint8_t, 8> reply{};
+    return drive.Execute(task, LMmcCommand(0x25), reply) ? ReadBig(reply, 0) : 0;
+}
+
+bool IsMediaBlank(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info) {
+    if (drive.GetMedia() == DvdPlusRw && info.backgroundFormat != 0) return GetRecordedBlocks(task, drive, false) == 0;
+    if (drive.GetMedia() != BdRe) return info.state == LDiscInfo::Empty;
+    if (info.state == LDiscInfo::Empty && info.lastSession == 0 && info.backgroundFormat == 0) return true;
+    constexpr uint32_t kChunks = 32, kChunk = 16;
+    std::vector<uint8_t> chunk(size_t{kChunk} * kDiscSector);
+    for (uint32_t i = 0; i < kChunks; ++i) {
+        if (!drive.ReadBlocks(task, i * kChunk, chunk.data(), kChunk).IsDone()) return true;
+        if (std::ranges::any_of(chunk, [](uint8_t byte) { return byte != 0; })) return false;
+    }
+    return true;
+}
+
+LBurnStatus EraseMedia(LTaskContext& task, LDiscDrive& drive, LBlanking blanking, uint32_t sectors) {
+    task.SetStatusLine(blanking == LBlanking::OpenLastSession ? "Открытие Диск" : "Стирание Диск");
+    task.SetStatusLine("Пожалуйста, подождите...", 1);
+    const LMediaKind kind = drive.GetMedia();
+    for (bool isSecond = false;; isSecond = true) {
+        if (kind == DvdPlusRw || kind == HdDvdRam || kind == BdRe) {
+            if (LBurnStatus status = Format(task, drive, sectors); status.Is(LBurnCode::Cancelled)) return status;
+        } else if (kind == CdRw || kind == DvdRw) {
+            drive.Execute(task, LMmcCommand(0xA1).Set(1, static_cast<uint32_t>(blanking) + 0x10));
+        }
+        if (!drive.HasSense(3, 0x57, 0)) return drive.WaitBusy(task, kEraseMs);
+        if (isSecond) return drive.Fail(LBurnCode::CannotReadKeyArea);
+        if (LBurnStatus status = drive.Reload(task); !status.IsDone()) return status;
+    }
+}

@@ -1,0 +1,18 @@
+// The disc in a drive: which kind it is, what it holds, how much fits on it; and making it empty.
+#pragma once
+
+#include "disc/burner/mmc.h"
+
+LBurnStatus GetDriveCaps(LTaskContext& task, LDiscDrive& drive, LDiscDriveCaps& caps);
+LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind);
+
+// Waits for the disc of a drive that was opened. A type that leaves the disc open becomes a certain one.
+LBurnStatus OpenMedia(LTaskContext& task, LDiscDrive& drive, LDiscType& type);
+
+// Both for the drive's disc, in sectors.
+LBurnStatus GetFreeBlocks(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info, uint32_t& sectors);
+uint32_t GetRecordedBlocks(LTaskContext& task, LDiscDrive& drive, bool byCapacityOnly);
+bool IsMediaBlank(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info);
+
+enum class LBlanking : uint8_t { Full = 0, Minimal = 1, OpenLastSession = 5 };
+LBurnStatus EraseMedia(LTaskContext& task, LDiscDrive& drive, LBlanking blanking, uint32_t sectors);

@@ -1,0 +1,115 @@
+// An optical drive by its commands, as the MMC standard has them. The disc in it takes and gives sectors.
+//
+//   LDiscDrive drive;
+//   if (!drive.Open(options.drive)) ...  // gone
+//   LBurnStatus status = drive.WaitUntilReady(task, {.missingIsError = true});
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "disc/burner/media.h"
+#include "disc/image/block_sink.h"
+#include "platform/optical.h"
+
+// The bytes of a command; numbers in it have their high byte first.
+struct LMmcCommand {
+    explicit LMmcCommand(uint8_t code) : bytes{code}, size(code < 0x20 ? 6 : code < 0x60 ? 10 : 12) {}
+    LMmcCommand& Set(size_t at, uint32_t value, int count = 1) {
+        while (count-- > 0) bytes[at++] = static_cast<uint8_t>(value >> 8 * count);
+        return *this;
+    }
+
+    std::array<uint8_t, 12> bytes;
+    size_t size;
+};
+
+uint32_t ReadBig(std::span<const uint8_t> bytes, size_t at, int count = 4);  // what isn't there counts as 0
+
+struct LDiscInfo {
+    enum State { Empty, Appendable, Complete, Other };
+
+    bool isErasable = false;
+    int state = Empty, lastSession = 0;  // the latter: what state that one is in
+    int lastTrack = 0;
+    int backgroundFormat = 0;  // 0 never begun, 3 complete
+    uint32_t leadInStart = 0, leadOutStart = 0;
+};
+
+struct LDiscTrackInfo {
+    int mode = 0;
+    uint32_t start = 0, nextWritable = 0, freeBlocks = 0, size = 0;
+};
+
+struct LWriteSpeeds {
+    std::vector<uint32_t> write;  // kB/s
+    uint32_t highestRead = 0, highestWrite = 0;
+};
+
+class LDiscDrive final : public LBlockSink {
+public:
+    bool Open(int index);       // this very drive; false: there is none
+    bool OpenToAsk(int index);  // likewise, beside others who use its disc
+
+    struct Wait {
+        bool missingIsError = false;
+        int budgetMs = 0;  // 0: as long as it takes
+        bool pollsByDiscInfo = false;
+        bool stopsOnCancel = false;
+    };
+    // A cancel is told in the end, but doesn't leave a drive alone that still works.
+    LBurnStatus WaitUntilReady(LTaskContext& task, Wait wait);
+    LBurnStatus WaitBusy(LTaskContext& task, int budgetMs = 0, bool pollsByDiscInfo = false);
+    LBurnStatus WaitForMechanism(LTaskContext& task);
+    LBurnStatus Reload(LTaskContext& task);  // takes the disc out and in again
+    void Eject();
+    void CloseTray() override;
+
+    bool Execute(LTaskContext& task, const LMmcCommand& command, std::span<uint8_t> data = {}, bool toDrive = false,
+                 uint32_t timeoutMs = 0);                           // 0: the usual one
+    LBurnStatus Fail(LBurnCode code, const char* step = "") const;  // with what the drive said
+    bool HasSense(int key, int code, int qualifier = -1) const;
+
+    bool IsHeld() const { return isHeld_; }  // false: others use the disc, and don't let go of it
+
+    bool IsReady(LTaskContext& task) { return Execute(task, LMmcCommand(0)); }
+    std::vector<uint8_t> GetFeature(LTaskContext& task, int feature);  // its descriptor; empty: the drive hasn't it
+    bool HasFeature(LTaskContext& task, int feature) { return !GetFeature(task, feature).empty(); }
+    std::vector<uint8_t> ModeSense(LTaskContext& task, int page, size_t size);  // empty: the drive hasn't it
+    bool ModeSelect(LTaskContext& task, std::vector<uint8_t> page);
+    void ReadTimeouts(LTaskContext& task);
+
+    LBurnStatus ReadDiscInfo(LTaskContext& task, LDiscInfo& info);
+    LBurnStatus ReadTrackInfo(LTaskContext& task, int track, LDiscTrackInfo& info);
+    std::optional<LWriteSpeeds> GetWriteSpeeds(LTaskContext& task);
+    LBurnStatus SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& caps, double times, uint32_t lastSector);
+    LBurnStatus SetWriteParameters(LTaskContext& task, std::vector<uint8_t> page);
+    void EnableWriteCache(LTaskContext& task);
+    LBurnStatus ReserveTrack(LTaskContext& task, uint32_t sectors, uint32_t multiple);
+    LBurnStatus SynchronizeCache(LTaskContext& task);
+    LBurnStatus CloseTrackSession(LTaskContext& task, int function, int track, bool busy = true);
+    LBurnStatus FormatUnit(LTaskContext& task, uint32_t sectors, uint8_t type, uint32_t parameter);
+    void LockTray(LTaskContext& task, int value);
+
+    void SetMedia(LMediaKind media) { media_ = media; }
+    LMediaKind GetMedia() const { return media_; }
+    uint32_t SectorsPerWrite() const override { return IsBluray() ? 32 : 16; }
+    LBurnStatus WriteBlocks(LTaskContext& task, uint32_t sector, const void* data, uint32_t sectors) override;
+    LBurnStatus ReadBlocks(LTaskContext& task, uint32_t sector, void* data, uint32_t sectors) override;
+    LBurnStatus Finish(LTaskContext&) override { return {}; }  // discs have more ways to be closed than one
+
+private:
+    bool IsBluray() const { return media_ == LMediaKind::BdR || media_ == LMediaKind::BdRe; }
+    std::vector<uint8_t> ReadSized(LTaskContext& task, LMmcCommand command, size_t most);
+
+    std::unique_ptr<platform::OpticalDrive> drive_;
+    bool isHeld_ = false;
+    platform::DriveReply reply_;
+    uint32_t usualMs_ = 5000, longMs_ = 360'000, perBlockMs_ = 0;
+    bool isStreaming_ = false;
+    LMediaKind media_ = LMediaKind::None;
+};

@@ -1,0 +1,176 @@
+#include "disc/burner/burn_job.h"
+
+#include <gmock/gmock.h>
+
+#include "corelib/files/file.h"
+#include "disc/burner/drive_list.h"
+#include "tests/support/fake_drive.h"
+#include "tests/support/scratch.h"
+
+using namespace testing;
+
+namespace {
+
+// Time passes as fast as somebody waits.
+class FastTask : public LPlainTaskContext {
+public:
+    explicit FastTask(int callsUntilStop = INT32_MAX) : calls_(callsUntilStop) {}
+    bool ShouldStop() override { return calls_ == 0 || --calls_ == 0; }
+    bool Sleep(uint32_t ms) override {
+        slept += ms;
+        return ShouldStop();
+    }
+    void SetStatus(const std::string& text) override { told += text; }
+
+    uint64_t slept = 0;
+    std::string told;
+
+private:
+    int calls_;
+};
+
+class BurnJobTest : public Test {
+protected:
+    BurnJobTest() {
+        const std::string film = ScratchFolder() + "/film.mp4";
+        EXPECT_TRUE(WriteWholeFile(film, std::string(300'000, 'f')));
+        content.Root().AddFile(film);
+        options.drive = 1;
+        options.loadEject = false;
+        options.Save();
+    }
+
+    LResult Burn(LDiscType type = LDiscType::JolietDvd) {
+        options.Save();
+        LDiscBurnJob job(content, type);
+        const LResult result = job.Run(task);
+        status = job.GetStatus();
+        return result;
+    }
+
+    FakeDisc other, disc;
+    FakeDrives drives{{&other, &disc}};
+    FastTask task;
+    LDiscCompilation content{"Фильм"};
+    LDiscDriveOptions options;
+    LBurnStatus status;
+};
+
+}  // namespace
+
+// The same bytes as in an image file, by the steps that each kind of disc needs, and nothing on the other drive's disc.
+TEST_F(BurnJobTest, WritesEachKindOfDisc) {
+    const std::string image = ScratchFolder() + "/disc.iso";
+    struct {
+        const char* name;
+        uint16_t profile;
+        bool isErasable;
+        LDiscType type;
+        const char* steps;
+    } const kinds[] = {
+        {"CD-R", 0x09, false, LDiscType::JolietCd, "reserve write close1 close2 "},
+        {"DVD-R", 0x11, false, LDiscType::JolietDvd, "reserve write close1 close2 "},
+        {"DVD-RW", 0x14, true, LDiscType::JolietDvd, "reserve write close1 "},
+        {"DVD+R", 0x1B, false, LDiscType::JolietDvd, "reserve write close1 close5 "},
+        {"DVD+RW", 0x1A, true, LDiscType::JolietDvd, "format write close3 "},
+        {"BD-R", 0x41, false, LDiscType::JolietBluray, "reserve write close6 "},
+        {"BD-RE", 0x43, true, LDiscType::JolietBluray, "format write "},
+    };
+    for (const auto& kind : kinds) {
+        SCOPED_TRACE(kind.name);
+        disc = {.profile = kind.profile, .isErasable = kind.isErasable};
+        EXPECT_EQ(Burn(kind.type), LResult::Done) << BurnErrorText(status.code) << status.text;
+        EXPECT_EQ(disc.log, kind.steps);
+        EXPECT_THAT(disc.bytes, HasSubstr(std::string(300'000, 'f')));
+        EXPECT_EQ(other.log, "");
+    }
+}
+
+TEST_F(BurnJobTest, TellsWhyADiscIsNotWritten) {
+    struct {
+        const char* name;
+        std::function<void()> prepare;
+        LBurnCode code;
+    } const cases[] = {
+        {"no such drive", [&] { options.drive = 5; }, LBurnCode::NoDrive},
+        {"no disc", [&] { disc.isThere = false; }, LBurnCode::NoDisc},
+        {"full disc", [&] { disc.state = 2; }, LBurnCode::DiscNotBlank},
+        {"rewritable disc with data", [&] { disc = {.profile = 0x14, .state = 2, .isErasable = true}; },
+         LBurnCode::DiscNotBlank},
+        {"another kind of disc", [&] { disc.profile = 0x41; }, LBurnCode::DiscIsNoDvd},
+        {"too small a disc", [&] { disc.sectors = 100; }, LBurnCode::NoSpace},
+        {"bad address",
+         [&] {
+             disc.refusals[0xAA] = {5, 0x21, 2, 1};
+         },
+         LBurnCode::BadWriteAddress},
+        {"bad sector",
+         [&] {
+             disc.refusals[0xAA] = {3, 0x0C, 0, 1};
+         },
+         LBurnCode::WriteFailed},
+        {"unreadable twice",
+         [&] {
+             disc.refusals[0xAA] = {3, 0x57, 0, 2};
+         },
+         LBurnCode::CannotReadKeyArea},
+    };
+    for (const auto& [name, prepare, code] : cases) {
+        SCOPED_TRACE(name);
+        disc = {};
+        options.drive = 1;
+        prepare();
+        EXPECT_EQ(Burn(), LResult::Failed);
+        EXPECT_EQ(status.code, code) << BurnErrorText(status.code) << status.text;
+    }
+}
+
+TEST_F(BurnJobTest, GetsOverWhatPasses) {
+    const std::pair<int, FakeDisc::Refusal> troubles[] = {
+        {0x00, {2, 0x04, 1, 5}},  // gets ready
+        {0x00, {6, 0x28, 0, 2}},  // the disc was changed
+        {0xAA, {5, 0x24, 0, 1}},  // doesn't stream
+        {0xAA, {3, 0x57, 0, 1}},  // unreadable once
+        {0x53, {3, 0x0C, 0, 1}}, {0x55, {5, 0x26, 0, 1}},
+    };
+    for (const auto& [command, refusal] : troubles) {
+        disc = {.refusals = {{command, refusal}}};
+        EXPECT_EQ(Burn(), LResult::Done) << command << " " << BurnErrorText(status.code) << status.text;
+        EXPECT_THAT(disc.bytes, HasSubstr(std::string(300'000, 'f')));
+    }
+}
+
+TEST_F(BurnJobTest, ErasesWhenTold) {
+    disc = {.profile = 0x14, .bytes = std::string(100'000, 'o'), .state = 2, .isErasable = true};
+    options.eraseRewritable = true;
+    EXPECT_EQ(Burn(), LResult::Done) << BurnErrorText(status.code);
+    EXPECT_TRUE(disc.log.starts_with("blank reserve write")) << disc.log;
+}
+
+TEST_F(BurnJobTest, CanBeCancelledAtEveryStage) {
+    int calls = 1;
+    for (; calls < 5000; calls += 1 + calls / 10) {
+        disc = {};
+        options.Save();
+        FastTask stopping(calls);
+        LDiscBurnJob job(content, LDiscType::JolietDvd);
+        const LResult result = job.Run(stopping);
+        if (result == LResult::Done) break;
+        EXPECT_EQ(result, LResult::Cancelled) << calls << BurnErrorText(job.GetStatus().code);
+    }
+    EXPECT_GT(calls, 10);
+    EXPECT_LT(calls, 5000);
+}
+
+TEST_F(BurnJobTest, ListsDrivesAndTheirDiscs) {
+    other.isThere = false;
+    disc.profile = 0x43;
+    const std::vector<LDiscDriveRecord> found = ScanDrives(task);
+    ASSERT_EQ(found.size(), 2U);
+    EXPECT_EQ(found[0].media, LMediaKind::None);
+    EXPECT_TRUE(found[0].caps.bluray);
+    EXPECT_EQ(found[1].media, LMediaKind::BdRe);
+    EXPECT_TRUE(found[1].isBlank);
+    EXPECT_EQ(found[1].product, "Burner");
+    EXPECT_EQ(disc.log + other.log, "") << "a look changes nothing";
+}

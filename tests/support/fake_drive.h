@@ -1,0 +1,33 @@
+// An optical drive in memory: it obeys the commands that burning needs, and can be told to refuse.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/optical.h"
+
+struct FakeDisc {
+    uint16_t profile = 0x1B;  // DVD+R
+    std::string bytes;        // what is written on it
+    uint32_t sectors = 2'295'104;
+    int state = 0;  // 0 empty, 1 appendable, 2 complete
+    bool isErasable = false;
+    int backgroundFormat = 0;
+    bool isThere = true;
+
+    std::string log;  // what was done to it: "reserve write close5 ..."
+    struct Refusal {
+        uint8_t key, code, qualifier;
+        int times;
+    };
+    std::map<int, Refusal> refusals;  // by command
+};
+
+// Takes the place of all drives until the end of the test.
+class FakeDrives {
+public:
+    explicit FakeDrives(std::vector<FakeDisc*> discs);
+    ~FakeDrives();
+};
