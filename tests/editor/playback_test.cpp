@@ -164,9 +164,12 @@ TEST_F(PlaybackTest, FramesAreRenderedFirstAndThenPlayedWithSound) {
     playback().mode = MVPlaybackMode::FromMemory;
     playback().Play(scene(), {.start = 400, .end = 1000});
     EXPECT_TRUE(playback().IsRendering());
-    runUntil([this] { return !playback().IsRendering(); });
+    runUntil([this] {
+        if (!playback().IsRendering()) return true;
+        EXPECT_TRUE(platform::playedAudio().empty());
+        return false;
+    });
     EXPECT_EQ(times_.size(), 15) << "every frame up to the end";
-    EXPECT_TRUE(platform::playedAudio().empty());
     times_.clear();
     runUntil([this] { return !playback().IsPlaying(); });
     EXPECT_GE(times_.front(), 400);

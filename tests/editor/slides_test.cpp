@@ -93,7 +93,7 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
             case 2:
                 expected.erase(at);
                 expected.insert(expected.begin() + static_cast<ptrdiff_t>(to), slide);
-                EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+                EXPECT_EQ(MoveSlide(task, session, from, to) == LResult::Done, from != to);
                 break;
             default: (*at)[2] = 777; EXPECT_EQ(SetSlideLength(task, session, from, 777), LResult::Done);
         }
