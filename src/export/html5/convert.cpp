@@ -47,10 +47,13 @@ void RemoveEffects(MVEffectList& effects, Test test) {
     }
 }
 
+// But not the opacity.
 void RemoveTransform(MVObject& object) {
     MVTransform& transform = object.GetTransform();
+    const MVKeyedValue<double> opacity = transform.GetOpacity();
     transform.LinkParent(nullptr);
     transform.CopyChildren(MVTransform(), MVCopy::New);
+    static_cast<MVKeyedValue<double>&>(transform.GetOpacity()) = opacity;
 }
 
 // Apart from its place, opacity, masks and effects.
@@ -70,13 +73,16 @@ bool NeedsVideoForHtml5(const MVObject& object) {
            });
 }
 
+// It follows the pixels of the canvas, however the object is turned.
+bool DependsOnPlace(const MVEffect& effect) {
+    return effect.enabled && (effect.effectId == EffectPixelate || effect.effectId == EffectBlurSharpen ||
+                              effect.effectId == EffectTiles);
+}
+
 bool NeedsFullScreenForHtml5(const MVObject& object) {
-    if (object.blendMode != 0) return true;
-    return std::ranges::any_of(object.GetEffects().Effects(), [&](const MVEffect& effect) {
-        const bool dependsOnPlace =
-            effect.effectId == EffectPixelate || effect.effectId == EffectBlurSharpen || effect.effectId == EffectTiles;
-        return effect.enabled && dependsOnPlace && (HasKeysBelow(effect) || object.GetTransform().IsAnimated());
-    });
+    return object.blendMode != 0 || std::ranges::any_of(object.GetEffects().Effects(), [&](const MVEffect& effect) {
+               return DependsOnPlace(effect) && (HasKeysBelow(effect) || object.GetTransform().IsAnimated());
+           });
 }
 
 // What the object shows, with the times at which it shows them. Null: its own are right.
@@ -234,8 +240,7 @@ int Converter::ConvertComposition(const MVSourceComposition& composition, View v
 }
 
 void Converter::ConvertObject(const MVObject& object, const View& view, const MVHtml5Interval& seen, bool isAudible) {
-    const double scale = GetLargestScale(object);
-    if (!(scale > 0)) {  // it is never seen
+    if (!(GetLargestScale(object) > 0)) {  // it is never seen
         if (isAudible) AddSound(object, view, seen);
         return;
     }
@@ -254,17 +259,15 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
         if (result.file == MVHtml5Object::Video) result.file = MVHtml5Object::None;
     }
 
-    View inner = view;
-    inner.pixelsPerUnit *= scale;
     if (result.file != MVHtml5Object::None) {
         result.start = seen.start - view.offset;
         result.inPoint = 0;
         result.duration = seen.end - seen.start;
         result.contentStart = result.start - object.origin;
-        ShowFile(result, inner);
+        ShowFile(result, view);
         if (isAudible) AddSound(object, view, seen);
     } else if (const auto* const nested = As<MVObjectComposition>(&object)) {
-        ShowComposition(result, *nested, inner, seen);
+        ShowComposition(result, *nested, view, seen);
         if (isAudible) AddSound(object, view, seen);
         if (result.composition < 0) return;
     } else {
@@ -353,7 +356,7 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
     inner.offset += object.origin;
     inner.start = seen.start;
     inner.end = seen.end;
-    inner.pixelsPerUnit /= std::max(1.0, composition->GetAspect());
+    inner.pixelsPerUnit *= GetLargestScale(object) / std::max(1.0, composition->GetAspect());
     inner.isSilent = true;
     result.inPoint = seen.start - inner.offset;
     result.duration = seen.end - seen.start;
@@ -363,7 +366,6 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
 // The page moves and fades the file. Everything else is in there, but for what changes over time in a picture.
 void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     auto content = CloneNode(*result.object, MVCopy::Exact);
-    RemoveTransform(*content);
     content->origin = content->inPoint = content->blendMode = 0;
     content->flags = 0;
     content->duration = kFarthestTime;
@@ -375,12 +377,17 @@ void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     RemoveEffects(result.object->GetEffects(), std::not_fn(isLive));
     const bool hasLiveMasks = isPicture && result.object->GetMasks().HasAnimation();
     (hasLiveMasks ? *content : *result.object).GetMasks().RemoveChildren();
+    const bool isPlaced = !hasLiveMasks && !content->GetTransform().IsAnimated() &&
+                          std::ranges::any_of(content->GetEffects().Effects(), DependsOnPlace);
+    RemoveTransform(isPlaced ? *result.object : *content);
+    if (isPlaced) result.parent = 0;
 
     result.type = isPicture ? MVNodeType::ImageObject : MVNodeType::VideoObject;
-    result.pixelsPerUnit = view.pixelsPerUnit;
+    result.pixelsPerUnit = view.pixelsPerUnit * (isPlaced ? 1 : GetLargestScale(*result.object));
     result.content = std::make_unique<MVSourceComposition>("", view.target->source->aspect, kFarthestTime,
                                                            view.target->source->format.frameRate);
     result.content->background = MVSourceComposition::None;
+    static_cast<MVKeyedValue<double>&>(content->GetTransform().GetOpacity()) = MVKeyedValue<double>(1);
     result.content->AppendChild(std::move(content));
 }
 

@@ -162,8 +162,9 @@ void DataWriter::WriteObject(const MVHtml5Object& object) {
         if (object.type == MVNodeType::ShapeObject) WriteShape(static_cast<const MVObjectShape&>(*object.object));
         if (object.type == MVNodeType::TextObject) WriteText(static_cast<const MVObjectText&>(*object.object));
         if (const auto& matrix = object.toUnits) {
-            Line("         sourceMatrix: [%s],",
-                 JoinNumbers({matrix->m00, matrix->m01, matrix->m10, matrix->m11, matrix->m30, matrix->m31}));
+            // Thousands of pixels are multiplied by it.
+            Line("         sourceMatrix: [%.9f,%.9f,%.9f,%.9f,%.9f,%.9f],", matrix->m00, matrix->m01, matrix->m10,
+                 matrix->m11, matrix->m30, matrix->m31);
         }
         WriteEffects(object.object->GetEffects());
         WriteMaskList(object.object->GetMasks());

@@ -28,26 +28,36 @@ struct Place {
     MVMatrix matrix;  // from its units
 };
 
+MVRectangle GetBox(const MVQuad& quad) {
+    MVRectangle box = {quad.corners[0].x, quad.corners[0].y, quad.corners[0].x, quad.corners[0].y};
+    for (const MVPoint p : quad.corners) {
+        box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x), std::max(box.bottom, p.y)};
+    }
+    return box;
+}
+
 // Sides are whole pixels, in multiples of `step`.
-std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, const MVRectangle& bounds,
-                                         double pixelsPerUnit, LSize most, int step) {
-    if (!(bounds.Width() > 0) && !(bounds.Height() > 0)) return std::nullopt;
-    const MVMatrix scale = {.m00 = pixelsPerUnit, .m11 = pixelsPerUnit};
-    const int margin = GetEffectMargin(object, time, GetPixelScale(bounds, scale), std::max(most.width, most.height));
+std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, double pixelsPerUnit, LSize most,
+                                         int step) {
+    const MVRectangle extent = object.GetExtent();
+    const MVMatrix toUnits = object.GetTransform().GetWorldMatrix(0);
+    const MVRectangle bounds = GetBox(toUnits.TransformQuad(MVQuad(extent)));
+    const double pixelScale = GetPixelScale(extent, toUnits * MVMatrix{.m00 = pixelsPerUnit, .m11 = pixelsPerUnit});
+    const int margin = GetEffectMargin(object, time, pixelScale, std::max(most.width, most.height));
     const double width = bounds.Width() * pixelsPerUnit + 2 * margin;
     const double height = bounds.Height() * pixelsPerUnit + 2 * margin;
-    if (!std::isfinite(width) || !std::isfinite(height)) return std::nullopt;
+    if (!(width > 0) || !(height > 0) || !std::isfinite(width * height)) return std::nullopt;
     const double shrink = std::min({1.0, most.width / width, most.height / height});
     const auto toPixels = [&](double length) {
         return std::max(static_cast<int>(std::ceil(length * shrink / step - 1e-6)), 1) * step;
     };
     Place place;
     place.size = {toPixels(width), toPixels(height)};
-    // Without a margin the object fills the file: a photo stays without transparent edges.
-    place.matrix.m00 = pixelsPerUnit * (margin == 0 && width > 0 ? place.size.width / width : shrink);
-    place.matrix.m11 = pixelsPerUnit * (margin == 0 && height > 0 ? place.size.height / height : shrink);
-    place.matrix.m30 = margin * shrink - bounds.left * place.matrix.m00;
-    place.matrix.m31 = margin * shrink - bounds.top * place.matrix.m11;
+    // The object fills the file: a photo has no transparent edges.
+    place.matrix.m00 = pixelsPerUnit * place.size.width / width;
+    place.matrix.m11 = pixelsPerUnit * place.size.height / height;
+    place.matrix.m30 = margin * place.size.width / width - bounds.left * place.matrix.m00;
+    place.matrix.m31 = margin * place.size.height / height - bounds.top * place.matrix.m11;
     return place;
 }
 
@@ -206,7 +216,7 @@ LResult MediaMaker::RenderPicture(LTaskContext& task, MVHtml5Object& object) {
         toUnits.SetImageSourceMatrix(size);
         pixelsPerUnit = std::min(pixelsPerUnit, 1 / toUnits.m00);
     }
-    const auto place = ComputeRasterBounds(shown, 0, shown.GetExtent(), pixelsPerUnit, kLargestPicture, 1);
+    const auto place = ComputeRasterBounds(shown, 0, pixelsPerUnit, kLargestPicture, 1);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.Inverse();
     return SavePicture(task, *object.content, *place, [&](const LImageBuffer& picture) {
@@ -231,8 +241,8 @@ LResult MediaMaker::RenderVideo(LTaskContext& task, MVHtml5Object& object) {
                             !shown.erasedDiscs.empty() || std::ranges::any_of(shown.GetMasks().Masks(), isOn) ||
                             std::ranges::any_of(shown.GetEffects().Effects(), isOn);
     const LSize most = {kLargestVideo.width, kLargestVideo.height / (object.isAlphaStacked ? 2 : 1)};
-    const auto place = ComputeRasterBounds(shown, static_cast<double>(object.contentStart), shown.GetExtent(),
-                                           object.pixelsPerUnit, most, 2);
+    const auto place =
+        ComputeRasterBounds(shown, static_cast<double>(object.contentStart), object.pixelsPerUnit, most, 2);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.Inverse();
     return Encode(task,
