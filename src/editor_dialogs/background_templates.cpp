@@ -4,10 +4,10 @@
 
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
+#include "corelib/os/library_files.h"
 #include "corelib/settings/settings.h"
 #include "dialogs/wait_dialog.h"
 #include "imaging/files/image_file.h"
-#include "project/library_files.h"
 
 namespace {
 
@@ -62,7 +62,8 @@ bool LoadBackgroundTemplate(LWindow* owner, int index, LImageBuffer& image) {
     if (!FileExists(path)) {
         const auto fetch = [&](LTaskContext& task) {
             task.SetStatusLine("Загрузка фонового шаблона");
-            return FetchLibraryFile(task, std::string(kLibraryFolder) + chosen.file, path);
+            return FetchLibraryFile(task, std::string(kLibraryFolder) + chosen.file, path,
+                                    [&](const std::string& file) { return LoadImageFile(image, file); });
         };
         if (RunTask(owner, {.title = "Закачка", .delay = kWaitDelay}, fetch) != LResult::Done) return false;
     }

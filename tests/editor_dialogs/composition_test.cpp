@@ -1,6 +1,7 @@
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/os/folders.h"
+#include "corelib/os/library_files.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
 #include "editor_dialogs/background_templates.h"
@@ -8,7 +9,6 @@
 #include "editor_dialogs/composition_video_page.h"
 #include "imagecodecs/codecs.h"
 #include "model/editor_presets.h"
-#include "project/library_files.h"
 #include "project/project_file.h"
 #include "tests/dialogs/dialogs_test.h"
 

@@ -5,6 +5,8 @@
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
+#include "corelib/os/library_files.h"
+#include "corelib/settings/settings.h"
 #include "effects/particles/emitter.h"
 #include "effects/particles/particle_node.h"
 #include "effects/particles/sprites.h"
@@ -135,10 +137,12 @@ TEST(ParticleSprites, ComeOnceAndWhole) {
     EXPECT_EQ(DownloadParticleSprites(listening, "flake01.png,flake02.png"), LResult::Done);
     EXPECT_EQ(listening.lines, "0Загрузка спрайта...;1flake02.png;") << "the damaged one alone";
 
-    const auto damaged = [](LTaskContext&, const std::string&, const std::string& to) {
+    WriteSetting("ServiceHosts", "Library", "example.invalid");
+    SetLibraryDownloader([](LTaskContext&, const std::string&, const std::string& to) {
         return WriteWholeFile(to, "half") ? LResult::Done : LResult::Failed;
-    };
-    EXPECT_EQ(DownloadParticleSprites(task, "flake03.png", damaged), LResult::Failed);
+    });
+    EXPECT_EQ(DownloadParticleSprites(task, "flake03.png"), LResult::Failed);
+    DeleteSetting("ServiceHosts", "Library");
     EXPECT_FALSE(FileExists(path("flake03.png")));
     EXPECT_EQ(DownloadParticleSprites(task, "unknown.png"), LResult::Failed);
     EXPECT_EQ(DownloadParticleSprites(task, GetSnowflakeSpriteList()), LResult::Done);

@@ -1,11 +1,11 @@
 #include "app/program/web_client.h"
 
 #include "app/program/crash_report.h"
+#include "corelib/os/library_files.h"
 #include "corelib/text/format.h"
 #include "net/auth/services.h"
 #include "net/http/client.h"
 #include "net/http/multipart.h"
-#include "project/library_files.h"
 
 namespace {
 

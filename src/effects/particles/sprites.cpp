@@ -5,9 +5,9 @@
 #include <map>
 #include <mutex>
 
-#include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
+#include "corelib/os/library_files.h"
 #include "corelib/text/strings.h"
 #include "imaging/files/image_file.h"
 #include "imaging/ops/scale.h"
@@ -15,7 +15,7 @@
 namespace {
 
 constexpr const char* kUserFolder = "ParticleSprites";
-constexpr const char* kServerFolder = "components/particlesprites/";
+constexpr const char* kServerFolder = "/components/particlesprites/";
 constexpr int kWhiteSide = 512;
 constexpr size_t kMostScaled = 99;  // three sizes of all flakes
 
@@ -45,7 +45,7 @@ bool Load(const std::string& path, LImageBuffer& sprite) {
 
 std::string UserPath(const std::string& name) { return JoinPath(MakeAppDataSubfolder(kUserFolder), name); }
 
-std::string LibraryPath(const std::string& file) { return JoinPath(JoinPath(GetResourcesFolder(), "library"), file); }
+std::string ResourcePath(const std::string& name) { return GetResourcesFolder() + "/library" + kServerFolder + name; }
 
 // As they were read, and in the sizes that were asked for last.
 class Cache {
@@ -55,7 +55,7 @@ public:
         Sprite& sprite = whole_[name];
         if (sprite) return sprite;
         LImageBuffer image;
-        if (!Load(UserPath(name), image) && !Load(LibraryPath(kServerFolder + name), image)) image = WhiteSquare();
+        if (!Load(UserPath(name), image) && !Load(ResourcePath(name), image)) image = WhiteSquare();
         return sprite = std::make_shared<LImageBuffer>(std::move(image));
     }
 
@@ -103,30 +103,22 @@ std::string_view GetSnowflakeSpriteList() {
            "flake11.png,flake11-dof1.png,flake11-dof2.png";
 }
 
-LResult FetchFromLibrary(LTaskContext& task, const std::string& file, const std::string& path) {
-    if (task.ShouldStop()) return LResult::Cancelled;
-    const auto content = ReadWholeFile(LibraryPath(file));
-    return content && WriteWholeFile(path, *content) ? LResult::Done : LResult::Failed;
-}
-
 bool HasParticleSprites(std::string_view list) {
     bool hasAll = true;
     ForNames(list, [&](const std::string& name) { hasAll &= FileExists(UserPath(name)); });
     return hasAll;
 }
 
-LResult DownloadParticleSprites(LTaskContext& task, std::string_view list, const LFetchFile& fetch) {
+LResult DownloadParticleSprites(LTaskContext& task, std::string_view list) {
     LResult result = LResult::Done;
     ForNames(list, [&](const std::string& name) {
-        const std::string path = UserPath(name), unproven = path + ".part.png";
+        const std::string path = UserPath(name);
         LImageBuffer image;
         if (result != LResult::Done || Load(path, image)) return;
         task.SetStatusLine("Загрузка спрайта...", 0);
         task.SetStatusLine(name, 1);
-        result = fetch(task, kServerFolder + name, unproven);
-        if (result == LResult::Done && (!Load(unproven, image) || std::rename(unproven.c_str(), path.c_str()) != 0))
-            result = LResult::Failed;
-        if (result != LResult::Done) std::remove(unproven.c_str());
+        result = FetchLibraryFile(task, kServerFolder + name, path,
+                                  [&](const std::string& file) { return Load(file, image); });
     });
     SharedCache().Clear();
     return result;

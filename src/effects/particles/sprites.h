@@ -2,7 +2,6 @@
 // others, which are kept in a folder of the user.
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -16,15 +15,11 @@
 std::string_view GetBalloonSpriteList();
 std::string_view GetSnowflakeSpriteList();
 
-// Copies a file of the download server, or of what stands in for it, to the path.
-using LFetchFile = std::function<LResult(LTaskContext& task, const std::string& file, const std::string& path)>;
-LResult FetchFromLibrary(LTaskContext& task, const std::string& file, const std::string& path);
-
 bool HasParticleSprites(std::string_view list);  // in the user's folder, damaged or not
 
 // Gets those of the list that aren't in the user's folder, or are damaged there, and stops at the first that it can't
 // get.
-LResult DownloadParticleSprites(LTaskContext& task, std::string_view list, const LFetchFile& fetch = FetchFromLibrary);
+LResult DownloadParticleSprites(LTaskContext& task, std::string_view list);
 
 // The pictures of a list, for particles that fit into a square at a scale of 1. Each is read when it is first asked for
 // and shared by all sets; one that can't be found is a white square.
