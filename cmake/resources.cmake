@@ -23,7 +23,7 @@ file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/resources/png)
 find_program(IMAGE_CONVERT convert REQUIRED)
 file(GLOB_RECURSE photos CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/resources
      ${PROJECT_SOURCE_DIR}/resources/library/*.svg ${PROJECT_SOURCE_DIR}/resources/gif/*.svg)
-list(FILTER photos EXCLUDE REGEX "/particlesprites/")
+list(FILTER photos EXCLUDE REGEX "/(particlesprites|clipart)/")
 foreach(photo IN LISTS photos)
   set(extension jpg)
   set(options -quality 92)

@@ -1,0 +1,11 @@
+# Lists the pictures of a folder as the clipart library reads them, a line each: the name and the size in bytes.
+file(GLOB pictures RELATIVE ${folder} ${folder}/*.png)
+set(list "")
+foreach(picture IN LISTS pictures)
+  if(NOT picture MATCHES "^preview_")
+    file(SIZE ${folder}/${picture} size)
+    string(REGEX REPLACE "\\.png$" "" name ${picture})
+    string(APPEND list "${name},${size}\n")
+  endif()
+endforeach()
+file(WRITE ${folder}/index.csv "${list}")
