@@ -20,6 +20,7 @@
 #include "export/pages/disc_page.h"
 #include "export/run/discs.h"
 #include "export/save_html5.h"
+#include "panels/library/library_commands.h"
 #include "panels/objects/composition_dialogs.h"
 #include "panels/record/record_audio_dialog.h"
 
@@ -99,6 +100,7 @@ void MainDialog::AddCommands() {
     commands.Add(ListWindowCommands(*this));
     commands.Add(files_.ListCommands());
     commands.Add(media_.ListCommands());
+    commands.Add(ListLibraryCommands(*this));
     commands.Add(ListCompositionCommands(*this));
     commands.Add(ListCharacterCommands(*this));
     commands.Add(ListRecordingCommands(*this));

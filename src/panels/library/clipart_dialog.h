@@ -1,0 +1,33 @@
+// The clipart library: the user looks through it and takes a picture, which is kept for the next time.
+#pragma once
+
+#include <string>
+
+#include "gui/windows/window_dialog.h"
+#include "panels/library/asset_browser.h"
+#include "panels/library/download_preview.h"
+
+class LClipartDialog : public LWindowDialog {
+public:
+    LClipartDialog();
+    ~LClipartDialog() override { DestroyWindow(); }
+
+    bool Run(LWindow* owner);  // false: the user took none
+    std::string picture;       // its path
+
+    void Build() override;
+    void OnReady() override;
+    void TearDown() override { browser_.SaveSelection(); }
+    void UpdateControls() override;
+    void OnCommand(int id, int notifyCode) override;
+    void ShowHelp() override;
+    void Layout(platform::Rect area) override;
+
+private:
+    void ShowPreview();
+    void DownloadSelected();
+
+    const LAssetLibrary library_ = GetClipartLibrary();
+    LAssetBrowser browser_;
+    LDownloadProgressControl preview_;
+};

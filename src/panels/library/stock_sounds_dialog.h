@@ -1,0 +1,60 @@
+// The stock sound library: the user listens to sounds and takes as many as they like before closing it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "audio/device/player.h"
+#include "controls/painted/level_meter.h"
+#include "dialogs/back_button_page.h"
+#include "gui/windows/window_dialog.h"
+#include "panels/library/asset_browser.h"
+
+class LStockSoundsPage : public LBackButtonPage, private LSoundPlayerNotify {
+public:
+    LStockSoundsPage();
+    ~LStockSoundsPage() override { DestroyWindow(); }
+
+    std::vector<std::string> sounds;  // the paths of those that were taken
+
+    bool Open() { return browser_.Open(); }
+    void PlayPreview();
+    void StopPreview();
+
+    void Build() override;
+    void TearDown() override;
+    void UpdateControls() override;
+    void OnCommand(int id, int notifyCode) override;
+
+private:
+    void DownloadSelected();
+    void ShowMenu();
+
+    void OnPlayStarted() override { SetCheck(kPlay, true); }
+    void OnPlayStopped() override;
+    void OnPlayPosition(int64_t milliseconds) override;
+    void OnPlayLevels(const LDBMultiChannel& levels) override;
+
+    static constexpr int kPlay = 108;
+
+    const LAssetLibrary library_;
+    LAssetBrowser browser_;
+    LLevelMeterControl levels_;
+    LSoundPlayer player_{this};
+};
+
+class LStockSoundsDialog : public LWindowDialog {
+public:
+    ~LStockSoundsDialog() override { DestroyWindow(); }
+
+    std::vector<std::string> Run(LWindow* owner);  // the paths of the sounds that the user took
+
+    void Build() override;
+    void OnReady() override;
+    void OnSize(platform::Size content) override;
+    bool OnKeyDown(LKey key) override;
+    void ShowHelp() override;
+
+private:
+    LStockSoundsPage page_;
+};
