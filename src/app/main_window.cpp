@@ -101,6 +101,7 @@ void MainDialog::AddCommands() {
     commands.Add(files_.ListCommands());
     commands.Add(media_.ListCommands());
     commands.Add(ListLibraryCommands(*this));
+    commands.Add(sketches_.ListCommands());
     commands.Add(ListCompositionCommands(*this));
     commands.Add(ListCharacterCommands(*this));
     commands.Add(ListRecordingCommands(*this));

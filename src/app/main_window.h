@@ -13,6 +13,7 @@
 #include "app/recent_files.h"
 #include "app/recovery.h"
 #include "app/toolbars.h"
+#include "canvas/sketch/sketches.h"
 #include "controls/toolbar/status_bar.h"
 #include "editor/pane_refresh.h"
 #include "panels/media/add_media.h"
@@ -54,6 +55,7 @@ private:
     LStatusBar statusBar_;
     LDropTarget drops_;
     MVAddMedia media_{session_, *this};
+    MVSketchContainer sketches_{session_, *this};
     MVProjectFiles files_{session_, *this, infoBar_, recentFiles_, [this] { return QuitRequested(); }};
     MVMenus menus_{session_, recentFiles_, menu_};
     MVToolbars toolbars_{session_, menus_, toolBar_};

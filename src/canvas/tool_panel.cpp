@@ -3,26 +3,24 @@
 #include <algorithm>
 
 #include "corelib/os/help.h"
-#include "editor_dialogs/color_picker.h"
 #include "platform/look.h"
 
 namespace {
 
-enum Control { kSize = 101, kSizeLabel, kSmoothing, kSmoothingLabel, kColor, kColorLabel, kRestores, kFill = 1100 };
+enum Control { kRestores = 107, kFill = 1100 };
 
 struct Panel {
     MVTool tool;
-    const char *title, *size, *smoothing, *color;  // captions; null: it has no such setting
+    const char* title;
+    MVBrushRows::Captions captions;
     const char* help;
 };
 constexpr Panel kPanels[] = {
-    {MVTool::Pencil, "Параметры карандаша", "Размер кисти", "Сглаживание", "Цвет кисти", "brushsettingsstyle"},
-    {MVTool::Eraser, "Параметры ластика", "Размер кисти", nullptr, nullptr, "brushstyle"},
-    {MVTool::Line, "Настройки линии", "Размер линии", nullptr, "Цвет линии", "brushstyle"},
-    {MVTool::Fill, "Параметры заливки", nullptr, nullptr, nullptr, "objectfill"},
+    {MVTool::Pencil, "Параметры карандаша", {"Размер кисти", "Сглаживание", "Цвет кисти"}, "brushsettingsstyle"},
+    {MVTool::Eraser, "Параметры ластика", {"Размер кисти"}, "brushstyle"},
+    {MVTool::Line, "Настройки линии", {"Размер линии", nullptr, "Цвет линии"}, "brushstyle"},
+    {MVTool::Fill, "Параметры заливки", {}, "objectfill"},
 };
-
-constexpr double kWidth = 300, kRowHeight = platform::look::kHeight, kSwatchWidth = 48, kLabelWidth = 110;
 
 // The eraser also brings back what it has wiped away.
 MVTool GetPanelTool(MVTool tool) { return tool == MVTool::Restore ? MVTool::Eraser : tool; }
@@ -40,7 +38,7 @@ void MVToolPanel::Update(LWindow& owner, platform::Point topLeft) {
     if (IsCreated()) DestroyWindow();
     const Panel* const panel = FindPanel(tool_);
     if (!panel || !CreateFloating(owner)) return;
-    const double width = std::max(kWidth, GetLayout()->size.width);
+    const double width = std::max(MVBrushRows::kPanelWidth, GetLayout()->size.width);
     GetLayout()->SetWidth(width);
     SetClientSize({width, GetLayout()->size.height});
     const platform::Rect frame = GetWindowRect();
@@ -50,41 +48,14 @@ void MVToolPanel::Update(LWindow& owner, platform::Point topLeft) {
 
 void MVToolPanel::Build() {
     const Panel& panel = *FindPanel(tool_);
-    const MVToolSettings& settings = session_.toolSettings;
     SetTitle(panel.title);
     if (tool_ == MVTool::Fill) return SetLayout(BuildFill());
     auto table = std::make_unique<LGUILayoutTable>(this);
-    const auto addRow = [&](int label, int control, const LLayoutSize& size) {
-        table->NewRow();
-        LGUILayoutTable& row = table->AddTable();
-        row.margins = {kButtonRowMargin, kButtonRowMargin, kButtonRowMargin, 0};
-        row.AddLayoutItemsWithGaps({{label, {kLabelWidth, kRowHeight, 0, 0}}, {control, size}});
-        if (size.horizontalWeight == 0) row.AddSpacer({});
-    };
-    const auto addSlider = [&](int control, int label, const char* caption, int value) {
-        if (!caption) return;
-        CreateStaticText(label, caption);
-        CreateTrackBar(control, true);
-        SetTrackBarRange(control, 1, 100);
-        SetTrackBarPos(control, value);
-        addRow(label, control, {.height = kRowHeight, .verticalWeight = 0});
-    };
-    addSlider(kSize, kSizeLabel, panel.size, settings.brushSize);
-    addSlider(kSmoothing, kSmoothingLabel, panel.smoothing, settings.smoothing);
-    if (panel.color) {
-        CreateStaticText(kColorLabel, panel.color);
-        color_.SetColor(settings.strokeColor);
-        color_.onClick = [this] { ChooseColor(); };
-        color_.Attach(*this, kColor);
-        addRow(kColorLabel, kColor, {kSwatchWidth, kRowHeight, 0, 0});
-    }
+    brush_.Build(*this, *table, panel.captions);
     if (tool_ == MVTool::Eraser) {
         CreateCheckBox(kRestores, "Восстановление частей объекта");
         SetCheck(kRestores, session_.GetTool() == MVTool::Restore);
-        table->NewRow();
-        LGUILayoutTable& row = table->AddTable();
-        row.margins = {kButtonRowMargin, kButtonRowMargin, kButtonRowMargin, 0};
-        row.AddControl(kRestores, {.height = kRowHeight, .verticalWeight = 0});
+        MVBrushRows::AddRow(*table).AddControl(kRestores, {.height = platform::look::kHeight, .verticalWeight = 0});
     }
     table->NewRow();
     table->AddSpacer({.height = kButtonRowMargin, .verticalWeight = 0});
@@ -115,20 +86,9 @@ void MVToolPanel::UpdateControls() {
 
 void MVToolPanel::OnCommand(int id, int notifyCode) {
     if (tool_ == MVTool::Fill && fill_->OnCommand(id)) return;
-    switch (id) {
-        case kSize: session_.toolSettings.brushSize = GetTrackBarPos(kSize); return;
-        case kSmoothing: session_.toolSettings.smoothing = GetTrackBarPos(kSmoothing); return;
-        case kRestores: return session_.SetTool(IsChecked(kRestores) ? MVTool::Restore : MVTool::Eraser);
-        default: LModelessDialog::OnCommand(id, notifyCode);
-    }
-}
-
-void MVToolPanel::ChooseColor() {
-    MVColor& color = session_.toolSettings.strokeColor;
-    const auto chosen = RunColorPickerDialog(this, color.ToGuiColor());
-    if (!chosen) return;
-    color = MVColor::FromGuiColor(*chosen);
-    color_.SetColor(color);
+    if (tool_ != MVTool::Fill && brush_.OnCommand(id)) return;
+    if (id != kRestores) return LModelessDialog::OnCommand(id, notifyCode);
+    session_.SetTool(IsChecked(kRestores) ? MVTool::Restore : MVTool::Eraser);
 }
 
 void MVToolPanel::EndDialog(int code) {

@@ -2,6 +2,7 @@
 // colour. It is there as long as the tool is.
 #pragma once
 
+#include "canvas/brush_rows.h"
 #include "editor/session.h"
 #include "editor_dialogs/fill_editor.h"
 #include "gui/windows/modeless_dialog.h"
@@ -21,10 +22,9 @@ public:
 
 private:
     std::unique_ptr<LGUILayoutTable> BuildFill();
-    void ChooseColor();
 
     MVEditorSession& session_;
     MVTool tool_ = MVTool::Select;  // the one that it shows, if it is open
-    MVFillButton color_;
+    MVBrushRows brush_{session_.toolSettings};
     std::unique_ptr<MVFillEditor> fill_;  // of the fill tool
 };

@@ -1,0 +1,70 @@
+#include "canvas/brush_rows.h"
+
+#include "editor_dialogs/color_picker.h"
+#include "gui/units.h"
+#include "gui/windows/window.h"
+#include "platform/look.h"
+
+namespace {
+
+enum Control { kSize = 101, kSizeLabel, kSmoothing, kSmoothingLabel, kColor, kColorLabel };
+
+constexpr double kRowHeight = platform::look::kHeight, kSwatchWidth = 48, kLabelWidth = 110;
+
+}  // namespace
+
+LGUILayoutTable& MVBrushRows::AddRow(LGUILayoutTable& table) {
+    table.NewRow();
+    LGUILayoutTable& row = table.AddTable();
+    row.margins = {kButtonRowMargin, kButtonRowMargin, kButtonRowMargin, 0};
+    return row;
+}
+
+void MVBrushRows::Build(LWindow& panel, LGUILayoutTable& table, const Captions& captions) {
+    panel_ = &panel;
+    const auto addSlider = [&](int control, int label, const char* caption) {
+        if (!caption) return;
+        panel.CreateStaticText(label, caption);
+        panel.CreateTrackBar(control, true);
+        panel.SetTrackBarRange(control, 1, 100);
+        AddRow(table).AddLayoutItemsWithGaps(
+            {{label, {kLabelWidth, kRowHeight, 0, 0}}, {control, {.height = kRowHeight, .verticalWeight = 0}}});
+    };
+    addSlider(kSize, kSizeLabel, captions.size);
+    addSlider(kSmoothing, kSmoothingLabel, captions.smoothing);
+    if (captions.color) {
+        panel.CreateStaticText(kColorLabel, captions.color);
+        color_.onClick = [this] { ChooseColor(); };
+        color_.Attach(panel, kColor);
+        LGUILayoutTable& row = AddRow(table);
+        row.AddLayoutItemsWithGaps(
+            {{kColorLabel, {kLabelWidth, kRowHeight, 0, 0}}, {kColor, {kSwatchWidth, kRowHeight, 0, 0}}});
+        row.AddSpacer({});
+    }
+    ShowSettings();
+}
+
+void MVBrushRows::ShowSettings() {
+    if (!panel_) return;
+    panel_->SetTrackBarPos(kSize, settings_.brushSize);
+    panel_->SetTrackBarPos(kSmoothing, settings_.smoothing);
+    color_.SetColor(settings_.strokeColor);
+}
+
+bool MVBrushRows::OnCommand(int id) {
+    switch (id) {
+        case kSize: settings_.brushSize = panel_->GetTrackBarPos(kSize); break;
+        case kSmoothing: settings_.smoothing = panel_->GetTrackBarPos(kSmoothing); break;
+        default: return false;
+    }
+    if (onChange) onChange();
+    return true;
+}
+
+void MVBrushRows::ChooseColor() {
+    const auto chosen = RunColorPickerDialog(panel_, settings_.strokeColor.ToGuiColor());
+    if (!chosen) return;
+    settings_.strokeColor = MVColor::FromGuiColor(*chosen);
+    color_.SetColor(settings_.strokeColor);
+    if (onChange) onChange();
+}

@@ -1,0 +1,152 @@
+#include "canvas/sketch/sketch_canvas.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "gui/paint/pictures.h"
+#include "gui/units.h"
+#include "imaging/core/pixel_view.h"
+
+using platform::Point;
+
+namespace {
+
+constexpr int kWidth = 1280, kHeight = 720;  // the sketch fits into this
+constexpr double kWholeWidth = UnitX(175);   // a brush of this size would be as wide as the sketch
+constexpr double kSolid = 0.6, kEdge = 0.7;  // of the radius: where the pencil begins to fade, and where it ends
+constexpr double kShortestStep = 0.1;
+
+LSize GetSketchSize(double aspect) {
+    const double height = kWidth / aspect;
+    if (height < kHeight + 1) return {kWidth, std::max(1, static_cast<int>(height))};
+    return {std::max(1, static_cast<int>(aspect * kHeight)), kHeight};
+}
+
+}  // namespace
+
+LSketchCanvas::LSketchCanvas(double aspect) {
+    const LSize size = GetSketchSize(aspect);
+    image_.Create(LImageFormat(PixelBGRA32, size.width, size.height, LAlpha::Premultiplied));
+    Clear();
+    snapshots_.Save(image_);
+    SetBrush({});
+}
+
+void LSketchCanvas::SetBrush(const LSketchBrush& brush) {
+    brush_ = brush;
+    UpdateCursor();
+}
+
+void LSketchCanvas::OnSize(platform::Size) {
+    Invalidate();
+    UpdateCursor();
+}
+
+void LSketchCanvas::Clear() {
+    if (image_.HasPixels()) image_.Erase();
+    painter_.Resync();
+    Invalidate();
+}
+
+void LSketchCanvas::StepHistory(int distance) {
+    if (isStroking_ || !snapshots_.Step(distance, image_)) return;
+    painter_.Resync();
+    Invalidate();
+}
+
+void LSketchCanvas::Paint(LPaintContext& context) {
+    context.FillRect(LGuiColorAlpha{255, 255, 255, 255}, 0, 0, GetWidth(), GetHeight());
+    if (image_.HasPixels()) context.DrawPixels(ViewPixels(image_), 0, 0, GetWidth(), GetHeight());
+}
+
+// Strokes
+
+void LSketchCanvas::OnLButtonDown(Point at) {
+    SetCapture();
+    isStroking_ = true;
+    last_ = at;
+    carried_ = 0;
+    Stamp(at);
+    NotifyParent(SketchPressed{});
+}
+
+// Stamps lie so close that they look like a line.
+void LSketchCanvas::OnMouseMove(Point at) {
+    if (!isStroking_) return;
+    const double spacing = std::min(GetWidth() / kWholeWidth * brush_.smoothing, GetRadius() / 5);
+    const double length = std::hypot(at.x - last_.x, at.y - last_.y);
+    double done = 0;
+    while (length - done + carried_ > spacing) {
+        done += std::max(spacing - carried_, kShortestStep);
+        carried_ = 0;
+        const double share = length > 0 ? std::min(done / length, 1.0) : 1;
+        Stamp({last_.x + (at.x - last_.x) * share, last_.y + (at.y - last_.y) * share});
+    }
+    carried_ += length - done;
+    last_ = at;
+}
+
+void LSketchCanvas::OnLButtonUp(Point) { EndStroke(); }
+
+void LSketchCanvas::EndStroke() {
+    if (std::exchange(isStroking_, false)) snapshots_.Save(image_);
+}
+
+double LSketchCanvas::GetRadius() const { return std::max(1.0, brush_.size * image_.GetWidth() / kWholeWidth / 2); }
+
+void LSketchCanvas::Stamp(Point at) {
+    if (!painter_.IsValid() || GetWidth() <= 0 || GetHeight() <= 0) return;
+    const double scale = image_.GetWidth() / GetWidth();
+    const Point centre = {at.x * scale, at.y * image_.GetHeight() / GetHeight()};
+    brush_.tool == LSketchBrush::Pencil ? Draw(centre) : Erase(centre);
+    const double reach = GetRadius() / scale + 2;
+    Invalidate({at.x - reach, at.y - reach, 2 * reach, 2 * reach});
+}
+
+void LSketchCanvas::Draw(Point centre) {
+    const double radius = GetRadius();
+    const LGuiColorAlpha solid(brush_.color, 255), clear(brush_.color, 0);
+    const LGuiBrush brush =
+        RadialGradientBrush(centre, radius, radius, {{clear, 0}, {clear, 1 - kEdge}, {solid, 1 - kSolid}, {solid, 1}});
+    painter_->FillEllipse(brush, centre.x - radius, centre.y - radius, 2 * radius, 2 * radius);
+    painter_.Flush();
+}
+
+void LSketchCanvas::Erase(Point centre) {
+    const double radius = GetRadius();
+    const auto first = [](double from) { return std::max(0, static_cast<int>(from)); };
+    const int right = std::min(image_.GetWidth(), static_cast<int>(centre.x + radius) + 1);
+    const int bottom = std::min(image_.GetHeight(), static_cast<int>(centre.y + radius) + 1);
+    for (int y = first(centre.y - radius); y < bottom; ++y) {
+        for (int x = first(centre.x - radius); x < right; ++x) {
+            const double distance = std::hypot(x + 0.5 - centre.x, y + 0.5 - centre.y);
+            const double left = std::clamp(distance - radius + 0.5, 0.0, 1.0);  // of the colour
+            uint8_t* const pixel = image_.Row(y) + 4 * x;
+            for (int channel = 0; channel < 4 && left < 1; ++channel) {
+                pixel[channel] = static_cast<uint8_t>(pixel[channel] * left);
+            }
+        }
+    }
+}
+
+// The eraser's is as large as what it wipes away.
+void LSketchCanvas::UpdateCursor() {
+    if (brush_.tool == LSketchBrush::Pencil) return SetCursor(GetResourceCursor(LPicture::CursorPencil));
+    const double width = std::ceil(GetWidth() / kWholeWidth * std::max(2.0, brush_.size));
+    const double black = std::clamp(width / 6, 1.0, 3.0);
+    const auto pixels = static_cast<int>(std::ceil(width * GetScale()));
+    if (pixels < 1) return;
+    LImageBuffer picture(PixelBGRA32, pixels, pixels, LAlpha::Premultiplied);
+    if (!picture.HasPixels()) return;
+    picture.Erase();
+    LImagePainter painter(picture);
+    painter->SetPixelExact(true);
+    painter->Scale(GetScale(), GetScale());
+    const double inner = width - black;
+    painter->StrokeEllipse(SolidBrush({0, 0, 0, 255}), nullptr, black / 2, black / 2, inner, inner, black);
+    if (black > 1) {
+        painter->StrokeEllipse(SolidBrush({255, 255, 255, 255}), nullptr, black / 2, black / 2, inner, inner, 1);
+    }
+    painter.Flush();
+    SetCursor(platform::Cursor(MakeImage(picture, GetScale()), {width / 2, width / 2}));
+}

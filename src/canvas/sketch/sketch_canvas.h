@@ -1,0 +1,57 @@
+// What is drawn on in the sketch window: a picture in the proportions of the composition, a round pencil and an eraser.
+#pragma once
+
+#include "canvas/sketch/sketch_snapshots.h"
+#include "gui/paint/paint_control.h"
+#include "paint/image_painter.h"
+
+struct SketchPressed {};  // tells the window that something is being drawn
+
+struct LSketchBrush {
+    enum Tool { Pencil, Eraser };
+
+    Tool tool = Pencil;
+    double size = 10;  // of which a line across the whole sketch has 1400
+    double smoothing = 1;
+    LGuiColor color;
+};
+
+class LSketchCanvas : public LPaintControl {
+public:
+    explicit LSketchCanvas(double aspect);
+
+    void SetBrush(const LSketchBrush& brush);
+    const LSketchBrush& GetBrush() const { return brush_; }
+
+    void Clear();                    // no step of undo
+    void StepHistory(int distance);  // -1: undo, 1: redo
+
+    const LImageBuffer& GetSketchImage() const { return image_; }
+
+protected:
+    void Paint(LPaintContext& context) override;
+    void OnSize(platform::Size) override;
+    void OnBackingScaleChanged(double) override { UpdateCursor(); }
+    void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
+    void OnMouseMove(platform::Point at) override;
+    void OnLButtonUp(platform::Point at) override;
+    void OnCaptureLost() override { EndStroke(); }
+
+private:
+    double GetRadius() const;  // pixels of the sketch
+    void Stamp(platform::Point at);
+    void Draw(platform::Point centre);
+    void Erase(platform::Point centre);
+    void EndStroke();
+    void UpdateCursor();
+
+    LImageBuffer image_;
+    LImagePainter painter_{image_};
+    LSketchSnapshots snapshots_;
+    LSketchBrush brush_;
+
+    bool isStroking_ = false;
+    platform::Point last_;  // of the stroke
+    double carried_ = 0;    // how far it has come since the last stamp
+};

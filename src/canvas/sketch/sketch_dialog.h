@@ -1,0 +1,57 @@
+// The sketch window: the user draws a picture by hand, which becomes an object of the composition.
+//
+//   LSketchDialog dialog(scene.GetAspect());
+//   if (dialog.Run(&window)) Add(dialog.GetSketchImage());
+#pragma once
+
+#include "canvas/brush_rows.h"
+#include "canvas/sketch/sketch_canvas.h"
+#include "controls/toolbar/status_bar.h"
+#include "controls/toolbar/tabbed_toolbar.h"
+#include "gui/windows/modeless_dialog.h"
+
+// Opens below the button of the tool, and closes when the user goes on drawing.
+class LSketchBrushPanel : public LModelessDialog {
+public:
+    explicit LSketchBrushPanel(std::function<void()> onChange) { brush_.onChange = std::move(onChange); }
+    ~LSketchBrushPanel() override { DestroyWindow(); }
+
+    void Open(LWindow& owner, LSketchBrush::Tool tool, platform::Point topLeft);
+    void ShowSettings() { brush_.ShowSettings(); }
+    MVToolSettings settings;
+
+    void Build() override;
+    void OnCommand(int id, int notifyCode) override;
+
+private:
+    LSketchBrush::Tool tool_ = LSketchBrush::Pencil;
+    MVBrushRows brush_{settings};
+};
+
+class LSketchDialog : public LTabbedToolBarDialog {
+public:
+    explicit LSketchDialog(double aspect) : aspect_(aspect), canvas_(aspect) {}
+    ~LSketchDialog() override { DestroyWindow(); }
+
+    bool Run(LWindow* owner);  // false: the user doesn't want it
+    const LImageBuffer& GetSketchImage() const { return canvas_.GetSketchImage(); }
+
+    void Build() override;
+    void Layout(platform::Rect area) override;
+    void OnCommand(int id, int notifyCode) override;
+    bool OnMessage(const LWindowMessage& message) override;
+    bool OnKeyDown(LKey key) override;
+
+private:
+    void ChooseTool(LSketchBrush::Tool tool);
+    void TakeBrush();
+    void ChangeSize(int difference);
+    void ClearSketch();
+    void SetDrawnOn(bool isDrawnOn);
+
+    const double aspect_;
+    LSketchCanvas canvas_;
+    LStatusBar statusBar_;
+    LSketchBrushPanel panel_{[this] { TakeBrush(); }};
+    LSketchBrush::Tool tool_ = LSketchBrush::Pencil;
+};

@@ -1,0 +1,78 @@
+#include "canvas/sketch/sketches.h"
+
+#include <cstdio>
+
+#include "canvas/sketch/sketch_dialog.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/text/format.h"
+#include "editor/command_ids.h"
+#include "editor/commands/object_commands.h"
+#include "editor/conditions.h"
+#include "editor/edit.h"
+#include "editor/messages.h"
+#include "imaging/files/image_file.h"
+#include "model/source_object.h"
+#include "project/project_items.h"
+
+namespace {
+
+// The first number that no other run has taken.
+std::string MakeRunFolder() {
+    const std::string all = MakeAppDataSubfolder("SketchFolder");
+    int number = 0;
+    while (FileExists(JoinPath(all, FormatString("%d", number)))) ++number;
+    const std::string folder = JoinPath(all, FormatString("%d", number));
+    CreateFolderTree(folder, 0700);
+    return folder;
+}
+
+}  // namespace
+
+MVSketchContainer::MVSketchContainer(MVEditorSession& session, LWindow& window)
+    : session_(session), window_(window), saving_(session.fileChanged.Connect([this] { KeepSaved(); })) {}
+
+MVSketchContainer::~MVSketchContainer() {
+    for (const std::string& file : files_) std::remove(file.c_str());
+}
+
+std::vector<MVCommand> MVSketchContainer::ListCommands() {
+    return {{.id = kCmdSketch,
+             .isEnabled = HasComposition,
+             .run = [this](MVEditorSession&) { Draw(); },
+             .texts = {"Режим эскиза"}}};
+}
+
+void MVSketchContainer::KeepSaved() {
+    if (session_.IsModified() || session_.GetPath().empty()) return;
+    for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) files_.erase(item->path);
+}
+
+void MVSketchContainer::Draw() {
+    LSketchDialog dialog(session_.GetScene()->GetAspect());
+    if (dialog.Run(&window_)) AddSketch(dialog.GetSketchImage());
+}
+
+std::string MVSketchContainer::Save(const LImageBuffer& image) {
+    if (folder_.empty()) folder_ = MakeRunFolder();
+    const std::string path = JoinPath(folder_, FormatString("Sketch_%i.png", next_++));
+    if (!SaveImageFile(image, path)) return {};
+    files_.insert(path);
+    return path;
+}
+
+bool MVSketchContainer::AddSketch(const LImageBuffer& image) {
+    const std::string path = Save(image);
+    LPlainTaskContext task;
+    const auto picture = path.empty() ? nullptr : session_.GetMediaFiles().LoadFile(task, path);
+    if (!picture || !session_.GetScene()) {
+        session_.requests.Send(editor::ShowFailure{"Не удалось сохранить эскиз"});
+        return false;
+    }
+    MVEdit edit(session_, "Добавить эскиз в проект");
+    MVObject& object = AddObject(edit, picture->CreateObject());
+    const double width = session_.GetScene()->GetAspect();
+    object.GetTransform().GetScale().constant = {width, width};  // the picture is one unit wide
+    return true;
+}

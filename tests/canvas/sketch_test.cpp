@@ -1,0 +1,121 @@
+#include "canvas/sketch/sketch_dialog.h"
+#include "canvas/sketch/sketches.h"
+#include "corelib/files/path.h"
+#include "imagecodecs/codecs.h"
+#include "tests/dialogs/dialogs_test.h"
+#include "tests/editor/editor_test.h"
+
+using platform::Driver;
+using platform::Point;
+
+namespace {
+
+enum Control { kCanvas = 10001, kPencil, kEraser, kClear };
+
+LImageBuffer Plain(uint32_t argb) {
+    LImageBuffer image(PixelBGRA32, 5, 3);
+    image.Fill(argb);
+    return image;
+}
+
+int CountDrawn(const LImageBuffer& image) {
+    int drawn = 0;
+    for (int y = 0; y < image.GetHeight(); ++y) {
+        for (int x = 0; x < image.GetWidth(); ++x) drawn += image.Row<uint32_t>(y)[x] >> 24 != 0;
+    }
+    return drawn;
+}
+
+}  // namespace
+
+TEST(SketchSnapshots, GoBackAndForth) {
+    LSketchSnapshots snapshots;
+    LImageBuffer image = Plain(0xFF000001);
+    const auto pixel = [&] { return image.Row<uint32_t>(2)[4] & 0xFF; };
+    EXPECT_FALSE(snapshots.Step(-1, image));
+    for (const uint32_t state : {1, 2, 3}) EXPECT_TRUE(snapshots.Save(Plain(0xFF000000 + state)));
+    EXPECT_FALSE(snapshots.Step(1, image));
+    EXPECT_TRUE(snapshots.Step(-1, image));
+    EXPECT_EQ(pixel(), 2u);
+    EXPECT_TRUE(snapshots.Save(Plain(0xFF000004)));
+    EXPECT_FALSE(snapshots.Step(1, image)) << "what was undone is gone";
+    EXPECT_TRUE(snapshots.Step(-1, image));
+    EXPECT_EQ(pixel(), 2u);
+    EXPECT_TRUE(snapshots.Step(-1, image));
+    EXPECT_FALSE(snapshots.Step(-1, image));
+    EXPECT_EQ(pixel(), 1u);
+    EXPECT_TRUE(snapshots.Step(1, image) && snapshots.Step(1, image));
+    EXPECT_EQ(pixel(), 4u);
+}
+
+TEST(SketchSize, FollowsTheComposition) {
+    const platform::App app("canvas_tests");
+    const struct {
+        double aspect;
+        LSize size;
+    } cases[] = {{16.0 / 9, {1280, 720}}, {4.0 / 3, {960, 720}}, {2, {1280, 640}}, {1e-9, {1, 720}}, {1e9, {1280, 1}}};
+    for (const auto& [aspect, size] : cases) EXPECT_EQ(LSketchCanvas(aspect).GetSketchImage().GetSize(), size);
+}
+
+class SketchDialogTest : public DialogsTest {};
+
+TEST_F(SketchDialogTest, DrawsErasesAndTakesBack) {
+    LSketchDialog dialog(16.0 / 9);
+    Drive([&] { EXPECT_TRUE(dialog.Run(&owner)); },
+          [&](Driver& user) {
+              int drawn = 0;
+              const auto count = [&] {
+                  user.onMain([&] { drawn = CountDrawn(dialog.GetSketchImage()); });
+                  return drawn;
+              };
+              const auto draw = [&](Point from, Point to) {
+                  user.drag({.tag = kCanvas, .at = from}, {.tag = kCanvas, .at = to});
+              };
+              draw({100, 100}, {300, 100});
+              const int line = count();
+              EXPECT_GT(line, 500);
+              draw({200, 50}, {200, 150});
+              const int cross = count();
+              EXPECT_GT(cross, line);
+              user.key("Ctrl+Z");
+              EXPECT_EQ(count(), line);
+              user.key("Ctrl+Shift+Z");
+              EXPECT_EQ(count(), cross);
+              user.key("Ctrl+Shift+Z");
+              EXPECT_EQ(count(), cross) << "there is nothing to redo";
+
+              user.key("E");
+              draw({100, 100}, {300, 100});
+              EXPECT_LT(count(), cross - line / 2);
+              user.key("C");
+              user.key("Escape");
+              EXPECT_GT(count(), 0) << "the question was answered with no";
+              user.key("Return");
+          });
+    EXPECT_GT(CountDrawn(dialog.GetSketchImage()), 0);
+}
+
+class SketchesTest : public EditorSessionTest {
+protected:
+    std::string AddAndSave(bool save) {
+        LWindow window;
+        MVSketchContainer sketches(session, window);
+        LImageBuffer image(PixelBGRA32, 1280, 720, LAlpha::Premultiplied);
+        image.Fill(0x80FF0000);
+        EXPECT_TRUE(sketches.AddSketch(image));
+        const std::string path = static_cast<MVMediaSource*>(object(0).GetSource())->path;
+        EXPECT_TRUE(FileExists(path));
+        if (save) EXPECT_TRUE(session.SaveProject(ScratchFolder() + "/a.apj"));
+        return path;
+    }
+};
+
+TEST_F(SketchesTest, StayWithTheProjectThatShowsThem) {
+    RegisterImageCodecs();
+    const std::string lost = AddAndSave(false);
+    EXPECT_FALSE(FileExists(lost));
+    session.Undo();
+    const std::string kept = AddAndSave(true);
+    EXPECT_TRUE(FileExists(kept));
+    EXPECT_EQ(undoAll().front(), "Добавить эскиз в проект");
+}
