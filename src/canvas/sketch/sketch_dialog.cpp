@@ -5,6 +5,7 @@
 #include "corelib/os/program.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
+#include "editor/command_ids.h"
 #include "gui/paint/picture_ids.h"
 
 using platform::Rect;
@@ -14,8 +15,8 @@ namespace {
 enum Command { kToolBar = 10000, kCanvas, kPencil, kEraser, kClear, kUndo, kRedo, kSmaller, kLarger };
 
 constexpr LToolBar::ToolBarItem kItems[] = {
-    {LToolBar::Button, kPencil, LPicture::Pencil, "Карандаш", "Нарисовать карандашом произвольную фигуру"},
-    {LToolBar::Button, kEraser, LPicture::Eraser, "Ластик", "Использовать ластик для стирания"},
+    {LToolBar::RadioButton, kPencil, LPicture::Pencil, "Карандаш", "Нарисовать карандашом произвольную фигуру"},
+    {LToolBar::RadioButton, kEraser, LPicture::Eraser, "Ластик", "Использовать ластик для стирания"},
     {LToolBar::Separator},
     {LToolBar::Button, kClear, LPicture::ClearSketch, "Очистить", "Очистить весь эскиз"},
 };
@@ -75,6 +76,7 @@ void LSketchDialog::Build() {
     statusBar_.SetPartText(0, FormatString("Morvane v %s by Tessaly Software", kProgramVersion));
     toolBar_.InitSingle(*this, kToolBar, kItems, kKeys);
     toolBar_.HideShareIcons();
+    toolBar_.HideCommand(kCmdOtherPrograms);
     canvas_.Attach(*this, kCanvas);
     CreateOkButton("Создать");
     CreateCancelButton();
@@ -124,6 +126,7 @@ void LSketchDialog::ChooseTool(LSketchBrush::Tool tool) {
 }
 
 void LSketchDialog::TakeBrush() {
+    toolBar_.CheckCommand(tool_ == LSketchBrush::Pencil ? kPencil : kEraser, true);
     const MVToolSettings& settings = panel_.settings;
     canvas_.SetBrush({.tool = tool_,
                       .size = static_cast<double>(settings.brushSize),
