@@ -62,7 +62,9 @@ bool MVBrushRows::OnCommand(int id) {
 }
 
 void MVBrushRows::ChooseColor() {
+    isChoosing_ = true;
     const auto chosen = RunColorPickerDialog(panel_, settings_.strokeColor.ToGuiColor());
+    isChoosing_ = false;
     if (!chosen) return;
     settings_.strokeColor = MVColor::FromGuiColor(*chosen);
     color_.SetColor(settings_.strokeColor);

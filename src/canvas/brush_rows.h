@@ -20,8 +20,9 @@ public:
     explicit MVBrushRows(MVToolSettings& settings) : settings_(settings) {}
 
     void Build(LWindow& panel, LGUILayoutTable& table, const Captions& captions);
-    void ShowSettings();     // after they have changed elsewhere
-    bool OnCommand(int id);  // false: it is none of the rows'
+    void ShowSettings();                                  // after they have changed elsewhere
+    bool OnCommand(int id);                               // false: it is none of the rows'
+    bool IsChoosingColor() const { return isChoosing_; }  // in a dialog over the panel, which has to stay
     std::function<void()> onChange;
 
     // A row of a control alone, with the same margins.
@@ -34,4 +35,5 @@ private:
     MVToolSettings& settings_;
     LWindow* panel_ = nullptr;
     MVFillButton color_;
+    bool isChoosing_ = false;
 };

@@ -66,6 +66,10 @@ void LSketchBrushPanel::OnCommand(int id, int notifyCode) {
     if (!brush_.OnCommand(id)) LModelessDialog::OnCommand(id, notifyCode);
 }
 
+void LSketchBrushPanel::OnDeactivate() {
+    if (!brush_.IsChoosingColor()) LModelessDialog::OnDeactivate();
+}
+
 // The window
 
 bool LSketchDialog::Run(LWindow* owner) { return OpenAsWindow(owner, "Диалоговое окно эскиза", kWindow, kLeastWindow); }

@@ -22,6 +22,7 @@ public:
 
     void Build() override;
     void OnCommand(int id, int notifyCode) override;
+    void OnDeactivate() override;
 
 private:
     LSketchBrush::Tool tool_ = LSketchBrush::Pencil;
