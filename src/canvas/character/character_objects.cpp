@@ -71,7 +71,7 @@ MVObject& CreateCharacterObjects(MVSourceComposition& scene, const LCharacter& c
 }
 
 void AddCharacter(MVEditorSession& session, const LCharacter& character) {
-    if (!session.GetScene()) return;
+    if (!session.GetScene()) session.CreateProject();
     MVEdit edit(session, "Добавить персонажа");
     if (HasCharacter(*session.GetScene())) {
         MVProject& project = edit.ChangeProject();

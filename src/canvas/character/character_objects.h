@@ -9,5 +9,5 @@
 MVObject& CreateCharacterObjects(MVSourceComposition& scene, const LCharacter& character);
 
 // One step of undo, which selects the figure. Where there is a character already, the new one gets a composition of its
-// own.
+// own; without a project, a new one.
 void AddCharacter(MVEditorSession& session, const LCharacter& character);

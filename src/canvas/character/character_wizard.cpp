@@ -3,7 +3,6 @@
 #include "canvas/character/character_objects.h"
 #include "canvas/character/character_page.h"
 #include "editor/command_ids.h"
-#include "editor/conditions.h"
 #include "gui/layout/layout.h"
 
 namespace {
@@ -73,8 +72,5 @@ void BuildCharacter(MVEditorSession& session, LWindow& window) {
 }  // namespace
 
 std::vector<MVCommand> ListCharacterCommands(LWindow& window) {
-    return {{.id = kCmdCharacter,
-             .isEnabled = HasComposition,
-             .run = [&window](MVEditorSession& session) { BuildCharacter(session, window); },
-             .texts = {"Персонаж"}}};
+    return {{.id = kCmdCharacter, .run = [&window](MVEditorSession& session) { BuildCharacter(session, window); }}};
 }
