@@ -47,7 +47,6 @@ LPathBuilder MakePath(const LPlacedPart& part) {
     return path;
 }
 
-// Everything that the wizard adds, by part: a hand and an arm have the same name.
 class CharacterObjects : public EditorSessionTest {
 protected:
     MVObject& Find(const std::string& name) {
@@ -65,12 +64,9 @@ protected:
 
 class CharacterWizard : public DialogsTest {
 protected:
-    CharacterWizard() { session.CreateProject(); }
     void Run(const std::function<void(platform::Driver&)>& script) {
         Drive([&] { ListCharacterCommands(owner).front().run(session, 0); }, script);
     }
-    size_t CountObjects() { return session.GetScene()->ListObjects().size(); }
-
     MVEditorSession session;
 };
 
@@ -89,6 +85,31 @@ TEST(CharacterLayout, JointsLieInBothParts) {
                 EXPECT_TRUE(MakePath(placed).HitTestFill(placed.joint)) << GetPartInfo(part).name;
                 EXPECT_TRUE(MakePath(parts.at(*GetPartInfo(part).carrier)).HitTestFill(placed.joint))
                     << GetPartInfo(part).name;
+            }
+        }
+    }
+}
+
+TEST(CharacterLayout, NothingShowsBesideWhatCarriesIt) {
+    using enum LCharacterPart;
+    for (const LCharacterBody body : kBodies) {
+        for (const LCharacter& character : ListVariants(body)) {
+            std::map<LCharacterPart, LPathBuilder> paths;
+            const std::vector<LPlacedPart> parts = LayOutCharacter(character);
+            for (const LPlacedPart& part : parts) paths.emplace(part.part, MakePath(part));
+            const auto expectInside = [&](const LPlacedPart& part, LCharacterPart around, double below = 0) {
+                for (size_t i = 0; i < part.outline.size(); i += 3) {
+                    const LPathPoint point = part.outline[i];
+                    if (point.y < below) continue;
+                    EXPECT_TRUE(paths.at(around).HitTestFill(point))
+                        << character.GetName() << ", " << GetPartInfo(part.part).name << ": " << point.x << ", "
+                        << point.y;
+                }
+            };
+            for (const LPlacedPart& part : parts) {
+                const auto carrier = GetPartInfo(part.part).carrier;
+                if (carrier == Face && part.part != HairTop) expectInside(part, Face);
+                if (part.part == UpperBody) expectInside(part, Shirt, paths.at(Shirt).GetBounds().top + 70);
             }
         }
     }
@@ -161,10 +182,10 @@ TEST_F(CharacterWizard, LeadsToTheFigure) {
         user.key("Return");  // face, body, colours
         user.key("Return");
         user.key("Return");
-        EXPECT_EQ(CountObjects(), 0U);
+        EXPECT_EQ(session.GetScene(), nullptr);
         user.key("Return");
     });
-    EXPECT_EQ(CountObjects(), GetCharacterDrawings(LCharacterBody::Woman).size() + 1);
+    EXPECT_EQ(session.GetScene()->ListObjects().size(), GetCharacterDrawings(LCharacterBody::Woman).size() + 1);
     EXPECT_EQ(session.GetSelectedObjects().front()->GetName(), "Женщина");
 }
 
@@ -173,8 +194,7 @@ TEST_F(CharacterWizard, CancelChangesNothing) {
         user.key("Return");
         user.key("Escape");
     });
-    EXPECT_EQ(CountObjects(), 0U);
-    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+    EXPECT_EQ(session.GetScene(), nullptr);
 }
 
 // GALLERY=folder canvas_tests --gtest_filter='*Gallery*' writes every page, and both figures with each slider at both

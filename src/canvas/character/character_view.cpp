@@ -13,7 +13,14 @@ namespace {
 constexpr LGuiColor kBackground{0xc8, 0xc8, 0xc8}, kFrame{0xe1, 0xe1, 0xe1};
 
 // What is shown of the drawing; there is room for the tallest figure and the largest head.
-constexpr Rect kFigureClip{-380, -170, 760, 1640}, kHeadClip{-260, -90, 520, 620};
+constexpr Rect kFigureClip{-380, -170, 760, 1640};
+constexpr Rect kHeadClip{-260, -500, 520, 620};  // around the joint of the neck
+
+Rect GetShownArea(const std::vector<LPlacedPart>& parts, LCharacterClip clip) {
+    if (clip == LCharacterClip::Figure) return kFigureClip;
+    const LPathPoint neck = std::ranges::find(parts, LCharacterPart::Head, &LPlacedPart::part)->joint;
+    return {neck.x + kHeadClip.x, neck.y + kHeadClip.y, kHeadClip.w, kHeadClip.h};
+}
 
 constexpr LCharacterBody kBodies[] = {LCharacterBody::Man, LCharacterBody::Woman};
 constexpr double kChoiceGap = UnitX(5), kCaptionHeight = UnitY(2), kMark = 4;  // around the one that is chosen
@@ -21,13 +28,14 @@ constexpr double kChoiceGap = UnitX(5), kCaptionHeight = UnitY(2), kMark = 4;  /
 }  // namespace
 
 void PaintCharacter(LPaintContext& context, const LCharacter& character, LCharacterClip clip, Rect area) {
-    const Rect shown = clip == LCharacterClip::Head ? kHeadClip : kFigureClip;
+    const std::vector<LPlacedPart> parts = LayOutCharacter(character);
+    const Rect shown = GetShownArea(parts, clip);
     const double scale = std::min(area.w / shown.w, area.h / shown.h);
     context.PushTransform();
     context.Translate(area.x + area.w / 2 - (shown.x + shown.w / 2) * scale,
                       area.y + area.h / 2 - (shown.y + shown.h / 2) * scale);
     context.Scale(scale, scale);
-    for (const LPlacedPart& part : LayOutCharacter(character)) {
+    for (const LPlacedPart& part : parts) {
         LPathBuilder path;
         path.AddPolyline(part.outline);
         path.Close();
