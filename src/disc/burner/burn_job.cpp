@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "corelib/files/file.h"
+#include "corelib/log/log.h"
 #include "corelib/text/format.h"
 #include "disc/burner/drive_media.h"
 #include "disc/burner/strategies.h"
@@ -46,6 +47,10 @@ LResult LDiscBurnJob::Run(LTaskContext& task) {
         status_ = {LBurnCode::Cancelled};
     } else {
         status_ = imagePath_.empty() ? WriteDisc(task, std::move(plan)) : WriteImage(task, std::move(plan));
+    }
+    if (status_.Result() == LResult::Failed) {
+        LogMessage("Disc: error %d, sense %x %x %x, %s", status_.code, status_.senseKey, status_.senseCode,
+                   status_.senseQualifier, status_.text);
     }
     return status_.Result();
 }
@@ -111,6 +116,7 @@ LBurnStatus LDiscBurnJob::WriteDisc(LTaskContext& task, LDiscPlanOptions plan) {
     if (status.IsDone()) {
         (void)drive.SynchronizeCache(task);
         if (options_.verify) status = Verify(task, drive, image);
+        drive.AllowRemoval(task);
         if (options_.loadEject) drive.Eject();
     }
     return status;
@@ -136,7 +142,7 @@ LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, co
                                        LDiscInfo& info) {
     constexpr uint64_t kSlack = 4'000'000;  // bytes that the file systems may take
     const auto estimate = static_cast<uint32_t>(ToSectors(disc_.Root().roundedSize + kSlack));
-    LBurnStatus status = drive.ReadDiscInfo(task, info);
+    LBurnStatus status = drive.ReadDiscInformation(task, info);
     if (!status.IsDone()) return status;
     const LMediaKind media = drive.GetMedia();
     const bool isFresh = info.state == LDiscInfo::Empty && info.lastSession == 0 && info.backgroundFormat == 0 &&
@@ -166,7 +172,7 @@ LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, co
                           FormatString("%s. Пожалуйста, попробуйте с другим диском или понизьте скорость записи.",
                                        BurnErrorText(status.code)));
         }
-        status = drive.ReadDiscInfo(task, info);
+        status = drive.ReadDiscInformation(task, info);
         ShowStep(task);
     }
     drive.EnableWriteCache(task);

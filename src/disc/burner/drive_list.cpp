@@ -22,7 +22,7 @@ std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task) {
         const bool isThere = drive.IsReady(task) || drive.IsReady(task);  // the first answer may be old news
         if (!isThere || !GetMediaKind(task, drive, record.media).IsDone()) continue;
         drive.SetMedia(record.media);
-        if (!drive.ReadDiscInfo(task, disc).IsDone()) continue;
+        if (!drive.ReadDiscInformation(task, disc).IsDone()) continue;
         record.isBlank = IsMediaBlank(task, drive, disc);
         if (!GetFreeBlocks(task, drive, disc, record.freeSectors).IsDone()) record.freeSectors = 0;
     }

@@ -61,7 +61,7 @@ uint32_t TimeToSectors(std::span<const uint8_t> bytes, size_t at) {
 }
 
 // Nothing when the drive doesn't tell.
-std::optional<uint32_t> ReadFormatCapacity(LTaskContext& task, LDiscDrive& drive) {
+std::optional<uint32_t> ReadFormatCapacities(LTaskContext& task, LDiscDrive& drive) {
     constexpr uint32_t kLeadOut = 608;
     std::array<uint8_t, 260> reply{};
     if (!drive.Execute(task, LMmcCommand(0x23).Set(7, reply.size(), 2), reply)) return {};
@@ -109,17 +109,17 @@ uint32_t FindEndOfVolumes(LTaskContext& task, LDiscDrive& drive) {
 LBurnStatus Format(LTaskContext& task, LDiscDrive& drive, uint32_t sectors) {
     constexpr int kComplete = 3, kZeroWrites = 32;
     LDiscInfo info;
-    if (LBurnStatus status = drive.ReadDiscInfo(task, info); !status.IsDone()) return status;
+    if (LBurnStatus status = drive.ReadDiscInformation(task, info); !status.IsDone()) return status;
     const LMediaKind kind = drive.GetMedia();
     if (info.backgroundFormat != kComplete) {
-        if (kind == DvdPlusRw || !sectors) sectors = ReadFormatCapacity(task, drive).value_or(sectors);
+        if (kind == DvdPlusRw || !sectors) sectors = ReadFormatCapacities(task, drive).value_or(sectors);
         if (kind == DvdPlusRw) {
             drive.FormatUnit(task, sectors, 0x98, info.backgroundFormat != 0);  // an earlier one goes on
         } else {
             drive.FormatUnit(task, sectors, kind == BdRe ? 0xC0 : 0, kind == BdRe ? 0x1000 : 0);
         }
         while (!task.ShouldStop()) {
-            const bool isRead = drive.ReadDiscInfo(task, info).IsDone();
+            const bool isRead = drive.ReadDiscInformation(task, info).IsDone();
             if (isRead && (kind != DvdPlusRw || info.backgroundFormat != 0)) break;
             if (task.Sleep(kFormatPollMs)) return {LBurnCode::Cancelled};
         }
@@ -174,7 +174,7 @@ LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind
     std::vector<uint8_t> reply(1024);
     if (!drive.Execute(task, LMmcCommand(0x46).Set(7, static_cast<uint32_t>(reply.size()), 2), reply)) {
         LDiscInfo info;
-        LBurnStatus status = drive.ReadDiscInfo(task, info);
+        LBurnStatus status = drive.ReadDiscInformation(task, info);
         if (status.IsDone()) kind = info.isErasable ? CdRw : CdR;
         return status;
     }
@@ -212,7 +212,7 @@ LBurnStatus GetFreeBlocks(LTaskContext& task, LDiscDrive& drive, const LDiscInfo
     const LMediaKind kind = drive.GetMedia();
     if (kind == BdRe && (sectors = GetRecordedBlocks(task, drive, true))) return {};
     if (kind != CdR && kind != CdRw && kind != CdRom && kind != DvdPlusR) {
-        if (const std::optional<uint32_t> capacity = ReadFormatCapacity(task, drive)) {
+        if (const std::optional<uint32_t> capacity = ReadFormatCapacities(task, drive)) {
             sectors = *capacity;
             return {};
         }
@@ -230,12 +230,12 @@ LBurnStatus GetFreeBlocks(LTaskContext& task, LDiscDrive& drive, const LDiscInfo
         sectors = TimeToSectors(atip, 12);
         return {};
     }
-    if (const std::optional<uint32_t> capacity = ReadFormatCapacity(task, drive)) {
+    if (const std::optional<uint32_t> capacity = ReadFormatCapacities(task, drive)) {
         sectors = *capacity;
         return {};
     }
     LDiscTrackInfo track;
-    if (!drive.ReadTrackInfo(task, 255, track).IsDone() || track.freeBlocks == 0)
+    if (!drive.ReadTrackInformation(task, 255, track).IsDone() || track.freeBlocks == 0)
         return drive.Fail(LBurnCode::DiscAlreadyWritten);
     sectors = track.freeBlocks;
     return sectors == UINT32_MAX ? drive.Fail(LBurnCode::DiscUnreadable) : LBurnStatus{};
@@ -276,8 +276,8 @@ LBurnStatus EraseMedia(LTaskContext& task, LDiscDrive& drive, LBlanking blanking
         } else if (kind == CdRw || kind == DvdRw) {
             drive.Execute(task, LMmcCommand(0xA1).Set(1, static_cast<uint32_t>(blanking) + 0x10));
         }
-        if (!drive.HasSense(3, 0x57, 0)) return drive.WaitBusy(task, kEraseMs);
+        if (!drive.HasSense(3, 0x57, 0)) return drive.WaitUntilReadyBusy(task, kEraseMs);
         if (isSecond) return drive.Fail(LBurnCode::CannotReadKeyArea);
-        if (LBurnStatus status = drive.Reload(task); !status.IsDone()) return status;
+        if (LBurnStatus status = drive.ReloadMedia(task); !status.IsDone()) return status;
     }
 }

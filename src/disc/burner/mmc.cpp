@@ -139,9 +139,9 @@ LBurnStatus LDiscDrive::WaitUntilReady(LTaskContext& task, Wait wait) {
     for (int left = wait.budgetMs;;) {
         LDiscInfo disc;
         LDiscTrackInfo track;
-        const bool isReady = wait.pollsByDiscInfo
-                                 ? ReadDiscInfo(task, disc).IsDone() && ReadTrackInfo(task, 255, track).IsDone()
-                                 : IsReady(task);
+        const bool isReady = wait.pollsByDiscInfo ? ReadDiscInformation(task, disc).IsDone() &&
+                                                        ReadTrackInformation(task, 255, track).IsDone()
+                                                  : IsReady(task);
         const bool isMissing = !isReady && HasSense(2, 0x3A);
         bool comesYet = !isReady && isComing();
         if (task.ShouldStop()) {
@@ -161,7 +161,7 @@ LBurnStatus LDiscDrive::WaitUntilReady(LTaskContext& task, Wait wait) {
     return Fail(LBurnCode::ScsiFailed, kWaitFailed);
 }
 
-LBurnStatus LDiscDrive::WaitBusy(LTaskContext& task, int budgetMs, bool pollsByDiscInfo) {
+LBurnStatus LDiscDrive::WaitUntilReadyBusy(LTaskContext& task, int budgetMs, bool pollsByDiscInfo) {
     task.BeginIndeterminateProgress();
     LBurnStatus status =
         WaitUntilReady(task, {.missingIsError = true, .budgetMs = budgetMs, .pollsByDiscInfo = pollsByDiscInfo});
@@ -182,7 +182,7 @@ LBurnStatus LDiscDrive::WaitForMechanism(LTaskContext& task) {
     }
 }
 
-LBurnStatus LDiscDrive::Reload(LTaskContext& task) {
+LBurnStatus LDiscDrive::ReloadMedia(LTaskContext& task) {
     constexpr Wait kInTime{.missingIsError = true, .budgetMs = kReloadMs};
     Eject();
     if (LBurnStatus status = WaitUntilReady(task, {.budgetMs = kReadyPollMs}); status.Is(LBurnCode::Cancelled))
@@ -206,13 +206,11 @@ void LDiscDrive::CloseTray() {
     drive_->closeTray();
 }
 
-void LDiscDrive::LockTray(LTaskContext& task, int value) {
-    Execute(task, LMmcCommand(0x1E).Set(4, static_cast<uint32_t>(value)));
-}
+void LDiscDrive::AllowRemoval(LTaskContext& task) { Execute(task, LMmcCommand(0x1E)); }
 
 // The disc
 
-LBurnStatus LDiscDrive::ReadDiscInfo(LTaskContext& task, LDiscInfo& info) {
+LBurnStatus LDiscDrive::ReadDiscInformation(LTaskContext& task, LDiscInfo& info) {
     const std::vector<uint8_t> reply = ReadSized(task, LMmcCommand(0x51), 34);
     if (reply.size() < 8) return Fail(LBurnCode::ScsiFailed, "Не удалось считать информацию с диска");
     info = {.isErasable = (reply[2] & 0x10) != 0,
@@ -225,7 +223,7 @@ LBurnStatus LDiscDrive::ReadDiscInfo(LTaskContext& task, LDiscInfo& info) {
     return {};
 }
 
-LBurnStatus LDiscDrive::ReadTrackInfo(LTaskContext& task, int track, LDiscTrackInfo& info) {
+LBurnStatus LDiscDrive::ReadTrackInformation(LTaskContext& task, int track, LDiscTrackInfo& info) {
     const auto read = [&](int number) {
         return ReadSized(task, LMmcCommand(0x52).Set(1, 1).Set(5, static_cast<uint32_t>(number)), 48);
     };
@@ -320,7 +318,7 @@ LBurnStatus LDiscDrive::ReserveTrack(LTaskContext& task, uint32_t sectors, uint3
         if (!HasSense(3, 0x0C, 0) && !HasSense(3, 0x57, 0))
             return Fail(LBurnCode::ScsiFailed, "Зарезервировать дорожку");
         if (isSecond) return Fail(LBurnCode::CannotReadKeyArea);
-        if (LBurnStatus status = Reload(task); !status.IsDone()) return status;
+        if (LBurnStatus status = ReloadMedia(task); !status.IsDone()) return status;
     }
 }
 
@@ -328,19 +326,20 @@ LBurnStatus LDiscDrive::SynchronizeCache(LTaskContext& task) {
     constexpr int kFirstWaitMs = 10'000;
     if (!Execute(task, LMmcCommand(0x35).Set(1, 2), {}, false, std::max(usualMs_, kLongestWriteMs)))
         return Fail(LBurnCode::ScsiFailed, "Синхронизировать кэш");
-    WaitBusy(task, kFirstWaitMs);
-    return WaitBusy(task);
+    WaitUntilReadyBusy(task, kFirstWaitMs);
+    return WaitUntilReadyBusy(task);
 }
 
 LBurnStatus LDiscDrive::CloseTrackSession(LTaskContext& task, int function, int track, bool busy) {
     SynchronizeCache(task);
     LDiscInfo info;
-    const bool isKnown = ReadDiscInfo(task, info).IsDone();
+    const bool isKnown = ReadDiscInformation(task, info).IsDone();
     if (isKnown && info.state == LDiscInfo::Complete && info.lastSession == 3) return {};
     LMmcCommand command(0x5B);
     command.Set(1, 1).Set(2, static_cast<uint32_t>(function)).Set(5, static_cast<uint32_t>(track));
     if (!Execute(task, command) && !HasSense(2, 4)) return Fail(LBurnCode::ScsiFailed, "Закрыть дорожку/секцию");
-    return busy ? WaitBusy(task, 0, true) : WaitUntilReady(task, {.missingIsError = true, .pollsByDiscInfo = true});
+    return busy ? WaitUntilReadyBusy(task, 0, true)
+                : WaitUntilReady(task, {.missingIsError = true, .pollsByDiscInfo = true});
 }
 
 LBurnStatus LDiscDrive::FormatUnit(LTaskContext& task, uint32_t sectors, uint8_t type, uint32_t parameter) {
@@ -377,7 +376,7 @@ LBurnStatus LDiscDrive::WriteBlocks(LTaskContext& task, uint32_t sector, const v
             isStreaming_ = false;
         } else if (HasSense(3, 0x57, 0)) {
             if (std::exchange(wasReloaded, true)) return Fail(LBurnCode::CannotReadKeyArea);
-            if (LBurnStatus status = Reload(task); !status.IsDone()) return status;
+            if (LBurnStatus status = ReloadMedia(task); !status.IsDone()) return status;
         } else {
             return Fail(LBurnCode::WriteFailed);
         }

@@ -63,9 +63,9 @@ public:
     };
     // A cancel is told in the end, but doesn't leave a drive alone that still works.
     LBurnStatus WaitUntilReady(LTaskContext& task, Wait wait);
-    LBurnStatus WaitBusy(LTaskContext& task, int budgetMs = 0, bool pollsByDiscInfo = false);
+    LBurnStatus WaitUntilReadyBusy(LTaskContext& task, int budgetMs = 0, bool pollsByDiscInfo = false);
     LBurnStatus WaitForMechanism(LTaskContext& task);
-    LBurnStatus Reload(LTaskContext& task);  // takes the disc out and in again
+    LBurnStatus ReloadMedia(LTaskContext& task);  // takes the disc out and in again
     void Eject();
     void CloseTray() override;
 
@@ -83,8 +83,8 @@ public:
     bool ModeSelect(LTaskContext& task, std::vector<uint8_t> page);
     void ReadTimeouts(LTaskContext& task);
 
-    LBurnStatus ReadDiscInfo(LTaskContext& task, LDiscInfo& info);
-    LBurnStatus ReadTrackInfo(LTaskContext& task, int track, LDiscTrackInfo& info);
+    LBurnStatus ReadDiscInformation(LTaskContext& task, LDiscInfo& info);
+    LBurnStatus ReadTrackInformation(LTaskContext& task, int track, LDiscTrackInfo& info);
     std::optional<LWriteSpeeds> GetWriteSpeeds(LTaskContext& task);
     LBurnStatus SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& caps, double times, uint32_t lastSector);
     LBurnStatus SetWriteParameters(LTaskContext& task, std::vector<uint8_t> page);
@@ -93,7 +93,7 @@ public:
     LBurnStatus SynchronizeCache(LTaskContext& task);
     LBurnStatus CloseTrackSession(LTaskContext& task, int function, int track, bool busy = true);
     LBurnStatus FormatUnit(LTaskContext& task, uint32_t sectors, uint8_t type, uint32_t parameter);
-    void LockTray(LTaskContext& task, int value);
+    void AllowRemoval(LTaskContext& task);
 
     void SetMedia(LMediaKind media) { media_ = media; }
     LMediaKind GetMedia() const { return media_; }

@@ -67,7 +67,8 @@ public:
         (void)drive_.SynchronizeCache(task_);
         LDiscInfo disc;
         if (drive_.GetMedia() == LMediaKind::BdRe) return status_;
-        if (drive_.ReadDiscInfo(task_, disc).IsDone() && disc.backgroundFormat == kFormatComplete) return status_;
+        if (drive_.ReadDiscInformation(task_, disc).IsDone() && disc.backgroundFormat == kFormatComplete)
+            return status_;
         Say(kWaitForDrive);
         if (!drive_.CloseTrackSession(task_, kCloseFormat, 1).IsDone())
             (void)drive_.CloseTrackSession(task_, kCloseTrack, 1);
@@ -83,7 +84,7 @@ public:
         LBurnStatus formatted = drive_.FormatUnit(task_, image_.Sectors(), kQuick, kBlock);
         if (formatted.Result() == LResult::Failed)
             formatted = drive_.FormatUnit(task_, image_.Sectors(), kQuickGrow, kBlock);
-        if (formatted.IsDone()) formatted = drive_.WaitBusy(task_);
+        if (formatted.IsDone()) formatted = drive_.WaitUntilReadyBusy(task_);
         if (!formatted.IsDone()) return formatted;
         if (!SetMode({.writeType = 0x60, .trackMode = 5, .linkSize = kBlock, .pause = 150})) return status_;
         Say(kWait);
@@ -147,7 +148,7 @@ private:
         Say("Запись анкора дескриптора тома");
         LBurnStatus status = drive_.SynchronizeCache(task_);
         LDiscTrackInfo track;
-        if (!status.IsDone() || !drive_.ReadTrackInfo(task_, 1, track).IsDone()) return status;
+        if (!status.IsDone() || !drive_.ReadTrackInformation(task_, 1, track).IsDone()) return status;
         const uint32_t end = track.start + track.size, block = drive_.SectorsPerWrite();
         if (end < kUdfHead || image_.Sectors() > (end - kUdfHead) / block * block) return {};
 
@@ -155,7 +156,7 @@ private:
         task_.BeginIndeterminateProgress();
         LDiscInfo disc;
         while (!task_.ShouldStop()) {
-            const bool isRead = drive_.ReadDiscInfo(task_, disc).IsDone();
+            const bool isRead = drive_.ReadDiscInformation(task_, disc).IsDone();
             if (isRead && (drive_.GetMedia() == LMediaKind::BdRe || disc.backgroundFormat == kFormatComplete)) break;
             task_.Sleep(kPollMs);
         }

@@ -4,6 +4,7 @@
 
 #include "corelib/files/file.h"
 #include "disc/burner/drive_list.h"
+#include "disc/image/udf.h"
 #include "tests/support/fake_drive.h"
 #include "tests/support/scratch.h"
 
@@ -137,6 +138,20 @@ TEST_F(BurnJobTest, GetsOverWhatPasses) {
         disc = {.refusals = {{command, refusal}}};
         EXPECT_EQ(Burn(), LResult::Done) << command << " " << BurnErrorText(status.code) << status.text;
         EXPECT_THAT(disc.bytes, HasSubstr(std::string(300'000, 'f')));
+    }
+}
+
+// A rewritable disc is longer than the image: readers of UDF look for it from the end of the disc, too.
+TEST_F(BurnJobTest, EndsRewritableDiscsWithAnchors) {
+    const std::pair<uint16_t, LDiscType> kinds[] = {{0x1A, LDiscType::UdfDvd}, {0x43, LDiscType::UdfBluray}};
+    for (const auto& [profile, type] : kinds) {
+        disc = {.profile = profile, .sectors = 5000, .isErasable = true, .backgroundFormat = 3};
+        ASSERT_EQ(Burn(type), LResult::Done) << BurnErrorText(status.code) << status.text;
+        ASSERT_GE(disc.bytes.size(), size_t{disc.sectors} * kDiscSector);
+        for (const uint32_t sector : {256U, disc.sectors - 257, disc.sectors - 1}) {
+            const std::string anchor = MakeUdfAnchor(GetDiscTypeInfo(type).udfRevision, sector);
+            EXPECT_EQ(disc.bytes.substr(size_t{sector} * kDiscSector, anchor.size()), anchor) << sector;
+        }
     }
 }
 
