@@ -4,7 +4,10 @@
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
+#include "export/pages/disc_page.h"
+#include "export/run/discs.h"
 #include "tests/dialogs/dialogs_test.h"
+#include "tests/support/fake_drive.h"
 
 using platform::Driver;
 using testing::HasSubstr;
@@ -21,6 +24,8 @@ enum Control {
     kPictures = 1103,
     kDisc = 1001,
     kPictureFolder = 1008,
+    kDiscName = 11305,
+    kDrive = 11307,
 };
 
 struct FakeDiscs : MVDiscService {
@@ -158,4 +163,40 @@ TEST_F(ExportWizardTest, AsksForTheFolderOfPictures) {
     EXPECT_EQ(settings.pictures.folder, folder + "/new/pictures");
     EXPECT_TRUE(IsFolder(settings.pictures.folder));
     EXPECT_FALSE(settings.pictures.folderExists);
+}
+
+// The name becomes a file's, so it can't lead out of its folder.
+TEST_F(ExportWizardTest, SetsUpDataDiscs) {
+    services.discs =
+        MakeDiscService([](const MVExportContext& context) { return std::make_unique<LDiscExportPage>(context); });
+    settings.destination = MVDestination::DvdData;
+    settings.disc.imagePath = folder + "/clip.iso";
+    const auto enter = [](Driver& user, const std::string& name) {
+        user.click({.tag = kDiscName});
+        user.key("Ctrl+A");
+        user.type(name);
+        user.key("Return");
+    };
+    EXPECT_TRUE(Run([&](Driver& user) {
+        for (const std::string& name : {std::string("../film"), std::string(" "), std::string(300, 'n')}) {
+            enter(user, name);
+            EXPECT_TRUE(platform::modalWindow()) << name;
+        }
+        enter(user, "Отпуск");
+    }));
+    EXPECT_EQ(settings.disc.name, "Отпуск");
+    EXPECT_EQ(settings.disc.imagePath, folder + "/Отпуск.iso");
+    EXPECT_EQ(settings.disc.drive, MVExportSettings::kNoDrive);
+
+    FakeDisc disc;
+    const FakeDrives drives({&disc});
+    EXPECT_TRUE(Run([&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("Файл образа"));
+        user.click({.tag = kDrive});
+        user.type("FAKE");
+        user.key("Return");
+        EXPECT_THAT(user.tree({}), HasSubstr("FAKE Burner"));
+        user.key("Return");
+    }));
+    EXPECT_EQ(settings.disc.drive, 0);
 }

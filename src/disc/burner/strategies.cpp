@@ -76,14 +76,12 @@ public:
     }
 
     LBurnStatus WriteNewSession() {
-        constexpr uint8_t kQuickGrow = 0x4C, kQuick = 0x54;
+        constexpr uint8_t kQuick = 0x54;
         constexpr uint32_t kBlock = 16;
         const Mode mode{.writeType = 0x20, .trackMode = 4, .linkSize = kBlock, .pause = 150};
         (void)drive_.SetWriteParameters(task_, MakePage(mode));
         Say("Создание новой сессии");
         LBurnStatus formatted = drive_.FormatUnit(task_, image_.Sectors(), kQuick, kBlock);
-        if (formatted.Result() == LResult::Failed)
-            formatted = drive_.FormatUnit(task_, image_.Sectors(), kQuickGrow, kBlock);
         if (formatted.IsDone()) formatted = drive_.WaitUntilReadyBusy(task_);
         if (!formatted.IsDone()) return formatted;
         if (!SetMode({.writeType = 0x60, .trackMode = 5, .linkSize = kBlock, .pause = 150})) return status_;

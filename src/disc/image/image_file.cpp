@@ -4,9 +4,13 @@
 #include <cerrno>
 #include <cstring>
 
+#include <fcntl.h>
+
 #include "disc/image/compilation.h"
 
 namespace {
+
+constexpr uint64_t kFlushBytes = 32 * 1024 * 1024;
 
 LBurnStatus MakeError() { return {IsOutOfSpace(errno) ? LBurnCode::NoSpace : LBurnCode::WriteFailed}; }
 
@@ -24,7 +28,10 @@ LBurnStatus LImageFile::WriteBlocks(LTaskContext& task, uint32_t sector, const v
     if (IsZero(data, bytes)) return {};  // a hole in the file reads as zeros, too, and costs nothing
     if (position_ != start && !file_.File().Seek(start)) return MakeError();
     position_ = start + bytes;
-    return file_.File().WriteBytes(data, bytes) ? LBurnStatus{} : MakeError();
+    if (!file_.File().WriteBytes(data, bytes)) return MakeError();
+    // The disk begins at once, else all of it would have to wait at the end.
+    if (position_ % kFlushBytes == 0) sync_file_range(file_.File().Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
+    return {};
 }
 
 LBurnStatus LImageFile::ReadBlocks(LTaskContext& task, uint32_t sector, void* data, uint32_t sectors) {

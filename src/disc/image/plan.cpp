@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kFirstDescriptor = 16, kPathTablesBesideUdf = 70;
+constexpr uint32_t kPathTablesBesideUdf = 70;
 constexpr size_t kMaxFolders = 0xFFFF;  // path tables number them in 16 bits
 constexpr size_t kMaxBootImage = size_t{0xFFFF} * 512;
 
@@ -43,6 +43,32 @@ void SortForPlayers(std::vector<LDiscFilePlace>& files) {
               [](const LDiscFilePlace& a, const LDiscFilePlace& b) { return GetPlayOrder(a) < GetPlayOrder(b); });
 }
 
+// The volume descriptors, one after the other.
+struct DescriptorSectors {
+    DescriptorSectors(const LDiscTypeInfo& info, bool isBootable) {
+        uint32_t next = primary + (info.iso ? 1 : 0);
+        bootRecord = isBootable ? next++ : 0;
+        joliet = info.joliet ? next++ : 0;
+        terminator = info.iso ? next++ : 0;
+        end = next;
+    }
+    uint32_t primary = 16, bootRecord, joliet, terminator, end;
+};
+
+// What follows the files, in whole blocks: the boot image, and UDF's last anchor in a block of its own.
+void MakeTail(const LDiscTypeInfo& info, const LDiscPlanOptions& options, bool isBootable, LDiscImagePlan& plan) {
+    if (isBootable) {
+        PutAtSector(plan.tail, 0, MakeBootCatalog(plan.tailSector + 1, options.bootImage.size()));
+        PutAtSector(plan.tail, 1, options.bootImage);
+    }
+    const auto used = static_cast<uint32_t>(ToSectors(plan.tail.size()));
+    plan.sectors = RoundUp(plan.tailSector + used, options.sectorsPerBlock);
+    if (info.udf) plan.sectors += options.sectorsPerBlock;
+    plan.tail.resize(size_t{plan.sectors - plan.tailSector} * kDiscSector);
+    const uint32_t last = plan.sectors - 1;
+    if (info.udf) PutAtSector(plan.tail, last - plan.tailSector, MakeUdfAnchor(info.udfRevision, last));
+}
+
 }  // namespace
 
 LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscType type,
@@ -67,22 +93,14 @@ LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscT
     if (udf && !udf->CanRecord()) return LBurnCode::CannotMakeUdf;
     if (task.ShouldStop()) return LBurnCode::Cancelled;
 
-    // The descriptors' sectors
     const bool isBootable = iso && !options.bootImage.empty() && options.bootImage.size() <= kMaxBootImage;
-    uint32_t next = kFirstDescriptor + (iso ? 1 : 0);
-    const uint32_t bootRecord = next;
-    if (isBootable) ++next;
-    const uint32_t jolietDescriptor = next;
-    if (joliet) ++next;
-    const uint32_t terminator = next;
-    if (iso) ++next;
-
+    const DescriptorSectors descriptors(info, isBootable);
     // Path tables lie before UDF's anchor as long as there is room, then what describes the folders.
     const auto placePathTables = [&](uint32_t sector) {
         if (iso) sector = iso->PlacePathTables(sector);
         return joliet ? joliet->PlacePathTables(sector) : sector;
     };
-    uint32_t sector = placePathTables(udf ? kPathTablesBesideUdf : next);
+    uint32_t sector = placePathTables(udf ? kPathTablesBesideUdf : descriptors.end);
     if (udf) sector = sector <= kUdfAnchor ? kUdfHead : placePathTables(kUdfHead);
     if (iso) sector = iso->PlaceDirectories(sector);
     if (joliet) sector = joliet->PlaceDirectories(sector);
@@ -95,23 +113,15 @@ LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscT
         sector += place.sectors;
     }
     plan.tailSector = sector;
-    if (isBootable) {
-        PutAtSector(plan.tail, 0, MakeBootCatalog(sector + 1, options.bootImage.size()));
-        PutAtSector(plan.tail, 1, options.bootImage);
-    }
-    plan.sectors = RoundUp(sector + static_cast<uint32_t>(ToSectors(plan.tail.size())), options.sectorsPerBlock);
-    if (udf) plan.sectors += options.sectorsPerBlock;
-    plan.tail.resize(size_t{plan.sectors - plan.tailSector} * kDiscSector);
-    if (udf)
-        PutAtSector(plan.tail, plan.sectors - 1 - plan.tailSector, MakeUdfAnchor(info.udfRevision, plan.sectors - 1));
+    MakeTail(info, options, isBootable, plan);
 
     plan.head.resize(size_t{firstFile} * kDiscSector);
     if (iso) {
-        iso->Write(plan.head, kFirstDescriptor, plan.sectors);
-        if (isBootable) PutAtSector(plan.head, bootRecord, MakeBootRecord(plan.tailSector));
-        if (joliet) joliet->Write(plan.head, jolietDescriptor, plan.sectors);
-        PutAtSector(plan.head, terminator, MakeVolumeSetTerminator());
+        iso->Write(plan.head, descriptors.primary, plan.sectors);
+        if (isBootable) PutAtSector(plan.head, descriptors.bootRecord, MakeBootRecord(plan.tailSector));
+        if (joliet) joliet->Write(plan.head, descriptors.joliet, plan.sectors);
+        PutAtSector(plan.head, descriptors.terminator, MakeVolumeSetTerminator());
     }
-    if (udf) udf->Write(plan.head, next, plan.tailSector);
+    if (udf) udf->Write(plan.head, descriptors.end, plan.tailSector);
     return task.ShouldStop() ? LBurnCode::Cancelled : LBurnCode::Done;
 }

@@ -221,6 +221,19 @@ TEST_F(DiscImage, CanBeCancelledAtEveryStage) {
     EXPECT_TRUE(fs::exists(path));
 }
 
+TEST_F(DiscImage, IsCopiedInWholeBlocks) {
+    const std::string bytes = Noise(70'000);
+    WriteFile(folder + "/disc.iso", bytes);
+    LFile image;
+    ASSERT_TRUE(image.Open(folder + "/disc.iso", LFile::Read));
+    MemoryDisc written;
+    ASSERT_TRUE(WriteImageFile(task, image, written, false).IsDone());
+    EXPECT_EQ(written.bytes, bytes + std::string(48 * kDiscSector - bytes.size(), '\0'));
+    EXPECT_TRUE(WriteImageFile(task, image, written, true).IsDone());
+    written.bytes[69'999] ^= 1;
+    EXPECT_EQ(WriteImageFile(task, image, written, true).code, LBurnCode::VerifyFailed);
+}
+
 TEST_F(DiscImage, IsComparedFileByFile) {
     for (const char* const name : {"a", "b", "c", "d"}) {
         WriteFile(folder + "/" + name, Noise(100'000));
