@@ -72,6 +72,19 @@ protected:
 
 }  // namespace
 
+TEST(CharacterColors, FollowOneAnother) {
+    using enum LCharacterColor;
+    constexpr LGuiColor kOrange{255, 128, 0};
+    LCharacter man(LCharacterBody::Man), woman(LCharacterBody::Woman);
+    const LGuiColor blond = woman.GetColor(BackHair);
+    for (LCharacter* const character : {&man, &woman}) {
+        for (const LCharacterColor color : {Shirt, Hair}) character->SetColor(color, kOrange);
+        EXPECT_EQ(character->GetColor(ShirtShade), (LGuiColor{127, 64, 0}));
+    }
+    EXPECT_EQ(man.GetColor(BackHair), kOrange);
+    EXPECT_EQ(woman.GetColor(BackHair), blond);
+}
+
 // Where one part turns in another, both must be there: else a gap opens as soon as it turns.
 TEST(CharacterLayout, JointsLieInBothParts) {
     using enum LCharacterPart;

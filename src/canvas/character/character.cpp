@@ -73,7 +73,7 @@ constexpr Palette kWoman =
     MakePalette({209, 170, 115}, {186, 142, 95}, {252, 237, 134}, {207, 191, 89}, {13, 66, 94}, {250, 96, 65});
 
 LGuiColor Tint(LGuiColor color, double red, double green, double blue) {
-    const auto mix = [](uint8_t channel, double part) { return static_cast<uint8_t>(channel * part + 0.5); };
+    const auto mix = [](uint8_t channel, double part) { return static_cast<uint8_t>(channel * part); };
     return {mix(color.red, red), mix(color.green, green), mix(color.blue, blue)};
 }
 
@@ -92,7 +92,7 @@ void LCharacter::SetColor(LCharacterColor color, LGuiColor value) {
     if (color == Color::Skin) {
         set(Color::SkinShade, Tint(value, 0.93, 0.9, 0.85));
         set(Color::SkinLine, Tint(value, 0.764, 0.697, 0.575));
-        set(Color::Cheek, Tint(value, 1, 0.867, 1));
+        set(Color::Cheek, Tint(value, 1, 0.87, 1));
     }
 }
 

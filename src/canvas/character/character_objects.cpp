@@ -40,11 +40,9 @@ std::unique_ptr<MVObjectShape> MakeShape(const LPlacedPart& part, const LCharact
 }
 
 bool HasCharacter(const MVSourceComposition& scene) {
+    const char* const trunk = GetPartInfo(LCharacterPart::UpperBody).name;
     return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
-        const MVObject* const parent = scene.FindParentObject(object);
-        return parent && object.GetName() == GetPartInfo(LCharacterPart::UpperBody).name &&
-               (parent->GetName() == LCharacter(LCharacterBody::Man).GetName() ||
-                parent->GetName() == LCharacter(LCharacterBody::Woman).GetName());
+        return object.GetName() == trunk && As<MVObjectNull>(scene.FindParentObject(object));
     });
 }
 
