@@ -81,7 +81,19 @@ MVRectangle MVObjectText::GetExtent() const {
     };
     add(GetStrokeWidth());
     for (const MVPropertyId id : kAnimationParameters) add(GetTextAnimParam(id));
-    return UniteBounds(std::move(times));
+    MVRectangle extent = UniteBounds(times);
+    if (animationMode == MVTextAnimation::Wave) {  // it rises between its keys
+        double rise = 0;
+        times.push_back(0);
+        for (const double time : times) {
+            const double height = GetTextAnimParam(MVPropertyId::TextAnimationParam127).GetValueAtTime(time);
+            for (const MVTextRun& run : ListTextRuns(GetText().GetValueAtTime(time), font)) {
+                rise = std::max(rise, (height - 1) * run.font.GetPixelSize());
+            }
+        }
+        extent.top -= rise * kUnit;
+    }
+    return extent;
 }
 
 bool MVObjectText::UsesProperty(MVPropertyId id) const {

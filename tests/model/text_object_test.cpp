@@ -71,6 +71,10 @@ TEST_F(TextObject, ExtentHoldsAllThatItEverShows) {
     progress.AddKeyAtTime(0).value = 0;
     progress.AddKeyAtTime(1000).value = 1;
     EXPECT_NEAR(text.GetExtent().right, whole.right, 1e-3);
+    text.animationMode = MVTextAnimation::Wave;
+    for (int time = 0; time <= 1000; time += 50) {
+        EXPECT_GE(text.GetBoundsAtTime(time).top, text.GetExtent().top) << time;
+    }
     EXPECT_EQ(CollectKeys(text).size(), 2u);
     text.animationMode = MVTextAnimation::None;
     EXPECT_TRUE(CollectKeys(text).empty()) << "they do nothing";
