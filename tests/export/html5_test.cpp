@@ -196,6 +196,8 @@ TEST_F(Html5Test, WhatIsRendered) {
             const MVHtml5Scene converted = ConvertCompositionForHtml5(scene, settings);
             ASSERT_EQ(converted.compositions[0].objects.size(), 1u) << name;
             EXPECT_EQ(converted.compositions[0].objects[0].file, saveVideo ? withFilms : without) << name;
+            const auto* const shown = converted.compositions[0].objects[0].object.get();
+            EXPECT_EQ(shown->GetEffects().GetChildren().size(), name == std::string("sepia")) << name;
             const std::string told = converted.problems.empty() ? "" : converted.problems[0].message;
             EXPECT_EQ(told, saveVideo ? "" : problem) << name;
         }

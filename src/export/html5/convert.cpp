@@ -42,8 +42,8 @@ bool NeedsUs(const MVEffect& effect) {
 template <class Test>
 void RemoveEffects(MVEffectList& effects, Test test) {
     for (size_t i = effects.GetChildren().size(); i-- > 0;) {
-        if (test(effects.Effects()[static_cast<ptrdiff_t>(i)]))
-            effects.TakeChild(effects.Effects()[static_cast<ptrdiff_t>(i)]);
+        const MVEffect& effect = effects.Effects()[static_cast<ptrdiff_t>(i)];
+        if (test(effect)) effects.TakeChild(effect);
     }
 }
 
@@ -273,6 +273,7 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
     } else {
         DrawByPage(*result.object);
     }
+    RemoveEffects(result.object->GetEffects(), [](const MVEffect& effect) { return !IsDrawnByPage(effect); });
     for (MVMask& mask : result.object->GetMasks().Masks()) mask.GetVertexPath().ConvertFlatLayout();
     ConvertMaskFeathersToPixels(*result.object, view.pixelsPerUnit);
     view.target->objects.push_back(std::move(result));

@@ -191,7 +191,9 @@ bool MediaMaker::HasSource(const MVHtml5Object& object) {
                                                    : nullptr;
     const auto* const source = shown ? As<MVMediaSource>(shown->GetSource()) : nullptr;
     if (!source || FileExists(source->path)) return true;
-    scene_.problems.push_back({shown->GetName(), shown->Type(), true, "Файл не найден:\n" + source->path});
+    const MVHtml5ExportProblem problem = {shown->GetName(), shown->Type(), true, "Файл не найден: " + source->path};
+    // A film is missed twice when it has sound.
+    if (std::ranges::find(scene_.problems, problem) == scene_.problems.end()) scene_.problems.push_back(problem);
     return false;
 }
 

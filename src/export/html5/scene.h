@@ -43,6 +43,8 @@ struct MVHtml5ExportProblem {
     MVNodeType type = MVNodeType::None;
     bool isSkipped = false;  // else it looks different
     std::string message;
+
+    bool operator==(const MVHtml5ExportProblem&) const = default;
 };
 
 struct MVHtml5Scene {

@@ -218,7 +218,7 @@ void LHtml5ExportReportDialog::Build() {
     if (!problems_.empty()) {
         CreateStaticText(kProblemsLabel, "При экспорте возникли проблемы:");
         CreateListView(kProblems, {{.title = "Объект", .width = 15},
-                                   {.title = "Тип", .width = 10},
+                                   {.title = "Тип", .width = 13},
                                    {.title = "Статус", .width = 10},
                                    {.title = "Детали", .width = 52, .stretches = true}});
         for (const MVHtml5ExportProblem& problem : problems_) {
@@ -271,5 +271,5 @@ bool ShowHtml5ExportSettings(LWindow* owner, MVHtml5ExportSettings& settings, do
 bool ShowHtml5ExportReport(LWindow* owner, const std::string& folder,
                            const std::vector<MVHtml5ExportProblem>& problems) {
     LHtml5ExportReportDialog dialog(folder, problems);
-    return dialog.RunModal(owner, {.width = 800, .title = "Отчет экспорта HTML5"});
+    return dialog.RunModal(owner, {.width = 880, .title = "Отчет экспорта HTML5"});
 }
