@@ -90,7 +90,7 @@ TEST_F(SketchDialogTest, DrawsErasesAndTakesBack) {
               user.key("C");
               user.key("Escape");
               EXPECT_GT(count(), 0) << "the question was answered with no";
-              user.key("Return");
+              user.click({.tag = kCommandOK});
           });
     EXPECT_GT(CountDrawn(dialog.GetSketchImage()), 0);
 }

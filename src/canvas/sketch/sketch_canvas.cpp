@@ -86,7 +86,10 @@ void LSketchCanvas::OnMouseMove(Point at) {
     last_ = at;
 }
 
-void LSketchCanvas::OnLButtonUp(Point) { EndStroke(); }
+void LSketchCanvas::OnLButtonUp(Point) {
+    ReleaseMouseCapture();
+    EndStroke();
+}
 
 void LSketchCanvas::EndStroke() {
     if (std::exchange(isStroking_, false)) snapshots_.Save(image_);

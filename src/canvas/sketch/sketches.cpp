@@ -41,6 +41,7 @@ std::vector<MVCommand> MVSketchContainer::ListCommands() {
     return {{.id = kCmdSketch,
              .isEnabled = HasComposition,
              .run = [this](MVEditorSession&) { Draw(); },
+             .isChecked = [](const MVEditorSession&) { return false; },  // its button comes up when the window is gone
              .texts = {"Режим эскиза"}}};
 }
 
