@@ -27,6 +27,19 @@ std::vector<MVObject*> movableObjects(const MVSourceComposition& composition) {
 
 bool isSelected(const MVObject* object) { return object->selected; }
 
+template <class... Values>
+void scaleHandles(MVAnimationBase& parameter, double factor) {
+    const auto scale = [&](auto* keyed) {
+        if (!keyed) return;
+        for (auto& key : keyed->Keys()) {
+            if (factor < 0) std::swap(key.previous, key.next);
+            key.previous.time *= factor;
+            key.next.time *= factor;
+        }
+    };
+    (scale(dynamic_cast<MVKeyedValue<Values>*>(&parameter)), ...);
+}
+
 }  // namespace
 
 void MVSourceComposition::MoveObject(const MVObject& object, const MVObject& anchor, bool behind) {
@@ -145,5 +158,9 @@ void MVSourceComposition::ScaleSpeed(double factor) {
         const int64_t start = factor > 0 ? object.origin : duration - object.origin - object.GetFullDuration();
         object.origin = LimitTime(RoundToInteger(static_cast<double>(start) / std::abs(factor)));
         object.ChangeSpeed(object.speed * factor);
+        // That leaves the handles to the user. Here everything has to move as before.
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            scaleHandles<double, int32_t, MVPoint, MVColor, MVVertices, MVGradient>(*parameter, 1 / factor);
+        }
     }
 }

@@ -313,6 +313,7 @@ TEST_F(Composition, ScaledSpeed) {
     clip.duration = 2000;
     clip.GetVolume().SetKeyAtTime(1, 0);
     clip.GetVolume().SetKeyAtTime(9, 3000);
+    clip.GetVolume().Keys()[0].next = {1200, 0};
     for (const double speed : {2.0, 0.5, -1.0, -4.0}) {
         const auto scaled = CloneNode(scene, MVCopy::Exact);
         scaled->ScaleSpeed(speed);
