@@ -30,13 +30,18 @@ function showNextFrame(now) {
     requestAnimationFrame(showNextFrame);
 }
 
-// Ends when the film or sound can be played, or can't be loaded.
+const kLongestWait = 5000;  // milliseconds. Some browsers load nothing before it is played
+
+// Ends when the film or sound can be shown and played, or can't be loaded.
 function loadElement(element) {
     return new Promise((resolve) => {
-        // Elements learn from their sources that a file is missing, and browsers may load later than asked.
-        for (const event of ['canplaythrough', 'error', 'suspend']) {
-            element.addEventListener(event, resolve, {once: true, capture: true});
+        if (element.requestVideoFrameCallback) {
+            element.requestVideoFrameCallback(resolve);
+        } else {
+            element.addEventListener('canplaythrough', resolve, {once: true});
         }
+        element.addEventListener('error', resolve, {once: true, capture: true});  // also that of its source
+        setTimeout(resolve, kLongestWait);
         element.preload = 'auto';
         element.load();
     });

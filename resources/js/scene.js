@@ -51,7 +51,7 @@ function makeColorFilter(rows) {
 const objectClasses = {};
 
 // Functions that take the data of an object and list what changes its picture: things with an
-// apply(layer, object, time), called in this order.
+// apply(layer, object, time).
 const pictureChanges = [];
 
 // Films and sounds. Each is told when a frame is complete.

@@ -100,6 +100,7 @@ class Mask {
     constructor(data) {
         this.outline = new Outline(data.vertexList, false);
         this.feather = new KeyedValue(data.feather);
+        this.blurredFeather = 0;  // that `blur` is for
         this.opacity = new KeyedValue(data.opacity);
         this.expansion = new KeyedValue(data.expansion);
     }
@@ -108,7 +109,7 @@ class Mask {
     add(masks, object, time) {
         const feather = this.feather.numberAt(time), expansion = this.expansion.numberAt(time);
         const opacity = Math.min(Math.max(this.opacity.numberAt(time), 0), 1);
-        if (feather > 1) masks.filter = `blur(${Math.sqrt(feather * feather - 1) / 2}px)`;
+        if (feather > 1) masks.filter = this.blurFor(feather);
         if (expansion === 0) {
             // The outline itself is blurred, with what lies beside the canvas.
             object.place(masks);
@@ -129,6 +130,14 @@ class Mask {
             layers.put(layer, masks, opacity, 'lighter');
         }
         masks.filter = 'none';
+    }
+
+    blurFor(feather) {
+        if (feather !== this.blurredFeather) {
+            this.blurredFeather = feather;
+            this.blur = `blur(${Math.sqrt(feather * feather - 1) / 2}px)`;
+        }
+        return this.blur;
     }
 }
 

@@ -2,8 +2,8 @@
 
 const kTextUnit = 0.01;
 
-// Of a font size of 1: from the baseline to the top of the line under a text, and how thick it is.
-const kUnderlineTop = 0.106, kUnderlineThickness = 0.073;
+// Of a font size of 1, as in most fonts: from the baseline down to the line under a text, and how thick it is.
+const kUnderlineTop = 0.03, kUnderlineThickness = 0.08;
 
 const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 
@@ -11,18 +11,19 @@ const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 class TextRun {
     constructor(context, characters, font, isUnderlined, x) {
         context.font = font;
-        const size = context.measureText(characters);
+        const measured = context.measureText(characters);
         this.characters = characters;
         this.font = font;
+        this.size = fontSize(font);
         this.x = x;
         this.y = 0;
-        this.end = x + size.width;
-        this.ascent = size.fontBoundingBoxAscent;
+        this.end = x + measured.width;
+        this.ascent = measured.fontBoundingBoxAscent;
         this.isBlank = characters.trim() === '';
         this.isUnderlined = isUnderlined && !this.isBlank;
-        // From x to where its letters begin and end.
-        this.inkLeft = -size.actualBoundingBoxLeft;
-        this.inkRight = size.actualBoundingBoxRight;
+        // From x to where its letters, or the line under them, begin and end.
+        this.inkLeft = this.isUnderlined ? 0 : -measured.actualBoundingBoxLeft;
+        this.inkRight = this.isUnderlined ? measured.width : measured.actualBoundingBoxRight;
     }
 }
 
@@ -67,7 +68,7 @@ class Text extends SceneObject {
                 run.x += (widest - widths[i]) * spaceBefore;
                 run.y = baseline;
             }
-            top += Math.round(Math.max(...line.map((run) => fontSize(run.font))) * lineHeight);
+            top += Math.round(Math.max(...line.map((run) => run.size)) * lineHeight);
         });
         return lines.flat();
     }
@@ -90,10 +91,9 @@ class Text extends SceneObject {
             context.font = run.font;
             context.fillText(run.characters, run.x, run.y);
             if (run.isUnderlined) {
-                const size = fontSize(run.font);
                 context.fillRect(
-                    run.x + run.inkLeft, run.y + kUnderlineTop * size, run.inkRight - run.inkLeft,
-                    kUnderlineThickness * size);
+                    run.x + run.inkLeft, run.y + kUnderlineTop * run.size, run.inkRight - run.inkLeft,
+                    kUnderlineThickness * run.size);
             }
         }
         if (!(lineWidth > 0)) return;

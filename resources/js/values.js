@@ -59,17 +59,19 @@ class KeyedValue {
     // Along a Bezier curve of time and value when one of the keys has a handle there, else straight.
     mix(a, b, time) {
         const length = b.time - a.time, passed = time - a.time;
+        if (!a.cp2 && !b.cp1) return this.mixStraight(a, b, passed / length);
         const handle1 = a.cp2 || kNoHandle, handle2 = b.cp1 || kNoHandle;
-        let partOfB = passed / length, partOfHandle1 = 0, partOfHandle2 = 0;
-        if (a.cp2 || b.cp1) {
-            const s = solveCurveTime(handle1.time, length + handle2.time, length, passed), r = 1 - s;
-            partOfHandle1 = 3 * r * r * s;
-            partOfHandle2 = 3 * r * s * s;
-            partOfB = partOfHandle2 + s * s * s;
-        }
+        const s = solveCurveTime(handle1.time, length + handle2.time, length, passed), r = 1 - s;
+        const part1 = 3 * r * r * s, part2 = 3 * r * s * s;
+        this.mixStraight(a, b, part2 + s * s * s);
         for (let i = 0; i < this.blend.length; ++i) {
-            this.blend[i] = a.value[i] * (1 - partOfB) + b.value[i] * partOfB + handle1.value[i] * partOfHandle1 +
-                handle2.value[i] * partOfHandle2;
+            this.blend[i] += handle1.value[i] * part1 + handle2.value[i] * part2;
+        }
+    }
+
+    mixStraight(a, b, partOfB) {
+        for (let i = 0; i < this.blend.length; ++i) {
+            this.blend[i] = a.value[i] * (1 - partOfB) + b.value[i] * partOfB;
         }
     }
 }
