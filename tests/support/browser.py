@@ -2,8 +2,8 @@
 """Shows an exported page in a browser without a window: browser.py ADDRESS FOLDER STEP...
 
 A step that is a number is a time in milliseconds: its picture goes to FOLDER/TIME.png. Any other step is a script; it
-prints its result as JSON, and waits for it when that is a promise. "click" clicks into the middle of the canvas. The
-exit code is 1 when the page has reported errors; they are listed."""
+prints its result as JSON, and waits for it when that is a promise. "click" clicks into the middle of the canvas: pages
+that wait for it have no other times. The exit code is 1 when the page has reported errors; they are listed."""
 import base64
 import json
 import os
@@ -12,22 +12,30 @@ import subprocess
 import sys
 import tempfile
 
-BROWSER = ["chromium", "--headless=new", "--no-sandbox", "--disable-gpu", "--hide-scrollbars", "--window-size=1400,900"]
+BROWSER = ["chromium", "--headless=new", "--no-sandbox", "--disable-gpu", "--hide-scrollbars", "--window-size=1400,900",
+           "--autoplay-policy=document-user-activation-required"]
 MOST_SECONDS = 100
 
-# Ends when the last frame that was asked for is over.
-STOP_CLOCK = """new Promise((done) => {
-    requestAnimationFrame(done);
+# Once the scene has begun.
+STOP_CLOCK = """(async () => {
+    while (!player.isPlaying) await new Promise((done) => setTimeout(done, 10));
+    const nextFrame = requestAnimationFrame;
     requestAnimationFrame = () => 0;
+    passFrames = async (count) => {
+        while (count-- > 0) await new Promise((done) => nextFrame(done));
+    };
+    await passFrames(1);
     player.isPlaying = false;
-})"""
-# Films have to find their picture first.
+})()"""
+# Films have to find their picture first, and what is drawn is seen some frames later.
 SHOW_TIME = """(async (time) => {
     drawFrame(time);
     for (const film of document.querySelectorAll("video")) {
-        while (film.seeking || film.readyState < 2) await new Promise((done) => setTimeout(done, 10));
+        while (film.seeking || film.readyState < 2) await passFrames(1);
     }
+    await passFrames(2);
     drawFrame(time);
+    await passFrames(2);
 })"""
 FIND_CANVAS = """(() => {
     const {x, y} = canvas.getBoundingClientRect();

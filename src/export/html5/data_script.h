@@ -48,7 +48,7 @@
 // Keyed values
 //   [ { time, value: [...], cp1, cp2 }, ... ] with times in milliseconds of the composition. cp1 and cp2 are the
 //   handles before and after a key, as offsets from it: the value runs along the Bezier curve of time and value.
-//   Gradients and strings change at once.
+//   Of gradients only the colours are mixed; strings change at once.
 #pragma once
 
 #include "export/html5/scene.h"

@@ -1,0 +1,217 @@
+// Exported pages in a browser, where they have to look like our own frames.
+#include <filesystem>
+
+#include <gtest/gtest.h>
+
+#include "audio/files/wave.h"
+#include "corelib/files/path.h"
+#include "corelib/text/format.h"
+#include "effects/records/object_effects.h"
+#include "export/html5/export_html5.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
+#include "model/text_object.h"
+#include "platform/loop.h"
+#include "project/project_file.h"
+#include "render/manager_render.h"
+#include "tests/project/scene.h"
+#include "tests/support/scratch.h"
+
+namespace {
+
+// The part of the picture that looks different. Blocks of pixels are compared, since browsers smooth edges their own
+// way.
+double CompareBlocks(const LImageBuffer& a, const LImageBuffer& b) {
+    constexpr int kSide = 8, kVisible = 20;
+    int blocks = 0, different = 0;
+    for (int top = 0; top + kSide <= a.GetHeight(); top += kSide) {
+        for (int left = 0; left + kSide <= a.GetWidth(); left += kSide, ++blocks) {
+            int apart[3] = {};
+            for (int y = top; y < top + kSide; ++y) {
+                for (int x = left; x < left + kSide; ++x) {
+                    for (int i = 0; i < 3; ++i) apart[i] += a.Row(y)[x * 4 + i] - b.Row(y)[x * 4 + i];
+                }
+            }
+            different += std::ranges::any_of(apart, [](int sum) { return std::abs(sum) > kVisible * kSide * kSide; });
+        }
+    }
+    return 1.0 * different / blocks;
+}
+
+class Html5PlayerTest : public testing::Test {
+protected:
+    Html5PlayerTest() {
+        RegisterImageCodecs();
+        render.SetEffectThreads(false);
+        settings.Load();
+        settings.canvas = {640, 360};
+        settings.saveVideo = true;
+    }
+
+    // The folder of the page.
+    std::string Export(const MVProject& project) {
+        const std::string folder = JoinPath(ScratchFolder(), "page");
+        MVHtml5ExportJob job(project, cache, settings, folder);
+        EXPECT_EQ(ExportHtml5(task, job), LResult::Done);
+        return folder;
+    }
+
+    static std::string Browse(const std::string& page, const std::string& steps) {
+        return RunTool(FormatString(BROWSER " file://%s/index.html %s %s", page, page, steps));
+    }
+
+    static std::string WaitUntil(const std::string& condition) {
+        return "(async () => { while (!(" + condition + ")) await new Promise((done) => setTimeout(done, 10)); " +
+               "return true; })()";
+    }
+
+    static MVSourceComposition& AddScene(MVProject& project, int64_t duration) {
+        auto scene = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, duration);
+        project.activeComposition = scene->Serial();
+        return *project.compositions.emplace_back(std::move(scene));
+    }
+
+    // Both pictures go to the gallery, one above the other.
+    double Compare(const MVSourceComposition& scene, int64_t time, const std::string& page) {
+        const LSize size = settings.canvas;
+        const double scale = std::min(size.width / scene.GetAspect(), 1.0 * size.height);
+        const MVMatrix view = {.m00 = scale, .m11 = scale, .m30 = size.width / 2.0, .m31 = size.height / 2.0};
+        LImageBuffer frame, shown, both(PixelBGRA32, size.width, 2 * size.height);
+        EXPECT_TRUE(render.RenderFrame(task, scene, time, view, size, frame));
+        EXPECT_TRUE(LoadImageFile(shown, FormatString("%s/%d.png", page, time)));
+        if (shown.GetSize() != size) return 1;
+        both.Part({0, 0, size.width, size.height}).CopyPixels(frame);
+        both.Part({0, size.height, size.width, 2 * size.height}).CopyPixels(shown);
+        EXPECT_TRUE(SaveImageFile(both, GalleryPath(FormatString("html5_%s_%d", scene.name, time))));
+        return CompareBlocks(frame, shown);
+    }
+
+    void ExpectSameLook(const MVProject& project, std::initializer_list<double> parts, double most = 0.01) {
+        const MVSourceComposition& scene = *project.GetActiveComposition();
+        const std::string page = Export(project);
+        std::string steps;
+        for (const double part : parts) AppendFormat(steps, "%d ", static_cast<int64_t>(part * scene.duration));
+        EXPECT_EQ(Browse(page, steps), "");
+        for (const double part : parts) {
+            const auto time = static_cast<int64_t>(part * scene.duration);
+            const double difference = Compare(scene, time, page);
+            EXPECT_LT(difference, most) << scene.name << " at " << time;
+        }
+    }
+
+    const platform::App app{"export_tests"};
+    LPlainTaskContext task;
+    MVManagerFileCache cache;
+    MVManagerRender render;
+    MVHtml5ExportSettings settings;
+};
+
+}  // namespace
+
+TEST_F(Html5PlayerTest, SamplesLookLikeOurFrames) {
+    for (const auto& entry : std::filesystem::directory_iterator(SAMPLES)) {
+        if (PathExtension(entry.path().string()) != ".apj") continue;
+        MVProject project;
+        ASSERT_EQ(LoadProject(task, entry.path(), project), LResult::Done);
+        ExpectSameLook(project, {0, 0.2, 0.45, 0.7, 0.98});
+    }
+}
+
+TEST_F(Html5PlayerTest, EveryKindOfObjectLooksLikeOurFrames) {
+    const auto project = MakeReferenceProject();
+    for (const auto& scene : project->compositions) {
+        constexpr std::string_view kScenes[] = {"Объекты", "Маски", "Смешивание", "Скорости"};
+        if (std::ranges::find(kScenes, scene->name) == std::end(kScenes)) continue;  // shown by the others
+        project->activeComposition = scene->Serial();
+        ExpectSameLook(*project, {0.1, 0.6});
+    }
+}
+
+TEST_F(Html5PlayerTest, TextsLookLikeOurFrames) {
+    MVProject project;
+    MVSourceComposition& scene = AddScene(project, 1000);
+    for (int i = 0; i < 3; ++i) {
+        auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Текст"));
+        MVString& string = text.GetText().constant;
+        string.AppendText("Большие ");
+        string.AddCommand(LTextFormat::Bold, 1);
+        string.AppendText("и ма");
+        string.AddCommand(LTextFormat::Size, 60);
+        string.AppendText("лые\nбуквы ёж");
+        string.AddCommand(LTextFormat::Underline, 1);
+        string.AppendText("ика\nна трёх строках");
+        text.font.face = i == 0 ? "Arial" : i == 1 ? "Times New Roman" : "Courier New";
+        text.alignment = static_cast<MVTextAlign>(i);
+        text.GetStrokeWidth().constant = i * 0.2;
+        text.GetStrokeColor().constant = {1, 0, 0};
+        text.GetTransform().GetPosition().constant = {-0.85 + 0.3 * i, -0.45 + i * 0.27};
+        text.GetTransform().GetScale().constant = {0.6, 0.6};
+    }
+    ExpectSameLook(project, {0.5}, 0.08);  // browsers put lines of text on whole pixels
+}
+
+TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {
+    MVProject project;
+    MVSourceComposition& scene = AddScene(project, 4000);
+    auto& parent = scene.AppendChild(std::make_unique<MVObjectNull>("Центр"));
+    MVNumberParameter& turn = parent.GetTransform().GetRotation();
+    turn.SetKeyAtTime(0, 0);
+    turn.SetKeyAtTime(200, 4000);
+    for (const auto& key : turn.Keys()) turn.SetEaseHandles(key);
+    for (int i = 0; i < 4; ++i) {
+        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        shape.GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
+        shape.origin = 100 * i - 300;
+        shape.inPoint = 350;
+        shape.duration = 5000 - 1200 * i;
+        shape.GetTransform().LinkParent(&parent.GetTransform());
+        shape.GetTransform().GetPosition().constant = {i * 0.25 - 0.4, i * 0.1};
+        shape.GetTransform().GetScale().SetKeyAtTime({1, 1}, 0);
+        shape.GetTransform().GetScale().SetKeyAtTime({2, 0.5}, 3000);
+        shape.GetStrokeWidth().constant = 0.02;
+        MVVertices outline = shape.GetVertexPath().constant;
+        shape.GetVertexPath().SetKeyAtTime(outline, 0);
+        outline[2].point = outline[2].point + MVPoint{0.2, 0.1};
+        shape.GetVertexPath().SetKeyAtTime(outline, 3500);
+        shape.GetFillColor().SetKeyAtTime({1, 0.5, 0}, 0);
+        shape.GetFillColor().SetKeyAtTime({0, 0.3, 1}, 3000);
+        if (i == 3) {
+            shape.fillKind = MVObjectShape::Gradient;
+            MVGradient gradient = shape.GetGradient().constant;
+            gradient.stops = {{{1, 1, 0}, 0}, {{0, 0.5, 0}, 1}};
+            shape.GetGradient().SetKeyAtTime(gradient, 0);
+            gradient.stops[0].color = {1, 0, 1};
+            shape.GetGradient().SetKeyAtTime(gradient, 3000);
+        } else {
+            auto& effect = shape.GetEffects().AppendChild(CloneEffectParams(EffectBlackWhite + i));
+            static_cast<MVNumberParameter&>(*effect.GetChildren()[0]).constant = 70;
+        }
+    }
+    ExpectSameLook(project, {0, 0.15, 0.4, 0.65, 0.95});
+}
+
+TEST_F(Html5PlayerTest, PlaysAsOftenAsSet) {
+    MVProject project;
+    AddScene(project, 300);
+    settings.loopCount = 2;
+    EXPECT_EQ(Browse(Export(project), "'" + WaitUntil("player.isPlaying") + "' '" + WaitUntil("!player.isPlaying") +
+                                          "' 'performance.now() - player.startTime >= 600'"),
+              "true\ntrue\ntrue\n");
+}
+
+TEST_F(Html5PlayerTest, WaitsForAClickWhenSoundIsRefused) {
+    MVProject project;
+    MVSourceComposition& scene = AddScene(project, 5000);
+    const std::string path = JoinPath(ScratchFolder(), "tone.wav");
+    const LSoundWriterRef writer = CreatePcmFileWriter(path, 44100, 1, 16);
+    writer->Write(std::vector<int32_t>(5 * 44100, 1000).data(), 5 * 44100);
+    ASSERT_TRUE(writer->Finish());
+    scene.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(path, 44100, 1, 5 * 44100)));
+    settings.usePressToPlay = false;
+    EXPECT_EQ(Browse(Export(project),
+                     "'" + WaitUntil("canvas.style.cursor === \"pointer\"") + "' player.isPlaying click '" +
+                         WaitUntil("document.querySelector(\"audio\").currentTime > 0.1") + "' player.isPlaying"),
+              "true\nfalse\ntrue\ntrue\n");
+}
