@@ -133,7 +133,7 @@ void MVSourceComposition::DeselectAllVertices() {
 }
 
 std::string BuildCanvasSelectionHint(const MVSourceComposition& composition, const MVObject& object) {
-    std::string hint = "Удерживайте Command, чтобы повернуть выбранный объект или изменить точку привязки.";
+    std::string hint = "Удерживайте Ctrl, чтобы повернуть выбранный объект или изменить точку привязки.";
     if (!object.GetMasks().GetChildren().empty()) {
         hint += "\nЩелкните выбранный объект для редактирования маски.";
     } else if (composition.GetSelectionMode() == MVSelectionMode::Masks) {

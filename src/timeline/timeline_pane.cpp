@@ -155,7 +155,7 @@ void MVControlComposition::Build() {
 void MVControlComposition::ShowToolTips() {
     SetToolTip(kScrubSound, IsChecked(kScrubSound)
                                 ? "Отключить прокрутку звука на временной шкале"
-                                : "Включить прокрутку звука на временной шкале (или удерживайте Command при "
+                                : "Включить прокрутку звука на временной шкале (или удерживайте Ctrl при "
                                   "перемещении курсора временной шкалы по звуку)");
     SetToolTip(kSnapping, IsChecked(kSnapping)
                               ? "Отключить привязку к объектам и элементам временной шкалы (или удерживайте Shift при "

@@ -123,7 +123,7 @@ std::string GetCanvasHint(const MVEditorSession& session) {
     }
     if (const char* const hint = FindTool(session.GetTool()).hint; *hint) return hint;
     if (!ListEditedPaths(*scene).empty()) {
-        return "Удерживая Command, нажмите и перетащите вершину, чтобы начать кривую.\nЩелкните правой кнопкой мыши по "
+        return "Удерживая Ctrl, нажмите и перетащите вершину, чтобы начать кривую.\nЩелкните правой кнопкой мыши по "
                "ребру для добавления вершины. Нажмите Esc для завершения редактирования.";
     }
     const std::vector<MVObject*> selected = scene->GetSelectedObjects();
