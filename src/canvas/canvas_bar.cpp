@@ -56,13 +56,13 @@ constexpr Toggle kToggles[] = {
 std::string aspectText(LAspectRatio aspect) { return FormatString("%d : %d", aspect.width, aspect.height); }
 std::string qualityText(const PreviewQualityPreset& quality) { return FormatString("%s Качество", quality.name); }
 
-std::string zoomText(double zoom) {
+std::string ZoomText(double zoom) {
     const double percent = zoom * 100;
     if (percent >= 100) return FormatString("%d%%", static_cast<int>(percent));
     return FormatString(percent >= 10 ? "%.1f%%" : "%.2f%%", percent);
 }
 
-const PreviewQualityPreset* findQuality(double scale) {
+const PreviewQualityPreset* FindQuality(double scale) {
     const auto found =
         std::ranges::find_if(PreviewQualityPresets, [=](const auto& quality) { return IsSame(quality.scale, scale); });
     return found == std::end(PreviewQualityPresets) ? nullptr : found;
@@ -123,7 +123,7 @@ void MVToolbarCanvas::UpdateControls() {
 // This comes with every step of a drag: only what is different is set.
 void MVToolbarCanvas::UpdateInfoBar() {
     MVSourceComposition* const scene = session_.GetScene();
-    const PreviewQualityPreset* const quality = scene ? findQuality(scene->previewQuality) : nullptr;
+    const PreviewQualityPreset* const quality = scene ? FindQuality(scene->previewQuality) : nullptr;
     if (scene && !quality) scene->previewQuality = 1;  // nothing else is offered any more
     const std::string aspect = aspectText(scene ? scene->aspect : AspectRatioPresets[0].ratio);
     const std::string qualityName = qualityText(quality ? *quality : PreviewQualityPresets[0]);
@@ -135,7 +135,7 @@ void MVToolbarCanvas::UpdateInfoBar() {
     const double zoom = scene ? scene->viewZoom : 1;
     const auto step = std::ranges::lower_bound(kZooms, zoom);
     SetTrackBarPos(kZoomSlider, static_cast<int>(std::min(step, std::end(kZooms) - 1) - std::begin(kZooms)));
-    if (const std::string text = zoomText(zoom); text != GetLabelText(kZoomText)) SetStaticText(kZoomText, text);
+    if (const std::string text = ZoomText(zoom); text != GetLabelText(kZoomText)) SetStaticText(kZoomText, text);
     times_.Update();
     const bool hasOverlay = scene && scene->previousKeyOverlay;
     if (hasOverlay != IsChecked(kPreviousKey)) ShowToggle(kPreviousKey, hasOverlay);

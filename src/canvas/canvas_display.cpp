@@ -24,7 +24,7 @@ namespace {
 constexpr LGuiColor kSurround{150, 150, 150}, kEdge{110, 110, 110}, kBlank{200, 200, 200};
 constexpr LGuiColor kGridLine{50, 215, 100}, kWhiteGridLine{236, 236, 236};
 
-void fillAround(LPaintContext& context, LGuiColor color, const Rect& inner, const Rect& outer) {
+void FillAround(LPaintContext& context, LGuiColor color, const Rect& inner, const Rect& outer) {
     context.FillRect(color, outer.x, outer.y, outer.w, inner.y - outer.y);
     context.FillRect(color, outer.x, inner.bottom(), outer.w, outer.bottom() - inner.bottom());
     context.FillRect(color, outer.x, inner.y, inner.x - outer.x, inner.h);
@@ -179,7 +179,7 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
         return;
     }
     const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
-    fillAround(context, kSurround, area.place, all);
+    FillAround(context, kSurround, area.place, all);
     PaintObjectBounds(context, view_);
     if (!area.place.empty()) {
         PaintComposition(context, *scene, area);
@@ -200,7 +200,7 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
     frame_.Update(scene, area);
     const Rect &frame = area.frame, &place = area.place;
     const double line = 1 / GetScale();
-    fillAround(context, kEdge, frame, {frame.x - line, frame.y - line, frame.w + 2 * line, frame.h + 2 * line});
+    FillAround(context, kEdge, frame, {frame.x - line, frame.y - line, frame.w + 2 * line, frame.h + 2 * line});
     const LImageBuffer* const image = frame_.GetImage(scene);
     if (image && std::exchange(shownTime_, frame_.GetTime()) != frame_.GetTime()) {
         session_.GetPlayback().CountShownFrame();

@@ -12,7 +12,7 @@ constexpr auto kWait = std::chrono::milliseconds(25);  // nobody sees that the p
 constexpr auto kPatience = std::chrono::seconds(1);    // with a frame that is out of date
 
 // The last key before now. Those of masks, effects and the volume don't count.
-std::optional<int64_t> findPreviousKey(const MVSourceComposition& composition) {
+std::optional<int64_t> FindPreviousKey(const MVSourceComposition& composition) {
     std::optional<int64_t> latest;
     for (MVObject& object : composition.Objects()) {
         std::vector<MVAnimationBase*> parameters = CollectParameters(object.GetTransform());
@@ -43,7 +43,7 @@ MVCanvasFrame::~MVCanvasFrame() {
 void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRenderArea& area) {
     if (job_ && thread_.Finished().IsSet()) TakeFrame();
     const What what = {composition.Serial(), composition.currentTime,
-                       composition.previousKeyOverlay ? findPreviousKey(composition) : std::nullopt, area};
+                       composition.previousKeyOverlay ? FindPreviousKey(composition) : std::nullopt, area};
     if (!isChanged_ && what == begun_) return;
     if (job_) {
         isChanged_ = true;  // the next one follows when this one has ended

@@ -9,7 +9,7 @@ constexpr double kFullWidth = 16.0 / 9;  // holds 60 cells of size 50
 constexpr double kLeastDistance = 8;     // points between two lines
 constexpr double kRounding = 1e-9;       // a last line that lies on the edge belongs to it
 
-std::vector<double> linesFrom(double start, double length, double distance) {
+std::vector<double> LinesFrom(double start, double length, double distance) {
     std::vector<double> lines(static_cast<size_t>(length / distance + kRounding) + 1);
     for (size_t i = 0; i < lines.size(); ++i) lines[i] = start + static_cast<double>(i) * distance;
     return lines;
@@ -20,8 +20,8 @@ std::vector<double> linesFrom(double start, double length, double distance) {
 MVSnappingGrid::MVSnappingGrid(double aspect, int cellSize, double unit)
     : aspect_(aspect), cell_(kFullWidth / 60 * std::clamp(cellSize, 1, 100) / 50) {
     while (cell_ * unit < kLeastDistance && cell_ < std::max(aspect, 1.0)) cell_ *= 2;
-    columns_ = linesFrom(-aspect / 2, aspect, cell_);
-    rows_ = linesFrom(-0.5, 1, cell_);
+    columns_ = LinesFrom(-aspect / 2, aspect, cell_);
+    rows_ = LinesFrom(-0.5, 1, cell_);
 }
 
 std::vector<MVQuad> MVSnappingGrid::CollectCellQuads(std::span<const MVPoint> points) const {

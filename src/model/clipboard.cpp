@@ -10,19 +10,19 @@ namespace {
 
 constexpr int kVideoEffects = 124;  // their ids are below
 
-const MVAnimationBase* parameterOf(const MVModelNode& property) {
+const MVAnimationBase* ParameterOf(const MVModelNode& property) {
     // The keys of gradients aren't copied.
     const bool isKeyed = IsParameter(property.Type()) && property.Type() != MVNodeType::Gradient;
     return isKeyed ? static_cast<const MVAnimationBase*>(&property) : nullptr;
 }
 
-bool hasSelectedKeys(const MVAnimationBase& parameter) {
+bool HasSelectedKeysOf(const MVAnimationBase& parameter) {
     return std::ranges::any_of(const_cast<MVAnimationBase&>(parameter).KeyList(),
                                [](const MVKey& key) { return key.Has(MVKey::Selected); });
 }
 
 // The effect that has such a parameter, as it is when it is new.
-std::unique_ptr<MVEffect> createEffectWith(MVPropertyId parameter) {
+std::unique_ptr<MVEffect> CreateEffectWith(MVPropertyId parameter) {
     const MVEffectCatalogue* catalogue = GetEffectCatalogue();
     for (int id = 0; catalogue && id < kVideoEffects; ++id) {
         auto effect = catalogue->CreateEffect(id);
@@ -31,22 +31,22 @@ std::unique_ptr<MVEffect> createEffectWith(MVPropertyId parameter) {
     return nullptr;
 }
 
-MVModelNode* findOrCreate(MVObject& object, MVPropertyId parameter) {
+MVModelNode* FindOrCreate(MVObject& object, MVPropertyId parameter) {
     if (MVModelNode* found = object.FindById(parameter)) return found;
-    auto effect = createEffectWith(parameter);
+    auto effect = CreateEffectWith(parameter);
     return effect ? object.GetEffects().AppendChild(std::move(effect)).FindById(parameter) : nullptr;
 }
 
-void appendCopies(MVModelNode& to, const MVModelNode& from) {
+void AppendCopies(MVModelNode& to, const MVModelNode& from) {
     for (const auto& child : from.GetChildren()) to.AppendChild(child->Clone());
 }
 
 // At `now` of the object's own time: there its first key comes to lie.
-bool pasteKeys(const MVAnimationBase& parameter, MVObject& object, double now, double firstKey) {
-    MVModelNode* target = findOrCreate(object, parameter.Id());
+bool PasteKeysInto(const MVAnimationBase& parameter, MVObject& object, double now, double firstKey) {
+    MVModelNode* target = FindOrCreate(object, parameter.Id());
     if (!target || !IsParameter(target->Type())) return false;
     const auto source = CloneNode(parameter);
-    if (!hasSelectedKeys(*source)) {  // it was copied as a whole
+    if (!HasSelectedKeysOf(*source)) {  // it was copied as a whole
         for (MVKey& key : source->KeyList()) key.Set(MVKey::Selected);
     }
     static_cast<MVAnimationBase*>(target)->PasteKeys(*source, source->HasKeys() ? now - firstKey : now);
@@ -54,15 +54,15 @@ bool pasteKeys(const MVAnimationBase& parameter, MVObject& object, double now, d
 }
 
 // False when the object has no place for it.
-bool pasteProperty(const MVModelNode& property, MVObject& object, double now, double firstKey) {
-    if (const MVAnimationBase* parameter = parameterOf(property)) {
-        return pasteKeys(*parameter, object, now, firstKey);
+bool PasteProperty(const MVModelNode& property, MVObject& object, double now, double firstKey) {
+    if (const MVAnimationBase* parameter = ParameterOf(property)) {
+        return PasteKeysInto(*parameter, object, now, firstKey);
     }
     switch (property.Type()) {
         case MVNodeType::Effect: object.GetEffects().AppendChild(property.Clone()); return true;
         case MVNodeType::Mask: object.GetMasks().AppendChild(property.Clone()); return true;
-        case MVNodeType::EffectList: appendCopies(object.GetEffects(), property); return true;
-        case MVNodeType::MaskList: appendCopies(object.GetMasks(), property); return true;
+        case MVNodeType::EffectList: AppendCopies(object.GetEffects(), property); return true;
+        case MVNodeType::MaskList: AppendCopies(object.GetMasks(), property); return true;
         default: return false;
     }
 }
@@ -108,8 +108,8 @@ bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) con
     const std::vector<MVObject*> selected = composition->GetSelectedObjects();
     if (selected.empty()) return false;
     return selected[0]->Serial() != copiedObject_ || std::ranges::any_of(properties_, [](const auto& property) {
-               const MVAnimationBase* parameter = parameterOf(*property);
-               return parameter && hasSelectedKeys(*parameter);
+               const MVAnimationBase* parameter = ParameterOf(*property);
+               return parameter && HasSelectedKeysOf(*parameter);
            });
 }
 
@@ -144,13 +144,13 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     events_.BeforeEdit("Вставить свойства");
     double firstKey = std::numeric_limits<double>::max();
     for (const auto& property : properties_) {
-        const MVAnimationBase* parameter = parameterOf(*property);
+        const MVAnimationBase* parameter = ParameterOf(*property);
         if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, parameter->CopyKeyTimes()[0]);
     }
     for (MVObject* object : composition.GetSelectedObjects()) {
         const auto now = object->GetLocalTime(composition.currentTime);
         for (const auto& property : properties_) {
-            if (pasteProperty(*property, *object, now, firstKey)) events_.ObjectChanged(*object);
+            if (PasteProperty(*property, *object, now, firstKey)) events_.ObjectChanged(*object);
         }
     }
     events_.EditDone();

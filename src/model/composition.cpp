@@ -15,7 +15,7 @@ bool isSeen(const MVObject& object) { return object.Type() != MVNodeType::SoundO
 bool isHeard(const MVObject& object) { return object.HasSound(); }
 
 // Among the objects that pass the test.
-bool hasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject&)) {
+bool HasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject&)) {
     return std::ranges::any_of(composition.Objects(),
                                [&](const MVObject& object) { return object.Has(MVObject::Solo) && test(object); });
 }
@@ -90,16 +90,16 @@ std::string MVSourceComposition::MakeUniqueObjectName(const std::string& base) c
 
 bool MVSourceComposition::IsObjectVisible(const MVObject& object) const {
     if (!isSeen(object) || object.Has(MVObject::Hidden)) return false;
-    return object.Has(MVObject::Solo) || !hasSolo(*this, isSeen);
+    return object.Has(MVObject::Solo) || !HasSolo(*this, isSeen);
 }
 
 bool MVSourceComposition::IsObjectAudible(const MVObject& object) const {
     if (!object.HasSound() || object.Has(MVObject::Muted)) return false;
-    return object.Has(MVObject::Solo) || !hasSolo(*this, isHeard);
+    return object.Has(MVObject::Solo) || !HasSolo(*this, isHeard);
 }
 
 std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) const {
-    const bool onlySolo = hasSolo(*this, isSeen);
+    const bool onlySolo = HasSolo(*this, isSeen);
     std::vector<MVObject*> visible;
     for (MVObject& object : Objects() | std::views::reverse) {
         if (!isSeen(object) || object.Has(MVObject::Hidden) || (onlySolo && !object.Has(MVObject::Solo))) continue;

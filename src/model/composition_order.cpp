@@ -11,7 +11,7 @@ namespace {
 const MVTransform* parentOf(const MVObject& object) { return object.GetTransform().GetParentTransform(); }
 
 // The object is one of them.
-std::vector<MVObject*> siblingsOf(const MVSourceComposition& composition, const MVObject& object) {
+std::vector<MVObject*> SiblingsOf(const MVSourceComposition& composition, const MVObject& object) {
     std::vector<MVObject*> siblings;
     for (MVObject& other : composition.Objects()) {
         if (parentOf(other) == parentOf(object)) siblings.push_back(&other);
@@ -19,7 +19,7 @@ std::vector<MVObject*> siblingsOf(const MVSourceComposition& composition, const 
     return siblings;
 }
 
-std::vector<MVObject*> movableObjects(const MVSourceComposition& composition) {
+std::vector<MVObject*> MovableObjects(const MVSourceComposition& composition) {
     std::vector<MVObject*> objects = composition.GetSelectedObjects();
     std::erase_if(objects, [](const MVObject* object) { return object->Has(MVObject::Locked); });
     return objects;
@@ -49,38 +49,38 @@ void MVSourceComposition::MoveObject(const MVObject& object, const MVObject& anc
 }
 
 void MVSourceComposition::MoveObjectForward(const MVObject& object, bool keepBlock) {
-    const std::vector<MVObject*> siblings = siblingsOf(*this, object);
+    const std::vector<MVObject*> siblings = SiblingsOf(*this, object);
     const auto at = std::ranges::find(siblings, &object);
     if (at == siblings.begin() || (keepBlock && at[-1]->selected)) return;
     MoveObject(object, *at[-1], false);
 }
 
 void MVSourceComposition::MoveObjectBackward(const MVObject& object, bool keepBlock) {
-    const std::vector<MVObject*> siblings = siblingsOf(*this, object);
+    const std::vector<MVObject*> siblings = SiblingsOf(*this, object);
     const auto at = std::ranges::find(siblings, &object);
     if (at + 1 == siblings.end() || (keepBlock && at[1]->selected)) return;
     MoveObject(object, *at[1], true);
 }
 
 void MVSourceComposition::MoveSelectedForward() {
-    for (const MVObject* object : movableObjects(*this)) MoveObjectForward(*object, true);
+    for (const MVObject* object : MovableObjects(*this)) MoveObjectForward(*object, true);
 }
 
 void MVSourceComposition::MoveSelectedBackward() {
-    for (const MVObject* object : movableObjects(*this) | std::views::reverse) MoveObjectBackward(*object, true);
+    for (const MVObject* object : MovableObjects(*this) | std::views::reverse) MoveObjectBackward(*object, true);
 }
 
 void MVSourceComposition::BringSelectedToFront() {
-    for (const MVObject* object : movableObjects(*this)) {
-        const std::vector<MVObject*> siblings = siblingsOf(*this, *object);
+    for (const MVObject* object : MovableObjects(*this)) {
+        const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
         const auto other = std::ranges::find_if_not(siblings, isSelected);
         if (other != siblings.end() && siblings[0] != object) MoveObject(*object, **other, false);
     }
 }
 
 void MVSourceComposition::SendSelectedToBack() {
-    for (const MVObject* object : movableObjects(*this) | std::views::reverse) {
-        const std::vector<MVObject*> siblings = siblingsOf(*this, *object);
+    for (const MVObject* object : MovableObjects(*this) | std::views::reverse) {
+        const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
         const auto other = std::find_if_not(siblings.rbegin(), siblings.rend(), isSelected);
         if (other != siblings.rend()) MoveObject(*object, **other, true);
     }
@@ -150,7 +150,7 @@ void MVSourceComposition::DeleteObject(const MVObject& object) {
 }
 
 void MVSourceComposition::DeleteSelectedObjects() {
-    for (const MVObject* object : movableObjects(*this)) DeleteObject(*object);
+    for (const MVObject* object : MovableObjects(*this)) DeleteObject(*object);
 }
 
 void MVSourceComposition::ScaleSpeed(double factor) {

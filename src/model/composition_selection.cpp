@@ -10,21 +10,21 @@
 namespace {
 
 template <class Action>
-void forEachVertexPath(const MVSourceComposition& composition, Action action) {
+void ForEachVertexPath(const MVSourceComposition& composition, Action action) {
     for (MVObject& object : composition.Objects()) {
         if (object.Type() == MVNodeType::ShapeObject) action(static_cast<MVObjectShape&>(object).GetVertexPath());
         for (MVMask& mask : object.GetMasks().Masks()) action(mask.GetVertexPath());
     }
 }
 
-MVModelNode* selectedEffect(MVEffectList& effects) {
+MVModelNode* SelectedEffect(MVEffectList& effects) {
     for (MVEffect& effect : effects.Effects()) {
         if (effect.selected) return &effect;
     }
     return &effects;
 }
 
-MVModelNode* selectedMask(MVMaskList& masks) {
+MVModelNode* SelectedMask(MVMaskList& masks) {
     const auto all = masks.Masks();
     const auto first = std::ranges::find_if(all, &MVMask::selected);
     if (first == all.end()) return nullptr;
@@ -75,8 +75,8 @@ MVModelNode* MVSourceComposition::GetSelectedProperty() const {
     if (MVModelNode* property = GetEditedProperty()) return property;
     MVObject* object = GetEditedObject();
     if (!object) return nullptr;
-    if (selectionMode_ == MVSelectionMode::Effects) return selectedEffect(object->GetEffects());
-    if (selectionMode_ == MVSelectionMode::Masks) return selectedMask(object->GetMasks());
+    if (selectionMode_ == MVSelectionMode::Effects) return SelectedEffect(object->GetEffects());
+    if (selectionMode_ == MVSelectionMode::Masks) return SelectedMask(object->GetMasks());
     return nullptr;
 }
 
@@ -124,12 +124,12 @@ bool MVSourceComposition::MoveKeyToTime(const MVKeyReference& reference, double 
 
 bool MVSourceComposition::HasSelectedVertices() const {
     bool found = false;
-    forEachVertexPath(*this, [&](const MVVertexPath& path) { found |= path.HasSelectedVertices(); });
+    ForEachVertexPath(*this, [&](const MVVertexPath& path) { found |= path.HasSelectedVertices(); });
     return found;
 }
 
 void MVSourceComposition::DeselectAllVertices() {
-    forEachVertexPath(*this, [](MVVertexPath& path) { path.SelectAllVertices(false); });
+    ForEachVertexPath(*this, [](MVVertexPath& path) { path.SelectAllVertices(false); });
 }
 
 std::string BuildCanvasSelectionHint(const MVSourceComposition& composition, const MVObject& object) {

@@ -11,7 +11,7 @@ constexpr MVSerial kFirstPropertySerial = MVSerial{1} << 32;  // above all that 
 std::atomic<int32_t> lastObjectSerial = 0;
 std::atomic<MVSerial> nextPropertySerial = kFirstPropertySerial;
 
-MVSerial nextSerial(MVNodeType type) {
+MVSerial NextSerial(MVNodeType type) {
     return IsItem(type) || IsObject(type) ? MVSerial{++lastObjectSerial} : nextPropertySerial++;
 }
 
@@ -21,10 +21,10 @@ int32_t LastObjectSerial() { return lastObjectSerial; }
 
 void SetLastObjectSerial(int32_t serial) { lastObjectSerial = serial; }
 
-MVModelNode::MVModelNode(MVNodeType type, MVPropertyId id) : type_(type), id_(id), serial_(nextSerial(type)) {}
+MVModelNode::MVModelNode(MVNodeType type, MVPropertyId id) : type_(type), id_(id), serial_(NextSerial(type)) {}
 
 MVModelNode::MVModelNode(const MVModelNode& other, MVCopy copy)
-    : type_(other.type_), id_(other.id_), serial_(copy == MVCopy::Exact ? other.serial_ : nextSerial(type_)) {
+    : type_(other.type_), id_(other.id_), serial_(copy == MVCopy::Exact ? other.serial_ : NextSerial(type_)) {
     CopyChildren(other, copy);
 }
 

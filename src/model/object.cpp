@@ -10,12 +10,12 @@ namespace {
 
 constexpr double kEraserPixels = 500;  // to a unit
 
-MVRectangle unite(const MVRectangle& a, const MVRectangle& b) {
+MVRectangle Unite(const MVRectangle& a, const MVRectangle& b) {
     if (a.IsEmpty() || b.IsEmpty()) return a.IsEmpty() ? b : a;
     return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
-bool playsSource(MVNodeType type) {
+bool PlaysSource(MVNodeType type) {
     return type == MVNodeType::CompositionObject || type == MVNodeType::VideoObject || type == MVNodeType::SoundObject;
 }
 
@@ -51,14 +51,14 @@ bool MVObject::IsAnimated() const {
 
 MVRectangle MVObject::UniteBounds(std::vector<double> times) const {
     MVRectangle extent = GetBoundsAtTime(0);
-    for (const double time : times) extent = unite(extent, GetBoundsAtTime(time));
+    for (const double time : times) extent = Unite(extent, GetBoundsAtTime(time));
     return extent;
 }
 
 MVRectangle MVObject::ClipBoundsToMasks(const MVRectangle& bounds, double time) const {
     if (GetMasks().GetChildren().empty()) return bounds;
     MVRectangle masks;
-    for (const MVMask& mask : GetMasks().Masks()) masks = unite(masks, mask.GetVertexPath().GetBoxAtTime(time));
+    for (const MVMask& mask : GetMasks().Masks()) masks = Unite(masks, mask.GetVertexPath().GetBoxAtTime(time));
     if (masks.IsEmpty()) masks = {};
     return {std::max(bounds.left, masks.left), std::max(bounds.top, masks.top), std::min(bounds.right, masks.right),
             std::min(bounds.bottom, masks.bottom)};
@@ -116,7 +116,7 @@ int64_t MVObject::GetFullDuration() const {
 void MVObject::ChangeSpeed(double newSpeed) {
     if (IsNearZero(newSpeed) || IsNearZero(speed)) return;
     const double factor = speed / newSpeed;
-    const bool plays = playsSource(Type());
+    const bool plays = PlaysSource(Type());
     const auto scaled = [&](int64_t time) {
         return LimitTime(RoundToInteger(static_cast<double>(time) * std::abs(factor)));
     };

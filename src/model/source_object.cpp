@@ -6,7 +6,7 @@ namespace {
 
 // Of all compositions that it shows, each is asked once, however often it is shown.
 template <class Test>
-bool anyObjectWithin(const MVSourceComposition* source, Test test) {
+bool AnyObjectWithin(const MVSourceComposition* source, Test test) {
     if (!source) return false;
     return std::ranges::any_of(source->CollectCompositions(), [&](const MVSourceComposition* composition) {
         return std::ranges::any_of(composition->Objects(), test);
@@ -71,13 +71,13 @@ MVSerial MVObjectComposition::GetSourceSerial() const {
 }
 
 bool MVObjectComposition::IsAnimated() const {
-    return MVObject::IsAnimated() || anyObjectWithin(GetSource(), [](const MVObject& object) {
+    return MVObject::IsAnimated() || AnyObjectWithin(GetSource(), [](const MVObject& object) {
                return showsComposition(object) ? object.MVObject::IsAnimated() : object.IsAnimated();
            });
 }
 
 bool MVObjectComposition::HasSound() const {
-    return anyObjectWithin(GetSource(),
+    return AnyObjectWithin(GetSource(),
                            [](const MVObject& object) { return !showsComposition(object) && object.HasSound(); });
 }
 

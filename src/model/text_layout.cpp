@@ -40,7 +40,7 @@ struct Line {
 };
 
 // Tabs reach to the next column; each run counts for itself.
-std::string withoutTabs(std::string_view run) {
+std::string WithoutTabs(std::string_view run) {
     std::string text;
     for (size_t column = 0; !run.empty(); ++column) {
         const std::string_view character = run.substr(0, Utf8CharsToBytes(run, 1));
@@ -68,7 +68,7 @@ public:
             applyCommandsUpTo(start);
             const size_t runEnd = std::min(end, nextChange());
             const auto characters = std::string_view(text_.GetText()).substr(start, runEnd - start);
-            const Run& run = line.runs.emplace_back(Run{withoutTabs(characters), LGuiFont(style_), x});
+            const Run& run = line.runs.emplace_back(Run{WithoutTabs(characters), LGuiFont(style_), x});
             line.height = std::max<double>(line.height, run.font.GetPixelSize());
             line.ascent = std::max(line.ascent, run.font.Native().ascent());
             x += run.Advance();
@@ -108,7 +108,7 @@ private:
 };
 
 // A CR and an LF beside each other are one break.
-std::vector<Line> makeLines(const MVString& text, const LFontDescription& font) {
+std::vector<Line> MakeLines(const MVString& text, const LFontDescription& font) {
     const std::string& characters = text.GetText();
     LineMaker maker(text, font);
     std::vector<Line> lines;
@@ -123,7 +123,7 @@ std::vector<Line> makeLines(const MVString& text, const LFontDescription& font) 
     return lines;
 }
 
-LPathBuilder draw(const Line& line) {
+LPathBuilder DrawLine(const Line& line) {
     LPathBuilder path;
     for (const Run& run : line.runs) {
         path.AddText(run.text, run.font, platform::TextBox::Left, line.PlaceOf(run));
@@ -172,7 +172,7 @@ private:
 };
 
 // A text in another size than the object's font stands lower by the difference, in all stored scenes.
-double topOf(const std::vector<Line>& lines, const LFontDescription& font) {
+double TopOf(const std::vector<Line>& lines, const LFontDescription& font) {
     return lines[0].height - LGuiFont(font).GetPixelSize();
 }
 
@@ -180,7 +180,7 @@ double topOf(const std::vector<Line>& lines, const LFontDescription& font) {
 
 LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
                          const MVTextAnimation& animation) {
-    const std::vector<Line> lines = makeLines(text, font);
+    const std::vector<Line> lines = MakeLines(text, font);
     LPathBuilder outline;
     outline.winding = true;
     if (lines.empty()) return outline;
@@ -188,14 +188,14 @@ LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVT
     std::vector<LPathBuilder> paths;
     std::vector<double> widths;
     for (const Line& line : lines) {
-        paths.push_back(draw(line));
+        paths.push_back(DrawLine(line));
         widths.push_back(paths.back().GetBounds().Width());
     }
     const double widest = std::ranges::max(widths);
 
     const bool isMoving = animation.mode != MVTextAnimation::None && animation.progress < 1;
     Animator animator(animation, lines);
-    double y = topOf(lines, font);
+    double y = TopOf(lines, font);
     for (size_t i = 0; i < lines.size(); ++i) {
         const double space = widest - widths[i];
         const double x = alignment == MVTextAlign::Right ? space : alignment == MVTextAlign::Centre ? space / 2 : 0;
@@ -209,7 +209,7 @@ LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVT
 
 std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription& font) {
     std::vector<MVTextRun> runs;
-    for (const Line& line : makeLines(text, font)) {
+    for (const Line& line : MakeLines(text, font)) {
         if (!runs.empty()) runs.back().text += '\n';
         for (const Run& run : line.runs) runs.push_back({run.text, run.font});
     }
@@ -217,6 +217,6 @@ std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription
 }
 
 double GetFirstBaseline(const MVString& text, const LFontDescription& font) {
-    const std::vector<Line> lines = makeLines(text, font);
-    return lines.empty() ? 0 : topOf(lines, font) + lines[0].ascent;
+    const std::vector<Line> lines = MakeLines(text, font);
+    return lines.empty() ? 0 : TopOf(lines, font) + lines[0].ascent;
 }

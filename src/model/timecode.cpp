@@ -21,7 +21,7 @@ struct Numbering {
 };
 
 // The numbers of "%d:%d.%d" and the like: false when one is missing. What follows them doesn't matter.
-bool readFields(std::string_view text, std::string_view separators, int32_t* fields) {
+bool ReadFields(std::string_view text, std::string_view separators, int32_t* fields) {
     for (size_t i = 0; i <= separators.size(); ++i) {
         if (i > 0) {
             if (!text.starts_with(separators[i - 1])) return false;
@@ -82,7 +82,7 @@ MVTimeError ParseTimeText(std::string_view text, double frameRate, int64_t& mill
     } kForms[] = {{"::.", 0}, {"::", 0}, {":.", 1}, {":", 1}, {".", 2}, {"", 2}};
     for (const auto& form : kForms) {
         int32_t fields[4] = {};
-        if (!readFields(text, form.separators, fields + form.firstField)) continue;
+        if (!ReadFields(text, form.separators, fields + form.firstField)) continue;
         const int64_t frame = TimecodeToFrames({fields[0], fields[1], fields[2], fields[3]}, frameRate);
         milliseconds = TimeOfFrame(frame, frameRate);
         return MVTimeError::None;

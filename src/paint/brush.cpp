@@ -5,7 +5,7 @@
 
 namespace {
 
-std::vector<platform::Brush::Stop> nativeStops(const std::vector<LGradientStop>& stops) {
+std::vector<platform::Brush::Stop> NativeStops(const std::vector<LGradientStop>& stops) {
     std::vector<platform::Brush::Stop> result;
     result.reserve(stops.size());
     for (const LGradientStop& stop : stops) result.push_back({stop.position, ToNativeColor(stop.color)});
@@ -30,7 +30,7 @@ LGuiBrush SolidBrush(LGuiColorAlpha color) { return LGuiBrush::solid(ToNativeCol
 LGuiBrush LinearGradientBrush(platform::Point from, platform::Point to, const std::vector<LGradientStop>& stops) {
     LGuiBrush brush;
     brush.kind = LGuiBrush::Linear;
-    brush.stops = nativeStops(stops);
+    brush.stops = NativeStops(stops);
     brush.from = from;
     brush.to = to;
     return brush;
@@ -39,7 +39,7 @@ LGuiBrush LinearGradientBrush(platform::Point from, platform::Point to, const st
 LGuiBrush RadialGradientBrush(platform::Point centre, double rx, double ry, const std::vector<LGradientStop>& stops) {
     LGuiBrush brush;
     brush.kind = LGuiBrush::Radial;
-    brush.stops = nativeStops(stops);
+    brush.stops = NativeStops(stops);
     brush.from = centre;
     brush.rx = rx;
     brush.ry = ry;

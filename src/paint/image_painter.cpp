@@ -7,7 +7,7 @@
 namespace {
 
 // Conversion pairs rows as they lie in memory; drawing needs the picture's top first.
-void reverseRows(LImageBuffer& image) {
+void ReverseRows(LImageBuffer& image) {
     const size_t bytes = image.GetFormat().PlaneRowBytes(0);
     for (int top = 0, bottom = image.GetHeight() - 1; top < bottom; ++top, --bottom) {
         std::swap_ranges(image.Row(top), image.Row(top) + bytes, image.Row(bottom));
@@ -30,7 +30,7 @@ void LImagePainter::Resync() {
             !copy_.ConvertFrom(target)) {
             return;
         }
-        if (target.GetFormat().IsBottomUp()) reverseRows(copy_);
+        if (target.GetFormat().IsBottomUp()) ReverseRows(copy_);
         drawn = &copy_;
     }
     painter_ = std::make_unique<platform::Painter>(ViewPixels(*drawn));
@@ -43,9 +43,9 @@ bool LImagePainter::Flush() {
     if (!IsValid()) return false;
     if (!copy_.HasPixels()) return true;
     const bool bottomUp = target_.GetFormat().IsBottomUp();
-    if (bottomUp) reverseRows(copy_);
+    if (bottomUp) ReverseRows(copy_);
     const bool done = target_.ConvertFrom(copy_);
-    if (bottomUp) reverseRows(copy_);
+    if (bottomUp) ReverseRows(copy_);
     return done;
 }
 
@@ -56,6 +56,6 @@ platform::Image MakeImage(const LImageBuffer& buffer, double scale) {
     }
     LImageBuffer copy(PixelBGRA32, buffer.GetWidth(), buffer.GetHeight());
     if (!copy.HasPixels() || !copy.ConvertFrom(buffer)) return {};
-    if (buffer.GetFormat().IsBottomUp()) reverseRows(copy);
+    if (buffer.GetFormat().IsBottomUp()) ReverseRows(copy);
     return platform::Image(ViewPixels(copy), scale);
 }

@@ -6,7 +6,7 @@ namespace {
 
 constexpr size_t kMostDashes = 20;
 
-std::vector<double> dashPattern(const LLineStyle& style, bool capped) {
+std::vector<double> DashPattern(const LLineStyle& style, bool capped) {
     // A cap adds half a line width to both ends of a dash: dots are drawn by their caps alone.
     switch (style.dash) {
         case LLineStyle::Dashed: return capped ? std::vector<double>{2, 2} : std::vector<double>{3, 1};
@@ -41,7 +41,7 @@ platform::Stroke LLineStyle::ToStroke(double width) const {
                  : cap == Square                                ? platform::Stroke::SquareCap
                                                                 : platform::Stroke::Butt;
     const bool capped = stroke.cap != platform::Stroke::Butt;
-    stroke.dash = dashPattern(*this, capped);
+    stroke.dash = DashPattern(*this, capped);
     for (double& length : stroke.dash) length *= width;
     stroke.phase = dash == Solid ? 0 : capped ? dashOffset - width / 2 : dash == Dotted ? width : dashOffset;
     return stroke;

@@ -10,7 +10,7 @@ constexpr double kRounding = 1;
 // Rectangles and paths get the plain colour of a hatched brush; other patterns have none.
 bool IsHatched(const LGuiBrush& brush) { return brush.kind == LGuiBrush::Pattern && brush.colour.a > 0; }
 
-platform::TextBox boxFor(const LDrawTextFormat& format, double width, double height) {
+platform::TextBox BoxFor(const LDrawTextFormat& format, double width, double height) {
     platform::TextBox box;
     box.width = width;
     box.height = height;
@@ -158,7 +158,7 @@ void LPaintContext::DrawTextLine(std::string_view text, const LRectangle& area) 
 void LPaintContext::DrawTextFormatted(std::string_view text, const LDrawTextFormat& format, double x, double y,
                                       double width, double height) {
     if (text.empty() || width <= 0 || height <= 0) return;
-    platform::TextLayout layout(std::string(text), GetFont().Native(), boxFor(format, width, height),
+    platform::TextLayout layout(std::string(text), GetFont().Native(), BoxFor(format, width, height),
                                 ToNativeColor(textColor_));
     if (outlinePercent_ > 0) layout.setOutline(ToNativeColor(outlineColor_), outlinePercent_);
     const platform::Size used = layout.used();
@@ -176,7 +176,7 @@ platform::Size LPaintContext::MeasureText(std::string_view text, const LDrawText
                                           double height) const {
     if (text.empty()) return {};
     if (width <= 0 || height <= 0) width = height = 0;
-    return platform::TextLayout(std::string(text), GetFont().Native(), boxFor(format, width, height)).used();
+    return platform::TextLayout(std::string(text), GetFont().Native(), BoxFor(format, width, height)).used();
 }
 
 void LPaintContext::DrawImage(const platform::Image& image, double x, double y, double opacity) {

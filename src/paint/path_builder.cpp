@@ -27,7 +27,7 @@ private:
     LPathBounds box_ = {kFar, kFar, -kFar, -kFar};
 };
 
-LPathPoint curveAt(LPathPoint a, const Element& e, double t) {
+LPathPoint CurveAt(LPathPoint a, const Element& e, double t) {
     const double u = 1 - t;
     const double f0 = u * u * u, f1 = 3 * u * u * t, f2 = 3 * u * t * t, f3 = t * t * t;
     return {f0 * a.x + f1 * e.control1.x + f2 * e.control2.x + f3 * e.end.x,
@@ -35,12 +35,12 @@ LPathPoint curveAt(LPathPoint a, const Element& e, double t) {
 }
 
 // Where one coordinate of the curve turns round: the roots of its derivative between the ends.
-void addTurningPoints(BoxMaker& box, LPathPoint from, const Element& e, double p0, double p1, double p2, double p3) {
+void AddTurningPoints(BoxMaker& box, LPathPoint from, const Element& e, double p0, double p1, double p2, double p3) {
     const double a = p3 - 3 * p2 + 3 * p1 - p0;
     const double b = 2 * (p2 - 2 * p1 + p0);
     const double c = p1 - p0;
     const auto add = [&](double t) {
-        if (t > 0 && t < 1) box.Add(curveAt(from, e, t));
+        if (t > 0 && t < 1) box.Add(CurveAt(from, e, t));
     };
     if (std::abs(a) < 1e-12 * (std::abs(b) + std::abs(c))) {
         if (b != 0) add(-c / b);
@@ -266,8 +266,8 @@ LPathBounds LPathBuilder::GetBounds() const {
     for (const Element& e : elements_) {
         if (e.kind == Element::Close) continue;
         if (e.kind == Element::Curve) {
-            addTurningPoints(box, from, e, from.x, e.control1.x, e.control2.x, e.end.x);
-            addTurningPoints(box, from, e, from.y, e.control1.y, e.control2.y, e.end.y);
+            AddTurningPoints(box, from, e, from.x, e.control1.x, e.control2.x, e.end.x);
+            AddTurningPoints(box, from, e, from.y, e.control1.y, e.control2.y, e.end.y);
         }
         box.Add(e.end);
         from = e.end;

@@ -15,12 +15,12 @@ constexpr double kRadians = std::numbers::pi / 180;
 
 bool isOneOf(char c, std::string_view set) { return set.find(c) != std::string_view::npos; }
 
-void skipSeparators(std::string_view& data) {
+void SkipSeparators(std::string_view& data) {
     while (!data.empty() && isOneOf(data.front(), kSeparators)) data.remove_prefix(1);
 }
 
 // How much of the text belongs to the number at its start: "1-2" and ".5.5" are two each.
-size_t numberLength(std::string_view data) {
+size_t NumberLength(std::string_view data) {
     size_t length = 0;
     bool point = false;
     for (; length < data.size() && isOneOf(data[length], kNumberCharacters); ++length) {
@@ -37,25 +37,25 @@ double angleBetween(LPathPoint u, LPathPoint v) { return std::atan2(u.x * v.y - 
 }  // namespace
 
 bool ScanPathNumber(std::string_view& data, double& number) {
-    skipSeparators(data);
-    const size_t length = numberLength(data);
+    SkipSeparators(data);
+    const size_t length = NumberLength(data);
     if (!length) return false;
     std::string_view digits = data.substr(0, length);
     if (digits.front() == '+') digits.remove_prefix(1);
     number = 0;
     std::from_chars(digits.data(), digits.data() + digits.size(), number);  // a lone sign stays 0
     data.remove_prefix(length);
-    skipSeparators(data);
+    SkipSeparators(data);
     return true;
 }
 
 char ScanPathCommand(std::string_view& data, char previous) {
-    skipSeparators(data);
+    SkipSeparators(data);
     if (data.empty()) return 0;
     const char c = data.front();
     if (isOneOf(c, kCommands)) {
         data.remove_prefix(1);
-        skipSeparators(data);
+        SkipSeparators(data);
         return c;
     }
     return previous == 'M' ? 'L' : previous == 'm' ? 'l' : previous;

@@ -14,12 +14,12 @@ constexpr char kCacheFolder[] = "DefaultCacheFolder";
 constexpr char kSnapping[] = "EnableSnapping";
 constexpr char kHtml5Images[] = "HTML5ImageSettings";
 
-std::string readFolder(const char* key, const std::string& usual) {
+std::string ReadFolder(const char* key, const std::string& usual) {
     const std::string folder = ReadSetting(kSection, key);
     return folder.empty() ? usual : folder;
 }
 
-bool setMegabytes(const char* key, int megabytes) {
+bool SetMegabytes(const char* key, int megabytes) {
     const int before = ReadSettingInt(kSection, key, kUsualCacheMegabytes);
     WriteSettingNumber(kSection, key, megabytes);
     return megabytes != before;
@@ -28,18 +28,18 @@ bool setMegabytes(const char* key, int megabytes) {
 }  // namespace
 
 std::string GetDefaultCacheFolder() {
-    const std::string folder = readFolder(kCacheFolder, GetCachesFolder());
+    const std::string folder = ReadFolder(kCacheFolder, GetCachesFolder());
     return IsFolderWritable(folder) ? folder : GetCachesFolder();
 }
 
 std::string GetConvertedVideoFolder() {
-    return readFolder("ConvertedVideoFolder", JoinPath(GetUserFolder(LUserFolder::Movies), "Morvane"));
+    return ReadFolder("ConvertedVideoFolder", JoinPath(GetUserFolder(LUserFolder::Movies), "Morvane"));
 }
 
 std::string GetProjectsFolder() {
     const std::string usual = JoinPath(GetUserFolder(LUserFolder::Documents), "Morvane Редактор анимации Проекты");
     CreateFolderTree(usual);
-    return readFolder("ProjectsFolder", usual);
+    return ReadFolder("ProjectsFolder", usual);
 }
 
 bool SetDefaultCacheFolder(const std::string& folder) {
@@ -48,9 +48,9 @@ bool SetDefaultCacheFolder(const std::string& folder) {
     return folder != before;
 }
 
-bool SetKeptCacheSize(int megabytes) { return setMegabytes("KeptCacheSize", megabytes); }
-bool SetPreviewRAMLimit(int megabytes) { return setMegabytes("PreviewRAMLimit", megabytes); }
-bool SetCacheRAMLimit(int megabytes) { return setMegabytes("CacheRAMLimit", megabytes); }
+bool SetKeptCacheSize(int megabytes) { return SetMegabytes("KeptCacheSize", megabytes); }
+bool SetPreviewRAMLimit(int megabytes) { return SetMegabytes("PreviewRAMLimit", megabytes); }
+bool SetCacheRAMLimit(int megabytes) { return SetMegabytes("CacheRAMLimit", megabytes); }
 
 bool IsOpenGLUsable() {
     const LGLVersion version = GetOpenGLVersion();

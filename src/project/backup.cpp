@@ -18,23 +18,23 @@ constexpr int kMostNamesakes = 999;
 
 using Copies = std::map<std::string, std::string>;  // where they are, where they go
 
-LResult fail(LTaskContext& task, const std::string& message) {
+LResult Fail(LTaskContext& task, const std::string& message) {
     task.SetStatus(message);
     return LResult::Failed;
 }
 
-uint64_t fileSize(const std::string& path) {
+uint64_t FileSize(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 ? static_cast<uint64_t>(info.st_size) : 0;
 }
 
-bool hasRoomFor(const std::string& folder, uint64_t bytes) {
+bool HasRoomFor(const std::string& folder, uint64_t bytes) {
     struct statvfs volume;
     return statvfs(folder.c_str(), &volume) == 0 && uint64_t{volume.f_frsize} * volume.f_bavail > bytes;
 }
 
 // "Море.mp4", or "Море - 1.mp4" when there is one; "" when there are too many.
-std::string findFreePath(const std::string& folder, const std::string& source) {
+std::string FindFreePath(const std::string& folder, const std::string& source) {
     std::string path = JoinPath(folder, GetFileName(source));
     for (int i = 1; FileExists(path); ++i) {
         if (i > kMostNamesakes) return "";
@@ -43,25 +43,25 @@ std::string findFreePath(const std::string& folder, const std::string& source) {
     return path;
 }
 
-LResult copyFiles(LTaskContext& task, const std::string& folder, Copies& copies) {
+LResult CopyFiles(LTaskContext& task, const std::string& folder, Copies& copies) {
     const double share = (kCopied - kChecked) / static_cast<double>(copies.size());
     double done = kChecked;
     for (auto& [source, copy] : copies) {
         if (task.ShouldStop()) return LResult::Cancelled;
         task.SetStatusLine(FormatString("Резервное копирование: %s", FileTitle(source)));
-        copy = findFreePath(folder, source);
+        copy = FindFreePath(folder, source);
         LRangeTaskContext copying(task, done, share);
         const LResult result = copy.empty() ? LResult::Failed : CopyFileWithProgress(copying, source, copy);
         if (result == LResult::Cancelled) return result;
         if (result != LResult::Done) {
-            return fail(task, FormatString("Не удается скопировать файл %s в резервную папку", source));
+            return Fail(task, FormatString("Не удается скопировать файл %s в резервную папку", source));
         }
         done += share;
     }
     return LResult::Done;
 }
 
-void setPath(MVMediaSource& item, const Copies& copies) {
+void SetPath(MVMediaSource& item, const Copies& copies) {
     const std::string& copy = copies.at(item.path);
     if (item.Type() == MVNodeType::VideoItem) {
         if (const auto& sound = static_cast<MVVideoSource&>(item).sound) sound->path = copy;
@@ -76,7 +76,7 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
     task.SetStatusLine("Подготовка файла проекта к резервному копированию...");
     const std::string path = JoinPath(folder, title, ".apj");
     const std::string notSaved = FormatString("Не удается сохранить файл проекта %s.", path);
-    if (!SaveProject(path, project, {.ui = ui})) return fail(task, notSaved);
+    if (!SaveProject(path, project, {.ui = ui})) return Fail(task, notSaved);
     task.SetProgress(kSaved);
 
     // From here on the open project isn't needed: its media paths must stay, and events may change it meanwhile.
@@ -86,28 +86,28 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
     const LResult loaded = LoadProjectKeepingUiBlock(loading, path, copy, uiBlock);
     if (loaded == LResult::Cancelled) return loaded;
     if (loaded != LResult::Done) {
-        return fail(task, FormatString("Не удается открыть файл проекта в резервной папке %s.", path));
+        return Fail(task, FormatString("Не удается открыть файл проекта в резервной папке %s.", path));
     }
 
     task.SetStatusLine("", 1);
     task.SetStatusLine("Проверка файлов проекта...");
     Copies copies;
-    uint64_t needed = 2 * fileSize(path);  // it will be written anew beside the old one
+    uint64_t needed = 2 * FileSize(path);  // it will be written anew beside the old one
     for (const MVMediaSource* item : CollectMediaItems(copy)) {
-        if (copies.try_emplace(item->path).second) needed += fileSize(item->path);
+        if (copies.try_emplace(item->path).second) needed += FileSize(item->path);
     }
-    if (!hasRoomFor(folder, needed)) {
-        return fail(task, "Недостаточно свободного места на выбранном диске для резервного копирования этого проекта.");
+    if (!HasRoomFor(folder, needed)) {
+        return Fail(task, "Недостаточно свободного места на выбранном диске для резервного копирования этого проекта.");
     }
     task.SetProgress(kChecked);
 
-    if (const LResult result = copyFiles(task, folder, copies); result != LResult::Done) return result;
+    if (const LResult result = CopyFiles(task, folder, copies); result != LResult::Done) return result;
     task.SetStatusLine("", 1);
-    for (MVMediaSource* item : CollectMediaItems(copy)) setPath(*item, copies);
+    for (MVMediaSource* item : CollectMediaItems(copy)) SetPath(*item, copies);
     if (task.ShouldStop()) return LResult::Cancelled;
     task.SetProgress(kCopied);
     task.SetStatusLine("Резервное копирование файла проекта");
-    if (!SaveProjectWithUiBlock(path, copy, uiBlock, true)) return fail(task, notSaved);
+    if (!SaveProjectWithUiBlock(path, copy, uiBlock, true)) return Fail(task, notSaved);
     task.SetProgress(1);
     task.SetStatusLine("Резервное копирование завершено");
     return LResult::Done;

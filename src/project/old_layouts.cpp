@@ -53,25 +53,25 @@ struct Measure {
     }
 };
 
-void mapPoints(MVPointParameter& points, const MVMatrix& matrix) {
+void MapPoints(MVPointParameter& points, const MVMatrix& matrix) {
     points.MapValues([&](MVPoint point) { return matrix.Map(point); },
                      [&](MVPoint offset) { return matrix.MapOffset(offset); });
 }
 
-void multiply(MVNumberParameter& number, double factor) {
+void Multiply(MVNumberParameter& number, double factor) {
     const auto scaled = [&](double value) { return value * factor; };
     number.MapValues(scaled, scaled);
 }
 
-void convertObject(MVObject& object, const Measure& own, const Measure& outside) {
+void ConvertObject(MVObject& object, const Measure& own, const Measure& outside) {
     MVTransform& transform = object.GetTransform();
     const double growth = outside.toUnits.m00 / own.toUnits.m00;
-    mapPoints(transform.GetPosition(), outside.toUnits);
-    mapPoints(transform.GetAnchor(), own.toUnits);
-    mapPoints(transform.GetScale(), {.m00 = growth, .m11 = growth});
+    MapPoints(transform.GetPosition(), outside.toUnits);
+    MapPoints(transform.GetAnchor(), own.toUnits);
+    MapPoints(transform.GetScale(), {.m00 = growth, .m11 = growth});
 
     const auto convertLength = [&](MVNumberParameter& length, double factor) {
-        multiply(length, length.range.maximum * own.lengthUnit * factor);
+        Multiply(length, length.range.maximum * own.lengthUnit * factor);
     };
     for (MVMask& mask : object.GetMasks().Masks()) {
         mask.GetVertexPath().Transform(own.toUnits);
@@ -88,7 +88,7 @@ void convertObject(MVObject& object, const Measure& own, const Measure& outside)
     if (object.Type() == MVNodeType::ShapeObject) {
         auto& shape = static_cast<MVObjectShape&>(object);
         shape.GetVertexPath().Transform(own.toUnits);
-        multiply(shape.GetStrokeWidth(), own.lengthUnit);
+        Multiply(shape.GetStrokeWidth(), own.lengthUnit);
     }
 }
 
@@ -104,7 +104,7 @@ void ConvertOldLayout(MVProject& project) {
         composition->viewZoom = 1;
         for (MVObject& object : composition->Objects()) {
             const MVObject* parent = composition->FindParentObject(object);
-            convertObject(object, Measure::OfObject(object, size),
+            ConvertObject(object, Measure::OfObject(object, size),
                           parent ? Measure::OfObject(*parent, size) : Measure::OfComposition(size));
         }
     }

@@ -30,7 +30,7 @@ enum Tag : uint16_t {
 
 bool hasMediaBin() { return IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"); }
 
-void writeUiState(LChunkFile& file, const MVProjectUi* ui) {
+void WriteUiState(LChunkFile& file, const MVProjectUi* ui) {
     if (!ui) return;
     file.BeginChunk(kUiState);
     file.WriteContainer(kTimeline, [&] { ui->WriteTimeline(file); });
@@ -38,7 +38,7 @@ void writeUiState(LChunkFile& file, const MVProjectUi* ui) {
     file.CloseChunk();
 }
 
-void readUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* active) {
+void ReadUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* active) {
     ui.ShowComposition(active);
     for (const LChunk& pane : state) {
         if (pane.tag == kTimeline) {
@@ -52,7 +52,7 @@ void readUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* acti
 
 // `writeUi` puts the state of the panes into the file.
 template <class WriteUi>
-bool writeProject(LChunkFile& file, const MVProject& project, const std::string& relativeTo, WriteUi writeUi) {
+bool WriteWithUi(LChunkFile& file, const MVProject& project, const std::string& relativeTo, WriteUi writeUi) {
     static size_t lastSize = 0;  // the next one is hardly larger
     file.Reserve(lastSize + lastSize / 8);
     file.WriteString(kVersionText, kVersion);
@@ -65,9 +65,9 @@ bool writeProject(LChunkFile& file, const MVProject& project, const std::string&
 }
 
 template <class WriteUi>
-bool saveProject(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
+bool SaveWithUi(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
     LChunkFile file(kDocumentKind, kFormat);
-    return writeProject(file, project, relativePaths ? GetParentFolder(path) : std::string(), writeUi) &&
+    return WriteWithUi(file, project, relativePaths ? GetParentFolder(path) : std::string(), writeUi) &&
            !IsFileBeingWritten(path) && file.Save(path, flush);
 }
 
@@ -79,7 +79,7 @@ struct ProjectFile {
 };
 
 // Nothing happens meanwhile but a question to the task at the start.
-LResult readProject(LTaskContext& task, const std::string& path, ProjectFile& file) {
+LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& file) {
     task.SetStatusLine("Загрузка проекта...");
     if (task.ShouldStop()) return LResult::Cancelled;
     if (IsFileBeingWritten(path) || !file.chunks.Load(path, kDocumentKind)) return LResult::Failed;
@@ -105,7 +105,7 @@ LResult readProject(LTaskContext& task, const std::string& path, ProjectFile& fi
     return LResult::Done;
 }
 
-LResult preloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {
+LResult PreloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {
     std::set<std::string> loaded;
     for (const MVMediaSource* item : CollectMediaItems(project)) {
         if (!loaded.insert(item->path).second) continue;
@@ -131,34 +131,34 @@ std::vector<std::string> ReadStringList(const LChunk& chunk) {
 
 std::string WriteProject(const MVProject& project, const MVProjectUi* ui) {
     LChunkFile file(kDocumentKind, kFormat);
-    const bool written = writeProject(file, project, {}, [&](LChunkFile& file) { writeUiState(file, ui); });
+    const bool written = WriteWithUi(file, project, {}, [&](LChunkFile& file) { WriteUiState(file, ui); });
     return written ? file.Finish() : std::string();
 }
 
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {
-    return saveProject(path, project, options.relativePaths, options.flush,
-                       [&](LChunkFile& file) { writeUiState(file, options.ui); });
+    return SaveWithUi(path, project, options.relativePaths, options.flush,
+                      [&](LChunkFile& file) { WriteUiState(file, options.ui); });
 }
 
 bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,
                             bool relativePaths) {
-    return saveProject(path, project, relativePaths, true, [&](LChunkFile& file) {
+    return SaveWithUi(path, project, relativePaths, true, [&](LChunkFile& file) {
         if (!uiBlock.empty()) file.WriteBytes(kUiState, uiBlock, LChunkKind::Container);
     });
 }
 
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options) {
     ProjectFile file;
-    if (const LResult result = readProject(task, path, file); result != LResult::Done) return result;
+    if (const LResult result = ReadProject(task, path, file); result != LResult::Done) return result;
     if (options.translateNames) TranslateSampleNames(file.project);
     if (options.media) {
-        const LResult result = preloadMedia(task, file.project, *options.media);
+        const LResult result = PreloadMedia(task, file.project, *options.media);
         if (result != LResult::Done) return result;
     }
     task.SetStatusLine("Чтение состояния UI", 1);
     project.ReplaceWith(file.project);
     if (options.isOldLayout) *options.isOldLayout = file.isOldLayout;
-    if (options.ui) readUiState(file.uiState, *options.ui, project.GetActiveComposition());
+    if (options.ui) ReadUiState(file.uiState, *options.ui, project.GetActiveComposition());
     task.SetStatusLine("Проект загружен");
     return LResult::Done;
 }
@@ -166,7 +166,7 @@ LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& proj
 LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, MVProject& project,
                                   std::string& uiBlock) {
     ProjectFile file;
-    if (const LResult result = readProject(task, path, file); result != LResult::Done) return result;
+    if (const LResult result = ReadProject(task, path, file); result != LResult::Done) return result;
     const int32_t lastSerial = LastObjectSerial();
     project.ReplaceWith(file.project);
     SetLastObjectSerial(std::max(lastSerial, LastObjectSerial()));  // what is made in the open project stays unique

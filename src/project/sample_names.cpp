@@ -79,7 +79,7 @@ constexpr struct {
     {"small cloud", "маленькое облако", 10},
 };
 
-std::unordered_map<std::string, std::string> makeDictionary() {
+std::unordered_map<std::string, std::string> MakeDictionary() {
     std::unordered_map<std::string, std::string> names;
     for (const auto& [english, russian] : kNames) names.emplace(english, russian);
     for (const auto& [english, russian, count] : kNumberedNames) {
@@ -93,7 +93,7 @@ std::unordered_map<std::string, std::string> makeDictionary() {
 }  // namespace
 
 std::string TranslateSampleName(const std::string& name) {
-    static const auto dictionary = makeDictionary();
+    static const auto dictionary = MakeDictionary();
     const auto found = dictionary.find(name);
     return found == dictionary.end() ? name : found->second;
 }

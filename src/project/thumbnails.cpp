@@ -23,37 +23,37 @@ constexpr int kBadgeMargin = 4, kBadgeFont = 20;
 constexpr size_t kMostStacked = 10;
 constexpr int kStackStep = 8;
 
-LImageBuffer loadPicture(LPicture::Id number) {
+LImageBuffer LoadPicture(LPicture::Id number) {
     LImageBuffer image;
     LoadResourceImage(image, number);
     return image;
 }
 
-LImageBuffer makeCanvas(int height) {
+LImageBuffer MakeCanvas(int height) {
     LImageBuffer image(PixelBGRA32, kThumbnailSize.width, height);
     image.Fill(0xFFFFFFFF);
     return image;
 }
 
-void drawImage(LPaintContext& context, const LImageBuffer& image, int x, int y) {
+void DrawImage(LPaintContext& context, const LImageBuffer& image, int x, int y) {
     context.DrawPixels(ViewPixels(image), x, y, image.GetWidth(), image.GetHeight());
 }
 
 // Fitted into the middle, on a grid that shows where it is transparent.
-LImageBuffer makePicture(const LImageBuffer& image, int height) {
+LImageBuffer MakePicture(const LImageBuffer& image, int height) {
     if (!image.HasPixels()) return {};
     const LSize size = FitSizeKeepingAspect(image.GetSize(), {kThumbnailSize.width, height});
-    LImageBuffer scaled, canvas = makeCanvas(height);
+    LImageBuffer scaled, canvas = MakeCanvas(height);
     if (!ScaleTo(image, scaled, size, false)) return {};
     LImagePainter painter(canvas);
     if (!painter.IsValid()) return {};
     painter->FillRect(CheckerboardBrush(5, {175, 175, 175}, {220, 220, 220}), 0, 0, kThumbnailSize.width, height);
-    drawImage(painter.Context(), scaled, (kThumbnailSize.width - size.width) / 2, (height - size.height) / 2);
+    DrawImage(painter.Context(), scaled, (kThumbnailSize.width - size.width) / 2, (height - size.height) / 2);
     return canvas;
 }
 
-LImageBuffer makeWaveform(MVSoundPeaks peaks, int height) {
-    LImageBuffer canvas = makeCanvas(height);
+LImageBuffer MakeWaveform(MVSoundPeaks peaks, int height) {
+    LImageBuffer canvas = MakeCanvas(height);
     LImagePainter painter(canvas);
     if (!painter.IsValid()) return {};
     LLineBatch lines(kWaveColor);
@@ -68,7 +68,7 @@ LImageBuffer makeWaveform(MVSoundPeaks peaks, int height) {
 }
 
 // Pure black and white stand for other things in lists.
-void finish(LImageBuffer& image) {
+void Finish(LImageBuffer& image) {
     if (!image.HasPixels()) return;
     LImagePainter painter(image);
     const LSize size = image.GetSize();
@@ -84,7 +84,7 @@ void finish(LImageBuffer& image) {
     }
 }
 
-LImageBuffer readFirstFrame(LTaskContext& task, const LMediaSourceRef& film) {
+LImageBuffer ReadFirstFrame(LTaskContext& task, const LMediaSourceRef& film) {
     LVideoFrame frame;
     return MakePixelFormatNode(film, PixelBGRA32)->ReadFrame(task, frame) ? std::move(frame.image) : LImageBuffer();
 }
@@ -92,50 +92,50 @@ LImageBuffer readFirstFrame(LTaskContext& task, const LMediaSourceRef& film) {
 }  // namespace
 
 LImageBuffer MakeImageThumbnail(const LImageBuffer& image) {
-    LImageBuffer thumbnail = makePicture(image, kThumbnailSize.height);
-    finish(thumbnail);
+    LImageBuffer thumbnail = MakePicture(image, kThumbnailSize.height);
+    Finish(thumbnail);
     return thumbnail;
 }
 
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film) {
-    return MakeImageThumbnail(readFirstFrame(task, film));
+    return MakeImageThumbnail(ReadFirstFrame(task, film));
 }
 
 LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks) {
-    LImageBuffer thumbnail = makeWaveform(peaks, kThumbnailSize.height);
-    finish(thumbnail);
+    LImageBuffer thumbnail = MakeWaveform(peaks, kThumbnailSize.height);
+    Finish(thumbnail);
     return thumbnail;
 }
 
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, MVSoundPeaks peaks) {
-    const LImageBuffer frame = makePicture(readFirstFrame(task, film), kFrameHeight);
-    const LImageBuffer wave = makeWaveform(peaks, kThumbnailSize.height - kFrameHeight);
+    const LImageBuffer frame = MakePicture(ReadFirstFrame(task, film), kFrameHeight);
+    const LImageBuffer wave = MakeWaveform(peaks, kThumbnailSize.height - kFrameHeight);
     if (!frame.HasPixels() || !wave.HasPixels()) return {};
-    LImageBuffer thumbnail = makeCanvas(kThumbnailSize.height);
+    LImageBuffer thumbnail = MakeCanvas(kThumbnailSize.height);
     {
         LImagePainter painter(thumbnail);
-        drawImage(painter.Context(), frame, 0, 0);
-        drawImage(painter.Context(), wave, 0, kFrameHeight);
+        DrawImage(painter.Context(), frame, 0, 0);
+        DrawImage(painter.Context(), wave, 0, kFrameHeight);
     }
-    finish(thumbnail);
+    Finish(thumbnail);
     return thumbnail;
 }
 
 LImageBuffer LoadItemThumbnail(const MVProjectItem& item, const MVFindThumbnail& find) {
-    if (item.Type() == MVNodeType::CompositionItem) return loadPicture(LPicture::CompositionThumbnail);
+    if (item.Type() == MVNodeType::CompositionItem) return LoadPicture(LPicture::CompositionThumbnail);
     LImageBuffer image;
     const std::string file = find(static_cast<const MVMediaSource&>(item).path);
     if (!file.empty()) LoadImageFile(image, file);
-    return image.HasPixels() ? std::move(image) : loadPicture(LPicture::SoundThumbnail);
+    return image.HasPixels() ? std::move(image) : LoadPicture(LPicture::SoundThumbnail);
 }
 
 LImageBuffer MakeObjectPreview(const MVObject& object, const MVFindThumbnail& find) {
     if (const MVProjectItem* const source = object.GetSource()) return LoadItemThumbnail(*source, find);
     switch (object.Type()) {
-        case MVNodeType::ShapeObject: return loadPicture(LPicture::ShapeThumbnail);
-        case MVNodeType::TextObject: return loadPicture(LPicture::TextThumbnail);
-        case MVNodeType::NullObject: return loadPicture(LPicture::ParentThumbnail);
-        default: return loadPicture(LPicture::SoundThumbnail);
+        case MVNodeType::ShapeObject: return LoadPicture(LPicture::ShapeThumbnail);
+        case MVNodeType::TextObject: return LoadPicture(LPicture::TextThumbnail);
+        case MVNodeType::NullObject: return LoadPicture(LPicture::ParentThumbnail);
+        default: return LoadPicture(LPicture::SoundThumbnail);
     }
 }
 
@@ -150,7 +150,7 @@ LImageBuffer MakeObjectsPreview(std::span<const MVObject* const> objects, const 
     if (!painter.IsValid()) return {};
     int place = 0;
     for (const MVObject* object : shown) {
-        drawImage(painter.Context(), MakeObjectPreview(*object, find), place, place);
+        DrawImage(painter.Context(), MakeObjectPreview(*object, find), place, place);
         place += kStackStep;
     }
     DrawCountBadge(painter.Context(), objects.size(), stack.GetSize());

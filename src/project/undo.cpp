@@ -19,16 +19,16 @@ namespace {
 constexpr char kShownName[] = "shown";  // a file with the number of the present snapshot, when it isn't the last one
 constexpr char kSaved[] = "saved";      // its contents when there is nothing to recover
 
-std::string snapshotPath(const std::string& folder, size_t number) {
+std::string SnapshotPath(const std::string& folder, size_t number) {
     return JoinPath(folder, FormatString("%03d", number), ".apj");
 }
 
-std::string caption(const char* withAction, const char* without, const std::string* action) {
+std::string Caption(const char* withAction, const char* without, const std::string* action) {
     return action && !action->empty() ? FormatString(withAction, *action) : without;
 }
 
 // The last one before a gap. The first ones may have made room on a full disk.
-std::string findLastSnapshot(const std::string& folder) {
+std::string FindLastSnapshot(const std::string& folder) {
     std::map<int64_t, std::string> snapshots;
     for (LDirectoryIterator entry(folder, "*.apj"); entry.Next();) {
         if (const auto number = ParseNumber(FileTitle(entry.Name()))) {
@@ -48,8 +48,8 @@ std::string MVManagerUndo::GetSnapshotFolder() { return MakeAppDataSubfolder("au
 std::string MVManagerUndo::FindLatestSnapshot(const std::string& folder) {
     const auto shown = ReadWholeFile(JoinPath(folder, kShownName));
     if (shown == kSaved) return "";
-    const std::string path = shown ? snapshotPath(folder, static_cast<size_t>(ParseInt64(*shown))) : std::string();
-    return !path.empty() && FileExists(path) ? path : findLastSnapshot(folder);
+    const std::string path = shown ? SnapshotPath(folder, static_cast<size_t>(ParseInt64(*shown))) : std::string();
+    return !path.empty() && FileExists(path) ? path : FindLastSnapshot(folder);
 }
 
 MVManagerUndo::MVManagerUndo(std::string folder) : folder_(std::move(folder)) {}
@@ -114,11 +114,11 @@ bool MVManagerUndo::Redo(MVProject& project, MVClipboard& clipboard, MVProjectUi
 }
 
 std::string MVManagerUndo::GetUndoCaption() const {
-    return caption("Отменить: %s", "Отменить", CanUndo() ? &actions_[position_ - 1] : nullptr);
+    return Caption("Отменить: %s", "Отменить", CanUndo() ? &actions_[position_ - 1] : nullptr);
 }
 
 std::string MVManagerUndo::GetRedoCaption() const {
-    return caption("Вернуть: %s", "Повторить", CanRedo() ? &actions_[position_] : nullptr);
+    return Caption("Вернуть: %s", "Повторить", CanRedo() ? &actions_[position_] : nullptr);
 }
 
 bool MVManagerUndo::Save(size_t number, const MVProject& project, const MVProjectUi* ui) {
@@ -131,20 +131,20 @@ bool MVManagerUndo::Save(size_t number, const MVProject& project, const MVProjec
 }
 
 bool MVManagerUndo::Write(const State& state) {
-    while (state.bytes.empty() || !WriteWholeFile(snapshotPath(folder_, state.number), state.bytes, -1, false)) {
+    while (state.bytes.empty() || !WriteWholeFile(SnapshotPath(folder_, state.number), state.bytes, -1, false)) {
         const int error = state.bytes.empty() ? ENOMEM : errno;
         const bool isFull = error == ENOSPC || error == EDQUOT;
         if (!isFull || oldest_ + 1 >= state.number) {  // the last step stays: it can be undone and recovered
             if (!std::exchange(isFailing_, true)) TellFailure(error);
             return false;
         }
-        unlink(snapshotPath(folder_, oldest_++).c_str());
+        unlink(SnapshotPath(folder_, oldest_++).c_str());
     }
     isFailing_ = false;
     if (!std::exchange(folderIsOurs_, true)) DeleteOlderRun(state.number);
     // What comes after it was undone and is given up. Upwards, so that a crash in between leaves none of it to be
     // found.
-    for (size_t next = state.number + 1; unlink(snapshotPath(folder_, next).c_str()) == 0;) ++next;
+    for (size_t next = state.number + 1; unlink(SnapshotPath(folder_, next).c_str()) == 0;) ++next;
     unlink(JoinPath(folder_, kShownName).c_str());
     return true;
 }
@@ -163,7 +163,7 @@ void MVManagerUndo::TellFailure(int error) {
 // taken for the present one.
 void MVManagerUndo::DeleteOlderRun(size_t newSnapshot) {
     WriteWholeFile(JoinPath(folder_, kShownName), FormatString("%d", newSnapshot), 0600, false);
-    const std::string kept = GetFileName(snapshotPath(folder_, newSnapshot));
+    const std::string kept = GetFileName(SnapshotPath(folder_, newSnapshot));
     for (LDirectoryIterator entry(folder_); entry.Next();) {
         if (entry.Name() != kept && entry.Name() != kShownName) unlink(entry.Path().c_str());
     }
@@ -172,7 +172,7 @@ void MVManagerUndo::DeleteOlderRun(size_t newSnapshot) {
 bool MVManagerUndo::Reload(size_t number, MVProject& project, MVClipboard& clipboard, MVProjectUi* ui) {
     FinishWriting();
     LPlainTaskContext task;
-    if (LoadProject(task, snapshotPath(folder_, number), project, {.ui = ui}) != LResult::Done) return false;
+    if (LoadProject(task, SnapshotPath(folder_, number), project, {.ui = ui}) != LResult::Done) return false;
     clipboard.RestoreCompositionLinks(project);
     position_ = number;
     last_ = {};

@@ -10,7 +10,7 @@ constexpr double kUsualFrameRate = 30;
 constexpr size_t kAtOnce = 3;  // frames: the steps of one seldom keep all cores busy
 
 // The largest place in the middle that has the composition's shape.
-MVMatrix placeInMiddle(LSize size, double aspect) {
+MVMatrix PlaceInMiddle(LSize size, double aspect) {
     MVMatrix place;
     place.m00 = place.m11 = std::min(size.width / aspect, 1.0 * size.height);
     place.m30 = size.width / 2.0;
@@ -18,7 +18,7 @@ MVMatrix placeInMiddle(LSize size, double aspect) {
     return place;
 }
 
-MVRenderLimits shareOfMemory() {
+MVRenderLimits ShareOfMemory() {
     const MVRenderLimits all = MVRenderLimits::FromSettings();
     return {0, all.others / kAtOnce};
 }
@@ -56,7 +56,7 @@ private:
         if (job_) render_.EndFrame(*std::exchange(job_, nullptr));
     }
 
-    MVManagerRender render_{std::make_unique<MVPainterBitmap>(), shareOfMemory()};
+    MVManagerRender render_{std::make_unique<MVPainterBitmap>(), ShareOfMemory()};
     const std::shared_ptr<LImageBuffer> image_ = std::make_shared<LImageBuffer>();
     int64_t number_ = -1;  // of the frame that was begun
     std::shared_ptr<MVFrameJob> job_;
@@ -66,7 +66,7 @@ private:
 class MVCompositionVideoSource : public LMediaSource {
 public:
     MVCompositionVideoSource(std::shared_ptr<const MVSourceComposition> composition, const LMediaVideoFormat& format)
-        : composition_(std::move(composition)), view_(placeInMiddle(format.GetSize(), composition_->GetAspect())) {
+        : composition_(std::move(composition)), view_(PlaceInMiddle(format.GetSize(), composition_->GetAspect())) {
         format_ = format;
         const bool isRendered = !IsPackedRgb(format.GetType()) || format.GetType() == PixelBGRA32;
         static_cast<LImageFormat&>(format_) =

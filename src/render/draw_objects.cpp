@@ -19,7 +19,7 @@ const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::R
 const LLineStyle kTextStroke;
 
 // Where its film or composition stands, played at the object's speed. Backwards it starts from the end.
-double sourceTime(const MVObject& object, double time) {
+double SourceTime(const MVObject& object, double time) {
     const auto end = static_cast<double>(object.GetSourceDuration());
     const double source = object.speed * time + (object.speed < 0 ? end : 0), step = std::abs(object.speed);
     // The object lasts whole milliseconds: its last one may lie a little beyond the source.
@@ -111,7 +111,7 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
     MVFrameJob* const job = jobs_.back().get();
     const bool isFilm = source.Type() == MVNodeType::VideoItem;
-    const MVFilePicture file = {source.path, isFilm, isFilm ? RoundToInteger(sourceTime(object, time)) : 0};
+    const MVFilePicture file = {source.path, isFilm, isFilm ? RoundToInteger(SourceTime(object, time)) : 0};
     std::shared_ptr<const MVPicture> picture;
     if (!job->files_.Find(file, picture)) {
         group.content->AddLater(
@@ -143,6 +143,6 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
                               .inside = {-aspect / 2, -0.5, aspect, 1}};
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
-    DrawObjects(*group.content, *composition, sourceTime(object, time), {place, view.opacity, shownBy});
+    DrawObjects(*group.content, *composition, SourceTime(object, time), {place, view.opacity, shownBy});
     drawing.AddGroup(place, std::move(group));
 }

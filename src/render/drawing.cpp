@@ -11,11 +11,11 @@ constexpr size_t kLongPath = 500;  // elements
 constexpr double kFarthestPixel = 1e6;
 constexpr double kSharp = 1.0 / 1024;  // of a pixel: a fraction that painters round off, since theirs are 1/256
 
-int toPixel(double value) {  // also of what is no number
+int ToPixel(double value) {  // also of what is no number
     return static_cast<int>(value > -kFarthestPixel ? std::min(value, kFarthestPixel) : -kFarthestPixel);
 }
 
-MVRectangle boxOf(const MVMatrix& place, const platform::Rect& r) {
+MVRectangle BoxOf(const MVMatrix& place, const platform::Rect& r) {
     const MVQuad quad = place.TransformQuad(MVQuad({r.x, r.y, r.right(), r.bottom()}));
     MVRectangle box = {quad.corners[0].x, quad.corners[0].y, quad.corners[0].x, quad.corners[0].y};
     for (const MVPoint& p : quad.corners) {
@@ -25,21 +25,21 @@ MVRectangle boxOf(const MVMatrix& place, const platform::Rect& r) {
 }
 
 // The pixels that lie wholly within the placed rectangle; none when it is turned.
-LRectangle coveredPixels(const MVMatrix& place, const platform::Rect& r) {
+LRectangle CoveredPixels(const MVMatrix& place, const platform::Rect& r) {
     if ((place.m01 != 0 || place.m10 != 0) && (place.m00 != 0 || place.m11 != 0)) return {};
-    const MVRectangle box = boxOf(place, r);
-    return {toPixel(std::ceil(box.left - kSharp)), toPixel(std::ceil(box.top - kSharp)),
-            toPixel(std::floor(box.right + kSharp)), toPixel(std::floor(box.bottom + kSharp))};
+    const MVRectangle box = BoxOf(place, r);
+    return {ToPixel(std::ceil(box.left - kSharp)), ToPixel(std::ceil(box.top - kSharp)),
+            ToPixel(std::floor(box.right + kSharp)), ToPixel(std::floor(box.bottom + kSharp))};
 }
 
-bool isOpaque(const platform::Brush& brush) {
+bool IsOpaque(const platform::Brush& brush) {
     if (brush.kind == platform::Brush::Solid) return brush.colour.a >= 1;
     return brush.kind != platform::Brush::Pattern && !brush.stops.empty() &&
            std::ranges::all_of(brush.stops, [](const auto& stop) { return stop.colour.a >= 1; });
 }
 
 // Whether the path is one upright rectangle, whichever way round. Its sides may be curves that are straight.
-bool isRectangle(std::span<const platform::Path::Element> elements, const platform::Rect& box) {
+bool IsRectangle(std::span<const platform::Path::Element> elements, const platform::Rect& box) {
     if (box.empty()) return false;
     if (elements.size() < 4 || elements.size() > 15) return false;
     const auto isSide = [&](const platform::Point& a, const platform::Point& b) {
@@ -68,7 +68,7 @@ bool isRectangle(std::span<const platform::Path::Element> elements, const platfo
     return std::abs(std::abs(area) - 2 * box.w * box.h) < 1e-9 * box.w * box.h;
 }
 
-void append(platform::Path& path, std::span<const platform::Path::Element> elements) {
+void AppendElements(platform::Path& path, std::span<const platform::Path::Element> elements) {
     for (size_t i = 0; i < elements.size(); ++i) {
         switch (elements[i].kind) {
             case 'M': path.moveTo(elements[i].p); break;
@@ -89,7 +89,7 @@ struct Figure {
 
 // Figures that lie below each other, as lines of text do, can be painted one after the other: then bands needn't look
 // at all of them.
-std::vector<platform::Path> splitIntoRows(std::span<const platform::Path::Element> elements, const MVMatrix& place) {
+std::vector<platform::Path> SplitIntoRows(std::span<const platform::Path::Element> elements, const MVMatrix& place) {
     std::vector<Figure> figures;
     for (size_t i = 0; i < elements.size(); ++i) {
         if (elements[i].kind == 'Z') continue;
@@ -109,7 +109,7 @@ std::vector<platform::Path> splitIntoRows(std::span<const platform::Path::Elemen
     for (const Figure& figure : figures) {
         if (std::floor(figure.top) >= std::ceil(bottom)) rows.emplace_back();
         bottom = std::max(bottom, figure.bottom);
-        append(rows.back(), elements.subspan(figure.first, figure.end - figure.first));
+        AppendElements(rows.back(), elements.subspan(figure.first, figure.end - figure.first));
     }
     return rows;
 }
@@ -122,9 +122,9 @@ LRectangle United(const LRectangle& a, const LRectangle& b) {
 }
 
 LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle) {
-    const MVRectangle box = boxOf(place, rectangle);
-    return {toPixel(std::floor(box.left + kSharp)), toPixel(std::floor(box.top + kSharp)),
-            toPixel(std::ceil(box.right - kSharp)), toPixel(std::ceil(box.bottom - kSharp))};
+    const MVRectangle box = BoxOf(place, rectangle);
+    return {ToPixel(std::floor(box.left + kSharp)), ToPixel(std::floor(box.top + kSharp)),
+            ToPixel(std::ceil(box.right - kSharp)), ToPixel(std::ceil(box.bottom - kSharp))};
 }
 
 void MVDrawing::Add(Step step) {
@@ -135,14 +135,14 @@ void MVDrawing::Add(Step step) {
 void MVDrawing::AddFill(const MVMatrix& place, const platform::Path& path, const platform::Brush& brush, bool winding) {
     const auto elements = path.elements();
     if (elements.size() > kLongPath) {
-        for (platform::Path& row : splitIntoRows(elements, place)) {
+        for (platform::Path& row : SplitIntoRows(elements, place)) {
             const LRectangle bounds = TouchedPixels(place, row.box());
             Add({place, bounds, {}, Fill{std::move(row), brush, winding}});
         }
         return;
     }
     const platform::Rect box = path.box();
-    const LRectangle hidden = isOpaque(brush) && isRectangle(elements, box) ? coveredPixels(place, box) : LRectangle();
+    const LRectangle hidden = IsOpaque(brush) && IsRectangle(elements, box) ? CoveredPixels(place, box) : LRectangle();
     Add({place, TouchedPixels(place, box), hidden, Fill{path, brush, winding}});
 }
 
@@ -150,7 +150,7 @@ void MVDrawing::AddPicture(const MVMatrix& place, Picture picture) {
     if (!picture.image || !picture.image->HasPixels() || !(picture.opacity > 0)) return;
     const platform::Rect box = {0, 0, static_cast<double>(picture.image->GetWidth()),
                                 static_cast<double>(picture.image->GetHeight())};
-    const LRectangle hidden = picture.isOpaque && picture.opacity >= 1 ? coveredPixels(place, box) : LRectangle();
+    const LRectangle hidden = picture.isOpaque && picture.opacity >= 1 ? CoveredPixels(place, box) : LRectangle();
     Add({place, TouchedPixels(place, box), hidden, std::move(picture)});
 }
 
@@ -159,7 +159,7 @@ void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
     const bool isStencil = group.mode == LBlendMode::StencilAlpha || group.mode == LBlendMode::StencilLuma;
     if (!isStencil && (group.content->IsEmpty() || !(group.opacity > 0))) return;
     const LRectangle content = group.content->GetBounds();
-    if (coveredPixels(place, group.inside).Intersected(content) == content) group.inside = {};
+    if (CoveredPixels(place, group.inside).Intersected(content) == content) group.inside = {};
     if (!group.isLayer && group.inside.empty() && group.outside.empty()) {
         Append(std::move(*group.content));
         return;

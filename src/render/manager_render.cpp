@@ -17,11 +17,11 @@ namespace {
 constexpr uint64_t kShinesThrough = 1;  // objects there look different from those in front of them
 constexpr double kNowOpacity = 0.8;
 
-size_t limitInSettings(std::string_view key) {
+size_t LimitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
 }
 
-platform::Path rectanglePath(const LRectangle& area) {
+platform::Path RectanglePath(const LRectangle& area) {
     platform::Path path;
     path.addRect({1.0 * area.left, 1.0 * area.top, 1.0 * area.Width(), 1.0 * area.Height()});
     return path;
@@ -40,7 +40,7 @@ MVRenderLimits MVRenderLimits::ForMemory(size_t frames, size_t others, uint64_t 
 }
 
 MVRenderLimits MVRenderLimits::FromSettings() {
-    return ForMemory(limitInSettings("PreviewRAMLimit"), limitInSettings("CacheRAMLimit"), GetPhysicalMemory());
+    return ForMemory(LimitInSettings("PreviewRAMLimit"), LimitInSettings("CacheRAMLimit"), GetPhysicalMemory());
 }
 
 MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLimits limits)
@@ -162,7 +162,7 @@ void MVManagerRender::DrawComposition(MVDrawing& drawing, const MVSourceComposit
     MVDrawing objects(drawing.GetSize());
     DrawObjects(objects, composition, static_cast<double>(time), view);
     if (!objects.Hides(drawing.GetArea())) {
-        if (behind) drawing.AddFill({}, rectanglePath(drawing.GetArea()), *behind, true);
+        if (behind) drawing.AddFill({}, RectanglePath(drawing.GetArea()), *behind, true);
         DrawBackground(drawing, composition, view.toPixels);
     }
     drawing.Append(std::move(objects));
@@ -170,7 +170,7 @@ void MVManagerRender::DrawComposition(MVDrawing& drawing, const MVSourceComposit
 
 void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view) {
     const auto fill = [&](const LGuiBrush& brush) {
-        drawing.AddFill({}, rectanglePath(drawing.GetArea()), brush, true);
+        drawing.AddFill({}, RectanglePath(drawing.GetArea()), brush, true);
     };
     const double aspect = composition.GetAspect();
     const MVRectangle area = view.TransformLine({-aspect / 2, -0.5, aspect / 2, 0.5});

@@ -18,27 +18,27 @@ constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
 const auto isOn = [](const auto& node) { return node.enabled; };
 
 // Particles move although nothing has keys.
-bool hasParticles(const MVObject& object) {
+bool HasParticles(const MVObject& object) {
     return std::ranges::any_of(object.GetEffects().Effects(),
                                [](const MVEffect& effect) { return IsParticleEffectId(effect.effectId); });
 }
 
 // Whether something in there comes, goes or fades, although it has no other keys.
-bool changes(const MVSourceComposition& scene) {
+bool Changes(const MVSourceComposition& scene) {
     return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
         const int64_t start = object.GetStart();
         return scene.IsObjectVisible(object) && (start > 0 || start + object.duration < scene.duration ||
-                                                 object.GetTransform().GetOpacity().HasKeys() || hasParticles(object));
+                                                 object.GetTransform().GetOpacity().HasKeys() || HasParticles(object));
     });
 }
 
 // Capped at white.
-L_VECTORIZED void addRow(uint8_t* to, const uint8_t* from, int bytes) {
+L_VECTORIZED void AddRow(uint8_t* to, const uint8_t* from, int bytes) {
     for (int i = 0; i < bytes; ++i) to[i] = static_cast<uint8_t>(std::min(to[i] + from[i], 255));
 }
 
 // By all threads. A feathered mask has to be painted as a whole: it does so itself.
-bool renderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, const MVMatrix& matrix, double time,
+bool RenderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, const MVMatrix& matrix, double time,
                 double pixelScale) {
     if (mask.GetFeather().GetValueAtTime(time) > 0) return mask.Render(task, image, matrix, time, pixelScale);
     std::atomic<bool> done = true;
@@ -74,11 +74,11 @@ private:
 }  // namespace
 
 bool LooksAlwaysTheSame(const MVObject& object) {
-    if (object.IsAnimated() || hasParticles(object)) return false;
+    if (object.IsAnimated() || HasParticles(object)) return false;
     if (object.Type() != MVNodeType::CompositionObject) return true;
     const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
     return !shown ||
-           std::ranges::none_of(shown->CollectCompositions(), [](const auto* scene) { return changes(*scene); });
+           std::ranges::none_of(shown->CollectCompositions(), [](const auto* scene) { return Changes(*scene); });
 }
 
 double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix) {
@@ -129,11 +129,11 @@ bool MVObjectEffects::RenderMasks(LTaskContext& task, LImageBuffer& masks) const
         if (!mask.enabled) continue;
         const bool isFirst = !masks.HasPixels();
         LImageBuffer& image = isFirst ? masks : next;
-        if (!image.Create(masks.GetFormat()) || !renderMask(quiet, mask, image, matrix_, time_, view_.pixelScale))
+        if (!image.Create(masks.GetFormat()) || !RenderMask(quiet, mask, image, matrix_, time_, view_.pixelScale))
             return false;
         if (isFirst) continue;
         ParallelRows(masks.GetHeight(), [&](int first, int last) {
-            for (int y = first; y < last; ++y) addRow(masks.Row(y), next.Row(y), masks.GetWidth() * 4);
+            for (int y = first; y < last; ++y) AddRow(masks.Row(y), next.Row(y), masks.GetWidth() * 4);
         });
     }
     return true;

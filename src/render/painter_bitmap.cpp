@@ -6,7 +6,7 @@
 
 namespace {
 
-platform::Rect rectOf(const LRectangle& r) {
+platform::Rect RectOf(const LRectangle& r) {
     return {static_cast<double>(r.left), static_cast<double>(r.top), static_cast<double>(r.Width()),
             static_cast<double>(r.Height())};
 }
@@ -84,7 +84,7 @@ private:
         Surface(layer, area, layers_).Paint(group.content->Steps());
         if (group.mode == LBlendMode::Normal) {
             painter_.setTransform({});
-            painter_.draw(ViewPixels(layer), rectOf(area), group.opacity);
+            painter_.draw(ViewPixels(layer), RectOf(area), group.opacity);
         } else {
             LImageBuffer below = pixels_.Part(area.Moved(-area_.left, -area_.top));
             (void)BlendImages(group.mode, below, layer, {area.left, area.top});

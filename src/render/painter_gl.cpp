@@ -5,7 +5,7 @@ namespace {
 
 constexpr int kSamples = 4;  // a pixel, for the edges of photos
 
-LMatrix toMatrix(const MVMatrix& m) {
+LMatrix ToMatrix(const MVMatrix& m) {
     const auto part = [](double value) { return static_cast<float>(value); };
     return {{{part(m.m00), part(m.m01), 0, 0},
              {part(m.m10), part(m.m11), 0, 0},
@@ -15,7 +15,7 @@ LMatrix toMatrix(const MVMatrix& m) {
 
 LGLArea areaOf(LSize size) { return {0, static_cast<double>(size.height), static_cast<double>(size.width), 0}; }
 
-void drawRectangle(const platform::Rect& area) {
+void DrawRectangle(const platform::Rect& area) {
     const LGLFunctions& gl = GL();
     gl.Begin(GL_TRIANGLE_STRIP);
     gl.Vertex2d(area.x, area.y);
@@ -44,7 +44,7 @@ bool MVPainterOpenGL::Paint(const MVDrawing& drawing, LImageBuffer& target) {
 
 // From the pixels of the frame, downwards, to the space of OpenGL.
 void MVPainterOpenGL::SetPlace(const MVMatrix& place) {
-    gl_.SetProjection(toMatrix(place * MVMatrix{2.0 / size_.width, 0, 0, -2.0 / size_.height, -1, 1}));
+    gl_.SetProjection(ToMatrix(place * MVMatrix{2.0 / size_.width, 0, 0, -2.0 / size_.height, -1, 1}));
 }
 
 // Everything between two photos is painted as one picture.
@@ -97,7 +97,7 @@ bool MVPainterOpenGL::DrawClipped(const MVDrawing::Step& step, const MVDrawing::
         gl.StencilOp(GL_KEEP, GL_KEEP, change);
         gl.ColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         SetPlace(step.place);
-        drawRectangle(group.inside);
+        DrawRectangle(group.inside);
         gl.ColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
         gl.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
     };

@@ -10,22 +10,22 @@ namespace {
 
 constexpr double kMissing = 2;  // pixels that an older picture may lack at its edges
 
-LRectangle grown(const LRectangle& area, int margin) {
+LRectangle Grown(const LRectangle& area, int margin) {
     return {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
 }
 
-MVMatrix moved(LRectangle area) {
+MVMatrix Moved(LRectangle area) {
     return {.m30 = static_cast<double>(area.left), .m31 = static_cast<double>(area.top)};
 }
 
-MVMatrix inverse(MVMatrix matrix) {
+MVMatrix Inverse(MVMatrix matrix) {
     matrix.Invert();
     return matrix;
 }
 
 // Whether the picture shows all that would be seen in another one, to whose pixels `matrix` leads.
-bool showsAll(const MVObjectRender& render, const MVMatrix& matrix, LSize size) {
-    const MVMatrix toRender = inverse(matrix) * render.matrix;
+bool ShowsAll(const MVObjectRender& render, const MVMatrix& matrix, LSize size) {
+    const MVMatrix toRender = Inverse(matrix) * render.matrix;
     const MVQuad quad = toRender.TransformQuad(MVQuad({0, 0, 1.0 * size.width, 1.0 * size.height}));
     return std::ranges::all_of(quad.corners, [&](MVPoint p) {
         return p.x >= -kMissing && p.y >= -kMissing && p.x <= render.image->GetWidth() + kMissing &&
@@ -64,18 +64,18 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     // What lies beside the frame may be blurred into it, or belong to a block that is seen in part.
     const double block = std::ceil(GetLargestBlock(object.GetEffects(), time, pixelScale));
     const LRectangle area =
-        grown(all, margin).Intersected(grown(frame, std::max(margin, static_cast<int>(std::min(block, 1.0 * most)))));
+        Grown(all, margin).Intersected(Grown(frame, std::max(margin, static_cast<int>(std::min(block, 1.0 * most)))));
     if (area.Intersected(frame).IsEmpty()) return;
 
     const LSize size = {area.Width(), area.Height()};
-    const MVMatrix toArea = inverse(moved(area)), matrix = toPixels * toArea;
+    const MVMatrix toArea = Inverse(Moved(area)), matrix = toPixels * toArea;
     const double shownTime = LooksAlwaysTheSame(object) ? 0 : time;
     const MVObjectPlace place = {object.Serial(), view.shownBy};
     const MVObjectRender* const found = cache_.FindEffectRender(place);
     const MVObjectRender older = found ? *found : MVObjectRender();
     if (older.image && older.isValid && older.time == shownTime && older.matrix == matrix &&
         older.image->GetSize() == size) {
-        drawing.AddPicture(moved(area), {older.image, view.opacity});
+        drawing.AddPicture(Moved(area), {older.image, view.opacity});
         return;
     }
 
@@ -89,7 +89,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
         .effects = MVObjectEffects::Copy(object, shownTime, matrix, pixelScale),
         .older = older,
         .render = render,
-        .showsOlder = usesThreads_ && older.image && showsAll(older, matrix, size),
+        .showsOlder = usesThreads_ && older.image && ShowsAll(older, matrix, size),
         .isRendering = threads_.IsRendering(place),
     };
     DrawPlainObject(*made.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy});

@@ -5,7 +5,7 @@ namespace {
 // A stroke is good for sizes up to these parts of the one that it was made for.
 constexpr double kSmallest = 0.4, kLargest = 1.5;
 
-platform::Path makeStroke(const LPathBuilder& path, const LLineStyle& style, double width, double scale) {
+platform::Path MakeStroke(const LPathBuilder& path, const LLineStyle& style, double width, double scale) {
     platform::Path pixels, stroke;
     pixels.add(path.GetPath(), {scale, 0, 0, scale, 0, 0});
     const auto& elements = path.Elements();
@@ -30,7 +30,7 @@ const platform::Path& MVStrokeCache::GetStroke(const MVObjectPlace& object, cons
     entry.isUsed = true;
     const bool fits = scale >= entry.scale * kSmallest && scale <= entry.scale * kLargest;
     if (!fits || entry.width != width || entry.path != path.Elements()) {
-        entry.stroke = makeStroke(path, style, width, scale);
+        entry.stroke = MakeStroke(path, style, width, scale);
         entry.path = path.Elements();
         entry.width = width;
         entry.scale = scale;

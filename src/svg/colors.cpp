@@ -164,13 +164,13 @@ constexpr Keyword kKeywords[] = {  // sorted by name
 // clang-format on
 static_assert(std::ranges::is_sorted(kKeywords, {}, &Keyword::name));
 
-void setRgb(LGuiColor& color, uint32_t rgb) {
+void SetRgb(LGuiColor& color, uint32_t rgb) {
     color.red = static_cast<uint8_t>(rgb >> 16);
     color.green = static_cast<uint8_t>(rgb >> 8);
     color.blue = static_cast<uint8_t>(rgb);
 }
 
-void readHex(std::string_view digits, LGuiColor& color) {
+void ReadHex(std::string_view digits, LGuiColor& color) {
     if (digits.size() != 3 && digits.size() != 6) return;
     uint32_t rgb = 0;
     for (const char c : digits) {
@@ -179,11 +179,11 @@ void readHex(std::string_view digits, LGuiColor& color) {
         rgb = rgb << 4 | static_cast<uint32_t>(digit);
         if (digits.size() == 3) rgb = rgb << 4 | static_cast<uint32_t>(digit);
     }
-    setRgb(color, rgb);
+    SetRgb(color, rgb);
 }
 
 // Channels are 0 to 255, or percentages.
-void readChannels(std::string_view list, LGuiColor& color) {
+void ReadChannels(std::string_view list, LGuiColor& color) {
     uint32_t rgb = 0;
     for (int i = 0; i < 3; ++i) {
         double number = 0;
@@ -194,7 +194,7 @@ void readChannels(std::string_view list, LGuiColor& color) {
         }
         rgb = rgb << 8 | static_cast<uint32_t>(std::clamp(number, 0.0, 255.0));
     }
-    setRgb(color, rgb);
+    SetRgb(color, rgb);
 }
 
 }  // namespace
@@ -202,12 +202,12 @@ void readChannels(std::string_view list, LGuiColor& color) {
 void ReadSvgColor(std::string_view text, LGuiColor& color) {
     text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
     if (text.starts_with('#')) {
-        readHex(text.substr(1), color);
+        ReadHex(text.substr(1), color);
     } else if (text.starts_with("rgb")) {
         const size_t open = text.find('(');
-        if (open != std::string_view::npos) readChannels(text.substr(open + 1), color);
+        if (open != std::string_view::npos) ReadChannels(text.substr(open + 1), color);
     } else if (const auto* keyword = std::ranges::lower_bound(kKeywords, text, {}, &Keyword::name);
                keyword != std::end(kKeywords) && keyword->name == text) {
-        setRgb(color, keyword->rgb);
+        SetRgb(color, keyword->rgb);
     }
 }

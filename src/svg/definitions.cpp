@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kMaxRules = 32;  // of a class; every element of the class reads them all
 
-void visitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& visit) {
+void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& visit) {
     while (!text.empty()) {
         const std::string_view declaration = TakeUntil(text, ";");
         if (!text.empty()) text.remove_prefix(1);
@@ -64,12 +64,12 @@ const LXmlNode* LSvgDefinitions::FindElement(std::string_view id) const {
 void LSvgDefinitions::VisitProperties(const LXmlNode& element, const Visitor& visit) const {
     for (const auto& [name, value] : element.attributes) {
         if (name == "style") {
-            visitDeclarations(value, visit);
+            VisitDeclarations(value, visit);
         } else if (name == "class") {
             const auto found = rules_.find(std::string_view(value));
             if (found == rules_.end()) continue;
             // Of several rules for one class the first one wins.
-            for (const std::string_view rule : found->second | std::views::reverse) visitDeclarations(rule, visit);
+            for (const std::string_view rule : found->second | std::views::reverse) VisitDeclarations(rule, visit);
         } else {
             visit(name, value);
         }

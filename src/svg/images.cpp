@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view kDataStart = "data:image/";
 constexpr std::string_view kDataEncoding = ";base64,";
 
-bool decodeData(std::string_view address, LImageBuffer& picture) {
+bool DecodeData(std::string_view address, LImageBuffer& picture) {
     address.remove_prefix(kDataStart.size());
     const size_t encoding = address.find(kDataEncoding);
     if (encoding == std::string_view::npos) return false;
@@ -20,7 +20,7 @@ bool decodeData(std::string_view address, LImageBuffer& picture) {
     return DecodeImageMemory(picture, file, FileTypeFromExtension(type) ? type : "png");
 }
 
-bool isInside(std::string_view name) {
+bool IsInside(std::string_view name) {
     if (name.empty() || name.front() == '/') return false;
     while (!name.empty()) {
         const size_t end = std::min(name.find_first_of("/\\"), name.size());
@@ -31,7 +31,7 @@ bool isInside(std::string_view name) {
 }
 
 // Shows the top left of the picture, as much as there is room for.
-void cut(LImageBuffer& picture, double width, double height) {
+void Cut(LImageBuffer& picture, double width, double height) {
     const int right = static_cast<int>(std::min<double>(width, picture.GetWidth()));
     const int bottom = static_cast<int>(std::min<double>(height, picture.GetHeight()));
     LImageBuffer smaller;
@@ -49,12 +49,12 @@ std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& 
     const std::string_view address = GetSvgAttribute(element, "xlink:href");
     LImageBuffer picture;
     if (address.starts_with(kDataStart)) {
-        if (!decodeData(address, picture)) return std::nullopt;
-    } else if (folder.empty() || !isInside(address) || !LoadImageFile(picture, JoinPath(folder, address))) {
+        if (!DecodeData(address, picture)) return std::nullopt;
+    } else if (folder.empty() || !IsInside(address) || !LoadImageFile(picture, JoinPath(folder, address))) {
         return std::nullopt;
     }
 
-    if (style.fit == LSvgStyle::Slice) cut(picture, image.width, image.height);
+    if (style.fit == LSvgStyle::Slice) Cut(picture, image.width, image.height);
     if (!picture.HasPixels()) return std::nullopt;
     const double width = picture.GetWidth(), height = picture.GetHeight();
     if (style.fit == LSvgStyle::Meet) {

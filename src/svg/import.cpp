@@ -17,7 +17,7 @@ constexpr double kSmallestPath = 10;                             // in both dire
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // of a path, by which it is named
 
 // Where the drawing goes: its middle into the middle of the composition, whole.
-platform::Affine placeDrawing(const LSvgDocument& document, const MVSourceComposition& composition) {
+platform::Affine PlaceDrawing(const LSvgDocument& document, const MVSourceComposition& composition) {
     const platform::Rect view =
         document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
     if (view.empty()) return {};
@@ -33,7 +33,7 @@ platform::Affine placeDrawing(const LSvgDocument& document, const MVSourceCompos
     return {scale, 0, 0, scale, -scale * (view.x + view.w / 2), -scale * (view.y + view.h / 2)};
 }
 
-std::string nameShape(const LSvgGeometry& geometry) {
+std::string NameShape(const LSvgGeometry& geometry) {
     if (const auto* path = std::get_if<LSvgPath>(&geometry)) {
         const size_t count = path->outline.Elements().size();
         return count == kStarElements ? "Звезда" : count <= kMostPolygonElements ? "Полигон" : "Путь";
@@ -47,7 +47,7 @@ std::string nameShape(const LSvgGeometry& geometry) {
 
 // A shape is a single chain of vertices. After each figure it goes back to where it began, so that the ways between
 // figures cancel out and holes stay holes.
-void setVertices(const LPathBuilder& path, MVVertexPath& target) {
+void SetVertices(const LPathBuilder& path, MVVertexPath& target) {
     using Element = LPathBuilder::Element;
     const auto add = [&](LPathPoint p, bool startsCurve = false) {
         target.AddVertex(ToModel(p));
@@ -80,7 +80,7 @@ void setVertices(const LPathBuilder& path, MVVertexPath& target) {
     target.flatLayout = true;
 }
 
-MVGradient makeGradient(const LSvgPaint& paint, const platform::Affine& place, const LPathBounds& box) {
+MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, const LPathBounds& box) {
     const auto relative = [&](LPathPoint p) {
         const LPathPoint placed = place * p;
         return MVPoint{(placed.x - box.left) / box.Width(), (placed.y - box.top) / box.Height()};
@@ -105,7 +105,7 @@ double scaleOf(const platform::Affine& place) { return std::sqrt(std::abs(place.
 
 LGuiColor colorOf(const LSvgPaint& paint) { return paint.stops.empty() ? paint.color : paint.stops.front().color; }
 
-std::unique_ptr<MVObject> makeShape(const LSvgShape& shape, const platform::Affine& drawing, bool isFirst) {
+std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const platform::Affine& drawing, bool isFirst) {
     LPathBuilder path = MakeSvgOutline(shape.geometry);
     path.Transform(shape.transformation);
     const LPathBounds size = path.GetBounds();
@@ -122,8 +122,8 @@ std::unique_ptr<MVObject> makeShape(const LSvgShape& shape, const platform::Affi
     const LPathPoint centre = {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
     path.Translate(-centre.x, -centre.y);
 
-    auto object = std::make_unique<MVObjectShape>(nameShape(shape.geometry));
-    setVertices(path, object->GetVertexPath());
+    auto object = std::make_unique<MVObjectShape>(NameShape(shape.geometry));
+    SetVertices(path, object->GetVertexPath());
     object->GetTransform().GetPosition().constant = ToModel(centre);
     object->GetStrokeColor().constant = MVColor::FromGuiColor(colorOf(shape.stroke));
     object->GetStrokeWidth().constant = shape.stroke.kind ? shape.strokeWidth * scaleOf(place) : 0;
@@ -131,7 +131,7 @@ std::unique_ptr<MVObject> makeShape(const LSvgShape& shape, const platform::Affi
         object->GetFillColor().constant = MVColor::FromGuiColor(shape.fill.color);
     } else if (shape.fill.kind && box.Width() > 0 && box.Height() > 0) {
         object->fillKind = MVObjectShape::Gradient;
-        object->GetGradient().constant = makeGradient(shape.fill, place, box);
+        object->GetGradient().constant = MakeGradient(shape.fill, place, box);
     } else {
         object->fillKind = MVObjectShape::None;
     }
@@ -143,7 +143,7 @@ std::unique_ptr<MVObject> makeShape(const LSvgShape& shape, const platform::Affi
 }
 
 // The model places texts by their upper left corner, drawings by the baseline: the middle of the letters settles it.
-std::unique_ptr<MVObject> makeText(const LSvgShape& shape, const LSvgTextChunk& chunk,
+std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& chunk,
                                    const platform::Affine& drawing) {
     const platform::FontSpec& font = std::get<LSvgText>(shape.geometry).font;
     LPathBuilder letters;
@@ -182,7 +182,7 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
     const LResult result = LoadShapeFile(task, path, document);
     if (result != LResult::Done) return result;
 
-    const platform::Affine drawing = placeDrawing(document, composition);
+    const platform::Affine drawing = PlaceDrawing(document, composition);
     objects.clear();
     const auto add = [&](std::unique_ptr<MVObject> object) {
         if (!object) return;
@@ -193,9 +193,9 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
     for (const LSvgShape& shape : document.shapes) {
         if (task.ShouldStop()) return LResult::Cancelled;
         if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
-            for (const LSvgTextChunk& chunk : text->chunks) add(makeText(shape, chunk, drawing));
+            for (const LSvgTextChunk& chunk : text->chunks) add(MakeText(shape, chunk, drawing));
         } else if (!std::holds_alternative<LSvgImage>(shape.geometry)) {
-            add(makeShape(shape, drawing, objects.empty()));
+            add(MakeShape(shape, drawing, objects.empty()));
         }
     }
     return objects.empty() ? LResult::Failed : LResult::Done;

@@ -26,7 +26,7 @@ constexpr std::string_view kLengthNames[] = {"x1", "y1", "x2", "y2", "cx", "cy",
 constexpr double kDefaults[] = {0, 0, 1, 0, 0.5, 0.5, 0.5};
 constexpr std::string_view kSpreads[] = {"pad", "reflect", "repeat"};
 
-void readStop(const LSvgDefinitions& definitions, const LXmlNode& element, LGradientStop& stop) {
+void ReadStop(const LSvgDefinitions& definitions, const LXmlNode& element, LGradientStop& stop) {
     stop.color = {0, 0, 0};
     definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
         if (name == "offset") {
@@ -41,7 +41,7 @@ void readStop(const LSvgDefinitions& definitions, const LXmlNode& element, LGrad
 }
 
 // What the gradient already has goes before what this element says.
-void readGradientElement(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize,
+void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize,
                          Gradient& gradient) {
     const auto set = [](auto& field, auto value) {
         if (!field) field = value;
@@ -62,27 +62,27 @@ void readGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
     });
     for (const LXmlNode& child : element.children) {
         if (gradient.stops.size() == kMaxStops) break;
-        if (child.name == "stop") readStop(definitions, child, gradient.stops.emplace_back());
+        if (child.name == "stop") ReadStop(definitions, child, gradient.stops.emplace_back());
     }
 }
 
-bool isGradient(const LXmlNode* element) {
+bool IsGradient(const LXmlNode* element) {
     return element && (element->name == "linearGradient" || element->name == "radialGradient");
 }
 
-Gradient readGradient(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize) {
+Gradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize) {
     Gradient gradient;
     gradient.radial = element.name == "radialGradient";
     const LXmlNode* source = &element;
-    for (int i = 0; i < kMaxReferences && isGradient(source); ++i) {
-        readGradientElement(definitions, *source, fontSize, gradient);
+    for (int i = 0; i < kMaxReferences && IsGradient(source); ++i) {
+        ReadGradientElement(definitions, *source, fontSize, gradient);
         source = definitions.FindElement(GetSvgReference(*source));
     }
     return gradient;
 }
 
 // A gradient across a turned or slanted shape still runs at right angles to its own lines of one colour.
-void placeLinear(const platform::Affine& m, LPathPoint from, LPathPoint to, LSvgPaint& paint) {
+void PlaceLinear(const platform::Affine& m, LPathPoint from, LPathPoint to, LSvgPaint& paint) {
     const double dx = to.x - from.x, dy = to.y - from.y;
     const LPathPoint line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // of one colour
     const double length = std::hypot(line.x, line.y);
@@ -93,7 +93,7 @@ void placeLinear(const platform::Affine& m, LPathPoint from, LPathPoint to, LSvg
     paint.to = {paint.from.x + along * normal.x, paint.from.y + along * normal.y};
 }
 
-LSvgPaint makeGradientPaint(Gradient gradient, const LSvgStyle& style, const LPathBounds& box) {
+LSvgPaint MakeGradientPaint(Gradient gradient, const LSvgStyle& style, const LPathBounds& box) {
     if (gradient.stops.empty()) return {};
     const LSvgPaint last = {.kind = LSvgPaint::Solid, .color = gradient.stops.back().color};
     if (gradient.stops.size() == 1) return last;
@@ -123,7 +123,7 @@ LSvgPaint makeGradientPaint(Gradient gradient, const LSvgStyle& style, const LPa
     } else {
         const LPathPoint from = {get(Gradient::X1), get(Gradient::Y1)}, to = {get(Gradient::X2), get(Gradient::Y2)};
         if (from == to) return last;
-        placeLinear(place, from, to, paint);
+        PlaceLinear(place, from, to, paint);
     }
     paint.stops = std::move(gradient.stops);
     return paint;
@@ -134,6 +134,6 @@ LSvgPaint makeGradientPaint(Gradient gradient, const LSvgStyle& style, const LPa
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
                        const LPathBounds& box) {
     if (!paint.on) return {};
-    if (!isGradient(paint.server)) return {.kind = LSvgPaint::Solid, .color = paint.color};
-    return makeGradientPaint(readGradient(definitions, *paint.server, style.fontSize), style, box);
+    if (!IsGradient(paint.server)) return {.kind = LSvgPaint::Solid, .color = paint.color};
+    return MakeGradientPaint(ReadGradient(definitions, *paint.server, style.fontSize), style, box);
 }

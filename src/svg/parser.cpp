@@ -65,12 +65,12 @@ private:
     int64_t price_ = 0, pixels_ = 0;
 };
 
-std::string firstText(const LXmlNode& element) {
+std::string FirstText(const LXmlNode& element) {
     return !element.text.empty() || element.children.empty() ? element.text : element.children.front().text;
 }
 
 // Line styles count what one sees of a dash, in line widths; drawings leave out its caps.
-LLineStyle makeLineStyle(const LSvgStyle& style, double width) {
+LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
     LLineStyle line = style.line;
     if (style.dashes.empty() || !(width > 0)) return line;
     line.dash = LLineStyle::Custom;
@@ -87,7 +87,7 @@ LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     tree_.ParseChildren(text, &task_);  // a damaged drawing is shown up to the damage
     if (task_.ShouldStop()) return LResult::Cancelled;
     if (!tree_.FindChild("svg")) return LResult::Failed;
-    if (const LXmlNode* title = tree_.FindChild("title")) document_.title = firstText(*title);
+    if (const LXmlNode* title = tree_.FindChild("title")) document_.title = FirstText(*title);
 
     const LResult result = ReadChildren(tree_, {});
     if (result != LResult::Done) return result;
@@ -285,7 +285,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 
     shape.strokeWidth = width;
     if (width > 0) shape.stroke = MakeSvgPaint(definitions_, style, style.stroke, box);
-    shape.line = makeLineStyle(style, width);
+    shape.line = MakeLineStyle(style, width);
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::string_view kShapes[] = {"path", "rect", "circle", "ellipse", "line", "polygon", "polyline"};
 
-std::optional<std::vector<LPathPoint>> readPoints(std::string_view text) {
+std::optional<std::vector<LPathPoint>> ReadPointList(std::string_view text) {
     std::vector<LPathPoint> points;
     while (!text.empty()) {
         LPathPoint point;
@@ -169,7 +169,7 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
         return LSvgRect{style.Get(S::X),      style.Get(S::Y),  style.Get(S::Width),
                         style.Get(S::Height), style.Get(S::Rx), style.Get(S::Ry)};
     }
-    auto points = readPoints(GetSvgAttribute(element, "points"));
+    auto points = ReadPointList(GetSvgAttribute(element, "points"));
     if (!points) return std::nullopt;
     if (name == "polygon") return LSvgPolygon{std::move(*points)};
     return LSvgPolyline{std::move(*points)};

@@ -37,7 +37,7 @@ constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
 
 // False, and the value left as it is, for a word that isn't in the table.
 template <class T, size_t count>
-bool lookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
+bool LookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
     for (const auto& word : words) {
         if (word.name != name) continue;
         value = word.value;
@@ -48,7 +48,7 @@ bool lookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
 
 uint8_t readAlpha(std::string_view text) { return static_cast<uint8_t>(ReadSvgFraction(text) * 255); }
 
-void readPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgStyle::Paint& paint) {
+void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgStyle::Paint& paint) {
     if (text.starts_with("url")) {
         const LXmlNode* server = definitions.FindElement(ReadSvgUrl(text));
         if (server) paint = {true, paint.color, server};
@@ -59,7 +59,7 @@ void readPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgSt
     }
 }
 
-std::vector<double> readDashes(std::string_view text) {
+std::vector<double> ReadDashes(std::string_view text) {
     std::vector<double> dashes;
     for (double dash; dashes.size() < kMaxDashes && ScanPathNumber(text, dash);) {
         if (dash < 0) return {};
@@ -73,7 +73,7 @@ std::vector<double> readDashes(std::string_view text) {
     return dashes;
 }
 
-int readFontWeight(std::string_view text, int current) {
+int ReadFontWeight(std::string_view text, int current) {
     if (text == "normal") return 400;
     if (text == "bold") return 700;
     if (text == "bolder") return std::min(current + 100, 900);
@@ -82,7 +82,7 @@ int readFontWeight(std::string_view text, int current) {
     return weight >= 100 && weight <= 900 && weight % 100 == 0 ? weight : current;
 }
 
-LSvgStyle::Fit readFit(std::string_view text) {
+LSvgStyle::Fit ReadFit(std::string_view text) {
     if (text.starts_with("defer")) text.remove_prefix(5);
     text = TrimWhitespace(text);
     if (!text.starts_with('x')) return LSvgStyle::Stretch;
@@ -115,44 +115,44 @@ void LSvgStyle::Apply(const LSvgDefinitions& definitions, const LXmlNode& elemen
 }
 
 void LSvgStyle::ApplyProperty(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
-    if (Length length; lookUp(kLengths, name, length)) {
+    if (Length length; LookUp(kLengths, name, length)) {
         if (const auto read = ReadSvgLength(value, fontSize)) lengths[length] = *read;
     } else if (name == "transform") {
         transformation = transformation * ReadSvgTransform(value);
     } else if (name == "fill") {
-        readPaint(definitions, value, fill);
+        ReadPaint(definitions, value, fill);
     } else if (name == "stroke") {
-        readPaint(definitions, value, stroke);
+        ReadPaint(definitions, value, stroke);
     } else if (name == "fill-opacity" || name == "opacity") {
         fill.color.alpha = readAlpha(value);
     } else if (name == "stroke-opacity") {
         stroke.color.alpha = readAlpha(value);
     } else if (name == "fill-rule") {
-        lookUp(kFillRules, value, evenOdd);
+        LookUp(kFillRules, value, evenOdd);
     } else if (name == "stroke-linecap") {
-        lookUp(kCaps, value, line.cap);
+        LookUp(kCaps, value, line.cap);
     } else if (name == "stroke-linejoin") {
-        lookUp(kJoins, value, line.join);
+        LookUp(kJoins, value, line.join);
     } else if (name == "stroke-miterlimit") {
         if (const auto limit = ReadSvgLength(value, fontSize)) line.miterLimit = std::max(limit->value, 1.0);
     } else if (name == "stroke-dasharray") {
-        dashes = readDashes(value);
+        dashes = ReadDashes(value);
     } else if (name == "font-size") {
         const auto size = ReadSvgLength(value, fontSize);
         fontSize = size ? size->value : 0;
     } else if (name == "font-family") {
         fontFamily = value;
     } else if (name == "font-weight") {
-        fontWeight = readFontWeight(value, fontWeight);
+        fontWeight = ReadFontWeight(value, fontWeight);
     } else if (name == "font-style") {
-        lookUp(kFontStyles, value, italic);
+        LookUp(kFontStyles, value, italic);
     } else if (name == "text-decoration") {
         underline = value == "underline" || (underline && value != "none");
         lineThrough = value == "line-through" || (lineThrough && value != "none");
     } else if (name == "text-anchor") {
-        lookUp(kAnchors, value, anchor);
+        LookUp(kAnchors, value, anchor);
     } else if (name == "preserveAspectRatio") {
-        fit = readFit(value);
+        fit = ReadFit(value);
     } else if (name == "clip-path") {
         clipElement = definitions.FindElement(ReadSvgUrl(value));
     }

@@ -17,7 +17,7 @@ constexpr int kMaxDepth = 50;
 constexpr size_t kMaxPlaces = 100;  // of one list
 
 // Line breaks vanish; other blanks become one space each, and none at the ends.
-std::string normaliseSpaces(std::string_view text) {
+std::string NormaliseSpaces(std::string_view text) {
     std::string result;
     for (const char c : text) {
         if (c == '\n') continue;
@@ -31,19 +31,19 @@ std::string normaliseSpaces(std::string_view text) {
     return std::string(CutText(result, kMaxRunBytes));
 }
 
-std::string_view textOf(const LXmlNode& node) {
+std::string_view TextOf(const LXmlNode& node) {
     return node.name.empty() || node.children.empty() ? std::string_view(node.text) : node.children.front().text;
 }
 
 // The first name of a list, without quotes.
-std::string readFamily(std::string_view text) {
+std::string ReadFamily(std::string_view text) {
     text = TrimWhitespace(TakeUntil(text, ","));
     if (text.size() > 1 && (text.front() == '\'' || text.front() == '"')) text = text.substr(1, text.size() - 2);
     return std::string(text);
 }
 
-platform::FontSpec makeFont(const LSvgStyle& style) {
-    return {.family = readFamily(style.fontFamily),
+platform::FontSpec MakeFont(const LSvgStyle& style) {
+    return {.family = ReadFamily(style.fontFamily),
             .size = style.fontSize,
             .weight = style.fontWeight > 500 ? 700 : 400,
             .italic = style.italic,
@@ -51,7 +51,7 @@ platform::FontSpec makeFont(const LSvgStyle& style) {
             .strike = style.lineThrough};
 }
 
-std::vector<LPathPoint> flatten(const LPathBuilder& path) {
+std::vector<LPathPoint> Flatten(const LPathBuilder& path) {
     std::vector<LPathPoint> points;
     for (const LPathBuilder::Element& e : path.Elements()) {
         if (e.kind == LPathBuilder::Element::Close) break;  // a text doesn't jump to the next figure
@@ -124,7 +124,7 @@ void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style
 void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style, Places& places) {
     for (const LXmlNode& child : element.children) {
         if (child.name.empty() || child.name == "![CDATA[") {
-            ReadRun(element, textOf(child), style, places);
+            ReadRun(element, TextOf(child), style, places);
             continue;
         }
         if (child.name == "!--" || child.name == "title" || child.name == "desc") continue;
@@ -134,11 +134,11 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
         const LXmlNode* target = definitions_.FindElement(GetSvgReference(child));
         if (child.name == "tref") {
             if (target && pay_(*target) && !target->children.empty()) {
-                ReadRun(child, textOf(target->children.front()), own, places);
+                ReadRun(child, TextOf(target->children.front()), own, places);
             }
         } else if (child.name == "textPath") {
             if (!target || !pay_(*target)) continue;
-            line_ = flatten(ReadSvgPathData(GetSvgAttribute(*target, "d")));
+            line_ = Flatten(ReadSvgPathData(GetSvgAttribute(*target, "d")));
             walked_ = 0;
             if (!line_.empty()) ReadElement(child, own, places);
             line_.clear();
@@ -149,11 +149,11 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
 }
 
 void LSvgTextReader::ReadRun(const LXmlNode& element, std::string_view raw, const LSvgStyle& style, Places& places) {
-    std::string text = normaliseSpaces(raw);
+    std::string text = NormaliseSpaces(raw);
     if (text.empty() || !(style.fontSize > 0)) return;
     if (!line_.empty()) return ReadRunOnPath(element, text, style, places);
 
-    LSvgText run = {.font = makeFont(style)};
+    LSvgText run = {.font = MakeFont(style)};
     const double width = platform::TextLayout(text, platform::Font::make(run.font)).used().w;
     LPathPoint& at = places.at;
     at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
@@ -167,7 +167,7 @@ void LSvgTextReader::ReadRun(const LXmlNode& element, std::string_view raw, cons
 
 void LSvgTextReader::ReadRunOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style,
                                    Places& places) {
-    LSvgText run = {.font = makeFont(style)};
+    LSvgText run = {.font = MakeFont(style)};
     const platform::Font font = platform::Font::make(run.font);
     double dx = 0, dy = 0;
     for (std::string_view rest = text; !rest.empty();) {

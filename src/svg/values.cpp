@@ -31,7 +31,7 @@ constexpr Unit kUnits[] = {{"px", 1},
 using Numbers = std::array<double, 6>;
 
 // Those in the parentheses at the front of the text, which are taken off it. -1: there are none, or too many.
-int readNumbers(std::string_view& text, Numbers& numbers) {
+int ReadNumbers(std::string_view& text, Numbers& numbers) {
     const size_t open = text.find_first_not_of(kSeparators), close = text.find(')');
     if (open == std::string_view::npos || text[open] != '(' || close == std::string_view::npos) return -1;
     std::string_view list = text.substr(open + 1, close - open - 1);
@@ -45,7 +45,7 @@ int readNumbers(std::string_view& text, Numbers& numbers) {
     return static_cast<int>(count);
 }
 
-platform::Affine makeOperation(std::string_view name, const Numbers& n, int count) {
+platform::Affine MakeOperation(std::string_view name, const Numbers& n, int count) {
     if (name == "matrix" && count == 6) return {n[0], n[1], n[2], n[3], n[4], n[5]};
     if (name == "translate" && (count == 1 || count == 2)) return {1, 0, 0, 1, n[0], n[1]};
     if (name == "scale" && (count == 1 || count == 2)) return {n[0], 0, 0, count == 1 ? n[0] : n[1], 0, 0};
@@ -97,8 +97,8 @@ platform::Affine ReadSvgTransform(std::string_view text) {
         const std::string_view name(start, end);
         text = std::string_view(end, text.end());
         Numbers numbers = {};
-        const int count = readNumbers(text, numbers);
-        all = all * makeOperation(name, numbers, count);
+        const int count = ReadNumbers(text, numbers);
+        all = all * MakeOperation(name, numbers, count);
     }
 }
 

@@ -9,23 +9,23 @@ namespace {
 
 constexpr size_t kBlock = 8;
 
-uint32_t readHalf(const uint8_t* bytes) {
+uint32_t ReadHalf(const uint8_t* bytes) {
     return bytes[0] | static_cast<uint32_t>(bytes[1]) << 8 | static_cast<uint32_t>(bytes[2]) << 16 |
            static_cast<uint32_t>(bytes[3]) << 24;
 }
 
-void writeHalf(uint8_t* bytes, uint32_t half) {
+void WriteHalf(uint8_t* bytes, uint32_t half) {
     for (int i = 0; i < 4; ++i) bytes[i] = static_cast<uint8_t>(half >> (8 * i));
 }
 
 template <class Change>
-void changeBlocks(void* bytes, size_t size, Change change) {
+void ChangeBlocks(void* bytes, size_t size, Change change) {
     auto* block = static_cast<uint8_t*>(bytes);
     for (size_t left = size; left >= kBlock; left -= kBlock, block += kBlock) {
-        uint32_t first = readHalf(block), second = readHalf(block + 4);
+        uint32_t first = ReadHalf(block), second = ReadHalf(block + 4);
         change(first, second);
-        writeHalf(block, first);
-        writeHalf(block + 4, second);
+        WriteHalf(block, first);
+        WriteHalf(block + 4, second);
     }
 }
 
@@ -58,11 +58,11 @@ LBlowfishContext::LBlowfishContext(std::string_view key) {
 }
 
 void LBlowfishContext::EncipherBuffer(void* bytes, size_t size) const {
-    changeBlocks(bytes, size, [this](uint32_t& left, uint32_t& right) { EncipherBlock(left, right); });
+    ChangeBlocks(bytes, size, [this](uint32_t& left, uint32_t& right) { EncipherBlock(left, right); });
 }
 
 void LBlowfishContext::DecipherBuffer(void* bytes, size_t size) const {
-    changeBlocks(bytes, size, [this](uint32_t& left, uint32_t& right) { DecipherBlock(left, right); });
+    ChangeBlocks(bytes, size, [this](uint32_t& left, uint32_t& right) { DecipherBlock(left, right); });
 }
 
 void LBlowfishContext::EncipherBlock(uint32_t& left, uint32_t& right) const {

@@ -10,11 +10,11 @@ constexpr size_t kBlock = 64;
 
 using State = std::array<uint32_t, 5>;
 
-void appendBigEndian(std::string& to, uint64_t value, int bytes) {
+void AppendBigEndian(std::string& to, uint64_t value, int bytes) {
     for (int i = bytes - 1; i >= 0; --i) to += static_cast<char>(value >> (8 * i));
 }
 
-void addBlock(State& state, std::string_view block) {
+void AddBlock(State& state, std::string_view block) {
     std::array<uint32_t, 80> words;
     for (size_t i = 0; i < 16; ++i) {
         words[i] = 0;
@@ -46,16 +46,16 @@ void addBlock(State& state, std::string_view block) {
 std::string Sha1(std::string_view message) {
     State state = {0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476, 0xC3D2E1F0};
     const uint64_t bits = message.size() * 8;
-    for (; message.size() >= kBlock; message.remove_prefix(kBlock)) addBlock(state, message);
+    for (; message.size() >= kBlock; message.remove_prefix(kBlock)) AddBlock(state, message);
 
     std::string end(message);
     end += '\x80';
     end.resize(end.size() > kBlock - 8 ? 2 * kBlock - 8 : kBlock - 8);
-    appendBigEndian(end, bits, 8);
-    for (size_t at = 0; at < end.size(); at += kBlock) addBlock(state, std::string_view(end).substr(at));
+    AppendBigEndian(end, bits, 8);
+    for (size_t at = 0; at < end.size(); at += kBlock) AddBlock(state, std::string_view(end).substr(at));
 
     std::string digest;
-    for (const uint32_t word : state) appendBigEndian(digest, word, 4);
+    for (const uint32_t word : state) AppendBigEndian(digest, word, 4);
     return digest;
 }
 

@@ -19,33 +19,33 @@ constexpr size_t kChunkHeaderBytes = 12;  // tag, kind, payload length
 constexpr int kMaxDepth = 500;            // far more than any document has; a damaged one must not use up the stack
 
 template <class T>
-void append(std::string& to, T value) {
+void Append(std::string& to, T value) {
     to.append(reinterpret_cast<const char*>(&value), sizeof value);
 }
 
 // `chunk` has room for the header.
-void putChunkHeader(char* chunk, uint16_t tag, LChunkKind kind, uint64_t length) {
+void PutChunkHeader(char* chunk, uint16_t tag, LChunkKind kind, uint64_t length) {
     std::memcpy(chunk, &tag, sizeof tag);
     std::memcpy(chunk + 2, &kind, sizeof kind);
     std::memcpy(chunk + 4, &length, sizeof length);
 }
 
-void appendChunkHeader(std::string& to, uint16_t tag, LChunkKind kind, uint64_t length) {
+void AppendChunkHeader(std::string& to, uint16_t tag, LChunkKind kind, uint64_t length) {
     char header[kChunkHeaderBytes];
-    putChunkHeader(header, tag, kind, length);
+    PutChunkHeader(header, tag, kind, length);
     to.append(header, sizeof header);
 }
 
 template <class T>
-void appendValue(std::string& to, uint16_t tag, LChunkKind kind, T value) {
+void AppendValue(std::string& to, uint16_t tag, LChunkKind kind, T value) {
     char chunk[kChunkHeaderBytes + sizeof value];
-    putChunkHeader(chunk, tag, kind, sizeof value);
+    PutChunkHeader(chunk, tag, kind, sizeof value);
     std::memcpy(chunk + kChunkHeaderBytes, &value, sizeof value);
     to.append(chunk, sizeof chunk);
 }
 
 template <class T>
-T numberAt(std::string_view bytes, size_t at = 0) {
+T NumberAt(std::string_view bytes, size_t at = 0) {
     T value{};  // when the bytes end before it
     if (bytes.size() >= at + sizeof value) std::memcpy(&value, bytes.data() + at, sizeof value);
     return value;
@@ -54,14 +54,14 @@ T numberAt(std::string_view bytes, size_t at = 0) {
 }  // namespace
 
 LChunkFile::LChunkFile(uint32_t documentKind, uint16_t formatWord) : bytes_(kMagic) {
-    append(bytes_, kVersion);
-    append(bytes_, documentKind);
-    append(bytes_, formatWord);
+    Append(bytes_, kVersion);
+    Append(bytes_, documentKind);
+    Append(bytes_, formatWord);
     BeginChunk(0);
 }
 
 void LChunkFile::BeginChunk(uint16_t tag, LChunkKind kind) {
-    appendChunkHeader(bytes_, tag, kind, 0);
+    AppendChunkHeader(bytes_, tag, kind, 0);
     open_.push_back(bytes_.size());
 }
 
@@ -72,20 +72,20 @@ void LChunkFile::CloseChunk() {
     open_.pop_back();
 }
 
-void LChunkFile::WriteByte(uint16_t tag, uint8_t value) { appendValue(bytes_, tag, LChunkKind::Byte, value); }
-void LChunkFile::WriteInt32(uint16_t tag, int32_t value) { appendValue(bytes_, tag, LChunkKind::Int32, value); }
-void LChunkFile::WriteInt64(uint16_t tag, int64_t value) { appendValue(bytes_, tag, LChunkKind::Int64, value); }
-void LChunkFile::WriteFloat(uint16_t tag, float value) { appendValue(bytes_, tag, LChunkKind::Float, value); }
-void LChunkFile::WriteDouble(uint16_t tag, double value) { appendValue(bytes_, tag, LChunkKind::Double, value); }
+void LChunkFile::WriteByte(uint16_t tag, uint8_t value) { AppendValue(bytes_, tag, LChunkKind::Byte, value); }
+void LChunkFile::WriteInt32(uint16_t tag, int32_t value) { AppendValue(bytes_, tag, LChunkKind::Int32, value); }
+void LChunkFile::WriteInt64(uint16_t tag, int64_t value) { AppendValue(bytes_, tag, LChunkKind::Int64, value); }
+void LChunkFile::WriteFloat(uint16_t tag, float value) { AppendValue(bytes_, tag, LChunkKind::Float, value); }
+void LChunkFile::WriteDouble(uint16_t tag, double value) { AppendValue(bytes_, tag, LChunkKind::Double, value); }
 
 void LChunkFile::WriteString(uint16_t tag, std::string_view text) {
-    appendChunkHeader(bytes_, tag, LChunkKind::Text, text.size() + 1);
+    AppendChunkHeader(bytes_, tag, LChunkKind::Text, text.size() + 1);
     bytes_ += text;
     bytes_ += '\0';
 }
 
 void LChunkFile::WriteBytes(uint16_t tag, std::string_view data, LChunkKind kind) {
-    appendChunkHeader(bytes_, tag, kind, data.size());
+    AppendChunkHeader(bytes_, tag, kind, data.size());
     bytes_ += data;
 }
 
@@ -103,16 +103,16 @@ bool LChunkFile::Save(const std::string& path, bool flush) { return WriteWholeFi
 
 int64_t LChunk::Integer() const {
     switch (kind) {
-        case LChunkKind::Byte: return numberAt<uint8_t>(data);
-        case LChunkKind::Int32: return numberAt<int32_t>(data);
-        case LChunkKind::Int64: return numberAt<int64_t>(data);
+        case LChunkKind::Byte: return NumberAt<uint8_t>(data);
+        case LChunkKind::Int32: return NumberAt<int32_t>(data);
+        case LChunkKind::Int64: return NumberAt<int64_t>(data);
         default: return 0;
     }
 }
 
 double LChunk::Number() const {
-    const double value = kind == LChunkKind::Float    ? static_cast<double>(numberAt<float>(data))
-                         : kind == LChunkKind::Double ? numberAt<double>(data)
+    const double value = kind == LChunkKind::Float    ? static_cast<double>(NumberAt<float>(data))
+                         : kind == LChunkKind::Double ? NumberAt<double>(data)
                                                       : static_cast<double>(Integer());
     return std::isfinite(value) ? value : 0;
 }
@@ -139,14 +139,14 @@ LChunkIterator& LChunkIterator::operator++() {
 void LChunkIterator::ReadHeader() {
     atEnd_ = true;
     if (rest_.empty()) return;
-    const auto length = numberAt<uint64_t>(rest_, 4);
+    const auto length = NumberAt<uint64_t>(rest_, 4);
     if (rest_.size() < kChunkHeaderBytes || length > rest_.size() - kChunkHeaderBytes || chunk_.depth > kMaxDepth) {
         *chunk_.damaged = true;
         return;
     }
     atEnd_ = false;
-    chunk_.tag = numberAt<uint16_t>(rest_);
-    chunk_.kind = numberAt<LChunkKind>(rest_, 2);
+    chunk_.tag = NumberAt<uint16_t>(rest_);
+    chunk_.kind = NumberAt<LChunkKind>(rest_, 2);
     chunk_.data = rest_.substr(kChunkHeaderBytes, length);
     rest_.remove_prefix(kChunkHeaderBytes + length);
 }
@@ -162,15 +162,15 @@ bool LChunkReader::Open(std::string bytes, uint32_t documentKind) {
     damaged_ = true;
     const std::string_view file = bytes_;
     if (file.size() < kFileHeaderBytes + kChunkHeaderBytes || !file.starts_with(kMagic) ||
-        numberAt<uint16_t>(file, 4) != kVersion || numberAt<uint32_t>(file, 6) != documentKind) {
+        NumberAt<uint16_t>(file, 4) != kVersion || NumberAt<uint32_t>(file, 6) != documentKind) {
         return false;
     }
-    formatWord_ = numberAt<uint16_t>(file, 10);
+    formatWord_ = NumberAt<uint16_t>(file, 10);
 
     const std::string_view root = file.substr(kFileHeaderBytes);
-    if (numberAt<uint32_t>(root) != 0) return false;  // its tag and kind
+    if (NumberAt<uint32_t>(root) != 0) return false;  // its tag and kind
     const std::string_view payload = root.substr(kChunkHeaderBytes);
-    const auto length = static_cast<size_t>(std::min<uint64_t>(numberAt<uint64_t>(root, 4), payload.size()));
+    const auto length = static_cast<size_t>(std::min<uint64_t>(NumberAt<uint64_t>(root, 4), payload.size()));
     root_.data = payload.substr(0, length);
     root_.damaged = &damaged_;
     damaged_ = !payload.substr(length).starts_with(kMagic);

@@ -18,7 +18,7 @@ constexpr int kReadLockMs = 1000;
 constexpr double kProgressStep = 0.01;
 constexpr size_t kShownCharacters = 50;
 
-LResult copyContents(LTaskContext& task, LFile& from, LSaveFile& to) {
+LResult CopyContents(LTaskContext& task, LFile& from, LSaveFile& to) {
     const uint64_t size = from.Size();
     std::string block(kBlockBytes, '\0');
     double reported = 0;
@@ -34,7 +34,7 @@ LResult copyContents(LTaskContext& task, LFile& from, LSaveFile& to) {
     return LResult::Done;
 }
 
-void copyDate(const LFile& from, const LFile& to) {
+void CopyDate(const LFile& from, const LFile& to) {
     struct stat info;
     if (fstat(from.Descriptor(), &info) != 0) return;
     const timespec times[] = {info.st_atim, info.st_mtim};
@@ -42,7 +42,7 @@ void copyDate(const LFile& from, const LFile& to) {
 }
 
 // What the destination's disk can't hold is left out.
-void copyPermissionsAndAttributes(const LFile& from, const LFile& to) {
+void CopyPermissionsAndAttributes(const LFile& from, const LFile& to) {
     std::string names(XATTR_LIST_MAX, '\0'), value(XATTR_SIZE_MAX, '\0');
     const ssize_t length = flistxattr(from.Descriptor(), names.data(), names.size());
     std::string_view rest(names.data(), static_cast<size_t>(std::max<ssize_t>(length, 0)));
@@ -55,7 +55,7 @@ void copyPermissionsAndAttributes(const LFile& from, const LFile& to) {
     if (fstat(from.Descriptor(), &info) == 0) fchmod(to.Descriptor(), info.st_mode & 0777);
 }
 
-bool isSameFile(const std::string& a, const std::string& b) {
+bool IsSameFile(const std::string& a, const std::string& b) {
     struct stat first, second;
     return stat(a.c_str(), &first) == 0 && stat(b.c_str(), &second) == 0 && first.st_dev == second.st_dev &&
            first.st_ino == second.st_ino;
@@ -67,10 +67,10 @@ bool ReplaceFileSafely(const std::string& source, const std::string& destination
     LFile from;
     LSaveFile to;
     LPlainTaskContext task;
-    if (isSameFile(source, destination) || !from.Open(source, LFile::Read) || !to.Open(destination)) return false;
-    if (copyContents(task, from, to) != LResult::Done) return false;
-    copyPermissionsAndAttributes(from, to.File());
-    copyDate(from, to.File());
+    if (IsSameFile(source, destination) || !from.Open(source, LFile::Read) || !to.Open(destination)) return false;
+    if (CopyContents(task, from, to) != LResult::Done) return false;
+    CopyPermissionsAndAttributes(from, to.File());
+    CopyDate(from, to.File());
     return to.Commit();
 }
 
@@ -81,11 +81,11 @@ LResult CopyFileWithProgress(LTaskContext& task, const std::string& source, cons
 
     LFile from;
     LSaveFile to;
-    if (isSameFile(source, destination) || !from.Open(source, LFile::Read)) return LResult::Failed;
+    if (IsSameFile(source, destination) || !from.Open(source, LFile::Read)) return LResult::Failed;
     from.Lock(false, kReadLockMs);
     if (!to.Open(destination)) return LResult::Failed;
-    if (const LResult result = copyContents(task, from, to); result != LResult::Done) return result;
-    copyDate(from, to.File());
+    if (const LResult result = CopyContents(task, from, to); result != LResult::Done) return result;
+    CopyDate(from, to.File());
     if (!to.Commit(false)) return LResult::Failed;  // waiting for a slow disk here couldn't be cancelled
     task.SetProgress(1);
     return LResult::Done;

@@ -37,7 +37,7 @@ constexpr auto kLongestNap = std::chrono::milliseconds(10);  // between two trie
 constexpr char kUnfinished[] = ".save-";  // how their names begin
 
 // Like read, but goes on after interruptions and short counts: less than asked for is the end of the file; -1 an error.
-ssize_t readFully(int descriptor, char* to, size_t count) {
+ssize_t ReadFully(int descriptor, char* to, size_t count) {
     size_t done = 0;
     while (done < count) {
         const ssize_t got = read(descriptor, to + done, count - done);
@@ -51,13 +51,13 @@ ssize_t readFully(int descriptor, char* to, size_t count) {
     return static_cast<ssize_t>(done);
 }
 
-bool isRegular(const LFile& file) {
+bool IsRegular(const LFile& file) {
     struct stat info;
     return fstat(file.Descriptor(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
 // `bytes` without their mark.
-std::string fromUtf16(std::string_view bytes, bool bigEndian) {
+std::string FromUtf16(std::string_view bytes, bool bigEndian) {
     std::u16string units(bytes.size() / 2, 0);
     for (size_t i = 0; i < units.size(); ++i) {
         const auto first = static_cast<unsigned char>(bytes[2 * i]);
@@ -68,7 +68,7 @@ std::string fromUtf16(std::string_view bytes, bool bigEndian) {
 }
 
 // What saves have left behind that were killed, on disks where unfinished files have names.
-void removeUnfinishedSaves(const std::string& folder) {
+void RemoveUnfinishedSaves(const std::string& folder) {
     for (LDirectoryIterator entry(folder, std::string(kUnfinished) + "????????"); entry.Next();) {
         struct stat info;
         const bool isForgotten =
@@ -188,7 +188,7 @@ size_t LFile::ReadBytes(void* to, size_t count) {
             bufferAt_ += buffered;
             done += buffered;
         } else if (count - done >= kBufferBytes) {
-            const ssize_t got = readFully(descriptor_, out + done, count - done);
+            const ssize_t got = ReadFully(descriptor_, out + done, count - done);
             return done + static_cast<size_t>(std::max<ssize_t>(got, 0));
         } else if (!Fill()) {
             break;
@@ -274,7 +274,7 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
 
     // In the same folder, since a rename can't cross volumes; the name is short, however long the target's is.
     if (!file_.OpenUnnamed(GetFolder(), permissions)) {
-        removeUnfinishedSaves(GetFolder());
+        RemoveUnfinishedSaves(GetFolder());
         temporary_ = file_.OpenUnique(GetFolder() + kUnfinished, {}, permissions);
     }
     if (!file_.IsOpen()) return false;
@@ -318,7 +318,7 @@ bool LSaveFile::Commit(bool flush) {
 
 std::optional<std::string> ReadWholeFile(const std::string& path) {
     LFile file;
-    if (!file.Open(path, LFile::Read) || !isRegular(file)) return std::nullopt;  // devices may have no end
+    if (!file.Open(path, LFile::Read) || !IsRegular(file)) return std::nullopt;  // devices may have no end
     file.Lock(false, kReadLockMs);
 
     std::string text;
@@ -327,7 +327,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
         const size_t before = text.size();
         if (before + wanted > kMaxWholeFile + 1 || !HasMemoryFor(before + wanted)) return std::nullopt;
         text.resize(before + wanted);
-        const ssize_t got = readFully(file.Descriptor(), text.data() + before, wanted);
+        const ssize_t got = ReadFully(file.Descriptor(), text.data() + before, wanted);
         if (got < 0) return std::nullopt;
         text.resize(before + static_cast<size_t>(got));
         if (static_cast<size_t>(got) < wanted) return text;
@@ -339,8 +339,8 @@ std::optional<std::string> ReadTextFile(const std::string& path) {
     std::optional<std::string> text = ReadWholeFile(path);
     if (!text) return text;
     const std::string_view bytes = *text;
-    if (bytes.starts_with("\xFF\xFE")) return fromUtf16(bytes.substr(2), false);
-    if (bytes.starts_with("\xFE\xFF")) return fromUtf16(bytes.substr(2), true);
+    if (bytes.starts_with("\xFF\xFE")) return FromUtf16(bytes.substr(2), false);
+    if (bytes.starts_with("\xFE\xFF")) return FromUtf16(bytes.substr(2), true);
     if (bytes.starts_with("\xEF\xBB\xBF")) text->erase(0, 3);
     return text;
 }

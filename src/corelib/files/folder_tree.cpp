@@ -18,12 +18,12 @@ namespace fs = std::filesystem;
 namespace {
 
 // Of the thing itself, not of what a link points to.
-bool isFolderItself(const std::string& path) {
+bool IsFolderItself(const std::string& path) {
     std::error_code error;
     return fs::is_directory(fs::symlink_status(path, error));
 }
 
-bool isOlder(const std::string& path, int64_t time) {
+bool IsOlder(const std::string& path, int64_t time) {
     struct stat info;
     return lstat(path.c_str(), &info) == 0 && info.st_mtime <= time;
 }
@@ -33,7 +33,7 @@ struct Entry {
     bool isFolder, isLink;
 };
 
-std::vector<Entry> entriesOf(const std::string& folder) {
+std::vector<Entry> EntriesOf(const std::string& folder) {
     std::vector<Entry> entries;
     for (LDirectoryIterator entry(folder); entry.Next();) {
         entries.push_back({entry.Name(), entry.Path(), entry.IsFolder(), entry.IsLink()});
@@ -41,37 +41,37 @@ std::vector<Entry> entriesOf(const std::string& folder) {
     return entries;
 }
 
-bool copyLink(const std::string& source, const std::string& destination) {
+bool CopyLink(const std::string& source, const std::string& destination) {
     std::error_code error;
-    if (!isFolderItself(destination)) unlink(destination.c_str());
+    if (!IsFolderItself(destination)) unlink(destination.c_str());
     fs::copy_symlink(source, destination, error);
     return !error;
 }
 
-bool copyFolder(const std::string& source, const std::string& destination, const std::string& wholeCopy) {
+bool CopyFolder(const std::string& source, const std::string& destination, const std::string& wholeCopy) {
     if (!IsFolder(source) || (!IsFolder(destination) && !CreateFolderTree(destination))) return false;
     bool complete = true;
-    for (const Entry& entry : entriesOf(source)) {
+    for (const Entry& entry : EntriesOf(source)) {
         std::error_code error;
         if (entry.isFolder && fs::equivalent(entry.path, wholeCopy, error)) continue;  // it lies inside its source
         const std::string copy = JoinPath(destination, entry.name);
-        complete &= entry.isFolder ? copyFolder(entry.path, copy, wholeCopy)
-                    : entry.isLink ? copyLink(entry.path, copy)
+        complete &= entry.isFolder ? CopyFolder(entry.path, copy, wholeCopy)
+                    : entry.isLink ? CopyLink(entry.path, copy)
                                    : ReplaceFileSafely(entry.path, copy);
     }
     return complete;
 }
 
-bool deleteOlderThan(LTaskContext& task, const std::string& folder, int64_t time) {
-    const std::vector<Entry> entries = entriesOf(folder);
+bool DeleteOlderThan(LTaskContext& task, const std::string& folder, int64_t time) {
+    const std::vector<Entry> entries = EntriesOf(folder);
     const double share = 1.0 / static_cast<double>(std::max<size_t>(entries.size(), 1));
     double progress = 0;
     for (const auto& [name, path, isFolder, isLink] : entries) {
         if (task.ShouldStop()) return false;
-        const bool isOld = isOlder(path, time);  // asked first: deleting what it holds makes a folder young
+        const bool isOld = IsOlder(path, time);  // asked first: deleting what it holds makes a folder young
         if (isFolder) {
             LRangeTaskContext inner(task, progress, share);
-            if (!deleteOlderThan(inner, path, time)) return false;
+            if (!DeleteOlderThan(inner, path, time)) return false;
             if (isOld) rmdir(path.c_str());
         } else if (isOld && (isLink || !IsFileLocked(path))) {
             unlink(path.c_str());
@@ -121,7 +121,7 @@ bool CreateFolderTree(const std::string& folder, int permissions) {
 }
 
 bool DeleteFolderTree(const std::string& folder) {
-    if (!isFolderItself(folder)) return false;
+    if (!IsFolderItself(folder)) return false;
     for (LDirectoryIterator entry(folder); entry.Next();) {
         entry.IsFolder() ? DeleteFolderTree(entry.Path()) : unlink(entry.Path().c_str()) == 0;
     }
@@ -136,18 +136,18 @@ bool DeleteFolderFiles(const std::string& folder) {
 }
 
 bool CopyFolderTree(const std::string& source, const std::string& destination) {
-    return copyFolder(source, destination, destination);
+    return CopyFolder(source, destination, destination);
 }
 
 void MakeTreeWritable(const std::string& path) {
     struct stat info;
     if (lstat(path.c_str(), &info) != 0 || S_ISLNK(info.st_mode)) return;
     chmod(path.c_str(), (info.st_mode & 0777) | (S_ISDIR(info.st_mode) ? 0700 : 0600));
-    for (const Entry& entry : entriesOf(path)) MakeTreeWritable(entry.path);
+    for (const Entry& entry : EntriesOf(path)) MakeTreeWritable(entry.path);
 }
 
 LResult DeleteFilesOlderThan(LTaskContext& task, const std::string& folder, int64_t seconds) {
     if (!IsFolder(folder)) return LResult::Failed;
     task.SetStatusLine("Пожалуйста, подождите.");
-    return deleteOlderThan(task, folder, time(nullptr) - seconds) ? LResult::Done : LResult::Cancelled;
+    return DeleteOlderThan(task, folder, time(nullptr) - seconds) ? LResult::Done : LResult::Cancelled;
 }

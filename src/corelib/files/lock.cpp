@@ -13,12 +13,12 @@
 namespace {
 
 // Where there are no locks, nobody has one.
-bool isLockedElsewhere(LFile& file, bool wantsToWrite) {
+bool IsLockedElsewhere(LFile& file, bool wantsToWrite) {
     return file.IsOpen() && !file.Lock(wantsToWrite, 0) && errno == EWOULDBLOCK;
 }
 
 // False when the last holder has deleted the file since it was opened.
-bool isStillAt(const std::string& path, const LFile& file) {
+bool IsStillAt(const std::string& path, const LFile& file) {
     struct stat opened, there;
     return fstat(file.Descriptor(), &opened) == 0 && stat(path.c_str(), &there) == 0 && opened.st_ino == there.st_ino;
 }
@@ -28,13 +28,13 @@ bool isStillAt(const std::string& path, const LFile& file) {
 bool IsFileLocked(const std::string& path) {
     LFile file;
     file.Open(path, LFile::Read);
-    return isLockedElsewhere(file, true);
+    return IsLockedElsewhere(file, true);
 }
 
 bool IsFileBeingWritten(const std::string& path) {
     LFile file;
     file.Open(path, LFile::Read);
-    return isLockedElsewhere(file, false);
+    return IsLockedElsewhere(file, false);
 }
 
 bool IsFolderWritable(const std::string& folder) {
@@ -47,11 +47,11 @@ bool LLockFile::Acquire(const std::string& path) {
     const std::string lockPath = ChangeFileExtension(path, ".lck");
     do {
         if (!file_.Open(lockPath, LFile::Update)) return true;
-        if (isLockedElsewhere(file_, true)) {
+        if (IsLockedElsewhere(file_, true)) {
             file_.Close();
             return false;
         }
-    } while (!isStillAt(lockPath, file_));
+    } while (!IsStillAt(lockPath, file_));
     path_ = lockPath;
     return true;
 }

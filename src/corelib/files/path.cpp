@@ -23,7 +23,7 @@ bool isSeparator(char c) { return c == '/' || c == '\\'; }
 size_t nameStart(std::string_view path) { return path.find_last_of(kSeparators) + 1; }  // npos + 1 is 0
 
 // Where the extension's dot stands; the path's length when there is none.
-size_t extensionStart(std::string_view path) {
+size_t ExtensionStart(std::string_view path) {
     const size_t dot = path.rfind('.');
     return dot == 0 || dot == std::string_view::npos || dot < nameStart(path) ? path.size() : dot;
 }
@@ -41,16 +41,16 @@ std::string JoinPath(std::string_view folder, std::string_view name, std::string
 }
 
 std::string ChangeFileExtension(std::string_view path, std::string_view extension) {
-    std::string changed(path.substr(0, extensionStart(path)));
+    std::string changed(path.substr(0, ExtensionStart(path)));
     changed += extension;
     return changed;
 }
 
-std::string PathExtension(std::string_view path) { return std::string(path.substr(extensionStart(path))); }
+std::string PathExtension(std::string_view path) { return std::string(path.substr(ExtensionStart(path))); }
 
 std::string FileTitle(std::string_view path) {
     const std::string_view name = path.substr(nameStart(path));
-    return std::string(name.substr(0, extensionStart(name)));
+    return std::string(name.substr(0, ExtensionStart(name)));
 }
 
 std::string GetFileName(std::string_view path) { return std::string(path.substr(nameStart(path))); }

@@ -8,7 +8,7 @@
 
 namespace {
 
-bool leavesFolder(std::string_view name) {
+bool LeavesFolder(std::string_view name) {
     if (name.starts_with('/')) return true;
     while (!name.empty()) {
         if (TakeUntil(name, "/") == "..") return true;
@@ -28,7 +28,7 @@ LResult ExtractZipArchive(LTaskContext& task, const std::string& archive, const 
     const struct {
         const char* listing;
         bool (*isRefused)(std::string_view line);
-    } tests[] = {{"-1", leavesFolder}, {"-s", isLink}};
+    } tests[] = {{"-1", LeavesFolder}, {"-s", isLink}};
     for (const auto& test : tests) {
         const LRunResult entries = RunProgram(task, {"unzip", "-Z", test.listing, path});
         if (!entries.Succeeded()) return entries.result == LResult::Cancelled ? LResult::Cancelled : LResult::Failed;

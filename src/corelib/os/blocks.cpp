@@ -20,7 +20,7 @@ constexpr bool kKeepsBlocks = false;  // it finds uses of blocks that were given
 constexpr bool kKeepsBlocks = true;
 #endif
 
-void* mapLargePages(size_t bytes) {
+void* MapLargePages(size_t bytes) {
     void* const mapped = mmap(nullptr, bytes + kLargePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (mapped == MAP_FAILED) return nullptr;
     auto* const start = static_cast<uint8_t*>(mapped);
@@ -50,7 +50,7 @@ public:
                 return block;
             }
         }
-        return {mapLargePages(bytes), bytes};
+        return {MapLargePages(bytes), bytes};
     }
 
     void GiveBack(Block block) {
@@ -71,7 +71,7 @@ private:
 };
 
 // Never destroyed: other static objects may hold pictures.
-Keeper& keeper() {
+Keeper& GetKeeper() {
     static Keeper& instance = *new Keeper;
     return instance;
 }
@@ -83,7 +83,7 @@ std::shared_ptr<void> NewBlock(size_t bytes) {
         const size_t whole = (bytes + kBlockAlignment - 1) / kBlockAlignment * kBlockAlignment;
         return {std::aligned_alloc(kBlockAlignment, whole), std::free};
     }
-    const Keeper::Block block = keeper().Take((bytes + kLargePage - 1) / kLargePage * kLargePage);
+    const Keeper::Block block = GetKeeper().Take((bytes + kLargePage - 1) / kLargePage * kLargePage);
     if (!block.start) return nullptr;
-    return {block.start, [block](void*) { keeper().GiveBack(block); }};
+    return {block.start, [block](void*) { GetKeeper().GiveBack(block); }};
 }

@@ -36,7 +36,7 @@ constexpr Component kComponents[] = {
     {"webp", false, {"dwebp", "cwebp"}},
 };
 
-Component componentOf(const std::string& id) {
+Component ComponentOf(const std::string& id) {
     for (const Component& component : kComponents) {
         if (component.id == id) return component;
     }
@@ -47,13 +47,13 @@ Component componentOf(const std::string& id) {
 bool isLibrary(const std::string& name) { return dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL) != nullptr; }
 
 // One that anybody may write could be anything by now.
-bool isTool(const std::string& path) {
+bool IsTool(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && !(info.st_mode & S_IWOTH) &&
            access(path.c_str(), X_OK) == 0;
 }
 
-std::vector<std::string> foldersOf(const std::string& id) {
+std::vector<std::string> FoldersOf(const std::string& id) {
     std::vector<std::string> folders = {JoinPath(GetComponentsFolder(), id)};
     const char* path = getenv("PATH");
     for (std::string_view rest = path ? path : ""; !rest.empty(); rest.remove_prefix(!rest.empty())) {
@@ -63,7 +63,7 @@ std::vector<std::string> foldersOf(const std::string& id) {
     return folders;
 }
 
-bool copyInto(LTaskContext& task, const std::string& source, const std::string& folder, const std::string& id) {
+bool CopyInto(LTaskContext& task, const std::string& source, const std::string& folder, const std::string& id) {
     if (IsFolder(source)) return CopyFolderTree(source, folder);
     if (EqualNoCase(PathExtension(source), ".zip")) return ExtractZipArchive(task, source, folder) == LResult::Done;
     return ReplaceFileSafely(source, JoinPath(folder, id));
@@ -73,12 +73,12 @@ struct Notice {
     std::string licence, credits;
 };
 std::mutex noticesLock;
-std::vector<Notice>& notices() {
+std::vector<Notice>& Notices() {
     static std::vector<Notice> all;
     return all;
 }
 
-void join(std::string& text, const std::string& more) {
+void Join(std::string& text, const std::string& more) {
     if (more.empty()) return;
     if (!text.empty()) text += "\r\n\r\n===================\r\n\r\n";
     text += more;
@@ -87,15 +87,15 @@ void join(std::string& text, const std::string& more) {
 }  // namespace
 
 std::string FindComponent(const std::string& id) {
-    const Component component = componentOf(id);
+    const Component component = ComponentOf(id);
     const std::string first(component.files[0]);
     const auto hasAll = [&](const std::function<bool(const std::string& file)>& isThere) {
         return std::all_of(component.files.begin(), component.files.end(),
                            [&](std::string_view file) { return file.empty() || isThere(std::string(file)); });
     };
     if (component.isLibrary) return hasAll(isLibrary) ? first : std::string();
-    for (const std::string& folder : foldersOf(id)) {
-        if (hasAll([&](const std::string& file) { return isTool(JoinPath(folder, file)); }))
+    for (const std::string& folder : FoldersOf(id)) {
+        if (hasAll([&](const std::string& file) { return IsTool(JoinPath(folder, file)); }))
             return JoinPath(folder, first);
     }
     return {};
@@ -113,7 +113,7 @@ void InstallBundledComponents(LTaskContext& task, const std::string& bundled) {
         // Put together beside its place, so that half a component is never found.
         const std::string half = MakeTemporaryFolder(GetComponentsFolder());
         const std::string place = JoinPath(GetComponentsFolder(), id);
-        bool installed = copyInto(task, entry.Path(), half, id);
+        bool installed = CopyInto(task, entry.Path(), half, id);
         if (installed) {
             DeleteFolderTree(place);  // a damaged one
             installed = rename(half.c_str(), place.c_str()) == 0;
@@ -124,13 +124,13 @@ void InstallBundledComponents(LTaskContext& task, const std::string& bundled) {
 
 void RegisterNotice(const std::string& licence, const std::string& credits) {
     std::lock_guard guard(noticesLock);
-    notices().push_back({licence, credits});
+    Notices().push_back({licence, credits});
 }
 
 void JoinNotices(std::string& licences, std::string& credits) {
     std::lock_guard guard(noticesLock);
-    for (auto notice = notices().rbegin(); notice != notices().rend(); ++notice) {
-        join(licences, notice->licence);
-        join(credits, notice->credits);
+    for (auto notice = Notices().rbegin(); notice != Notices().rend(); ++notice) {
+        Join(licences, notice->licence);
+        Join(credits, notice->credits);
     }
 }

@@ -32,13 +32,13 @@ constexpr std::array<UserFolderName, 7> kUserFolders = {{
 }};
 
 // "" unless it is an absolute path, as the desktop's rules want it.
-std::string folderFromEnvironment(const char* variable) {
+std::string FolderFromEnvironment(const char* variable) {
     const char* value = getenv(variable);
     return value && *value == '/' ? value : "";
 }
 
-std::string homeFolder() {
-    const std::string home = folderFromEnvironment("HOME");
+std::string HomeFolder() {
+    const std::string home = FolderFromEnvironment("HOME");
     if (!home.empty()) return home;
     std::array<char, 4096> texts;
     passwd record;
@@ -47,19 +47,19 @@ std::string homeFolder() {
     return found && found->pw_dir ? found->pw_dir : "/";
 }
 
-std::string baseFolder(const char* variable, const char* belowHome) {
-    const std::string folder = folderFromEnvironment(variable);
-    return folder.empty() ? JoinPath(homeFolder(), belowHome) : folder;
+std::string BaseFolder(const char* variable, const char* belowHome) {
+    const std::string folder = FolderFromEnvironment(variable);
+    return folder.empty() ? JoinPath(HomeFolder(), belowHome) : folder;
 }
 
-std::string madeFolder(const std::string& folder) {
+std::string MadeFolder(const std::string& folder) {
     CreateFolderTree(folder, 0700);
     return folder;
 }
 
 // A line there reads XDG_MUSIC_DIR="$HOME/Музыка".
-std::string folderFromUserDirs(std::string_view variable) {
-    const auto settings = ReadWholeFile(JoinPath(baseFolder("XDG_CONFIG_HOME", ".config"), "user-dirs.dirs"));
+std::string FolderFromUserDirs(std::string_view variable) {
+    const auto settings = ReadWholeFile(JoinPath(BaseFolder("XDG_CONFIG_HOME", ".config"), "user-dirs.dirs"));
     std::string_view rest = settings ? std::string_view(*settings) : std::string_view();
     while (!rest.empty()) {
         std::string_view line = TrimWhitespace(TakeUntil(rest, "\n"));
@@ -68,7 +68,7 @@ std::string folderFromUserDirs(std::string_view variable) {
         line.remove_prefix(variable.size() + 2);
         line = line.substr(0, line.find('"'));
         if (line.starts_with('/')) return std::string(line);
-        if (line.starts_with("$HOME/")) return JoinPath(homeFolder(), line.substr(6));
+        if (line.starts_with("$HOME/")) return JoinPath(HomeFolder(), line.substr(6));
     }
     return {};
 }
@@ -76,33 +76,33 @@ std::string folderFromUserDirs(std::string_view variable) {
 }  // namespace
 
 std::string GetUserFolder(LUserFolder folder) {
-    if (folder == LUserFolder::Home) return homeFolder();
+    if (folder == LUserFolder::Home) return HomeFolder();
     const UserFolderName& names = kUserFolders[static_cast<size_t>(folder)];
-    const std::string chosen = folderFromUserDirs(names.variable);
-    return chosen.empty() ? madeFolder(JoinPath(homeFolder(), names.name)) : chosen;
+    const std::string chosen = FolderFromUserDirs(names.variable);
+    return chosen.empty() ? MadeFolder(JoinPath(HomeFolder(), names.name)) : chosen;
 }
 
-std::string GetCachesFolder() { return madeFolder(JoinPath(baseFolder("XDG_CACHE_HOME", ".cache"), kProgramFolder)); }
+std::string GetCachesFolder() { return MadeFolder(JoinPath(BaseFolder("XDG_CACHE_HOME", ".cache"), kProgramFolder)); }
 
 std::string GetAppDataFolder() {
-    return madeFolder(JoinPath(baseFolder("XDG_DATA_HOME", ".local/share"), kProgramFolder));
+    return MadeFolder(JoinPath(BaseFolder("XDG_DATA_HOME", ".local/share"), kProgramFolder));
 }
 
-std::string MakeAppDataSubfolder(const std::string& name) { return madeFolder(JoinPath(GetAppDataFolder(), name)); }
+std::string MakeAppDataSubfolder(const std::string& name) { return MadeFolder(JoinPath(GetAppDataFolder(), name)); }
 
 bool IsSharedWebFolderReachable() { return IsFolder(JoinPath(MakeAppDataSubfolder("Shared"), "Web")); }
 
 std::string GetSettingsFolder() {
-    return madeFolder(JoinPath(baseFolder("XDG_CONFIG_HOME", ".config"), kProgramFolder));
+    return MadeFolder(JoinPath(BaseFolder("XDG_CONFIG_HOME", ".config"), kProgramFolder));
 }
 
 std::string GetRuntimeFolder() {
-    const std::string session = folderFromEnvironment("XDG_RUNTIME_DIR");
+    const std::string session = FolderFromEnvironment("XDG_RUNTIME_DIR");
     if (!session.empty()) {
-        const std::string folder = madeFolder(JoinPath(session, kProgramFolder));
+        const std::string folder = MadeFolder(JoinPath(session, kProgramFolder));
         if (access(folder.c_str(), W_OK) == 0) return folder;  // else the session is over, or another user's
     }
-    return madeFolder(JoinPath(GetCachesFolder(), "run"));
+    return MadeFolder(JoinPath(GetCachesFolder(), "run"));
 }
 
 std::string GetRunLockPath() {

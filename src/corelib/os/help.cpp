@@ -8,7 +8,7 @@ namespace {
 
 std::function<void(LHelpPage, const std::string&)> opener;
 
-void open(LHelpPage kind, const std::string& name) {
+void Open(LHelpPage kind, const std::string& name) {
     if (opener) opener(kind, name);
 }
 
@@ -18,8 +18,8 @@ void SetHelpOpener(std::function<void(LHelpPage, const std::string&)> newOpener)
 
 void OpenHelpTopic(const std::string& topic) {
     WriteSettingNumber("Software", "HelpOpens", ReadSettingNumber("Software", "HelpOpens", 0) + 1);
-    open(LHelpPage::Topic, topic);
+    Open(LHelpPage::Topic, topic);
 }
 
-void OpenKnowledgeBaseArticle(int number) { open(LHelpPage::Article, std::to_string(number)); }
-void OpenPage(const std::string& path) { open(LHelpPage::Site, path); }
+void OpenKnowledgeBaseArticle(int number) { Open(LHelpPage::Article, std::to_string(number)); }
+void OpenPage(const std::string& path) { Open(LHelpPage::Site, path); }

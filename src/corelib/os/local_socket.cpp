@@ -20,7 +20,7 @@ constexpr timeval kLongestConnect = {.tv_sec = 10};  // when many start at once 
 constexpr uint32_t kPauseAfterFailure = 100;         // milliseconds
 
 // None for a path that doesn't fit: a shorter one would be somebody else's, and so would one without a name.
-std::optional<sockaddr_un> addressOf(const std::string& path) {
+std::optional<sockaddr_un> AddressOf(const std::string& path) {
     sockaddr_un address{};
     if (path.empty() || path.size() >= sizeof address.sun_path) return std::nullopt;
     address.sun_family = AF_UNIX;
@@ -28,7 +28,7 @@ std::optional<sockaddr_un> addressOf(const std::string& path) {
     return address;
 }
 
-LDescriptor newSocket() {
+LDescriptor NewSocket() {
     IgnoreBrokenPipes();
     return LDescriptor(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
 }
@@ -44,8 +44,8 @@ std::string GetLocalSocketPath(const std::string& name) {
 LDescriptor ConnectLocalSocket(const std::string& name) { return ConnectToSocket(GetLocalSocketPath(name)); }
 
 LDescriptor ConnectToSocket(const std::string& path) {
-    const auto address = addressOf(path);
-    LDescriptor socket = newSocket();
+    const auto address = AddressOf(path);
+    LDescriptor socket = NewSocket();
     setsockopt(socket.Get(), SOL_SOCKET, SO_SNDTIMEO, &kLongestConnect, sizeof kLongestConnect);
     if (!address || connect(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0)
         return {};
@@ -56,9 +56,9 @@ LDescriptor ConnectToSocket(const std::string& path) {
 bool LPipeListenerWithThreads::Start(const std::string& name, Connection startConnection) {
     Stop();
     const std::string path = GetLocalSocketPath(name);
-    const auto address = addressOf(path);
+    const auto address = AddressOf(path);
     if (!address) return false;
-    LDescriptor socket = newSocket();
+    LDescriptor socket = NewSocket();
     neverBlock(socket);
     fchmod(socket.Get(), 0600);  // becomes the file's
     unlink(path.c_str());

@@ -15,7 +15,7 @@
 namespace {
 
 // What stands behind the separator in the first line of a system file that starts with `name`.
-std::string readField(const char* path, std::string_view name, char separator) {
+std::string ReadField(const char* path, std::string_view name, char separator) {
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {
         if (!line.starts_with(name)) continue;
@@ -25,7 +25,7 @@ std::string readField(const char* path, std::string_view name, char separator) {
     return {};
 }
 
-utsname systemNames() {
+utsname SystemNames() {
     utsname names{};
     uname(&names);
     return names;
@@ -36,8 +36,8 @@ utsname systemNames() {
 int GetProcessorCount() { return static_cast<int>(sysconf(_SC_NPROCESSORS_CONF)); }
 
 std::string GetProcessorName() {
-    const std::string name = readField("/proc/cpuinfo", "model name", ':');
-    return name.empty() ? systemNames().machine : name;
+    const std::string name = ReadField("/proc/cpuinfo", "model name", ':');
+    return name.empty() ? SystemNames().machine : name;
 }
 
 std::vector<std::string> GetGpuNames() {
@@ -55,12 +55,12 @@ std::vector<std::string> GetGpuNames() {
 }
 
 std::string GetSystemName() {
-    const std::string quoted = readField("/etc/os-release", "PRETTY_NAME", '=');
+    const std::string quoted = ReadField("/etc/os-release", "PRETTY_NAME", '=');
     if (quoted.size() > 2 && quoted.front() == '"') return quoted.substr(1, quoted.size() - 2);
-    return quoted.empty() ? systemNames().sysname : quoted;
+    return quoted.empty() ? SystemNames().sysname : quoted;
 }
 
-std::string GetHostName() { return systemNames().nodename; }
+std::string GetHostName() { return SystemNames().nodename; }
 
 std::string GetLoginName() {
     for (const char* variable : {"LOGNAME", "USER"}) {

@@ -15,7 +15,7 @@ constexpr uint64_t kAlwaysGranted = 1'000'000;  // asking the system costs more 
 constexpr uint64_t kUnknown = std::numeric_limits<uint64_t>::max();
 
 // A line such as "MemAvailable:   12345 kB", in bytes.
-std::optional<uint64_t> readMemoryFigure(const char* path, std::string_view name) {
+std::optional<uint64_t> ReadMemoryFigure(const char* path, std::string_view name) {
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {
         if (line.starts_with(name)) return static_cast<uint64_t>(ParseInt64(line.substr(name.size()))) * 1024;
@@ -25,14 +25,14 @@ std::optional<uint64_t> readMemoryFigure(const char* path, std::string_view name
 
 }  // namespace
 
-uint64_t GetPhysicalMemory() { return readMemoryFigure("/proc/meminfo", "MemTotal:").value_or(0); }
-uint64_t GetFreeMemory() { return readMemoryFigure("/proc/meminfo", "MemFree:").value_or(0); }
+uint64_t GetPhysicalMemory() { return ReadMemoryFigure("/proc/meminfo", "MemTotal:").value_or(0); }
+uint64_t GetFreeMemory() { return ReadMemoryFigure("/proc/meminfo", "MemFree:").value_or(0); }
 
 uint64_t GetAvailableMemory() {
-    const uint64_t host = readMemoryFigure("/proc/meminfo", "MemAvailable:").value_or(kUnknown);
+    const uint64_t host = ReadMemoryFigure("/proc/meminfo", "MemAvailable:").value_or(kUnknown);
     rlimit limit{};
     if (getrlimit(RLIMIT_DATA, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY) return host;
-    const uint64_t used = readMemoryFigure("/proc/self/status", "VmData:").value_or(0);
+    const uint64_t used = ReadMemoryFigure("/proc/self/status", "VmData:").value_or(0);
     return std::min(host, limit.rlim_cur - std::min<uint64_t>(limit.rlim_cur, used));
 }
 

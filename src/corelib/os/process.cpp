@@ -20,7 +20,7 @@ constexpr size_t kLongestOutput = 256 << 20;
 constexpr size_t kReadAtOnce = 1 << 20;  // more than a pipe holds, so that an ended program's output is read whole
 
 // The program's id, or -1. Input and output: descriptors of ours that become its own.
-int spawn(const LCommand& command, int input, int output, short flags) {
+int Spawn(const LCommand& command, int input, int output, short flags) {
     if (command.empty()) return -1;
     std::vector<char*> arguments;
     for (const std::string& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
@@ -86,7 +86,7 @@ LRunResult RunProgram(LTaskContext& task, const LCommand& command, int timeoutMs
 bool LaunchProgram(const LCommand& command) {
     static std::mutex lock;
     static std::vector<pid_t> launched;
-    const int id = spawn(command, -1, -1, POSIX_SPAWN_SETSID);
+    const int id = Spawn(command, -1, -1, POSIX_SPAWN_SETSID);
     std::lock_guard guard(lock);
     std::erase_if(launched, [](pid_t earlier) { return waitpid(earlier, nullptr, WNOHANG) != 0; });  // has ended
     if (id > 0) launched.push_back(id);
@@ -102,7 +102,7 @@ bool LProcess::Start(const LCommand& command) {
     output_ = LDescriptor(output[0]);
     input_ = LDescriptor(input[1]);
     const LDescriptor itsOutput(output[1]), itsInput(input[0]);
-    if (piped) id_ = spawn(command, itsInput.Get(), itsOutput.Get(), 0);
+    if (piped) id_ = Spawn(command, itsInput.Get(), itsOutput.Get(), 0);
     if (id_ > 0) exit_ = LDescriptor(static_cast<int>(syscall(SYS_pidfd_open, id_, 0)));
     if (!exit_) {
         Kill();

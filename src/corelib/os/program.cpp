@@ -11,13 +11,13 @@
 
 namespace {
 
-std::vector<std::string>& arguments() {
+std::vector<std::string>& Arguments() {
     static std::vector<std::string> kept;
     return kept;
 }
 
 // A file that took the place of a missing one would get our messages among its contents.
-void openMissingStandardStreams() {
+void OpenMissingStandardStreams() {
     int descriptor;
     do {
         descriptor = open("/dev/null", O_RDWR);
@@ -28,19 +28,19 @@ void openMissingStandardStreams() {
 }  // namespace
 
 void InitProgram(int argumentCount, const char* const* given) {
-    openMissingStandardStreams();
-    arguments().clear();
+    OpenMissingStandardStreams();
+    Arguments().clear();
     for (int i = 0; i < argumentCount; ++i) {
         // Some desktops add a number of their own.
         const bool isOurs = i != 1 || !std::string_view(given[i]).starts_with("-psn");
-        if (isOurs) arguments().push_back(given[i]);
+        if (isOurs) Arguments().push_back(given[i]);
     }
     setlocale(LC_ALL, "");
     setlocale(LC_NUMERIC, "C");
     IgnoreBrokenPipes();
 }
 
-const std::vector<std::string>& GetArguments() { return arguments(); }
+const std::vector<std::string>& GetArguments() { return Arguments(); }
 
 std::string GetExecutablePath() {
     constexpr std::string_view replaced = " (deleted)";  // by a newer version, at the same place

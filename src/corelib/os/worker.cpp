@@ -39,7 +39,7 @@ constexpr int kSilenceOfQuick = 120'000, kSilence = 7'200'000;  // milliseconds,
 constexpr int kTimeToEnd = 1200;
 constexpr int kHeartbeatEvery = 1000, kProgressEvery = 250;
 
-int64_t now() {
+int64_t Now() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
 }
@@ -106,7 +106,7 @@ private:
     std::string buffer_;
 };
 
-std::map<std::string, LExeSubprogram>& subprograms() {
+std::map<std::string, LExeSubprogram>& Subprograms() {
     static std::map<std::string, LExeSubprogram> all;
     return all;
 }
@@ -144,8 +144,8 @@ LResult RunWorkerProcess(LTaskContext& task, const std::string& name, std::strin
 }
 
 bool LConsoleTaskContext::ShouldStop() {
-    if (now() >= nextHeartbeat_) {
-        nextHeartbeat_ = now() + kHeartbeatEvery;
+    if (Now() >= nextHeartbeat_) {
+        nextHeartbeat_ = Now() + kHeartbeatEvery;
         Send(Heartbeat);
     }
     LWaitSet request;
@@ -161,9 +161,9 @@ bool LConsoleTaskContext::Sleep(uint32_t milliseconds) {
 LWait LConsoleTaskContext::WaitAny(const LWaitSet& set, int timeoutMs) {
     LWaitSet withRequest = set;
     withRequest.Add(input_);
-    const int64_t end = timeoutMs < 0 ? std::numeric_limits<int64_t>::max() : now() + timeoutMs;
+    const int64_t end = timeoutMs < 0 ? std::numeric_limits<int64_t>::max() : Now() + timeoutMs;
     while (!ShouldStop()) {
-        const int64_t left = std::max<int64_t>(end - now(), 0);
+        const int64_t left = std::max<int64_t>(end - Now(), 0);
         if (withRequest.Poll(static_cast<int>(std::min<int64_t>(left, kHeartbeatEvery)))) {
             return ShouldStop() ? LWait::Stopped : LWait::Ready;
         }
@@ -179,8 +179,8 @@ void LConsoleTaskContext::SetStatusLine(const std::string& text, unsigned line) 
 }
 
 void LConsoleTaskContext::SetProgress(double fraction) {
-    if (fraction < 1 && now() < nextProgress_) return;
-    nextProgress_ = now() + kProgressEvery;
+    if (fraction < 1 && Now() < nextProgress_) return;
+    nextProgress_ = Now() + kProgressEvery;
     Send(Progress, {reinterpret_cast<const char*>(&fraction), sizeof fraction});
 }
 
@@ -221,13 +221,13 @@ void LConsoleTaskContext::SendText(uint8_t tag, std::string_view text) {
     Send(tag, data += text);
 }
 
-void AddExeSubprogram(const std::string& name, LExeSubprogram run) { subprograms()[name] = std::move(run); }
+void AddExeSubprogram(const std::string& name, LExeSubprogram run) { Subprograms()[name] = std::move(run); }
 
 LResult RunExeSubprogram(const std::string& name) {
     for (const int crash : {SIGQUIT, SIGILL, SIGFPE, SIGBUS, SIGSEGV}) signal(crash, SIG_DFL);  // the editor reports
     prctl(PR_SET_NAME, name.c_str());  // what system monitors call it
-    const auto found = subprograms().find(name);
-    if (found == subprograms().end()) return LResult::Failed;
+    const auto found = Subprograms().find(name);
+    if (found == Subprograms().end()) return LResult::Failed;
     // Whatever else prints must not get between the records.
     const int output = dup(STDOUT_FILENO);
     dup2(STDERR_FILENO, STDOUT_FILENO);

@@ -53,14 +53,14 @@ bool isBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
 bool endsToken(char c) { return isBlank(c) || c == ',' || c == ']' || c == '}'; }
 
 // The unit of a UTF-16 escape behind its "u", or -1.
-int hexUnit(std::string_view text) {
+int HexUnit(std::string_view text) {
     if (text.size() < 4) return -1;
     unsigned unit = 0;
     const char* end = text.data() + 4;
     return std::from_chars(text.data(), end, unit, 16).ptr == end ? static_cast<int>(unit) : -1;
 }
 
-std::string unescape(std::string_view text) {
+std::string Unescape(std::string_view text) {
     std::string plain;
     while (!text.empty()) {
         const size_t run = std::min(text.find('\\'), text.size());
@@ -73,9 +73,9 @@ std::string unescape(std::string_view text) {
         if (const size_t code = codes.find(c); code != codes.npos) {
             plain += characters[code];
         } else if (c == 'u') {
-            auto character = static_cast<char32_t>(hexUnit(text));
+            auto character = static_cast<char32_t>(HexUnit(text));
             text.remove_prefix(4);
-            const int second = text.starts_with("\\u") ? hexUnit(text.substr(2)) : -1;
+            const int second = text.starts_with("\\u") ? HexUnit(text.substr(2)) : -1;
             if (character >= 0xD800 && character < 0xDC00 && second >= 0xDC00 && second < 0xE000) {
                 character = 0x10000 + ((character - 0xD800) << 10) + static_cast<char32_t>(second - 0xDC00);
                 text.remove_prefix(6);
@@ -168,7 +168,7 @@ private:
             if (*p != '\\') continue;
             node.escaped = true;
             if (++p == end_) break;
-            if (*p == 'u' && hexUnit({p + 1, end_}) < 0) digitsRight = false;
+            if (*p == 'u' && HexUnit({p + 1, end_}) < 0) digitsRight = false;
         }
         if (p == end_) return Error(kOpenText);
         node.text.at = static_cast<uint32_t>(first - begin_);
@@ -246,7 +246,7 @@ LResult LJsonValue::Parse(LTaskContext& task, std::string text) {
     // A text only gets shorter without its backslashes.
     for (Node& node : document->nodes) {
         if (!node.escaped) continue;
-        const std::string plain = unescape(document->TextOf(node));
+        const std::string plain = Unescape(document->TextOf(node));
         std::memcpy(document->text.data() + node.text.at, plain.data(), plain.size());
         node.text.length = static_cast<uint32_t>(plain.size());
     }

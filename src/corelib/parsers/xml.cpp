@@ -59,11 +59,11 @@ bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
 static_assert(std::is_nothrow_move_constructible_v<LXmlNode>, "lists of children would copy whole trees as they grow");
 
-std::string_view closingSequence(std::string_view name) {
+std::string_view ClosingSequence(std::string_view name) {
     return name == kComment ? "-->" : name == kCharacterData ? "]]>" : ">";
 }
 
-void addTextRun(LXmlNode& node, std::string_view run) {
+void AddTextRun(LXmlNode& node, std::string_view run) {
     while (!node.preserve && !run.empty() && isControl(run.front())) run.remove_prefix(1);
     while (!node.preserve && !run.empty() && isControl(run.back())) run.remove_suffix(1);
     if (run.empty()) return;
@@ -190,7 +190,7 @@ void Parser::ParseContent(LXmlNode& node, int depth) {
                 end == '/' ? ParseEndTag(node) : SetError(std::string(kStrayLess));
                 break;
             }
-            addTextRun(node, run);
+            AddTextRun(node, run);
             run.clear();
             LXmlNode& child = node.children.emplace_back();
             child.name = std::move(name);
@@ -198,7 +198,7 @@ void Parser::ParseContent(LXmlNode& node, int depth) {
             ParseElement(child, end, depth + 1);
         }
     }
-    addTextRun(node, run);
+    AddTextRun(node, run);
 }
 
 void Parser::ParseElement(LXmlNode& node, char end, int depth) {
@@ -242,7 +242,7 @@ bool Parser::ParseAttributes(LXmlNode& node, char end) {
 
 // A comment and its kin: all up to the closing sequence is one text.
 void Parser::ParseRaw(LXmlNode& node) {
-    const std::string_view closing = closingSequence(node.name);
+    const std::string_view closing = ClosingSequence(node.name);
     std::string content;
     bool inBrackets = false;  // where a document type has declarations of its own
     bool closed = false;
@@ -292,7 +292,7 @@ void Parser::AskTask() {
 }
 
 // Line breaks of every kind become "\n".
-void appendTextLines(std::string& to, std::string_view text) {
+void AppendTextLines(std::string& to, std::string_view text) {
     while (true) {
         AppendXmlEscaped(to, TakeUntil(text, "\r\n"));
         if (text.empty()) return;
@@ -302,7 +302,7 @@ void appendTextLines(std::string& to, std::string_view text) {
     }
 }
 
-void appendAttribute(std::string& to, std::string_view name, std::string_view value) {
+void AppendAttribute(std::string& to, std::string_view name, std::string_view value) {
     AppendFormat(to, " %s=\"", name);
     while (true) {
         AppendXmlEscaped(to, TakeUntil(value, "\t\r\n"));
@@ -313,12 +313,12 @@ void appendAttribute(std::string& to, std::string_view name, std::string_view va
     to += '"';
 }
 
-void appendAttributes(std::string& to, const LXmlNode& node) {
+void AppendAttributes(std::string& to, const LXmlNode& node) {
     const bool isXml = node.name == "?xml";  // its version must come first
     const std::string version = isXml ? node.attributes.GetString("version") : std::string();
-    if (!version.empty()) appendAttribute(to, "version", version);
+    if (!version.empty()) AppendAttribute(to, "version", version);
     for (const auto& [name, value] : node.attributes) {
-        if (!isXml || !EqualNoCase(name, "version")) appendAttribute(to, name, value);
+        if (!isXml || !EqualNoCase(name, "version")) AppendAttribute(to, name, value);
     }
 }
 
@@ -348,7 +348,7 @@ std::string LXmlNode::ParseChildren(std::string_view source, LTaskContext* task)
 bool LXmlNode::Write(std::string& to, int indent) const {
     if (name.empty()) {
         if (std::all_of(text.begin(), text.end(), isBlank)) return false;
-        appendTextLines(to, text);
+        AppendTextLines(to, text);
         return true;
     }
     const std::string_view lineEnd = indent < 0 ? "" : "\n";
@@ -358,11 +358,11 @@ bool LXmlNode::Write(std::string& to, int indent) const {
     to += name;
     if (name.starts_with('!')) {
         for (const LXmlNode& child : children) to += child.text;
-        to += closingSequence(name);
+        to += ClosingSequence(name);
         to += lineEnd;
         return true;
     }
-    appendAttributes(to, *this);
+    AppendAttributes(to, *this);
 
     const auto isElement = [](const LXmlNode& child) { return !child.name.empty(); };
     if (std::any_of(children.begin(), children.end(), isElement)) {

@@ -35,7 +35,7 @@ constexpr double kTableFrameRate = 29.97002997002997;
 constexpr int kMaxDiscBitrate = 9000;
 constexpr int64_t kDiscReserve = 117 << 20;  // bytes for menus and tables
 
-int evenScaled(int64_t side, int64_t by, int64_t of) {
+int EvenScaled(int64_t side, int64_t by, int64_t of) {
     const int64_t scaled = side * by / of;
     return static_cast<int>(std::max<int64_t>(scaled + scaled % 2, 2));
 }
@@ -66,9 +66,9 @@ bool FitSizeWithin(LSize& size, LSize largest) {
     if (byWidth == byHeight) {
         size = largest;
     } else if (byWidth < byHeight) {
-        size = {largest.width, evenScaled(largest.width, height, width)};
+        size = {largest.width, EvenScaled(largest.width, height, width)};
     } else {
-        size = {evenScaled(largest.height, width, height), largest.height};
+        size = {EvenScaled(largest.height, width, height), largest.height};
     }
     return true;
 }

@@ -31,7 +31,7 @@ constexpr ContainerKind kContainerKinds[] = {
 
 // The table of all stored values: calls `field` with the key, the place and the default of each that the kind has.
 template <class Field>
-void visitFields(LOutputSettings& s, Field field) {
+void VisitFields(LOutputSettings& s, Field field) {
     field("EditOutput_Resize", s.resize, false);
     field("EditOutput_ChangeFramerate", s.changeFrameRate, false);
     field("EditOutput_ForceFixedFramerate", s.fixedFrameRate, false);
@@ -184,29 +184,29 @@ std::string valueText(int value) { return std::to_string(value); }
 std::string valueText(double value) { return FormatDecimal6(value); }
 std::string valueText(const std::string& value) { return value; }
 
-void setValue(bool& value, std::string_view text) { value = text.front() != '0'; }
-void setValue(int& value, std::string_view text) { value = static_cast<int>(ParseInt64(text)); }
-void setValue(int64_t& value, std::string_view text) { value = ParseInt64(text); }
-void setValue(std::string& value, std::string_view text) { value = text; }
-void setValue(double& value, std::string_view text) {  // the number in front: "29.97fps", or with a comma
+void SetValue(bool& value, std::string_view text) { value = text.front() != '0'; }
+void SetValue(int& value, std::string_view text) { value = static_cast<int>(ParseInt64(text)); }
+void SetValue(int64_t& value, std::string_view text) { value = ParseInt64(text); }
+void SetValue(std::string& value, std::string_view text) { value = text; }
+void SetValue(double& value, std::string_view text) {  // the number in front: "29.97fps", or with a comma
     const std::string_view number = text.substr(0, text.find_first_not_of("0123456789.,"));
     if (const auto parsed = ParseNumber(number)) value = *parsed;
 }
 
 using ReadText = std::function<std::string(std::string_view key)>;
 
-void readFields(LOutputSettings& settings, double unreadableFrameRate, const ReadText& read) {
-    visitFields(settings, [&](std::string_view key, auto& value, const auto& defaultValue) {
+void ReadFields(LOutputSettings& settings, double unreadableFrameRate, const ReadText& read) {
+    VisitFields(settings, [&](std::string_view key, auto& value, const auto& defaultValue) {
         const std::string text = read(key);
         value = defaultValue;
         if (text.empty()) return;
         if constexpr (std::is_same_v<decltype(value), double&>) value = unreadableFrameRate;
-        setValue(value, text);
+        SetValue(value, text);
     });
 }
 
-void writeFields(LOutputSettings settings, const std::function<void(std::string_view key, std::string text)>& write) {
-    visitFields(settings, [&](std::string_view key, const auto& value, const auto&) { write(key, valueText(value)); });
+void WriteFields(LOutputSettings settings, const std::function<void(std::string_view key, std::string text)>& write) {
+    VisitFields(settings, [&](std::string_view key, const auto& value, const auto&) { write(key, valueText(value)); });
 }
 
 }  // namespace
@@ -219,31 +219,31 @@ void LOutputSettings::SelectProfile(LOutputKind newKind, const std::string& newP
 
 void LOutputSettings::LoadFromProfile() {
     if (profile.empty()) return;
-    readFields(*this, 0, [&](std::string_view key) { return ReadSetting(profile, key); });
+    ReadFields(*this, 0, [&](std::string_view key) { return ReadSetting(profile, key); });
     if (kind == LOutputKind::Mp4) container.video.lossless = ReadSettingInt(profile, kLosslessKey, 0);
 }
 
 void LOutputSettings::SaveToProfile() const {
     if (profile.empty()) return;
     LParamMap values;
-    writeFields(*this, [&](std::string_view key, const std::string& text) { values.Set(key, text); });
+    WriteFields(*this, [&](std::string_view key, const std::string& text) { values.Set(key, text); });
     if (kind == LOutputKind::Mp4) values.SetInt(kLosslessKey, container.video.lossless);
     WriteSettings(profile, values);
 }
 
 void LOutputSettings::SetDefaults() {
     if (profile.empty()) return;
-    visitFields(*this, [](std::string_view, auto& value, const auto& defaultValue) { value = defaultValue; });
+    VisitFields(*this, [](std::string_view, auto& value, const auto& defaultValue) { value = defaultValue; });
     if (kind == LOutputKind::Gif) gifLoops = ReadSettingInt(profile, "GIF_LoopTimes", -1);  // outlives a reset
 }
 
 void LOutputSettings::ReadFromKeyFile(LOutputKind newKind, const LNamedRecord& file) {
     kind = newKind;
-    readFields(*this, 30, [&](std::string_view key) { return file.GetText(key); });
+    ReadFields(*this, 30, [&](std::string_view key) { return file.GetText(key); });
 }
 
 void LOutputSettings::WriteToKeyFile(LNamedRecord& file) const {
-    writeFields(*this, [&](std::string_view key, const std::string& text) { file.SetText(key, text); });
+    WriteFields(*this, [&](std::string_view key, const std::string& text) { file.SetText(key, text); });
 }
 
 std::string GetOutputExtension(const LOutputSettings& settings) {

@@ -16,14 +16,14 @@ namespace {
 
 constexpr size_t kBlockBytes = 8;  // of the cipher
 
-LSettingsFile& file() {
+LSettingsFile& File() {
     // Never destroyed: threads may still read while the program ends.
     static auto& instance = *new LSettingsFile(JoinPath(GetSettingsFolder(), "morvane.settings"));
     return instance;
 }
 
 // Valid until this thread's next call; a buffer that stays makes no trip to the heap.
-const std::string& fullKey(std::string_view section, std::string_view key) {
+const std::string& FullKey(std::string_view section, std::string_view key) {
     thread_local std::string joined;
     joined = section;
     if (!joined.ends_with('/')) joined += '/';
@@ -34,7 +34,7 @@ const std::string& fullKey(std::string_view section, std::string_view key) {
 std::string secureKey(std::string_view key) { return "__" + std::string(key); }
 
 // What guards the enciphered settings stands in a file of its own, where it can be changed for this machine.
-LBlowfishContext cipher() {
+LBlowfishContext Cipher() {
     LSettingsFile keys(JoinPath(GetSettingsFolder(), "keys.settings"));
     std::optional<std::string> password = keys.Read("SettingsPassword");
     if (!password) {
@@ -44,14 +44,14 @@ LBlowfishContext cipher() {
     return LBlowfishContext(*password);
 }
 
-bool isBelow(std::string_view key, std::string_view prefix) {
+bool IsBelow(std::string_view key, std::string_view prefix) {
     return EqualNoCase(key.substr(0, prefix.size()), prefix);
 }
 
 }  // namespace
 
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue) {
-    std::optional<std::string> value = file().Read(fullKey(section, key));
+    std::optional<std::string> value = File().Read(FullKey(section, key));
     return value ? std::move(*value) : std::string(defaultValue);
 }
 
@@ -60,12 +60,12 @@ int ReadSettingInt(std::string_view section, std::string_view key, int defaultVa
 }
 
 int64_t ReadSettingNumber(std::string_view section, std::string_view key, int64_t defaultValue) {
-    const std::optional<std::string> value = file().Read(fullKey(section, key));
+    const std::optional<std::string> value = File().Read(FullKey(section, key));
     return value && !value->empty() ? ParseInt64(*value) : defaultValue;
 }
 
 double ReadSettingDouble(std::string_view section, std::string_view key, double defaultValue) {
-    const std::optional<std::string> value = file().Read(fullKey(section, key));
+    const std::optional<std::string> value = File().Read(FullKey(section, key));
     return value && !value->empty() ? ParseNumber(*value).value_or(0) : defaultValue;
 }
 
@@ -74,18 +74,18 @@ bool ReadSettingBool(std::string_view section, std::string_view key, bool defaul
 }
 
 bool SettingExists(std::string_view section, std::string_view key) {
-    return file().Read(fullKey(section, key)).has_value();
+    return File().Read(FullKey(section, key)).has_value();
 }
 
 void WriteSetting(std::string_view section, std::string_view key, std::string_view value) {
-    file().Write(fullKey(section, key), value);
+    File().Write(FullKey(section, key), value);
 }
 
 void WriteSettings(std::string_view section, const LParamMap& values) {
-    file().Change([&](auto& all) {
+    File().Change([&](auto& all) {
         bool changed = false;
         for (const auto& [key, value] : values) {
-            changed = LSettingsFile::Set(all, fullKey(section, key), value) || changed;
+            changed = LSettingsFile::Set(all, FullKey(section, key), value) || changed;
         }
         return changed;
     });
@@ -96,23 +96,23 @@ void WriteSettingNumber(std::string_view section, std::string_view key, int64_t 
 }
 
 void DeleteSetting(std::string_view section, std::string_view key) {
-    file().Change([&](auto& values) { return values.erase(fullKey(section, key)) > 0; });
+    File().Change([&](auto& values) { return values.erase(FullKey(section, key)) > 0; });
 }
 
 void DeleteSettingSection(std::string_view section) {
-    const std::string prefix = fullKey(section, {});
-    file().Change([&](auto& values) {
-        return std::erase_if(values, [&](const auto& entry) { return isBelow(entry.first, prefix); }) > 0;
+    const std::string prefix = FullKey(section, {});
+    File().Change([&](auto& values) {
+        return std::erase_if(values, [&](const auto& entry) { return IsBelow(entry.first, prefix); }) > 0;
     });
 }
 
 bool SettingSectionExists(std::string_view section) { return !SettingChildren(section).empty(); }
 
 std::vector<std::string> SettingChildren(std::string_view section) {
-    const std::string prefix = section.empty() ? std::string() : fullKey(section, {});
+    const std::string prefix = section.empty() ? std::string() : FullKey(section, {});
     std::vector<std::string> names;
-    for (const auto& [key, value] : file().All()) {
-        if (!isBelow(key, prefix)) continue;
+    for (const auto& [key, value] : File().All()) {
+        if (!IsBelow(key, prefix)) continue;
         const std::string_view rest = std::string_view(key).substr(prefix.size());
         if (const std::string_view name = rest.substr(0, rest.find('/')); !name.empty()) names.emplace_back(name);
     }
@@ -127,14 +127,14 @@ void WriteAppSetting(std::string_view application, std::string_view section, std
     const std::string name = MakeLowerCase(std::string(application));
     const std::string folder = JoinPath(GetParentFolder(GetSettingsFolder()), name);
     CreateFolderTree(folder, 0700);
-    LSettingsFile(JoinPath(folder, name, ".settings")).Write(fullKey(section, key), value);
+    LSettingsFile(JoinPath(folder, name, ".settings")).Write(FullKey(section, key), value);
 }
 
 std::string ReadEncipheredSetting(std::string_view section, std::string_view key) {
     std::string text = Base64Decode(ReadSetting(section, secureKey(key)));
     if (text.empty()) return text;
     text.resize((text.size() + kBlockBytes - 1) / kBlockBytes * kBlockBytes);
-    cipher().DecipherBuffer(text.data(), text.size());
+    Cipher().DecipherBuffer(text.data(), text.size());
     return text.substr(0, text.find('\0'));
 }
 
@@ -142,7 +142,7 @@ void WriteEncipheredSetting(std::string_view section, std::string_view key, std:
     std::string text(value);
     if (!text.empty()) {
         text.resize((text.size() / kBlockBytes + 1) * kBlockBytes);  // at least one zero ends the text
-        cipher().EncipherBuffer(text.data(), text.size());
+        Cipher().EncipherBuffer(text.data(), text.size());
     }
     WriteSetting(section, secureKey(key), Base64Encode(text));
 }

@@ -20,7 +20,7 @@ constexpr struct { char plain, letter; } kEscapes[] = {{'\n', 'n'}, {'\r', 'r'},
 bool isControl(char c) { return static_cast<unsigned char>(c) < 32 && c != '\t'; }
 
 // "=" ends a key, so it is only escaped there. Control characters without a letter of their own: "\x0B".
-void appendEscaped(std::string& to, std::string_view text, bool isKey) {
+void AppendEscaped(std::string& to, std::string_view text, bool isKey) {
     for (const char c : text) {
         const auto escape =
             std::find_if(std::begin(kEscapes), std::end(kEscapes), [c](auto& e) { return e.plain == c; });
@@ -35,7 +35,7 @@ void appendEscaped(std::string& to, std::string_view text, bool isKey) {
     }
 }
 
-std::string unescaped(std::string_view text) {
+std::string Unescaped(std::string_view text) {
     std::string plain;
     for (size_t i = 0; i < text.size(); ++i) {
         char c = text[i];
@@ -54,7 +54,7 @@ std::string unescaped(std::string_view text) {
     return plain;
 }
 
-int64_t nowMs() {
+int64_t NowMs() {
     timespec now;
     clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
     return now.tv_sec * int64_t{1000} + now.tv_nsec / 1'000'000;
@@ -64,7 +64,7 @@ int64_t nowMs() {
 
 std::optional<std::string> LSettingsFile::Read(std::string_view key) {
     std::lock_guard guard(lock_);
-    if (const int64_t now = nowMs(); now - askedAt_ >= kAskEveryMs) {
+    if (const int64_t now = NowMs(); now - askedAt_ >= kAskEveryMs) {
         CatchUp();
         askedAt_ = now;
     }
@@ -128,7 +128,7 @@ void LSettingsFile::Load() {
         if (equals == std::string_view::npos || std::any_of(line.begin(), line.end(), isControl)) {
             damaged_ = true;
         } else {
-            values_[unescaped(line.substr(0, equals))] = unescaped(line.substr(equals + 1));
+            values_[Unescaped(line.substr(0, equals))] = Unescaped(line.substr(equals + 1));
         }
     }
 }
@@ -141,9 +141,9 @@ bool LSettingsFile::Save() {
     std::sort(sorted.begin(), sorted.end(), [](auto* a, auto* b) { return a->first < b->first; });
     std::string text;
     for (const auto* entry : sorted) {
-        appendEscaped(text, entry->first, true);
+        AppendEscaped(text, entry->first, true);
         text += '=';
-        appendEscaped(text, entry->second, false);
+        AppendEscaped(text, entry->second, false);
         text += '\n';
     }
 

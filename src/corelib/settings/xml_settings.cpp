@@ -14,7 +14,7 @@ std::string sharedPath() { return JoinPath(MakeAppDataSubfolder("Shared"), "Shar
 std::string userPath() { return JoinPath(GetUserFolder(LUserFolder::Home), ".tessalysoftware/morvane.xml"); }
 
 // False when there is a file that can't be read whole; what could be read is in the document.
-bool load(LXmlNode& document, const std::string& path) {
+bool Load(LXmlNode& document, const std::string& path) {
     document.preserve = true;
     if (!FileExists(path)) return true;
     LPlainTaskContext task;
@@ -43,7 +43,7 @@ bool WriteXmlSetting(const std::string& section, const std::string& key, const s
 std::string ReadXmlFileSetting(const std::string& path, const std::string& section, const std::string& key,
                                const std::string& defaultValue) {
     LXmlNode document;
-    load(document, path);
+    Load(document, path);
     const LXmlNode* keys = document.FindChild(section);
     const LXmlNode* found = keys ? keys->FindChild(key) : nullptr;
     return found ? found->attributes.GetString("value", defaultValue) : defaultValue;
@@ -55,7 +55,7 @@ bool WriteXmlFileSetting(const std::string& path, const std::string& section, co
     CreateFolderTree(folder, 0700);
     const LFolderLock oneWriter(folder);
     LXmlNode document;
-    if (!load(document, path)) SetFileAside(path);
+    if (!Load(document, path)) SetFileAside(path);
     document.FindOrAddChild(section).FindOrAddChild(key).attributes.Set("value", value);
     return WriteWholeFile(path, document.WriteChildren(), 0600, false);
 }

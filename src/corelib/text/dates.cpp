@@ -10,22 +10,22 @@
 
 namespace {
 
-std::tm localParts(LDateTime time) {
+std::tm LocalParts(LDateTime time) {
     std::tm parts{};
     const std::time_t seconds = time;
     localtime_r(&seconds, &parts);
     return parts;
 }
 
-std::string format(LDateTime time, const char* pattern) {
+std::string Format(LDateTime time, const char* pattern) {
     if (!time) return {};
-    const std::tm parts = localParts(time);
+    const std::tm parts = LocalParts(time);
     char text[80];
     return std::string(text, std::strftime(text, sizeof text, pattern, &parts));
 }
 
 // Three numbers with a separator; those that are missing keep their values.
-void readNumbers(std::string_view text, std::string_view separator, std::array<int, 3>& numbers) {
+void ReadNumbers(std::string_view text, std::string_view separator, std::array<int, 3>& numbers) {
     for (int& number : numbers) {
         const std::string_view digits = TrimWhitespace(TakeUntil(text, separator));
         if (digits.empty() || digits.front() < '0' || digits.front() > '9') return;
@@ -36,16 +36,16 @@ void readNumbers(std::string_view text, std::string_view separator, std::array<i
 
 }  // namespace
 
-std::string FormatDate(LDateTime time) { return format(time, "%Y-%m-%d"); }
-std::string FormatTime(LDateTime time) { return format(time, "%H:%M:%S"); }
-std::string FormatDateTime(LDateTime time) { return format(time, "%Y-%m-%d %H:%M:%S"); }
-std::string FormatTimeForFileName(LDateTime time) { return format(time, "%H-%M-%S"); }
+std::string FormatDate(LDateTime time) { return Format(time, "%Y-%m-%d"); }
+std::string FormatTime(LDateTime time) { return Format(time, "%H:%M:%S"); }
+std::string FormatDateTime(LDateTime time) { return Format(time, "%Y-%m-%d %H:%M:%S"); }
+std::string FormatTimeForFileName(LDateTime time) { return Format(time, "%H-%M-%S"); }
 
 LDateTime ParseDateTime(std::string_view date, std::string_view time) {
     if (date.empty()) return 0;
     std::array<int, 3> day = {0, 1, 1}, clock = {0, 0, 0};
-    readNumbers(date, "-", day);
-    readNumbers(time, ":", clock);
+    ReadNumbers(date, "-", day);
+    ReadNumbers(time, ":", clock);
     return MakeDateTime(day[0], day[1], day[2], clock[0], clock[1], clock[2]);
 }
 
@@ -70,7 +70,7 @@ int DaysInMonth(int year, int month) {
 }
 
 LDateTime AddMonths(LDateTime time, int months) {
-    const std::tm from = localParts(time);
+    const std::tm from = LocalParts(time);
     const int total = (from.tm_year + 1900) * 12 + from.tm_mon + months;
     const int year = total / 12, month = total % 12 + 1;
     return MakeDateTime(year, month, std::min(from.tm_mday, DaysInMonth(year, month)), from.tm_hour, from.tm_min,

@@ -13,13 +13,13 @@ struct Shared {
     std::shared_ptr<const LFontFamilyCatalog> catalog;
 };
 
-Shared& shared() {
+Shared& GetShared() {
     static Shared instance;
     return instance;
 }
 
 // "TimesNewRomanPS-BoldMT" and "Times New Roman" are both "TimesNewRoman".
-std::string plainName(std::string_view font) {
+std::string PlainName(std::string_view font) {
     std::string name;
     for (const char c : font.substr(0, font.find('-'))) {
         if (c != ' ') name += c;
@@ -40,26 +40,26 @@ LFontFamilyCatalog::LFontFamilyCatalog(const std::vector<LFontFamily>& families)
     for (const LFontFamily& family : families) {
         for (const std::string& font : family.fonts) families_.emplace(font, family.name);
     }
-    for (const LFontFamily& family : families) families_.emplace(plainName(family.name), family.name);
-    for (const char* family : kFamiliesWithStandIn) families_.emplace(plainName(family), family);
+    for (const LFontFamily& family : families) families_.emplace(PlainName(family.name), family.name);
+    for (const char* family : kFamiliesWithStandIn) families_.emplace(PlainName(family), family);
 }
 
 void LFontFamilyCatalog::SetSource(std::function<std::vector<LFontFamily>()> source) {
-    const std::lock_guard guard(shared().lock);
-    shared().source = std::move(source);
-    shared().catalog = nullptr;
+    const std::lock_guard guard(GetShared().lock);
+    GetShared().source = std::move(source);
+    GetShared().catalog = nullptr;
 }
 
 std::shared_ptr<const LFontFamilyCatalog> LFontFamilyCatalog::Get() {
-    const std::lock_guard guard(shared().lock);
-    auto& [lock, source, catalog] = shared();
+    const std::lock_guard guard(GetShared().lock);
+    auto& [lock, source, catalog] = GetShared();
     if (!catalog) catalog = std::make_shared<LFontFamilyCatalog>(source ? source() : std::vector<LFontFamily>());
     return catalog;
 }
 
 std::string LFontFamilyCatalog::FindFamilyOfFont(std::string_view font) const {
     auto found = families_.find(font);
-    if (found == families_.end()) found = families_.find(plainName(font));
+    if (found == families_.end()) found = families_.find(PlainName(font));
     return found == families_.end() ? "" : found->second;
 }
 

@@ -17,7 +17,7 @@ struct Directive {
     int precision = -1;
 };
 
-int readNumber(std::string_view& format) {
+int ReadNumber(std::string_view& format) {
     int value = 0;
     while (!format.empty() && format.front() >= '0' && format.front() <= '9') {
         value = std::min(value * 10 + (format.front() - '0'), kMaxWidth);
@@ -27,13 +27,13 @@ int readNumber(std::string_view& format) {
 }
 
 // `format` starts after the "%".
-Directive readDirective(std::string_view& format) {
+Directive ReadDirective(std::string_view& format) {
     Directive directive;
     directive.zeros = !format.empty() && format.front() == '0';
-    directive.width = readNumber(format);
+    directive.width = ReadNumber(format);
     if (!format.empty() && format.front() == '.') {
         format.remove_prefix(1);
-        directive.precision = readNumber(format);
+        directive.precision = ReadNumber(format);
     }
     while (!format.empty() && (format.front() == 'l' || format.front() == 'L' || format.front() == 'z')) {
         format.remove_prefix(1);
@@ -64,7 +64,7 @@ struct NumberText {
     }
 };
 
-void appendInteger(std::string& to, const Directive& directive, const LFormatArg& arg) {
+void AppendInteger(std::string& to, const Directive& directive, const LFormatArg& arg) {
     if (directive.conversion == 'c') {
         to += static_cast<char>(arg.integer);
         return;
@@ -89,7 +89,7 @@ void appendInteger(std::string& to, const Directive& directive, const LFormatArg
 }
 
 template <size_t maxDigits, class Real>
-void appendReal(std::string& to, const Directive& directive, Real value) {
+void AppendReal(std::string& to, const Directive& directive, Real value) {
     const auto style = directive.conversion == 'f'   ? std::chars_format::fixed
                        : directive.conversion == 'e' ? std::chars_format::scientific
                                                      : std::chars_format::general;
@@ -101,19 +101,19 @@ void appendReal(std::string& to, const Directive& directive, Real value) {
     text.AppendTo(to, negative, directive.width, directive.zeros && std::isfinite(value));
 }
 
-void appendArg(std::string& to, const Directive& directive, const LFormatArg& arg) {
+void AppendArg(std::string& to, const Directive& directive, const LFormatArg& arg) {
     switch (arg.kind) {
         case LFormatArg::Integer:
             if (std::string_view("feg").find(directive.conversion) == std::string_view::npos) {
-                appendInteger(to, directive, arg);
+                AppendInteger(to, directive, arg);
             } else {
-                appendReal<kMaxDoubleText>(to, directive,
+                AppendReal<kMaxDoubleText>(to, directive,
                                            arg.isSigned ? static_cast<double>(static_cast<int64_t>(arg.integer))
                                                         : static_cast<double>(arg.integer));
             }
             break;
-        case LFormatArg::Double: appendReal<kMaxDoubleText>(to, directive, arg.real); break;
-        case LFormatArg::LongDouble: appendReal<kMaxLongDoubleText>(to, directive, arg.longReal); break;
+        case LFormatArg::Double: AppendReal<kMaxDoubleText>(to, directive, arg.real); break;
+        case LFormatArg::LongDouble: AppendReal<kMaxLongDoubleText>(to, directive, arg.longReal); break;
         case LFormatArg::Text:
             switch (directive.conversion) {
                 case 'U': AppendUrlEncoded(to, arg.text); break;
@@ -124,14 +124,14 @@ void appendArg(std::string& to, const Directive& directive, const LFormatArg& ar
     }
 }
 
-void appendHex(std::string& to, std::string_view prefix, char byte) {
+void AppendHex(std::string& to, std::string_view prefix, char byte) {
     constexpr char digits[] = "0123456789ABCDEF";
     to += prefix;
     to += digits[static_cast<unsigned char>(byte) >> 4];
     to += digits[byte & 15];
 }
 
-bool isPlainInUrl(char c) {
+bool IsPlainInUrl(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '!' || c == '-' ||
            c == '.' || c == '_' || c == '~';
 }
@@ -146,11 +146,11 @@ void AppendFormatArgs(std::string& to, std::string_view format, std::initializer
         if (percent == std::string_view::npos) return;
         format.remove_prefix(percent + 1);
 
-        const Directive directive = readDirective(format);
+        const Directive directive = ReadDirective(format);
         if (directive.conversion == '%') {
             to += '%';
         } else if (directive.conversion && arg != args.end()) {
-            appendArg(to, directive, *arg++);
+            AppendArg(to, directive, *arg++);
         }
     }
 }
@@ -166,11 +166,11 @@ std::string FormatArgs(std::string_view format, std::initializer_list<LFormatArg
 
 void AppendUrlEncoded(std::string& to, std::string_view text) {
     while (true) {
-        const auto escaped = std::ranges::find_if_not(text, isPlainInUrl);
+        const auto escaped = std::ranges::find_if_not(text, IsPlainInUrl);
         const auto plain = static_cast<size_t>(escaped - text.begin());
         to += text.substr(0, plain);
         if (plain == text.size()) return;
-        appendHex(to, "%", *escaped);
+        AppendHex(to, "%", *escaped);
         text.remove_prefix(plain + 1);
     }
 }
@@ -187,7 +187,7 @@ void AppendJsonEscaped(std::string& to, std::string_view text) {
             case '\\': to += "\\\\"; break;
             default:
                 if (static_cast<unsigned char>(c) < 32) {
-                    appendHex(to, "\\u00", c);
+                    AppendHex(to, "\\u00", c);
                 } else {
                     to += c;
                 }

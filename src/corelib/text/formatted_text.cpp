@@ -6,7 +6,7 @@
 
 namespace {
 
-size_t firstCommandFrom(const std::vector<LTextFormatCommand>& commands, size_t position) {
+size_t FirstCommandFrom(const std::vector<LTextFormatCommand>& commands, size_t position) {
     const auto before = [&](const LTextFormatCommand& command) { return command.position < position; };
     return static_cast<size_t>(std::partition_point(commands.begin(), commands.end(), before) - commands.begin());
 }
@@ -14,11 +14,11 @@ size_t firstCommandFrom(const std::vector<LTextFormatCommand>& commands, size_t 
 }  // namespace
 
 void LFormattedText::AddCommand(LTextFormat format, int32_t value) {
-    const size_t behindEqual = firstCommandFrom(commands_, text_.size() + 1);  // the end, but for a text cut shorter
+    const size_t behindEqual = FirstCommandFrom(commands_, text_.size() + 1);  // the end, but for a text cut shorter
     commands_.insert(commands_.begin() + static_cast<ptrdiff_t>(behindEqual), {text_.size(), format, value});
 }
 
-void LFormattedText::RemoveCommandsFrom(size_t position) { commands_.resize(firstCommandFrom(commands_, position)); }
+void LFormattedText::RemoveCommandsFrom(size_t position) { commands_.resize(FirstCommandFrom(commands_, position)); }
 
 std::string LFormattedText::GetFontName(size_t index) const {
     if (index >= fonts_.size()) return {};
@@ -51,7 +51,7 @@ void LFormattedText::SetColor(size_t index, LGuiColor color) {
 
 LTextFormatIterator::LTextFormatIterator(const LFormattedText& text, size_t from, size_t to)
     : text_(text),
-      nextCommand_(firstCommandFrom(text.GetCommands(), from)),
+      nextCommand_(FirstCommandFrom(text.GetCommands(), from)),
       position_(std::min(from, text.GetText().size())),
       end_(std::min(to, text.GetText().size())) {}
 

@@ -14,7 +14,7 @@ constexpr uint64_t kMillion = 1'000'000;
 constexpr std::string_view kZero = "0.000000";  // most of the numbers that projects hold
 
 // Exactly rounded, and halves to even, as printf does; for values from 0 to 1e12.
-uint64_t toMillionths(double value) {
+uint64_t ToMillionths(double value) {
     const auto bits = std::bit_cast<uint64_t>(value);
     const int shift = 1075 - static_cast<int>(bits >> 52);  // the value is mantissa / 2^shift
     if (shift > 100) return 0;
@@ -43,7 +43,7 @@ void AppendDecimal6(std::string& to, double value) {
         AppendFormat(to, "%f", value);
         return;
     }
-    const uint64_t millionths = toMillionths(std::abs(value));
+    const uint64_t millionths = ToMillionths(std::abs(value));
     char text[32] = "-";
     char* const start = text + 1;
     char* const point = std::to_chars(start, text + sizeof text, millionths / kMillion).ptr;

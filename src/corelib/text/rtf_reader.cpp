@@ -38,21 +38,21 @@ struct Keyword {
     int parameter = 0;  // when the text gives none
 };
 
-constexpr Keyword format(std::string_view word, LTextFormat which, int parameter) {
+constexpr Keyword FormatWord(std::string_view word, LTextFormat which, int parameter) {
     return {word, Action::Format, static_cast<int>(which), parameter};
 }
-constexpr Keyword destination(std::string_view word, Destination which) {
+constexpr Keyword DestinationWord(std::string_view word, Destination which) {
     return {word, Action::Destination, static_cast<int>(which)};
 }
 
 constexpr Keyword kKeywords[] = {
-    format("f", LTextFormat::Font, 0),
-    format("fs", LTextFormat::Size, 10),
-    format("cf", LTextFormat::Color, 0),
-    format("b", LTextFormat::Bold, 1),
-    format("i", LTextFormat::Italic, 1),
-    format("ul", LTextFormat::Underline, 1),
-    format("ulnone", LTextFormat::Underline, 0),
+    FormatWord("f", LTextFormat::Font, 0),
+    FormatWord("fs", LTextFormat::Size, 10),
+    FormatWord("cf", LTextFormat::Color, 0),
+    FormatWord("b", LTextFormat::Bold, 1),
+    FormatWord("i", LTextFormat::Italic, 1),
+    FormatWord("ul", LTextFormat::Underline, 1),
+    FormatWord("ulnone", LTextFormat::Underline, 0),
     {"u", Action::Unicode},
     {"uc", Action::FallbackCount, 0, 1},
     {"par", Action::Character, '\n'},
@@ -77,14 +77,14 @@ constexpr Keyword kKeywords[] = {
     {"red", Action::Red},
     {"green", Action::Green},
     {"blue", Action::Blue},
-    destination("fonttbl", Destination::FontTable),
-    destination("colortbl", Destination::ColorTable),
-    destination("*", Destination::Skipped),
-    destination("stylesheet", Destination::Skipped),
-    destination("pict", Destination::Skipped),
-    destination("info", Destination::Skipped),
-    destination("header", Destination::Skipped),
-    destination("footer", Destination::Skipped),
+    DestinationWord("fonttbl", Destination::FontTable),
+    DestinationWord("colortbl", Destination::ColorTable),
+    DestinationWord("*", Destination::Skipped),
+    DestinationWord("stylesheet", Destination::Skipped),
+    DestinationWord("pict", Destination::Skipped),
+    DestinationWord("info", Destination::Skipped),
+    DestinationWord("header", Destination::Skipped),
+    DestinationWord("footer", Destination::Skipped),
 };
 
 constexpr struct {
@@ -99,7 +99,7 @@ constexpr struct {
 bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
-size_t countLeading(std::string_view text, bool (*matches)(char)) {
+size_t CountLeading(std::string_view text, bool (*matches)(char)) {
     return static_cast<size_t>(std::find_if_not(text.begin(), text.end(), matches) - text.begin());
 }
 
@@ -165,7 +165,7 @@ private:
     // A word of letters with a number and a space behind it, or a single other character.
     bool ParseControl() {
         if (rest_.starts_with('\'')) return ParseHexByte();
-        const size_t letters = countLeading(rest_, isLetter);
+        const size_t letters = CountLeading(rest_, isLetter);
         if (rest_.empty() || letters > kMaxWord) return false;
         const std::string_view word = rest_.substr(0, std::max<size_t>(letters, 1));
         rest_.remove_prefix(word.size());
@@ -173,7 +173,7 @@ private:
         std::optional<int> parameter;
         if (letters) {
             const size_t sign = rest_.starts_with('-');
-            const size_t digits = countLeading(rest_.substr(sign), isDigit);
+            const size_t digits = CountLeading(rest_.substr(sign), isDigit);
             if (digits > kMaxDigits) return false;
             if (digits) {
                 constexpr int64_t largest = std::numeric_limits<int>::max();

@@ -14,7 +14,7 @@ constexpr const char* kNoFallbacks = "\\uc0";  // no plain characters follow a \
 
 constexpr const char* kFormatNames[kTextFormats] = {"f", "fs", "cf", "b", "i", "ul"};
 
-void writeEscapedChar(std::string& rtf, char32_t character) {
+void WriteEscapedChar(std::string& rtf, char32_t character) {
     if (character < 0x80) {
         if (character == '\\' || character == '{' || character == '}') rtf += '\\';
         if (character) rtf += static_cast<char>(character);
@@ -23,29 +23,29 @@ void writeEscapedChar(std::string& rtf, char32_t character) {
     for (const char16_t unit : Utf8ToUtf16(Utf32ToUtf8({&character, 1}))) AppendFormat(rtf, "\\u%d ", unit);
 }
 
-bool isAscii(std::string_view text) {
+bool IsAscii(std::string_view text) {
     return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
 }
 
-void writeText(std::string& rtf, std::string_view text) {
-    while (!text.empty()) writeEscapedChar(rtf, TakeCharacter(text).value_or(0xFFFD));
+void WriteText(std::string& rtf, std::string_view text) {
+    while (!text.empty()) WriteEscapedChar(rtf, TakeCharacter(text).value_or(0xFFFD));
 }
 
 // Other programs look for a font, and find it by the name of one rather than by its family's.
-std::string storedFont(const std::string& family) {
+std::string StoredFont(const std::string& family) {
     const auto catalog = LFontFamilyCatalog::Get();
     const std::string font = catalog->GetFirstFontOfFamily(family);
     return catalog->FindFamilyOfFont(font) == family ? font : family;
 }
 
-void writeFontTable(std::string& rtf, const LFormattedText& text) {
+void WriteFontTable(std::string& rtf, const LFormattedText& text) {
     rtf += "{\\fonttbl";
     for (size_t i = 0; i < text.GetFontCount(); ++i) {
         rtf += '{';
-        const std::string font = storedFont(text.GetStoredFontName(i));
+        const std::string font = StoredFont(text.GetStoredFontName(i));
         if (!font.empty()) {
-            AppendFormat(rtf, isAscii(font) ? "\\f%d " : "\\f%d%s ", i, kNoFallbacks);
-            writeText(rtf, font);
+            AppendFormat(rtf, IsAscii(font) ? "\\f%d " : "\\f%d%s ", i, kNoFallbacks);
+            WriteText(rtf, font);
             rtf += ';';
         }
         rtf += '}';
@@ -53,7 +53,7 @@ void writeFontTable(std::string& rtf, const LFormattedText& text) {
     rtf += '}';
 }
 
-void writeColorTable(std::string& rtf, const LFormattedText& text) {
+void WriteColorTable(std::string& rtf, const LFormattedText& text) {
     rtf += "{\\colortbl ";
     for (size_t i = 0; i < text.GetColorCount(); ++i) {
         const LGuiColor color = text.GetColor(i);
@@ -64,7 +64,7 @@ void writeColorTable(std::string& rtf, const LFormattedText& text) {
 
 bool isLineBreak(char c) { return c == '\r' || c == '\n'; }
 
-void writeRuns(std::string& rtf, const LFormattedText& text) {
+void WriteRuns(std::string& rtf, const LFormattedText& text) {
     bool fallbacksOff = false;
     char firstBreak = 0;  // the byte just before, when it was a line break of its own
     for (LTextFormatIterator at(text, 0, text.GetText().size()); at.InRange(); at.Advance()) {
@@ -74,7 +74,7 @@ void writeRuns(std::string& rtf, const LFormattedText& text) {
             needsSpace = true;
         }
         const std::string_view character = at.Character();
-        if (!fallbacksOff && !isAscii(character)) {
+        if (!fallbacksOff && !IsAscii(character)) {
             rtf += kNoFallbacks;
             fallbacksOff = true;
         }
@@ -82,7 +82,7 @@ void writeRuns(std::string& rtf, const LFormattedText& text) {
 
         const char c = character.front();
         if (!isLineBreak(c)) {
-            writeText(rtf, character);
+            WriteText(rtf, character);
             firstBreak = 0;
         } else if (firstBreak && firstBreak != c) {
             firstBreak = 0;  // the second half of CR LF or LF CR
@@ -98,10 +98,10 @@ void writeRuns(std::string& rtf, const LFormattedText& text) {
 std::string LFormattedText::WriteRtf() const {
     std::string rtf = "{";
     rtf += kHeader;
-    if (!fonts_.empty()) writeFontTable(rtf, *this);
-    if (!colors_.empty()) writeColorTable(rtf, *this);
+    if (!fonts_.empty()) WriteFontTable(rtf, *this);
+    if (!colors_.empty()) WriteColorTable(rtf, *this);
     if (fonts_.empty() && colors_.empty()) rtf += ' ';  // a digit or a space of the text would go to the header
-    writeRuns(rtf, *this);
+    WriteRuns(rtf, *this);
     rtf += '}';
     return rtf;
 }

@@ -13,7 +13,7 @@ char raised(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' -
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
-std::string_view takeDigits(std::string_view& text) {
+std::string_view TakeDigits(std::string_view& text) {
     const auto end = std::find_if_not(text.begin(), text.end(), isDigit);
     const std::string_view taken = text.substr(0, static_cast<size_t>(end - text.begin()));
     text.remove_prefix(taken.size());
@@ -23,7 +23,7 @@ std::string_view takeDigits(std::string_view& text) {
 int compare(size_t a, size_t b) { return a < b ? -1 : a > b; }
 
 // Of any length.
-int compareNumbers(std::string_view a, std::string_view b) {
+int CompareNumbers(std::string_view a, std::string_view b) {
     const auto withoutZeros = [](std::string_view digits) {
         return digits.substr(std::min(digits.find_first_not_of('0'), digits.size()));
     };
@@ -33,12 +33,12 @@ int compareNumbers(std::string_view a, std::string_view b) {
 }
 
 // A stray continuation byte counts as a character of its own.
-size_t characterLength(char lead) {
+size_t CharacterLength(char lead) {
     const auto byte = static_cast<unsigned char>(lead);
     return byte < 192 ? 1 : byte < 224 ? 2 : byte < 240 ? 3 : byte < 248 ? 4 : byte < 252 ? 5 : 6;
 }
 
-std::string_view withoutLeadingBlanks(std::string_view text) {
+std::string_view WithoutLeadingBlanks(std::string_view text) {
     const auto first = std::find_if_not(text.begin(), text.end(), isBlank);
     return text.substr(static_cast<size_t>(first - text.begin()));
 }
@@ -46,7 +46,7 @@ std::string_view withoutLeadingBlanks(std::string_view text) {
 }  // namespace
 
 std::string_view TrimWhitespace(std::string_view text) {
-    text = withoutLeadingBlanks(text);
+    text = WithoutLeadingBlanks(text);
     while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
     return text;
 }
@@ -88,8 +88,8 @@ size_t FindNoCase(std::string_view text, std::string_view pattern) {
 int NaturalCompare(std::string_view a, std::string_view b) {
     while (!a.empty() && !b.empty()) {
         if (isDigit(a.front()) && isDigit(b.front())) {
-            const std::string_view first = takeDigits(a), second = takeDigits(b);
-            if (const int order = compareNumbers(first, second)) return order;
+            const std::string_view first = TakeDigits(a), second = TakeDigits(b);
+            if (const int order = CompareNumbers(first, second)) return order;
             if (a.empty() && b.empty()) return compare(first.size(), second.size());  // "x1" before "x01"
             continue;
         }
@@ -112,13 +112,13 @@ std::string_view FirstLine(std::string_view text) { return TakeUntil(text, "\r\n
 
 size_t Utf8CharsToBytes(std::string_view text, size_t characters) {
     size_t at = 0;
-    for (; characters && at < text.size(); --characters) at += characterLength(text[at]);
+    for (; characters && at < text.size(); --characters) at += CharacterLength(text[at]);
     return std::min(at, text.size());
 }
 
 size_t UTF8CharacterCount(std::string_view text) {
     size_t count = 0;
-    for (size_t at = 0; at < text.size(); at += characterLength(text[at])) ++count;
+    for (size_t at = 0; at < text.size(); at += CharacterLength(text[at])) ++count;
     return count;
 }
 
@@ -149,7 +149,7 @@ void CopyUtf8Truncated(char* destination, std::string_view text, size_t size) {
     destination[text.size()] = 0;
 }
 
-LCsvReader::LCsvReader(std::string_view text) : rest_(withoutLeadingBlanks(text)) { NextField(); }
+LCsvReader::LCsvReader(std::string_view text) : rest_(WithoutLeadingBlanks(text)) { NextField(); }
 
 void LCsvReader::NextField() {
     field_.clear();
@@ -171,7 +171,7 @@ void LCsvReader::NextField() {
         field_ = TrimWhitespace(TakeUntil(rest_, ","));
     }
     if (!rest_.empty()) rest_.remove_prefix(1);
-    rest_ = withoutLeadingBlanks(rest_);
+    rest_ = WithoutLeadingBlanks(rest_);
 }
 
 void AppendCsvField(std::string& line, std::string_view text) {
@@ -186,7 +186,7 @@ void AppendCsvField(std::string& line, std::string_view text) {
 
 std::vector<std::string> SplitArguments(std::string_view text) {
     std::vector<std::string> tokens;
-    for (text = withoutLeadingBlanks(text); !text.empty(); text = withoutLeadingBlanks(text)) {
+    for (text = WithoutLeadingBlanks(text); !text.empty(); text = WithoutLeadingBlanks(text)) {
         std::string token;
         bool quoted = false;
         while (!text.empty()) {

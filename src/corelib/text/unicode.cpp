@@ -25,7 +25,7 @@ constexpr struct {
     {65001, "UTF-8"},
 };
 
-std::string pageName(int codePage) {
+std::string PageName(int codePage) {
     for (const auto& page : kNamedPages) {
         if (page.codePage == codePage) return page.name;
     }
@@ -98,7 +98,7 @@ std::string Utf16ToUtf8(std::u16string_view text) {
 }
 
 std::optional<std::string> CodePageTextToUtf8(int codePage, std::string_view text) {
-    const iconv_t converter = iconv_open("UTF-8", pageName(codePage).c_str());
+    const iconv_t converter = iconv_open("UTF-8", PageName(codePage).c_str());
     if (converter == reinterpret_cast<iconv_t>(-1)) return std::nullopt;
 
     std::string result;

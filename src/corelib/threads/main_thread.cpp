@@ -13,7 +13,7 @@ struct State {
     std::vector<std::function<void()>> early;  // posted before there was a loop
 };
 
-State& state() {
+State& GetState() {
     static State instance;
     return instance;
 }
@@ -23,9 +23,9 @@ State& state() {
 void SetMainThreadHooks(MainThreadHooks hooks) {
     std::vector<std::function<void()>> early;
     {
-        std::lock_guard guard(state().lock);
-        state().hooks = hooks;
-        if (hooks.post) early.swap(state().early);
+        std::lock_guard guard(GetState().lock);
+        GetState().hooks = hooks;
+        if (hooks.post) early.swap(GetState().early);
     }
     for (auto& call : early) hooks.post(std::move(call));
 }
@@ -33,10 +33,10 @@ void SetMainThreadHooks(MainThreadHooks hooks) {
 void PostToMainThread(std::function<void()> call) {
     MainThreadHooks hooks;
     {
-        std::lock_guard guard(state().lock);
-        hooks = state().hooks;
+        std::lock_guard guard(GetState().lock);
+        hooks = GetState().hooks;
         if (!hooks.post) {
-            state().early.push_back(std::move(call));
+            GetState().early.push_back(std::move(call));
             return;
         }
     }
@@ -45,6 +45,6 @@ void PostToMainThread(std::function<void()> call) {
 
 bool IsMainThread() {
     static const std::thread::id first = std::this_thread::get_id();
-    std::lock_guard guard(state().lock);
-    return state().hooks.isMain ? state().hooks.isMain() : std::this_thread::get_id() == first;
+    std::lock_guard guard(GetState().lock);
+    return GetState().hooks.isMain ? GetState().hooks.isMain() : std::this_thread::get_id() == first;
 }

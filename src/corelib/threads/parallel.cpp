@@ -123,14 +123,14 @@ private:
 
 // Never ends: libraries that the bands have called tidy up when a thread ends, and at the end of the program they may
 // be gone before it.
-Pool& pool() {
+Pool& GetPool() {
     static Pool& instance = *new Pool;
     return instance;
 }
 
 }  // namespace
 
-int ParallelThreads() { return pool().Threads(); }
+int ParallelThreads() { return GetPool().Threads(); }
 
 void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRows) {
     if (rows <= 0) return;
@@ -140,5 +140,5 @@ void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRo
         band(0, rows);
         return;
     }
-    pool().Run(std::make_shared<Job>(band, rows, wanted, ParallelThreads()));
+    GetPool().Run(std::make_shared<Job>(band, rows, wanted, ParallelThreads()));
 }

@@ -20,7 +20,7 @@ constexpr int kBackgroundNice = 10;
 
 thread_local const LThread* currentThread = nullptr;
 
-void applyPriority(int systemId, LThreadPriority priority) {
+void ApplyPriority(int systemId, LThreadPriority priority) {
     // Threads that a real-time one starts are normal ones.
     const sched_param realTime = {.sched_priority = kRealTimeLevel};
     const sched_param normal = {.sched_priority = 0};
@@ -62,7 +62,7 @@ void LThread::Main(Work work) {
     {
         std::lock_guard guard(systemIdLock_);
         systemId_ = gettid();
-        applyPriority(systemId_, priority_);
+        ApplyPriority(systemId_, priority_);
     }
     work(*this);
     work = nullptr;  // what it holds is gone before anybody hears that it ended
@@ -87,7 +87,7 @@ void LThread::StopAndWait() {
 
 void LThread::SetThreadPriority(LThreadPriority priority) {
     std::lock_guard guard(systemIdLock_);
-    if (priority_.exchange(priority) != priority && systemId_) applyPriority(systemId_, priority);
+    if (priority_.exchange(priority) != priority && systemId_) ApplyPriority(systemId_, priority);
 }
 
 bool LThread::Sleep(uint32_t milliseconds) {

@@ -10,7 +10,7 @@ constexpr int kAttempts = 5;
 
 // One for all nodes, which are made anew for each frame. Never destroyed: at the end of the program the driver may be
 // gone before it.
-LGLContextLock& sharedContext() {
+LGLContextLock& SharedContext() {
     static LGLContextLock& shared = *new LGLContextLock;
     return shared;
 }
@@ -34,7 +34,7 @@ bool LVideoEffectFilterGL::ReadFrame(LTaskContext& task, LVideoFrame& frame, uin
 }
 
 bool LVideoEffectFilterGL::DrawFrame(LVideoFrame& frame) {
-    LGLContextLock& gl = sharedContext();
+    LGLContextLock& gl = SharedContext();
     const LAlpha form = frame.image.IsPremultiplied() ? LAlpha::Premultiplied : LAlpha::Straight;
     if (!gl.Begin(LImageFormat(PixelBGRA32, format_.GetWidth(), format_.GetHeight(), form))) return false;
     LGLTexture picture(gl);

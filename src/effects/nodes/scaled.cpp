@@ -18,7 +18,7 @@ enum Parameter { BlockSize = 38, BlurAmount = 40, TileSize = 54, TileRelief = 55
 constexpr double kFullBlur = 2048, kFullBlock = 10000;
 constexpr double kLeastBlur = 0.5;
 
-const MVNumberParameter* findNumber(const MVEffect& effect, Parameter id) {
+const MVNumberParameter* FindNumber(const MVEffect& effect, Parameter id) {
     const MVModelNode* const found = effect.FindById(static_cast<MVPropertyId>(id));
     return found && found->Type() == MVNodeType::Number ? static_cast<const MVNumberParameter*>(found) : nullptr;
 }
@@ -27,7 +27,7 @@ const MVNumberParameter* findNumber(const MVEffect& effect, Parameter id) {
 class Amount {
 public:
     Amount(const MVEffect& effect, Parameter id, double pixels) {
-        const MVNumberParameter* const parameter = findNumber(effect, id);
+        const MVNumberParameter* const parameter = FindNumber(effect, id);
         if (!parameter || !(parameter->range.maximum > 0)) return;
         value_ = *parameter;
         pixels_ = pixels / parameter->range.maximum;
@@ -128,7 +128,7 @@ LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect
         }
         case EffectTiles: {
             Amount size(effect, TileSize, kFullBlock * pixelScale);
-            const MVNumberParameter* const relief = findNumber(effect, TileRelief);
+            const MVNumberParameter* const relief = FindNumber(effect, TileRelief);
             return size.IsKnown() && relief ? MakeCounted<MVTilesFilter>(upstream, std::move(size), *relief, origin)
                                             : upstream;
         }

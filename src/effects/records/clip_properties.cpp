@@ -13,14 +13,14 @@ constexpr int kCrop = 17, kZoom = 46;
 
 constexpr double kSilence = -48, kLoudest = 12;  // dB
 
-double fadeValue(double volume) {
+double FadeValue(double volume) {
     if (volume <= kSilence) return -1;
     return std::min(volume / (volume < 0 ? -kSilence : kLoudest), 1.0);
 }
 
 bool isSupported(int effectId) { return effectId < 124 || effectId == 400 || (effectId >= 500 && effectId <= 1014); }
 
-double fadeValue(const LParamMap& map, int i) {
+double FadeValue(const LParamMap& map, int i) {
     const std::string left = FormatString("volleft%d", i);
     if (!map.Has(left)) return map.GetNumber(FormatString("volume%d", i));
     const auto level = [&](const std::string& key) { return static_cast<int8_t>(map.GetInt(key)); };
@@ -33,10 +33,10 @@ void MVClipProperties::BuildVolumeEnvelope(const MVKeyedValue<double>& volume) {
     fadePoints.clear();
     leftVolume = rightVolume = volume.HasKeys() ? 0 : static_cast<float>(volume.constant);
     if (!volume.HasKeys()) return;
-    fadePoints.push_back({.time = 0, .value = fadeValue(volume.GetValueAtTime(0))});
+    fadePoints.push_back({.time = 0, .value = FadeValue(volume.GetValueAtTime(0))});
     for (const auto& key : volume.Keys()) {
         if (!(key.time > 0)) continue;
-        fadePoints.push_back({.time = LimitTime(RoundToInteger(std::trunc(key.time))), .value = fadeValue(key.value)});
+        fadePoints.push_back({.time = LimitTime(RoundToInteger(std::trunc(key.time))), .value = FadeValue(key.value)});
     }
 }
 
@@ -56,7 +56,7 @@ MVClipProperties ReadClipProperties(std::string_view text, bool* skipped) {
     }
     for (int i = 0; i < map.GetCount("fadepoints"); ++i) {
         clip.fadePoints.push_back(
-            {map.GetInt(FormatString("fadetype%d", i)), map.GetInt(FormatString("pos%d", i)), fadeValue(map, i)});
+            {map.GetInt(FormatString("fadetype%d", i)), map.GetInt(FormatString("pos%d", i)), FadeValue(map, i)});
     }
     std::ranges::stable_sort(clip.fadePoints, {}, &MVClipFadePoint::time);
 

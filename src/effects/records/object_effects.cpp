@@ -10,13 +10,13 @@ namespace {
 // The fields behind one parameter: one, or the three channels of a colour.
 using Channels = std::span<MVEffectParamNumber>;
 
-MVNodeType typeOf(Channels channels) {
+MVNodeType TypeOf(Channels channels) {
     if (channels.size() == 3) return MVNodeType::Color;
     return channels[0].Type().kind == MVEffectField::Integer ? MVNodeType::Integer : MVNodeType::Number;
 }
 
 // In the order of the timeline, by which old files tell them apart, too: whole numbers first, then by their ids.
-std::vector<Channels> groupByParameter(MVEffectParams& params) {
+std::vector<Channels> GroupByParameter(MVEffectParams& params) {
     std::vector<Channels> groups;
     const auto property = [](const MVEffectParamNumber& field) { return field.Type().parameter.property; };
     for (auto first = params.fields.begin(), last = first; first != params.fields.end(); first = last) {
@@ -25,19 +25,19 @@ std::vector<Channels> groupByParameter(MVEffectParams& params) {
         if (property(*first)) groups.emplace_back(first, last);
     }
     std::ranges::sort(groups, {}, [](Channels channels) {
-        return std::pair(typeOf(channels) != MVNodeType::Integer, channels[0].Type().parameter.property);
+        return std::pair(TypeOf(channels) != MVNodeType::Integer, channels[0].Type().parameter.property);
     });
     return groups;
 }
 
-std::unique_ptr<MVAnimationBase> makeParameter(Channels channels) {
+std::unique_ptr<MVAnimationBase> MakeParameter(Channels channels) {
     const MVEffectField& field = channels[0].Type();
     const MVEffectField::Range range = field.parameter.own.value_or(field.range);
     const auto make = [&]<class Parameter>(std::type_identity<Parameter>) {
         return std::make_unique<Parameter>(MVPropertyId{field.parameter.property},
                                            MVAnimationBase::Range{range.minimum, range.maximum});
     };
-    switch (typeOf(channels)) {
+    switch (TypeOf(channels)) {
         case MVNodeType::Integer: {
             auto number = make(std::type_identity<MVIntegerParameter>());
             number->constant = static_cast<int32_t>(channels[0].constant);
@@ -57,7 +57,7 @@ std::unique_ptr<MVAnimationBase> makeParameter(Channels channels) {
     }
 }
 
-void readParameter(const MVAnimationBase& parameter, Channels channels) {
+void ReadParameter(const MVAnimationBase& parameter, Channels channels) {
     switch (parameter.Type()) {
         case MVNodeType::Integer:
             channels[0].constant = static_cast<const MVIntegerParameter&>(parameter).constant;
@@ -95,17 +95,17 @@ std::unique_ptr<MVEffect> CloneEffectParams(int effectId, const MVEffectParams* 
         }
     }
     auto effect = std::make_unique<MVEffect>(effectId, MVPropertyId{FindEffectType(effectId)->property});
-    for (const Channels channels : groupByParameter(*params)) effect->AppendChild(makeParameter(channels));
+    for (const Channels channels : GroupByParameter(*params)) effect->AppendChild(MakeParameter(channels));
     return effect;
 }
 
 std::unique_ptr<MVEffectParams> CreateEffectParameterSet(const MVEffect& effect) {
     if (!IsKnownEffectId(effect.effectId) || effect.GetChildren().empty()) return nullptr;
     auto params = CreateEffectParams(effect.effectId);
-    for (const Channels channels : groupByParameter(*params)) {
+    for (const Channels channels : GroupByParameter(*params)) {
         const MVModelNode* const node = effect.FindById(MVPropertyId{channels[0].Type().parameter.property});
-        if (!node || node->Type() != typeOf(channels)) return nullptr;
-        readParameter(static_cast<const MVAnimationBase&>(*node), channels);
+        if (!node || node->Type() != TypeOf(channels)) return nullptr;
+        ReadParameter(static_cast<const MVAnimationBase&>(*node), channels);
     }
     if (effect.effectId == EffectGreenScreen) {
         double& background = params->GetField("bg").constant;

@@ -16,7 +16,7 @@ constexpr double kSameKey = 1e-7;
 bool isStraight(const MVControlPoint<double>& handle) { return IsNearZero(handle.time) && IsNearZero(handle.value); }
 
 // Gives a key on the curve between two others its handles, and shortens theirs, so that the curve stays as it was.
-void cutCurve(Key& first, Key& key, Key& last) {
+void CutCurve(Key& first, Key& key, Key& last) {
     if (isStraight(first.next) && isStraight(last.previous)) return;
     const auto pointAt = [](const Key& at, const MVControlPoint<double>& handle = {}) {
         return MVPoint{at.time + handle.time, at.value + handle.value};
@@ -177,6 +177,6 @@ ptrdiff_t MVEffectParamNumber::AddKeyOnCurve(double time) {
 
     InsertKey(GetValueAtTime(time), time);
     at = std::ranges::find_if(Keys(), isThere);
-    if (!IsToggle() && at != Keys().begin() && at + 1 != Keys().end()) cutCurve(at[-1], at[0], at[1]);
+    if (!IsToggle() && at != Keys().begin() && at + 1 != Keys().end()) CutCurve(at[-1], at[0], at[1]);
     return at - Keys().begin();
 }

@@ -7,7 +7,7 @@ namespace {
 platform::Ref<platform::Menu> mainMenu;
 int locks = 0;
 
-void enableMainMenu(bool enabled) {
+void EnableMainMenu(bool enabled) {
     if (!mainMenu) return;
     for (const auto& item : mainMenu->items) item->enabled = enabled;
     mainMenu->changed();
@@ -17,13 +17,13 @@ void enableMainMenu(bool enabled) {
 
 void SetMainMenu(platform::Ref<platform::Menu> menu) {
     mainMenu = std::move(menu);
-    if (locks > 0) enableMainMenu(false);
+    if (locks > 0) EnableMainMenu(false);
 }
 
 LModalMenuLock::LModalMenuLock() {
-    if (locks++ == 0) enableMainMenu(false);
+    if (locks++ == 0) EnableMainMenu(false);
 }
 
 LModalMenuLock::~LModalMenuLock() {
-    if (--locks == 0) enableMainMenu(true);
+    if (--locks == 0) EnableMainMenu(true);
 }

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kFirstPlace = 200;  // of a window that was never saved
 
-bool isOrHolds(const platform::View& view, const platform::View* other) {
+bool IsOrHolds(const platform::View& view, const platform::View* other) {
     while (other && other != &view) other = other->parent();
     return other != nullptr;
 }
@@ -194,8 +194,8 @@ void LWindow::BeginDestroy() {
     prepared_ = false;
     ending_ = true;
     platform::Window* const native = GetNativeWindow();
-    if (native && isOrHolds(*view_, native->focus())) native->setFocus(nullptr);
-    if (isOrHolds(*view_, platform::capture::holder())) platform::capture::release();
+    if (native && IsOrHolds(*view_, native->focus())) native->setFocus(nullptr);
+    if (IsOrHolds(*view_, platform::capture::holder())) platform::capture::release();
     TearDown();
     willDestroy.Notify();
 }

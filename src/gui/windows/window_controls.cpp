@@ -11,13 +11,13 @@ using platform::View;
 namespace {
 
 // What a control keeps free inside its frame is no part of what the eye sees.
-platform::Insets insetsOf(const View& view) {
+platform::Insets InsetsOf(const View& view) {
     const auto* control = dynamic_cast<const platform::Control*>(&view);
     return control ? control->insets : platform::Insets();
 }
 
-Rect frameFor(const View& view, Rect seen) {
-    const platform::Insets inside = insetsOf(view);
+Rect FrameFor(const View& view, Rect seen) {
+    const platform::Insets inside = InsetsOf(view);
     return {seen.x - inside.l, seen.y - inside.t, seen.w + inside.l + inside.r, seen.h + inside.t + inside.b};
 }
 
@@ -43,7 +43,7 @@ void LWindowControls::AddControl(int id, platform::Ref<View> control) {
 }
 
 void LWindowControls::AddControl(int id, platform::Ref<View> control, Rect at) {
-    control->setFrame(frameFor(*control, at));
+    control->setFrame(FrameFor(*control, at));
     AddControl(id, std::move(control));
 }
 
@@ -65,13 +65,13 @@ bool LWindowControls::IsControlEnabled(int id) const {
 }
 
 void LWindowControls::SetControlRect(int id, Rect rect) {
-    if (View* control = FindControl(id)) control->setFrame(frameFor(*control, rect));
+    if (View* control = FindControl(id)) control->setFrame(FrameFor(*control, rect));
 }
 
 Rect LWindowControls::GetControlRect(int id) const {
     const View* const control = FindControl(id);
     if (!control) return {};
-    const platform::Insets inside = insetsOf(*control);
+    const platform::Insets inside = InsetsOf(*control);
     const Rect frame = control->frame();
     return {frame.x + inside.l, frame.y + inside.t, frame.w - inside.l - inside.r, frame.h - inside.t - inside.b};
 }

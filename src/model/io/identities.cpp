@@ -3,9 +3,9 @@
 namespace {
 
 template <class Action>
-void forEachNode(MVModelNode& root, Action action) {
+void ForEachNode(MVModelNode& root, Action action) {
     action(root);
-    for (const auto& child : root.GetChildren()) forEachNode(*child, action);
+    for (const auto& child : root.GetChildren()) ForEachNode(*child, action);
 }
 
 }  // namespace
@@ -21,7 +21,7 @@ void MVIdentityReader::FindNodes(const std::vector<MVModelNode*>& roots) {
         if (nodes_.contains(identity)) wanted[node] = identity;
     }
     for (MVModelNode* root : roots) {
-        forEachNode(*root, [&](MVModelNode& node) {
+        ForEachNode(*root, [&](MVModelNode& node) {
             const auto found = wanted.find(&node);
             if (found == wanted.end()) return;
             if (MVModelNode*& first = nodes_[found->second]; !first) first = &node;

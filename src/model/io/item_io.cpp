@@ -55,7 +55,7 @@ constexpr int kLongestSide = 1 << 20;  // of a picture; also keeps its strides f
 constexpr uint64_t kFinestAspect = 10'000;
 constexpr double kUsualFrameRate = 30;
 
-void writeFormat(LChunkFile& file, const LMediaVideoFormat& format) {
+void WriteFormat(LChunkFile& file, const LMediaVideoFormat& format) {
     file.WriteInt32(kPixelType, format.GetType());
     file.WriteInt32(kWidth, format.GetWidth());
     file.WriteInt32(kHeight, format.GetHeight());
@@ -67,7 +67,7 @@ void writeFormat(LChunkFile& file, const LMediaVideoFormat& format) {
     file.WriteInt32(kPixelAspect + 1, format.GetPixelAspect().denominator);
 }
 
-LMediaVideoFormat readFormat(const LChunk& chunk) {
+LMediaVideoFormat ReadFormat(const LChunk& chunk) {
     int64_t type = PixelNone, size[2] = {}, strides[3] = {};
     LRational pixelAspect;
     double frameRate = kUsualFrameRate;
@@ -96,7 +96,7 @@ LMediaVideoFormat readFormat(const LChunk& chunk) {
     return LMediaVideoFormat(image, frameRate);
 }
 
-void writeMedia(MVModelWriter& writer, const MVMediaSource& media) {
+void WriteMedia(MVModelWriter& writer, const MVMediaSource& media) {
     writer.file.WriteString(kPath, MakeRelativePath(writer.folder, media.path));
     if (media.Type() == MVNodeType::VideoItem) {
         const auto& sound = static_cast<const MVVideoSource&>(media).sound;
@@ -109,7 +109,7 @@ void writeMedia(MVModelWriter& writer, const MVMediaSource& media) {
     }
 }
 
-void readMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& media) {
+void ReadMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& media) {
     if (field.tag == kPath) {
         media.path = field.Text();
         if (!media.path.empty()) media.path = ResolveRelativePath(reader.folder, media.path);
@@ -125,7 +125,7 @@ void readMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& m
     }
 }
 
-void writeComposition(MVModelWriter& writer, const MVSourceComposition& composition) {
+void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composition) {
     LChunkFile& file = writer.file;
     const int64_t editedObject = writer.identities.IdentityOf(composition.GetEditedObject());
     const MVModelNode* property = composition.GetEditedProperty();
@@ -157,14 +157,14 @@ void writeComposition(MVModelWriter& writer, const MVSourceComposition& composit
     }
 }
 
-LAspectRatio readAspect(const LChunk& field) {
+LAspectRatio ReadAspect(const LChunk& field) {
     LRational ratio = LRational::FromDouble(std::max(field.Number(), 0.0), kFinestAspect);
     ratio.Reduce();
     if (ratio.numerator <= 0 || ratio.denominator <= 0) return {16, 9};
     return {ratio.numerator, ratio.denominator};
 }
 
-void readObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition& composition) {
+void ReadObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition& composition) {
     composition.RemoveChildren();
     for (const LChunk& element : chunk) {
         if (element.tag != kElement) continue;
@@ -172,10 +172,10 @@ void readObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition
     }
 }
 
-void readCompositionField(MVModelReader& reader, const LChunk& field, MVSourceComposition& composition) {
+void ReadCompositionField(MVModelReader& reader, const LChunk& field, MVSourceComposition& composition) {
     switch (field.tag) {
-        case kAspect: composition.aspect = readAspect(field); break;
-        case kObjects: readObjects(reader, field, composition); break;
+        case kAspect: composition.aspect = ReadAspect(field); break;
+        case kObjects: ReadObjects(reader, field, composition); break;
         case kEditedObject: reader.identities.AddReference(&composition, field.Integer()); break;
         case kSelectionMode: composition.SetEditedObject(nullptr, static_cast<MVSelectionMode>(field.Integer())); break;
         case kEditedProperty:
@@ -199,7 +199,7 @@ void readCompositionField(MVModelReader& reader, const LChunk& field, MVSourceCo
 }
 
 // A composition that lacks the image of its background couldn't be saved any more.
-void checkBackground(MVSourceComposition& composition) {
+void CheckBackground(MVSourceComposition& composition) {
     const auto& image = composition.backgroundImage;
     const bool hasImage = image && !image->GetPng().empty();
     if (composition.background == MVSourceComposition::Image && !hasImage) {
@@ -214,12 +214,12 @@ void WriteItemFields(MVModelWriter& writer, const MVProjectItem& item) {
     file.WriteInt32(kSerial, static_cast<int32_t>(item.Serial()));
     file.WriteString(kName, CutText(item.name, kStoredNameBytes));
     WriteTime(file, kDuration, item.duration);
-    file.WriteContainer(kFormat, [&] { writeFormat(file, item.format); });
+    file.WriteContainer(kFormat, [&] { WriteFormat(file, item.format); });
     file.WriteInt64(kIdentity, writer.identities.IdentityOf(&item));
     if (item.Type() == MVNodeType::CompositionItem) {
-        writeComposition(writer, static_cast<const MVSourceComposition&>(item));
+        WriteComposition(writer, static_cast<const MVSourceComposition&>(item));
     } else {
-        writeMedia(writer, static_cast<const MVMediaSource&>(item));
+        WriteMedia(writer, static_cast<const MVMediaSource&>(item));
     }
 }
 
@@ -231,15 +231,15 @@ void ReadItemFields(MVModelReader& reader, const LChunk& chunk, MVProjectItem& i
             case kSerial: ReadSerial(reader, field, item); break;
             case kName: item.name = field.Text(); break;
             case kDuration: item.duration = ReadDuration(field); break;
-            case kFormat: item.format = readFormat(field); break;
+            case kFormat: item.format = ReadFormat(field); break;
             case kIdentity: reader.identities.RegisterIdentity(field.Integer(), item); break;
             default:
                 if (isComposition) {
-                    readCompositionField(reader, field, static_cast<MVSourceComposition&>(item));
+                    ReadCompositionField(reader, field, static_cast<MVSourceComposition&>(item));
                 } else {
-                    readMediaField(reader, field, static_cast<MVMediaSource&>(item));
+                    ReadMediaField(reader, field, static_cast<MVMediaSource&>(item));
                 }
         }
     }
-    if (isComposition) checkBackground(static_cast<MVSourceComposition&>(item));
+    if (isComposition) CheckBackground(static_cast<MVSourceComposition&>(item));
 }

@@ -29,14 +29,14 @@ enum Tag : uint16_t {
     kEffectEnabled = 151,
 };
 
-void writeBody(MVModelWriter& writer, const MVModelNode& node) {
+void WriteBody(MVModelWriter& writer, const MVModelNode& node) {
     if (IsParameter(node.Type())) WriteParameter(writer, static_cast<const MVAnimationBase&>(node));
     if (IsObject(node.Type())) WriteObjectFields(writer, static_cast<const MVObject&>(node));
     if (IsItem(node.Type())) WriteItemFields(writer, static_cast<const MVProjectItem&>(node));
     if (node.Type() == MVNodeType::Effect) WriteEffect(writer, static_cast<const MVEffect&>(node));
 }
 
-void readBody(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
+void ReadBody(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
     if (IsParameter(node.Type())) ReadParameter(reader, chunk, static_cast<MVAnimationBase&>(node));
     if (IsObject(node.Type())) ReadObjectFields(reader, chunk, static_cast<MVObject&>(node));
     if (IsItem(node.Type())) ReadItemFields(reader, chunk, static_cast<MVProjectItem&>(node));
@@ -44,7 +44,7 @@ void readBody(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
 }
 
 // Of all types that stand in records of their own.
-std::unique_ptr<MVModelNode> makeNode(MVNodeType type) {
+std::unique_ptr<MVModelNode> MakeNode(MVNodeType type) {
     switch (type) {
         case MVNodeType::CompositionItem: return std::make_unique<MVSourceComposition>();
         case MVNodeType::ImageItem: return std::make_unique<MVImageSource>();
@@ -68,7 +68,7 @@ std::unique_ptr<MVModelNode> makeNode(MVNodeType type) {
 
 // The elements of a list whose nodes are all of one type.
 template <class Node, class Read>
-void readElements(MVModelReader& reader, const LChunk& chunk, MVModelNode& list, Read read) {
+void ReadElements(MVModelReader& reader, const LChunk& chunk, MVModelNode& list, Read read) {
     list.RemoveChildren();
     for (const LChunk& element : chunk) {
         if (element.tag == kElement) read(reader, element, list.AppendChild(std::make_unique<Node>()));
@@ -80,7 +80,7 @@ void readElements(MVModelReader& reader, const LChunk& chunk, MVModelNode& list,
 void WriteNodeRecord(MVModelWriter& writer, uint16_t tag, const MVModelNode& node) {
     writer.file.WriteContainer(tag, [&] {
         writer.file.WriteInt32(kType, static_cast<int32_t>(node.Type()));
-        writer.file.WriteContainer(kBody, [&] { writeBody(writer, node); });
+        writer.file.WriteContainer(kBody, [&] { WriteBody(writer, node); });
     });
 }
 
@@ -89,9 +89,9 @@ std::unique_ptr<MVModelNode> ReadObject(MVModelReader& reader, const LChunk& chu
     for (const LChunk& field : chunk) {
         if (field.tag == kType) type = static_cast<MVNodeType>(field.Integer());
         if (field.tag != kBody || !accepts(type)) continue;
-        auto node = makeNode(type);
+        auto node = MakeNode(type);
         if (!node) continue;
-        readBody(reader, field, *node);
+        ReadBody(reader, field, *node);
         return node;
     }
     return nullptr;
@@ -154,7 +154,7 @@ void WriteEffectList(MVModelWriter& writer, const MVEffectList& effects) {
 }
 
 void ReadEffectList(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects) {
-    readElements<MVEffect>(reader, chunk, effects, ReadEffect);
+    ReadElements<MVEffect>(reader, chunk, effects, ReadEffect);
 }
 
 void WriteMaskList(MVModelWriter& writer, const MVMaskList& masks) {
@@ -164,5 +164,5 @@ void WriteMaskList(MVModelWriter& writer, const MVMaskList& masks) {
 }
 
 void ReadMaskList(MVModelReader& reader, const LChunk& chunk, MVMaskList& masks) {
-    readElements<MVMask>(reader, chunk, masks, ReadMask);
+    ReadElements<MVMask>(reader, chunk, masks, ReadMask);
 }

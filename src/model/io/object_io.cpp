@@ -60,7 +60,7 @@ enum Tag : uint16_t {
     kStrokeFields = 78,  // and the next two
 };
 
-void writeTransform(MVModelWriter& writer, const MVTransform& transform) {
+void WriteTransform(MVModelWriter& writer, const MVTransform& transform) {
     writer.file.WriteInt64(kTransformIdentity, writer.identities.IdentityOf(&transform));
     WriteParameterChunk(writer, kAnchor, transform.GetAnchor());
     WriteParameterChunk(writer, kPosition, transform.GetPosition());
@@ -71,7 +71,7 @@ void writeTransform(MVModelWriter& writer, const MVTransform& transform) {
     writer.file.WriteInt64(kParent, writer.identities.IdentityOf(transform.GetParentTransform()));
 }
 
-void readTransform(MVModelReader& reader, const LChunk& chunk, MVTransform& transform) {
+void ReadTransform(MVModelReader& reader, const LChunk& chunk, MVTransform& transform) {
     for (const LChunk& field : chunk) {
         switch (field.tag) {
             case kTransformIdentity: reader.identities.RegisterIdentity(field.Integer(), transform); break;
@@ -86,7 +86,7 @@ void readTransform(MVModelReader& reader, const LChunk& chunk, MVTransform& tran
     }
 }
 
-void writeErasedDiscs(LChunkFile& file, const std::vector<MVObject::ErasedDisc>& discs) {
+void WriteErasedDiscs(LChunkFile& file, const std::vector<MVObject::ErasedDisc>& discs) {
     file.WriteContainer(kEraserPoints, [&] {
         for (const auto& disc : discs) {
             WritePoint(file, kElement, disc.centre);
@@ -99,7 +99,7 @@ void writeErasedDiscs(LChunkFile& file, const std::vector<MVObject::ErasedDisc>&
 
 // The kinds
 
-void writeShape(MVModelWriter& writer, const MVObjectShape& shape) {
+void WriteShape(MVModelWriter& writer, const MVObjectShape& shape) {
     writer.file.WriteInt32(kFillKind, shape.fillKind);
     WriteParameterChunk(writer, kFillColor, shape.GetFillColor());
     WriteParameterChunk(writer, kGradient, shape.GetGradient());
@@ -110,7 +110,7 @@ void writeShape(MVModelWriter& writer, const MVObjectShape& shape) {
         kStroke, [&] { WriteStroke(writer, kStrokeFields, shape.GetStrokeColor(), shape.GetStrokeWidth()); });
 }
 
-void readShapeField(MVModelReader& reader, const LChunk& field, MVObjectShape& shape) {
+void ReadShapeField(MVModelReader& reader, const LChunk& field, MVObjectShape& shape) {
     switch (field.tag) {
         case kFillKind: shape.fillKind = static_cast<int32_t>(field.Integer()); break;
         case kFillColor: ReadParameter(reader, field, shape.GetFillColor()); break;
@@ -125,7 +125,7 @@ void readShapeField(MVModelReader& reader, const LChunk& field, MVObjectShape& s
     }
 }
 
-void writeKind(MVModelWriter& writer, const MVObject& object) {
+void WriteKind(MVModelWriter& writer, const MVObject& object) {
     const auto writeItem = [&](uint16_t tag) {
         writer.file.WriteContainer(tag, [&] { WriteItemFields(writer, *object.GetSource()); });
     };
@@ -136,13 +136,13 @@ void writeKind(MVModelWriter& writer, const MVObject& object) {
         case MVNodeType::ImageObject: writeItem(kImageItem); break;
         case MVNodeType::VideoObject: writeItem(kVideoItem); break;
         case MVNodeType::SoundObject: writeItem(kSoundItem); break;
-        case MVNodeType::ShapeObject: writeShape(writer, static_cast<const MVObjectShape&>(object)); break;
+        case MVNodeType::ShapeObject: WriteShape(writer, static_cast<const MVObjectShape&>(object)); break;
         case MVNodeType::TextObject: WriteTextFields(writer, static_cast<const MVObjectText&>(object)); break;
         default: break;
     }
 }
 
-void readFieldOfKind(MVModelReader& reader, const LChunk& field, MVObject& object) {
+void ReadFieldOfKind(MVModelReader& reader, const LChunk& field, MVObject& object) {
     const auto readItem = [&](uint16_t tag) {
         if (field.tag == tag) ReadItemFields(reader, field, *object.GetSource());
     };
@@ -156,7 +156,7 @@ void readFieldOfKind(MVModelReader& reader, const LChunk& field, MVObject& objec
             break;
         case MVNodeType::VideoObject: readItem(kVideoItem); break;
         case MVNodeType::SoundObject: readItem(kSoundItem); break;
-        case MVNodeType::ShapeObject: readShapeField(reader, field, static_cast<MVObjectShape&>(object)); break;
+        case MVNodeType::ShapeObject: ReadShapeField(reader, field, static_cast<MVObjectShape&>(object)); break;
         case MVNodeType::TextObject: ReadTextField(reader, field, static_cast<MVObjectText&>(object)); break;
         default: break;
     }
@@ -171,7 +171,7 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     WriteTime(file, kInPoint, object.inPoint);
     WriteTime(file, kOrigin, object.origin);
     WriteTime(file, kDuration, object.duration);
-    file.WriteContainer(kTransform, [&] { writeTransform(writer, object.GetTransform()); });
+    file.WriteContainer(kTransform, [&] { WriteTransform(writer, object.GetTransform()); });
     file.WriteContainer(kEffects, [&] { WriteEffectList(writer, object.GetEffects()); });
     file.WriteContainer(kMasks, [&] { WriteMaskList(writer, object.GetMasks()); });
     WriteParameterChunk(writer, kVolume, object.GetVolume());
@@ -180,8 +180,8 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     file.WriteByte(kSelected, object.selected);
     file.WriteInt32(kFlags, static_cast<int32_t>(object.flags));
     file.WriteInt64(kIdentity, writer.identities.IdentityOfRecord(object));
-    writeErasedDiscs(file, object.erasedDiscs);
-    writeKind(writer, object);
+    WriteErasedDiscs(file, object.erasedDiscs);
+    WriteKind(writer, object);
 }
 
 void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& object) {
@@ -193,7 +193,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
             case kInPoint: object.inPoint = ReadTime(field); break;
             case kOrigin: object.origin = ReadTime(field); break;
             case kDuration: object.duration = ReadDuration(field); break;
-            case kTransform: readTransform(reader, field, object.GetTransform()); break;
+            case kTransform: ReadTransform(reader, field, object.GetTransform()); break;
             case kEffects: ReadEffectList(reader, field, object.GetEffects()); break;
             case kOlderEffects:
             case kOlderClipTexts: ReadOlderEffects(reader, field, object.GetEffects()); break;
@@ -214,7 +214,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
                     if (size.tag == kElement) eraserSizes.push_back(size.Number());
                 }
                 break;
-            default: readFieldOfKind(reader, field, object);
+            default: ReadFieldOfKind(reader, field, object);
         }
     }
     for (size_t i = 0; i < std::min(eraserSizes.size(), object.erasedDiscs.size()); ++i) {

@@ -20,7 +20,7 @@ enum Tag : uint16_t {
     kScalar = 139,
 };
 
-void readClipTexts(const LChunk& chunk, MVEffectList& effects, const MVEffectCatalogue& catalogue) {
+void ReadClipTexts(const LChunk& chunk, MVEffectList& effects, const MVEffectCatalogue& catalogue) {
     int64_t selected = -1;
     for (const LChunk& field : chunk) {
         if (field.tag == kSelectedIndex) selected = field.Integer();
@@ -30,7 +30,7 @@ void readClipTexts(const LChunk& chunk, MVEffectList& effects, const MVEffectCat
     for (MVEffect& effect : effects.Effects()) effect.selected = selected-- == 0;
 }
 
-void readScalar(MVModelReader& reader, const LChunk& chunk, MVNumberParameter& number) {
+void ReadScalar(MVModelReader& reader, const LChunk& chunk, MVNumberParameter& number) {
     ReadParameter(reader, chunk, number);
     for (const LChunk& field : chunk) {
         if (field.tag == kScalar) ReadParameter(reader, field, number);
@@ -38,12 +38,12 @@ void readScalar(MVModelReader& reader, const LChunk& chunk, MVNumberParameter& n
 }
 
 // One value for each number, three for each colour.
-void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
+void ReadValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
     auto at = chunk.begin();
     const auto readNext = [&](MVNumberParameter& number) {
         while (at != chunk.end() && at->tag != kElement) ++at;
         if (at == chunk.end()) return;
-        readScalar(reader, *at, number);
+        ReadScalar(reader, *at, number);
         ++at;
     };
     for (const auto& parameter : effect.GetChildren()) {
@@ -64,7 +64,7 @@ void readValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
     }
 }
 
-void readEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects,
+void ReadEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects,
                  const MVEffectCatalogue& catalogue) {
     for (const LChunk& element : chunk) {
         if (element.tag != kElement) continue;
@@ -74,7 +74,7 @@ void readEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effec
             if (!effect) continue;  // its number comes first
             if (field.tag == kSelected) effect->selected = field.Integer();
             if (field.tag == kEnabled) effect->enabled = field.Integer();
-            if (field.tag == kValues) readValues(reader, field, *effect);
+            if (field.tag == kValues) ReadValues(reader, field, *effect);
         }
         if (effect) effects.AppendChild(std::move(effect));
     }
@@ -87,8 +87,8 @@ void ReadOlderEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& 
     const MVEffectCatalogue* catalogue = GetEffectCatalogue();
     if (!catalogue) return;
     if (chunk.tag == kOlderClipTexts) {
-        readClipTexts(chunk, effects, *catalogue);
+        ReadClipTexts(chunk, effects, *catalogue);
     } else {
-        readEffects(reader, chunk, effects, *catalogue);
+        ReadEffects(reader, chunk, effects, *catalogue);
     }
 }

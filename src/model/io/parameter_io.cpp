@@ -50,7 +50,7 @@ constexpr size_t kMostOldVertices = 1'000'000;
 
 std::string_view textOf(const LChunk& chunk) { return chunk.data.substr(0, chunk.data.find('\0')); }
 
-void writeFields(MVModelWriter& writer, const MVAnimationBase& parameter) {
+void WriteFields(MVModelWriter& writer, const MVAnimationBase& parameter) {
     writer.file.WriteInt32(kPropertyId, static_cast<int32_t>(parameter.Id()));
     writer.file.WriteDouble(kMinimum, parameter.range.minimum);
     writer.file.WriteDouble(kMaximum, parameter.range.maximum);
@@ -59,7 +59,7 @@ void writeFields(MVModelWriter& writer, const MVAnimationBase& parameter) {
     writer.file.WriteInt64(kIdentity, writer.identities.IdentityOfRecord(parameter));
 }
 
-void writeText(MVModelWriter& writer, const MVAnimationBase& parameter) {
+void WriteTextParameter(MVModelWriter& writer, const MVAnimationBase& parameter) {
     VisitParameter(parameter, [&](const auto& typed) { WriteText(typed, writer.text); });
     writer.file.WriteString(kText, writer.text);
 }
@@ -68,12 +68,12 @@ std::string_view bytesOf(const std::vector<char>& bytes) { return {bytes.data(),
 std::vector<char> bytesOf(const LChunk& chunk) { return {chunk.data.begin(), chunk.data.end()}; }
 
 // Values are divided by both of them, so that a 0 where there was none would do harm.
-void readDivisor(const LChunk& chunk, double& divisor) {
+void ReadDivisor(const LChunk& chunk, double& divisor) {
     if (chunk.Number() != 0 || divisor == 0) divisor = chunk.Number();
 }
 
 // Each vertex was three points of its own, with their own keys; those of the first one hold for all.
-void readOldVertices(MVModelReader& reader, const LChunk& chunk, MVVertexPath& path) {
+void ReadOldVertices(MVModelReader& reader, const LChunk& chunk, MVVertexPath& path) {
     struct Vertex {
         MVKeyedValue<MVPoint> before, point, after;
         MVPathVertex At(double time) const {
@@ -106,22 +106,22 @@ void readOldVertices(MVModelReader& reader, const LChunk& chunk, MVVertexPath& p
     }
 }
 
-void readPathField(MVModelReader& reader, const LChunk& field, MVVertexPath& path) {
+void ReadPathField(MVModelReader& reader, const LChunk& field, MVVertexPath& path) {
     switch (field.tag) {
         case kCurveFlags: path.curveFlags = bytesOf(field); break;
         case kFlatLayout: path.flatLayout = field.Integer(); break;
         case kOpenPath: path.openPath = field.Integer(); break;
         case kSmoothedStroke: path.smoothedStroke = field.Integer(); break;
         case kOldPath: ReadParameter(reader, field, path); break;
-        case kOldVertices: readOldVertices(reader, field, path); break;
+        case kOldVertices: ReadOldVertices(reader, field, path); break;
     }
 }
 
 }  // namespace
 
 void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter) {
-    writeFields(writer, parameter);
-    writeText(writer, parameter);
+    WriteFields(writer, parameter);
+    WriteTextParameter(writer, parameter);
     if (parameter.Type() != MVNodeType::VertexPath) return;
     const auto& path = static_cast<const MVVertexPath&>(parameter);
     writer.file.WriteBytes(kSelection, bytesOf(path.GetSelection()));
@@ -136,10 +136,10 @@ void WriteParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationB
 }
 
 void WriteRichParameter(MVModelWriter& writer, const MVTextParameter& parameter) {
-    writeFields(writer, parameter);
+    WriteFields(writer, parameter);
     WriteRichText(parameter, writer.text);
     writer.file.WriteString(kRichText, writer.text);
-    writeText(writer, parameter);
+    WriteTextParameter(writer, parameter);
 }
 
 void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& parameter) {
@@ -157,8 +157,8 @@ void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& 
                 if (parameter.Id() == MVPropertyId::None) parameter.SetId(static_cast<MVPropertyId>(field.Integer()));
                 break;
             case kMinimum: parameter.range.minimum = field.Number(); break;
-            case kMaximum: readDivisor(field, parameter.range.maximum); break;
-            case kDisplayScale: readDivisor(field, parameter.range.displayScale); break;
+            case kMaximum: ReadDivisor(field, parameter.range.maximum); break;
+            case kDisplayScale: ReadDivisor(field, parameter.range.displayScale); break;
             case kAllowsKeys: parameter.allowsKeys = field.Integer(); break;
             case kIdentity: reader.identities.RegisterIdentity(field.Integer(), parameter); break;
             case kText:
@@ -171,7 +171,7 @@ void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& 
                 break;
             case kSelection: selection = bytesOf(field); break;
             default:
-                if (path) readPathField(reader, field, *path);
+                if (path) ReadPathField(reader, field, *path);
         }
     }
     if (path) path->SetSelection(selection ? std::move(*selection) : path->GetSelection());

@@ -22,7 +22,7 @@ bool isComposition(MVNodeType type) { return type == MVNodeType::CompositionItem
 bool isMedia(MVNodeType type) { return IsItem(type) && !isComposition(type); }
 
 template <class Node>
-std::vector<std::unique_ptr<Node>> readNodes(MVModelReader& reader, const LChunk& chunk, bool (*accepts)(MVNodeType)) {
+std::vector<std::unique_ptr<Node>> ReadNodes(MVModelReader& reader, const LChunk& chunk, bool (*accepts)(MVNodeType)) {
     std::vector<std::unique_ptr<Node>> nodes;
     for (const LChunk& element : chunk) {
         if (element.tag != kElement) continue;
@@ -90,9 +90,9 @@ void ReadProjectRecord(MVModelReader& reader, const LChunk& chunk, MVProject& pr
     std::vector<std::unique_ptr<MVProjectItem>> oldItems;
     for (const LChunk& field : chunk) {
         switch (field.tag) {
-            case kOldItems: oldItems = readNodes<MVProjectItem>(reader, field, isMedia); break;
+            case kOldItems: oldItems = ReadNodes<MVProjectItem>(reader, field, isMedia); break;
             case kCompositions:
-                project.compositions = readNodes<MVSourceComposition>(reader, field, isComposition);
+                project.compositions = ReadNodes<MVSourceComposition>(reader, field, isComposition);
                 break;
             case kActiveComposition: reader.identities.AddReference(nullptr, field.Integer()); break;
             case kLastSerial: lastSerial = static_cast<int32_t>(field.Integer()); break;

@@ -44,7 +44,7 @@ constexpr struct {
     {MVTextAnimation::Typewriter, 192, MVPropertyId::TextAnimation},
 };
 
-void readFont(const LChunk& chunk, LFontDescription& font) {
+void ReadFont(const LChunk& chunk, LFontDescription& font) {
     for (const LChunk& field : chunk) {
         if (field.tag == kFontFace) font.face = field.Text();
         if (field.tag == kFontSize && field.Number() > 0) font.size = field.Number();
@@ -57,7 +57,7 @@ void readFont(const LChunk& chunk, LFontDescription& font) {
     }
 }
 
-void readLayout(const LChunk& chunk, MVObjectText& text) {
+void ReadLayout(const LChunk& chunk, MVObjectText& text) {
     for (const LChunk& field : chunk) {
         const auto value = static_cast<int32_t>(field.Integer());
         if (field.tag == kAlignment) text.alignment = static_cast<MVTextAlign>(value);
@@ -67,7 +67,7 @@ void readLayout(const LChunk& chunk, MVObjectText& text) {
     }
 }
 
-void readAnimation(MVModelReader& reader, const LChunk& chunk, MVObjectText& text) {
+void ReadAnimation(MVModelReader& reader, const LChunk& chunk, MVObjectText& text) {
     for (const LChunk& field : chunk) {
         if (field.tag == kAnimationMode) text.animationMode = static_cast<MVTextAnimation::Mode>(field.Integer());
         for (const auto& parameter : kAnimationParameters) {
@@ -113,12 +113,12 @@ bool ReadTextField(MVModelReader& reader, const LChunk& field, MVObjectText& tex
         case kCustomName: text.customName = field.Integer(); return true;
         case kText: ReadParameter(reader, field, text.GetText()); return true;
         case kFillColor: ReadParameter(reader, field, text.GetFillColor()); return true;
-        case kFont: readFont(field, text.font); return true;
-        case kLayout: readLayout(field, text); return true;
+        case kFont: ReadFont(field, text.font); return true;
+        case kLayout: ReadLayout(field, text); return true;
         case kStroke:
             ReadStroke(reader, field, kStrokeFields, text.GetStrokeColor(), text.GetStrokeWidth());
             return true;
-        case kAnimation: readAnimation(reader, field, text); return true;
+        case kAnimation: ReadAnimation(reader, field, text); return true;
         default: return false;
     }
 }

@@ -13,16 +13,16 @@ struct CurveWeights {
     double first, afterFirst, beforeSecond, second;
 };
 
-bool isNearZero(double offset) { return IsNearZero(offset); }
-bool isNearZero(MVPoint offset) { return IsNearZero(offset.x) && IsNearZero(offset.y); }
-bool isNearZero(const MVColor& offset) {
+bool IsZero(double offset) { return IsNearZero(offset); }
+bool IsZero(MVPoint offset) { return IsNearZero(offset.x) && IsNearZero(offset.y); }
+bool IsZero(const MVColor& offset) {
     return IsNearZero(offset.red) && IsNearZero(offset.green) && IsNearZero(offset.blue);
 }
 
 // How the values of a type are mixed: the plain sums of numbers, points and colours.
 template <class T>
 struct Mix {
-    static bool isNoOffset(const T& offset) { return isNearZero(offset); }
+    static bool isNoOffset(const T& offset) { return IsZero(offset); }
 
     // The weights sum up to `total`.
     static T line(const T& a, double weightA, const T& b, double weightB, double total) {
@@ -139,7 +139,7 @@ struct Mix<MVGradient> {
 };
 
 // Where on the curve from 0 over its two handles to `end` a time is reached, from 0 to 1.
-double solveCurveTime(double handle1, double handle2, double end, double time) {
+double SolveCurveTime(double handle1, double handle2, double end, double time) {
     // The time at s is ((a * s + b) * s + c) * s.
     const double c = 3 * handle1;
     const double b = 3 * (handle2 - handle1) - c;
@@ -172,7 +172,7 @@ template <class T>
 constexpr bool kIsBlended = !std::is_same_v<T, MVString>;
 
 template <class T>
-T interpolateKeys(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, double time) {
+T InterpolateKeys(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, double time) {
     const double length = b.time - a.time;
     if (IsNearZero(length) || time <= a.time) return a.value;
     if (time >= b.time) return b.value;
@@ -183,7 +183,7 @@ T interpolateKeys(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, double
     if (isStraight(a.next) && isStraight(b.previous)) {
         return Mix<T>::line(a.value, b.time - time, b.value, time - a.time, length);
     }
-    const double s = solveCurveTime(a.next.time, length + b.previous.time, length, time - a.time);
+    const double s = SolveCurveTime(a.next.time, length + b.previous.time, length, time - a.time);
     const double r = 1 - s;
     return Mix<T>::curve(a, b, {r * r * r, 3 * r * r * s, 3 * r * s * s, s * s * s});
 }
@@ -204,7 +204,7 @@ const T& MVKeyedValue<T>::GetValueAtTime(double time, T& blend) const {
         const auto next = std::ranges::lower_bound(keys_, time, {}, &Key::time);
         if (next == keys_.end()) return keys_.back().value;
         if (next == keys_.begin() || next->time == time) return next->value;
-        blend = interpolateKeys(next[-1], *next, time);
+        blend = InterpolateKeys(next[-1], *next, time);
         return blend;
     } else {
         const auto next = std::ranges::upper_bound(keys_, time, {}, &Key::time);

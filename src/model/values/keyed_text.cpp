@@ -13,7 +13,7 @@ namespace {
 constexpr std::string_view kBlank = "%20";
 constexpr size_t kShortestKey = 100;  // about as many bytes as we write for one
 
-void appendInteger(std::string& to, int64_t value) {
+void AppendInteger(std::string& to, int64_t value) {
     char digits[24];
     const char* const end = std::to_chars(digits, digits + sizeof digits, value).ptr;
     to.append(digits, static_cast<size_t>(end - digits));
@@ -21,7 +21,7 @@ void appendInteger(std::string& to, int64_t value) {
 
 // Numbered names, as texts are sorted: 0, 1, 10, 11, 2, ...
 template <class Action>
-void forEachInTextOrder(size_t count, Action action) {
+void ForEachInTextOrder(size_t count, Action action) {
     if (count > 0) action(size_t{0});
     for (size_t number = 1, done = 1; done < count; ++done) {
         action(number);
@@ -93,7 +93,7 @@ private:
 };
 
 // Reads numbers between blanks, as far as there are any; the others stay 0.
-void scanNumbers(std::string_view text, std::initializer_list<double*> numbers) {
+void ScanNumbers(std::string_view text, std::initializer_list<double*> numbers) {
     const auto isZero = [](char c) { return c == '0' || c == '.' || c == ' '; };
     if (std::ranges::all_of(text, isZero)) return;  // as in most handles
     for (double* number : numbers) {
@@ -109,7 +109,7 @@ void scanNumbers(std::string_view text, std::initializer_list<double*> numbers) 
 size_t parseCount(std::string_view text) { return static_cast<size_t>(std::max<int64_t>(0, ParseInt64(text))); }
 
 // Flags are written with a sign and may come without one.
-uint64_t parseBits(std::string_view text) {
+uint64_t ParseBits(std::string_view text) {
     uint64_t bits = 0;
     const bool negative = text.starts_with('-');
     if (negative) text.remove_prefix(1);
@@ -118,60 +118,60 @@ uint64_t parseBits(std::string_view text) {
 }
 
 // Values as texts, already escaped.
-void appendValue(std::string& to, double value) { AppendDecimal6(to, value); }
-void appendValue(std::string& to, int32_t value) { appendInteger(to, value); }
-void appendValue(std::string& to, MVPoint value) {
+void AppendValue(std::string& to, double value) { AppendDecimal6(to, value); }
+void AppendValue(std::string& to, int32_t value) { AppendInteger(to, value); }
+void AppendValue(std::string& to, MVPoint value) {
     AppendDecimal6(to, value.x);
     to += kBlank;
     AppendDecimal6(to, value.y);
 }
-void appendValue(std::string& to, const MVColor& value) {
+void AppendValue(std::string& to, const MVColor& value) {
     AppendDecimal6(to, value.red);
     to += kBlank;
     AppendDecimal6(to, value.green);
     to += kBlank;
     AppendDecimal6(to, value.blue);
 }
-void appendValue(std::string& to, const MVString& value) { AppendUrlEncoded(to, value.GetText()); }
-void appendValue(std::string& to, const MVVertices& value) {
+void AppendValue(std::string& to, const MVString& value) { AppendUrlEncoded(to, value.GetText()); }
+void AppendValue(std::string& to, const MVVertices& value) {
     std::string text;
     WriteVertexArrayText(value, text);
     AppendUrlEncoded(to, text);
 }
-void appendValue(std::string& to, const MVGradient& value) {
+void AppendValue(std::string& to, const MVGradient& value) {
     std::string text;
     WriteGradientText(value, text);
     AppendUrlEncoded(to, text);
 }
 
-void parseValue(std::string_view text, double& value) { value = ParseDecimal(text); }
-void parseValue(std::string_view text, int32_t& value) {
+void ParseValue(std::string_view text, double& value) { value = ParseDecimal(text); }
+void ParseValue(std::string_view text, int32_t& value) {
     value = static_cast<int32_t>(std::clamp<int64_t>(ParseInt64(text), INT32_MIN, INT32_MAX));
 }
-void parseValue(std::string_view text, MVPoint& value) {
+void ParseValue(std::string_view text, MVPoint& value) {
     value = {};
-    scanNumbers(text, {&value.x, &value.y});
+    ScanNumbers(text, {&value.x, &value.y});
 }
-void parseValue(std::string_view text, MVColor& value) {
+void ParseValue(std::string_view text, MVColor& value) {
     value = {};
-    scanNumbers(text, {&value.red, &value.green, &value.blue});
+    ScanNumbers(text, {&value.red, &value.green, &value.blue});
 }
-void parseValue(std::string_view text, MVString& value) {
+void ParseValue(std::string_view text, MVString& value) {
     // What was set at the end of the old text was not meant for more of it.
     if (!value.IsEmpty()) value.RemoveCommandsFrom(value.GetText().size());
     value.SetText(text);
 }
-void parseValue(std::string_view text, MVVertices& value) { ParseVertexArrayText(text, value); }
-void parseValue(std::string_view text, MVGradient& value) { ParseGradientText(text, value); }
+void ParseValue(std::string_view text, MVVertices& value) { ParseVertexArrayText(text, value); }
+void ParseValue(std::string_view text, MVGradient& value) { ParseGradientText(text, value); }
 
 template <class T, class Append>
-void writeKeyed(const MVKeyedValue<T>& keyed, const T& constant, Append append, std::string& text) {
+void WriteKeyed(const MVKeyedValue<T>& keyed, const T& constant, Append append, std::string& text) {
     text = "value=";
     append(text, constant);
     text += "&userdata=";
-    appendInteger(text, static_cast<int64_t>(keyed.userData));
+    AppendInteger(text, static_cast<int64_t>(keyed.userData));
     text += "&keys=";
-    appendInteger(text, static_cast<int64_t>(keyed.Keys().size()));
+    AppendInteger(text, static_cast<int64_t>(keyed.Keys().size()));
 
     for (size_t i = 0; i < keyed.Keys().size(); ++i) {
         const MVAnimationKey<T>& key = keyed.Keys()[i];
@@ -184,15 +184,15 @@ void writeKeyed(const MVKeyedValue<T>& keyed, const T& constant, Append append, 
         name("&value");
         append(text, key.value);
         name("&userdata");
-        appendInteger(text, static_cast<int64_t>(key.flags));
+        AppendInteger(text, static_cast<int64_t>(key.flags));
         name("&prevcpposition");
         AppendDecimal6(text, key.previous.time);
         name("&prevcpvalue");
-        appendValue(text, key.previous.value);
+        AppendValue(text, key.previous.value);
         name("&nextcpposition");
         AppendDecimal6(text, key.next.time);
         name("&nextcpvalue");
-        appendValue(text, key.next.value);
+        AppendValue(text, key.next.value);
     }
 }
 
@@ -217,7 +217,7 @@ private:
 };
 
 template <class T, class Parse>
-void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
+void ParseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
     if (text.empty()) return;
     std::string constant;
     size_t count = 0;
@@ -229,7 +229,7 @@ void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
     for (PairReader pair(text); pair.Next();) {
         if (pair.number == PairReader::kNone) {
             if (pair.name == "value") constant = pair.value;
-            if (pair.name == "userdata") keyed.userData = parseBits(pair.value);
+            if (pair.name == "userdata") keyed.userData = ParseBits(pair.value);
             if (pair.name == "keys") {
                 count = std::min(parseCount(pair.value), text.size());
                 keys.reserve(std::min(count, text.size() / kShortestKey));
@@ -245,16 +245,16 @@ void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
                 key.value = {};
                 parse(pair.value, key.value);
                 break;
-            case KeyFields::Flags: key.flags = parseBits(pair.value); break;
+            case KeyFields::Flags: key.flags = ParseBits(pair.value); break;
             case KeyFields::PreviousTime: key.previous.time = ParseDecimal(pair.value); break;
             case KeyFields::PreviousValue:
                 key.previous.value = {};
-                parseValue(pair.value, key.previous.value);
+                ParseValue(pair.value, key.previous.value);
                 break;
             case KeyFields::NextTime: key.next.time = ParseDecimal(pair.value); break;
             case KeyFields::NextValue:
                 key.next.value = {};
-                parseValue(pair.value, key.next.value);
+                ParseValue(pair.value, key.next.value);
                 break;
         }
     }
@@ -267,13 +267,13 @@ void parseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
 
 template <class T>
 void WriteText(const MVKeyedValue<T>& keyed, std::string& text) {
-    writeKeyed(
-        keyed, keyed.constant, [](std::string& to, const T& value) { appendValue(to, value); }, text);
+    WriteKeyed(
+        keyed, keyed.constant, [](std::string& to, const T& value) { AppendValue(to, value); }, text);
 }
 
 template <class T>
 void ParseText(std::string_view text, MVKeyedValue<T>& keyed) {
-    parseKeyed(text, keyed, [](std::string_view from, T& value) { parseValue(from, value); });
+    ParseKeyed(text, keyed, [](std::string_view from, T& value) { ParseValue(from, value); });
 }
 
 template void WriteText(const MVKeyedValue<double>&, std::string&);
@@ -294,12 +294,12 @@ template void ParseText(std::string_view, MVKeyedValue<MVGradient>&);
 void WriteRichText(const MVKeyedValue<MVString>& keyed, std::string& text) {
     const bool hasBegun = keyed.HasKeys() && keyed.Keys()[0].time <= 0;
     const MVString& first = hasBegun ? keyed.GetValueAtTime(0) : keyed.constant;
-    writeKeyed(
+    WriteKeyed(
         keyed, first, [](std::string& to, const MVString& value) { AppendUrlEncoded(to, value.WriteRtf()); }, text);
 }
 
 void ParseRichText(std::string_view text, MVKeyedValue<MVString>& keyed) {
-    parseKeyed(text, keyed, [](std::string_view rtf, MVString& value) {
+    ParseKeyed(text, keyed, [](std::string_view rtf, MVString& value) {
         value = {};
         value.ReadRtf(rtf);
     });
@@ -308,7 +308,7 @@ void ParseRichText(std::string_view text, MVKeyedValue<MVString>& keyed) {
 void WriteGradientText(const MVGradient& gradient, std::string& text) {
     const size_t count = gradient.stops.size();
     const auto channels = [&](std::string_view name, uint8_t LGuiColor::*channel) {
-        forEachInTextOrder(count, [&](size_t i) {
+        ForEachInTextOrder(count, [&](size_t i) {
             AppendFormat(text, "%s%d=%d&", name, i, gradient.stops[i].color.ToGuiColor().*channel);
         });
     };
@@ -317,7 +317,7 @@ void WriteGradientText(const MVGradient& gradient, std::string& text) {
     channels("color_g", &LGuiColor::green);
     channels("color_r", &LGuiColor::red);
     AppendFormat(text, "from_x=%f&from_y=%f&", gradient.fromX, gradient.fromY);
-    forEachInTextOrder(count, [&](size_t i) { AppendFormat(text, "pos%d=%f&", i, gradient.stops[i].position); });
+    ForEachInTextOrder(count, [&](size_t i) { AppendFormat(text, "pos%d=%f&", i, gradient.stops[i].position); });
     AppendFormat(text, "size=%d&to_x=%f&to_y=%f&type=%d", count, gradient.toX, gradient.toY, gradient.type);
 }
 
@@ -360,11 +360,11 @@ void ParseGradientText(std::string_view text, MVGradient& gradient) {
 
 void WriteVertexArrayText(const MVVertices& vertices, std::string& text) {
     const auto points = [&](std::string_view name, MVPoint MVPathVertex::*point) {
-        forEachInTextOrder(vertices.size(), [&](size_t i) {
+        ForEachInTextOrder(vertices.size(), [&](size_t i) {
             text += name;
-            appendInteger(text, static_cast<int64_t>(i));
+            AppendInteger(text, static_cast<int64_t>(i));
             text += '=';
-            appendValue(text, vertices[i].*point);
+            AppendValue(text, vertices[i].*point);
             text += '&';
         });
     };
@@ -372,7 +372,7 @@ void WriteVertexArrayText(const MVVertices& vertices, std::string& text) {
     points("cn", &MVPathVertex::after);
     points("cp", &MVPathVertex::before);
     text += "size=";
-    appendInteger(text, static_cast<int64_t>(vertices.size()));
+    AppendInteger(text, static_cast<int64_t>(vertices.size()));
     text += '&';
     points("v", &MVPathVertex::point);
     text.pop_back();
@@ -386,9 +386,9 @@ void ParseVertexArrayText(std::string_view text, MVVertices& vertices) {
         if (pair.number >= text.size()) continue;
         if (pair.number >= parsed.size()) parsed.resize(pair.number + 1);
         MVPathVertex& vertex = parsed[pair.number];
-        if (pair.name == "cp") parseValue(pair.value, vertex.before);
-        if (pair.name == "v") parseValue(pair.value, vertex.point);
-        if (pair.name == "cn") parseValue(pair.value, vertex.after);
+        if (pair.name == "cp") ParseValue(pair.value, vertex.before);
+        if (pair.name == "v") ParseValue(pair.value, vertex.point);
+        if (pair.name == "cn") ParseValue(pair.value, vertex.after);
     }
     if (count == 0) return;
     parsed.resize(std::min(count, text.size()));

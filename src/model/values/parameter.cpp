@@ -30,11 +30,11 @@ template <class T>
 constexpr bool kHasEase = kType<T> == MVNodeType::Number || kType<T> == MVNodeType::Point ||
                           kType<T> == MVNodeType::Color || kType<T> == MVNodeType::Gradient;
 
-void collectParameters(MVModelNode& node, std::vector<MVAnimationBase*>& to) {
+void CollectParametersOf(MVModelNode& node, std::vector<MVAnimationBase*>& to) {
     for (const auto& child : node.GetChildren()) {
         if (!node.UsesProperty(child->Id())) continue;
         if (IsParameter(child->Type())) to.push_back(static_cast<MVAnimationBase*>(child.get()));
-        if (IsGroup(child->Type())) collectParameters(*child, to);
+        if (IsGroup(child->Type())) CollectParametersOf(*child, to);
     }
 }
 
@@ -103,7 +103,7 @@ template class MVAnimatedValue<MVGradient>;
 
 std::vector<MVAnimationBase*> CollectParameters(MVModelNode& node) {
     std::vector<MVAnimationBase*> parameters;
-    collectParameters(node, parameters);
+    CollectParametersOf(node, parameters);
     return parameters;
 }
 

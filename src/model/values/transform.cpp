@@ -8,7 +8,7 @@ namespace {
 
 constexpr double kRadians = 0.01745329251;  // not to full precision: all stored scenes were turned with these digits
 
-MVMatrix scaleAndTurn(MVPoint scale, double degrees) {
+MVMatrix ScaleAndTurn(MVPoint scale, double degrees) {
     const double c = std::cos(degrees * kRadians), s = std::sin(degrees * kRadians);
     return {scale.x * c, scale.x * s, -scale.y * s, scale.y * c};
 }
@@ -43,7 +43,7 @@ std::unique_ptr<MVModelNode> MVTransform::Clone(MVCopy copy) const {
 
 MVMatrix MVTransform::GetLocalMatrix(double time) const {
     const MVPoint anchor = GetAnchor().GetValueAtTime(time), position = GetPosition().GetValueAtTime(time);
-    MVMatrix matrix = scaleAndTurn(GetScale().GetValueAtTime(time), GetRotation().GetValueAtTime(time));
+    MVMatrix matrix = ScaleAndTurn(GetScale().GetValueAtTime(time), GetRotation().GetValueAtTime(time));
     const MVPoint origin = position - matrix.MapOffset(anchor);
     matrix.m30 = origin.x;
     matrix.m31 = origin.y;
@@ -109,7 +109,7 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
     GetPosition().MapValues([&](MVPoint point) { return matrix.Map(point); },
                             [&](MVPoint offset) { return matrix.MapOffset(offset); });
 
-    const MVMatrix shape = scaleAndTurn(scale, rotation) * matrix;
+    const MVMatrix shape = ScaleAndTurn(scale, rotation) * matrix;
     const double angle = std::atan2(shape.m01, shape.m00);
     const double c = std::cos(angle), s = std::sin(angle);
     const MVPoint newScale = {shape.m00 * c + shape.m01 * s, shape.m11 * c - shape.m10 * s};

@@ -6,13 +6,13 @@
 
 namespace {
 
-uint8_t toByte(double channel) {
+uint8_t ToByte(double channel) {
     return static_cast<uint8_t>(std::clamp<int64_t>(RoundToInteger(channel * 255), 0, 255));
 }
 
 }  // namespace
 
-LGuiColor MVColor::ToGuiColor() const { return {toByte(red), toByte(green), toByte(blue)}; }
+LGuiColor MVColor::ToGuiColor() const { return {ToByte(red), ToByte(green), ToByte(blue)}; }
 
 MVColor MVColor::FromGuiColor(LGuiColor color) { return {color.red / 255.0, color.green / 255.0, color.blue / 255.0}; }
 

@@ -53,7 +53,7 @@ struct Halves {
 
 // Of the first `count` elements only those in `kept` stay; what lies behind them isn't touched.
 template <class T>
-void keepElements(std::vector<T>& elements, const std::vector<size_t>& kept, size_t count) {
+void KeepElements(std::vector<T>& elements, const std::vector<size_t>& kept, size_t count) {
     std::vector<T> result;
     result.reserve(elements.size());
     for (const size_t index : kept) {
@@ -339,9 +339,9 @@ void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
         });
     }
 
-    EditArrays([&](MVVertices& vertices, bool) { keepElements(vertices, kept, count); });
+    EditArrays([&](MVVertices& vertices, bool) { KeepElements(vertices, kept, count); });
     selection_.resize(count);
-    keepElements(selection_, kept, count);
+    KeepElements(selection_, kept, count);
     if (!curveFlags.empty()) curveFlags = flags;
 }
 
@@ -426,7 +426,7 @@ void MVVertexPath::ConvertFlatLayout() {
     std::vector<size_t> kept = {0};  // those that aren't control points of others
     ForEachSegment(GetVertexCount(), false, [&](const Segment& segment) { kept.push_back(segment.end); });
     selection_.resize(GetVertexCount());
-    keepElements(selection_, kept, selection_.size());
+    KeepElements(selection_, kept, selection_.size());
 
     bool closed = true;  // ends where it began, in every key
     EditArrays([&](MVVertices& vertices, bool isOffset) {
