@@ -15,6 +15,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "tests/dialogs/dialogs_test.h"
+#include "tests/support/films.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -273,6 +274,43 @@ TEST_F(Html5Test, FilesOfAPage) {
     ASSERT_EQ(job.problems.size(), 1u);
     EXPECT_EQ(job.problems[0].object, "Пропало");
     EXPECT_TRUE(job.problems[0].isSkipped);
+}
+
+// A trimmed film shows what it shows in the editor; masked, it has its alpha below.
+TEST_F(Html5Test, Films) {
+    settings.saveVideo = true;
+    settings.canvas = {1600, 880};  // each pixel of the film is one there
+    for (const bool isMasked : {false, true}) {
+        scene.RemoveChildren();
+        const LMediaVideoFormat format(LImageFormat(PixelYUV420P, kTestFilmSize.width, kTestFilmSize.height),
+                                       kTestFilmRate);
+        auto& film = Add<MVObjectVideo>(
+            MVVideoSource(TestFilm("film.mp4"), format, 10'000, kTestSoundRate, 1, 10 * kTestSoundRate));
+        film.origin = 1000;
+        film.inPoint = 2000;
+        film.duration = 500;
+        if (isMasked) {
+            film.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 0, 1}, "Маска"));
+        }
+        MVHtml5ExportJob job(project, cache, settings, FormatString("%s%d", folder, isMasked));
+        ASSERT_EQ(ExportHtml5(task, job), LResult::Done);
+        const std::string probe = "ffprobe -v error -of csv=p=0 -show_entries ", video = job.folder + "/1.mp4";
+        EXPECT_EQ(RunTool(probe + "stream=width,height,nb_frames " + video),
+                  isMasked ? "176,288,15\n" : "176,144,15\n");
+        EXPECT_NEAR(std::stod(RunTool(probe + "format=duration " + job.folder + "/2.mp3")), 0.5, 0.06);
+        const std::string picture = ScratchFolder() + "/first.png";
+        RunTool("ffmpeg -v error -i " + video + " -frames:v 1 " + picture);
+        LImageBuffer first;
+        ASSERT_TRUE(LoadImageFile(first, picture));
+        if (!isMasked) {
+            EXPECT_EQ(NumberInPicture(first), 60);
+            continue;
+        }
+        ASSERT_TRUE(first.GetType() == PixelBGRA32 || first.GetType() == PixelBGR24);
+        const size_t bytes = first.GetType() == PixelBGRA32 ? 4 : 3;
+        EXPECT_GT(first.Row(200)[40 * bytes], 250);
+        EXPECT_LT(first.Row(200)[130 * bytes], 5);
+    }
 }
 
 // Nothing is left of a page that isn't complete.

@@ -33,10 +33,10 @@ std::string FormatColor(const MVColor& color) {
 
 std::string FormatGradient(const MVGradient& gradient) {
     std::string text =
-        FormatString("type: %i, from: [ %.2f, %.2f ], to: [ %.2f, %.2f ], stops : [", gradient.type,
+        FormatString("type: %i, from: [ %.4f, %.4f ], to: [ %.4f, %.4f ], stops : [", gradient.type,
                      Finite(gradient.fromX), Finite(gradient.fromY), Finite(gradient.toX), Finite(gradient.toY));
     for (const MVGradientStopColor& stop : gradient.stops) {
-        AppendFormat(text, " { position: %.2f, color: '%s' },", Finite(stop.position), FormatColor(stop.color));
+        AppendFormat(text, " { position: %.4f, color: '%s' },", Finite(stop.position), FormatColor(stop.color));
     }
     return text + " ],";
 }

@@ -20,9 +20,9 @@ struct MVHtml5Object {
 
     // What has to be made before the page can show or play it.
     enum File { None, Picture, Video, Sound, FullScreenVideo } file = None;
-    std::unique_ptr<MVObject> sound;               // what is heard of its file, or
-    std::unique_ptr<MVSourceComposition> content;  // seen: an object alone, in its own units
-    int64_t contentStart = 0;                      // the time of its first picture there
+    std::unique_ptr<MVObject> sound;               // of a Sound: the object that is heard, cut to its time on the page
+    std::unique_ptr<MVSourceComposition> content;  // of a Picture or Video: a scene with the object alone
+    int64_t contentStart = 0;                      // the time of the first picture in that scene
     double pixelsPerUnit = 1;                      // as large as the page ever shows it
 
     // Once that is done

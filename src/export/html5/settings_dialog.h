@@ -8,7 +8,8 @@
 
 class LWindow;
 
-// `aspect`: of the composition. False: cancelled, and nothing has changed. Otherwise the settings are stored, too.
+// `aspect`: of the composition. False: cancelled; only what was accepted in the encoders' own dialogs is stored.
+// Otherwise all settings are.
 bool ShowHtml5ExportSettings(LWindow* owner, MVHtml5ExportSettings& settings, double aspect);
 
 // True: the user wants to see the page.
