@@ -86,22 +86,22 @@ std::optional<uint32_t> ReadFormatCapacities(LTaskContext& task, LDiscDrive& dri
     return sectors ? std::optional(sectors) : std::nullopt;
 }
 
+uint32_t ReadLittle(const std::vector<uint8_t>& sector, size_t at) {
+    return sector[at] | sector[at + 1] << 8 | sector[at + 2] << 16 | static_cast<uint32_t>(sector[at + 3]) << 24;
+}
+
 // What the file systems on the disc say of their size.
 uint32_t FindEndOfVolumes(LTaskContext& task, LDiscDrive& drive) {
     constexpr uint32_t kDescriptor = 16, kAnchor = 256, kSequence = 16;
     std::vector<uint8_t> sector(kDiscSector);
     const auto read = [&](uint32_t at) { return drive.ReadBlocks(task, at, sector.data(), 1).IsDone(); };
-    const auto little = [&](size_t at) {
-        return ReadBig(
-            std::vector(sector.rend() - static_cast<ptrdiff_t>(at + 4), sector.rend() - static_cast<ptrdiff_t>(at)), 0);
-    };
     uint32_t end = 0;
     if (read(kDescriptor) && sector[0] == 1 && std::equal(sector.begin() + 1, sector.begin() + 6, "CD001"))
         end = ReadBig(sector, 84);
     if (!read(kAnchor) || sector[0] != 2) return end;
-    const uint32_t first = little(20);
+    const uint32_t first = ReadLittle(sector, 20);
     for (uint32_t i = 0; i < kSequence && read(first + i); ++i) {
-        if (sector[0] == 5) end = std::max(end, little(188) + little(192));
+        if (sector[0] == 5) end = std::max(end, ReadLittle(sector, 188) + ReadLittle(sector, 192));
     }
     return end;
 }
@@ -113,11 +113,15 @@ LBurnStatus Format(LTaskContext& task, LDiscDrive& drive, uint32_t sectors) {
     const LMediaKind kind = drive.GetMedia();
     if (info.backgroundFormat != kComplete) {
         if (kind == DvdPlusRw || !sectors) sectors = ReadFormatCapacities(task, drive).value_or(sectors);
+        LBurnStatus status;
         if (kind == DvdPlusRw) {
-            drive.FormatUnit(task, sectors, 0x98, info.backgroundFormat != 0);  // an earlier one goes on
+            constexpr uint32_t kGoesOn = 1;  // where an earlier format ended
+            if (info.backgroundFormat != 0) status = drive.FormatUnit(task, sectors, 0x98, kGoesOn);
+            if (info.backgroundFormat == 0 || !status.IsDone()) status = drive.FormatUnit(task, sectors, 0x98, 0);
         } else {
-            drive.FormatUnit(task, sectors, kind == BdRe ? 0xC0 : 0, kind == BdRe ? 0x1000 : 0);
+            status = drive.FormatUnit(task, sectors, kind == BdRe ? 0xC0 : 0, kind == BdRe ? 0x1000 : 0);
         }
+        if (!status.IsDone()) return status;
         while (!task.ShouldStop()) {
             const bool isRead = drive.ReadDiscInformation(task, info).IsDone();
             if (isRead && (kind != DvdPlusRw || info.backgroundFormat != 0)) break;
@@ -130,7 +134,7 @@ LBurnStatus Format(LTaskContext& task, LDiscDrive& drive, uint32_t sectors) {
             drive.WriteBlocks(task, i * drive.SectorsPerWrite(), zeros.data(), drive.SectorsPerWrite());
         if (!status.IsDone()) return status;
     }
-    drive.SynchronizeCache(task);
+    (void)drive.SynchronizeCache(task);
     return {};
 }
 
@@ -272,9 +276,12 @@ LBurnStatus EraseMedia(LTaskContext& task, LDiscDrive& drive, LBlanking blanking
     const LMediaKind kind = drive.GetMedia();
     for (bool isSecond = false;; isSecond = true) {
         if (kind == DvdPlusRw || kind == HdDvdRam || kind == BdRe) {
-            if (LBurnStatus status = Format(task, drive, sectors); status.Is(LBurnCode::Cancelled)) return status;
+            LBurnStatus status = Format(task, drive, sectors);
+            if (!status.IsDone() && !drive.HasSense(3, 0x57, 0)) return status;
         } else if (kind == CdRw || kind == DvdRw) {
-            drive.Execute(task, LMmcCommand(0xA1).Set(1, static_cast<uint32_t>(blanking) + 0x10));
+            const bool hasBegun = drive.Execute(task, LMmcCommand(0xA1).Set(1, static_cast<uint32_t>(blanking) + 0x10));
+            if (!hasBegun && !drive.HasSense(2, 4) && !drive.HasSense(3, 0x57, 0))
+                return drive.Fail(LBurnCode::EraseFailed);
         }
         if (!drive.HasSense(3, 0x57, 0)) return drive.WaitUntilReadyBusy(task, kEraseMs);
         if (isSecond) return drive.Fail(LBurnCode::CannotReadKeyArea);

@@ -269,7 +269,7 @@ LBurnStatus LDiscDrive::SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& 
         if (!Execute(task, command)) return Fail(LBurnCode::ScsiFailed, kSpeedFailed);
         return WaitUntilReady(task, {.missingIsError = true});
     }
-    WaitUntilReady(task, {.missingIsError = true});
+    (void)WaitUntilReady(task, {.missingIsError = true});
     const std::optional<LWriteSpeeds> speeds = GetWriteSpeeds(task);
     if (!speeds) return Fail(LBurnCode::ScsiFailed, kSpeedFailed);
     uint32_t write = times > 0 ? static_cast<uint32_t>(GetUnitSpeed(media_) * times) : speeds->highestWrite;
@@ -326,12 +326,12 @@ LBurnStatus LDiscDrive::SynchronizeCache(LTaskContext& task) {
     constexpr int kFirstWaitMs = 10'000;
     if (!Execute(task, LMmcCommand(0x35).Set(1, 2), {}, false, std::max(usualMs_, kLongestWriteMs)))
         return Fail(LBurnCode::ScsiFailed, "Синхронизировать кэш");
-    WaitUntilReadyBusy(task, kFirstWaitMs);
+    (void)WaitUntilReadyBusy(task, kFirstWaitMs);
     return WaitUntilReadyBusy(task);
 }
 
 LBurnStatus LDiscDrive::CloseTrackSession(LTaskContext& task, int function, int track, bool busy) {
-    SynchronizeCache(task);
+    (void)SynchronizeCache(task);
     LDiscInfo info;
     const bool isKnown = ReadDiscInformation(task, info).IsDone();
     if (isKnown && info.state == LDiscInfo::Complete && info.lastSession == 3) return {};
@@ -384,7 +384,7 @@ LBurnStatus LDiscDrive::WriteBlocks(LTaskContext& task, uint32_t sector, const v
 }
 
 LBurnStatus LDiscDrive::ReadBlocks(LTaskContext& task, uint32_t sector, void* data, uint32_t sectors) {
-    WaitUntilReady(task, {.missingIsError = true, .stopsOnCancel = true});
+    (void)WaitUntilReady(task, {.missingIsError = true, .stopsOnCancel = true});
     if (task.ShouldStop()) return {LBurnCode::Cancelled};
     const std::span bytes(static_cast<uint8_t*>(data), size_t{sectors} * kDiscSector);
     const bool isRead = Execute(task, LMmcCommand(0x28).Set(2, sector, 4).Set(7, sectors, 2), bytes);

@@ -61,7 +61,7 @@ enum class LBurnCode : int {
 
 const char* BurnErrorText(LBurnCode code);
 
-struct LBurnStatus {
+struct [[nodiscard]] LBurnStatus {
     LBurnCode code = LBurnCode::Done;
     std::string text = {};  // what it is about, such as the path of a file
     uint8_t senseKey = 0, senseCode = 0, senseQualifier = 0;

@@ -126,6 +126,18 @@ TEST_F(BurnJobTest, TellsWhyADiscIsNotWritten) {
     }
 }
 
+TEST_F(BurnJobTest, TellsOfDiscsThatCannotBeErased) {
+    options.eraseRewritable = true;
+    const std::pair<uint16_t, int> kinds[] = {{0x14, 0xA1}, {0x1A, 0x04}, {0x43, 0x04}};  // profile, command
+    for (const auto& [profile, command] : kinds) {
+        disc = {.profile = profile, .bytes = std::string(100'000, 'o'), .state = 2, .isErasable = true};
+        disc.refusals[command] = {3, 0x51, 0, 9};
+        EXPECT_EQ(Burn(profile == 0x43 ? LDiscType::JolietBluray : LDiscType::JolietDvd), LResult::Failed);
+        EXPECT_EQ(status.code, LBurnCode::EraseFailed) << BurnErrorText(status.code);
+        EXPECT_EQ(disc.log, "");
+    }
+}
+
 TEST_F(BurnJobTest, GetsOverWhatPasses) {
     const std::pair<int, FakeDisc::Refusal> troubles[] = {
         {0x00, {2, 0x04, 1, 5}},  // gets ready

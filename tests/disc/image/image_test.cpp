@@ -145,9 +145,9 @@ TEST_F(DiscImage, HoldsFilesOfMoreThanFourGigabytes) {
         PadToSector(smallFile);
         LImageFile image;  // without the film itself, which is nothing but zeros
         ASSERT_TRUE(image.Open(path));
-        image.WriteBlocks(task, 0, plan.head.data(), static_cast<uint32_t>(plan.head.size() / kDiscSector));
-        image.WriteBlocks(task, plan.files[1].sector, smallFile.data(), 1);
-        image.WriteBlocks(task, plan.tailSector, plan.tail.data(), plan.sectors - plan.tailSector);
+        (void)image.WriteBlocks(task, 0, plan.head.data(), static_cast<uint32_t>(plan.head.size() / kDiscSector));
+        (void)image.WriteBlocks(task, plan.files[1].sector, smallFile.data(), 1);
+        (void)image.WriteBlocks(task, plan.tailSector, plan.tail.data(), plan.sectors - plan.tailSector);
         ASSERT_TRUE(image.Finish(task).IsDone());
         const std::string list = RunTool("7z l -slt '" + path + "' 2>&1");
         EXPECT_THAT(list, AllOf(HasSubstr("Size = 5000000000"), Not(HasSubstr("ERROR")), Not(HasSubstr("WARNING"))));
