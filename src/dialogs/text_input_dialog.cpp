@@ -53,7 +53,11 @@ bool TextInput::OnOK() {
     const LWindowId self = Id();
     const bool accepted = !request_.accept || request_.accept(*this, typed);
     if (!FindWindow(self)) return false;
-    if (accepted) text_ = std::move(typed);
+    if (accepted) {
+        text_ = std::move(typed);
+    } else if (typed != GetEditText(kField)) {
+        SetControlText(kField, typed);
+    }
     return accepted;
 }
 

@@ -7,8 +7,7 @@
 
 namespace {
 
-constexpr uint16_t kCommonTag = 4096;    // what every effect stores, in a container of its own
-constexpr uint16_t kBypassedTag = 8192;  // in there; outside it the tag belongs to the effect's settings
+constexpr uint16_t kBypassedTag = 8192;  // in the common chunk; outside it the tag belongs to the effect's settings
 
 double InRange(double value) { return std::isfinite(value) ? value : 0; }
 
@@ -85,13 +84,13 @@ void LSoundTableEffect::ResetToDefaults() {
 }
 
 void LSoundTableEffect::WriteChunks(LChunkFile& file) const {
-    file.WriteContainer(kCommonTag, [&] { LSoundEffect::WriteChunks(file); });
+    file.WriteContainer(kSoundEffectCommonTag, [&] { LSoundEffect::WriteChunks(file); });
     for (const LSoundEffectField& field : table_.fields) WriteField(file, field, values_[field.param]);
 }
 
 void LSoundTableEffect::ReadChunks(const LChunk& effect) {
     for (const LChunk& chunk : effect) {
-        if (chunk.tag == kCommonTag) LSoundEffect::ReadChunks(chunk);
+        if (chunk.tag == kSoundEffectCommonTag) LSoundEffect::ReadChunks(chunk);
         for (const LSoundEffectField& field : table_.fields)
             if (field.tag == chunk.tag && chunk.data.size() >= (field.kind == LChunkKind::Int64 ? 8u : 4u))
                 values_[field.param] = ReadField(field, chunk);

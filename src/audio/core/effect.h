@@ -26,6 +26,8 @@ struct LSoundEffectParamInfo {
     double minimum = 0, maximum = 0, value = 0;  // as shown to people
 };
 
+constexpr uint16_t kSoundEffectCommonTag = 4096;  // the chunk with what LSoundEffect itself stores
+
 class LSoundEffect {
 public:
     virtual ~LSoundEffect() = default;
