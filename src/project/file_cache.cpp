@@ -82,6 +82,13 @@ void MVManagerFileCache::Add(const std::string& cachedFile) {
     if (file != begun_.end()) files_.splice(files_.begin(), begun_, file);
 }
 
+void MVManagerFileCache::Forget(const std::string& mediaFile) {
+    const std::lock_guard guard(lock_);
+    std::erase_if(files_, [&](const MVCacheFile& file) {
+        return file.mediaFile == mediaFile && unlink(file.cachedFile.c_str()) == 0;
+    });
+}
+
 int MVManagerFileCache::ClearCache() {
     const std::lock_guard guard(lock_);
     if (!WriteIndex(files_.end())) return 0;

@@ -32,6 +32,8 @@ public:
     std::string MakeCacheFileName(const std::string& mediaFile, MVCacheKind kind);
     void Add(const std::string& cachedFile);  // once it is complete
 
+    void Forget(const std::string& mediaFile);  // it is to be read in another way
+
     int ClearCache();  // deletes the files that aren't listed (any more); how many
 
 private:

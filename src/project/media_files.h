@@ -33,6 +33,7 @@ public:
 
     // Why files can't be used, by their paths.
     const std::map<std::string, std::string>& GetReport() const { return report_; }
+    void Forget(const std::string& path) { cache_.Forget(path); }  // it is to be read in another way
     void ClearReport() { report_.clear(); }
     void Clear();  // once the project is closed: its files are free again
 

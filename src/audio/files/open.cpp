@@ -24,6 +24,13 @@ struct Candidate {
     bool IsNamed(std::string_view name) const { return EqualNoCase(extension, name); }
 };
 
+LSoundSource OpenVoxSound(const std::string& path) {
+    return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Vox));
+}
+LSoundSource OpenRawSound(const std::string& path) {
+    return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw));
+}
+
 // By the extension where files have no head of their own, or may have other things in front of it.
 constexpr struct {
     bool (*probe)(const Candidate& file);
@@ -37,28 +44,39 @@ constexpr struct {
     {[](const Candidate& file) { return file.Has(".snd") || file.Has("dns."); }, OpenAuReader},
     {[](const Candidate& file) { return file.Has("Creative Voice File"); }, OpenVocReader},
     {[](const Candidate& file) { return file.Has("MThd"); }, OpenMidiSound},
+    {[](const Candidate& file) { return file.Has("ds2", 1); }, OpenDssReader},
     {[](const Candidate& file) { return file.IsNamed(".mp3"); }, OpenMp3Reader},
     {[](const Candidate& file) {
          return file.IsNamed(".gsm") && (file.head.empty() || uint8_t(file.head[0]) >> 4 == 13);
      },
      OpenGsmReader},
     {[](const Candidate& file) { return file.IsNamed(".moh"); }, OpenMohFile},
-    {[](const Candidate& file) { return file.IsNamed(".vox"); },
-     [](const std::string& path) { return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Vox)); }},
-    {[](const Candidate& file) { return file.IsNamed(".raw") || file.IsNamed(".snd"); },
-     [](const std::string& path) { return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw)); }},
+    {[](const Candidate& file) { return file.IsNamed(".vox"); }, OpenVoxSound},
+    {[](const Candidate& file) { return file.IsNamed(".raw") || file.IsNamed(".snd"); }, OpenRawSound},
 };
+
+LSoundSource OpenNothing(const std::string&) { return MakeFailedSoundSource(LSoundStatus::CannotOpen); }
+LSoundSource OpenUnknown(const std::string&) { return MakeFailedSoundSource(LSoundStatus::UnknownEncoding); }
+
+using OpenReader = LSoundSource (*)(const std::string& path);
+
+OpenReader FindReader(const std::string& path) {
+    LFile file;
+    if (!file.Open(path, LFile::Read)) return OpenNothing;
+    std::string head(kHeadBytes, 0);
+    head.resize(file.ReadBytes(head.data(), head.size()));
+    const Candidate candidate{head, PathExtension(path)};
+    for (const auto& format : kFormats)
+        if (format.probe(candidate)) return format.open;
+    return OpenUnknown;
+}
 
 }  // namespace
 
-LSoundSource OpenSoundFile(const std::string& path) {
-    LFile file;
-    if (!file.Open(path, LFile::Read)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
-    std::string head(kHeadBytes, 0);
-    head.resize(file.ReadBytes(head.data(), head.size()));
-    file.Close();
-    const Candidate candidate{head, PathExtension(path)};
-    for (const auto& format : kFormats)
-        if (format.probe(candidate)) return format.open(path);
-    return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);
+LSoundSource OpenSoundFile(const std::string& path) { return FindReader(path)(path); }
+
+std::optional<LRawAudioKind> FindRawAudioKind(const std::string& path) {
+    const auto open = FindReader(path);
+    if (open == OpenVoxSound) return LRawAudioKind::Vox;
+    return open == OpenRawSound ? std::optional(LRawAudioKind::Raw) : std::nullopt;
 }

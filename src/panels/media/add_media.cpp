@@ -14,6 +14,7 @@
 #include "editor/edit.h"
 #include "editor_dialogs/file_source.h"
 #include "editor_dialogs/media_file_types.h"
+#include "editor_dialogs/raw_sound_options.h"
 #include "project/project_items.h"
 #include "svg/import.h"
 
@@ -112,9 +113,14 @@ void MVAddMedia::ReplaceSource(MVSerial serial) {
     ReplaceObjectSource(edit.ChangeScene(), *object, *items[0]);
 }
 
-MVAddMedia::Items MVAddMedia::Load(const std::vector<std::string>& paths, const char* title) {
+MVAddMedia::Items MVAddMedia::Load(std::vector<std::string> paths, const char* title) {
     Items items;
     MVManagerMediaFile& files = session_.GetMediaFiles();
+    std::erase_if(paths, [&](const std::string& path) {
+        const LRawSoundAnswer answer = AskHowSoundIsEncoded(&window_, path);
+        if (answer == LRawSoundAnswer::Chosen) files.Forget(path);
+        return answer == LRawSoundAnswer::Cancelled;
+    });
     files.ClearReport();
     const LResult result = RunTask(&window_, {.title = title, .delay = 300ms},
                                    [&](LTaskContext& task) { return files.LoadFiles(task, paths, items); });

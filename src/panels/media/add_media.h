@@ -25,7 +25,7 @@ public:
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
-    Items Load(const std::vector<std::string>& paths, const char* title);
+    Items Load(std::vector<std::string> paths, const char* title);
     void AddMedia(const std::vector<std::string>& paths);
     void TellWhatFailed();
     void OfferToHearSound();  // playback is silent as it is set

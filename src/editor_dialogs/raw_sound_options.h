@@ -1,0 +1,11 @@
+// Asks how a sound file is encoded that doesn't tell it itself.
+#pragma once
+
+#include <string>
+
+class LWindow;
+
+enum class LRawSoundAnswer { NotNeeded, Chosen, Cancelled };
+
+// Chosen: the settings are stored, and hold for this file and the next ones.
+LRawSoundAnswer AskHowSoundIsEncoded(LWindow* owner, const std::string& path);
