@@ -17,7 +17,8 @@ std::vector<LFileTypes> GetMediaFileTypes() {
          "*.webp;*.dng"},
         {"Аудио файлы",
          "*.caf;*.wav;*.mp2;*.mp3;*.ogg;*.wma;*.aif;*.aifc;*.aiff;*.au;*.moh;*.mpc;*.ra;*.ram;*.rmj;*.shn;*.spx;"
-         "*.voc;*.wv;*.flac;*.aac;*.gsm;*.mid;*.m4a;*.amr;*.ape;*.cda;*.qcp;*.opus;*.oga;*.vox;*.snd"},
+         "*.voc;*.wv;*.flac;*.aac;*.gsm;*.mid;*.m4a;*.amr;*.ape;*.cda;*.qcp;*.opus;*.oga;*.vox;*.snd;"
+         "*.midi;*.smf;*.aup;*.dct;*.dart;*.ds2"},
         {"Все файлы (*.*)", "*.*"},
     };
     if (IsSplitVariantOn("CORVEXtest2kon", "CORVEXtest2koff")) return types;

@@ -3,15 +3,22 @@
 #include <algorithm>
 #include <string_view>
 
+#include "audio/files/dss.h"
+#include "audio/files/imports.h"
 #include "audio/files/open.h"
 #include "audio/files/wave_codecs.h"
+#include "audio/midi/midi_player.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "media/dart.h"
 #include "media/open.h"
 
 namespace {
+
+constexpr std::string_view kMidiExtensions[] = {".mid", ".midi", ".smf"};
+constexpr char kMidiMessage[] = "Не удалось декодировать файл MIDI.";
 
 // Instead of the general messages.
 constexpr struct {
@@ -20,17 +27,16 @@ constexpr struct {
 } kMessages[] = {
     {".mp3",
      "Не удается открыть файл \"%s\". Возможно, он либо поврежден, либо на самом деле это MPEG файл третьего уровня."},
-    {".mid", "Не удалось декодировать файл MIDI."},
-    {".midi", "Не удалось декодировать файл MIDI."},
-    {".smf", "Не удалось декодировать файл MIDI."},
+    {kMidiExtensions[0], kMidiMessage},
+    {kMidiExtensions[1], kMidiMessage},
+    {kMidiExtensions[2], kMidiMessage},
 };
-
-constexpr char kNoInstruments[] = "Чтобы открыть файл MIDI, установите синтезатор FluidSynth и звуки General MIDI.";
 
 const char* GeneralMessage(LSoundStatus status) {
     switch (status) {
         case LSoundStatus::CannotOpen:
             return "Не удается открыть файл \"%s\". Убедитесь, что он существует, и что у вас есть доступ на чтение";
+        case LSoundStatus::Enciphered: return "Не удается открыть файл \"%s\" потому что он зашифрован.";
         case LSoundStatus::Malformed: return "Не удается открыть файл \"%s\" потому что он поврежден.";
         default: return "Не удается открыть файл \"%s\". Возможно, формат файла не поддерживается Morvane.";
     }
@@ -38,7 +44,8 @@ const char* GeneralMessage(LSoundStatus status) {
 
 void ReportSoundOpenFailure(LTaskContext& task, const std::string& path, LSoundStatus status) {
     const std::string extension = PathExtension(path);
-    if (status == LSoundStatus::NoInput) return task.SetStatus(kNoInstruments);
+    const std::string missing = status == LSoundStatus::NoInput ? DescribeMissingPart(path) : "";
+    if (!missing.empty()) return task.SetStatus(missing);
     if (status == LSoundStatus::UnknownEncoding && EqualNoCase(extension, ".wav")) {
         return task.SetStatus(
             FormatString("Не удается открыть файл \"%s\" так как нужный кодек (\"%s\") не установлен.", path,
@@ -50,15 +57,43 @@ void ReportSoundOpenFailure(LTaskContext& task, const std::string& path, LSoundS
     task.SetStatus(FormatString(own == std::end(kMessages) || isMissing ? GeneralMessage(status) : own->message, path));
 }
 
+// Files that have to be put together or converted first.
+constexpr struct {
+    std::string_view extension;
+    LSoundSource (*open)(LTaskContext& task, const std::string& path);
+    bool tellsWhatIsWrong;  // with a damaged file
+} kConverted[] = {
+    {".aup", ImportMultitrackProject, false},
+    {".dct", OpenDctFile, true},
+    {".dart", OpenDartFile, false},
+};
+
 }  // namespace
+
+std::string DescribeMissingPart(const std::string& path) {
+    const std::string extension = PathExtension(path);
+    const bool isSong = std::ranges::any_of(kMidiExtensions, [&](auto one) { return EqualNoCase(one, extension); });
+    if (isSong && !HasMidiInstruments())
+        return "Чтобы открыть файл MIDI, установите синтезатор FluidSynth и звуки General MIDI.";
+    if (EqualNoCase(extension, ".ds2") && !FileExists(GetDssTablesPath()))
+        return FormatString("Чтобы открыть диктовку DS2, нужны таблицы её кодека: %s", GetDssTablesPath());
+    return "";
+}
 
 LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSource& sound) {
     if (task.ShouldStop()) return LResult::Cancelled;
-    sound = OpenSoundFile(path);
-    if (sound->IsUsable()) return LResult::Done;
+    const auto* const converted = std::ranges::find_if(
+        kConverted, [&](const auto& row) { return EqualNoCase(row.extension, PathExtension(path)); });
+    const bool isConverted = converted != std::end(kConverted);
+    sound = isConverted ? converted->open(task, path) : OpenSoundFile(path);
     if (task.ShouldStop()) return LResult::Cancelled;
+    if (sound->IsUsable()) return LResult::Done;
+    if (isConverted && converted->tellsWhatIsWrong && sound->GetStatus() == LSoundStatus::Malformed)
+        return LResult::Failed;
 
-    const LSoundSource decoded = OpenMediaSound(path, 0, ReadSettingInt("FFMPEGAUDIO", "SoundStreamIndex", -1));
+    LSoundSource decoded = OpenMediaSound(path, 0, ReadSettingInt("FFMPEGAUDIO", "SoundStreamIndex", -1));
+    if (!decoded->IsUsable() && FileExists(path)) decoded = DecodeWithComponent(task, path);
+    if (task.ShouldStop()) return LResult::Cancelled;
     if (decoded->IsUsable()) {
         sound = decoded;
         return LResult::Done;

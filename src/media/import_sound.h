@@ -12,3 +12,6 @@
 
 // A failure is told to the task, and leaves an unusable source whose status says why.
 LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSource& sound);
+
+// What has to be installed before such a file can be heard; "": nothing.
+std::string DescribeMissingPart(const std::string& path);

@@ -7,7 +7,6 @@
 
 #include "audio/core/copy.h"
 #include "audio/files/wave.h"
-#include "audio/midi/midi_player.h"
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 #include "imaging/files/image_file.h"
@@ -21,9 +20,9 @@ namespace {
 
 constexpr int64_t kUsualDuration = 5000;  // of films that don't say how long they are
 constexpr std::string_view kAudioExtensions[] = {
-    ".aifc", ".caf", ".moh", ".qcp", ".wav", ".mp2", ".mp3",  ".ogg", ".wma", ".aif",  ".aiff",
-    ".au",   ".mpc", ".ra",  ".ram", ".rmj", ".shn", ".spx",  ".voc", ".wv",  ".flac", ".aac",
-    ".gsm",  ".mid", ".m4a", ".amr", ".ape", ".cda", ".opus", ".oga", ".vox", ".snd",
+    ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",  ".mpc",
+    ".ra",   ".ram", ".rmj",  ".shn", ".spx", ".voc", ".wv",   ".flac", ".aac", ".gsm", ".mid",  ".m4a", ".amr",
+    ".ape",  ".cda", ".opus", ".oga", ".vox", ".snd", ".midi", ".smf",  ".aup", ".dct", ".dart", ".ds2",
 };
 
 bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
@@ -86,7 +85,7 @@ LResult MVManagerMediaFile::LoadFiles(LTaskContext& task, const std::vector<std:
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, const std::string& path) {
-    const auto refuse = [&](const char* reason) {
+    const auto refuse = [&](const std::string& reason) {
         report_[path] = reason;
         return nullptr;
     };
@@ -102,8 +101,8 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
     if (!item && !task.ShouldStop()) item = LoadImage(task, path);
     if (!item && task.ShouldStop()) return nullptr;
     if (!item) {
-        if (EqualNoCase(PathExtension(path), ".mid") && !HasMidiInstruments())
-            return refuse("Чтобы открыть файл MIDI, установите синтезатор FluidSynth и звуки General MIDI.");
+        const std::string missing = DescribeMissingPart(path);
+        if (!missing.empty()) return refuse(missing);
         const bool isFilmOrSound = IsVideoExtension(path) || IsAudioExtension(path);
         if (isFilmOrSound && !EnsureFFmpegComponent())
             return refuse("Чтобы открыть этот медиафайл, установите библиотеки FFmpeg.");

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "audio/files/wave.h"
+#include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "tests/support/scratch.h"
@@ -99,4 +100,24 @@ TEST(ImportSoundFile, TellsWhatIsWrong) {
     LSoundSource sound;
     EXPECT_EQ(ImportSoundFile(task, JoinPath(folder, "a.ogg"), sound), LResult::Cancelled);
     EXPECT_EQ(task.said, "");
+}
+
+TEST(ImportSoundFile, SongsAndDictations) {
+    std::string song = "MThd";
+    for (const auto& [value, size] : {std::pair{6, 4}, {0, 2}, {1, 2}, {96, 2}}) AppendBig(song, uint32_t(value), size);
+    song += std::string("MTrk\0\0\0\x08\0\x90\x3C\x64\x60\x80\x3C\0", 16);
+    std::string dart(1024, 0);
+    for (int i = 0; i < 32 * 40; i++) dart += char(i * 37);  // 30 ms for each 32 bytes
+    const std::tuple<const char*, std::string, double> cases[] = {{"a.mid", song, 0.5}, {"a.dart", dart, 1.2}};
+    for (const auto& [name, bytes, seconds] : cases) {
+        const std::string path = JoinPath(ScratchFolder(), name);
+        ASSERT_TRUE(WriteWholeFile(path, bytes));
+        Listening task;
+        LSoundSource sound;
+        EXPECT_EQ(ImportSoundFile(task, path, sound), LResult::Done) << name << task.said;
+        EXPECT_NEAR(double(sound->GetLength()) / sound->GetSampleRate(), seconds, 0.05) << name;
+        std::vector<int32_t> samples(sound->GetChannels() * 8000);
+        sound->Read(samples.data(), 8000);
+        EXPECT_GT(*std::ranges::max_element(samples), 1000) << name;
+    }
 }

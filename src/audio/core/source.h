@@ -25,11 +25,12 @@ constexpr int64_t kSoundBlock = 8192;
 
 enum class LSoundStatus : uint8_t {
     Working = 0,
-    Silence = 1,             // the shared silent source
-    NoInput = 2,             // what this source reads from can't be used
-    Malformed = 3,           // also a rate or a channel count that makes no sense
-    CannotOpen = 4,          // the file
-    UnknownEncoding = 5,     // another decoder may know it
+    Silence = 1,          // the shared silent source
+    NoInput = 2,          // what this source reads from can't be used
+    Malformed = 3,        // also a rate or a channel count that makes no sense
+    CannotOpen = 4,       // the file
+    UnknownEncoding = 5,  // another decoder may know it
+    Enciphered = 6,
     UnknownCompression = 7,  // nobody does
     TooManyBlocks = 8,
     NoDescription = 19,  // of a file that doesn't tell its format itself

@@ -16,6 +16,8 @@ LSoundSource OpenVocReader(const std::string& path);  // Creative Voice
 LSoundSource OpenMohFile(const std::string& path);
 LSoundSource OpenMidiSound(const std::string& path);  // NoInput when no instruments are installed
 
+LSoundSource OpenDssReader(const std::string& path);  // ".ds2"; NoInput without the tables of dss.h
+
 // What other files hold, too: from the file's present position on, as much as there is of `bytes`.
 LSoundSource OpenMp3Data(LFile file, uint64_t bytes = UINT64_MAX);
 LSoundSource OpenGsmWaveReader(LFile file, uint64_t bytes, int32_t sampleRate);  // as it stands in WAVE files

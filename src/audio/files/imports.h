@@ -1,0 +1,16 @@
+// Files whose sound has to be put together first, which may take a while. Use ImportSoundFile (media/import_sound.h).
+#pragma once
+
+#include <string>
+
+#include "audio/core/source.h"
+#include "corelib/threads/task_context.h"
+
+// All tracks of a project of another sound editor (".aup"), mixed into one channel.
+LSoundSource ImportMultitrackProject(LTaskContext& task, const std::string& path);
+
+// Dictations (".dct"). The task is told what is wrong with a damaged one.
+LSoundSource OpenDctFile(LTaskContext& task, const std::string& path);
+
+// By a program for this kind of file, when one is installed.
+LSoundSource DecodeWithComponent(LTaskContext& task, const std::string& path);

@@ -1,0 +1,95 @@
+// Projects of a sound editor (".aup"): XML that names thousands of small files in a folder beside it.
+#include <algorithm>
+
+#include "audio/cache/clip_track.h"
+#include "audio/core/combine.h"
+#include "audio/core/convert.h"
+#include "audio/files/imports.h"
+#include "audio/files/readers.h"
+#include "corelib/files/path.h"
+#include "corelib/parsers/xml.h"
+
+namespace {
+
+constexpr int64_t kLongestTrack = 24 * 3600;  // seconds; what claims to be longer is damaged
+
+template <class Call>
+bool ForEachChild(const LXmlNode& node, std::string_view name, Call call) {
+    return std::ranges::all_of(node.children, [&](const LXmlNode& child) { return child.name != name || call(child); });
+}
+
+// "e0a1b2c3.au" lies in "e0a/d1b". Nothing else than a plain name may lead to a file.
+std::string FindBlockFile(const std::string& folder, const std::string& name) {
+    if (name.size() < 5 || GetFileName(name) != name) return {};
+    return JoinPath(JoinPath(JoinPath(folder, name.substr(0, 3)), "d" + name.substr(3, 2)), name);
+}
+
+class ProjectReader {
+public:
+    ProjectReader(LTaskContext& task, std::string folder) : task_(task), folder_(std::move(folder)) {}
+
+    // False: cancelled.
+    bool ReadTrack(const LXmlNode& element, LAudioTrackData& track) {
+        track.sampleRate = std::max(element.attributes.GetInt("rate", 44100), 1);
+        return ForEachChild(element, "waveclip", [&](const LXmlNode& clip) {
+            const double offset = clip.attributes.GetNumber("offset");  // seconds
+            return ForEachChild(clip, "sequence", [&](const LXmlNode& sequence) {
+                return ForEachChild(sequence, "waveblock", [&](const LXmlNode& block) {
+                    const double start = offset * track.sampleRate + block.attributes.GetNumber("start");
+                    if (!(start >= 0 && start <= static_cast<double>(kLongestTrack * track.sampleRate))) return true;
+                    return ReadBlock(block, static_cast<int64_t>(start + 0.5), track);
+                });
+            });
+        });
+    }
+
+private:
+    bool ReadBlock(const LXmlNode& block, int64_t start, LAudioTrackData& track) {
+        return ForEachChild(block, "simpleblockfile", [&](const LXmlNode& file) {
+            if (task_.ShouldStop()) return false;
+            const std::string path = FindBlockFile(folder_, file.attributes.GetString("filename"));
+            LSoundSource sound = path.empty() ? LSoundSource() : OpenAuReader(path);
+            if (!sound->IsUsable()) return true;  // its place stays silent
+            ConvertSoundSource(sound->GetSampleRate(), 1, sound);
+            LAudioClip clip;
+            const LResult result = CacheClip(task_, sound, clip);
+            if (result == LResult::Done) InsertClips(track, start, {clip});
+            return result != LResult::Cancelled;
+        });
+    }
+
+    LTaskContext& task_;
+    const std::string folder_;
+};
+
+}  // namespace
+
+LSoundSource ImportMultitrackProject(LTaskContext& task, const std::string& path) {
+    LXmlNode document;
+    std::string message;
+    if (LoadXmlFile(document, task, path, message) != LResult::Done)
+        return MakeFailedSoundSource(LSoundStatus::CannotOpen);
+    const LXmlNode* const project = document.FindChild("project");
+    const std::string name = project ? project->attributes.GetString("projname") : "";
+    if (name.empty() || name.starts_with('.') || GetFileName(name) != name)
+        return MakeFailedSoundSource(LSoundStatus::Malformed);
+
+    task.BeginIndeterminateProgress();
+    ProjectReader reader(task, JoinPath(GetParentFolder(path), name));
+    LSoundSource mix;
+    const bool isWhole = ForEachChild(*project, "wavetrack", [&](const LXmlNode& element) {
+        LAudioTrackData track;
+        if (!reader.ReadTrack(element, track)) return false;
+        const LSoundSource sound = MakeTrackSource(track);
+        if (!sound->IsUsable()) return true;
+        if (mix->IsUsable()) {
+            mix = MakeStereoSound(mix, sound);
+            ConvertSoundSource(mix->GetSampleRate(), 1, mix);  // the sum of both
+        } else {
+            mix = sound;
+        }
+        return true;
+    });
+    task.EndIndeterminateProgress();
+    return isWhole ? mix : LSoundSource();
+}
