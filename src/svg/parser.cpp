@@ -202,8 +202,7 @@ LResult LSvgParser::ReadUse(const LXmlNode& element, LSvgStyle& style) {
     LResult result = Apply(element, style);
     if (result != LResult::Done || inDefinitions_) return result;
     const LXmlNode* target = definitions_.FindElement(GetSvgReference(element));
-    if (!target) return LResult::Failed;
-    if (IsBeingRead(*target) || !(target->name == "g" || IsSvgShape(target->name))) return LResult::Done;
+    if (!target || IsBeingRead(*target) || !(target->name == "g" || IsSvgShape(target->name))) return LResult::Done;
     references_.push_back(target);
     result = ReadElement(*target, style);
     references_.pop_back();

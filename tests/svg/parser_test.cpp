@@ -111,7 +111,8 @@ TEST(SvgParser, References) {
         "<defs><clipPath id='clip'><rect width='9' height='9'/><rect x='20' width='9' height='9'/></clipPath>"
         "<g id='two'><circle r='1'/><circle r='2'/></g></defs>"
         "<use xlink:href='#two' fill='red' transform='scale(2)'/>"
-        "<g clip-path='url(#clip)' transform='translate(5)'><path id='in' d='M0 0h9'/></g><line id='out'/>");
+        "<g clip-path='url(#clip)' transform='translate(5)'><path id='in' d='M0 0h9'/></g><line id='out'/>"
+        "<use xlink:href='#nobody'/>");
     ASSERT_EQ(document.shapes.size(), 4u);
     EXPECT_EQ(look(document.shapes[1]), "ffff0000 none 1.00");
     EXPECT_EQ(document.shapes[1].transformation, (platform::Affine{2, 0, 0, 2, 0, 0}));
@@ -120,7 +121,7 @@ TEST(SvgParser, References) {
     EXPECT_FALSE(document.shapes[3].clip);
 
     LSvgDocument untouched = {.title = "before"};
-    EXPECT_EQ(parse("<svg><use xlink:href='#later'/><g id='later'/></svg>", untouched), LResult::Failed);
+    EXPECT_EQ(parse("<html/>", untouched), LResult::Failed);
     EXPECT_EQ(untouched.title, "before");
 }
 
