@@ -2,18 +2,27 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <memory>
 #include <numbers>
 #include <vector>
 
+#include <unistd.h>
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "imaging/files/image_file.h"
 #include "model/shape_object.h"
+#include "model/source_object.h"
 #include "model/text_object.h"
 #include "model/values/points.h"
 #include "svg/parser.h"
 
 namespace {
 
-constexpr double kSmallestPath = 10;                             // in both directions, in the drawing's units
+constexpr double kSmallestPath = 10;  // in both directions, in the drawing's units
+constexpr const char* kPictureName = "Изображение";
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // of a path, by which it is named
 
 // Where the drawing goes: its middle into the middle of the composition, whole.
@@ -142,6 +151,17 @@ std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const platform::Affi
     return object;
 }
 
+// Lays the middle of the object onto the middle of what is drawn. What the place shears is lost.
+void PlaceObject(MVObject& object, const platform::Affine& place, const LPathBounds& drawn, MVPoint scale) {
+    MVTransform& transform = object.GetTransform();
+    transform.GetScale().constant = scale;
+    transform.GetRotation().constant = std::atan2(place.b, place.a) * 180 / std::numbers::pi;
+    const MVPoint middle = ToModel(place * LPathPoint{(drawn.left + drawn.right) / 2, (drawn.top + drawn.bottom) / 2});
+    const MVRectangle own = object.GetBoundsAtTime(0);
+    const MVPoint now = object.LocalToWorld({(own.left + own.right) / 2, (own.top + own.bottom) / 2}, 0);
+    transform.GetPosition().constant = transform.GetPosition().GetValueAtTime(0) + middle - now;
+}
+
 // The model places texts by their upper left corner, drawings by the baseline: the middle of the letters settles it.
 std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& chunk,
                                    const platform::Affine& drawing) {
@@ -153,7 +173,6 @@ std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& 
     const double angle = chunk.rotation * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
     const platform::Affine place =
         drawing * shape.transformation * platform::Affine{cosine, sine, -sine, cosine, chunk.place.x, chunk.place.y};
-    const MVPoint middle = ToModel(place * LPathPoint{(box.left + box.right) / 2, (box.top + box.bottom) / 2});
 
     auto object = std::make_unique<MVObjectText>("Текст");
     MVString text;
@@ -163,14 +182,50 @@ std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& 
     const double lineHeight = std::max(1.0, std::round(font.size * kFontScaleRatio));  // fonts have whole ones
     object->font = {font.family, lineHeight, font.weight > 500, font.italic, font.underline, font.strike};
 
-    MVTransform& transform = object->GetTransform();
     const MVRectangle own = object->GetBoundsAtTime(0);
     if (own.IsEmpty()) return nullptr;
     const double scale = box.Width() * scaleOf(place) / own.Width();
-    transform.GetScale().constant = {scale, scale};
-    transform.GetRotation().constant = std::atan2(place.b, place.a) * 180 / std::numbers::pi;
-    const MVPoint now = object->LocalToWorld({(own.left + own.right) / 2, (own.top + own.bottom) / 2}, 0);
-    transform.GetPosition().constant = transform.GetPosition().GetValueAtTime(0) + middle - now;
+    PlaceObject(*object, place, box, {scale, scale});
+    return object;
+}
+
+// The pictures of a drawing become files that the project can refer to for good. They go again when the import fails.
+class PictureFiles {
+public:
+    PictureFiles() = default;
+    PictureFiles(const PictureFiles&) = delete;
+    PictureFiles& operator=(const PictureFiles&) = delete;
+    ~PictureFiles() {
+        for (const auto& [content, path] : paths_) unlink(path.c_str());
+    }
+
+    std::string Write(const LImageBuffer& picture) {  // its path; "" when it can't be written
+        std::string content;
+        if (!EncodeImageMemory(picture, content, "png")) return {};
+        const auto written = paths_.find(content);
+        if (written != paths_.end()) return written->second;
+        const std::string path = MakeUniquePath(MakeAppDataSubfolder("Drawings"), kPictureName, ".png");
+        if (!WriteWholeFile(path, content)) return {};
+        paths_.emplace(std::move(content), path);
+        return path;
+    }
+    void Keep() { paths_.clear(); }
+
+private:
+    std::map<std::string, std::string> paths_;  // by content: drawings often repeat a picture
+};
+
+std::unique_ptr<MVObject> MakePicture(const LSvgShape& shape, const std::string& path,
+                                      const platform::Affine& drawing) {
+    const auto& image = std::get<LSvgImage>(shape.geometry);
+    const platform::Affine place = drawing * shape.transformation;
+    const double wide = std::hypot(place.a, place.b);
+
+    auto object = std::make_unique<MVObjectImage>(MVImageSource(path, image.picture->GetFormat()));
+    object->SetName(kPictureName);
+    const MVRectangle own = object->GetBoundsAtTime(0);
+    PlaceObject(*object, place, {image.x, image.y, image.x + image.width, image.y + image.height},
+                {image.width * wide / own.Width(), image.height * place.determinant() / wide / own.Height()});
     return object;
 }
 
@@ -183,6 +238,7 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
     if (result != LResult::Done) return result;
 
     const platform::Affine drawing = PlaceDrawing(document, composition);
+    PictureFiles pictures;
     objects.clear();
     const auto add = [&](std::unique_ptr<MVObject> object) {
         if (!object) return;
@@ -194,9 +250,16 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
         if (task.ShouldStop()) return LResult::Cancelled;
         if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
             for (const LSvgTextChunk& chunk : text->chunks) add(MakeText(shape, chunk, drawing));
-        } else if (!std::holds_alternative<LSvgImage>(shape.geometry)) {
+        } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
+            if (shape.transformation.determinant() == 0) continue;
+            const std::string file = pictures.Write(*image->picture);
+            if (file.empty()) return LResult::Failed;
+            add(MakePicture(shape, file, drawing));
+        } else {
             add(MakeShape(shape, drawing, objects.empty()));
         }
     }
-    return objects.empty() ? LResult::Failed : LResult::Done;
+    if (objects.empty()) return LResult::Failed;
+    pictures.Keep();
+    return LResult::Done;
 }

@@ -1,9 +1,16 @@
 #include "svg/import.h"
 
+#include <filesystem>
+
 #include <gtest/gtest.h>
 
+#include "corelib/crypto/base64.h"
 #include "corelib/files/file.h"
+#include "corelib/os/folders.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
 #include "model/shape_object.h"
+#include "model/source_object.h"
 #include "model/text_object.h"
 #include "platform/loop.h"
 #include "tests/support/scratch.h"
@@ -139,6 +146,47 @@ TEST_F(SvgImport, GradientsAndTexts) {
 
 TEST_F(SvgImport, Failures) {
     EXPECT_EQ(Import(""), LResult::Failed);
-    EXPECT_EQ(Import("<rect width='50' height='50'/><use xlink:href='#nobody'/>"), LResult::Failed);
+    EXPECT_EQ(Import("<use xlink:href='#nobody'/>"), LResult::Failed);
     EXPECT_TRUE(scene_.ListObjects().empty());
+}
+
+class SvgPictureImport : public SvgImport {
+protected:
+    SvgPictureImport() {
+        RegisterImageCodecs();
+        LImageBuffer picture(PixelBGRA32, 200, 100);
+        picture.Fill(0x80102030);
+        std::string png;
+        EXPECT_TRUE(EncodeImageMemory(picture, png, "png"));
+        data_ = "xlink:href='data:image/png;base64," + Base64Encode(png) + "'";
+        std::filesystem::remove_all(folder_);
+    }
+
+    const std::string folder_ = GetAppDataFolder() + "/Drawings";
+    std::string data_;
+};
+
+TEST_F(SvgPictureImport, PicturesStandWhereTheyAreDrawn) {
+    ASSERT_EQ(Import("<image x='100' y='50' width='300' height='400' " + data_ +
+                     "/>"
+                     "<image width='20' height='10' transform='translate(500 300) rotate(90) scale(2 -3)' " +
+                     data_ + "/>"),
+              LResult::Done);
+    constexpr double kScale = 1.38 / 1000;
+    ExpectBox(1, {100, 50, 400, 450}, kScale, {400, 300});
+    ExpectBox(0, {500, 300, 530, 340}, kScale, {400, 300});
+
+    const auto& object = dynamic_cast<const MVObjectImage&>(*scene_.ListObjects()[1]);
+    EXPECT_EQ(object.GetName(), "Изображение");
+    EXPECT_TRUE(object.GetSource()->path.starts_with(folder_));
+    LImageBuffer picture;
+    ASSERT_TRUE(LoadImageFile(picture, object.GetSource()->path));
+    EXPECT_EQ(*picture.Row<uint32_t>(0), 0x80102030u);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 1) << "equal pictures share a file";
+}
+
+TEST_F(SvgPictureImport, FailsWhenAPictureCannotBeKept) {
+    ASSERT_TRUE(WriteWholeFile(folder_, "in the way"));
+    EXPECT_EQ(Import("<rect width='50' height='50'/><image width='20' height='10' " + data_ + "/>"), LResult::Failed);
+    std::filesystem::remove(folder_);
 }
