@@ -16,10 +16,11 @@
 #include "platform/text.h"
 
 struct LSvgPaint {
-    enum Kind { None, Solid, Linear, Radial };
+    enum Kind { None, Solid, Linear, Radial, Pattern };
 
     Kind kind = None;
-    LGuiColorAlpha color;  // of a solid one
+    LGuiColorAlpha color;                      // of a solid one; of a pattern on the whole
+    std::shared_ptr<const LImageBuffer> tile;  // of a pattern; null: an empty one
 
     // Of a gradient, in the shape's coordinates. Linear: from position 0 to 1. Radial: from the centre to the rim.
     std::vector<LGradientStop> stops;  // two or more

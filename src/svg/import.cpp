@@ -136,7 +136,7 @@ std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const platform::Affi
     object->GetTransform().GetPosition().constant = ToModel(centre);
     object->GetStrokeColor().constant = MVColor::FromGuiColor(colorOf(shape.stroke));
     object->GetStrokeWidth().constant = shape.stroke.kind ? shape.strokeWidth * scaleOf(place) : 0;
-    if (shape.fill.kind == LSvgPaint::Solid) {
+    if (shape.fill.kind == LSvgPaint::Solid || shape.fill.kind == LSvgPaint::Pattern) {
         object->GetFillColor().constant = MVColor::FromGuiColor(shape.fill.color);
     } else if (shape.fill.kind && box.Width() > 0 && box.Height() > 0) {
         object->fillKind = MVObjectShape::Gradient;

@@ -5,11 +5,13 @@
 #include <optional>
 
 #include "corelib/text/strings.h"
+#include "paint/image_painter.h"
 #include "svg/colors.h"
 
 namespace {
 
 constexpr size_t kMaxStops = 20;
+constexpr double kMaxTileSide = 2048;
 constexpr int kMaxReferences = 32;  // of a gradient to another, and so on: they may run in a circle
 
 struct Gradient {
@@ -129,7 +131,43 @@ LSvgPaint MakeGradientPaint(Gradient gradient, const LSvgStyle& style, const LPa
     return paint;
 }
 
+LGuiColorAlpha MixColors(const LImageBuffer& picture) {
+    LImageBuffer pixels(PixelBGRA32, picture.GetWidth(), picture.GetHeight());
+    if (!pixels.HasPixels() || !pixels.ConvertFrom(picture)) return {};
+    uint64_t sums[3] = {}, weight = 0;
+    for (int y = 0; y < pixels.GetHeight(); ++y) {
+        const uint8_t* p = pixels.Row<uint8_t>(y);
+        for (int x = 0; x < pixels.GetWidth(); ++x, p += 4) {
+            for (int i = 0; i < 3; ++i) sums[i] += uint64_t{p[i]} * p[3];
+            weight += p[3];
+        }
+    }
+    if (!weight) return {};
+    const auto mean = [&](int i) { return static_cast<uint8_t>(sums[i] / weight); };
+    return {mean(2), mean(1), mean(0)};
+}
+
 }  // namespace
+
+LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> picture) {
+    const LGuiColorAlpha color = MixColors(*picture);
+    return {.kind = LSvgPaint::Pattern, .color = color, .tile = std::move(picture)};
+}
+
+LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color) {
+    const LPathBounds box = shapes.GetBounds();
+    const LSvgPaint plain = {.kind = LSvgPaint::Pattern, .color = color};
+    if (!(box.Width() >= 1) || !(box.Height() >= 1)) return plain;
+    LImageBuffer tile(PixelBGRA32, static_cast<int>(std::min(box.Width(), kMaxTileSide)),
+                      static_cast<int>(std::min(box.Height(), kMaxTileSide)), LAlpha::Premultiplied);
+    if (!tile.HasPixels()) return plain;
+    tile.Erase();
+    LImagePainter paint(tile);
+    paint->StrokePath(SolidBrush(color), nullptr, shapes, 1);
+    paint->FillPath(SolidBrush(color), shapes);
+    paint.Flush();
+    return {.kind = LSvgPaint::Pattern, .color = color, .tile = std::make_shared<const LImageBuffer>(std::move(tile))};
+}
 
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
                        const LPathBounds& box) {

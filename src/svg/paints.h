@@ -7,3 +7,7 @@
 // `box`: of the shape, which gradients may be measured by.
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
                        const LPathBounds& box);
+
+// A pattern is a picture, or else shapes, all painted in this colour. Without an area there is no tile.
+LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> picture);
+LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);

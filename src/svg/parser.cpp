@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "corelib/files/file.h"
@@ -49,6 +50,8 @@ private:
     bool IsBeingRead(const LXmlNode& element) const;
     bool Pay(const LXmlNode& element);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
+    LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box);
+    LSvgPaint ReadPattern(const LXmlNode& element, LGuiColorAlpha color);
     void FinishSize();
 
     LTaskContext& task_;
@@ -59,9 +62,11 @@ private:
     LPathPoint farCorner_;  // of all that is drawn
 
     int depth_ = 0;
-    bool inDefinitions_ = false;               // nothing is drawn; elements only get known by their id
-    LPathBuilder* clip_ = nullptr;             // takes the shapes while a clip path is read
-    std::vector<const LXmlNode*> references_;  // being followed
+    bool inDefinitions_ = false;    // nothing is drawn; elements only get known by their id
+    LPathBuilder* clip_ = nullptr;  // takes the shapes while a clip path or pattern is read
+    std::shared_ptr<const LImageBuffer>* patternPicture_ = nullptr;       // takes the picture of a pattern
+    std::map<std::pair<const LXmlNode*, uint32_t>, LSvgPaint> patterns_;  // by the colour of their shapes, too
+    std::vector<const LXmlNode*> references_;                             // being followed
     int64_t price_ = 0, pixels_ = 0;
 };
 
@@ -235,12 +240,16 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
-    if (result != LResult::Done || inDefinitions_ || clip_) return result;
+    if (result != LResult::Done || inDefinitions_ || (clip_ && !patternPicture_)) return result;
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
     pixels_ += int64_t{image->picture->GetWidth()} * image->picture->GetHeight();
     if (pixels_ > kMaxPixels) return LResult::Failed;
-    AddShape(element, std::move(*image), style);
+    if (patternPicture_) {
+        *patternPicture_ = std::move(image->picture);
+    } else {
+        AddShape(element, std::move(*image), style);
+    }
     return LResult::Done;
 }
 
@@ -280,11 +289,37 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.evenOdd = style.evenOdd && !std::holds_alternative<LSvgText>(shape.geometry);
     const bool isLine =
         std::holds_alternative<LSvgLine>(shape.geometry) || std::holds_alternative<LSvgPolyline>(shape.geometry);
-    if (!isLine) shape.fill = MakeSvgPaint(definitions_, style, style.fill, box);
+    if (!isLine) shape.fill = MakePaint(style, style.fill, box);
 
     shape.strokeWidth = width;
-    if (width > 0) shape.stroke = MakeSvgPaint(definitions_, style, style.stroke, box);
+    if (width > 0) shape.stroke = MakePaint(style, style.stroke, box);
     shape.line = MakeLineStyle(style, width);
+}
+
+LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box) {
+    if (!paint.on || !paint.server || paint.server->name != "pattern") {
+        return MakeSvgPaint(definitions_, style, paint, box);
+    }
+    const auto [entry, isNew] = patterns_.try_emplace({paint.server, paint.color.ToColorRef()});
+    if (isNew) entry->second = ReadPattern(*paint.server, paint.color);
+    LSvgPaint pattern = entry->second;
+    pattern.color.alpha = paint.color.alpha;
+    return pattern;
+}
+
+LSvgPaint LSvgParser::ReadPattern(const LXmlNode& element, LGuiColorAlpha color) {
+    color.alpha = 255;
+    LPathBuilder shapes;
+    std::shared_ptr<const LImageBuffer> picture;
+    LPathBuilder* const outerClip = std::exchange(clip_, &shapes);
+    patternPicture_ = &picture;
+    references_.push_back(&element);
+    const LResult result = ReadChildren(element, {});
+    references_.pop_back();
+    patternPicture_ = nullptr;
+    clip_ = outerClip;
+    if (result != LResult::Done) return MakeSvgPattern(LPathBuilder(), color);
+    return picture ? MakeSvgPattern(std::move(picture)) : MakeSvgPattern(shapes, color);
 }
 
 }  // namespace

@@ -190,3 +190,15 @@ TEST_F(SvgPictureImport, FailsWhenAPictureCannotBeKept) {
     EXPECT_EQ(Import("<rect width='50' height='50'/><image width='20' height='10' " + data_ + "/>"), LResult::Failed);
     std::filesystem::remove(folder_);
 }
+
+TEST_F(SvgPictureImport, PatternsBecomeTheirColour) {
+    ASSERT_EQ(Import("<defs><pattern id='p'><image width='9' height='9' " + data_ +
+                     "/></pattern>"
+                     "<pattern id='q'><rect width='9' height='9' fill='url(#q)'/></pattern></defs>"
+                     "<rect width='50' height='50' fill='url(#p)'/><rect width='50' height='50' fill='lime'/>"
+                     "<g fill='red'><rect width='50' height='50' fill='url(#q)'/></g>"),
+              LResult::Done);
+    ASSERT_EQ(scene_.ListObjects().size(), 3u);
+    EXPECT_EQ(Shape(2).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30}));
+    EXPECT_EQ(Shape(0).GetFillColor().constant, (MVColor{1, 0, 0}));
+}
