@@ -66,8 +66,13 @@ struct LSvgText {
     platform::FontSpec font;            // its size in the drawing's units
     std::vector<LSvgTextChunk> chunks;  // one; on a path each letter has its own
 };
-using LSvgGeometry =
-    std::variant<LSvgCircle, LSvgEllipse, LSvgLine, LSvgPolygon, LSvgPolyline, LSvgRect, LSvgPath, LSvgImage, LSvgText>;
+struct LSvgPencil {     // a stroke by hand
+    LPathBuilder line;  // that the pen went along
+    std::string tool;
+    LGuiColor inside = {0, 0, 0};  // should the line ever be filled
+};
+using LSvgGeometry = std::variant<LSvgCircle, LSvgEllipse, LSvgLine, LSvgPolygon, LSvgPolyline, LSvgRect, LSvgPath,
+                                  LSvgImage, LSvgText, LSvgPencil>;
 
 struct LSvgShape {
     std::string id;
@@ -82,11 +87,17 @@ struct LSvgShape {
     std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates; null: none
 };
 
+struct LSvgLayer {
+    std::string name;
+    size_t firstShape = 0;  // it has all shapes from this one to the next layer's
+};
+
 struct LSvgDocument {
     std::string title;
     double width = 0, height = 0;
     platform::Rect viewBox;  // what the file shows of its coordinates; empty: all from the origin to the size
     std::vector<LSvgShape> shapes;
+    std::vector<LSvgLayer> layers;  // none in most drawings
 };
 
 // The shape as a path, in its own coordinates: of a picture its frame, of a text its letters.

@@ -47,6 +47,7 @@ std::string NameShape(const LSvgGeometry& geometry) {
         const size_t count = path->outline.Elements().size();
         return count == kStarElements ? "Звезда" : count <= kMostPolygonElements ? "Полигон" : "Путь";
     }
+    if (const auto* pencil = std::get_if<LSvgPencil>(&geometry)) return pencil->tool;
     const auto* polygon = std::get_if<LSvgPolygon>(&geometry);
     const auto* polyline = std::get_if<LSvgPolyline>(&geometry);
     if ((polygon && polygon->points.size() == 3) || (polyline && polyline->points.size() == 3)) return "Треугольник";
@@ -120,8 +121,10 @@ std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const platform::Affi
     const LPathBounds size = path.GetBounds();
     const bool isPath = std::holds_alternative<LSvgPath>(shape.geometry);
     if (isPath && (!shape.fill.kind || size.Width() <= kSmallestPath || size.Height() <= kSmallestPath)) return nullptr;
-    if (std::holds_alternative<LSvgLine>(shape.geometry) ? size == LPathBounds{size.left, size.top, size.left, size.top}
-                                                         : !(size.Width() > 0) || !(size.Height() > 0)) {
+    const auto* pencil = std::get_if<LSvgPencil>(&shape.geometry);
+    if (pencil || std::holds_alternative<LSvgLine>(shape.geometry)
+            ? size == LPathBounds{size.left, size.top, size.left, size.top}
+            : !(size.Width() > 0) || !(size.Height() > 0)) {
         return nullptr;
     }
 
@@ -143,6 +146,7 @@ std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const platform::Affi
         object->GetGradient().constant = MakeGradient(shape.fill, place, box);
     } else {
         object->fillKind = MVObjectShape::None;
+        if (pencil) object->GetFillColor().constant = MVColor::FromGuiColor(pencil->inside);
     }
     // A white sheet under the drawing only serves to move it.
     const bool isSheet = std::holds_alternative<LSvgRect>(shape.geometry) && shape.fill.kind == LSvgPaint::Solid &&
@@ -229,6 +233,20 @@ std::unique_ptr<MVObject> MakePicture(const LSvgShape& shape, const std::string&
     return object;
 }
 
+// An unseen sheet as large as the drawing's own, by which the objects of the layer are moved.
+std::unique_ptr<MVObject> MakeLayer(const std::string& name, const MVObject& canvas) {
+    auto layer = std::make_unique<MVObjectRectangle>(name);
+    const MVRectangle box = canvas.GetBoundsAtTime(0);
+    layer->GetVertexPath().SetRectangle(box.left, box.top, box.Width(), box.Height());
+    layer->duration = canvas.duration;
+    MVTransform& place = layer->GetTransform();
+    place.GetPosition().constant = canvas.GetTransform().GetPosition().constant;
+    place.GetScale().constant = canvas.GetTransform().GetScale().constant;
+    place.GetRotation().constant = canvas.GetTransform().GetRotation().constant;
+    place.GetOpacity().constant = 0;
+    return layer;
+}
+
 }  // namespace
 
 LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSourceComposition& composition,
@@ -240,14 +258,30 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
     const platform::Affine drawing = PlaceDrawing(document, composition);
     PictureFiles pictures;
     objects.clear();
+    MVTransform* parent = nullptr;
     const auto add = [&](std::unique_ptr<MVObject> object) {
         if (!object) return;
         object->duration = composition.duration;
-        if (!objects.empty()) object->GetTransform().SetParent(&objects.front()->GetTransform(), 0);
+        if (!parent) parent = &object->GetTransform();
+        object->GetTransform().SetParent(parent, 0);
         objects.push_back(std::move(object));
     };
-    for (const LSvgShape& shape : document.shapes) {
+    std::string firstLayer;  // what is hindmost holds it
+    auto layer = document.layers.begin();
+    const auto beginLayers = [&](size_t shape) {
+        for (; layer != document.layers.end() && layer->firstShape <= shape; ++layer) {
+            if (firstLayer.empty() || objects.empty()) {
+                firstLayer = layer->name;
+            } else {
+                objects.push_back(MakeLayer(layer->name, *objects.front()));
+                parent = &objects.back()->GetTransform();
+            }
+        }
+    };
+    for (size_t i = 0; i < document.shapes.size(); ++i) {
         if (task.ShouldStop()) return LResult::Cancelled;
+        beginLayers(i);
+        const LSvgShape& shape = document.shapes[i];
         if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
             for (const LSvgTextChunk& chunk : text->chunks) add(MakeText(shape, chunk, drawing));
         } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
@@ -260,6 +294,8 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
         }
     }
     if (objects.empty()) return LResult::Failed;
+    beginLayers(document.shapes.size());
+    if (!firstLayer.empty()) objects.front()->SetName(firstLayer);
     pictures.Keep();
     return LResult::Done;
 }

@@ -10,7 +10,8 @@
 #include "model/composition.h"
 
 // The objects as they fit into this composition, the hindmost first. It is the parent of the rest: it moves the drawing
-// as a whole. What is thin, tiny or has no area to fill is left out. Pictures become files in the program's data
-// folder. Failed: the file can't be read, a picture can't be written, or no object came of it.
+// as a whole. In a drawing with layers each has a parent of its own. What is thin, tiny or has no area to fill is left
+// out. Pictures become files in the program's data folder. Failed: the file can't be read, a picture can't be written,
+// or no object came of it.
 LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSourceComposition& composition,
                          std::vector<std::unique_ptr<MVObject>>& objects);

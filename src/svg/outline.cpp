@@ -19,6 +19,7 @@ struct OutlineMaker {
     }
     void operator()(const LSvgRect& r) const;
     void operator()(const LSvgPath& data) const { path = data.outline; }
+    void operator()(const LSvgPencil& pencil) const { path = pencil.line; }
     void operator()(const LSvgImage& image) const { path.AddRect(image.x, image.y, image.width, image.height); }
     void operator()(const LSvgText& text) const;
 };

@@ -11,6 +11,7 @@
 #include "svg/definitions.h"
 #include "svg/images.h"
 #include "svg/paints.h"
+#include "svg/pictavo.h"
 #include "svg/shapes.h"
 #include "svg/style.h"
 #include "svg/texts.h"
@@ -19,6 +20,7 @@ namespace {
 
 constexpr uint64_t kMaxFileBytes = 64 << 20;
 constexpr int kMaxDepth = 256;
+constexpr int kLayerDepth = 2;  // groups right below the drawing
 
 // References can make a small file endless: ten groups, each of which uses the one before ten times. So what is read
 // through them has a price: one for each element, and one for so many bytes of its shape.
@@ -49,6 +51,7 @@ private:
     LResult ReadClip(const LXmlNode& element, LSvgStyle& style);
     bool IsBeingRead(const LXmlNode& element) const;
     bool Pay(const LXmlNode& element);
+    bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box);
     LSvgPaint ReadPattern(const LXmlNode& element, LGuiColorAlpha color);
@@ -61,6 +64,7 @@ private:
     LSvgDefinitions definitions_;
     LPathPoint farCorner_;  // of all that is drawn
 
+    bool isPictavo_ = false;
     int depth_ = 0;
     bool inDefinitions_ = false;    // nothing is drawn; elements only get known by their id
     LPathBuilder* clip_ = nullptr;  // takes the shapes while a clip path or pattern is read
@@ -94,6 +98,7 @@ LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     if (!tree_.FindChild("svg")) return LResult::Failed;
     if (const LXmlNode* title = tree_.FindChild("title")) document_.title = FirstText(*title);
 
+    isPictavo_ = IsPictavoDrawing(tree_);
     const LResult result = ReadChildren(tree_, {});
     if (result != LResult::Done) return result;
     FinishSize();
@@ -189,6 +194,11 @@ LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     // What stands in a group of definitions is drawn with the group, and has no name of its own.
     if (result != LResult::Done || inDefinitions_) return result;
+    const std::string_view layer = GetSvgAttribute(element, "class");
+    if (isPictavo_ && depth_ == kLayerDepth && element.name == "g" && !layer.empty()) {
+        document_.layers.push_back({std::string(layer), document_.shapes.size()});
+    }
+    if (AddPencilStroke(element, style)) return LResult::Done;
     return ReadChildren(element, style);
 }
 
@@ -229,10 +239,17 @@ LResult LSvgParser::ReadClip(const LXmlNode& element, LSvgStyle& style) {
     return result;
 }
 
+bool LSvgParser::AddPencilStroke(const LXmlNode& element, LSvgStyle& style) {
+    if (!isPictavo_ || clip_) return false;
+    auto pencil = ReadPencilStroke(element, style);
+    if (pencil) AddShape(element, std::move(*pencil), style);
+    return pencil.has_value();
+}
+
 LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
-    if (!inDefinitions_) {
+    if (!inDefinitions_ && !AddPencilStroke(element, style)) {
         if (auto geometry = ReadSvgGeometry(element, style)) AddShape(element, std::move(*geometry), style);
     }
     return ReadChildren(element, style);

@@ -144,6 +144,38 @@ TEST_F(SvgImport, GradientsAndTexts) {
     EXPECT_NEAR(box.Height(), 38 * kScale, 8 * kScale);
 }
 
+TEST_F(SvgImport, LayersAndStrokesOfPictavo) {
+    const std::string content =
+        "<g class='Sky'><rect width='800' height='600' fill='white'/><circle cx='50' cy='60' r='20'/></g>"
+        "<g class='Sea'><path d='M100 100h200v9h-200z' fill='rgb(255,0,0)' tessaly:path='100,100 150,100 200,50 "
+        "300,100' "
+        "tessaly:stamp='pen' tessaly:stampwidth='9' tessaly:path-opacity='100'/>"
+        "<g tessaly:path='0,0 9,9' tessaly:stampwidth='9'><rect width='30' height='30'/></g></g><g class='Empty'/>";
+    ASSERT_EQ(Import(content, "width='800' height='600' xmlns:tessaly='urn:pictavo'"), LResult::Done);
+    const auto objects = scene_.ListObjects();
+    const char* names[] = {"Empty", "Прямоугольник", "Ручка", "Sea", "Круг", "Sky"};
+    ASSERT_EQ(objects.size(), std::size(names));
+    for (size_t i = 0; i < objects.size(); ++i) EXPECT_EQ(objects[i]->GetName(), names[i]);
+
+    const auto parent = [&](size_t i) { return objects[i]->GetTransform().GetParentTransform(); };
+    EXPECT_EQ(parent(4), &objects[5]->GetTransform());
+    EXPECT_EQ(parent(3), nullptr);
+    EXPECT_EQ(parent(2), &objects[3]->GetTransform());
+    EXPECT_EQ(parent(1), &objects[3]->GetTransform());
+    EXPECT_EQ(objects[3]->GetTransform().GetOpacity().constant, 0);
+
+    constexpr double kScale = 1.38 / 1000;
+    ExpectBox(3, {0, 0, 800, 600}, kScale, {400, 300});
+    EXPECT_EQ(Shape(2).fillKind, MVObjectShape::None);
+    EXPECT_EQ(Shape(2).GetStrokeColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_NEAR(Shape(2).GetStrokeWidth().constant, 9 * kScale, 1e-9);
+    EXPECT_EQ(Shape(2).GetVertexPath().GetVertexCount(), 4u);
+
+    scene_.RemoveChildren();
+    ASSERT_EQ(Import(content), LResult::Done);
+    EXPECT_EQ(scene_.ListObjects().size(), 3u) << "classes and strokes of other programs mean nothing";
+}
+
 TEST_F(SvgImport, Failures) {
     EXPECT_EQ(Import(""), LResult::Failed);
     EXPECT_EQ(Import("<use xlink:href='#nobody'/>"), LResult::Failed);
