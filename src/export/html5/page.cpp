@@ -73,6 +73,7 @@ std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSetting
     line("<!DOCTYPE html>");
     line("<html>");
     line("<meta charset=\"utf-8\">");
+    line("<link rel=\"icon\" href=\"data:,\">");  // or browsers ask the server for one
     line("<body>");
     line("<canvas id=\"mainCanvas\" width=\"%d\" height=\"%d\" style = \"border:1px solid #d3d3d3;\">",
          settings.canvas.width, settings.canvas.height);
