@@ -58,46 +58,57 @@ class Picture extends SceneObject {
 
 const kAlphaFromRed = [[0, 0, 0, 0, 0], [0, 0, 0, 0, 0], [0, 0, 0, 0, 0], [1, 0, 0, 0, 0]];
 
+// The lower half of the film holds the alpha of the upper one.
+class StackedFilm {
+    constructor(element) {
+        this.element = element;
+        this.filter = makeColorFilter(kAlphaFromRed);
+        this.context = document.createElement('canvas').getContext('2d');
+    }
+
+    // A canvas with the picture that the film shows now.
+    takePicture() {
+        const {element, context} = this, {canvas} = context;
+        const width = element.videoWidth, height = element.videoHeight / 2;
+        if (canvas.width !== width || canvas.height !== height) {
+            canvas.width = width;
+            canvas.height = height;
+        }
+        context.globalCompositeOperation = 'copy';
+        context.filter = this.filter;
+        context.drawImage(element, 0, height, width, height, 0, 0, width, height);
+        context.globalCompositeOperation = 'source-in';
+        context.filter = 'none';
+        context.drawImage(element, 0, 0, width, height, 0, 0, width, height);
+        return canvas;
+    }
+}
+
 class Film extends SceneObject {
     constructor(data, composition) {
         super(data, composition);
         this.element = document.getElementById(data.id);
         this.element.muted = true;  // its sound is an object of its own
         this.playback = new Playback(this.element, this.firstTime - this.start);
-        this.toUnits = data.sourceMatrix;  // none: it fills the canvas
-        if (data.isAlphaStacked) this.alphaFilter = makeColorFilter(kAlphaFromRed);
+        this.toUnits = data.sourceMatrix;
+        this.isFullscreen = data.isFullscreen;
+        if (data.isAlphaStacked) this.stacked = new StackedFilm(this.element);
     }
 
     paint(context, time, opacity) {
         this.playback.follow(time - this.start);
         if (this.element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
-        if (!this.toUnits) {
+        const picture = this.stacked ? this.stacked.takePicture() : this.element;
+        context.globalAlpha = opacity;
+        if (this.isFullscreen) {
             context.resetTransform();
             context.clearRect(0, 0, canvas.width, canvas.height);
+            context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+        } else {
+            const m = this.toUnits;
+            context.transform(m[0], m[1], m[2], m[3], m[4], m[5]);
+            context.drawImage(picture, 0, 0);
         }
-        if (!this.alphaFilter) {
-            context.globalAlpha = opacity;
-            return this.drawPart(context, 0, 1);
-        }
-        // The lower half of the film holds the alpha of the upper one.
-        const layer = layers.take();
-        if (this.toUnits) this.place(layer);
-        layer.save();
-        layer.filter = this.alphaFilter;
-        this.drawPart(layer, 0.5, 0.5);
-        layer.restore();
-        layer.globalCompositeOperation = 'source-in';
-        this.drawPart(layer, 0, 0.5);
-        layers.put(layer, context, opacity);
-    }
-
-    drawPart(context, top, height) {
-        const element = this.element, m = this.toUnits;
-        const width = element.videoWidth, fullHeight = element.videoHeight, partHeight = fullHeight * height;
-        if (m) context.transform(m[0], m[1], m[2], m[3], m[4], m[5]);
-        context.drawImage(
-            element, 0, fullHeight * top, width, partHeight, 0, 0, m ? width : canvas.width,
-            m ? partHeight : canvas.height);
     }
 }
 

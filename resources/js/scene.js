@@ -18,6 +18,7 @@ const layers = {
             this.contexts.push(layer.getContext('2d'));
         }
         const context = this.contexts[this.taken++];
+        context.save();
         context.resetTransform();
         context.globalAlpha = 1;
         context.globalCompositeOperation = 'source-over';
@@ -33,6 +34,11 @@ const layers = {
         context.globalCompositeOperation = operation;
         context.drawImage(layer.canvas, 0, 0);
         context.globalCompositeOperation = 'source-over';
+        this.giveBack(layer);
+    },
+
+    giveBack(layer) {
+        layer.restore();
         --this.taken;
     },
 };
@@ -51,7 +57,7 @@ function makeColorFilter(rows) {
 const objectClasses = {};
 
 // Functions that take the data of an object and list what changes its picture: things with an
-// apply(layer, object, time).
+// apply(layer, object, time). Those that leave little of it have a limit(layer, time), too: the rest isn't painted.
 const pictureChanges = [];
 
 // Films and sounds. Each is told when a frame is complete.
@@ -103,6 +109,9 @@ class SceneObject {
         }
         const layer = layers.take();
         this.place(layer);
+        for (const change of this.changes) {
+            if (change.limit) change.limit(layer, time);
+        }
         this.paint(layer, time, 1);
         for (const change of this.changes) change.apply(layer, this, time);
         layers.put(layer, context, seen);

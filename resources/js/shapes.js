@@ -105,31 +105,40 @@ class Mask {
         this.expansion = new KeyedValue(data.expansion);
     }
 
-    // Adds what it lets through. Feather and expansion are in pixels of the canvas.
-    add(masks, object, time) {
+    // Feather and expansion are in pixels of the canvas.
+    addArea(layer, time, matrix) {
+        const box = this.outline.boxAt(time, 0);
+        const margin = 2 + 2 * this.feather.numberAt(time) + Math.abs(this.expansion.numberAt(time));
+        const across = margin / Math.hypot(matrix.a, matrix.b), down = margin / Math.hypot(matrix.c, matrix.d);
+        layer.rect(box[0] - across, box[1] - down, box[2] - box[0] + 2 * across, box[3] - box[1] + 2 * down);
+    }
+
+    // Paints what it lets through.
+    paint(layer, object, time, operation) {
         const feather = this.feather.numberAt(time), expansion = this.expansion.numberAt(time);
         const opacity = Math.min(Math.max(this.opacity.numberAt(time), 0), 1);
-        if (feather > 1) masks.filter = this.blurFor(feather);
+        if (feather > 1) layer.filter = this.blurFor(feather);
         if (expansion === 0) {
             // The outline itself is blurred, with what lies beside the canvas.
-            object.place(masks);
-            this.outline.trace(masks, time);
-            masks.globalAlpha = opacity;
-            masks.globalCompositeOperation = 'lighter';
-            masks.fill('evenodd');
-        } else {
-            const layer = layers.take();
             object.place(layer);
             this.outline.trace(layer, time);
+            layer.fillStyle = 'black';
+            layer.globalAlpha = opacity;
+            layer.globalCompositeOperation = operation;
             layer.fill('evenodd');
-            layer.resetTransform();
-            layer.lineWidth = 2 * Math.abs(expansion);
-            layer.lineCap = layer.lineJoin = 'round';
-            if (expansion < 0) layer.globalCompositeOperation = 'destination-out';
-            layer.stroke();
-            layers.put(layer, masks, opacity, 'lighter');
+        } else {
+            const expanded = layers.take();
+            object.place(expanded);
+            this.outline.trace(expanded, time);
+            expanded.fill('evenodd');
+            expanded.resetTransform();
+            expanded.lineWidth = 2 * Math.abs(expansion);
+            expanded.lineCap = expanded.lineJoin = 'round';
+            if (expansion < 0) expanded.globalCompositeOperation = 'destination-out';
+            expanded.stroke();
+            layers.put(expanded, layer, opacity, operation);
         }
-        masks.filter = 'none';
+        layer.filter = 'none';
     }
 
     blurFor(feather) {
@@ -145,9 +154,19 @@ class Mask {
 class Masks {
     constructor(masks) { this.masks = masks.map((mask) => new Mask(mask)); }
 
+    limit(layer, time) {
+        const matrix = layer.getTransform();
+        layer.beginPath();
+        for (const mask of this.masks) mask.addArea(layer, time, matrix);
+        layer.clip();
+    }
+
     apply(layer, object, time) {
+        if (this.masks.length === 1) return this.masks[0].paint(layer, object, time, 'destination-in');
         const all = layers.take();
-        for (const mask of this.masks) mask.add(all, object, time);
+        object.place(all);
+        this.limit(all, time);
+        for (const mask of this.masks) mask.paint(all, object, time, 'lighter');
         layers.put(all, layer, 1, 'destination-in');
     }
 }

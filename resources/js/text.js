@@ -52,7 +52,7 @@ class Text extends SceneObject {
                 line.push(new TextRun(context, characters, font, isUnderlined, line.at(-1)?.end || 0));
             });
         }
-        --layers.taken;
+        layers.giveBack(context);
 
         const widths = lines.map((line) => {
             const written = line.filter((run) => !run.isBlank);
