@@ -22,6 +22,7 @@
 namespace {
 
 constexpr double kSmallestPath = 10;  // in both directions, in the drawing's units
+constexpr size_t kMostFigures = 100;  // of a path, whose outlines become shapes
 constexpr const char* kPictureName = "Изображение";
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // of a path, by which it is named
 
@@ -115,26 +116,71 @@ double scaleOf(const platform::Affine& place) { return std::sqrt(std::abs(place.
 
 LGuiColor colorOf(const LSvgPaint& paint) { return paint.stops.empty() ? paint.color : paint.stops.front().color; }
 
-std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const platform::Affine& drawing, bool isFirst) {
+// Colours of shapes have no transparency: the object as a whole takes it.
+double GetOpacity(const LSvgPaint& paint) {
+    if (paint.stops.empty()) return paint.kind ? paint.color.alpha / 255.0 : 0;
+    double sum = 0;
+    for (const LGradientStop& stop : paint.stops) sum += stop.color.alpha / 255.0;
+    return sum / static_cast<double>(paint.stops.size());
+}
+
+bool IsLine(const LSvgGeometry& geometry) {
+    return std::holds_alternative<LSvgLine>(geometry) || std::holds_alternative<LSvgPencil>(geometry);
+}
+
+bool IsLeftOut(const LSvgShape& shape) {
     LPathBuilder path = MakeSvgOutline(shape.geometry);
     path.Transform(shape.transformation);
     const LPathBounds size = path.GetBounds();
-    const bool isPath = std::holds_alternative<LSvgPath>(shape.geometry);
-    if (isPath && (!shape.fill.kind || size.Width() <= kSmallestPath || size.Height() <= kSmallestPath)) return nullptr;
-    const auto* pencil = std::get_if<LSvgPencil>(&shape.geometry);
-    if (pencil || std::holds_alternative<LSvgLine>(shape.geometry)
-            ? size == LPathBounds{size.left, size.top, size.left, size.top}
-            : !(size.Width() > 0) || !(size.Height() > 0)) {
-        return nullptr;
-    }
+    if (IsLine(shape.geometry)) return !(size.Width() > 0) && !(size.Height() > 0);
+    if (!std::holds_alternative<LSvgPath>(shape.geometry)) return !(size.Width() > 0) || !(size.Height() > 0);
+    return !shape.fill.kind || size.Width() <= kSmallestPath || size.Height() <= kSmallestPath;
+}
 
+// A shape is a single line, which would be seen between the figures of a path. So their outlines become shapes of their
+// own, in front of the area.
+std::vector<LSvgShape> SplitFigures(const LSvgShape& shape) {
+    const auto* path = std::get_if<LSvgPath>(&shape.geometry);
+    if (!path || !shape.stroke.kind) return {shape};
+    using Element = LPathBuilder::Element;
+    std::vector<LPathBuilder> figures;
+    for (const Element& e : path->outline.Elements()) {
+        if (e.kind == Element::Move) {
+            if (figures.size() == kMostFigures) return {shape};
+            figures.emplace_back().MoveTo(e.end);
+        } else if (figures.empty()) {
+            return {shape};
+        } else if (e.kind == Element::Line) {
+            figures.back().LineTo(e.end);
+        } else if (e.kind == Element::Curve) {
+            figures.back().CurveTo(e.control1, e.control2, e.end);
+        } else {
+            figures.back().Close();
+        }
+    }
+    if (figures.size() < 2) return {shape};
+
+    std::vector<LSvgShape> parts = {shape};
+    parts[0].stroke = {};
+    for (LPathBuilder& figure : figures) {
+        LSvgShape& outline = parts.emplace_back(shape);
+        outline.geometry = LSvgPath{std::move(figure)};
+        outline.fill = {};
+    }
+    return parts;
+}
+
+std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const std::string& name, const platform::Affine& drawing,
+                                    bool isFirst) {
+    LPathBuilder path = MakeSvgOutline(shape.geometry);
+    path.Transform(shape.transformation);
     const platform::Affine place = drawing * shape.transformation;
     path.Transform(drawing);
     const LPathBounds box = path.GetBounds();
     const LPathPoint centre = {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
     path.Translate(-centre.x, -centre.y);
 
-    auto object = std::make_unique<MVObjectShape>(NameShape(shape.geometry));
+    auto object = std::make_unique<MVObjectShape>(name);
     SetVertices(path, object->GetVertexPath());
     object->GetTransform().GetPosition().constant = ToModel(centre);
     object->GetStrokeColor().constant = MVColor::FromGuiColor(colorOf(shape.stroke));
@@ -146,8 +192,10 @@ std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const platform::Affi
         object->GetGradient().constant = MakeGradient(shape.fill, place, box);
     } else {
         object->fillKind = MVObjectShape::None;
+        const auto* pencil = std::get_if<LSvgPencil>(&shape.geometry);
         if (pencil) object->GetFillColor().constant = MVColor::FromGuiColor(pencil->inside);
     }
+    object->GetTransform().GetOpacity().constant = std::max(GetOpacity(shape.fill), GetOpacity(shape.stroke));
     // A white sheet under the drawing only serves to move it.
     const bool isSheet = std::holds_alternative<LSvgRect>(shape.geometry) && shape.fill.kind == LSvgPaint::Solid &&
                          shape.fill.color.ToColorRef() == 0xFFFFFF && !shape.stroke.kind;
@@ -183,6 +231,7 @@ std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& 
     text.SetText(chunk.text);
     object->GetText().constant = text;
     object->GetFillColor().constant = MVColor::FromGuiColor(colorOf(shape.fill));
+    object->GetTransform().GetOpacity().constant = GetOpacity(shape.fill);
     const double lineHeight = std::max(1.0, std::round(font.size * kFontScaleRatio));  // fonts have whole ones
     object->font = {font.family, lineHeight, font.weight > 500, font.italic, font.underline, font.strike};
 
@@ -259,11 +308,11 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
     PictureFiles pictures;
     objects.clear();
     MVTransform* parent = nullptr;
-    const auto add = [&](std::unique_ptr<MVObject> object) {
+    const auto add = [&](std::unique_ptr<MVObject> object, MVTransform* above = nullptr) {
         if (!object) return;
         object->duration = composition.duration;
         if (!parent) parent = &object->GetTransform();
-        object->GetTransform().SetParent(parent, 0);
+        object->GetTransform().SetParent(above ? above : parent, 0);
         objects.push_back(std::move(object));
     };
     std::string firstLayer;  // what is hindmost holds it
@@ -289,8 +338,12 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
             const std::string file = pictures.Write(*image->picture);
             if (file.empty()) return LResult::Failed;
             add(MakePicture(shape, file, drawing));
-        } else {
-            add(MakeShape(shape, drawing, objects.empty()));
+        } else if (!IsLeftOut(shape)) {
+            MVTransform* area = nullptr;
+            for (const LSvgShape& part : SplitFigures(shape)) {
+                add(MakeShape(part, NameShape(shape.geometry), drawing, objects.empty()), area);
+                if (!area) area = &objects.back()->GetTransform();
+            }
         }
     }
     if (objects.empty()) return LResult::Failed;

@@ -121,6 +121,22 @@ TEST_F(SvgImport, Outlines) {
     EXPECT_FALSE(contains(0, {400, 200})) << "a hole";
 }
 
+TEST_F(SvgImport, NoLinesBetweenTheFiguresOfAPath) {
+    ASSERT_EQ(Import("<path d='M100 100h50v50zM300 100h50v50z' fill='red' fill-opacity='.2' stroke='blue'/>"
+                     "<path d='M100 100h50v50zM300 100h50v50z' fill='red'/>"),
+              LResult::Done);
+    ASSERT_EQ(scene_.ListObjects().size(), 4u);
+    constexpr double kScale = 1.38 / 1000;
+    ExpectBox(3, {100, 100, 350, 150}, kScale, {400, 300});
+    ExpectBox(2, {100, 100, 150, 150}, kScale, {400, 300});
+    ExpectBox(1, {300, 100, 350, 150}, kScale, {400, 300});
+    EXPECT_EQ(Shape(3).GetStrokeWidth().constant, 0);
+    EXPECT_EQ(Shape(1).fillKind, MVObjectShape::None);
+    EXPECT_EQ(Shape(1).GetTransform().GetParentTransform(), &Shape(3).GetTransform());
+    EXPECT_NEAR(Shape(3).GetTransform().GetOpacity().constant, 0.2, 0.01);
+    EXPECT_EQ(Shape(1).GetTransform().GetOpacity().constant, 1);
+}
+
 TEST_F(SvgImport, GradientsAndTexts) {
     ASSERT_EQ(Import("<text x='100' y='200' font-size='40' font-weight='bold' fill='lime'>Ёж</text>"
                      "<linearGradient id='a' x2='0' y2='1'><stop stop-color='red'/>"
