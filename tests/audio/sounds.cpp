@@ -80,3 +80,17 @@ void ExpectSteadySource(const std::function<LSoundSource()>& make, bool exactSee
         EXPECT_TRUE(samples == ReadSamples(fresh, 3000)) << "from " << start;
     }
 }
+
+void TryDamaged(const std::string& file, const std::function<void(const std::string& damaged)>& read, int times) {
+    constexpr size_t kHead = 64;  // where formats say the most
+    std::mt19937 random(5);
+    for (int i = 0; i < times; ++i) {
+        std::string damaged = file;
+        if (i % 4 == 0) damaged.resize(random() % file.size());
+        for (uint32_t changes = random() % 4; changes > 0 && !damaged.empty(); --changes) {
+            const size_t range = random() % 2 ? damaged.size() : std::min(kHead, damaged.size());
+            damaged[random() % range] = static_cast<char>(random() % 3 ? random() : 0xFF);
+        }
+        read(damaged);
+    }
+}

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "audio/core/source.h"
@@ -39,3 +40,6 @@ double ToneLevel(const Samples& samples, double hertz, int32_t sampleRate = 4410
 // gives a new source each time. With `exactSeek` off, a seek need only lead to the right position: what an oscillator
 // or a delay line does there depends on what was before.
 void ExpectSteadySource(const std::function<LSoundSource()>& make, bool exactSeek = true);
+
+// Gives `read` a file as it is after accidents: cut, and with wrong bytes in up to a few places.
+void TryDamaged(const std::string& file, const std::function<void(const std::string& damaged)>& read, int times = 400);

@@ -74,6 +74,12 @@ std::string Save(const std::string& name, const std::string& bytes) {
     return path;
 }
 
+// Whatever it is now, it has an answer, and no end of sound.
+void ReadSome(const LSoundSource& sound) {
+    EXPECT_LT(sound->GetLength(), 100'000'000);
+    if (sound->IsUsable()) ReadSamples(sound, 5000);
+}
+
 const Samples kUp{16, 32, 48, 64}, kDown{-16, -32, -48, -64};
 
 }  // namespace
@@ -89,6 +95,8 @@ TEST(Dictation, HasItsChannelsSideBySide) {
         sound = OpenDctFile(task, Save("a.dct", Dictation{.version = version, .channels = {up}}.Make()));
         EXPECT_EQ(ReadSamples(sound, 4), kUp);
     }
+    TryDamaged(Dictation{.flags = 4, .channels = {up, down}, .notes = "a"}.Make(),
+               [&](const std::string& damaged) { ReadSome(OpenDctFile(task, Save("a.dct", damaged))); });
 }
 
 TEST(Dictation, HasNotes) {
@@ -173,6 +181,7 @@ TEST(Dictation, OfRecordersIsDecoded) {
         EXPECT_NEAR(samples[size_t(frame) * 288 + 20], 0, 16) << frame;
     }
     ExpectSteadySource([&] { return OpenSoundFile(path); });
+    TryDamaged(file, [](const std::string& damaged) { ReadSome(OpenSoundFile(Save("a.ds2", damaged))); });
 }
 
 TEST(ClipTrack, TakesClipsAnywhere) {
@@ -234,4 +243,15 @@ TEST(MultitrackProject, MixesAllTracks) {
     EXPECT_EQ(samples[330], 32);
     EXPECT_FALSE(load("../song_data")->IsUsable());
     EXPECT_FALSE(load("..")->IsUsable());
+
+    load("song_data");
+    TryDamaged(
+        *ReadWholeFile(path),
+        [&](const std::string& damaged) {
+            LPlainTaskContext task;
+            ASSERT_TRUE(WriteWholeFile(path, damaged));
+            const LSoundSource mix = ImportMultitrackProject(task, path);
+            if (mix->IsUsable()) ReadSamples(mix, 500);
+        },
+        60);
 }

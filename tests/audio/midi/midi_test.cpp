@@ -123,6 +123,18 @@ TEST(MidiFile, DamageIsNoticed) {
     EXPECT_TRUE(song.tempos.empty());
 }
 
+TEST(MidiFile, SurvivesDamage) {
+    TryDamaged(*ReadWholeFile(Save(MakeSong())), [](const std::string& damaged) {
+        LMidiFile song;
+        std::ignore = Read(damaged, song);
+        EXPECT_GE(song.GetLength(), 0);
+        song.Seek(300);
+        LMidiPlayEvent events[16];
+        song.GetEvents(events, 500);
+        EXPECT_TRUE(FileExists(Save(song)));
+    });
+}
+
 TEST(MidiFile, TicksAndTime) {
     const LMidiFile song = MakeSong();
     for (const auto& [tick, milliseconds] : {std::pair{0, 0}, {48, 250}, {96, 500}, {192, 750}, {384, 1250}}) {
