@@ -117,7 +117,9 @@ private:
     const AddRecording add_;
     LLevelMeterControl meter_;
     LSoundWriterRef writer_ = MakeNullSoundWriter();  // a file while there is a recording, also a paused one
-    std::string path_, ended_;                        // of the file being written; of one that is complete
+    std::string path_;                                // of that file
+    std::string ended_;                               // of the one before, until it is handed over
+    bool isWhole_ = true;                             // the latter
     std::optional<platform::KeepAwake> keepAwake_;
     LSoundRecorder recorder_{this};
 };
@@ -300,7 +302,7 @@ void MVRecordAudioDialog::EndRecording() {
     const std::string path = std::exchange(path_, {});
     if (path.empty()) return;
     const bool isEmpty = writer_->GetFramesWritten() == 0;
-    const bool isWhole = writer_->Finish();
+    isWhole_ = writer_->Finish();
     writer_ = MakeNullSoundWriter();
     keepAwake_.reset();
     if (isEmpty) {
@@ -308,12 +310,13 @@ void MVRecordAudioDialog::EndRecording() {
         return;
     }
     ended_ = path;
-    if (!isWhole) ShowError(this, FormatString("Запись сохранена не полностью: %s", path));
 }
 
 void MVRecordAudioDialog::HandOver() {
     const std::string path = std::exchange(ended_, {});
-    if (!path.empty()) add_(path);
+    if (path.empty()) return;
+    if (!isWhole_) ShowError(IsCreated() ? this : nullptr, FormatString("Запись сохранена не полностью: %s", path));
+    add_(path);
 }
 
 // Where the recording goes
