@@ -1,3 +1,4 @@
+#include <atomic>
 #include <filesystem>
 #include <map>
 
@@ -13,6 +14,7 @@
 #include "imaging/files/image_file.h"
 #include "media/import_sound.h"
 #include "panels/library/clipart_dialog.h"
+#include "panels/library/download_preview.h"
 #include "panels/library/stock_sounds.h"
 #include "panels/library/stock_sounds_dialog.h"
 #include "tests/dialogs/dialogs_test.h"
@@ -150,6 +152,58 @@ TEST(StockSounds, TellTheirTimeInTenths) {
     EXPECT_EQ(FormatDurationTenths(0), "0:00:00.0");
     EXPECT_EQ(FormatDurationTenths(65'349), "0:01:05.3");
     EXPECT_EQ(FormatDurationTenths(-3'599'950), "-1:00:00.0");
+}
+
+class DownloadPreviewTest : public DialogsTest {
+protected:
+    struct Window : LWindow {
+        ~Window() override { DestroyWindow(); }
+        void Build() override {
+            preview.Attach(*this, 5);
+            SetControlRect(5, {0, 0, 100, 100});
+        }
+        LDownloadProgressControl preview;
+    };
+
+    static std::string MakePicture(uint32_t argb) {
+        const std::string path = ScratchFolder() + "/picture.png";
+        LImageBuffer image(PixelBGRA32, 20, 20);
+        image.Fill(argb);
+        EXPECT_TRUE(SaveImageFile(image, path));
+        return path;
+    }
+};
+
+// A slow fetch tells how it went when something else shows already, and what was asked for meanwhile still comes.
+TEST_F(DownloadPreviewTest, ShowsWhatWasAskedForLast) {
+    RegisterImageCodecs();
+    const std::string red = MakePicture(0xFFFF0000), blue = ScratchFolder() + "/blue.png";
+    const std::string shot = ScratchFolder() + "/shot.png";
+    std::atomic<bool> isHeld = true;
+    Window window;
+    EXPECT_EQ(platform::runDriven([&](Driver& user) {
+                  user.onMain([&] {
+                      window.CreateNativeWindow({200, 200}, platform::Window::Titled);
+                      window.ShowModeless(nullptr, LPlacement::OnScreen);
+                      window.preview.ShowFile("/none.png", [&](LTaskContext& thread) {
+                          while (isHeld && !thread.Sleep(1)) continue;
+                          return LResult::Failed;
+                      });
+                      window.preview.ShowFile(blue, [&](LTaskContext&) {
+                          return WriteWholeFile(blue, *ReadWholeFile(red)) ? LResult::Done : LResult::Failed;
+                      });
+                      window.preview.ShowFile(red, {});
+                  });
+                  isHeld = false;
+                  EXPECT_TRUE(user.waitFor([&] { return FileExists(blue); }));
+                  user.settle();
+                  EXPECT_TRUE(user.grab({.tag = 5}, shot));
+                  user.onMain([&] { window.DestroyWindow(); });
+              }),
+              0);
+    LImageBuffer seen;
+    ASSERT_TRUE(LoadImageFile(seen, shot));
+    EXPECT_EQ(seen.Row<uint32_t>(50)[50] & 0xFFFFFF, 0xFF0000u);
 }
 
 // Both with what comes with the program, and no network.

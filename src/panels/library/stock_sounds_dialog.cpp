@@ -19,6 +19,7 @@ enum Control {
     kFolders = 105,
     kSounds,
     kFolderChosen,
+    kPlay,
     kStop = 111,
     kDownload = 114,
     kFrame,
@@ -168,6 +169,8 @@ void LStockSoundsPage::StopPreview() {
     player_.Stop();
     SetStaticText(kPosition, kStart);
 }
+
+void LStockSoundsPage::OnPlayStarted() { SetCheck(kPlay, true); }
 
 void LStockSoundsPage::OnPlayStopped() {
     levels_.ResetLevels();

@@ -30,12 +30,10 @@ private:
     void DownloadSelected();
     void ShowMenu();
 
-    void OnPlayStarted() override { SetCheck(kPlay, true); }
+    void OnPlayStarted() override;
     void OnPlayStopped() override;
     void OnPlayPosition(int64_t milliseconds) override;
     void OnPlayLevels(const LDBMultiChannel& levels) override;
-
-    static constexpr int kPlay = 108;
 
     const LAssetLibrary library_;
     LAssetBrowser browser_;
