@@ -86,7 +86,7 @@ bool MVTimeScale::ZoomAt(double x, double factor) {
 
 bool MVTimeScale::ZoomByWheel(double x, int delta) {
     constexpr double kFactor = 150;
-    return ZoomAt(x, 1 + delta / 8 * kFactor / std::max(width, 1.0));
+    return ZoomAt(x, 1 + delta / 8.0 * kFactor / std::max(width, 1.0));
 }
 
 bool MVTimeScale::ScrollByWheel(int delta) { return ScrollBy(GetSpan() * delta / 120); }
