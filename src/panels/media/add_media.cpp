@@ -199,7 +199,13 @@ void MVAddMedia::AddDrawing(const std::string& path) {
     if (!session_.GetScene()) session_.CreateProject();
     std::vector<std::unique_ptr<MVObject>> objects;
     const LResult result = RunTask(&window_, {.title = "Загрузка svg файла", .delay = 300ms}, [&](LTaskContext& task) {
-        return ImportSvgDrawing(task, path, *session_.GetScene(), objects);
+        const LResult imported = ImportSvgDrawing(task, path, *session_.GetScene(), objects);
+        if (imported != LResult::Done) return imported;
+        for (const auto& object : objects) {  // lists show the pictures of the drawing as those of other files
+            const auto* picture = As<MVMediaSource>(object->GetSource());
+            if (picture) session_.GetMediaFiles().LoadFile(task, picture->path);
+        }
+        return imported;
     });
     if (result == LResult::Failed) ShowError(&window_, FormatString("Не удалось загрузить рисунок: %s", path));
     if (result != LResult::Done || !session_.GetScene()) return;
