@@ -68,7 +68,10 @@ RussianLocale::RussianLocale() {
     EXPECT_STREQ(localeconv()->decimal_point, ",");
 }
 
-RussianLocale::~RussianLocale() { setlocale(LC_ALL, "C"); }
+RussianLocale::~RussianLocale() {
+    setlocale(LC_ALL, "C");
+    unsetenv("LOCPATH");  // with it the C library loses memory when others ask for a locale
+}
 
 FullDisk::FullDisk(size_t bytes) {
     signal(SIGXFSZ, SIG_IGN);  // writes fail instead of ending the program
