@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "app/cloud_files.h"
 #include "app/command_tables.h"
 #include "app/window_commands.h"
 #include "canvas/character/character_wizard.h"
@@ -99,6 +100,7 @@ void MainDialog::AddCommands() {
     commands.Add(ListPageCommands());
     commands.Add(ListWindowCommands(*this));
     commands.Add(files_.ListCommands());
+    commands.Add(ListCloudCommands(*this, files_));
     commands.Add(media_.ListCommands());
     commands.Add(ListLibraryCommands(*this));
     commands.Add(sketches_.ListCommands());

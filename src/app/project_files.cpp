@@ -23,6 +23,7 @@
 #include "editor/conditions.h"
 #include "export/save_video.h"
 #include "project/app_settings.h"
+#include "project/project_file.h"
 
 using namespace std::chrono_literals;
 
@@ -97,18 +98,35 @@ void MVProjectFiles::OpenRecentEntry(int index) {
 }
 
 bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) {
-    if (!AskToSave()) return false;
     bool isOldLayout = false;
-    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
-                                   [&](LTaskContext& task) { return session_.OpenProject(task, path, &isOldLayout); });
-    if (result == LResult::Failed) {
-        ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
-    }
-    if (result != LResult::Done) return false;
+    const auto open = [&](LTaskContext& task) { return session_.OpenProject(task, path, &isOldLayout); };
+    if (!RunOpening(path, open)) return false;
     if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
     FindMissingFiles();
     return true;
+}
+
+void MVProjectFiles::OpenCopy(const std::string& path) {
+    const auto open = [&](LTaskContext& task) {
+        MVProject trial;  // a damaged file leaves the open project alone
+        const LResult result = LoadProject(task, path, trial);
+        if (result != LResult::Done) return result;
+        session_.CloseProject();
+        return session_.RecoverProject(task, path);
+    };
+    if (!RunOpening(path, open)) return;
+    session_.SetModified(false);
+    FindMissingFiles();
+}
+
+bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open) {
+    if (!AskToSave()) return false;
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms}, open);
+    if (result == LResult::Failed) {
+        ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
+    }
+    return result == LResult::Done;
 }
 
 void MVProjectFiles::FindMissingFiles() {

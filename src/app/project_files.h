@@ -24,8 +24,10 @@ public:
 
     void OpenDocuments(const std::vector<std::string>& arguments);  // what the program was started with
     void AddFiles(const std::vector<std::string>& paths);
-    bool AskToSave();  // false: the user wants to keep the project open
-    bool CanClose();   // the program; likewise
+    bool MayOpen() const { return fileCommandsEnabled_; }
+    void OpenCopy(const std::string& path);  // as a project that was never saved; the file isn't needed afterwards
+    bool AskToSave();                        // false: the user wants to keep the project open
+    bool CanClose();                         // the program; likewise
 
     // Looks after missing media files, and for room for a film. False: the user gives up.
     bool PrepareExport();
@@ -38,6 +40,7 @@ private:
     void ChooseProject();
     void OpenRecentEntry(int index);
     bool OpenProjectFile(const std::string& path, bool addToRecent);
+    bool RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open);
     bool Save();
     bool SaveAs();
     bool SaveTo(const std::string& path);

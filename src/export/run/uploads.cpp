@@ -3,16 +3,12 @@
 #include <utility>
 
 #include "corelib/files/path.h"
-#include "net/cloud/dropbox.h"
-#include "net/cloud/google_drive.h"
-#include "net/cloud/one_drive.h"
+#include "export/cloud/cloud_services.h"
 #include "net/upload/flickr.h"
 #include "net/upload/vimeo.h"
 #include "net/upload/youtube.h"
 
 namespace {
-
-constexpr char kCloudFolder[] = "/Morvane";
 
 class UploadService : public MVUploadService {
 public:
@@ -36,11 +32,9 @@ public:
             case MVDestination::YouTube: return UploadToYouTube(task, job);
             case MVDestination::Flickr: return UploadToFlickr(task, job);
             case MVDestination::Vimeo: return UploadToVimeo(task, job);
-            case MVDestination::Dropbox: return UploadTo<LDropboxStorage>(task, job, settings.dropbox.title);
+            case MVDestination::Dropbox:
             case MVDestination::GoogleDrive:
-                return UploadTo<LGoogleDriveStorage>(task, job, JoinPath(kCloudFolder, settings.googleDrive.title));
-            case MVDestination::OneDrive:
-                return UploadTo<LOneDriveStorage>(task, job, JoinPath(kCloudFolder, settings.oneDrive.title));
+            case MVDestination::OneDrive: return UploadToCloud(task, job);
             default: return LResult::Failed;
         }
     }
@@ -100,14 +94,15 @@ private:
     }
 
     // The page has made sure that there is no other file of this name; one may be there from a first try.
-    template <class Cloud>
-    LResult UploadTo(LTaskContext& task, MVExportJob& job, const std::string& remote) const {
-        Cloud cloud(web_);
-        LResult result = ConnectCloud(task, cloud);
+    LResult UploadToCloud(LTaskContext& task, MVExportJob& job) const {
+        const MVCloudService& service = GetCloudService(job.settings.destination);
+        const std::string remote = JoinPath(service.filmFolder, (job.settings.*service.settings).title);
+        const std::unique_ptr<LCloudStorage> cloud = service.makeClient(web_);
+        LResult result = ConnectCloud(task, *cloud);
         if (result == LResult::Done) {
-            result = cloud.UploadFile(task, remote, job.path, {.overwrites = true, .link = &job.link});
+            result = cloud->UploadFile(task, remote, job.path, {.overwrites = true, .link = &job.link});
         }
-        if (result == LResult::Failed && !cloud.LastError().empty()) task.SetStatus(cloud.LastError());
+        if (result == LResult::Failed && !cloud->LastError().empty()) task.SetStatus(cloud->LastError());
         return result;
     }
 

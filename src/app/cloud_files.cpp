@@ -1,0 +1,128 @@
+#include "app/cloud_files.h"
+
+#include <filesystem>
+
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
+#include "corelib/files/temporary.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "dialogs/message_box.h"
+#include "dialogs/wait_dialog.h"
+#include "editor/command_ids.h"
+#include "editor/conditions.h"
+#include "export/cloud/cloud_dialogs.h"
+#include "export/cloud/cloud_services.h"
+#include "project/project_file.h"
+
+namespace {
+
+constexpr char kExtension[] = ".apj";
+constexpr char kNotSaved[] = "Не удалось сохранить файл проекта";
+
+bool Connect(LWindow& window, const std::string& title, LCloudStorage& cloud) {
+    const LResult result =
+        RunTask(&window, {.title = title}, [&](LTaskContext& task) { return ConnectCloud(task, cloud); });
+    if (result == LResult::Failed && !cloud.LastError().empty()) ShowError(&window, cloud.LastError());
+    return result == LResult::Done;
+}
+
+void SaveProjectToCloud(const MVEditorSession& session, LWindow& window, const MVCloudService& service) {
+    const std::string title = FormatString("Загрузка на %s", service.name),
+                      news = FormatString("Загрузка в %s", service.name);
+    const std::unique_ptr<LCloudStorage> cloud = service.makeClient({});
+    if (!Connect(window, title, *cloud)) return;
+    LCloudSaveDialog dialog(*cloud, FormatString("%s: Save project", service.name), {kExtension});
+    if (!dialog.Run(&window)) return;
+
+    const std::string folder = MakeTemporaryFolder(), local = JoinPath(folder, GetFileName(dialog.path));
+    if (folder.empty()) return ShowError(&window, kNotSaved);
+    if (!SaveProject(local, session.GetProject())) {
+        DeleteFolderTree(folder);
+        return ShowError(&window, kNotSaved);
+    }
+    const LResult result = RunTask(&window, {.title = title}, [&](LTaskContext& task) {
+        task.SetStatusLine(news);
+        return cloud->UploadFile(task, dialog.path, local, {.overwrites = true});
+    });
+    DeleteFolderTree(folder);
+    if (result == LResult::Done) ShowMessageBox(news, "Успешно");
+    if (result == LResult::Failed)
+        ShowError(&window, FormatString("Загрузка на %s не удалась.\n%s", service.name, cloud->LastError()), news);
+}
+
+// The name comes from outside, and may be that of another file, too.
+std::string MakeLocalPath(const std::string& folder, const std::string& remoteName) {
+    std::string name = SanitizeFileName(GetFileName(remoteName));
+    if (name.empty()) name = "file";
+    const std::string path = JoinPath(folder, name);
+    return FileExists(path) ? MakeUniquePath(folder, FileTitle(name), PathExtension(name)) : path;
+}
+
+void OpenFromCloud(LWindow& window, MVProjectFiles& files, const MVCloudService& service) {
+    const std::string title = FormatString("Скачивание из %s", service.name);
+    const std::unique_ptr<LCloudStorage> cloud = service.makeClient({});
+    if (!Connect(window, title, *cloud)) return;
+    LCloudOpenDialog dialog(*cloud, FormatString("%s: Выберите файл для открытия", service.name));
+    dialog.multipleSelection = true;
+    if (!dialog.Run(&window)) return;
+
+    // Not among the caches: projects go on using the media files.
+    const std::string folder = MakeTemporaryFolder(MakeAppDataSubfolder("CloudFiles"));
+    if (folder.empty()) return ShowError(&window, "Не удалось создать папку для файлов", title);
+    std::vector<std::string> projects, media;
+    std::string failures;
+    (void)RunTask(&window, {.title = title}, [&](LTaskContext& task) {
+        for (const RemoteEntry& entry : dialog.chosen) {
+            task.SetStatusLine(title);
+            task.SetStatusLine(entry.name, 1);
+            const std::string path = MakeLocalPath(folder, entry.name);
+            const LResult result = cloud->DownloadFile(task, entry.path, path);
+            if (result == LResult::Cancelled) return result;
+            if (result == LResult::Failed) {
+                AppendFormat(failures, "\n%s: %s", entry.name, cloud->LastError());
+            } else {
+                (EqualNoCase(PathExtension(path), kExtension) ? projects : media).push_back(path);
+            }
+        }
+        return LResult::Done;
+    });
+    if (!failures.empty()) ShowError(&window, "Не удалось скачать:" + failures, title);
+    for (const std::string& path : projects) {
+        files.OpenCopy(path);
+        std::filesystem::remove(path);
+    }
+    if (media.empty()) {
+        DeleteFolderTree(folder);
+    } else {
+        files.addMedia(media);
+    }
+}
+
+struct CloudCommands {
+    MVDestination service;
+    int open, save;
+};
+constexpr CloudCommands kCommands[] = {
+    {MVDestination::Dropbox, kCmdOpenFromDropbox, kCmdSaveToDropbox},
+    {MVDestination::GoogleDrive, kCmdOpenFromGoogleDrive, kCmdSaveToGoogleDrive},
+    {MVDestination::OneDrive, kCmdOpenFromOneDrive, kCmdSaveToOneDrive},
+};
+
+}  // namespace
+
+std::vector<MVCommand> ListCloudCommands(LWindow& window, MVProjectFiles& files) {
+    std::vector<MVCommand> commands;
+    for (const CloudCommands& ids : kCommands) {
+        const MVCloudService& service = GetCloudService(ids.service);
+        commands.push_back(
+            {.id = ids.open,
+             .isEnabled = [&files](const MVEditorSession&) { return files.MayOpen(); },
+             .run = [&window, &files, &service](MVEditorSession&) { OpenFromCloud(window, files, service); }});
+        commands.push_back(
+            {.id = ids.save, .isEnabled = HasComposition, .run = [&window, &service](MVEditorSession& session) {
+                 SaveProjectToCloud(session, window, service);
+             }});
+    }
+    return commands;
+}

@@ -1,0 +1,83 @@
+// Dialogs in which the user chooses files of a cloud storage, or a place for a new one. They list folders and transfer
+// nothing.
+//
+//   LCloudSaveDialog dialog(cloud, "Dropbox: Save project", {".apj"});
+//   if (dialog.Run(window)) cloud.UploadFile(task, dialog.path, local, {.overwrites = true});
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "gui/windows/dialog.h"
+#include "net/cloud/storage.h"
+
+// A tree of folders, and the files of the one that is selected there.
+class LCloudBrowseDialog : public LDialog {
+public:
+    LCloudBrowseDialog(LCloudStorage& cloud, std::string title) : cloud_(cloud), title_(std::move(title)) {}
+
+    bool Run(LWindow* owner);
+
+protected:
+    void Build() override;
+    void OnReady() override;
+    void TearDown() override;
+    void OnCommand(int id, int notifyCode) override;
+
+    virtual bool SelectsSeveral() const { return false; }
+    virtual void BuildFields(LGUILayoutTable& /*rows*/) {}  // below the files
+    virtual void FileSelected() {}
+
+    std::vector<RemoteEntry> GetSelectedFiles() const;  // in the order of their rows
+    const std::string& GetFolder() const { return folder_; }
+
+private:
+    void ListSelectedFolder();
+    void ShowFolder(LListItem& item);
+
+    LCloudStorage& cloud_;
+    const std::string title_;
+    std::vector<RemoteEntry> entries_;  // of the folder
+    std::string folder_;
+};
+
+class LCloudOpenDialog : public LCloudBrowseDialog {
+public:
+    explicit LCloudOpenDialog(LCloudStorage& cloud, std::string title = "Скачать файл")
+        : LCloudBrowseDialog(cloud, std::move(title)) {}
+
+    bool multipleSelection = false;
+    std::vector<RemoteEntry> chosen;  // afterwards
+
+protected:
+    void UpdateControls() override;
+    bool OnKeyDown(LKey key) override;
+    bool OnOK() override;
+    bool SelectsSeveral() const override { return multipleSelection; }
+};
+
+class LCloudSaveDialog : public LCloudBrowseDialog {
+public:
+    // The file gets one of the extensions.
+    LCloudSaveDialog(LCloudStorage& cloud, std::string title, std::vector<std::string> extensions)
+        : LCloudBrowseDialog(cloud, std::move(title)), extensions_(std::move(extensions)) {}
+    LCloudSaveDialog(LCloudStorage& cloud, std::vector<std::string> extensions)
+        : LCloudSaveDialog(cloud, "Залить файл в интернет", std::move(extensions)) {}
+
+    std::string defaultName;
+    std::string path;  // afterwards
+
+protected:
+    void BuildFields(LGUILayoutTable& rows) override;
+    void UpdateControls() override;
+    void OnCommand(int id, int notifyCode) override;
+    void FileSelected() override;
+    bool OnOK() override;
+
+private:
+    std::string CleanName();
+    bool IsAccepted(const std::string& extension) const;
+    void ChangeFormat();
+
+    const std::vector<std::string> extensions_;
+};

@@ -1,0 +1,22 @@
+// The cloud storages that the program knows, each a row of one table.
+//
+//   const MVCloudService& service = GetCloudService(MVDestination::Dropbox);
+//   const std::unique_ptr<LCloudStorage> cloud = service.makeClient({});
+#pragma once
+
+#include <memory>
+
+#include "export/settings/export_settings.h"
+#include "net/cloud/storage.h"
+
+struct MVCloudService {
+    MVDestination destination;
+    const char* name;
+    const char* linkTitle;   // of the button that signs the user in
+    const char* filmFolder;  // in which exported films go there
+    const char* helpTopic;   // about exporting films
+    MVExportSettings::Cloud MVExportSettings::*settings;
+    std::unique_ptr<LCloudStorage> (*makeClient)(const LHttpClient& web);
+};
+
+const MVCloudService& GetCloudService(MVDestination destination);  // which must be one of them
