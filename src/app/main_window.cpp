@@ -19,7 +19,9 @@
 #include "editor/conditions.h"
 #include "editor/messages.h"
 #include "export/pages/disc_page.h"
+#include "export/pages/upload_page.h"
 #include "export/run/discs.h"
+#include "export/run/uploads.h"
 #include "export/save_html5.h"
 #include "panels/library/library_commands.h"
 #include "panels/objects/composition_dialogs.h"
@@ -107,10 +109,13 @@ void MainDialog::AddCommands() {
     commands.Add(ListCompositionCommands(*this));
     commands.Add(ListCharacterCommands(*this));
     commands.Add(ListRecordingCommands(*this));
-    const MVExportHost exportHost = {.prepare = [this] { return files_.PrepareExport(); },
-                                     .services = {.discs = MakeDiscService([](const MVExportContext& context) {
-                                                      return std::make_unique<LDiscExportPage>(context);
-                                                  })}};
+    const auto makeUploadPage = [](const MVExportContext& context) {
+        return std::make_unique<LUploadExportPage>(context);
+    };
+    const auto makeDiscPage = [](const MVExportContext& context) { return std::make_unique<LDiscExportPage>(context); };
+    const MVExportHost exportHost = {
+        .prepare = [this] { return files_.PrepareExport(); },
+        .services = {.uploads = MakeUploadService(makeUploadPage), .discs = MakeDiscService(makeDiscPage)}};
     commands.Add(ListExportCommands(*this, exportHost));
     commands.Add({GetHtml5Command(*this, exportHost)});
     commands.Add(toolbars_.ListCommands(*this));

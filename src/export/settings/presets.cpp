@@ -247,8 +247,9 @@ std::string PresetDisplayNameFromId(const std::string& id) {
     return "";
 }
 
-void FillPresetCombo(LWindowControls& window, int id, const std::string& list) {
+void FillPresetCombo(LWindowControls& window, int id, const std::string& list, const std::string& first) {
     window.ClearPullDownList(id);
+    if (!first.empty()) window.AddPullDownListItem(id, first);
     for (const Name& name : NamesOf(list)) {
         if (name.text) {
             window.AddPullDownListItem(id, name.text);

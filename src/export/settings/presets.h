@@ -33,5 +33,5 @@ void WriteAllPresets();  // of every list
 std::string PresetIdFromDisplayName(const std::string& name);  // "": there is none
 std::string PresetDisplayNameFromId(const std::string& id);
 
-// Fills a pull-down list with the names of that list's presets, in their groups.
-void FillPresetCombo(LWindowControls& window, int id, const std::string& list);
+// Fills a pull-down list with the names of that list's presets, in their groups; `first` stands above them.
+void FillPresetCombo(LWindowControls& window, int id, const std::string& list, const std::string& first = {});

@@ -1,0 +1,140 @@
+#include "export/pages/flickr_panel.h"
+
+#include "corelib/os/help.h"
+#include "dialogs/wait_dialog.h"
+#include "net/upload/flickr.h"
+
+namespace {
+
+enum Control {
+    kTitleLabel = 11601,
+    kTitle,
+    kDescriptionLabel,
+    kDescription,
+    kTagsLabel,
+    kTags,
+    kSafetyLabel,
+    kSafety,
+    kAudienceLabel,
+    kEverybody,
+    kSelected,
+    kMe,
+    kFriends,
+    kFamily,
+    kHidden,
+};
+
+constexpr LWindowControls::ToolTip kToolTips[] = {
+    {kEverybody, "Кто-угодно сможет увидеть это видео"},
+    {kSelected, "Разрешить просмотр определенным группам"},
+    {kFriends, "Ваши друзья смогут посмотреть это видео"},
+    {kFamily, "Ваша семья сможет посмотреть это видео"},
+    {kHidden,
+     "Это видео будет скрыто из результатов поиска. Оно будет доступно только людям, прошедшим по прямой ссылке."},
+};
+
+}  // namespace
+
+void LFlickrUploadPage::Build() {
+    const MVExportSettings::Flickr& film = context_.settings.flickr;
+    CreateEdit(kTitle);
+    SetControlText(kTitle, film.title);
+    CreateEdit(kDescription);
+    SetControlText(kDescription, film.description);
+    CreateEdit(kTags);
+    SetControlText(kTags, film.tags);
+    CreatePullDownList(kSafety);
+    AddPullDownItems(kSafety, {"Безопасный", "Средний"});
+    SetPullDownSelection(kSafety, film.safety - 1);
+
+    CreateStaticText(kAudienceLabel, "Кому видно:");
+    BeginRadioGroup();
+    CreateRadioButton(kEverybody, "Всем");
+    CreateRadioButton(kSelected, "Выбранный:");
+    CreateCheckBox(kMe, "Мне");
+    CreateCheckBox(kFriends, "Друзьям");
+    CreateCheckBox(kFamily, "Семье");
+    CreateCheckBox(kHidden, "Спрятать из публичных результатов поиска");
+    SetToolTips(kToolTips);
+    SetCheck(film.isPublic ? kEverybody : kSelected, true);
+    SetCheck(kMe, true);
+    EnableControl(kMe, false);
+    SetCheck(kFriends, film.forFriends || film.isPublic);
+    SetCheck(kFamily, film.forFamily || film.isPublic);
+    for (const int id : {kFriends, kFamily}) EnableControl(id, !film.isPublic);
+    SetCheck(kHidden, film.hidden);
+    BuildLayout();
+}
+
+void LFlickrUploadPage::BuildLayout() {
+    constexpr Field kFields[] = {
+        {kTitleLabel, "Заголовок (опционально):", kTitle, "Название видео, которое будет указано на Flickr"},
+        {kDescriptionLabel, "Описание (опционально):", kDescription, "Описание видео, которое будет указано на Flickr"},
+        {kTagsLabel, "Теги (опционально):", kTags, "Добавить дополнительные теги к video"},
+        {kSafetyLabel, "Уровень безопасности:", kSafety,
+         "Безопасно: Контент подходит для широкой публики, включая детей. Умеренно: все остальное."},
+    };
+    CreateLabels(kFields);
+    const double labelWidth = GetLabelWidth(kFields);
+
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& rows = table->AddChildBox();
+    AddFields(rows, kFields, labelWidth);
+    const auto cell = [this](int id) {
+        return LGUILayoutTable::ControlCell{id, {GetButtonWidth(id), kButtonHeight, 0, 0}};
+    };
+    const auto addRow = [&](int label, std::initializer_list<LGUILayoutTable::ControlCell> cells) {
+        LGUILayoutTable& row = rows.AddTable({.verticalWeight = 0});
+        if (label) {
+            row.AddControl(label, {labelWidth, kButtonHeight, 0, 0});
+        } else {
+            row.AddSpacer({labelWidth, 0, 0, 0});
+        }
+        row.AddSpacer({kButtonGap, 0, 0, 0});
+        row.AddLayoutItemsWithGaps(cells);
+        row.AddSpacer({.verticalWeight = 0});
+    };
+    addRow(kAudienceLabel, {cell(kEverybody)});
+    addRow(0, {cell(kSelected), cell(kMe), cell(kFriends), cell(kFamily)});
+    addRow(0, {cell(kHidden)});
+    rows.AddSpacer({});
+    SetLayout(std::move(table));
+}
+
+void LFlickrUploadPage::ShowHelp() { OpenHelpTopic("upload_flickr"); }
+
+void LFlickrUploadPage::OnCommand(int id, int notifyCode) {
+    if (id != kEverybody && id != kSelected) return LUploadPanel::OnCommand(id, notifyCode);
+    for (const int group : {kFriends, kFamily}) {
+        if (id == kEverybody) SetCheck(group, true);
+        EnableControl(group, id == kSelected);
+    }
+}
+
+bool LFlickrUploadPage::ValidateAndStore() {
+    if (!EnsureSignedIn()) return false;
+    MVExportSettings::Flickr& film = context_.settings.flickr;
+    film.title = GetEditText(kTitle);
+    film.description = GetEditText(kDescription);
+    film.tags = GetEditText(kTags);
+    film.safety = GetPullDownSelection(kSafety) + 1;
+    film.isPublic = IsChecked(kEverybody);
+    film.forFriends = IsChecked(kFriends);
+    film.forFamily = IsChecked(kFamily);
+    film.hidden = IsChecked(kHidden);
+    return true;
+}
+
+bool LFlickrUploadPage::EnsureSignedIn() {
+    MVExportSettings::Flickr& film = context_.settings.flickr;
+    LFlickrAuth account{film.token, film.tokenSecret, film.userId};
+    if (account.IsSignedIn()) return true;
+    const LWindowId self = Id();
+    const LResult result =
+        RunTask(this, {.title = "Авторизация Flickr"}, [&](LTaskContext& task) { return account.Authorize(task, {}); });
+    if (result != LResult::Done || !FindWindow(self)) return false;
+    film.token = account.token;
+    film.tokenSecret = account.tokenSecret;
+    film.userId = account.userId;
+    return account.IsSignedIn();
+}

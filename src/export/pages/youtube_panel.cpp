@@ -1,0 +1,274 @@
+#include "export/pages/youtube_panel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "corelib/os/help.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "dialogs/wait_dialog.h"
+#include "export/settings/presets.h"
+
+namespace {
+
+enum Control {
+    kTitleLabel = 11707,
+    kTitle,
+    kDescriptionLabel,
+    kDescription,
+    kCategoryLabel,
+    kCategory,
+    kKeywordsLabel,
+    kKeywords,
+    kFormatLabel,
+    kFormat,
+    kRateLabel,
+    kRate,
+    kPrivacy,
+    kSignOut = 11724,
+    kAgreement,
+    kTerms,
+    kPrivacyLabel = 11729,
+    kFormatHelp = 11745,
+    kRateHelp,
+};
+
+constexpr int kTermsArticle = 10285, kFormatArticle = 10231, kRateArticle = 10232;
+constexpr double kDescriptionHeight = UnitY(4);
+constexpr char kDetectedSize[] = "Автоопределение по содержимому (%d x %d)";
+
+constexpr size_t kLongestTitle = 100, kLongestDescription = 5000;  // as YouTube counts them
+constexpr size_t kShortestKeyword = 2, kLongestKeyword = 30, kLongestKeywords = 500;
+
+struct Rate {
+    double rate;
+    bool isFixed;
+    const char* name;
+};
+constexpr Rate kRates[] = {
+    {24, true, "Постоянная 24fps"},
+    {25, true, "Постоянная 25fps"},
+    {30, true, "Постоянная 30fps"},
+    {48, true, "Постоянная 48fps"},
+    {50, true, "Постоянная 50fps"},
+    {60, true, "Постоянная 60fps"},
+    {24, false, "Переменная (Min 12fps, Max 24fps)"},
+    {25, false, "Переменная (Min 12.5fps, Max 25fps)"},
+    {30, false, "Переменная (Min 30fps, Max 30fps)"},
+    {48, false, "Переменная (Min 24fps, Max 48fps)"},
+    {50, false, "Переменная (Min 25fps, Max 50fps)"},
+    {60, false, "Переменная (Min 30fps, Max 60fps)"},
+};
+constexpr double kHighestRate = 60;
+
+// The last one of the list fits the film.
+double SmartRate(double filmRate) { return std::min(std::ceil(1.5 * filmRate), kHighestRate); }
+
+bool HasBrackets(std::string_view text) { return text.find_first_of("<>") != text.npos; }
+
+// Each run of blanks becomes one.
+std::string CollapseBlanks(std::string_view text) {
+    std::string collapsed;
+    for (const char c : TrimWhitespace(text)) {
+        const bool isBlank = static_cast<unsigned char>(c) <= ' ';
+        if (!isBlank || !collapsed.ends_with(' ')) collapsed += isBlank ? ' ' : c;
+    }
+    return collapsed;
+}
+
+}  // namespace
+
+// Building
+
+void LYouTubeUploadPage::Build() {
+    const MVExportSettings::YouTube& film = context_.settings.youtube;
+    BuildFormats();
+    CreateEdit(kTitle);
+    SetControlText(kTitle, film.title);
+    CreateEditView(kDescription);
+    SetControlText(kDescription, film.description);
+    CreatePullDownList(kCategory);
+    AddPullDownListItem(kCategory, "Загрузка списка категорий...");
+    EnableControl(kCategory, false);
+    CreateEdit(kKeywords);
+    SetControlText(kKeywords, film.keywords);
+    CreatePullDownList(kPrivacy);
+    AddPullDownItems(kPrivacy, {"Публичный", "Приватная", "Не в списках"});
+    SetPullDownSelection(kPrivacy, film.privacy);
+
+    CreateStaticText(kAgreement, "Нажимая 'Создать', вы соглашаетесь с:");
+    CreateHyperLink(kTerms, "Пользовательское соглашение YouTube");
+    CreateButton(kSignOut, "Выйти из YouTube");
+    SetToolTip(kSignOut, "Деавторизовать Morvane право загрузки видео на ваш аккаунт на Youtube");
+    ShowControl(kSignOut, IsSignedInToYouTube());
+    BuildLayout();
+}
+
+void LYouTubeUploadPage::BuildFormats() {
+    const MVExportSettings::YouTube& film = context_.settings.youtube;
+    const LSize size = context_.source.size;
+    CreatePullDownList(kFormat);
+    FillPresetCombo(*this, kFormat, kComputerPresets, FormatString(kDetectedSize, size.width, size.height));
+    DeletePullDownItem(kFormat, FindPullDownItem(kFormat, kCustomPresetText));  // it can't be set up here
+    if (film.preset != kCustomPreset) SelectPullDownText(kFormat, PresetDisplayNameFromId(film.preset));
+
+    CreatePullDownList(kRate);
+    for (const Rate& rate : kRates) AddPullDownListItem(kRate, rate.name);
+    const double smartRate = SmartRate(context_.source.frameRate);
+    AddPullDownListItem(kRate, FormatString("Переменная (Умная макс %.0ffps)", smartRate));
+    const auto* const rate = std::ranges::find_if(kRates, [&](const Rate& one) {
+        return one.isFixed == film.fixedFrameRate &&
+               std::abs(one.rate - film.frameRate) <= std::numeric_limits<double>::epsilon();
+    });
+    const bool isSmart = rate == std::end(kRates) && !film.fixedFrameRate && film.frameRate == smartRate;
+    SetPullDownSelection(kRate, rate != std::end(kRates) || isSmart ? static_cast<int>(rate - kRates) : 0);
+}
+
+void LYouTubeUploadPage::BuildLayout() {
+    constexpr Field kFormats[] = {
+        {kFormatLabel, "Формат:", kFormat, "Выберите шаблон кодирования для вашего видео"},
+        {kRateLabel, "Частота кадров:", kRate, "Выберите частоту кадров для своего видео"},
+    };
+    constexpr Field kTexts[] = {
+        {kTitleLabel, "Название видео:", kTitle, "Название видео, которое будет указано на YouTube"},
+        {kDescriptionLabel, "Описание видео:", kDescription, "Описание видео, которое будет указано на YouTube",
+         kDescriptionHeight},
+        {kCategoryLabel, "Категория:", kCategory, "Категория, в которую будет помещено видео."},
+        {kKeywordsLabel, "Ключ слова (опцион):", kKeywords,
+         "Опционально: ключевые слова или теги, которые помогут другим найти ваше видео"},
+        {kPrivacyLabel, "Конфиденциальность:", kPrivacy, "Выбрать настройки конфиденциальности на YouTube"},
+    };
+    CreateLabels(kFormats);
+    CreateLabels(kTexts);
+    const double labelWidth = std::max(GetLabelWidth(kFormats), GetLabelWidth(kTexts));
+
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& rows = table->AddChildBox();
+    AddFields(rows, kFormats, labelWidth, kFormatHelp);
+    AddFields(rows, kTexts, labelWidth);
+    rows.AddTable({.verticalWeight = 0})
+        .AddLayoutItemsWithGaps({{kAgreement, {GetControlTextWidth(kAgreement), kButtonHeight, 0, 0}},
+                                 {kTerms, {.height = kButtonHeight, .verticalWeight = 0}},
+                                 {kSignOut, {GetButtonWidth(kSignOut), kButtonHeight, 0, 0}}});
+    rows.AddSpacer({});
+    SetLayout(std::move(table));
+}
+
+void LYouTubeUploadPage::ShowHelp() { OpenHelpTopic("upload_youtube"); }
+
+void LYouTubeUploadPage::OnCommand(int id, int notifyCode) {
+    switch (id) {
+        case kSignOut: YouTubeSignOut(); return ShowControl(kSignOut, false);
+        case kTerms: return OpenKnowledgeBaseArticle(kTermsArticle);
+        case kFormatHelp: return OpenKnowledgeBaseArticle(kFormatArticle);
+        case kRateHelp: return OpenKnowledgeBaseArticle(kRateArticle);
+        default: return LUploadPanel::OnCommand(id, notifyCode);
+    }
+}
+
+// The categories come from the service while the user fills in the rest.
+
+void LYouTubeUploadPage::LoadCategories() {
+    if (!categories_.empty() || loader_.IsRunning()) return;
+    loader_.StartThread([this](LTaskContext& task) {
+        std::vector<YouTubeCategory> categories;
+        if (ListYouTubeCategories(task, {}, categories) != LResult::Done) return;
+        loaded_.PostNotifyData([this, categories] { ShowCategories(categories); });
+    });
+}
+
+void LYouTubeUploadPage::ShowCategories(std::vector<YouTubeCategory> categories) {
+    if (!IsCreated()) return;
+    categories_ = std::move(categories);
+    EnableControl(kCategoryLabel, !categories_.empty());
+    ClearPullDownList(kCategory);
+    for (const YouTubeCategory& category : categories_) AddPullDownListItem(kCategory, category.title);
+    const auto last = std::ranges::find(categories_, context_.settings.youtube.category, &YouTubeCategory::id);
+    SetPullDownSelection(kCategory, last == categories_.end() ? 0 : static_cast<int>(last - categories_.begin()));
+    EnableControl(kCategory, true);
+}
+
+// Checking and storing
+
+bool LYouTubeUploadPage::Refuse(int id, const std::string& text, const std::string& title) {
+    ShowBubbleTip(id, text, title);
+    return false;
+}
+
+bool LYouTubeUploadPage::ValidateAndStore() {
+    MVExportSettings::YouTube& film = context_.settings.youtube;
+    if (!StoreTexts() || !StoreKeywords()) return false;
+    const auto category = static_cast<size_t>(GetPullDownSelection(kCategory));
+    film.category = category < categories_.size() ? categories_[category].id : "";
+    film.privacy = GetPullDownSelection(kPrivacy);
+    return StoreFormat() && SignIn();
+}
+
+bool LYouTubeUploadPage::StoreTexts() {
+    MVExportSettings::YouTube& film = context_.settings.youtube;
+    const std::string title = GetEditText(kTitle), description = CleanDescription(GetEditText(kDescription));
+    if (title.empty()) return Refuse(kTitle, "Требуется название.");
+    if (HasBrackets(title)) return Refuse(kTitle, "Заголовок не может содержать символы < или >");
+    if (YouTubeEscapedLength(title) > kLongestTitle) return Refuse(kTitle, "Слишком длинный заголовок");
+    if (description.empty()) return Refuse(kDescription, "Требуется описание.");
+    if (HasBrackets(description)) return Refuse(kDescription, "Описание не может содержать символы < или >");
+    if (YouTubeEscapedLength(description) > kLongestDescription) {
+        return Refuse(kDescription, "Слишком длинное описание");
+    }
+    film.title = title;
+    film.description = description;
+    return true;
+}
+
+bool LYouTubeUploadPage::StoreKeywords() {
+    const std::string typed = GetEditText(kKeywords);
+    if (typed.find_first_of("\"<>") != typed.npos) {
+        return Refuse(kKeywords, "Ключевые слова не могу включать в себя символы \", <, или >");
+    }
+    std::string keywords;
+    for (std::string_view rest = typed; !rest.empty(); rest.remove_prefix(rest.empty() ? 0 : 1)) {
+        const std::string word = CollapseBlanks(TakeUntil(rest, ","));
+        if (word.empty()) continue;
+        if (word.size() < kShortestKeyword) {
+            return Refuse(kKeywords, FormatString("Слишком короткое ключевое слово: %s", word));
+        }
+        if (word.size() > kLongestKeyword) {
+            return Refuse(kKeywords, FormatString("Слишком длинное ключевое слово: '%s'\nВсе ключевые слова должны "
+                                                  "быть разделены с помощью ','",
+                                                  word));
+        }
+        keywords += (keywords.empty() ? "" : ",") + word;
+    }
+    if (keywords.size() > kLongestKeywords) return Refuse(kKeywords, "Общая длина ключевых слов слишком большая");
+    context_.settings.youtube.keywords = keywords;
+    return true;
+}
+
+bool LYouTubeUploadPage::StoreFormat() {
+    MVExportSettings::YouTube& film = context_.settings.youtube;
+    const bool isDetected = GetPullDownSelection(kFormat) <= 0;
+    film.preset = isDetected ? kCustomPreset : PresetIdFromDisplayName(GetPullDownText(kFormat));
+    film.width = isDetected ? context_.source.size.width : 0;
+    film.height = isDetected ? context_.source.size.height : 0;
+
+    const int rate = GetPullDownSelection(kRate);
+    if (rate < 0)
+        return Refuse(kRate, "Пожалуйста, выберите правильную частоту кадров.", "Неверная частота кадров видео");
+    const bool isSmart = rate >= std::ssize(kRates);
+    film.frameRate = isSmart ? SmartRate(context_.source.frameRate) : kRates[rate].rate;
+    film.fixedFrameRate = !isSmart && kRates[rate].isFixed;
+    return true;
+}
+
+bool LYouTubeUploadPage::SignIn() {
+    return RunTask(this, {.title = "Авторизация с YouTube"}, [](LTaskContext& task) {
+               constexpr double kChecked = 0.2;
+               task.SetStatusLine("Проверка авторизации с YouTube");
+               LRangeTaskContext checking(task, 0, kChecked), signingIn(task, kChecked, 1 - kChecked);
+               const LResult result = YouTubeRefreshToken(checking, {});
+               if (result != LResult::Failed) return result;
+               task.SetStatusLine("Авторизация");
+               return YouTubeSignIn(signingIn, {});
+           }) == LResult::Done;
+}
