@@ -73,6 +73,19 @@ foreach(drawing IN LISTS drawings)
   endif()
 endforeach()
 
+# Sample projects, for the dialog that offers them. Its list ends in the names that they have in samples/.
+set(templates resources/library/components/morvanetemplates)
+file(STRINGS ${PROJECT_SOURCE_DIR}/${templates}/manifest.txt manifest ENCODING UTF-8)
+configure_file(${PROJECT_SOURCE_DIR}/${templates}/manifest.txt ${PROJECT_BINARY_DIR}/${templates}/manifest.txt COPYONLY)
+foreach(line IN LISTS manifest)
+  string(REGEX MATCH "^[^,]*,([^,]*),([^,]*)$" line ${line})
+  set(name ${CMAKE_MATCH_1})
+  set(sample ${PROJECT_SOURCE_DIR}/samples/${CMAKE_MATCH_2})
+  configure_file(${sample}.apj "${PROJECT_BINARY_DIR}/${templates}/projects/${name}.apj" COPYONLY)
+  configure_file(${sample}.jpg "${PROJECT_BINARY_DIR}/${templates}/thumbnails/${name}.jpg" COPYONLY)
+endforeach()
+configure_file(${PROJECT_SOURCE_DIR}/samples/dance.mp3 ${PROJECT_BINARY_DIR}/${templates}/resources/dance.mp3 COPYONLY)
+
 # The player of exported web pages.
 file(GLOB scripts CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/js/*.js)
 foreach(script IN LISTS scripts)

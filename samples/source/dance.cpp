@@ -1,5 +1,6 @@
 // A floor of tiles that turn to a beat: few small compositions, shown many times, each at a speed and a moment of its
 // own.
+#include "samples/source/music.h"
 #include "samples/source/scenes.h"
 #include "samples/source/stage.h"
 
@@ -124,7 +125,7 @@ void addWord(MVSourceComposition& scene) {
 
 }  // namespace
 
-void MakeDance(MVProject& project) {
+void MakeDance(MVProject& project, const std::string& music) {
     MVSourceComposition& scene = AddScene(project, "Танец", kDuration);
     scene.background = MVSourceComposition::Solid;
     scene.backgroundColor = Rgb(kInk);
@@ -138,6 +139,8 @@ void MakeDance(MVProject& project) {
     };
     addFloor(scene, tiles);
     addWord(scene);
+    const MVAudioSource sound(music, kMusicRate, 2, int64_t{kMusicRate} * kMusicSeconds);
+    scene.AppendChild(std::make_unique<MVObjectSound>(sound)).SetName("Музыка");  // below all pictures
     scene.currentTime = 500;
     project.activeComposition = scene.Serial();
 }

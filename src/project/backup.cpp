@@ -61,14 +61,6 @@ LResult CopyFiles(LTaskContext& task, const std::string& folder, Copies& copies)
     return LResult::Done;
 }
 
-void SetPath(MVMediaSource& item, const Copies& copies) {
-    const std::string& copy = copies.at(item.path);
-    if (item.Type() == MVNodeType::VideoItem) {
-        if (const auto& sound = static_cast<MVVideoSource&>(item).sound) sound->path = copy;
-    }
-    item.path = copy;
-}
-
 }  // namespace
 
 LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProjectUi* ui, const std::string& folder,
@@ -103,7 +95,7 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
 
     if (const LResult result = CopyFiles(task, folder, copies); result != LResult::Done) return result;
     task.SetStatusLine("", 1);
-    for (MVMediaSource* item : CollectMediaItems(copy)) SetPath(*item, copies);
+    for (MVMediaSource* item : CollectMediaItems(copy)) SetMediaPath(*item, copies.at(item->path));
     if (task.ShouldStop()) return LResult::Cancelled;
     task.SetProgress(kCopied);
     task.SetStatusLine("Резервное копирование файла проекта");

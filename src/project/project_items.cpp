@@ -23,6 +23,13 @@ std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project) {
     return items;
 }
 
+void SetMediaPath(MVMediaSource& item, const std::string& path) {
+    if (item.Type() == MVNodeType::VideoItem) {
+        if (const auto& sound = static_cast<MVVideoSource&>(item).sound) sound->path = path;
+    }
+    item.path = path;
+}
+
 int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item) {
     return static_cast<int>(std::ranges::count_if(
         project.compositions, [&](const auto& composition) { return composition->UsesItem(item); }));

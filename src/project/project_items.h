@@ -11,6 +11,8 @@ std::string MakeDefaultCompositionName(const MVProject& project);  // "Комп�
 // Of every object that shows or plays a file, composition by composition.
 std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project);
 
+void SetMediaPath(MVMediaSource& item, const std::string& path);  // also of a film's own sound
+
 int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item);
 // With all objects that show it. A composition is deleted, too.
 void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
