@@ -5,10 +5,12 @@
 
 #include "app/cloud_files.h"
 #include "app/command_tables.h"
+#include "app/options/options_dialog.h"
 #include "app/window_commands.h"
 #include "canvas/character/character_wizard.h"
 #include "canvas/tools/tools.h"
 #include "corelib/os/program.h"
+#include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "dialogs/command_link_dialog.h"
 #include "dialogs/message_box.h"
@@ -40,6 +42,7 @@ int64_t Now() {
 
 MainDialog::MainDialog() {
     recovery_.Attach(session_);
+    recovery_.onNothingRecovered = [this] { startUp_.NothingRecovered(); };
     session_.SetPanes(&controls_);
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
     if (controls_.GetMediaBin()) {
@@ -68,7 +71,6 @@ void MainDialog::Build() {
     BuildMenuBar(menus_.ListMenuBarRows(), MainWindowKeyTable);
     menus_.FinishMenuBar();
     AddProgramMenus();
-    menu_.EnableItem(kCmdOptions, session_.commands.Find(kCmdOptions));
     toolbars_.Build(*this);
     statusBar_.Create(*this);
     statusBar_.SetParts({-1});
@@ -81,6 +83,7 @@ void MainDialog::Build() {
 }
 
 void MainDialog::TearDown() {
+    startUp_.Stop();
     session_.GetPlayback().Stop();
     drops_.DetachAll();
     controls_.DestroyViews();
@@ -89,6 +92,20 @@ void MainDialog::TearDown() {
 void MainDialog::Layout(platform::Rect area) {
     infoBar_.Layout(area);
     controls_.Layout(area);
+}
+
+void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
+    if (arguments.empty()) return startUp_.StartedWithoutDocument();
+    startUp_.HasDocument();
+    files_.OpenDocuments(arguments);
+}
+
+void MainDialog::ShowOptions() {
+    const LWindowId self = Id();
+    if (!ShowOptionsDialog(*this, [this] { session_.GetFileCache().ClearCache(); }) || !FindWindow(self)) return;
+    session_.GetRender().SetSmoothPictures(ReadSettingBool("Settings", "InterpolationModePreview", false));
+    session_.GetRender().Clear();
+    session_.Notify({MVChange::View});
 }
 
 // Commands
@@ -121,7 +138,8 @@ void MainDialog::AddCommands() {
     commands.Add(toolbars_.ListCommands(*this));
     commands.Add(controls_.ListCommands());
     commands.Add(controls_.GetTimeline().ListCommands());
-    commands.Add({{.id = kCmdRewind,
+    commands.Add({{.id = kCmdOptions, .run = [this](MVEditorSession&) { ShowOptions(); }},
+                  {.id = kCmdRewind,
                    .isEnabled = HasObjects,
                    .run = [this](MVEditorSession&) { StepFrames(session_, -GetWindingStep(Now() - keyDownSince_)); }},
                   {.id = kCmdForward, .isEnabled = HasObjects, .run = [this](MVEditorSession&) {

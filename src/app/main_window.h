@@ -12,6 +12,7 @@
 #include "app/project_files.h"
 #include "app/recent_files.h"
 #include "app/recovery.h"
+#include "app/start/start_up.h"
 #include "app/toolbars.h"
 #include "canvas/sketch/sketches.h"
 #include "controls/toolbar/status_bar.h"
@@ -28,7 +29,7 @@ public:
     const MVProject& GetProject() const { return session_.GetProject(); }
 
     // What the program was started with, without its own name; also from later starts. Nothing: it was only started.
-    void OpenDocuments(const std::vector<std::string>& arguments) override { files_.OpenDocuments(arguments); }
+    void OpenDocuments(const std::vector<std::string>& arguments) override;
 
     void Build() override;
     void TearDown() override;
@@ -44,6 +45,7 @@ public:
 
 private:
     void AddCommands();
+    void ShowOptions() override;
     void TakeRequests();
     void OfferProject(const std::string& tool);
 
@@ -54,6 +56,7 @@ private:
     LInfoBar infoBar_;
     LStatusBar statusBar_;
     LDropTarget drops_;
+    MVStartUp startUp_{session_, *this, toolBar_, infoBar_, recentFiles_};
     MVAddMedia media_{session_, *this};
     MVSketchContainer sketches_{session_, *this};
     MVProjectFiles files_{session_, *this, infoBar_, recentFiles_, [this] { return QuitRequested(); }};

@@ -7,6 +7,8 @@
 
 #include "app/missing_media.h"
 #include "app/program/low_disk_space.h"
+#include "app/start/samples_dialog.h"
+#include "app/start/start_up.h"
 #include "corelib/files/copy.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/lock.h"
@@ -103,6 +105,7 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
     if (!RunOpening(path, open)) return false;
     if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
+    MarkHelpOverlaySeen();
     FindMissingFiles();
     return true;
 }
@@ -127,6 +130,17 @@ bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LRe
         ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
     }
     return result == LResult::Done;
+}
+
+void MVProjectFiles::ChooseSample() {
+    const std::string path = RunSampleProjectsDialog(window_);
+    if (path.empty() || !AskToSave()) return;
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
+                                   [&](LTaskContext& task) { return session_.OpenSample(task, path); });
+    if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
+    if (result != LResult::Done) return;
+    infoBar_.Hide();  // it may have offered this
+    MarkHelpOverlaySeen();
 }
 
 void MVProjectFiles::FindMissingFiles() {
@@ -323,6 +337,7 @@ std::vector<MVCommand> MVProjectFiles::ListCommands() {
         {.id = kCmdOpenProject, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseProject)},
         {.id = kCmdOpenProjectButton, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseProject)},
         {.id = kCmdOpenProjectSplitButton, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseProject)},
+        {.id = kCmdSampleProjects, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseSample)},
         {.id = kCmdRecentProjects, .isEnabled = mayWork},  // opens its menu
         {.id = kCmdFirstRecentProject,
          .lastId = kCmdLastRecentProject,

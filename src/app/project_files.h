@@ -39,6 +39,7 @@ private:
     std::string GetProjectFolder() const;
     void ChooseProject();
     void OpenRecentEntry(int index);
+    void ChooseSample();
     bool OpenProjectFile(const std::string& path, bool addToRecent);
     bool RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open);
     bool Save();

@@ -2,6 +2,8 @@
 
 #include <cstddef>
 
+#include <sys/stat.h>
+
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 
@@ -41,4 +43,9 @@ void LRecentFileList::Store(const std::vector<std::string>& files) {
     for (size_t i = 0; i < kMost; ++i) values.Set(KeyOf(i), i < files.size() ? files[i] : "");
     WriteSettings(kSection, values);
     if (onChange) onChange();
+}
+
+LDateTime GetTimeOfChange(const std::string& path) {
+    struct stat info;
+    return stat(path.c_str(), &info) == 0 ? info.st_mtim.tv_sec : 0;
 }

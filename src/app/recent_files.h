@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "corelib/text/dates.h"
+
 class LRecentFileList {
 public:
     static constexpr size_t kMost = 10;
@@ -12,9 +14,12 @@ public:
     std::vector<std::string> GetFiles() const;
     void AddRecentFile(const std::string& path);  // or puts it first again
     void RemoveRecentFile(size_t index);
+    void Clear() { Store({}); }
 
     std::function<void()> onChange;
 
 private:
     void Store(const std::vector<std::string>& files);
 };
+
+LDateTime GetTimeOfChange(const std::string& path);  // 0: the file can't be reached

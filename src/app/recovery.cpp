@@ -1,9 +1,8 @@
 #include "app/recovery.h"
 
-#include <filesystem>
-
 #include <unistd.h>
 
+#include "app/recent_files.h"
 #include "corelib/files/copy.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
@@ -21,14 +20,6 @@ constexpr int kAskAgain = 3;  // an answer without a button
 // It outlasts another crash, too.
 std::string GetStashPath() { return JoinPath(GetAppDataFolder(), "stashed autosave.apj"); }
 
-std::string TimeOfChange(const std::string& path) {
-    std::error_code error;
-    const auto time = std::filesystem::last_write_time(path, error);
-    if (error) return "";
-    const auto seconds = std::chrono::file_clock::to_sys(time).time_since_epoch();
-    return FormatDateTime(std::chrono::duration_cast<std::chrono::seconds>(seconds).count());
-}
-
 }  // namespace
 
 void MVRecovery::Attach(MVEditorSession& session) {
@@ -43,21 +34,27 @@ void MVRecovery::OfferSoon() {
 void MVRecovery::RecoverAutosavedProject() {
     if (!isPending_ || !window_.IsActive()) return;
     isPending_ = false;
+    if (!OfferLatestSnapshot() && onNothingRecovered) onNothingRecovered();
+}
+
+// True: it is open again.
+bool MVRecovery::OfferLatestSnapshot() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
-    if (snapshot.empty()) return;
+    if (snapshot.empty()) return false;
     LMessageBox question{.message = "Morvane Редактор анимации",
                          .detail = FormatString("Найден автоматически сохраненный проект.\nПоследнее изменение "
                                                 "проекта: %s\nЗагрузить его сейчас?",
-                                                TimeOfChange(snapshot)),
+                                                FormatDateTime(GetTimeOfChange(snapshot))),
                          .buttons = {"Загрузить", "Отменить"},
                          .escapeButton = kAskAgain};
     const int answer = question.DoModal(&window_);
     if (answer == kAskAgain) StashLastAutosave();  // the key may have been meant for the question before
-    if (answer != 1) return;
+    if (answer != 1) return false;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });
     if (result != LResult::Done) StashLastAutosave();  // else the next edit or the end deletes it
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
+    return result == LResult::Done;
 }
 
 void MVRecovery::Postpone() {

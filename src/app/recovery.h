@@ -2,6 +2,8 @@
 // latest one, as soon as the user looks at the window.
 #pragma once
 
+#include <functional>
+
 #include "editor/session.h"
 #include "gui/windows/window.h"
 #include "platform/loop.h"
@@ -13,14 +15,16 @@ public:
     ~MVRecovery() { RestoreStashedAutosave(); }
 
     void Attach(MVEditorSession& session);
-    void OfferSoon();  // the window was activated
-    void Postpone();   // to the next start: the user does something else, and the snapshots will be overwritten
+    void OfferSoon();                          // the window was activated
+    std::function<void()> onNothingRecovered;  // there was nothing, or the user doesn't want it
+    void Postpone();  // to the next start: the user does something else, and the snapshots will be overwritten
 
     static void StashLastAutosave();
     static void RestoreStashedAutosave();
 
 private:
     void RecoverAutosavedProject();
+    bool OfferLatestSnapshot();
 
     LWindow& window_;
     MVEditorSession* session_ = nullptr;

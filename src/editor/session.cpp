@@ -8,6 +8,7 @@
 #include "editor/messages.h"
 #include "project/backup.h"
 #include "project/project_items.h"
+#include "project/sample_names.h"
 
 namespace {
 
@@ -167,6 +168,16 @@ LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path
     if (MVSourceComposition* scene = GetScene()) scene->previousKeyOverlay = false;
     path_ = path;
     SetModified(isOld);
+    Notify({MVChange::Replaced});
+    return result;
+}
+
+LResult MVEditorSession::OpenSample(LTaskContext& task, const std::string& path) {
+    const LResult result = OpenProject(task, path);
+    if (result != LResult::Done) return result;
+    TranslateSampleNames(project_);
+    path_.clear();
+    SetModified(false);
     Notify({MVChange::Replaced});
     return result;
 }

@@ -16,10 +16,13 @@ EditorTest::EditorTest() : folder_(ScratchFolder()) {
     RegisterEffects();
     DeleteSettingSection("RecentFileList");
     DeleteSettingSection("Settings");
+    WriteSetting("Settings", "EnableWelcomeDialog", "0");
+    WriteSetting("Settings", "Runs", "100");  // of somebody who needs no hints
     DeleteSetting("Software", "SVar");
-    for (const std::string name : {"Recentfilesbottom", "Characteranimate", "Stockart", "Savevideohtml5", "Edittab",
-                                   "Drawtab", "Helptab", "Separateefxtb", "Openprojpdl", "Tbblendingmode",
-                                   "Sketchobjtab", "Mediabin", "Addobjectstext", "Linehometab", "Sketchhometab"}) {
+    for (const std::string name :
+         {"Recentfilesbottom", "Characteranimate", "Stockart", "Savevideohtml5", "Edittab", "Drawtab", "Helptab",
+          "Separateefxtb", "Openprojpdl", "Tbblendingmode", "Sketchobjtab", "Mediabin", "Addobjectstext", "Linehometab",
+          "Sketchhometab", "Newwelcomedlg", "Helpoverlayv3", "Btnforclearcache"}) {
         SetSplitVariant("MORVANE" + name + "on", "MORVANE" + name + "off", false);
     }
 }

@@ -26,7 +26,7 @@ void LMainWindow::Start(const LArguments& arguments) {
                        Window::Titled | Window::Closable | Window::Minimisable | Window::Resizable);
     SetMinimumSize(kMinimumSize);
     RestorePlacement(kPlacement, {screen.w, screen.h}, kMinimumSize);
-    if (FinishCreate(LPlacement::AsItIs, true) && !arguments.empty()) HandOverArguments(arguments);
+    if (FinishCreate(LPlacement::AsItIs, true)) HandOverArguments(arguments);
 }
 
 bool LMainWindow::HandOverArguments(const LArguments& arguments) {
@@ -58,6 +58,7 @@ void LMainWindow::OpenNextArguments() {
 
 void LMainWindow::PassArgumentsOn() {
     for (const LArguments& arguments : std::exchange(handedOver_, {})) {
+        if (arguments.empty()) continue;
         LCommand command{GetExecutablePath()};
         command.insert(command.end(), arguments.begin(), arguments.end());
         LaunchProgram(command);

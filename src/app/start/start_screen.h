@@ -1,0 +1,70 @@
+// The welcome as a painted screen over the editor. The user may drag it by its ground; a click beside it closes it.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "app/start/welcome.h"
+#include "gui/paint/paint_control.h"
+#include "gui/windows/modeless_dialog.h"
+
+std::string DescribeTimeOfChange(LDateTime changed, LDateTime now);  // "Вчера в 23:59"
+
+class MVStartScreen : public LPaintControl {
+public:
+    MVStartScreen() { SetViewOpaque(true); }
+
+    void ShowRecentFiles(const LRecentFileList& files);  // those that are still there
+    std::function<void(const MVWelcomeAnswer& answer)> onAnswer;
+    bool showsAtStart = true;
+
+protected:
+    void Paint(LPaintContext& context) override;
+    void OnSize(platform::Size size) override;
+    void OnLButtonDown(platform::Point at) override;
+    void OnMouseMove(platform::Point at) override;
+    void OnMouseLeave() override { SetHovered({}); }
+    void OnLButtonUp(platform::Point at) override;
+
+private:
+    struct RecentFile {
+        std::string path, time;
+    };
+    enum SpotKind { Nowhere, Tile, File, CheckBox, CloseBox };
+    struct Spot {
+        SpotKind kind = Nowhere;
+        size_t index = 0;
+        bool operator==(const Spot&) const = default;
+    };
+    struct Place {  // of what can be clicked
+        Spot spot;
+        platform::Rect icon, text;
+    };
+
+    Spot HitTest(platform::Point at) const;
+    void SetHovered(const Spot& spot);
+    void MoveWindowBy(platform::Point way);
+    void PaintTile(LPaintContext& context, const Place& place) const;
+    void PaintFile(LPaintContext& context, const Place& place) const;
+
+    std::vector<RecentFile> files_;
+    std::vector<Place> places_;
+    Spot hovered_;
+    platform::Point pressedAt_;
+};
+
+class MVStartScreenWindow : public LModelessDialog {
+public:
+    ~MVStartScreenWindow() override { DestroyWindow(); }
+
+    void ShowOver(LWindow& owner, const LRecentFileList& recentFiles);
+    std::function<void(const MVWelcomeAnswer& answer)> onAnswer;  // the window has gone
+
+    void Build() override;
+    void Layout(platform::Rect area) override;
+    void EndDialog(int code) override;
+
+private:
+    MVStartScreen screen_;
+    MVWelcomeAnswer answer_;
+};

@@ -1,0 +1,122 @@
+#include "app/start/start_up.h"
+
+#include "app/menus.h"
+#include "corelib/os/help.h"
+#include "corelib/settings/settings.h"
+#include "editor/command_ids.h"
+#include "editor/messages.h"
+#include "gui/units.h"
+
+namespace {
+
+constexpr char kSection[] = "Settings", kOverlaySeen[] = "ShowHelpOverlay";
+
+// Until so many runs.
+constexpr int kRunsWithSamples = 5, kRunsWithLessons = 10;
+constexpr double kLessonsAfter = 30;  // seconds
+
+// Where the overlay is readable.
+constexpr platform::Size kLeastOverlay{UnitX(150), UnitY(40)};
+constexpr double kNarrowest = 1.2, kWidest = 2.4;  // width to height
+struct HelpTip {
+    LHelpTip tip;
+    int command = 0;  // whose button it points at, wherever that is
+};
+constexpr HelpTip kHelpTips[] = {
+    {{"Используйте панель холста для размещения объекта", 0.70, 0.40}},
+    {{"Нажмите, чтобы добавить и перейти к предыдущему или следующему ключевому кадру", 0.03, 0.76}},
+    {{"Экспорт анимации в HTML5, GIF или видеофайл"}, kCmdSaveVideoMenu},
+    {{"Используйте панель объектов для организации объектов", 0.07, 0.42}},
+    {{"Используйте панель композиций для изменения свойств объектов", 0.12, 0.90}},
+    {{"Создание пользовательских объектов с помощью инструментов рисования"}, kCmdDrawingToolsMenu},
+    {{"Показать предыдущий ключ в качестве наложения", 0.735, 0.68}},
+};
+
+int CountRuns() { return ReadSettingInt(kSection, "Runs", 0); }
+
+bool WantsHelpOverlay() { return IsVariantOn("Helpoverlayv3") && ReadSettingInt(kSection, kOverlaySeen, 0) == 0; }
+
+}  // namespace
+
+void MarkHelpOverlaySeen() { WriteSetting(kSection, kOverlaySeen, "1"); }
+
+MVStartUp::MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToolBar& toolBar, LInfoBar& infoBar,
+                     LRecentFileList& recentFiles)
+    : session_(session), window_(window), toolBar_(toolBar), infoBar_(infoBar), recentFiles_(recentFiles) {
+    // The start screen is still ending: what follows may open dialogs.
+    startScreen_.onAnswer = [this](const MVWelcomeAnswer& answer) {
+        answer_ = answer;
+        action_.start(0);
+    };
+}
+
+void MVStartUp::StartedWithoutDocument() {
+    if (isOver_ || hasNoDocument_) return;
+    hasNoDocument_ = true;
+    if (CountRuns() < kRunsWithSamples) {
+        infoBar_.Show("Хотите посмотреть пример проекта?", {{"Открыть пример проекта", kCmdSampleProjects}});
+    }
+    if (CountRuns() < kRunsWithLessons && HasVideoLessons()) lessons_.start(kLessonsAfter);
+    ShowWelcomeSoon();
+}
+
+void MVStartUp::Stop() {
+    for (platform::Timer* const timer : {&welcome_, &action_, &lessons_}) timer->stop();
+    helpOverlay_.Hide();
+    startScreen_.DestroyWindow();
+}
+
+void MVStartUp::NothingRecovered() {
+    hasNothingToRecover_ = true;
+    ShowWelcomeSoon();
+}
+
+void MVStartUp::ShowWelcomeSoon() {
+    if (hasNoDocument_ && hasNothingToRecover_ && IsWelcomeEnabled()) welcome_.start(0);
+}
+
+void MVStartUp::ShowWelcome() {
+    if (std::exchange(isOver_, true) || !window_.IsCreated()) return;
+    if (IsVariantOn("Newwelcomedlg")) return startScreen_.ShowOver(window_, recentFiles_);
+    const LWindowId window = window_.Id();
+    const MVWelcomeAnswer answer = RunWelcomeDialog(window_, recentFiles_);
+    if (FindWindow(window)) OnWelcomeAction(answer);
+}
+
+void MVStartUp::OnWelcomeAction(const MVWelcomeAnswer& answer) {
+    const auto run = [this](int command) { window_.SendCommand(command); };
+    switch (answer.action) {
+        case MVWelcomeAction::Close: return ShowHelpOverlay();
+        case MVWelcomeAction::NewProject: run(kCmdNewProject); return ShowHelpOverlay();
+        case MVWelcomeAction::OpenProject:
+            if (answer.path.empty()) return run(kCmdOpenProject);
+            session_.requests.Send(editor::AddFiles{{answer.path}});
+            return;
+        case MVWelcomeAction::OpenSample: return run(kCmdSampleProjects);
+        case MVWelcomeAction::ShowGuide: return OpenHelpTopic("gettingstarted");
+        case MVWelcomeAction::ShowVideos: return OpenPage("+animation/tutorial");
+    }
+}
+
+void MVStartUp::ShowHelpOverlay() {
+    const platform::Size size = window_.GetSize();
+    if (!window_.IsCreated() || !WantsHelpOverlay() || size.w < kLeastOverlay.w || size.h < kLeastOverlay.h) return;
+    if (size.w < kNarrowest * size.h || size.w > kWidest * size.h) return;
+    helpTips_.clear();
+    const platform::Point content = window_.GetView()->toScreen({0, 0});
+    for (HelpTip each : kHelpTips) {
+        if (each.command) {
+            const platform::Rect button = toolBar_.GetCommandRect(each.command);
+            if (button.empty()) continue;  // there is no room for it
+            each.tip.x = (button.x + button.w / 2 - content.x) / size.w;
+            each.tip.y = (button.bottom() - content.y) / size.h;
+        }
+        helpTips_.push_back(each.tip);
+    }
+    helpOverlay_.ShowOver(window_, helpTips_);
+}
+
+void MVStartUp::OfferLessons() {
+    infoBar_.Show("Чтобы помочь вам начать работу, у нас есть несколько онлайн-видеоуроков",
+                  {{"Посмотреть уроки", kCmdVideoTutorials}});
+}

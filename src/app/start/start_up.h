@@ -1,0 +1,45 @@
+// What the main window offers by itself once it stands: the welcome, hints for newcomers, and the help overlay.
+#pragma once
+
+#include "app/info_bar.h"
+#include "app/start/start_screen.h"
+#include "controls/help_overlay.h"
+#include "controls/toolbar/tabbed_toolbar.h"
+#include "editor/session.h"
+#include "platform/loop.h"
+
+class MVStartUp {
+public:
+    MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToolBar& toolBar, LInfoBar& infoBar,
+              LRecentFileList& recentFiles);
+
+    // Both once, in any order; then comes the welcome.
+    void StartedWithoutDocument();
+    void NothingRecovered();
+
+    void HasDocument() { isOver_ = true; }  // the user is at work already
+    void Stop();                            // the window ends
+
+private:
+    void ShowWelcomeSoon();
+    void ShowWelcome();
+    void OnWelcomeAction(const MVWelcomeAnswer& answer);
+    void ShowHelpOverlay();
+    void OfferLessons();
+
+    MVEditorSession& session_;
+    LWindow& window_;
+    const LTabbedToolBar& toolBar_;
+    LInfoBar& infoBar_;
+    LRecentFileList& recentFiles_;
+    MVStartScreenWindow startScreen_;
+    std::vector<LHelpTip> helpTips_;
+    LHelpOverlay helpOverlay_;
+    MVWelcomeAnswer answer_;
+    bool isOver_ = false, hasNoDocument_ = false, hasNothingToRecover_ = false;
+    platform::Timer welcome_{[this] { ShowWelcome(); }};
+    platform::Timer action_{[this] { OnWelcomeAction(answer_); }};
+    platform::Timer lessons_{[this] { OfferLessons(); }};
+};
+
+void MarkHelpOverlaySeen();  // whoever has opened a project needs it no longer
