@@ -20,7 +20,7 @@ struct LSvgPaint {
 
     Kind kind = None;
     LGuiColorAlpha color;                      // of a solid one; of a pattern on the whole
-    std::shared_ptr<const LImageBuffer> tile;  // of a pattern; null: an empty one
+    std::shared_ptr<const LImageBuffer> tile;  // of a pattern; null: smaller than a unit
 
     // Of a gradient, in the shape's coordinates. Linear: from position 0 to 1. Radial: from the centre to the rim.
     std::vector<LGradientStop> stops;  // two or more

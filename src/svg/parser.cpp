@@ -20,7 +20,8 @@ namespace {
 
 constexpr uint64_t kMaxFileBytes = 64 << 20;
 constexpr int kMaxDepth = 256;
-constexpr int kLayerDepth = 2;  // groups right below the drawing
+constexpr int kMaxPatternReferences = 32;  // of one to the next: they may run in a circle
+constexpr int kLayerDepth = 2;             // groups right below the drawing
 
 // References can make a small file endless: ten groups, each of which uses the one before ten times. So what is read
 // through them has a price: one for each element, and one for so many bytes of its shape.
@@ -30,6 +31,23 @@ constexpr size_t kBytesPerPrice = 16;
 constexpr int64_t kMaxPixels = 1 << 28;  // of all pictures in a drawing
 
 constexpr double kFarthest = 1e9;  // no drawing reaches so far: such shapes are left out
+
+// What is gathered while a pattern is read.
+struct PatternContent {
+    std::shared_ptr<const LImageBuffer> picture;
+    double red = 0, green = 0, blue = 0, area = 0;  // of its shapes: the colours are multiplied by the areas
+
+    void Add(LGuiColor color, double shapeArea) {
+        red += color.red * shapeArea;
+        green += color.green * shapeArea;
+        blue += color.blue * shapeArea;
+        area += shapeArea;
+    }
+    LGuiColor MixColors() const {
+        const auto mean = [&](double sum) { return static_cast<uint8_t>(sum / area); };
+        return {mean(red), mean(green), mean(blue)};
+    }
+};
 
 class LSvgParser {
 public:
@@ -54,7 +72,7 @@ private:
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box);
-    LSvgPaint ReadPattern(const LXmlNode& element, LGuiColorAlpha color);
+    LSvgPaint ReadPattern(const LXmlNode& element);
     void FinishSize();
 
     LTaskContext& task_;
@@ -68,9 +86,9 @@ private:
     int depth_ = 0;
     bool inDefinitions_ = false;    // nothing is drawn; elements only get known by their id
     LPathBuilder* clip_ = nullptr;  // takes the shapes while a clip path or pattern is read
-    std::shared_ptr<const LImageBuffer>* patternPicture_ = nullptr;       // takes the picture of a pattern
-    std::map<std::pair<const LXmlNode*, uint32_t>, LSvgPaint> patterns_;  // by the colour of their shapes, too
-    std::vector<const LXmlNode*> references_;                             // being followed
+    PatternContent* pattern_ = nullptr;
+    std::map<const LXmlNode*, LSvgPaint> patterns_;  // those read so far
+    std::vector<const LXmlNode*> references_;        // being followed
     int64_t price_ = 0, pixels_ = 0;
 };
 
@@ -257,13 +275,13 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
-    if (result != LResult::Done || inDefinitions_ || (clip_ && !patternPicture_)) return result;
+    if (result != LResult::Done || inDefinitions_ || (clip_ && !pattern_)) return result;
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
     pixels_ += int64_t{image->picture->GetWidth()} * image->picture->GetHeight();
     if (pixels_ > kMaxPixels) return LResult::Failed;
-    if (patternPicture_) {
-        *patternPicture_ = std::move(image->picture);
+    if (pattern_) {
+        pattern_->picture = std::move(image->picture);
     } else {
         AddShape(element, std::move(*image), style);
     }
@@ -291,6 +309,8 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 
     if (clip_) {
         clip_->Append(outline);
+        const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
+        if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.Width() * placed.Height());
         return;
     }
     const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
@@ -317,26 +337,31 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
     if (!paint.on || !paint.server || paint.server->name != "pattern") {
         return MakeSvgPaint(definitions_, style, paint, box);
     }
-    const auto [entry, isNew] = patterns_.try_emplace({paint.server, paint.color.ToColorRef()});
-    if (isNew) entry->second = ReadPattern(*paint.server, paint.color);
+    const auto [entry, isNew] = patterns_.try_emplace(paint.server);
+    if (isNew) entry->second = ReadPattern(*paint.server);
     LSvgPaint pattern = entry->second;
     pattern.color.alpha = paint.color.alpha;
     return pattern;
 }
 
-LSvgPaint LSvgParser::ReadPattern(const LXmlNode& element, LGuiColorAlpha color) {
-    color.alpha = 255;
+LSvgPaint LSvgParser::ReadPattern(const LXmlNode& element) {
+    const LXmlNode* source = &element;
+    for (int i = 0; i < kMaxPatternReferences && source && source->children.empty(); ++i) {
+        source = definitions_.FindElement(GetSvgReference(*source));
+    }
+    if (!source) return {};
+    PatternContent content;
     LPathBuilder shapes;
-    std::shared_ptr<const LImageBuffer> picture;
     LPathBuilder* const outerClip = std::exchange(clip_, &shapes);
-    patternPicture_ = &picture;
-    references_.push_back(&element);
-    const LResult result = ReadChildren(element, {});
+    pattern_ = &content;
+    references_.push_back(source);
+    const LResult result = ReadChildren(*source, {});
     references_.pop_back();
-    patternPicture_ = nullptr;
+    pattern_ = nullptr;
     clip_ = outerClip;
-    if (result != LResult::Done) return MakeSvgPattern(LPathBuilder(), color);
-    return picture ? MakeSvgPattern(std::move(picture)) : MakeSvgPattern(shapes, color);
+    if (result != LResult::Done) return {};
+    if (content.picture) return MakeSvgPattern(std::move(content.picture));
+    return content.area > 0 ? MakeSvgPattern(shapes, content.MixColors()) : LSvgPaint();
 }
 
 }  // namespace

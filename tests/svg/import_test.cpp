@@ -242,11 +242,13 @@ TEST_F(SvgPictureImport, FailsWhenAPictureCannotBeKept) {
 TEST_F(SvgPictureImport, PatternsBecomeTheirColour) {
     ASSERT_EQ(Import("<defs><pattern id='p'><image width='9' height='9' " + data_ +
                      "/></pattern>"
-                     "<pattern id='q'><rect width='9' height='9' fill='url(#q)'/></pattern></defs>"
+                     "<pattern id='q'><rect width='9' height='9' fill='red'/></pattern>"
+                     "<pattern id='r' xlink:href='#q'/><pattern id='s' xlink:href='#s'/></defs>"
                      "<rect width='50' height='50' fill='url(#p)'/><rect width='50' height='50' fill='lime'/>"
-                     "<g fill='red'><rect width='50' height='50' fill='url(#q)'/></g>"),
+                     "<rect width='50' height='50' fill='url(#r)'/><rect width='50' height='50' fill='url(#s)'/>"),
               LResult::Done);
-    ASSERT_EQ(scene_.ListObjects().size(), 3u);
-    EXPECT_EQ(Shape(2).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30}));
-    EXPECT_EQ(Shape(0).GetFillColor().constant, (MVColor{1, 0, 0}));
+    ASSERT_EQ(scene_.ListObjects().size(), 4u);
+    EXPECT_EQ(Shape(3).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30}));
+    EXPECT_EQ(Shape(1).GetFillColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_EQ(Shape(0).fillKind, MVObjectShape::None) << "an empty pattern";
 }
