@@ -68,12 +68,15 @@ struct Heard {
 MVClipProperties ClipWith(int effectId, std::string_view text) {
     auto params = CreateEffectParams(effectId);
     params->ParseText(text);
-    // On its way through an object, as in the editor. Two effects can't be set up there yet.
+    MVClipProperties clip;
+    if (effectId == EffectEqualizer || effectId == EffectSurround) {  // objects don't have what is in their texts
+        clip.effects.push_back(std::move(params));
+        return clip;
+    }
+    // On its way through an object, as in the editor.
     MVEffectList effects;
     effects.AppendChild(CloneEffectParams(effectId, params.get()));
-    MVClipProperties clip;
     clip.effects = BuildAudioChain(effects);
-    if (clip.effects.empty()) clip.effects.push_back(std::move(params));
     return clip;
 }
 
@@ -137,6 +140,28 @@ TEST(ClipChain, EachEffectIsHeardAtEachSpeed) {
                 EXPECT_THAT(measure(heard), testing::AllOf(testing::Ge(least), testing::Le(most)));
         }
     }
+}
+
+TEST(ClipChain, ObjectsHaveEqualizersAndPlaces) {
+    const auto heard = [](int effectId, std::string_view caption, double value) {
+        MVEffectList effects;
+        MVEffect& effect = effects.AppendChild(CloneEffectParams(effectId));
+        for (const auto& parameter : effect.GetChildren())
+            if (GetEffectParameterCaption(parameter->Id()) == caption)
+                static_cast<MVNumberParameter&>(*parameter).constant = value;
+        MVClipProperties clip;
+        clip.effects = BuildAudioChain(effects);
+        return Heard(TwoTones(50000), clip, 1);
+    };
+    const Heard unchanged = heard(EffectEqualizer, "", 0), quiet = heard(EffectEqualizer, "4000 Гц (db)", -20);
+    EXPECT_NEAR(High(unchanged), 50000, 500);
+    EXPECT_NEAR(High(quiet), 5000, 500);
+    EXPECT_NEAR(Low(quiet), 50000, 500);
+
+    const Heard usual = heard(EffectSurround, "", 0), right = heard(EffectSurround, "Положение (%)", 100);
+    EXPECT_NEAR(Left(usual), 50000, 100);
+    EXPECT_NEAR(Right(usual), 50000, 100);
+    EXPECT_GT(Right(right), 1.5 * Left(right));
 }
 
 // The volume, the amplification and the panning of an object change at 1500 ms of its own time.

@@ -202,7 +202,7 @@ TEST(ObjectEffects, ParametersOfAnObject) {
     EXPECT_FALSE(CreateEffectParameterSet(*screen));
 
     MVEffectList effects;
-    for (const int id : {1001, 1005, 6, 1010}) effects.AppendChild(CloneEffectParams(id));
+    for (const int id : {1001, 1005, 6}) effects.AppendChild(CloneEffectParams(id));
     effects.Effects()[1].enabled = false;
     const auto chain = BuildAudioChain(effects);
     ASSERT_EQ(chain.size(), 1u);

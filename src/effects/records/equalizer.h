@@ -3,7 +3,8 @@
 #include "audio/effects/equalizer.h"
 #include "effects/records/params.h"
 
-// Lifts and lowers frequencies: along a curve through points, or by sliders for bands.
+// Lifts and lowers frequencies: along a curve through points, or by sliders for bands. The gains that objects have are
+// its fields; they add to these, and aren't in the text.
 class MVEffectParamsEqualizer : public MVEffectParams {
 public:
     using MVEffectParams::MVEffectParams;

@@ -3,7 +3,8 @@
 #include "audio/effects/surround.h"
 #include "effects/records/params.h"
 
-// Places the channels of a sound, and sounds of other files, among speakers.
+// Places the channels of a sound, and sounds of other files, among speakers. Objects have no lists of them: their
+// fields place the sound between two speakers, and aren't in the text.
 class MVEffectParamsSurround : public MVEffectParams {
 public:
     using MVEffectParams::MVEffectParams;

@@ -133,12 +133,31 @@ LSoundSource Normalize(const LSoundSource& source, const Clip& clip) {
 LSoundSource Equalize(const LSoundSource& source, const Clip& clip) {
     const auto& settings = static_cast<const MVEffectParamsEqualizer&>(clip.params);
     const auto bands = settings.display == 0 ? std::vector<LEqualizerBand>() : settings.bands;
-    return LSoundEqualizerEffect(BuildEqualizerResponse(settings.points, bands, source->GetSampleRate())).Apply(source);
+    std::vector<double> response = BuildEqualizerResponse(settings.points, bands, source->GetSampleRate());
+
+    const auto gain = [&](const char* key) { return float(clip.Number(key)); };
+    const LEqualizerPoint gains[] = {{60, gain("gain60")},
+                                     {250, gain("gain250")},
+                                     {1000, gain("gain1000")},
+                                     {4000, gain("gain4000")},
+                                     {12000, gain("gain12000")}};
+    const std::vector<double> more = BuildEqualizerResponse(gains, {}, source->GetSampleRate());
+    for (size_t i = 0; i < response.size(); i++) response[i] *= more[i] / 100;
+    return LSoundEqualizerEffect(std::move(response)).Apply(source);
+}
+
+// Between two speakers, each channel on its side. Usually they stand where the speakers do.
+LSoundSource PlaceBetweenSpeakers(const LSoundSource& source, const Clip& clip) {
+    if (source->GetChannels() > 2) return source;
+    const double x = clip.Number("position") / 100, y = clip.Number("distance") / 100;
+    const double side = source->GetChannels() == 2 ? clip.Number("width") / 100 : 0;
+    return LSoundSurroundEffect({{x - side, y}, {x + side, y}}, {{-1, 0}, {1, 0}}).Apply(source);
 }
 
 // Sources behind the last channel stand for other files, whose sound isn't stored.
 LSoundSource Surround(const LSoundSource& source, const Clip& clip) {
     const auto& settings = static_cast<const MVEffectParamsSurround&>(clip.params);
+    if (settings.speakers.empty()) return PlaceBetweenSpeakers(source, clip);
     const std::vector<LSoundPlace> places(settings.sources.begin(), settings.sources.end());
     return LSoundSurroundEffect(places, settings.speakers, settings.distance).Apply(source);
 }
