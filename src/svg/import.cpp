@@ -296,6 +296,67 @@ std::unique_ptr<MVObject> MakeLayer(const std::string& name, const MVObject& can
     return layer;
 }
 
+// Makes the objects, each with its parent: its layer, or the hindmost object.
+class DrawingImport {
+public:
+    DrawingImport(const platform::Affine& place, int64_t duration, std::vector<std::unique_ptr<MVObject>>& objects)
+        : place_(place), duration_(duration), objects_(objects) {}
+
+    void BeginLayer(const std::string& name);
+    bool AddShape(const LSvgShape& shape);  // false: its picture can't be written
+    void Finish();
+
+private:
+    void Add(std::unique_ptr<MVObject> object, MVTransform* parent = nullptr);
+
+    const platform::Affine place_;
+    const int64_t duration_;
+    std::vector<std::unique_ptr<MVObject>>& objects_;
+    PictureFiles pictures_;
+    MVTransform* parent_ = nullptr;
+    std::string firstLayer_;  // the hindmost object holds it
+};
+
+void DrawingImport::BeginLayer(const std::string& name) {
+    if (firstLayer_.empty() || objects_.empty()) {
+        firstLayer_ = name;
+        return;
+    }
+    objects_.push_back(MakeLayer(name, *objects_.front()));
+    parent_ = &objects_.back()->GetTransform();
+}
+
+bool DrawingImport::AddShape(const LSvgShape& shape) {
+    if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
+        for (const LSvgTextChunk& chunk : text->chunks) Add(MakeText(shape, chunk, place_));
+    } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
+        if (shape.transformation.determinant() == 0) return true;
+        const std::string file = pictures_.Write(*image->picture);
+        if (file.empty()) return false;
+        Add(MakePicture(shape, file, place_));
+    } else if (!IsLeftOut(shape)) {
+        MVTransform* area = nullptr;  // moves the outlines along
+        for (const LSvgShape& part : SplitFigures(shape)) {
+            Add(MakeShape(part, NameShape(shape.geometry), place_, objects_.empty()), area);
+            if (!area) area = &objects_.back()->GetTransform();
+        }
+    }
+    return true;
+}
+
+void DrawingImport::Add(std::unique_ptr<MVObject> object, MVTransform* parent) {
+    if (!object) return;
+    object->duration = duration_;
+    if (!parent_) parent_ = &object->GetTransform();
+    object->GetTransform().SetParent(parent ? parent : parent_, 0);
+    objects_.push_back(std::move(object));
+}
+
+void DrawingImport::Finish() {
+    if (!firstLayer_.empty()) objects_.front()->SetName(firstLayer_);
+    pictures_.Keep();
+}
+
 }  // namespace
 
 LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSourceComposition& composition,
@@ -304,51 +365,16 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
     const LResult result = LoadShapeFile(task, path, document);
     if (result != LResult::Done) return result;
 
-    const platform::Affine drawing = PlaceDrawing(document, composition);
-    PictureFiles pictures;
     objects.clear();
-    MVTransform* parent = nullptr;
-    const auto add = [&](std::unique_ptr<MVObject> object, MVTransform* above = nullptr) {
-        if (!object) return;
-        object->duration = composition.duration;
-        if (!parent) parent = &object->GetTransform();
-        object->GetTransform().SetParent(above ? above : parent, 0);
-        objects.push_back(std::move(object));
-    };
-    std::string firstLayer;  // what is hindmost holds it
+    DrawingImport drawing(PlaceDrawing(document, composition), composition.duration, objects);
     auto layer = document.layers.begin();
-    const auto beginLayers = [&](size_t shape) {
-        for (; layer != document.layers.end() && layer->firstShape <= shape; ++layer) {
-            if (firstLayer.empty() || objects.empty()) {
-                firstLayer = layer->name;
-            } else {
-                objects.push_back(MakeLayer(layer->name, *objects.front()));
-                parent = &objects.back()->GetTransform();
-            }
-        }
-    };
     for (size_t i = 0; i < document.shapes.size(); ++i) {
         if (task.ShouldStop()) return LResult::Cancelled;
-        beginLayers(i);
-        const LSvgShape& shape = document.shapes[i];
-        if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
-            for (const LSvgTextChunk& chunk : text->chunks) add(MakeText(shape, chunk, drawing));
-        } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
-            if (shape.transformation.determinant() == 0) continue;
-            const std::string file = pictures.Write(*image->picture);
-            if (file.empty()) return LResult::Failed;
-            add(MakePicture(shape, file, drawing));
-        } else if (!IsLeftOut(shape)) {
-            MVTransform* area = nullptr;
-            for (const LSvgShape& part : SplitFigures(shape)) {
-                add(MakeShape(part, NameShape(shape.geometry), drawing, objects.empty()), area);
-                if (!area) area = &objects.back()->GetTransform();
-            }
-        }
+        for (; layer != document.layers.end() && layer->firstShape == i; ++layer) drawing.BeginLayer(layer->name);
+        if (!drawing.AddShape(document.shapes[i])) return LResult::Failed;
     }
     if (objects.empty()) return LResult::Failed;
-    beginLayers(document.shapes.size());
-    if (!firstLayer.empty()) objects.front()->SetName(firstLayer);
-    pictures.Keep();
+    for (; layer != document.layers.end(); ++layer) drawing.BeginLayer(layer->name);
+    drawing.Finish();
     return LResult::Done;
 }
