@@ -212,6 +212,13 @@ TEST(ClipChain, VolumesOfTheChannels) {
     EXPECT_THAT(heard(0, 0, 2, true), ElementsAre(0, 0));
 }
 
+TEST(ClipChain, PansASoundOfOneChannel) {
+    MVClipProperties clip = ClipWith(EffectPan, "value=100");
+    const LSoundSource panned = MakeClipSound(MakeSound(Samples(1000, 100000), 1000, 1), 0, 1000, clip);
+    ASSERT_EQ(panned->GetChannels(), 2);
+    EXPECT_THAT(ReadSamples(panned, 1), testing::ElementsAre(0, 100000));
+}
+
 TEST(ClipChain, FadesAreTheSameInBlocksAndAfterSeeks) {
     MVClipProperties clip = ClipWith(EffectEcho, "");
     clip.fadePoints = {{.time = 100, .value = -1},

@@ -75,7 +75,7 @@ LSoundSource Amplify(const LSoundSource& source, const Clip& clip) {
 }
 
 LSoundSource Pan(const LSoundSource& source, const Clip& clip) {
-    if (source->GetChannels() != 2) return source;
+    if (source->GetChannels() > 2) return source;
     return MakeCounted<LSoundPanSource>(source, clip.Envelope<LSoundPanningPoint>(clip.params.GetField(""), -0.01, 0));
 }
 
