@@ -38,6 +38,7 @@ MVCanvasDisplay::MVCanvasDisplay(MVEditorSession& session)
     session.GetRender().onRendersArrived = [this] { Rerender(); };
     session.GetPlayback().isFrameShown = [this] { return IsFrameShown(); };
     listening_ = session.changed.Connect([this](const MVChange& change) { OnChange(change); });
+    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // the marks go and come
 }
 
 MVCanvasDisplay::~MVCanvasDisplay() {
@@ -180,11 +181,11 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     }
     const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
     FillAround(context, kSurround, area.place, all);
-    PaintObjectBounds(context, view_);
-    if (!area.place.empty()) {
-        PaintComposition(context, *scene, area);
-        if (isGridVisible_) PaintGrid(context, *scene, area);
-    }
+    const bool hasMarks = HasMarks();
+    if (hasMarks) PaintObjectBounds(context, view_);
+    if (!area.place.empty()) PaintComposition(context, *scene, area);
+    if (!hasMarks) return;
+    if (isGridVisible_ && !area.place.empty()) PaintGrid(context, *scene, area);
     const MVObject* const hovered = scene->FindObject(scene->hoveredObject);
     if (hovered && !hovered->selected && !gesture_ && scene->IsObjectVisible(*hovered)) {
         PaintHovered(context, view_, *hovered);
@@ -193,6 +194,13 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     PaintEditedPaths(context, view_);
     if (tool_ != MVTool::Pencil) PaintSelection(context, view_, {scene->FindObject(hoveredObject_), hoveredGrip_});
     if (gesture_) gesture_.Get()->Paint(context);
+}
+
+// A film that plays in real time is to be seen alone. The other modes are for a closer look.
+bool MVCanvasDisplay::HasMarks() const {
+    const MVPlayback& playback = session_.GetPlayback();
+    const bool isFilm = playback.mode == MVPlaybackMode::RealTime || playback.mode == MVPlaybackMode::FromMemory;
+    return !playback.IsPlaying() || !isFilm;
 }
 
 void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceComposition& scene,

@@ -45,6 +45,7 @@ private:
     void Hover(const MVHandle& handle, const MVObject* object);
 
     void PaintAll(LPaintContext& context);
+    bool HasMarks() const;
     void PaintComposition(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
     void PaintGrid(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
 
@@ -59,5 +60,5 @@ private:
     bool isGridVisible_ = false;
     int64_t shownTime_ = -1;  // of the frame that was painted last
     LImageBuffer snapshot_;   // while it isn't live
-    LConnection listening_;
+    LConnection listening_, playing_;
 };

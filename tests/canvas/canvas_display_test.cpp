@@ -160,6 +160,26 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     EXPECT_FALSE(hit(0.18, 0.18)) << "beside the corner of a turned one";
 }
 
+TEST_F(CanvasDisplay, AFilmPlaysWithoutMarks) {
+    auto& shape = Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    shape.GetVertexPath().SetRectangle(-0.2, -0.2, 0.4, 0.4);
+    shape.GetFillColor().constant = {1, 0, 0};
+    shape.selected = true;
+    ASSERT_TRUE(Shows(0xFFFF0000, 140));
+    const Point corner = display.GetCanvasView().ToCanvas({-0.2, -0.2});
+    const auto hasHandle = [&] { return Pixel(static_cast<int>(corner.x), static_cast<int>(corner.y)) != 0xFFFF0000; };
+    EXPECT_TRUE(hasHandle());
+    MVPlayback& playback = session.GetPlayback();
+    for (const auto& [mode, shows] :
+         {std::pair(MVPlaybackMode::EveryFrame, true), {MVPlaybackMode::FromMemory, false}}) {
+        playback.mode = mode;
+        playback.Play(Scene(), {.start = 0, .end = 1000});
+        EXPECT_EQ(hasHandle(), shows);
+    }
+    playback.Stop();
+    EXPECT_TRUE(hasHandle());
+}
+
 TEST_F(CanvasDisplay, CanStayAsItLooks) {
     ASSERT_TRUE(Shows(0xFFFF0000, 160));
     display.SetLiveDrawing(false);
