@@ -95,6 +95,7 @@ void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward)
 
 void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time) {
     MVSourceComposition& scene = *session.GetScene();
+    time = std::clamp<int64_t>(time, 0, scene.duration);  // a track has some room beyond both ends
     const int64_t frame = FrameAt(static_cast<double>(time), scene.format.frameRate);
     MVKey* key = FindKeyInFrame(scene, object, parameter, frame);
     MVEdit edit(session, key ? "Выбрать ключ анимации" : "Добавить ключ анимации");

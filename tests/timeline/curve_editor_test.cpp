@@ -22,6 +22,17 @@ protected:
     Control curves_{session, scale_};
 };
 
+TEST_F(CurveEditor, AClickBesideTheTrackStaysInTheComposition) {
+    scene().duration = 4000;
+    scene().SelectObject(object(0));
+    scene().SetEditedProperty(&rotation());
+    click(4500);
+    EXPECT_EQ(scene().currentTime, 4000);
+    click(-200);
+    EXPECT_EQ(scene().currentTime, 0);
+    EXPECT_THAT(rotation().CopyKeyTimes(), ElementsAre(0, 4000));
+}
+
 TEST_F(CurveEditor, AClickAddsAKeyWhereThereIsNone) {
     click(1000);
     EXPECT_FALSE(rotation().HasKeys()) << "no property is chosen";
