@@ -199,11 +199,11 @@ void MVControlComposition::ShowChange(const MVChange& change) {
         rows_.Rebuild();
     }
     if (scene && change.kind >= MVChange::Object) scale_.SetDuration(scene->duration, scene->format.frameRate);
-    if (scene && change.kind == MVChange::Time && scale_.ScrollTo(scene->currentTime)) return ShowScale();
     if (showsStoryboard_) {
         if (change.kind == MVChange::Time) ScrollToCurrentSlide();
         slideTimes_.Invalidate();
     }
+    if (scene && change.kind == MVChange::Time && scale_.ScrollTo(scene->currentTime)) return ShowScale();
     if (change.kind == MVChange::Time) return ruler_.ShowTime();
     ruler_.Invalidate();
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
