@@ -47,7 +47,12 @@ void MVStoryBoard::Refresh() {
         pictures_.Clear();
         selected_ = -1;
     }
-    layout_.slides = scene ? ListSlides(*scene) : std::vector<MVSlide>();
+    std::vector<MVSlide> slides = scene ? ListSlides(*scene) : std::vector<MVSlide>();
+    if (slides != layout_.slides) {  // by undo, say, while one is dragged
+        pressed_ = {};
+        isDragging_ = false;
+    }
+    layout_.slides = std::move(slides);
     selected_ = std::min(selected_, layout_.CountSlides() - 1);
     layout_.first = std::clamp(layout_.first, 0, std::max(layout_.CountSlides() + 1 - layout_.perPage, 0));
     if (onPageChanged) onPageChanged();

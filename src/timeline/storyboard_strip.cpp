@@ -58,7 +58,7 @@ void MVStoryBoardTimelineControl::SetTimeAt(double x) {
     if (!scene || layout_.slides.empty()) return;
     const int64_t time = TimeOnFrame(layout_.ToTime(std::clamp(x, 0.0, GetWidth() - 1)), scene->format.frameRate);
     if (time == scene->currentTime) return;
-    session_.GetPlayback().Stop();
+    if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();  // but no sound of the time before
     session_.SetCurrentTime(std::clamp<int64_t>(time, 0, scene->duration));
     if (onTimeSet) onTimeSet();
 }
