@@ -506,6 +506,7 @@ void MVPanelComposition::Forget() {
     lookedForFiles_ = {};
     unfolded_.clear();
     lines_.clear();
+    tops_.assign(1, 0);
 }
 
 void MVPanelComposition::WriteState(LChunkFile& file) const {
