@@ -162,7 +162,10 @@ void MVTimeFields::TypeTime(int field) {
     const std::string text = bar_.GetEditText(field);
     int64_t time = before_.time;  // which may lie between two frames
     if (text != before_.text && ParseTimeText(text, scene.format.frameRate, time) != MVTimeError::None) return;
-    if (field == kPosition) return session_.SetCurrentTime(std::clamp<int64_t>(time, 0, scene.duration));
+    if (field == kPosition) {
+        session_.GetPlayback().Stop();
+        return session_.SetCurrentTime(std::clamp<int64_t>(time, 0, scene.duration));
+    }
     if (time <= 0 || time == scene.duration) return;
     if (!duration_) duration_ = std::make_unique<MVTypedDuration>(session_);
     duration_->Set(time);
