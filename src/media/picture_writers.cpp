@@ -6,9 +6,8 @@
 #include <vector>
 
 #include "corelib/files/file.h"
-#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
-#include "corelib/files/temporary.h"
+#include "corelib/files/unfinished_folder.h"
 #include "corelib/text/format.h"
 #include "corelib/threads/parallel.h"
 #include "imagecodecs/gif_writer.h"
@@ -132,11 +131,10 @@ class NumberedPicturesWriter : public PictureWriter {
 public:
     NumberedPicturesWriter(const std::string& folder, const LMediaVideoFormat& format, const std::string& extension,
                            int quality)
-        : PictureWriter(format), folder_(folder), newFolder_(MakeTemporaryFolder(folder)), extension_(extension) {
+        : PictureWriter(format), folder_(folder), newFolder_(folder), extension_(extension) {
         settings_.jpegQuality = settings_.jpeg2000Quality = quality;
-        if (newFolder_.empty()) Abort();
+        if (newFolder_.GetPath().empty()) Abort();
     }
-    ~NumberedPicturesWriter() override { Discard(); }
 
 private:
     bool Encode(Picture& picture) override {
@@ -144,24 +142,21 @@ private:
     }
     bool Store(const Picture& picture) override {
         names_.push_back(FormatString("%05d.%s", picture.number + 1, extension_));
-        return WriteWholeFile(JoinPath(newFolder_, names_.back()), picture.file, -1, false);
+        return WriteWholeFile(JoinPath(newFolder_.GetPath(), names_.back()), picture.file, -1, false);
     }
     bool Complete() override {
         std::error_code error;
         for (const std::string& name : names_) {
-            std::filesystem::rename(JoinPath(newFolder_, name), JoinPath(folder_, name), error);
+            std::filesystem::rename(JoinPath(newFolder_.GetPath(), name), JoinPath(folder_, name), error);
             if (error) return false;
         }
         Discard();
         return true;
     }
-    void Discard() override {
-        if (!newFolder_.empty()) DeleteFolderTree(newFolder_);
-        newFolder_.clear();
-    }
+    void Discard() override { newFolder_.Remove(); }
 
     const std::string folder_;
-    std::string newFolder_;
+    LUnfinishedFolder newFolder_;
     const std::string extension_;
     LImageSaveSettings settings_;
     std::vector<std::string> names_;

@@ -5,6 +5,7 @@
 #include <sys/resource.h>
 
 #include "audio/cache/audio_cache.h"
+#include "corelib/files/unfinished_folder.h"
 #include "corelib/os/components.h"
 #include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
@@ -66,6 +67,7 @@ void PrepareProgram() {
     UpdateInstallRecord();
     LeaveSigns();
     LAudioCache::Get().CleanUpUnused();
+    RemoveForgottenFolders();
     LPlainTaskContext task;
     InstallBundledComponents(task);
     for (const ComponentNotice& notice : kNotices) {

@@ -8,10 +8,9 @@
 
 #include "audio/core/limiter.h"
 #include "audio/files/wave.h"
-#include "corelib/files/folder_tree.h"
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
-#include "corelib/files/temporary.h"
+#include "corelib/files/unfinished_folder.h"
 #include "corelib/text/format.h"
 #include "media/export.h"
 #include "media/film_plan.h"
@@ -75,20 +74,18 @@ std::string WhyNotWritable(const MVExportJob& job) {
 // The sound beside numbered pictures. It gets its name when they are all there.
 class SoundBesidePictures {
 public:
-    SoundBesidePictures(LExportSession& session, const std::string& folder)
-        : folder_(folder), newFolder_(MakeTemporaryFolder(folder)) {
+    SoundBesidePictures(LExportSession& session, const std::string& folder) : folder_(folder), newFolder_(folder) {
         session.sound = LSoundLimiterEffect().Apply(session.sound);
-        session.soundWriter = CreatePcmFileWriter(JoinPath(newFolder_, kName), kFilmSampleRate, kFilmChannels, 16);
-    }
-    ~SoundBesidePictures() {
-        if (!newFolder_.empty()) DeleteFolderTree(newFolder_);
+        session.soundWriter =
+            CreatePcmFileWriter(JoinPath(newFolder_.GetPath(), kName), kFilmSampleRate, kFilmChannels, 16);
     }
 
-    bool Keep() { return rename(JoinPath(newFolder_, kName).c_str(), JoinPath(folder_, kName).c_str()) == 0; }
+    bool Keep() { return rename(JoinPath(newFolder_.GetPath(), kName).c_str(), JoinPath(folder_, kName).c_str()) == 0; }
 
 private:
     static constexpr char kName[] = "sound.wav";
-    const std::string folder_, newFolder_;
+    const std::string folder_;
+    const LUnfinishedFolder newFolder_;
 };
 
 LResult FailForWantOfRoom(MVExportJob& job) {

@@ -1,0 +1,27 @@
+// A hidden folder beside the place where many files will go, in which they are made until all are there. It goes with
+// the object; what a killed program has left goes when the next one is made, or at the start of the program.
+//
+//   LUnfinishedFolder making(folder);
+//   ... write to JoinPath(making.GetPath(), "00001.png"), then rename each file into `folder`
+#pragma once
+
+#include <string>
+
+#include "corelib/files/file.h"
+
+class LUnfinishedFolder {
+public:
+    explicit LUnfinishedFolder(const std::string& parent);
+    ~LUnfinishedFolder() { Remove(); }
+    LUnfinishedFolder(const LUnfinishedFolder&) = delete;
+    LUnfinishedFolder& operator=(const LUnfinishedFolder&) = delete;
+
+    const std::string& GetPath() const { return path_; }  // "": it couldn't be made, or has been removed
+    void Remove();
+
+private:
+    std::string path_, notePath_;
+    LFile note_;  // in the caches folder; tells where the folder is, and is locked while somebody needs it
+};
+
+void RemoveForgottenFolders();
