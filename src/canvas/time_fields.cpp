@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numeric>
 
-#include "corelib/settings/variants.h"
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "editor_dialogs/inline_value_edit.h"
@@ -45,7 +44,7 @@ double GetFieldWidth(int field) { return field == kFrameRate ? kRateWidth : kTim
 MVTimeFields::MVTimeFields(LWindow& bar, MVEditorSession& session)
     : bar_(bar),
       session_(session),
-      areTyped_(IsSplitVariantOn("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff")),
+      areTyped_(AreTimesTyped()),
       projectReplaced_(session.GetProject().willBeReplaced.Connect([this] { duration_ = nullptr; })) {}
 
 void MVTimeFields::Create() {

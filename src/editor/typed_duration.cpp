@@ -1,6 +1,11 @@
 #include "editor/typed_duration.h"
 
+#include "corelib/settings/variants.h"
 #include "project/project_items.h"
+
+bool AreTimesTyped() {
+    return IsSplitVariantOn("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff");
+}
 
 MVTypedDuration::MVTypedDuration(MVEditorSession& session)
     : session_(session),

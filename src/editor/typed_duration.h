@@ -6,6 +6,9 @@
 
 #include "editor/edit.h"
 
+// In one variant of the program the duration and the frame rate are typed below the canvas. Films then have that rate.
+bool AreTimesTyped();
+
 class MVTypedDuration {
 public:
     explicit MVTypedDuration(MVEditorSession& session);  // needs a composition

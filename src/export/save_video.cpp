@@ -11,6 +11,7 @@
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
+#include "editor/typed_duration.h"
 #include "export/run/run_export.h"
 #include "export/wizard.h"
 #include "gui/paint/pictures.h"
@@ -110,6 +111,7 @@ bool SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& ho
     const int64_t length = GetExportLength(scene);
     const MVExportSource source{.size = FitComposition(scene, kDetectedSize),
                                 .frameRate = scene.format.frameRate,
+                                .keepsFrameRate = AreTimesTyped(),
                                 .duration = length > 0 ? length : scene.duration};
     static std::once_flag presetsAreWritten;
     std::call_once(presetsAreWritten, WriteAllPresets);
@@ -117,17 +119,17 @@ bool SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& ho
     settings.LoadRemembered(session.GetPath().empty() ? kUntitled : FileTitle(session.GetPath()));
     if (destination) settings.destination = *destination;
     if (!host.services.Serve(*FindDestination(settings.destination))) settings.destination = MVDestination::Computer;
+    const std::string usualPreset = settings.computer.preset;
     if (isForClipvane) {
         settings.output = MakeClipvaneSettings(source);
         settings.computer.preset = kCustomPreset;
     }
     if (!RunExportWizard(&window, {settings, source}, host.services, !destination) || !session.GetScene()) return false;
 
+    if (isForClipvane) settings.computer.preset = usualPreset;  // of the films that the user saves
     settings.SaveRemembered();
-    if (settings.output.kind != LOutputKind::None) {
-        settings.output.SaveToProfile();
-        if (!isForClipvane) WriteSettingNumber(kOutputProfile, kKindKey, static_cast<int>(settings.output.kind));
-    }
+    if (settings.output.kind != LOutputKind::None && !isForClipvane)
+        WriteSettingNumber(kOutputProfile, kKindKey, static_cast<int>(settings.output.kind));
     MVExportJob job(session.GetProject(), session.GetFileCache(), settings);
     const LResult result = RunExportWithProgress(&window, job, host.services);
     CountExportFormatUsage();

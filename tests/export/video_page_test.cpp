@@ -152,6 +152,11 @@ TEST(VideoPageFormats, FileSizes) {
     SetFilmSize(settings, {3840, 2160});
     EXPECT_NEAR(EstimateMegabytes(settings, 10 * kLength), 2847.66, 0.01);
     EXPECT_GT(EstimateMegabytes(Settings(LOutputKind::Dv), kLength), 200);
+
+    settings.container.video = {.useQuality = false, .bitrate = 8000};
+    settings.container.useAudioQuality = false;
+    settings.container.audioBitrate = 192;
+    EXPECT_NEAR(EstimateMegabytes(settings, kLength), 8192 * 1000.0 * 60 / 8 / (1 << 20), 0.01);
 }
 
 TEST_F(VideoPageTest, StandardTemplateAsItIs) {
@@ -163,6 +168,23 @@ TEST_F(VideoPageTest, StandardTemplateAsItIs) {
     });
     EXPECT_EQ(settings.computer.preset, "Widescreen TV");
     EXPECT_EQ(stored.width, 1024);
+}
+
+// What one template sets doesn't show up in the next ones, which begin with the user's own settings.
+TEST_F(VideoPageTest, TemplatesLeaveNoTrace) {
+    Run([](Driver& user, PageHost& host) { Choose(user, host, kTemplate, "PSP"); }, kPortablePresets);
+    WriteAllPresets();
+    LOutputSettings other;
+    ASSERT_TRUE(LoadPreset(kComputerPresets, "YouTube 720p", other));
+    EXPECT_EQ(other.container.videoCodec, LCodec::H264);
+    EXPECT_FALSE(other.container.pspMuxer);
+}
+
+TEST_F(VideoPageTest, FilmsKeepTheTypedFrameRate) {
+    source.keepsFrameRate = true;
+    source.frameRate = 24;
+    Run([](Driver&, PageHost& host) { EXPECT_EQ(host.page.GetPullDownText(kRate), "Постоянная 24fps [Кино]"); });
+    EXPECT_EQ(settings.output.frameRate, 24);
 }
 
 TEST_F(VideoPageTest, ChoicesByHandReachTheExport) {

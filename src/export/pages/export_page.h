@@ -10,6 +10,7 @@
 struct MVExportSource {
     LSize size;  // the composition's shape, as large as 1920 x 1080 holds
     double frameRate = 30;
+    bool keepsFrameRate = false;     // whatever rate a template has
     int64_t duration = 0;            // milliseconds
     bool canExportLossless = false;  // it could be copied without encoding it again
 };

@@ -107,8 +107,9 @@ void LFileExportPage::SetFolder(const std::string& folder) {
 // The name gives way where the other extension leads to a file that is there.
 void LFileExportPage::SetExtension(const std::string& extension) {
     if (extension.empty() || extension == extension_) return;
+    std::string name = GetEditText(kName);
+    if (!extension_.empty() && EqualNoCase(PathExtension(name), extension_)) name = FileTitle(name);
     extension_ = extension;
-    const std::string name = GetEditText(kName);
     if (CheckFileNameMessage(name).empty()) {
         SetControlText(kName, FileTitle(MakeUniqueFileName(JoinPath(folder_, name), extension_)));
     }

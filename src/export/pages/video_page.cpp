@@ -192,7 +192,7 @@ void LVideoFileExportPage::ShowSizesAndRates() {
 // What the page around it asks for
 
 void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
-    SelectPullDownText(kTemplate, PresetDisplayNameFromId(presetId));
+    SetPullDownSelection(kTemplate, std::max(FindPullDownItem(kTemplate, PresetDisplayNameFromId(presetId)), 0));
     settings_ = export_.output;
     if (settings_.kind != LOutputKind::None) return ShowSettings();  // set up already
     settings_.SelectProfile(LOutputKind::Mp4, kOutputProfile);
@@ -220,10 +220,15 @@ bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
         const LWindowId self = Id();
         if (question.DoModal(this) != 1 || !FindWindow(self)) return false;
     }
-    // "Другое" has them again the next time.
-    if (IsCustom() && !SavePreset(presetList_, kCustomPreset, settings_)) {
-        ShowError(this, "Не удалось сохранить настройки видео");
-        return false;
+    // "Другое" has them again the next time. A template stays out of the user's own settings: other templates begin
+    // with these.
+    if (IsCustom()) {
+        const bool isForUser = settings_.profile == kOutputProfile;  // not for another program
+        if (isForUser && !SavePreset(presetList_, kCustomPreset, settings_)) {
+            ShowError(this, "Не удалось сохранить настройки видео");
+            return false;
+        }
+        settings_.SaveToProfile();
     }
     presetId = PresetIdFromDisplayName(GetPullDownText(kTemplate));
     export_.output = settings_;
@@ -236,7 +241,8 @@ void LVideoFileExportPage::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kTemplate:
             // What was set up by hand can be had back under "Другое".
-            if (!IsCustom() && isCustomUnsaved_) SavePreset(presetList_, kCustomPreset, settings_);
+            if (isCustomUnsaved_ && IsCustom()) return;
+            if (isCustomUnsaved_) SavePreset(presetList_, kCustomPreset, settings_);
             return LoadTemplate();
         case kFormat: {
             const auto index = static_cast<size_t>(GetPullDownSelection(kFormat));
@@ -269,6 +275,7 @@ void LVideoFileExportPage::LoadTemplate() {
         SelectPullDownText(kTemplate, kCustomPresetText);  // there is no such file
     } else if (!IsCustom()) {
         settings_.fixedFrameRate = true;  // the standard ones leave it open
+        if (source_.keepsFrameRate) settings_.frameRate = source_.frameRate;
     }
     if (!settings_.resize) {
         settings_.width = kUsualSize.width;

@@ -8,6 +8,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "export/settings/export_settings.h"
+#include "media/film_plan.h"
 
 namespace {
 
@@ -180,7 +181,7 @@ int GetVideoCodec(const LOutputSettings& settings) {
 void ChangeFormat(LOutputSettings& settings, const LVideoFileFormat& format, bool carriesBitrates) {
     const Bitrates rates = carriesBitrates ? ReadBitrates(settings) : Bitrates();
     const LOutputSettings before = settings;
-    settings.SelectProfile(format.kind, "VideoOutput");
+    settings.SelectProfile(format.kind, kOutputProfile);
     settings.resize = before.resize;
     settings.resizeType = before.resizeType;
     settings.width = before.width;
@@ -323,6 +324,23 @@ LVideoQuality* FindVideoQuality(LOutputSettings& settings) {
     }
 }
 
+namespace {
+
+// Of the whole film, in kbit/s. 0: its size depends on the pictures.
+int GetChosenBitrate(LOutputSettings settings) {
+    const LVideoQuality* const video = FindVideoQuality(settings);
+    const bool isChosen = video ? !video->useQuality
+                                : settings.kind == LOutputKind::Mpeg || settings.kind == LOutputKind::WindowsMedia ||
+                                      (settings.kind == LOutputKind::ThreeGp && settings.threeGp.customBitrate);
+    if (!isChosen) return 0;
+    const LSize size = GetFilmSize(settings);
+    const LMediaVideoFormat film(LImageFormat(PixelBGRA32, size.width, size.height), GetFilmRate(settings).rate);
+    const auto plan = PlanFilm(settings, film, kFilmSampleRate, kFilmChannels);
+    return plan ? plan->video.bitrate + plan->sound.bitrate : 0;
+}
+
+}  // namespace
+
 std::string DescribeEncoder(LOutputSettings settings) {
     const LVideoQuality* const video = FindVideoQuality(settings);
     if (video && video->useQuality && video->quality >= 0 && video->quality < std::ssize(kQualities)) {
@@ -334,6 +352,8 @@ std::string DescribeEncoder(LOutputSettings settings) {
 
 double EstimateMegabytes(const LOutputSettings& settings, int64_t milliseconds) {
     constexpr double kMegabyte = 1 << 20;
+    if (const int bitrate = GetChosenBitrate(settings); bitrate > 0)
+        return static_cast<double>(milliseconds) * bitrate / 8 / kMegabyte;
     const auto* const found = std::ranges::find_if(kSizeFactors, [&](const SizeFactor& row) {
         return row.kind == settings.kind && (row.codec == kAnyCodec || row.codec == GetVideoCodec(settings));
     });
