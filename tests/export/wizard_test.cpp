@@ -188,6 +188,16 @@ TEST_F(ExportWizardTest, SetsUpDataDiscs) {
     EXPECT_EQ(settings.disc.imagePath, folder + "/Отпуск.iso");
     EXPECT_EQ(settings.disc.drive, MVExportSettings::kNoDrive);
 
+    settings.destination = MVDestination::DvdVideo;
+    EXPECT_TRUE(Run([&](Driver& user) {
+        enter(user, "Отпуск");
+        EXPECT_THAT(user.tree({}), HasSubstr("только латинские буквы"));
+        user.key("Return");
+        enter(user, "Summer_24 b");
+    }));
+    EXPECT_EQ(settings.disc.name, "Summer_24 b");
+    settings.destination = MVDestination::DvdData;
+
     FakeDisc disc;
     const FakeDrives drives({&disc});
     EXPECT_TRUE(Run([&](Driver& user) {

@@ -38,6 +38,12 @@ bool IsBluray(const MVExportSettings& settings) {
     return settings.destination == MVDestination::BlurayVideo || settings.destination == MVDestination::BlurayData;
 }
 
+// Of a disc with films, which players show. Discs with data may have any.
+bool IsNameForPlayers(const std::string& name) {
+    constexpr char kLetters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_ ";
+    return name.find_first_not_of(kLetters) == std::string::npos;
+}
+
 std::string& GetDataPreset(MVExportSettings& settings) {
     return (IsBluray(settings) ? settings.disc.bluray : settings.disc.dvd).dataPreset;
 }
@@ -187,6 +193,14 @@ bool LDiscExportPage::CheckName() {
 bool LDiscExportPage::OnOK() {
     MVExportSettings::Disc& disc = context_.settings.disc;
     if (!CheckName()) return false;
+    const MVDestination destination = context_.settings.destination;
+    const bool isForPlayers = destination == MVDestination::DvdVideo || destination == MVDestination::BlurayVideo;
+    if (isForPlayers && !IsNameForPlayers(GetName())) {
+        ShowError(this,
+                  "Ваше имя диска содержит неправильные символы.\nВы можете использовать только латинские буквы для "
+                  "названий DVD.\nПожалуйста, выберите другое имя для вашего диска.");
+        return false;
+    }
     const int drive = GetDrive();
     if (drive == kNoDrive) {
         if (!IsFolder(folder_)) CreateFolderTree(folder_);
