@@ -48,7 +48,7 @@ void CountExportFormatUsage() {
     WriteSettingNumber("Settings", "ExportCount", ReadSettingNumber("Settings", "ExportCount", 0) + 1);
 }
 
-// False: there is nothing to export, or the user wants to look again.
+// False: there is nothing to export, or the user doesn't want an empty film.
 bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
     if (composition.duration <= 0) {
         LMessageBox{.message = "Длительность композиции",
@@ -101,7 +101,7 @@ LOutputSettings MakeClipvaneSettings(const MVExportSource& source) {
     return output;
 }
 
-// True: the film is there. Without a destination the wizard asks for it.
+// True: the film has been made. Without a destination the wizard asks for one.
 bool SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& host,
                std::optional<MVDestination> destination, bool isForClipvane = false) {
     session.GetPlayback().Stop();

@@ -15,9 +15,9 @@ struct MVExportHost {
 // For each destination that can be served, and for the wizard that asks for one.
 std::vector<MVCommand> ListExportCommands(LWindow& window, const MVExportHost& host);
 
-// For the program that has handed its scene over: a film with transparency, which it finds by this setting in the XML
-// file. True: it is there.
+// Makes a film with transparency for the program that has handed its scene over. That program finds the film's path in
+// this XML setting. True: the film has been made.
 inline constexpr char kHandOverSection[] = "SharedExport", kHandOverPath[] = "FilePath";
 bool ExportToClipvane(MVEditorSession& session, LWindow& window, const MVExportHost& host);
 
-void FillExportMenu(LMenu& menu, const MVCommandTable& commands);  // with what can be done
+void FillExportMenu(LMenu& menu, const MVCommandTable& commands);  // with the destinations that have a command

@@ -56,8 +56,8 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
     return format;
 }
 
-// Before anything is rendered: "" when the film can be written there.
-std::string WhyNotWritable(const MVExportJob& job) {
+// Asked before anything is rendered. "": the film can be written to its place.
+std::string FindWriteProblem(const MVExportJob& job) {
     const MVExportStep step = FindDestination(job.settings.destination)->step;
     if (step == MVExportStep::Upload) return "";
     const bool isFile = step != MVExportStep::Pictures;
@@ -88,7 +88,7 @@ private:
     const LUnfinishedFolder newFolder_;
 };
 
-LResult FailForWantOfRoom(MVExportJob& job) {
+LResult FailWithFullDisk(MVExportJob& job) {
     const std::string place = GetVolumeRoot(GetParentFolder(job.path));
     return Fail(job, FormatString("Недостаточно свободного места на диске %s.", place));
 }
@@ -96,7 +96,7 @@ LResult FailForWantOfRoom(MVExportJob& job) {
 LResult Encode(LTaskContext& task, LExportSession& session, MVExportJob& job) {
     const LResult result = EncodePump(task, session, "Экспортирование видео...");
     const bool isDiskFull = session.videoWriter->GetStatus() == LMediaStatus::DiskFull;
-    return result == LResult::Failed && isDiskFull ? FailForWantOfRoom(job) : result;
+    return result == LResult::Failed && isDiskFull ? FailWithFullDisk(job) : result;
 }
 
 LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& job) {
@@ -108,13 +108,13 @@ LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& 
         SoundBesidePictures sound(session, job.path);
         if (!session.soundWriter->IsFailed()) result = Encode(task, session, job);
         if (session.soundWriter->IsFailed() && result == LResult::Failed)
-            result = FailForWantOfRoom(job);  // what else can it be
+            result = FailWithFullDisk(job);  // a plain sound file has no other reason
         session.soundWriter = MakeNullSoundWriter();
         if (result == LResult::Done && !sound.Keep()) result = LResult::Failed;
     } else {
         result = Encode(task, session, job);
     }
-    session.videoWriter = MakeCounted<LNullVideoWriter>();                           // its own folder goes
+    session.videoWriter = MakeCounted<LNullVideoWriter>();                           // removes its unfinished folder
     if (result != LResult::Done && !pictures.folderExists) rmdir(job.path.c_str());  // unless something else is in it
     return result;
 }
@@ -163,7 +163,7 @@ LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
     job.error.clear();
     job.path = job.settings.GetDestinationPath();
     if (job.path.empty() || !job.composition) return Fail(job, "Недопустимый тип экспорта.");
-    if (const std::string reason = WhyNotWritable(job); !reason.empty()) return Fail(job, reason);
+    if (const std::string reason = FindWriteProblem(job); !reason.empty()) return Fail(job, reason);
 
     LExportSession session;
     session.video = CreateCompositionVideoSource(job.composition, job.format);

@@ -69,7 +69,7 @@ std::string TodaysId(const std::string& id) {
 enum Flags : unsigned {
     FromProfile = 1,  // begins with the user's last settings
     AnyCodec = 2,     // keeps the user's codec, and has rates for each
-    AnyPlayer = 4,    // without the tricks for a certain one
+    AnyPlayer = 4,    // turns the formats of single players off
     ForIpod = 8,
     ForPsp = 16,
     ByRate = 32,  // in place of the quality
