@@ -28,7 +28,7 @@ class ProjectReader {
 public:
     ProjectReader(LTaskContext& task, std::string folder) : task_(task), folder_(std::move(folder)) {}
 
-    // False: cancelled.
+    // False: cancelled, or there is no room for the sound.
     bool ReadTrack(const LXmlNode& element, LAudioTrackData& track) {
         track.sampleRate = std::max(element.attributes.GetInt("rate", 44100), 1);
         return ForEachChild(element, "waveclip", [&](const LXmlNode& clip) {
@@ -52,9 +52,9 @@ private:
             if (!sound->IsUsable()) return true;  // its place stays silent
             ConvertSoundSource(sound->GetSampleRate(), 1, sound);
             LAudioClip clip;
-            const LResult result = CacheClip(task_, sound, clip);
-            if (result == LResult::Done) InsertClips(track, start, {clip});
-            return result != LResult::Cancelled;
+            if (CacheClip(task_, sound, clip) != LResult::Done) return false;
+            InsertClips(track, start, {clip});
+            return true;
         });
     }
 
