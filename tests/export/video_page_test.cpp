@@ -178,6 +178,13 @@ TEST_F(VideoPageTest, TemplatesLeaveNoTrace) {
     ASSERT_TRUE(LoadPreset(kComputerPresets, "YouTube 720p", other));
     EXPECT_EQ(other.container.videoCodec, LCodec::H264);
     EXPECT_FALSE(other.container.pspMuxer);
+
+    LOutputSettings own = Settings(LOutputKind::Mp4);
+    own.container.pspMuxer = true;
+    own.SaveToProfile();  // as the encoder's dialog does
+    WriteAllPresets();
+    ASSERT_TRUE(LoadPreset(kComputerPresets, "YouTube 720p", other));
+    EXPECT_FALSE(other.container.pspMuxer);
 }
 
 TEST_F(VideoPageTest, FilmsKeepTheTypedFrameRate) {

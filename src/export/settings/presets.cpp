@@ -69,10 +69,9 @@ std::string TodaysId(const std::string& id) {
 enum Flags : unsigned {
     FromProfile = 1,  // begins with the user's last settings
     AnyCodec = 2,     // keeps the user's codec, and has rates for each
-    AnyPlayer = 4,    // turns the formats of single players off
-    ForIpod = 8,
-    ForPsp = 16,
-    ByRate = 32,  // in place of the quality
+    ForIpod = 4,
+    ForPsp = 8,
+    ByRate = 16,  // in place of the quality
 };
 
 constexpr double kNtsc = 30000 / 1001.0;
@@ -96,16 +95,16 @@ constexpr Preset kStandard[] = {
     {"YouTube 2160p (4K)", AnyCodec, 3840, 2160, kNtsc, 4, 16384, 32768, 320},
     {"Internet Video", FromProfile | ByRate, 320, 240, kNtsc, 0, 384, 512, 32, LOutputKind::Swf},
     {"Animated GIF", FromProfile, 320, 240, 15, 0, 0, 0, 0, LOutputKind::Gif},
-    {"TV NTSC", FromProfile | AnyPlayer, 640, 480, kNtsc, 4, 0, 0, 128},
+    {"TV NTSC", FromProfile, 640, 480, kNtsc, 4, 0, 0, 128},
     {"TV PAL", 0, 768, 576, 25},
     {"Widescreen TV", 0, 1024, 576, kNtsc},
     {"720p", 0, 1280, 720, 0, 4, 0, 0, 320},
     {"HD 1080p", 0, 1920, 1080, 0, 4, 0, 0, 320},
     {"HD 1440p (2K)", 0, 2560, 1440, 0, 4, 0, 0, 320},
     {"HD 2160p (4K)", 0, 3840, 2160, 0, 4, 0, 0, 320},
-    {"PS3 720", FromProfile | AnyPlayer, 1280, 720, kNtsc, 4, 4096, 8192, 320},
+    {"PS3 720", FromProfile, 1280, 720, kNtsc, 4, 4096, 8192, 320},
     {"PS3 HD 1080", 0, 1920, 1080, 0, 0, 8192, 10240},
-    {"PS4", FromProfile | AnyPlayer, 1920, 1080, kNtsc, 4, 8192, 10240, 320},
+    {"PS4", FromProfile, 1920, 1080, kNtsc, 4, 8192, 10240, 320},
     {"PS4 Pro", 0, 3840, 2160, 0, 5},
     {"PS5", 0, 3840, 2160, 60000 / 1001.0, 5},
     {"Facebook 480p", FromProfile, 854, 480, kNtsc, 4, 1024, 3072, 128},
@@ -148,7 +147,7 @@ void ApplyToContainer(const Preset& preset, LOutputSettings::Container& containe
         container.useAudioQuality = false;
         container.audioBitrate = preset.audioBitrate;
     }
-    if (preset.flags & (AnyPlayer | ForIpod | ForPsp)) {
+    if (preset.flags & (FromProfile | ForIpod | ForPsp)) {  // these two players need containers of their own
         container.ipodMuxer = preset.flags & ForIpod;
         container.pspMuxer = preset.flags & ForPsp;
     }
