@@ -49,7 +49,7 @@ TEST_F(ProjectTest, DrawingsComeAsObjects) {
     Run({path}, [&](Driver& user) {
         user.dropFiles({}, {drawing});
         EXPECT_EQ(ObjectNames(), "Круг, Прямоугольник, квадрат, круг");
-        user.pick("Редактировать/Отменить: Добавление SVG объектов");
+        user.pick("Редактировать/Отменить: SVG объекты добавлены");
         EXPECT_EQ(ObjectNames(), "квадрат, круг");
         user.dropFiles({}, {empty});
         EXPECT_THAT(user.tree({}), HasSubstr("Не удалось загрузить рисунок"));

@@ -102,7 +102,7 @@ void MVAddMedia::ReplaceSource(MVSerial serial) {
     const auto* const source = find() ? dynamic_cast<const MVMediaSource*>(find()->GetSource()) : nullptr;
     const auto path = source ? RunFileSourceDialog(&window_, find()->GetName(), *source) : std::nullopt;
     if (!path) return;
-    const Items items = Load({*path}, "Замена источника файла");
+    const Items items = Load({*path}, "Добавление файла в проект");
     TellWhatFailed();
     MVObject* const object = find();
     if (items.empty() || !object) return;
@@ -199,6 +199,7 @@ void MVAddMedia::AddDrawing(const std::string& path) {
     if (!session_.GetScene()) session_.CreateProject();
     std::vector<std::unique_ptr<MVObject>> objects;
     const LResult result = RunTask(&window_, {.title = "Загрузка svg файла", .delay = 300ms}, [&](LTaskContext& task) {
+        task.SetStatusLine("Добавление SVG объектов");
         const LResult imported = ImportSvgDrawing(task, path, *session_.GetScene(), objects);
         if (imported != LResult::Done) return imported;
         for (const auto& object : objects) {  // lists show the pictures of the drawing as those of other files
@@ -210,7 +211,7 @@ void MVAddMedia::AddDrawing(const std::string& path) {
     if (result == LResult::Failed) ShowError(&window_, FormatString("Не удалось загрузить рисунок: %s", path));
     if (result != LResult::Done || !session_.GetScene()) return;
 
-    MVEdit edit(session_, "Добавление SVG объектов");
+    MVEdit edit(session_, "SVG объекты добавлены");
     MVSourceComposition& scene = edit.ChangeScene();
     scene.ClearSelection();
     for (auto& object : objects) scene.InsertChild(0, std::move(object));
