@@ -164,5 +164,6 @@ bool LStreamDecoder::SeekBefore(int64_t time) {
     if (ffmpeg.av_seek_frame(file_.get(), stream_->index, target, AVSEEK_FLAG_BACKWARD) < 0) return false;
     ffmpeg.avcodec_flush_buffers(codec_.get());
     atEnd_ = false;
+    firstWanted_ = INT64_MIN;  // of a search that was stopped it is still set
     return true;
 }
