@@ -299,7 +299,7 @@ Number Nearest(std::span<const Number> numbers, Number to) {
     return *std::ranges::min_element(numbers, {}, [&](Number number) { return std::abs(number - to); });
 }
 
-constexpr int kVp8Threads = 1;         // several wait for each other in busy loops, which takes longer
+constexpr int kVp8Threads = 4;         // more wait for each other in busy loops
 constexpr int kRealVideoBuffer = 480;  // kbit; without it pictures grow beyond what a RealMedia packet holds
 
 void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choice) {
