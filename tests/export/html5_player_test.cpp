@@ -111,6 +111,7 @@ protected:
 }  // namespace
 
 TEST_F(Html5PlayerTest, SamplesLookLikeOurFrames) {
+    settings.usePressToPlay = false;
     for (const auto& entry : std::filesystem::directory_iterator(SAMPLES)) {
         if (PathExtension(entry.path().string()) != ".apj") continue;
         MVProject project;

@@ -3,7 +3,7 @@
 
 A step that is a number is a time in milliseconds: its picture goes to FOLDER/TIME.png. Any other step is a script; it
 prints its result as JSON, and waits for it when that is a promise. "click" clicks into the middle of the canvas: pages
-that wait for it have no other times. The exit code is 1 when the page has reported errors; they are listed."""
+with sound wait for it, unless all steps are times. The exit code is 1 when the page has reported errors; they are listed."""
 import base64
 import json
 import os
@@ -12,8 +12,7 @@ import subprocess
 import sys
 import tempfile
 
-BROWSER = ["chromium", "--headless=new", "--no-sandbox", "--disable-gpu", "--hide-scrollbars", "--window-size=1400,900",
-           "--autoplay-policy=document-user-activation-required"]
+BROWSER = ["chromium", "--headless=new", "--no-sandbox", "--disable-gpu", "--hide-scrollbars", "--window-size=1400,900"]
 MOST_SECONDS = 100
 
 # Once the scene has begun.
@@ -46,11 +45,12 @@ FIND_CANVAS = """(() => {
 class Page:
     """speaks the browser's debugging protocol: JSON over two pipes, each message ended by a zero"""
 
-    def __init__(self, profile):
+    def __init__(self, profile, may_start_sound):
         read_commands, commands = os.pipe()
         replies, write_replies = os.pipe()
         start = f'exec "$@" 3<&{read_commands} 4>&{write_replies}'
-        options = ["--remote-debugging-pipe", f"--user-data-dir={profile}"]
+        policy = "no-user-gesture-required" if may_start_sound else "document-user-activation-required"
+        options = ["--remote-debugging-pipe", f"--user-data-dir={profile}", f"--autoplay-policy={policy}"]
         self.browser = subprocess.Popen(["sh", "-c", start, "sh", *BROWSER, *options], stderr=subprocess.DEVNULL,
                                         pass_fds=(read_commands, write_replies))
         os.close(read_commands)
@@ -129,7 +129,7 @@ def main(address, folder, *steps):
     signal.signal(signal.SIGALRM, lambda *_: sys.exit(f"the page didn't answer for {MOST_SECONDS} seconds"))
     signal.alarm(MOST_SECONDS)
     with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as profile:
-        page = Page(profile)
+        page = Page(profile, may_start_sound=all(step.isdigit() for step in steps))
         try:
             page.open(address)
             for step in steps:
