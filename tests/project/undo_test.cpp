@@ -135,7 +135,9 @@ TEST_F(Undo, CopiedCompositionsAreFoundAgain) {
 
 TEST_F(Undo, NothingIsLostOnAFullDisk) {
     Edit(1);
-    Edit(2);
+    undo.PushSnapshot("2", project, nullptr);
+    undo.FinishWriting();
+    Scene().currentTime = 2;  // only in memory
     {
         const FullDisk full(100);
         EXPECT_FALSE(GoBack()) << "the state that is left would be lost";
