@@ -1,2 +1,1 @@
 add_dependencies(${target}_tests resources morvane)  # tests look at the pictures, and start the program
-target_sources(${target}_tests PRIVATE tests/net/server.cpp tests/net/service_test.cpp)  # clouds to save projects to
