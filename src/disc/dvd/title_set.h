@@ -1,0 +1,48 @@
+// The titles and menus of a DVD: filled by the driver and the encoder, described by the IFO files.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "corelib/base/color.h"
+#include "disc/authoring/video_object.h"
+#include "media/vobu_table.h"
+
+using LDvdCommand = std::array<uint8_t, 8>;  // of the player's own machine, as it is stored
+
+// What a player does before, within and after a video.
+struct LDvdCommands {
+    std::vector<LDvdCommand> before, cell, after;
+};
+
+using LDvdPalette = std::array<LGuiColor, 16>;  // of menus and subtitles
+constexpr LDvdPalette kDefaultDvdPalette = {
+    {{0, 0, 255}, {255, 255, 0}, {0, 255, 0}, {255, 0, 0}, {0, 255, 255}, {255, 0, 255}, {0, 0, 0}, {255, 255, 255}}};
+
+// A video with its program chain.
+class LDvdPgcBase : public MVDiscVideoObject {
+public:
+    LDvdCommands commands;
+    LDvdPalette palette = kDefaultDvdPalette;
+
+    // What encoding has found out.
+    LVobuTable units;
+    uint64_t vobBytes = 0;
+    bool hasAudio = false;
+};
+
+class LDvdMenuPgc : public LDvdPgcBase {
+public:
+    int64_t start = 0;  // milliseconds in the menu's VOB, which all menus of a title share
+};
+
+class LDvdVtsWriter : public LDvdPgcBase {
+public:
+    explicit LDvdVtsWriter(int number = 1) : number(number) {}
+
+    int number;  // 1 to 99; 0 for the menus of the whole disc
+    std::vector<LDvdMenuPgc> menus;
+    std::vector<LDvdMenuPgc> chains;  // without a picture: they only carry commands
+    uint32_t ifoSectors = 0;
+};

@@ -1,0 +1,24 @@
+// Subtitles of a title or of one of its clips, as texts or as pictures.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "imaging/core/image_buffer.h"
+
+struct LSubtitleEntry {
+    int64_t start = 0, duration = 0;  // milliseconds
+    std::string text;
+    std::shared_ptr<const LImageBuffer> image;  // may be null
+};
+
+struct LSubtitleTrack {
+    int kind = 0;
+    std::string language;  // two letters: "ru"
+    std::string name, text;
+    std::vector<LSubtitleEntry> entries;  // by start
+
+    void Insert(LSubtitleEntry entry);  // behind those that start at the same time
+};
