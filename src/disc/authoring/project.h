@@ -1,4 +1,5 @@
-// A video disc that is being made: its titles, and where its files and its image go.
+// A video disc that is being made: its titles, and where its files and its image go. Each kind of disc derives its own
+// from it.
 #pragma once
 
 #include <string>
@@ -7,6 +8,7 @@
 #include "disc/authoring/video_object.h"
 #include "disc/image/burn_status.h"
 #include "disc/image/compilation.h"
+#include "disc/image/disc_types.h"
 
 class LDiscAuthoringProject {
 public:
@@ -14,9 +16,9 @@ public:
 
     virtual ~LDiscAuthoringProject() = default;
 
-    // From 1 on; asking for one behind the last adds a title.
+    // From 1 to 99, others count as 1; asking for one behind the last adds a title.
     virtual MVDiscVideoObject& GetTitle(int number) = 0;
-    virtual LResult Run(LTaskContext& task) = 0;  // the status has the reason of a failure
+    LResult Run(LTaskContext& task);
 
     Mode mode = Mode::AuthorAndBurn;
     std::string outputFolder;  // a fresh one of our own: its content is deleted
@@ -24,6 +26,18 @@ public:
     std::string imagePath;     // "": on the disc in the drive
     int drive = 0;
 
-    LBurnStatus status;
     LDiscCompilation compilation{""};  // the files of the disc, with its label
+
+    // After the run
+    LBurnStatus status;
+    std::string error;  // why it failed, for the user's eyes; "" when the user has been told already
+
+protected:
+    explicit LDiscAuthoringProject(LDiscType type) : type_(type) {}
+
+    // Makes the files and lists them in the compilation. It may set `error`, where the status says too little.
+    virtual LBurnStatus Author(LTaskContext& task) = 0;
+
+private:
+    const LDiscType type_;
 };
