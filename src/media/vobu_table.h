@@ -8,6 +8,7 @@
 
 constexpr uint32_t kVobPack = 2048;             // bytes: one pack, and one sector of the disc
 constexpr uint64_t kMostVobBytes = 0x3FFFF800;  // of one file; the next one goes on
+constexpr int kMostVobFiles = 9;                // of one title
 
 // Times are in 1/90000 s, distances in sectors from the unit's navigation pack.
 struct LVobUnit {

@@ -44,5 +44,7 @@ public:
     int number;  // 1 to 99; 0 for the menus of the whole disc
     std::vector<LDvdMenuPgc> menus;
     std::vector<LDvdMenuPgc> chains;  // without a picture: they only carry commands
+    bool isEncoded = false;           // its VOB files are there already: they are only read again
+    bool skipsUnopened = false;       // leaves out clips that have only a path
     uint32_t ifoSectors = 0;
 };
