@@ -1,0 +1,10 @@
+// The pictures that a DVD lays over its video: subtitles, and the buttons of menus.
+#pragma once
+
+#include <string>
+
+#include "imaging/core/image_buffer.h"
+
+// The picture, of type PixelIndex8 and with the colours 0 to 3, as one unit of a subpicture stream. It is invisible
+// until the highlights of a menu give it colours. "": it is so rough that it takes more than the 64 KB of a unit.
+std::string EncodeSubpictureUnit(const LImageBuffer& image, LPoint position);
