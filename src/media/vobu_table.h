@@ -23,6 +23,9 @@ struct LVobUnit {
 
 using LVobuTable = std::vector<LVobUnit>;
 
+// Hours, minutes, seconds and frames as the tables of a DVD hold them, in decimal digits of four bits each.
+uint32_t MakeDvdTimeCode(int64_t milliseconds, double frameRate);
+
 // Where the files of one title lie.
 struct LVobFiles {
     std::string folder;
