@@ -75,6 +75,18 @@ TEST_F(FilePanelTest, OpensAFileInAnotherFolder) {
     EXPECT_EQ(panel_.folder, folder_ / "Архив");
 }
 
+TEST_F(FilePanelTest, OpensAPathThatIsTyped) {
+    EXPECT_EQ(run([&](Driver& user) {
+                  user.type((folder_ / "Архив").string());
+                  user.key("Return");
+                  lists(user, "Зима");
+                  user.type((folder_ / "Отпуск.mp4").string());
+                  user.key("Return");
+              }),
+              1);
+    EXPECT_THAT(panel_.paths, ElementsAre(folder_ / "Отпуск.mp4"));
+}
+
 TEST_F(FilePanelTest, OpensSeveralFilesAndNoFolders) {
     panel_.mode = FilePanel::OpenMany;
     EXPECT_EQ(run([&](Driver& user) {

@@ -76,8 +76,15 @@ public:
 
     std::function<void()> selected, opened;
     std::function<void(Row, const std::string&)> named;
+    std::function<void(const std::string& start)> pathBegun;  // null: paths are typed elsewhere
 
 protected:
+    bool key(const KeyEvent& event) override {
+        const bool beginsPath = event.text == "/" || event.text == "~";
+        if (event.kind != KeyEvent::Down || !beginsPath || !pathBegun) return OutlineView::key(event);
+        pathBegun(event.text == "~" ? "~/" : "/");
+        return true;
+    }
     bool mouse(const MouseEvent& event) override {
         const bool taken = OutlineView::mouse(event);
         const bool isDouble = event.kind == MouseEvent::Down && event.button == 0 && event.clicks == 2;
@@ -113,8 +120,10 @@ protected:
 
 private:
     bool saving() const { return result.mode == FilePanel::Save; }
+    bool typing() const { return !saving() && !name_->hidden(); }
     void makeFilter();
     void chooseFilter(int index);
+    void askForPath(const std::string& start);
     void makeFolder();
     void rename(Row row, const std::string& name);
     void showRows();
@@ -125,6 +134,7 @@ private:
     std::string typedPath() const;
     std::string pathToSave();
     std::vector<std::string> pathsToOpen();
+    std::vector<std::string> typedPathToOpen();
     bool mayReplace(const std::string& path);
     std::string refuse(const std::string& message, const std::string& detail = {});  // gives back ""
 
@@ -159,6 +169,7 @@ FileView::FileView(FileWindow& window, const FilePanel& request)
         accept();
     };
     list_->named = [this](Row row, const std::string& name) { rename(row, name); };
+    if (!saving()) list_->pathBegun = [this](const std::string& start) { askForPath(start); };
 
     QListWidget& places = *places_->widget;
     places.setFrameShape(QFrame::NoFrame);
@@ -253,6 +264,16 @@ void FileView::enter(const QString& path) {
     updateButton();
 }
 
+// Who knows the path can type it, also where a file is to be chosen.
+void FileView::askForPath(const std::string& start) {
+    name_->setHidden(false);
+    frameChanged();
+    update();
+    window_.setFocus(name_.get());
+    name_->widget->setText(toQt(start));
+    updateButton();
+}
+
 void FileView::makeFolder() {
     const QDir here(rows_.folder());
     QString name = QStringLiteral("Новая папка");
@@ -297,8 +318,8 @@ void FileView::selectionChanged() {
 }
 
 void FileView::updateButton() {
-    const bool ready = saving() ? !TrimWhitespace(fromQt(name_->widget->text())).empty()
-                                : result.mode == FilePanel::Folder || !selected().empty();
+    const bool ready = saving() || typing() ? !TrimWhitespace(fromQt(name_->widget->text())).empty()
+                                            : result.mode == FilePanel::Folder || !selected().empty();
     accept_->setEnabled(ready);
 }
 
@@ -360,6 +381,22 @@ std::string FileView::pathToSave() {
     return path;
 }
 
+std::vector<std::string> FileView::typedPathToOpen() {
+    const std::string path = typedPath();
+    if (IsFolder(path) && result.mode != FilePanel::Folder) {
+        enter(toQt(path));
+        name_->widget->clear();
+        name_->setHidden(true);
+        frameChanged();
+        update();
+        window_.setFocus(list_.get());
+        return {};
+    }
+    const bool exists = result.mode == FilePanel::Folder ? IsFolder(path) : FileExists(path);
+    if (!exists) return {refuse("Файл не найден", FormatString("Файла «%s» нет.", path))};
+    return {path};
+}
+
 // Empty when a folder was entered instead, or nothing is selected.
 std::vector<std::string> FileView::pathsToOpen() {
     std::vector<std::string> paths = selected();
@@ -371,7 +408,9 @@ std::vector<std::string> FileView::pathsToOpen() {
 }
 
 void FileView::accept() {
-    std::vector<std::string> paths = saving() ? std::vector{pathToSave()} : pathsToOpen();
+    std::vector<std::string> paths = saving()   ? std::vector{pathToSave()}
+                                     : typing() ? typedPathToOpen()
+                                                : pathsToOpen();
     if (paths.empty() || paths[0].empty()) return;
     result.folder = result.mode == FilePanel::Folder ? paths[0] : GetParentFolder(paths[0]);
     result.paths = std::move(paths);
@@ -410,6 +449,7 @@ void FileView::frameChanged() {
     const double labels = kLabelWidth + kGap;
     y -= 2 * kGap;
     const auto line = [&](View& field, double& label) {
+        label = 0;
         if (field.hidden()) return;
         y -= kFieldHeight;
         label = y;
