@@ -285,7 +285,7 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
     if (isFilling_) return;
     switch (id) {
         case kFont: return ChangeStyle(TextView::Family);
-        case kSize: return ChangeStyle(TextView::FontSize);
+        case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();  // it is being typed
         case kBold: return ChangeStyle(TextView::Bold);
         case kItalic: return ChangeStyle(TextView::Italic);
         case kUnderline: return ChangeStyle(TextView::Underline);
