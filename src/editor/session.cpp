@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "editor/commands/composition_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "project/backup.h"
@@ -12,8 +13,7 @@
 
 namespace {
 
-constexpr int64_t kNewDuration = 30'000;  // milliseconds
-constexpr int64_t kMergingPause = 1000;   // likewise; after a longer one a new step begins
+constexpr int64_t kMergingPause = 1000;  // likewise; after a longer one a new step begins
 
 int64_t Now() {
     using namespace std::chrono;
@@ -139,10 +139,7 @@ void MVEditorSession::SetModified(bool modified) {
 }
 
 void MVEditorSession::CreateProject() {
-    auto scene =
-        std::make_unique<MVSourceComposition>(MakeDefaultCompositionName(project_), LAspectRatio{16, 9}, kNewDuration);
-    project_.activeComposition = scene->Serial();
-    project_.compositions.push_back(std::move(scene));
+    AddActiveComposition(project_, MakeComposition(project_));
     Notify({MVChange::Structure});
 }
 

@@ -13,6 +13,11 @@ std::string MakeDefaultCompositionName(const MVProject& project) {
     }
 }
 
+MVSourceComposition& AddActiveComposition(MVProject& project, std::unique_ptr<MVSourceComposition> composition) {
+    project.activeComposition = composition->Serial();
+    return *project.compositions.emplace_back(std::move(composition));
+}
+
 std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project) {
     std::vector<MVMediaSource*> items;
     for (const auto& composition : project.compositions) {

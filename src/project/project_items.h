@@ -1,12 +1,14 @@
 // What commands do with the items of a whole project: its compositions, and the files that their objects show.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "model/project.h"
 
 std::string MakeDefaultCompositionName(const MVProject& project);  // "Композиция 3"
+MVSourceComposition& AddActiveComposition(MVProject& project, std::unique_ptr<MVSourceComposition> composition);
 
 // Of every object that shows or plays a file, composition by composition.
 std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project);

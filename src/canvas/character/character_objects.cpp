@@ -8,6 +8,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/edit.h"
 #include "model/shape_object.h"
+#include "project/project_items.h"
 
 namespace {
 
@@ -69,12 +70,9 @@ MVObject& CreateCharacterObjects(MVSourceComposition& scene, const LCharacter& c
 }
 
 void AddCharacter(MVEditorSession& session, const LCharacter& character) {
-    if (!session.GetScene()) session.CreateProject();
     MVEdit edit(session, "Добавить персонажа");
-    if (HasCharacter(*session.GetScene())) {
-        MVProject& project = edit.ChangeProject();
-        project.compositions.push_back(MakeComposition(project));
-        project.activeComposition = project.compositions.back()->Serial();
+    if (!session.GetScene() || HasCharacter(*session.GetScene())) {
+        AddActiveComposition(edit.ChangeProject(), MakeComposition(session.GetProject()));
     }
     MVSourceComposition& scene = edit.ChangeScene();
     scene.SelectObject(CreateCharacterObjects(scene, character));

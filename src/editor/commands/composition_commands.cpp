@@ -39,9 +39,7 @@ std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project) {
 
 void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceComposition> composition) {
     MVEdit edit(session, "Добавить новую композицию");
-    MVProject& project = edit.ChangeProject();
-    project.activeComposition = composition->Serial();
-    project.compositions.push_back(std::move(composition));
+    AddActiveComposition(edit.ChangeProject(), std::move(composition));
 }
 
 void CopyComposition(MVEditorSession& session) {
@@ -51,8 +49,7 @@ void CopyComposition(MVEditorSession& session) {
     MVProject& project = edit.ChangeProject();
     auto copy = CloneNode(*active);
     copy->name = MakeDefaultCompositionName(project);
-    project.activeComposition = copy->Serial();
-    project.compositions.push_back(std::move(copy));
+    AddActiveComposition(project, std::move(copy));
 }
 
 std::string GetDeletionQuestion(const MVEditorSession& session) {

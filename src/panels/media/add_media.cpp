@@ -10,6 +10,7 @@
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor_dialogs/file_source.h"
@@ -157,11 +158,9 @@ void MVAddMedia::Insert(const Items& items) {
     const bool hasSound = std::ranges::any_of(objects, [](const auto& object) { return object->HasSound(); });
     MVEdit edit(session_, "Добавить файл в проект");
     if (!session_.GetScene()) {
-        MVProject& project = edit.ChangeProject();
-        auto scene = std::make_unique<MVSourceComposition>(FormatString("%s Композиция", objects.front()->GetName()),
-                                                           LAspectRatio{16, 9}, duration);
-        project.activeComposition = scene->Serial();
-        project.compositions.push_back(std::move(scene));
+        const std::string name = FormatString("%s Композиция", objects.front()->GetName());
+        AddActiveComposition(edit.ChangeProject(),
+                             std::make_unique<MVSourceComposition>(name, LAspectRatio{16, 9}, duration));
     }
     MVSourceComposition& scene = edit.ChangeScene();
     if (duration > scene.duration) SetCompositionDuration(session_.GetProject(), scene, duration);
@@ -196,11 +195,12 @@ void MVAddMedia::OfferToHearSound() {
 }
 
 void MVAddMedia::AddDrawing(const std::string& path) {
-    if (!session_.GetScene()) session_.CreateProject();
+    std::unique_ptr<MVSourceComposition> made;  // for a project without any
+    if (!session_.GetScene()) made = MakeComposition(session_.GetProject());
     std::vector<std::unique_ptr<MVObject>> objects;
     const LResult result = RunTask(&window_, {.title = "Загрузка svg файла", .delay = 300ms}, [&](LTaskContext& task) {
         task.SetStatusLine("Добавление SVG объектов");
-        const LResult imported = ImportSvgDrawing(task, path, *session_.GetScene(), objects);
+        const LResult imported = ImportSvgDrawing(task, path, made ? *made : *session_.GetScene(), objects);
         if (imported != LResult::Done) return imported;
         for (const auto& object : objects) {  // lists show the pictures of the drawing as those of other files
             const auto* picture = As<MVMediaSource>(object->GetSource());
@@ -209,9 +209,10 @@ void MVAddMedia::AddDrawing(const std::string& path) {
         return imported;
     });
     if (result == LResult::Failed) ShowError(&window_, FormatString("Не удалось загрузить рисунок: %s", path));
-    if (result != LResult::Done || !session_.GetScene()) return;
+    if (result != LResult::Done || !(made || session_.GetScene())) return;
 
     MVEdit edit(session_, "SVG объекты добавлены");
+    if (made) AddActiveComposition(edit.ChangeProject(), std::move(made));
     MVSourceComposition& scene = edit.ChangeScene();
     scene.ClearSelection();
     for (auto& object : objects) scene.InsertChild(0, std::move(object));
