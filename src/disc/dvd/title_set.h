@@ -3,9 +3,12 @@
 
 #include <array>
 #include <cstdint>
+#include <deque>
+#include <string>
 #include <vector>
 
 #include "corelib/base/color.h"
+#include "disc/authoring/menu_page.h"
 #include "disc/authoring/video_object.h"
 #include "media/vobu_table.h"
 
@@ -32,8 +35,24 @@ public:
     bool hasAudio = false;
 };
 
-class LDvdMenuPgc : public LDvdPgcBase {
+// Titles, menus and chapters count from 1; 0: none.
+struct LDvdMenuButton : MVDiscMenuItem {
+    bool isDefault = false;                     // chosen when the menu comes up
+    int up = 0, down = 0, left = 0, right = 0;  // its neighbours, from 1 on
+    int targetTitle = 0, targetMenu = 0, targetChapter = 0;
+    LDvdCommand command = {};  // leads there
+};
+
+// A menu, whose buttons lie where the picture's square pixels are. Without a background it is only a chain of commands.
+class LDvdMenuPgc : public LDvdPgcBase, public MVDiscMenuPage {
 public:
+    static constexpr size_t kMostButtons = 36;
+
+    // It stays where it is when others are added. The neighbours of all buttons change.
+    LDvdMenuButton& AddButton(const LRectangle& area, const std::string& text = {}, LImageBuffer picture = {});
+    bool Render(LImageBuffer& target, LSize size) const override;
+
+    std::deque<LDvdMenuButton> buttons;
     int64_t start = 0;  // milliseconds in the menu's VOB, which all menus of a title share
 };
 
@@ -41,10 +60,12 @@ class LDvdVtsWriter : public LDvdPgcBase {
 public:
     explicit LDvdVtsWriter(int number = 1) : number(number) {}
 
+    LDvdMenuPgc& AddMenu();  // with the set's palette; it stays where it is when others are added
+
     int number;  // 1 to 99; 0 for the menus of the whole disc
-    std::vector<LDvdMenuPgc> menus;
-    std::vector<LDvdMenuPgc> chains;  // without a picture: they only carry commands
-    bool isEncoded = false;           // its VOB files are there already: they are only read again
-    bool skipsUnopened = false;       // leaves out clips that have only a path
+    std::deque<LDvdMenuPgc> menus;
+    std::deque<LDvdMenuPgc> chains;  // without a picture: they only carry commands
+    bool isEncoded = false;          // its VOB files are there already: they are only read again
+    bool skipsUnopened = false;      // leaves out clips that have only a path
     uint32_t ifoSectors = 0;
 };

@@ -1,0 +1,12 @@
+// Makes the menus of a DVD work: their pictures become clips to encode, and what viewers can choose there goes into the
+// encoded files.
+#pragma once
+
+#include <string>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+#include "disc/dvd/title_set.h"
+
+// After encoding: tells players where the buttons of the set's menus are, and what each one does.
+LResult UpdateMenuVobHighlights(LTaskContext& task, const std::string& folder, const LDvdVtsWriter& set);
