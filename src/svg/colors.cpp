@@ -199,7 +199,7 @@ void ReadChannels(std::string_view list, LGuiColor& color) {
 
 }  // namespace
 
-void ReadSvgColor(std::string_view text, LGuiColor& color) {
+void ParseColor(std::string_view text, LGuiColor& color) {
     text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
     if (text.starts_with('#')) {
         ReadHex(text.substr(1), color);

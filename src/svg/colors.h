@@ -6,4 +6,4 @@
 #include "corelib/base/color.h"
 
 // "#rgb", "#rrggbb", "rgb(1, 2, 3)" or a keyword. Other texts leave the colour as it is.
-void ReadSvgColor(std::string_view text, LGuiColor& color);
+void ParseColor(std::string_view text, LGuiColor& color);

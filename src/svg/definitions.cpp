@@ -21,7 +21,7 @@ void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& vi
 
 }  // namespace
 
-void LSvgDefinitions::AddStyleSheet(const LXmlNode& element) {
+void LSvgDefinitions::ReadStyleSheet(const LXmlNode& element) {
     const std::string_view type = GetSvgAttribute(element, "type");
     if (!type.empty() && type != "text/css") return;
     AddRules(element.text);

@@ -11,8 +11,8 @@
 
 class LSvgDefinitions {
 public:
-    void AddStyleSheet(const LXmlNode& element);  // only rules for classes count
-    void AddElement(const LXmlNode& element);     // under its id; the first one of an id keeps it
+    void ReadStyleSheet(const LXmlNode& element);  // only rules for classes count
+    void AddElement(const LXmlNode& element);      // under its id; the first one of an id keeps it
 
     const LXmlNode* FindElement(std::string_view id) const;  // null: unknown, or not read yet
 

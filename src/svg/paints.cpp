@@ -35,7 +35,7 @@ void ReadStop(const LSvgDefinitions& definitions, const LXmlNode& element, LGrad
             const auto offset = ReadSvgLength(value, 0);
             if (offset) stop.position = std::clamp(offset->value, 0.0, 1.0);
         } else if (name == "stop-color") {
-            ReadSvgColor(value, stop.color);
+            ParseColor(value, stop.color);
         } else if (name == "stop-opacity") {
             stop.color.alpha = static_cast<uint8_t>(ReadSvgFraction(value) * 255 + 0.5);
         }
@@ -56,7 +56,7 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
         } else if (name == "gradientUnits") {
             set(gradient.inUserSpace, TrimWhitespace(value) == "userSpaceOnUse");
         } else if (name == "gradientTransform") {
-            set(gradient.transform, ReadSvgTransform(value));
+            set(gradient.transform, ParseTransform(value));
         } else if (name == "spreadMethod") {
             const auto* spread = std::ranges::find(kSpreads, TrimWhitespace(value));
             if (spread != std::end(kSpreads)) set(gradient.spread, static_cast<LSvgPaint::Spread>(spread - kSpreads));
@@ -95,7 +95,7 @@ void PlaceLinear(const platform::Affine& m, LPathPoint from, LPathPoint to, LSvg
     paint.to = {paint.from.x + along * normal.x, paint.from.y + along * normal.y};
 }
 
-LSvgPaint MakeGradientPaint(Gradient gradient, const LSvgStyle& style, const LPathBounds& box) {
+LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const LPathBounds& box) {
     if (gradient.stops.empty()) return {};
     const LSvgPaint last = {.kind = LSvgPaint::Solid, .color = gradient.stops.back().color};
     if (gradient.stops.size() == 1) return last;
@@ -173,5 +173,5 @@ LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& styl
                        const LPathBounds& box) {
     if (!paint.on) return {};
     if (!IsGradient(paint.server)) return {.kind = LSvgPaint::Solid, .color = paint.color};
-    return MakeGradientPaint(ReadGradient(definitions, *paint.server, style.fontSize), style, box);
+    return BuildGradientPaint(ReadGradient(definitions, *paint.server, style.fontSize), style, box);
 }

@@ -60,7 +60,7 @@ private:
     LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
     LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
     LResult ReadDefinitions(const LXmlNode& element, LSvgStyle& style);
-    LResult ReadUse(const LXmlNode& element, LSvgStyle& style);
+    LResult PlaceUse(const LXmlNode& element, LSvgStyle& style);
     LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
     LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
     LResult ReadText(const LXmlNode& element, LSvgStyle& style);
@@ -72,7 +72,7 @@ private:
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box);
-    LSvgPaint ReadPattern(const LXmlNode& element);
+    LSvgPaint BuildPatternPaint(const LXmlNode& element);
     void FinishSize();
 
     LTaskContext& task_;
@@ -153,7 +153,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     static constexpr Action kActions[] = {
         {"svg", &LSvgParser::ReadSvg},          {"g", &LSvgParser::ReadGroup},   {"symbol", &LSvgParser::ReadGroup},
         {"clipPath", &LSvgParser::ReadGroup},   {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage},
-        {"defs", &LSvgParser::ReadDefinitions}, {"use", &LSvgParser::ReadUse},
+        {"defs", &LSvgParser::ReadDefinitions}, {"use", &LSvgParser::PlaceUse},
     };
 
     if (!references_.empty() && !Pay(element)) return LResult::Failed;
@@ -162,7 +162,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         if (action.name == element.name) return (this->*action.read)(element, style);
     }
     if (element.name == "style") {
-        definitions_.AddStyleSheet(element);
+        definitions_.ReadStyleSheet(element);
     } else if (element.name == "linearGradient" || element.name == "radialGradient" || element.name == "pattern") {
         definitions_.AddElement(element);
     } else if (element.name != "mask") {
@@ -180,7 +180,7 @@ bool LSvgParser::Pay(const LXmlNode& element) {
 LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     definitions_.AddElement(element);
     if (inDefinitions_) return LResult::Done;
-    style.Apply(definitions_, element);
+    style.ApplyAttributes(definitions_, element);
     return style.clipElement ? ReadClip(*style.clipElement, style) : LResult::Done;
 }
 
@@ -231,11 +231,12 @@ bool LSvgParser::IsBeingRead(const LXmlNode& element) const {
     return std::ranges::find(references_, &element) != references_.end();
 }
 
-LResult LSvgParser::ReadUse(const LXmlNode& element, LSvgStyle& style) {
+LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
     LResult result = Apply(element, style);
     if (result != LResult::Done || inDefinitions_) return result;
     const LXmlNode* target = definitions_.FindElement(GetSvgReference(element));
-    if (!target || IsBeingRead(*target) || !(target->name == "g" || IsSvgShape(target->name))) return LResult::Done;
+    if (!target || IsBeingRead(*target)) return LResult::Done;
+    if (target->name != "g" && target->name != "text" && !IsSvgShape(target->name)) return LResult::Done;
     references_.push_back(target);
     result = ReadElement(*target, style);
     references_.pop_back();
@@ -338,13 +339,13 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
         return MakeSvgPaint(definitions_, style, paint, box);
     }
     const auto [entry, isNew] = patterns_.try_emplace(paint.server);
-    if (isNew) entry->second = ReadPattern(*paint.server);
+    if (isNew) entry->second = BuildPatternPaint(*paint.server);
     LSvgPaint pattern = entry->second;
     pattern.color.alpha = paint.color.alpha;
     return pattern;
 }
 
-LSvgPaint LSvgParser::ReadPattern(const LXmlNode& element) {
+LSvgPaint LSvgParser::BuildPatternPaint(const LXmlNode& element) {
     const LXmlNode* source = &element;
     for (int i = 0; i < kMaxPatternReferences && source && source->children.empty(); ++i) {
         source = definitions_.FindElement(GetSvgReference(*source));

@@ -49,11 +49,11 @@ std::optional<LSvgPencil> ReadPencilStroke(const LXmlNode& element, LSvgStyle& s
     const std::string_view stamp = get("tessaly:stamp");
     const auto* tool = std::ranges::find(kTools, stamp, &Tool::stamp);
     if (tool != std::end(kTools)) pencil.tool = tool->name;
-    if (stamp == "pen") ReadSvgColor(get("tessaly:penfill"), pencil.inside);
+    if (stamp == "pen") ParseColor(get("tessaly:penfill"), pencil.inside);
 
     // Wider strokes are areas, which have the colour of the stroke as their fill.
     LGuiColor color = {0, 0, 0};
-    ReadSvgColor(get(width->value == 1 ? "stroke" : "fill"), color);
+    ParseColor(get(width->value == 1 ? "stroke" : "fill"), color);
     style.fill = {};
     style.stroke = {.on = true, .color = color};
     style.lengths[LSvgStyle::StrokeWidth] = *width;

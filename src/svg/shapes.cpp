@@ -161,7 +161,7 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     using S = LSvgStyle;
     const std::string& name = element.name;
     if (name == "path")
-        return LSvgPath{ReadSvgPathData(GetSvgAttribute(element, "d"), {style.Get(S::X), style.Get(S::Y)})};
+        return LSvgPath{ParsePathData(GetSvgAttribute(element, "d"), {style.Get(S::X), style.Get(S::Y)})};
     if (name == "circle") return LSvgCircle{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::R)};
     if (name == "ellipse") return LSvgEllipse{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::Rx), style.Get(S::Ry)};
     if (name == "line") return LSvgLine{style.Get(S::X1), style.Get(S::Y1), style.Get(S::X2), style.Get(S::Y2)};
@@ -175,4 +175,4 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     return LSvgPolyline{std::move(*points)};
 }
 
-LPathBuilder ReadSvgPathData(std::string_view data, LPathPoint start) { return PathDataReader(data, start).Read(); }
+LPathBuilder ParsePathData(std::string_view data, LPathPoint start) { return PathDataReader(data, start).Read(); }

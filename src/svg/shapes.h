@@ -13,4 +13,4 @@ bool IsSvgShape(std::string_view elementName);
 std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgStyle& style);
 
 // The "d" of a path. What is broken ends it; what came before stays. Relative points begin at `start`.
-LPathBuilder ReadSvgPathData(std::string_view data, LPathPoint start = {});
+LPathBuilder ParsePathData(std::string_view data, LPathPoint start = {});

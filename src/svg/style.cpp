@@ -50,12 +50,12 @@ uint8_t readAlpha(std::string_view text) { return static_cast<uint8_t>(ReadSvgFr
 
 void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgStyle::Paint& paint) {
     if (text.starts_with("url")) {
-        const LXmlNode* server = definitions.FindElement(ReadSvgUrl(text));
+        const LXmlNode* server = definitions.FindElement(ParseUrlReference(text));
         if (server) paint = {true, paint.color, server};
     } else if (text != "inherit") {
         paint.on = text != "none";
         paint.server = nullptr;
-        ReadSvgColor(text, paint.color);
+        ParseColor(text, paint.color);
     }
 }
 
@@ -109,16 +109,16 @@ double LSvgStyle::Get(Length length) const {
     }
 }
 
-void LSvgStyle::Apply(const LSvgDefinitions& definitions, const LXmlNode& element) {
+void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {
     clipElement = nullptr;
-    definitions.VisitProperties(element, [&](auto name, auto value) { ApplyProperty(definitions, name, value); });
+    definitions.VisitProperties(element, [&](auto name, auto value) { ApplyAttribute(definitions, name, value); });
 }
 
-void LSvgStyle::ApplyProperty(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
+void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
     if (Length length; LookUp(kLengths, name, length)) {
         if (const auto read = ReadSvgLength(value, fontSize)) lengths[length] = *read;
     } else if (name == "transform") {
-        transformation = transformation * ReadSvgTransform(value);
+        transformation = transformation * ParseTransform(value);
     } else if (name == "fill") {
         ReadPaint(definitions, value, fill);
     } else if (name == "stroke") {
@@ -154,6 +154,6 @@ void LSvgStyle::ApplyProperty(const LSvgDefinitions& definitions, std::string_vi
     } else if (name == "preserveAspectRatio") {
         fit = ReadFit(value);
     } else if (name == "clip-path") {
-        clipElement = definitions.FindElement(ReadSvgUrl(value));
+        clipElement = definitions.FindElement(ParseUrlReference(value));
     }
 }

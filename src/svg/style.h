@@ -45,8 +45,8 @@ struct LSvgStyle {
 
     LSvgStyle();
     double Get(Length length) const;  // in user units
-    void Apply(const LSvgDefinitions& definitions, const LXmlNode& element);
+    void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);
 
 private:
-    void ApplyProperty(const LSvgDefinitions& definitions, std::string_view name, std::string_view value);
+    void ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value);
 };

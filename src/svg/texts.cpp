@@ -17,7 +17,7 @@ constexpr int kMaxDepth = 50;
 constexpr size_t kMaxPlaces = 100;  // of one list
 
 // Line breaks vanish; other blanks become one space each, and none at the ends.
-std::string NormaliseSpaces(std::string_view text) {
+std::string NormaliseTextSpaces(std::string_view text) {
     std::string result;
     for (const char c : text) {
         if (c == '\n') continue;
@@ -130,7 +130,7 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
         if (child.name == "!--" || child.name == "title" || child.name == "desc") continue;
 
         LSvgStyle own = style;
-        own.Apply(definitions_, child);
+        own.ApplyAttributes(definitions_, child);
         const LXmlNode* target = definitions_.FindElement(GetSvgReference(child));
         if (child.name == "tref") {
             if (target && pay_(*target) && !target->children.empty()) {
@@ -138,7 +138,7 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
             }
         } else if (child.name == "textPath") {
             if (!target || !pay_(*target)) continue;
-            line_ = Flatten(ReadSvgPathData(GetSvgAttribute(*target, "d")));
+            line_ = Flatten(ParsePathData(GetSvgAttribute(*target, "d")));
             walked_ = 0;
             if (!line_.empty()) ReadElement(child, own, places);
             line_.clear();
@@ -149,7 +149,7 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
 }
 
 void LSvgTextReader::ReadRun(const LXmlNode& element, std::string_view raw, const LSvgStyle& style, Places& places) {
-    std::string text = NormaliseSpaces(raw);
+    std::string text = NormaliseTextSpaces(raw);
     if (text.empty() || !(style.fontSize > 0)) return;
     if (!line_.empty()) return ReadRunOnPath(element, text, style, places);
 

@@ -31,7 +31,7 @@ constexpr Unit kUnits[] = {{"px", 1},
 using Numbers = std::array<double, 6>;
 
 // Those in the parentheses at the front of the text, which are taken off it. -1: there are none, or too many.
-int ReadNumbers(std::string_view& text, Numbers& numbers) {
+int ParseNumberList(std::string_view& text, Numbers& numbers) {
     const size_t open = text.find_first_not_of(kSeparators), close = text.find(')');
     if (open == std::string_view::npos || text[open] != '(' || close == std::string_view::npos) return -1;
     std::string_view list = text.substr(open + 1, close - open - 1);
@@ -87,7 +87,7 @@ double ReadSvgFraction(std::string_view text) {
     return length ? std::clamp(length->value, 0.0, 1.0) : 1;
 }
 
-platform::Affine ReadSvgTransform(std::string_view text) {
+platform::Affine ParseTransform(std::string_view text) {
     platform::Affine all;
     while (true) {
         const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
@@ -97,12 +97,12 @@ platform::Affine ReadSvgTransform(std::string_view text) {
         const std::string_view name(start, end);
         text = std::string_view(end, text.end());
         Numbers numbers = {};
-        const int count = ReadNumbers(text, numbers);
+        const int count = ParseNumberList(text, numbers);
         all = all * MakeOperation(name, numbers, count);
     }
 }
 
-std::string_view ReadSvgUrl(std::string_view text) {
+std::string_view ParseUrlReference(std::string_view text) {
     if (!text.starts_with("url")) return {};
     const size_t open = text.find('('), hash = text.find('#', std::min(open, text.size())), close = text.find(')');
     if (hash == std::string_view::npos || close == std::string_view::npos || close < hash) return {};

@@ -16,6 +16,6 @@ struct LSvgLength {
 std::optional<LSvgLength> ReadSvgLength(std::string_view& text, double fontSize);
 double ReadSvgFraction(std::string_view text);  // "0.5" or "50%", within 0 and 1; 1 when it is neither
 
-platform::Affine ReadSvgTransform(std::string_view text);  // a list; its last operation comes first to a point
+platform::Affine ParseTransform(std::string_view text);  // a list; its last operation comes first to a point
 
-std::string_view ReadSvgUrl(std::string_view text);  // the id in "url(#id)", or ""
+std::string_view ParseUrlReference(std::string_view text);  // the id in "url(#id)", or ""

@@ -65,8 +65,9 @@ TEST_F(SvgText, References) {
         "<defs><text id='t' x='70'>said</text><path id='p' d='M10 20V60'/></defs>"
         "<text x='5' y='6'><tref xlink:href='#t'/><tref xlink:href='#nobody'/></text>"
         "<text><textPath xlink:href='#p'>Жук that goes on and on</textPath></text>"
-        "<clipPath id='c'><text y='50'>I</text></clipPath><rect clip-path='url(#c)' width='9' height='90'/>");
-    ASSERT_EQ(shapes.size(), 4u);
+        "<clipPath id='c'><text y='50'>I</text></clipPath><rect clip-path='url(#c)' width='9' height='90'/>"
+        "<use xlink:href='#t'/>");
+    ASSERT_EQ(shapes.size(), 5u);
     EXPECT_EQ(chunk(shapes[0]).text, "said");
     EXPECT_EQ(chunk(shapes[0]).place, (LPathPoint{5, 6}));
 
@@ -80,6 +81,7 @@ TEST_F(SvgText, References) {
 
     ASSERT_TRUE(shapes[3].clip);
     EXPECT_GT(shapes[3].clip->GetBounds().top, 30);
+    EXPECT_EQ(chunk(shapes[4]).place, (LPathPoint{70, 0}));
 }
 
 TEST_F(SvgText, DeepAndLongOnesEnd) {
