@@ -12,6 +12,7 @@ struct LSubtitleEntry {
     int64_t start = 0, duration = 0;  // milliseconds
     std::string text;
     std::shared_ptr<const LImageBuffer> image;  // may be null
+    LPoint position;                            // of the image in the encoded picture
 };
 
 struct LSubtitleTrack {
