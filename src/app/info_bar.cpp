@@ -28,10 +28,11 @@ void LInfoBar::SetUp(LWindow& window) {
     window.ShowControl(kInfoBar, false);
 }
 
-void LInfoBar::Show(const std::string& text, const std::vector<Button>& buttons) {
+void LInfoBar::Show(const std::string& text, const std::vector<Button>& buttons, int closeCommand) {
     text_ = LTextLine(text);
     titles_.clear();
     commands_.clear();
+    closeCommand_ = closeCommand;
     for (const Button& button : buttons) {
         titles_.emplace_back(button.title);
         commands_.push_back(button.command);
@@ -132,7 +133,8 @@ void LInfoBar::OnLButtonUp(Point at) {
     ReleaseMouseCapture();
     Invalidate();
     if (pressed == kNothing || HitTest(at) != pressed) return;
-    if (pressed != kCross) PostCommand(commands_[static_cast<size_t>(pressed)]);
+    const int command = pressed == kCross ? closeCommand_ : commands_[static_cast<size_t>(pressed)];
+    if (command) PostCommand(command);
     Hide();
 }
 

@@ -18,7 +18,7 @@ public:
     };
 
     void SetUp(LWindow& window);  // hidden
-    void Show(const std::string& text, const std::vector<Button>& buttons = {});
+    void Show(const std::string& text, const std::vector<Button>& buttons = {}, int closeCommand = 0);
     void Hide();
     bool IsShown() const { return shown_; }
 
@@ -46,6 +46,7 @@ private:
     LTextLine text_;
     std::vector<LTextLine> titles_;
     std::vector<int> commands_;
+    int closeCommand_ = 0;  // of the cross; 0: nobody needs to know
     bool shown_ = false;
     int hovered_ = kNothing, pressed_ = kNothing;
 };

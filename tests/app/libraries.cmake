@@ -1,1 +1,2 @@
 add_dependencies(${target}_tests resources morvane)  # tests look at the pictures, and start the program
+target_sources(${target}_tests PRIVATE tests/net/server.cpp)  # the maker's

@@ -1,6 +1,7 @@
 #include <ctime>
 
 #include "app/main_window.h"
+#include "app/news/update_check.h"
 #include "app/program/crash_log.h"
 #include "app/program/crash_report.h"
 #include "app/program/hand_over.h"
@@ -43,6 +44,7 @@ int RunEditor() {
     RegisterEffects();
     ConnectHelp();
     ConnectWebClient();
+    if (!StartupVersionCheck()) return 0;
     MainDialog window;
     bool sessionEnds = false;
     desktop.mayQuit = [&](platform::QuitCause cause) {

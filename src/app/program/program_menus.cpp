@@ -1,6 +1,7 @@
 // The menus and commands that have to do with the program as a whole, and the pages that its help leads to.
 #include <algorithm>
 
+#include "app/news/update_check.h"
 #include "app/page_queries.h"
 #include "app/program/program_window.h"
 #include "app/program/web_links.h"
@@ -28,6 +29,7 @@ enum Command {
     kForumPage = 3341,
     kMakerOnFacebook = 9030,
     kMakerOnTwitter = 9031,
+    kCheckForUpdates = 9405,
 };
 
 constexpr MenuTableRow kMenus[] = {
@@ -57,6 +59,8 @@ constexpr MenuTableRow kMenus[] = {
     {kMakerOnTwitter, "Отслеживать Tessaly Software в Twitter", LPicture::Twitter},
     kMenuSeparator,
     {kMakerPage, "Tessaly Software Домашняя страница"},
+    kMenuSeparator,
+    {kCheckForUpdates, "Проверить, есть ли новая версия"},
     kCloseSubmenu,
 };
 
@@ -74,7 +78,7 @@ std::string AddressOf(int command) {
         case kMakerPage: return BuildPageUrl("+ru/index");
         case kSupportPage: return BuildMakerUrl(LMakerHost::Site, "/animation/ru/support.html");
         case kSuggestionPage: return BuildMakerUrl(LMakerHost::Site, "/software/suggestion.html" + about);
-        case kNewsletterPage: return BuildMakerUrl(LMakerHost::Site, "/software/newsletter.html" + about);
+        case kNewsletterPage: return BuildNewsletterUrl();
         case kBugPage:
             return BuildMakerUrl(
                 LMakerHost::SecondSite,
@@ -111,6 +115,7 @@ void LMainWindow::OnCommand(int id, int notifyCode) {
         case kZoom: return GetNativeWindow()->zoom();
         case kMinimise: return GetNativeWindow()->minimise(true);
         case kHelpTopics: return ShowHelp();
+        case kCheckForUpdates: return CheckForUpdatesCommand(*this);
         case kProductPage:
         case kMakerPage:
         case kSupportPage:

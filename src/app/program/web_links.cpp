@@ -9,10 +9,11 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
+#include "net/http/url.h"
 #include "platform/desktop.h"
 
 std::string BuildMakerUrl(LMakerHost host, const std::string& path) {
-    constexpr std::array kNames = {"MakerSite", "MakerSecondSite", "MakerHelp"};
+    constexpr std::array kNames = {"MakerSite", "MakerSecondSite", "MakerHelp", "MakerDownloads"};
     const std::string name = ReadSetting("ServiceHosts", kNames[static_cast<size_t>(host)]);
     if (name.empty()) return {};
     return (host == LMakerHost::Help ? "http://" : "https://") + name + path;
@@ -37,12 +38,22 @@ std::string BuildHelpUrl(const std::string& topic) {
 
 std::string BuildProductUrl() { return BuildMakerUrl(LMakerHost::Site, "/animation/ru/index.html"); }
 
+std::string BuildNewsletterUrl() {
+    return BuildMakerUrl(LMakerHost::Site,
+                         "/software/newsletter.html?software=Morvane&appname=Morvane&version=7.55MAC&lang=ru");
+}
+
 void OpenAddress(const std::string& address) {
     if (address.empty()) {
         LMessageBox{.message = "Эта страница ещё не настроена."}.DoModal(nullptr);
     } else {
         platform::openUrl(address);
     }
+}
+
+void OpenForeignAddress(const std::string& address) {
+    const std::string full = address.find("://") == address.npos ? "https://" + address : address;
+    if (LUrl::Parse(full)) platform::openUrl(full);
 }
 
 void ConnectHelp() {
