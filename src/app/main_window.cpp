@@ -51,6 +51,11 @@ MainDialog::MainDialog() {
             controls_.ShowMediaBin();
         };
     }
+    notifications_.show = [this](const std::string& text, const auto& buttons, int closeCommand) {
+        if (!IsCreated() || infoBar_.IsShown() || !GetNativeWindow()->isKey()) return false;
+        infoBar_.Show(text, buttons, closeCommand);
+        return true;
+    };
     AddCommands();
     TakeRequests();
     recentFiles_.onChange = [this] {
@@ -80,9 +85,11 @@ void MainDialog::Build() {
     controls_.GetCanvas().TakeKeyboard();
     drops_.AttachToWindow(*this);
     SetDocument(session_.GetPath(), session_.IsModified());
+    notifications_.Start();
 }
 
 void MainDialog::TearDown() {
+    notifications_.Stop();
     startUp_.Stop();
     session_.GetPlayback().Stop();
     drops_.DetachAll();
@@ -135,6 +142,7 @@ void MainDialog::AddCommands() {
         .services = {.uploads = MakeUploadService(makeUploadPage), .discs = MakeDiscService(makeDiscPage)}};
     commands.Add(ListExportCommands(*this, exportHost));
     commands.Add({GetHtml5Command(*this, exportHost)});
+    commands.Add(notifications_.ListCommands());
     commands.Add(toolbars_.ListCommands(*this));
     commands.Add(controls_.ListCommands());
     commands.Add(controls_.GetTimeline().ListCommands());

@@ -8,6 +8,7 @@
 #include "app/info_bar.h"
 #include "app/main_controls.h"
 #include "app/menus.h"
+#include "app/news/push_notifications.h"
 #include "app/program/program_window.h"
 #include "app/project_files.h"
 #include "app/recent_files.h"
@@ -56,6 +57,7 @@ private:
     LInfoBar infoBar_;
     LStatusBar statusBar_;
     LDropTarget drops_;
+    LPushNotificationClient notifications_;
     MVStartUp startUp_{session_, *this, toolBar_, infoBar_, recentFiles_};
     MVAddMedia media_{session_, *this};
     MVSketchContainer sketches_{session_, *this};
