@@ -10,14 +10,8 @@
 #include "corelib/base/color.h"
 #include "disc/authoring/menu_page.h"
 #include "disc/authoring/video_object.h"
+#include "disc/dvd/commands.h"
 #include "media/vobu_table.h"
-
-using LDvdCommand = std::array<uint8_t, 8>;  // of the player's own machine, as it is stored
-
-// What a player does before, within and after a video.
-struct LDvdCommands {
-    std::vector<LDvdCommand> before, cell, after;
-};
 
 using LDvdPalette = std::array<LGuiColor, 16>;  // of menus and subtitles
 constexpr LDvdPalette kDefaultDvdPalette = {
@@ -61,6 +55,9 @@ public:
     explicit LDvdVtsWriter(int number = 1) : number(number) {}
 
     LDvdMenuPgc& AddMenu();  // with the set's palette; it stays where it is when others are added
+
+    // "VTS_01_0.IFO", with its copy. Once all of the set is encoded.
+    [[nodiscard]] bool WriteIfo(const std::string& folder);
 
     int number;  // 1 to 99; 0 for the menus of the whole disc
     std::deque<LDvdMenuPgc> menus;

@@ -1,0 +1,43 @@
+// A DVD that is being made: titles, menus, and the commands that lead from one to the other.
+//
+//   LDvdVmgWriter dvd;
+//   dvd.GetTitle(1).clips.push_back(...);
+//   dvd.outputFolder = folder;
+//   dvd.imagePath = "/home/anna/film.iso";
+//   if (dvd.Run(task) == LResult::Failed) ShowError(window, dvd.error);
+#pragma once
+
+#include <deque>
+
+#include "disc/authoring/project.h"
+#include "disc/dvd/title_set.h"
+
+class LDvdVmgWriter : public LDiscAuthoringProject {
+public:
+    LDvdVmgWriter() : LDiscAuthoringProject(LDiscType::DvdVideo) {}
+
+    LDvdVtsWriter& GetTitle(int number) override;
+    LDvdVtsWriter& GetMenuDomain() { return menus_; }  // the menus of the whole disc
+
+    // What the titles are called, and what is known of their encoding; not what they are made of.
+    void CopyTitlesFrom(const LDvdVmgWriter& other);
+
+    // "VIDEO_TS.IFO", with its copy. Once the titles have theirs.
+    [[nodiscard]] bool WriteIfo(const std::string& folder);
+
+private:
+    LBurnStatus Author(LTaskContext& task) override;
+    LResult ClearFolder(LTaskContext& task, const std::string& folder) const;
+    void BuildTitleLinks(bool isLooped);
+    LResult RenderMenus(LTaskContext& task);
+    LResult EncodeVideos(LTaskContext& task, const std::string& folder);
+    LResult WriteIfos(LTaskContext& task, const std::string& folder);
+    bool ListFiles(const std::string& folder);
+
+    // Among the menus of the whole disc each title has a chain that plays it, behind those with a picture.
+    int GetChainOfTitle(int title) const { return static_cast<int>(menus_.menus.size()) + title; }
+
+    std::deque<LDvdVtsWriter> titles_;
+    LDvdVtsWriter menus_{0};
+    LDvdPgcBase firstPlay_;
+};
