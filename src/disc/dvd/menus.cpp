@@ -26,4 +26,6 @@ LDvdMenuPgc& LDvdVtsWriter::AddMenu() {
     return menu;
 }
 
+LResult RenderMenu(LTaskContext&, LDvdMenuPgc&, const std::string&) { return LResult::Done; }
+
 LResult UpdateMenuVobHighlights(LTaskContext&, const std::string&, const LDvdVtsWriter&) { return LResult::Done; }

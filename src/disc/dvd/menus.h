@@ -8,5 +8,9 @@
 #include "corelib/threads/task_context.h"
 #include "disc/dvd/title_set.h"
 
+// Before encoding: draws the menu, whose picture and buttons become its clip. The size comes from the encoder's
+// profile. Nothing happens to a menu without a background or without buttons.
+LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& profile);
+
 // After encoding: tells players where the buttons of the set's menus are, and what each one does.
 LResult UpdateMenuVobHighlights(LTaskContext& task, const std::string& folder, const LDvdVtsWriter& set);
