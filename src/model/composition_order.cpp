@@ -28,7 +28,7 @@ std::vector<MVObject*> MovableObjects(const MVSourceComposition& composition) {
 bool isSelected(const MVObject* object) { return object->selected; }
 
 template <class... Values>
-void scaleHandles(MVAnimationBase& parameter, double factor) {
+void ScaleHandles(MVAnimationBase& parameter, double factor) {
     const auto scale = [&](auto* keyed) {
         if (!keyed) return;
         for (auto& key : keyed->Keys()) {
@@ -160,7 +160,7 @@ void MVSourceComposition::ScaleSpeed(double factor) {
         object.ChangeSpeed(object.speed * factor);
         // That leaves the handles to the user. Here everything has to move as before.
         for (MVAnimationBase* parameter : CollectParameters(object)) {
-            scaleHandles<double, int32_t, MVPoint, MVColor, MVVertices, MVGradient>(*parameter, 1 / factor);
+            ScaleHandles<double, int32_t, MVPoint, MVColor, MVVertices, MVGradient>(*parameter, 1 / factor);
         }
     }
 }

@@ -65,8 +65,8 @@ public:
         Line line;
         double x = 0;
         do {
-            applyCommandsUpTo(start);
-            const size_t runEnd = std::min(end, nextChange());
+            ApplyCommandsUpTo(start);
+            const size_t runEnd = std::min(end, NextChange());
             const auto characters = std::string_view(text_.GetText()).substr(start, runEnd - start);
             const Run& run = line.runs.emplace_back(Run{WithoutTabs(characters), LGuiFont(style_), x});
             line.height = std::max<double>(line.height, run.font.GetPixelSize());
@@ -78,12 +78,12 @@ public:
     }
 
 private:
-    size_t nextChange() const {
+    size_t NextChange() const {
         return next_ < text_.GetCommands().size() ? text_.GetCommands()[next_].position : text_.GetText().size();
     }
 
-    void applyCommandsUpTo(size_t position) {
-        for (; next_ < text_.GetCommands().size() && nextChange() <= position; ++next_) {
+    void ApplyCommandsUpTo(size_t position) {
+        for (; next_ < text_.GetCommands().size() && NextChange() <= position; ++next_) {
             const auto [at, format, value] = text_.GetCommands()[next_];
             switch (format) {
                 case LTextFormat::Font:
@@ -146,8 +146,8 @@ public:
             for (size_t i = 0; i < run.glyphs.size(); ++i) {
                 platform::Point place = line.PlaceOf(run);
                 place.x += run.glyphs[i].origin.x;
-                place.y -= riseOfNext() * run.font.GetPixelSize();
-                if (!isShown()) return path;
+                place.y -= RiseOfNext() * run.font.GetPixelSize();
+                if (!IsShown()) return path;
                 path.AddText(run.CharacterAt(i), run.font, platform::TextBox::Left, place);
             }
         }
@@ -155,11 +155,11 @@ public:
     }
 
 private:
-    bool isShown() const {
+    bool IsShown() const {
         return animation_.mode != MVTextAnimation::Typewriter || next_ <= std::round(animation_.progress * count_);
     }
 
-    double riseOfNext() {
+    double RiseOfNext() {
         const double index = next_++;
         if (animation_.mode != MVTextAnimation::Wave) return 0;
         const double length = std::max(animation_.length, 1.0);

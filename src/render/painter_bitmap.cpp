@@ -47,38 +47,38 @@ public:
     void Paint(std::span<const MVDrawing::Step> steps) {
         for (const MVDrawing::Step& step : steps) {
             if (step.bounds.Intersected(area_).IsEmpty()) continue;
-            std::visit([&](const auto& what) { paint(step, what); }, step.what);
+            std::visit([&](const auto& what) { Paint(step, what); }, step.what);
         }
     }
 
 private:
-    void paint(const MVDrawing::Step& step, const MVDrawing::Fill& fill) {
+    void Paint(const MVDrawing::Step& step, const MVDrawing::Fill& fill) {
         painter_.setTransform(step.place.ToAffine());
         painter_.fill(fill.path, fill.winding, fill.brush);
     }
 
-    void paint(const MVDrawing::Step& step, const MVDrawing::Picture& picture) {
+    void Paint(const MVDrawing::Step& step, const MVDrawing::Picture& picture) {
         painter_.setTransform(step.place.ToAffine());
         const platform::PixelView view = ViewPixels(*picture.image);
         painter_.draw(view, {0, 0, static_cast<double>(view.width), static_cast<double>(view.height)}, picture.opacity);
     }
 
-    void paint(const MVDrawing::Step& step, const MVDrawing::Group& group) {
+    void Paint(const MVDrawing::Step& step, const MVDrawing::Group& group) {
         painter_.save();
         painter_.setTransform(step.place.ToAffine());
         if (!group.inside.empty()) painter_.clip(group.inside);
         if (!group.outside.empty()) painter_.clipOut(group.outside);
         if (group.isLayer) {
-            paintLayer(step.bounds.Intersected(area_), group);
+            PaintLayer(step.bounds.Intersected(area_), group);
         } else {
             Paint(group.content->Steps());
         }
         painter_.restore();
     }
 
-    void paint(const MVDrawing::Step&, const MVDrawing::Later&) {}
+    void Paint(const MVDrawing::Step&, const MVDrawing::Later&) {}
 
-    void paintLayer(const LRectangle& area, const MVDrawing::Group& group) {
+    void PaintLayer(const LRectangle& area, const MVDrawing::Group& group) {
         LImageBuffer layer = layers_.Take(area);
         if (!layer.HasPixels()) return;
         Surface(layer, area, layers_).Paint(group.content->Steps());

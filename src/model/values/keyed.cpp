@@ -22,59 +22,59 @@ bool IsZero(const MVColor& offset) {
 // How the values of a type are mixed: the plain sums of numbers, points and colours.
 template <class T>
 struct Mix {
-    static bool isNoOffset(const T& offset) { return IsZero(offset); }
+    static bool IsNoOffset(const T& offset) { return IsZero(offset); }
 
     // The weights sum up to `total`.
-    static T line(const T& a, double weightA, const T& b, double weightB, double total) {
+    static T Line(const T& a, double weightA, const T& b, double weightB, double total) {
         return (b * weightB + a * weightA) / total;
     }
-    static T curve(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, const CurveWeights& weights) {
+    static T Curve(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, const CurveWeights& weights) {
         return a.value * weights.first + (a.value + a.next.value) * weights.afterFirst +
                (b.value + b.previous.value) * weights.beforeSecond + b.value * weights.second;
     }
 
     // The offset of an automatic handle, and that of the handle opposite.
-    static T slope(const T& from, const T& to, double parts) { return (to - from) / parts; }
-    static T opposite(const T& slope) { return -slope; }
+    static T Slope(const T& from, const T& to, double parts) { return (to - from) / parts; }
+    static T Opposite(const T& slope) { return -slope; }
 };
 
 // Whole numbers are cut, not rounded. A sum may miss the number that it should be by its last bits.
 template <>
 struct Mix<int32_t> {
-    static int32_t cut(double value) {
+    static int32_t Cut(double value) {
         const double nearest = std::round(value);
         value = std::abs(value - nearest) < 1e-6 ? nearest : std::trunc(value);
         return static_cast<int32_t>(std::clamp<double>(value, INT32_MIN, INT32_MAX));
     }
 
-    static double sum(double a, double b) { return a + b; }  // more than an integer holds
+    static double Sum(double a, double b) { return a + b; }  // more than an integer holds
 
-    static bool isNoOffset(int32_t) { return true; }  // a handle counts by its time alone
-    static int32_t line(int32_t a, double weightA, int32_t b, double weightB, double total) {
-        return cut(Mix<double>::line(a, weightA, b, weightB, total));
+    static bool IsNoOffset(int32_t) { return true; }  // a handle counts by its time alone
+    static int32_t Line(int32_t a, double weightA, int32_t b, double weightB, double total) {
+        return Cut(Mix<double>::Line(a, weightA, b, weightB, total));
     }
-    static int32_t curve(const MVAnimationKey<int32_t>& a, const MVAnimationKey<int32_t>& b,
+    static int32_t Curve(const MVAnimationKey<int32_t>& a, const MVAnimationKey<int32_t>& b,
                          const CurveWeights& weights) {
-        return cut(a.value * weights.first + sum(a.value, a.next.value) * weights.afterFirst +
-                   sum(b.value, b.previous.value) * weights.beforeSecond + b.value * weights.second);
+        return Cut(a.value * weights.first + Sum(a.value, a.next.value) * weights.afterFirst +
+                   Sum(b.value, b.previous.value) * weights.beforeSecond + b.value * weights.second);
     }
-    static int32_t slope(int32_t from, int32_t to, double parts) { return cut((1.0 * to - from) / parts); }
-    static int32_t opposite(int32_t slope) { return -slope; }
+    static int32_t Slope(int32_t from, int32_t to, double parts) { return Cut((1.0 * to - from) / parts); }
+    static int32_t Opposite(int32_t slope) { return -slope; }
 };
 
 // Vertex by vertex, as far as both outlines go. Handles without vertices change nothing.
 template <>
 struct Mix<MVVertices> {
-    static bool isNoOffset(const MVVertices& offset) { return offset.empty(); }
+    static bool IsNoOffset(const MVVertices& offset) { return offset.empty(); }
 
-    static MVVertices line(const MVVertices& a, double weightA, const MVVertices& b, double weightB, double total) {
+    static MVVertices Line(const MVVertices& a, double weightA, const MVVertices& b, double weightB, double total) {
         MVVertices result(std::min(a.size(), b.size()));
         for (size_t i = 0; i < result.size(); ++i) {
-            result[i] = Mix<MVPathVertex>::line(a[i], weightA, b[i], weightB, total);
+            result[i] = Mix<MVPathVertex>::Line(a[i], weightA, b[i], weightB, total);
         }
         return result;
     }
-    static MVVertices curve(const MVAnimationKey<MVVertices>& a, const MVAnimationKey<MVVertices>& b,
+    static MVVertices Curve(const MVAnimationKey<MVVertices>& a, const MVAnimationKey<MVVertices>& b,
                             const CurveWeights& weights) {
         size_t count = std::min(a.value.size(), b.value.size());
         for (const MVVertices* offset : {&a.next.value, &b.previous.value}) {
@@ -90,52 +90,52 @@ struct Mix<MVVertices> {
         return result;
     }
 
-    static MVVertices slope(const MVVertices& from, const MVVertices& to, double parts) {
+    static MVVertices Slope(const MVVertices& from, const MVVertices& to, double parts) {
         MVVertices result(std::min(from.size(), to.size()));
         for (size_t i = 0; i < result.size(); ++i) result[i] = (to[i] - from[i]) / parts;
         return result;
     }
-    static MVVertices opposite(const MVVertices&) { return {}; }  // paths leave a key smoothly, but reach it straight
+    static MVVertices Opposite(const MVVertices&) { return {}; }  // paths leave a key smoothly, but reach it straight
 };
 
 // Only colours are mixed, stop by stop; everything else is that of one of the gradients.
 template <>
 struct Mix<MVGradient> {
-    static void add(MVGradient& to, const MVGradient& other, double weight) {
+    static void Add(MVGradient& to, const MVGradient& other, double weight) {
         for (size_t i = 0; i < std::min(to.stops.size(), other.stops.size()); ++i) {
             to.stops[i].color = to.stops[i].color + other.stops[i].color * weight;
         }
     }
-    static void scale(MVGradient& gradient, double factor) {
+    static void Scale(MVGradient& gradient, double factor) {
         for (MVGradientStopColor& stop : gradient.stops) stop.color = stop.color * factor;
     }
 
-    static bool isNoOffset(const MVGradient& offset) {
+    static bool IsNoOffset(const MVGradient& offset) {
         static const MVGradient none;
         return offset == none;
     }
-    static MVGradient line(const MVGradient& a, double weightA, const MVGradient& b, double weightB, double total) {
+    static MVGradient Line(const MVGradient& a, double weightA, const MVGradient& b, double weightB, double total) {
         MVGradient result = b;
-        scale(result, weightB / total);
-        add(result, a, weightA / total);
+        Scale(result, weightB / total);
+        Add(result, a, weightA / total);
         return result;
     }
-    static MVGradient curve(const MVAnimationKey<MVGradient>& a, const MVAnimationKey<MVGradient>& b,
+    static MVGradient Curve(const MVAnimationKey<MVGradient>& a, const MVAnimationKey<MVGradient>& b,
                             const CurveWeights& weights) {
         MVGradient result = a.value;
-        scale(result, weights.first + weights.afterFirst);
-        if (!isNoOffset(a.next.value)) add(result, a.next.value, weights.afterFirst);
-        add(result, b.value, weights.beforeSecond + weights.second);
-        if (!isNoOffset(b.previous.value)) add(result, b.previous.value, weights.beforeSecond);
+        Scale(result, weights.first + weights.afterFirst);
+        if (!IsNoOffset(a.next.value)) Add(result, a.next.value, weights.afterFirst);
+        Add(result, b.value, weights.beforeSecond + weights.second);
+        if (!IsNoOffset(b.previous.value)) Add(result, b.previous.value, weights.beforeSecond);
         return result;
     }
 
-    static MVGradient slope(const MVGradient&, const MVGradient& to, double parts) {
+    static MVGradient Slope(const MVGradient&, const MVGradient& to, double parts) {
         MVGradient result = to;
-        scale(result, 1 / parts);
+        Scale(result, 1 / parts);
         return result;
     }
-    static MVGradient opposite(const MVGradient&) { return {}; }
+    static MVGradient Opposite(const MVGradient&) { return {}; }
 };
 
 // Where on the curve from 0 over its two handles to `end` a time is reached, from 0 to 1.
@@ -178,14 +178,14 @@ T InterpolateKeys(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, double
     if (time >= b.time) return b.value;
 
     const auto isStraight = [](const MVControlPoint<T>& handle) {
-        return IsNearZero(handle.time) && Mix<T>::isNoOffset(handle.value);
+        return IsNearZero(handle.time) && Mix<T>::IsNoOffset(handle.value);
     };
     if (isStraight(a.next) && isStraight(b.previous)) {
-        return Mix<T>::line(a.value, b.time - time, b.value, time - a.time, length);
+        return Mix<T>::Line(a.value, b.time - time, b.value, time - a.time, length);
     }
     const double s = SolveCurveTime(a.next.time, length + b.previous.time, length, time - a.time);
     const double r = 1 - s;
-    return Mix<T>::curve(a, b, {r * r * r, 3 * r * r * s, 3 * r * s * s, s * s * s});
+    return Mix<T>::Curve(a, b, {r * r * r, 3 * r * r * s, 3 * r * s * s, s * s * s});
 }
 
 }  // namespace
@@ -331,10 +331,10 @@ void MVKeyedValue<T>::SmoothKeyHandles(const MVKey& which) {
     const Key* after = index + 1 < keys_.size() ? &keys_[index + 1] : nullptr;
 
     if constexpr (kIsBlended<T>) {
-        const T slope = Mix<T>::slope(before ? before->value : key.value, after ? after->value : key.value,
+        const T slope = Mix<T>::Slope(before ? before->value : key.value, after ? after->value : key.value,
                                       before && after ? 12 : 6);
         key.previous = key.next = {};
-        if (before) key.previous = {(before->time - key.time) / 6, Mix<T>::opposite(slope)};
+        if (before) key.previous = {(before->time - key.time) / 6, Mix<T>::Opposite(slope)};
         if (after) key.next = {(after->time - key.time) / 6, slope};
     }
 }

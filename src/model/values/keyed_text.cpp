@@ -42,41 +42,41 @@ public:
     std::string_view name, value;  // valid until the next pair
     size_t number = kNone;
 
-    explicit PairReader(std::string_view text) : rest_(text), hasEscapes_(hasEscapes(text)) {}
+    explicit PairReader(std::string_view text) : rest_(text), hasEscapes_(HasEscapes(text)) {}
 
     bool Next() {
         do {
             if (rest_.empty()) return false;
-            readPair();
+            ReadPair();
         } while (name.empty());
-        splitNumber();
+        SplitNumber();
         return true;
     }
 
 private:
-    void readPair() {
+    void ReadPair() {
         const std::string_view pair = rest_.substr(0, rest_.find('&'));
         const size_t equals = std::min(pair.find('='), pair.size());
         name = pair.substr(0, equals);
         value = pair.substr(std::min(equals + 1, pair.size()));
         rest_.remove_prefix(std::min(pair.size() + 1, rest_.size()));
-        if (hasEscapes_ && hasEscapes(pair)) {
-            name = decode(name, nameBuffer_);
-            value = decode(value, valueBuffer_);
+        if (hasEscapes_ && HasEscapes(pair)) {
+            name = Decode(name, nameBuffer_);
+            value = Decode(value, valueBuffer_);
         }
     }
 
-    static bool hasEscapes(std::string_view text) {
+    static bool HasEscapes(std::string_view text) {
         return text.find('%') != std::string_view::npos || text.find('+') != std::string_view::npos;
     }
 
-    static std::string_view decode(std::string_view text, std::string& buffer) {
+    static std::string_view Decode(std::string_view text, std::string& buffer) {
         buffer.clear();
         UrlDecodeAppend(buffer, text);
         return buffer;
     }
 
-    void splitNumber() {
+    void SplitNumber() {
         number = kNone;
         size_t start = name.size();
         while (start > 0 && name[start - 1] >= '0' && name[start - 1] <= '9') --start;
