@@ -71,6 +71,7 @@ function(add_test_support)
   target_compile_definitions(test_support PRIVATE TEST_LOCALES="${locales}")
 
   add_test(NAME check_layers COMMAND tools/check_layers WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+  add_test(NAME check_format COMMAND tools/format --check WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
 endfunction()
 
 function(add_layers)

@@ -18,7 +18,7 @@ namespace platform {
 namespace {
 
 constexpr uint64_t kLargestFile = uint64_t(2) << 30;
-constexpr int kRowsAtOnce = 64;          // between two questions whether to stop
+constexpr int kRowsAtOnce = 64;  // between two questions whether to stop
 constexpr int kUsualJpegQuality = 90;
 constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
 

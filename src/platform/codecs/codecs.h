@@ -30,7 +30,7 @@ LResult decodeJpeg2000(FileBytes file, Decoded& to);
 LResult decodeHeif(FileBytes file, Decoded& to);
 LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to);
 LResult decodeTiff(FileBytes file, Decoded& to);  // also the rare kinds that Qt doesn't read
-bool isCameraRaw(FileBytes file);  // many are TIFF files whose first picture is a thumbnail
+bool isCameraRaw(FileBytes file);                 // many are TIFF files whose first picture is a thumbnail
 
 // quality: 100 and -1 lose nothing.
 bool encodeJpeg2000(const PixelView& pixels, int quality, double dotsPerMetre, std::string& out);

@@ -51,7 +51,8 @@ public:
         for (Brush::Stop& stop : stops) stop.at = stop.at > 0 ? std::min(stop.at, 1.0) : 0;
         std::stable_sort(stops.begin(), stops.end(), [](auto& a, auto& b) { return a.at < b.at; });
 
-        const auto steps = static_cast<uint32_t>(lengthInPixels > 64 ? std::min(lengthInPixels, 2048.0) : 64);  // or NaN
+        const auto steps =
+            static_cast<uint32_t>(lengthInPixels > 64 ? std::min(lengthInPixels, 2048.0) : 64);  // or NaN
         bits_ = std::bit_width(steps - 1);
         const int count = 1 << bits_;
         colours_.resize(static_cast<size_t>(count) + 2);
