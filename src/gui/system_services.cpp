@@ -3,11 +3,15 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/os/desktop_entry.h"
 #include "corelib/os/folders.h"
+#include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "platform/desktop.h"
 #include "platform/loop.h"
@@ -32,6 +36,38 @@ std::string FirstFileIn(const std::string& folder) {
     return {};
 }
 
+// A script is what its interpreter was started with.
+bool IsProcessOf(const fs::path& process, const std::string& program) {
+    std::error_code error;
+    if (fs::read_symlink(process / "exe", error) == program) return true;
+    const std::string command = ReadWholeFile(process / "cmdline").value_or("");
+    std::string_view rest = command;
+    TakeUntil(rest, {"\0", 1});
+    rest.remove_prefix(!rest.empty());
+    return TakeUntil(rest, {"\0", 1}) == program;
+}
+
+// In ticks, since its start.
+int64_t ReadProcessorTime(int process) {
+    const std::string text = ReadWholeFile(FormatString("/proc/%d/stat", process)).value_or("");
+    std::string_view rest(text);
+    rest.remove_prefix(std::min(text.rfind(')') + 2, text.size()));  // its name may hold anything
+    constexpr int kUser = 11;                                        // the system's share follows
+    int64_t ticks = 0;
+    for (int field = 0; field <= kUser + 1; ++field) {
+        const std::string number(TakeUntil(rest, " "));
+        if (field >= kUser) ticks += atoll(number.c_str());
+        rest.remove_prefix(!rest.empty());
+    }
+    return ticks;
+}
+
+bool HasFailed(int process) {
+    siginfo_t end{};
+    waitid(P_PID, static_cast<id_t>(process), &end, WEXITED | WNOHANG | WNOWAIT);
+    return end.si_pid == process && (end.si_code != CLD_EXITED || end.si_status != 0);
+}
+
 }  // namespace
 
 void BringApplicationToFront() {
@@ -46,7 +82,7 @@ void RevealInFinder(const std::string& path) {
 
 bool OpenSoundSettings() {
     for (const LCommand& command : kSoundSettings) {
-        if (!ResolveToolPath(command[0]).empty()) return LaunchProgram(command);
+        if (!ResolveToolPath(command[0]).empty()) return LaunchProgram(command) != 0;
     }
     return false;
 }
@@ -70,6 +106,49 @@ bool IsProcessRunning(const std::string& name) {
         if (running && !name.empty() && FirstLine(*running) == name.substr(0, kLongestProcessName)) return true;
     }
     return false;
+}
+
+int FindRunningProcess(const std::string& program) {
+    std::error_code error;
+    for (fs::directory_iterator process("/proc", error), end; !error && process != end; process.increment(error)) {
+        const int id = atoi(process->path().filename().c_str());
+        if (id > 0 && !program.empty() && IsProcessOf(process->path(), program)) return id;
+    }
+    return 0;
+}
+
+LCommand FindApplication(const std::string& name, const std::vector<std::string>& arguments) {
+    const LCommand command = ReadStartCommand(FindDesktopEntry(name), arguments);
+    if (!command.empty() && FileExists(ResolveToolPath(command[0]))) return command;
+    for (const std::string& tool : {MakeLowerCase(name), name}) {
+        LCommand direct{ResolveToolPath(tool)};
+        direct.insert(direct.end(), arguments.begin(), arguments.end());
+        if (!direct[0].empty()) return direct;
+    }
+    return {};
+}
+
+LDescriptor WatchApplicationQuit(int process) {
+    return LDescriptor(static_cast<int>(syscall(SYS_pidfd_open, process, 0)));
+}
+
+// The desktop doesn't tell. But whoever starts up works, and when they are done they wait for the user.
+LResult WaitApplicationToLaunch(LTaskContext& task, int process) {
+    constexpr int kPause = 100, kQuiet = 500, kLongest = 15'000;  // milliseconds
+    const LDescriptor end = WatchApplicationQuit(process);
+    if (!end) return LResult::Failed;
+    LWaitSet ended;
+    ended.Add(end.Get());
+    int64_t used = -1;
+    for (int waited = 0, quiet = 0; waited < kLongest && quiet < kQuiet; waited += kPause) {
+        const LWait wait = task.WaitAny(ended, kPause);
+        if (wait == LWait::Stopped) return LResult::Cancelled;
+        if (wait == LWait::Ready) return HasFailed(process) ? LResult::Failed : LResult::Done;
+        const int64_t now = ReadProcessorTime(process);
+        quiet = now == used ? quiet + kPause : 0;
+        used = now;
+    }
+    return LResult::Done;
 }
 
 LRunResult RunWithPrivileges(LTaskContext& task, const LCommand& command) {

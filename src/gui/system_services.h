@@ -11,6 +11,16 @@ bool OpenSoundSettings();
 
 std::string ResolveToolPath(const std::string& tool);  // of a program that the user can start by name; empty: none
 bool IsProcessRunning(const std::string& name);        // the name of its program file
+int FindRunningProcess(const std::string& program);    // by the path of its program file; 0: it doesn't run
+
+// How to start an application with these files or options: as its desktop entry says, or by the name of its program.
+// Empty: it isn't installed.
+LCommand FindApplication(const std::string& name, const std::vector<std::string>& arguments = {});
+
+LDescriptor WatchApplicationQuit(int process);  // ready once it has ended; none: it doesn't run
+
+// For one that was launched just now: until its first window can be there. Failed: it has given up.
+LResult WaitApplicationToLaunch(LTaskContext& task, int process);
 
 // Runs a tool as administrator, once the user has given their password. Cancelled: they didn't.
 LRunResult RunWithPrivileges(LTaskContext& task, const LCommand& command);

@@ -1,11 +1,16 @@
 #include "gui/system_services.h"
 
 #include <cstdlib>
+#include <fstream>
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
+#include "corelib/os/desktop_entry.h"
+#include "corelib/os/folders.h"
 #include "platform/desktop.h"
 #include "tests/support/scratch.h"
 
@@ -48,6 +53,49 @@ TEST(SystemServicesTest, RunsAsAdministrator) {
     EXPECT_EQ(RunWithPrivileges(task, {"tool", "no"}).result, LResult::Cancelled);
     EXPECT_EQ(RunWithPrivileges(task, {"no-such-tool"}).result, LResult::Failed);
     EXPECT_EQ(RunWithPrivileges(task, {}).result, LResult::Failed);
+}
+
+// Its entry says how it starts; paths may hold anything, and arrive as they are.
+TEST(SystemServicesTest, FindsApplications) {
+    const ToolsFolder tools(ScratchFolder());
+    const std::string entry = JoinPath(GetParentFolder(GetAppDataFolder()), "applications/org.example.Sonvelt.desktop");
+    CreateFolderTree(GetParentFolder(entry));
+    const std::string program = "a \"b\" $(c) `d` 100% \\";
+    tools.Add(program.c_str(), "");
+    const std::string path = JoinPath(tools.path, program);
+    EXPECT_TRUE(WriteWholeFile(entry, "[Desktop Entry]\nName=S\n" + FormatStartCommand(path, " --new %F %i") +
+                                          "[Desktop Action x]\nExec=other\n"));
+    EXPECT_EQ(FindApplication("Sonvelt", {"a b", "%f"}), (LCommand{path, "--new", "a b", "%f"}));
+    EXPECT_TRUE(WriteWholeFile(entry, "[Desktop Entry]\nExec=/no/such/program\n"));
+    EXPECT_EQ(FindApplication("Sonvelt"), LCommand());
+
+    tools.Add("sonvelt", "");
+    EXPECT_EQ(FindApplication("Sonvelt", {"x"}), (LCommand{JoinPath(tools.path, "sonvelt"), "x"}));
+    EXPECT_EQ(FindApplication("Son"), LCommand());
+    EXPECT_EQ(FindApplication(""), LCommand());
+}
+
+TEST(SystemServicesTest, WaitsForApplications) {
+    const ToolsFolder tools(ScratchFolder());
+    tools.Add("fails", "exit 1");
+    tools.Add("hands over", "exit 0");
+    tools.Add("runs", "read line < " + JoinPath(tools.path, "end"));
+    ASSERT_EQ(mkfifo(JoinPath(tools.path, "end").c_str(), 0600), 0);
+    LPlainTaskContext task;
+    EXPECT_EQ(WaitApplicationToLaunch(task, LaunchProgram({"fails"})), LResult::Failed);
+    EXPECT_EQ(WaitApplicationToLaunch(task, LaunchProgram({"hands over"})), LResult::Done);
+    const int running = LaunchProgram({JoinPath(tools.path, "runs")});
+    EXPECT_EQ(WaitApplicationToLaunch(task, running), LResult::Done);
+    EXPECT_EQ(FindRunningProcess(JoinPath(tools.path, "runs")), running);
+    EXPECT_EQ(FindRunningProcess(JoinPath(tools.path, "run")), 0);
+
+    LWaitSet ended;
+    const LDescriptor end = WatchApplicationQuit(running);
+    ended.Add(end.Get());
+    EXPECT_FALSE(ended.Poll(0));
+    std::ofstream(JoinPath(tools.path, "end")) << '\n';
+    EXPECT_TRUE(ended.Poll(30'000));
+    EXPECT_FALSE(WatchApplicationQuit(0));
 }
 
 TEST(SystemServicesTest, FindsRunningPrograms) {

@@ -83,14 +83,15 @@ LRunResult RunProgram(LTaskContext& task, const LCommand& command, int timeoutMs
     }
 }
 
-bool LaunchProgram(const LCommand& command) {
+int LaunchProgram(const LCommand& command) {
     static std::mutex lock;
     static std::vector<pid_t> launched;
     const int id = Spawn(command, -1, -1, POSIX_SPAWN_SETSID);
     std::lock_guard guard(lock);
     std::erase_if(launched, [](pid_t earlier) { return waitpid(earlier, nullptr, WNOHANG) != 0; });  // has ended
-    if (id > 0) launched.push_back(id);
-    return id > 0;
+    if (id <= 0) return 0;
+    launched.push_back(id);
+    return id;
 }
 
 bool LProcess::Start(const LCommand& command) {

@@ -10,6 +10,7 @@
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/os/desktop_entry.h"
 #include "corelib/os/folders.h"
 #include "platform/desktop.h"
 #include "platform/system/trash.h"
@@ -69,22 +70,6 @@ std::string autostartFile(const std::string& program) {
     return JoinPath(JoinPath(GetParentFolder(GetSettingsFolder()), "autostart"), GetFileName(program), ".desktop");
 }
 
-// In quotes, with the characters escaped that mean something to a desktop file: first those within quotes, then every
-// backslash once more, as in all its texts.
-std::string startCommand(const std::string& program, const char* arguments = "") {
-    std::string command = "Exec=\"";
-    for (const char c : program) {
-        if (c == '\\') {
-            command += "\\\\\\\\";
-        } else if (c == '"' || c == '`' || c == '$') {
-            command += std::string("\\\\") + c;
-        } else {
-            command += c == '%' ? std::string("%%") : std::string(1, c);
-        }
-    }
-    return command + '"' + arguments + '\n';
-}
-
 }  // namespace
 
 bool reveal(const std::string& path) {
@@ -126,13 +111,14 @@ bool setAutostart(const std::string& program, bool on) {
         return !error;
     }
     fs::create_directories(GetParentFolder(file), error);
-    return WriteWholeFile(file, "[Desktop Entry]\nType=Application\nName=Morvane\n" + startCommand(program), 0644);
+    return WriteWholeFile(file, "[Desktop Entry]\nType=Application\nName=Morvane\n" + FormatStartCommand(program),
+                          0644);
 }
 
 // The user may have switched it off in the desktop's settings, which add a line.
 bool isAutostart(const std::string& program) {
     const std::string text = ReadWholeFile(autostartFile(program)).value_or("");
-    return text.find('\n' + startCommand(program)) != std::string::npos &&
+    return text.find('\n' + FormatStartCommand(program)) != std::string::npos &&
            text.find("\nHidden=true") == std::string::npos &&
            text.find("\nX-GNOME-Autostart-enabled=false") == std::string::npos;
 }
@@ -141,7 +127,7 @@ bool openLinksWith(const std::string& program, const std::string& scheme) {
     const std::string name = GetFileName(program) + "-links.desktop", mimeType = "x-scheme-handler/" + scheme;
     const std::string folder = JoinPath(GetParentFolder(GetAppDataFolder()), "applications");
     const std::string entry = "[Desktop Entry]\nType=Application\nName=Morvane\nNoDisplay=true\nMimeType=" + mimeType +
-                              ";\n" + startCommand(program, " %u");
+                              ";\n" + FormatStartCommand(program, " %u");
     std::error_code error;
     fs::create_directories(folder, error);
     const std::string file = JoinPath(folder, name);
