@@ -3,6 +3,82 @@
 #include <algorithm>
 #include <utility>
 
+#include "corelib/files/file.h"
+#include "corelib/settings/output_settings.h"
+#include "media/nav_packs.h"
+#include "paint/image_painter.h"
+
+namespace {
+
+constexpr int kFrameWidth = 2;  // pixels around each button
+enum Color : uint8_t { kNothing, kInside, kFrame };
+
+// From the menu's square pixels to those of the video.
+LRectangle GetStoredArea(const LRectangle& area, LSize menu) {
+    const int left = area.left * kDvdWidth / menu.width, width = area.Width() * kDvdWidth / menu.width;
+    return LRectangle{left, area.top, left + width, area.bottom}.Intersected({0, 0, kDvdWidth, menu.height});
+}
+
+// All buttons as one subtitle, which players colour differently where a button is chosen.
+LSubtitleEntry DrawButtons(const std::deque<LDvdMenuButton>& buttons) {
+    constexpr int64_t kDuration = 5000;
+    LRectangle band = {0, buttons[0].highlight.top, kDvdWidth, buttons[0].highlight.bottom};
+    for (const LDvdMenuButton& button : buttons) {
+        band.top = std::min(band.top, button.highlight.top);
+        band.bottom = std::max(band.bottom, button.highlight.bottom);
+    }
+    const auto image = std::make_shared<LImageBuffer>(PixelIndex8, band.Width(), band.Height());
+    if (!image->HasPixels()) return {};
+    image->Fill(kNothing);
+    for (const LDvdMenuButton& button : buttons) {
+        const LRectangle area = button.highlight.Moved(0, -band.top);
+        image->Part(area).Fill(kFrame);
+        const LRectangle inside = {area.left + kFrameWidth, area.top + kFrameWidth, area.right - kFrameWidth,
+                                   area.bottom - kFrameWidth};
+        if (!inside.IsEmpty()) image->Part(inside).Fill(kInside);
+    }
+    return {.duration = kDuration, .image = image, .position = {0, band.top}};
+}
+
+// A button's place and neighbours, as players find them in a navigation pack.
+void WriteButton(LNavPack& pack, size_t at, const LDvdMenuButton& button) {
+    constexpr uint32_t kFirstColors = 1;
+    const auto range = [](uint32_t flags, int first, int end) {  // 2, 10, 2 and 10 bits
+        return flags << 22 | static_cast<uint32_t>(first) << 12 | static_cast<uint32_t>(std::max(end - 1, first));
+    };
+    const LRectangle& area = button.highlight;
+    pack.SetPci(at, range(kFirstColors, area.left, area.right), 3);
+    pack.SetPci(at + 3, range(0, area.top, area.bottom), 3);
+    at += 6;
+    for (const int neighbour : {button.up, button.down, button.left, button.right})
+        pack.SetPci(at++, static_cast<uint32_t>(neighbour), 1);
+    for (const uint8_t byte : button.command.bytes) pack.SetPci(at++, byte, 1);
+}
+
+void WriteHighlights(LNavPack& pack, const LDvdMenuPgc& menu, const LVobUnit& unit) {
+    constexpr uint32_t kNew = 1, kForEver = 0xFFFF'FFFF, kOneGroup = 0x1000;
+    constexpr uint32_t kChosen[] = {0x1023, 0x04F0}, kActivated[] = {0x3201, 0x04F0};  // colours, then their opacity
+    constexpr size_t kColors = 118, kButtons = 142, kButton = 18;
+    const size_t count = std::min(menu.buttons.size(), LDvdMenuPgc::kMostButtons);
+    pack.SetPci(96, kNew, 2);
+    pack.SetPci(98, static_cast<uint32_t>(unit.start));
+    pack.SetPci(102, kForEver);  // until then they are shown,
+    pack.SetPci(106, kForEver);  // and until then they can be chosen
+    pack.SetPci(110, kOneGroup, 2);
+    pack.SetPci(112, 0, 1);
+    pack.SetPci(113, static_cast<uint32_t>(count), 1);
+    pack.SetPci(114, static_cast<uint32_t>(count), 1);  // those that have a number on the remote control
+    pack.SetPci(117, 0, 1);                             // none is activated by itself
+    size_t at = kColors;
+    for (const uint32_t half : {kChosen[0], kChosen[1], kActivated[0], kActivated[1]}) {
+        pack.SetPci(at, half, 2);
+        at += 2;
+    }
+    for (size_t i = 0; i < count; ++i) WriteButton(pack, kButtons + i * kButton, menu.buttons[i]);
+}
+
+}  // namespace
+
 LDvdMenuButton& LDvdMenuPgc::AddButton(const LRectangle& area, const std::string& text, LImageBuffer picture) {
     constexpr int kTop = 2;
     LDvdMenuButton& added = buttons.emplace_back();
@@ -18,7 +94,13 @@ LDvdMenuButton& LDvdMenuPgc::AddButton(const LRectangle& area, const std::string
     return added;
 }
 
-bool LDvdMenuPgc::Render(LImageBuffer& target, LSize size) const { return RenderPreview(target, size); }
+bool LDvdMenuPgc::Render(LImageBuffer& target, LSize size) const {
+    if (!RenderPreview(target, size)) return false;
+    LImagePainter painter(target);
+    if (!painter.IsValid()) return false;
+    for (const LDvdMenuButton& button : buttons) button.Draw(painter);
+    return painter.Flush();
+}
 
 LDvdMenuPgc& LDvdVtsWriter::AddMenu() {
     LDvdMenuPgc& menu = menus.emplace_back();
@@ -26,6 +108,55 @@ LDvdMenuPgc& LDvdVtsWriter::AddMenu() {
     return menu;
 }
 
-LResult RenderMenu(LTaskContext&, LDvdMenuPgc&, const std::string&) { return LResult::Done; }
+LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& profile) {
+    if (!menu.background.HasPixels() || menu.buttons.empty()) return LResult::Done;
+    if (task.ShouldStop()) return LResult::Cancelled;
+    LOutputSettings settings;
+    settings.SelectProfile(LOutputKind::Dvd, profile);
+    const LSize size = GetDvdFrameSize(settings.dvd.pal, settings.dvd.wideScreen);
+    LImageBuffer picture;
+    if (!menu.Render(picture, size)) return LResult::Failed;
 
-LResult UpdateMenuVobHighlights(LTaskContext&, const std::string&, const LDvdVtsWriter&) { return LResult::Done; }
+    menu.commands.after.push_back(LDvdCommand::ShowFirstMenu());
+    for (size_t i = 0; i < menu.buttons.size(); ++i) {
+        LDvdMenuButton& button = menu.buttons[i];
+        button.highlight = GetStoredArea(button.area, size);
+        if (!button.isDefault) continue;
+        menu.commands.before.push_back(LDvdCommand::KeepButton(static_cast<int>(i) + 1));
+        menu.commands.before.push_back(LDvdCommand::ChooseKeptButton());
+    }
+    LSubtitleTrack track{.language = "en"};
+    track.Insert(DrawButtons(menu.buttons));
+    if (!track.entries[0].image) return LResult::Failed;
+
+    constexpr int64_t kPalDuration = 500, kNtscDuration = 516;  // milliseconds: a single unit
+    LDiscClip clip;
+    clip.film = MakeStillImageSource(std::move(picture), settings.dvd.pal ? kPalDuration : kNtscDuration);
+    clip.chapters.Insert(0);
+    clip.subtitles.push_back(std::move(track));
+    menu.clips.clear();
+    menu.clips.push_back(std::move(clip));
+    return LResult::Done;
+}
+
+LResult UpdateMenuVobHighlights(LTaskContext& task, const std::string& folder, const LDvdVtsWriter& set) {
+    task.SetStatusLine("Обновление меню VOB", 1);
+    task.SetProgress(0);
+    const auto hasButtons = [](const LDvdMenuPgc& menu) { return !menu.units.empty() && !menu.buttons.empty(); };
+    if (std::ranges::none_of(set.menus, hasButtons)) return LResult::Done;
+    LFile file;
+    if (!file.Open(LVobFiles{folder, set.number, true}.GetPath(0), LFile::Update)) return LResult::Failed;
+    double done = 0;
+    for (const LDvdMenuPgc& menu : set.menus) {
+        for (const LVobUnit& unit : menu.units) {
+            if (task.ShouldStop()) return LResult::Cancelled;
+            if (!hasButtons(menu)) break;
+            LNavPack pack;
+            if (!pack.Read(file, unit.fileOffset)) return LResult::Failed;
+            WriteHighlights(pack, menu, unit);
+            if (!pack.Write(file)) return LResult::Failed;
+        }
+        task.SetProgress(++done / static_cast<double>(set.menus.size()));
+    }
+    return file.Close() ? LResult::Done : LResult::Failed;
+}

@@ -13,6 +13,11 @@
 #include "disc/dvd/commands.h"
 #include "media/vobu_table.h"
 
+constexpr int kDvdWidth = 720;  // pixels that aren't square; frames are as high as they are here
+constexpr LSize GetDvdFrameSize(bool isPal, bool isWide) {
+    return isPal ? LSize{isWide ? 1024 : 768, 576} : LSize{isWide ? 853 : 640, 480};
+}
+
 using LDvdPalette = std::array<LGuiColor, 16>;  // of menus and subtitles
 constexpr LDvdPalette kDefaultDvdPalette = {
     {{0, 0, 255}, {255, 255, 0}, {0, 255, 0}, {255, 0, 0}, {0, 255, 255}, {255, 0, 255}, {0, 0, 0}, {255, 255, 255}}};
@@ -35,6 +40,7 @@ struct LDvdMenuButton : MVDiscMenuItem {
     int up = 0, down = 0, left = 0, right = 0;  // its neighbours, from 1 on
     int targetTitle = 0, targetMenu = 0, targetChapter = 0;
     LDvdCommand command = {};  // leads there
+    LRectangle highlight;      // where it is in the video
 };
 
 // A menu, whose buttons lie where the picture's square pixels are. Without a background it is only a chain of commands.
