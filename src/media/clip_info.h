@@ -3,6 +3,9 @@
 
 #include <string>
 
-// Writes the ".clpi" file of a stream that was exported for a disc, with one video and one sound. False when the
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+
+// Writes the ".clpi" file of a stream that was exported for a disc, with one video and one sound. It fails when the
 // stream can't be read, or has no picture to start at.
-[[nodiscard]] bool WriteClipInformation(const std::string& stream, double frameRate, const std::string& path);
+LResult WriteClipInformation(LTaskContext& task, const std::string& stream, double frameRate, const std::string& path);

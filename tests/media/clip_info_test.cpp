@@ -14,7 +14,8 @@ TEST(ClipInfo, LeadsToTheKeyFrames) {
         "ffmpeg -v error -f lavfi -i testsrc=s=320x180:r=25 -f lavfi -i sine=r=48000 -t 12 -g 10 -c:v libx264 "
         "-preset ultrafast -c:a pcm_bluray -ac 2 -muxdelay 0 -f mpegts -mpegts_m2ts_mode 1 -output_ts_offset 600 " +
         stream);
-    ASSERT_TRUE(WriteClipInformation(stream, 25, path));
+    LPlainTaskContext task;
+    ASSERT_EQ(WriteClipInformation(task, stream, 25, path), LResult::Done);
 
     void* const library = dlopen("libbluray.so.2", RTLD_NOW);
     ASSERT_TRUE(library);
@@ -41,6 +42,6 @@ TEST(ClipInfo, LeadsToTheKeyFrames) {
         const uint64_t time = 600 * 90000 + i * 36000;
         EXPECT_NEAR(static_cast<double>(entry >> 17 & 0x7FF), static_cast<double>(time >> 9 & 0x7FF), 1) << i;
     }
-    EXPECT_FALSE(WriteClipInformation(path, 25, folder + "/none.clpi"));
-    EXPECT_FALSE(WriteClipInformation("/nowhere", 25, folder + "/none.clpi"));
+    EXPECT_EQ(WriteClipInformation(task, path, 25, folder + "/none.clpi"), LResult::Failed);
+    EXPECT_EQ(WriteClipInformation(task, "/nowhere", 25, folder + "/none.clpi"), LResult::Failed);
 }

@@ -1,0 +1,47 @@
+// What the files of Blu-ray discs have in common: numbers with the highest byte first, in blocks that begin with their
+// length, and how they describe streams.
+#pragma once
+
+#include <cmath>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "corelib/files/bytes.h"
+
+class LBlurayBlock {
+public:
+    LBlurayBlock& Add(std::initializer_list<uint32_t> values, int bytes) {
+        for (const uint32_t value : values) AppendBig(bytes_, value, bytes);
+        return *this;
+    }
+    LBlurayBlock& Add(std::string_view text) {
+        bytes_ += text;
+        return *this;
+    }
+    LBlurayBlock& Zeros(size_t count) {
+        bytes_.append(count, '\0');
+        return *this;
+    }
+
+    const std::string& Bytes() const { return bytes_; }
+    std::string WithLength() const {
+        std::string block;
+        AppendBig(block, static_cast<uint32_t>(bytes_.size()), 4);
+        return block + bytes_;
+    }
+
+private:
+    std::string bytes_;
+};
+
+constexpr uint32_t kBlurayVideoId = 0x1011, kBluraySoundId = 0x1100;  // in every stream
+constexpr uint32_t kBlurayH264 = 0x1B, kBlurayPcm = 0x80;             // their codecs
+constexpr uint32_t kBlurayStereo48 = 0x31;                            // two channels at 48 kHz
+
+// Of pictures with 1080 rows, which are shown half of the rows at a time from 25 pictures a second on.
+inline uint32_t GetBlurayPictureCode(double frameRate) {
+    const auto isRate = [frameRate](double rate) { return std::abs(frameRate - rate) < 0.001; };
+    const uint32_t rate = isRate(24000 / 1001.0) ? 1 : isRate(25) ? 3 : isRate(30000 / 1001.0) ? 4 : 0;
+    return (frameRate < 24.999 ? 6 : 4) << 4 | rate;
+}
