@@ -93,4 +93,15 @@ foreach(script IN LISTS scripts)
   configure_file(${script} ${PROJECT_BINARY_DIR}/resources/js/${name} COPYONLY)
 endforeach()
 
+# What makes players start a Blu-ray disc.
+set(bdmv ${PROJECT_BINARY_DIR}/resources/bdmv)
+file(MAKE_DIRECTORY ${bdmv})
+add_executable(make_bdmv resources/bdmv/make_bdmv.cpp)
+target_link_libraries(make_bdmv PRIVATE corelib)
+add_custom_command(
+  OUTPUT ${bdmv}/index.bdmv ${bdmv}/MovieObject.bdmv
+  COMMAND make_bdmv ${bdmv}
+  VERBATIM)
+list(APPEND made ${bdmv}/index.bdmv)
+
 add_custom_target(resources ALL DEPENDS ${made})
