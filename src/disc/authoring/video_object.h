@@ -13,7 +13,7 @@ struct LDiscClip {
     std::string path;      // opened when the clip's turn comes, if there is no film
     LMediaSourceRef film;  // may be null
     LSoundSource sound;
-    LChapterList chapters;  // times here count from the clip's start
+    LChapterList chapters = LChapterList();  // times here count from the clip's start
     std::vector<LSubtitleTrack> subtitles;
 
     int64_t start = 0, duration = 0;  // milliseconds; known once it is encoded

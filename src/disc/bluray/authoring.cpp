@@ -1,0 +1,209 @@
+#include "disc/bluray/authoring.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/text/format.h"
+#include "corelib/text/strings.h"
+#include "disc/bluray/playlist.h"
+#include "media/clip_info.h"
+#include "media/export.h"
+#include "media/open.h"
+
+namespace {
+
+constexpr LSize kWide{1920, 1080}, kNarrow{1440, 1080};
+constexpr double kCinemaRate = 24000 / 1001.0, kRateTolerance = 0.01;
+
+// The formats in which a disc can hold its pictures, by their numbers in the settings.
+enum Format { Cinema = 1, Pal = 3, Ntsc = 4, BySource = 5 };
+
+int ChooseFormat(int chosen, double frameRate) {
+    if (chosen != BySource) return chosen;
+    if (frameRate > 25 + kRateTolerance) return Ntsc;
+    return frameRate > kCinemaRate + kRateTolerance ? Pal : Cinema;
+}
+
+// Where each kind of file belongs on the disc.
+struct FilePlace {
+    std::string_view extension;
+    std::string_view folders[2];
+};
+constexpr FilePlace kPlaces[] = {
+    {".bdmv", {"BDMV", "BDMV/BACKUP"}},
+    {".clpi", {"BDMV/CLIPINF", "BDMV/BACKUP/CLIPINF"}},
+    {".mpls", {"BDMV/PLAYLIST", "BDMV/BACKUP/PLAYLIST"}},
+    {".m2ts", {"BDMV/STREAM"}},
+    {".jar", {"BDMV/JAR", "BDMV/BACKUP/JAR"}},
+    {".bdjo", {"BDMV/BDJO", "BDMV/BACKUP/BDJO"}},
+    {".crt", {"CERTIFICATE", "CERTIFICATE/BACKUP"}},
+    {".jpg", {"BDMV/AUXDATA"}},
+    {".txt", {"BDMV/AUXDATA"}},
+    {".ttf", {"BDMV/AUXDATA"}},
+    {".fontindex", {"BDMV/AUXDATA"}},
+};
+// They are there even when nothing is in them.
+constexpr std::string_view kFolders[] = {
+    "BDMV/AUXDATA", "BDMV/BACKUP/JAR",   "BDMV/BACKUP/BDJO", "BDMV/BACKUP/CLIPINF", "BDMV/BACKUP/PLAYLIST",
+    "BDMV/BDJO",    "BDMV/CLIPINF",      "BDMV/JAR",         "BDMV/META",           "BDMV/PLAYLIST",
+    "BDMV/STREAM",  "CERTIFICATE/BACKUP"};
+
+LDiscFileNode& FindOrAddFolder(LDiscFileNode& root, std::string_view path) {
+    LDiscFileNode* folder = &root;
+    while (!path.empty()) {
+        const std::string_view name = TakeUntil(path, "/");
+        path.remove_prefix(std::min<size_t>(path.size(), 1));
+        const auto found = folder->children.find(name);
+        folder = found == folder->children.end() ? folder->AddFolder(name) : found->get();
+    }
+    return *folder;
+}
+
+}  // namespace
+
+MVDiscVideoObject& LBlurayAuthoringJob::GetTitle(int number) {
+    constexpr int kMost = 99;
+    const auto index = static_cast<size_t>(number < 1 || number > kMost ? 0 : number - 1);
+    return index < titles_.size() ? titles_[index] : titles_.emplace_back();
+}
+
+void LBlurayAuthoringJob::CopyTitlesFrom(const LBlurayAuthoringJob& other) {
+    std::deque<LBlurayTitle> copies;
+    for (const LBlurayTitle& title : other.titles_) {
+        LBlurayTitle& copy = copies.emplace_back();
+        copy.name = title.name;
+        copy.format = title.format;
+        copy.encodedLength = title.encodedLength;
+    }
+    titles_ = std::move(copies);
+    menu = LBlurayTitle();
+}
+
+LBurnStatus LBlurayAuthoringJob::Author(LTaskContext& task) {
+    switch (MakeFiles(task)) {
+        case LResult::Done: return {};
+        case LResult::Cancelled: return {LBurnCode::Cancelled};
+        default: return {LBurnCode::BlurayAuthoringFailed};
+    }
+}
+
+LResult LBlurayAuthoringJob::MakeFiles(LTaskContext& task) {
+    task.SetStatusLine("Авторизация видео Blu-ray");
+    if (outputFolder.empty()) return LResult::Failed;
+    DeleteFolderTree(outputFolder);
+    CreateFolderTree(outputFolder, 0700);
+    LResult result = EncodeTitles(task);
+    if (result != LResult::Done) return result;
+
+    task.SetStatusLine("Сбор файловой системы Blu-ray");
+    result = WriteBluRayFileSet() ? RenderMenu(task) : LResult::Failed;
+    if (result == LResult::Done && !ListFiles()) result = LResult::Failed;
+    if (result == LResult::Failed) error = "Не удалось создать Blu-ray файлы";
+    return result;
+}
+
+// The settings keep what the last stream was called and when it began, for whoever looks there.
+LResult LBlurayAuthoringJob::EncodeTitles(LTaskContext& task) {
+    LOutputSettings settings;
+    settings.SelectProfile(LOutputKind::M2ts, profile);
+    settings.m2ts.ptsOffset = 0;
+    int stream = 0;
+    for (LBlurayTitle& title : titles_) {
+        title.encodedLength = 0;
+        for (LDiscClip& clip : title.clips) {
+            settings.m2ts.path = JoinPath(outputFolder, FormatString("%05d", ++stream), ".m2ts");
+            settings.SaveToProfile();
+            clip.start = title.encodedLength;
+            const LResult result = EncodeBluRayClip(task, title, clip, settings);
+            if (result != LResult::Done) return result;
+            title.encodedLength += clip.duration;
+            settings.m2ts.ptsOffset += clip.duration;
+        }
+    }
+    settings.SaveToProfile();
+    return LResult::Done;
+}
+
+LResult LBlurayAuthoringJob::EncodeBluRayClip(LTaskContext& task, LBlurayTitle& title, LDiscClip& clip,
+                                              LOutputSettings settings) {
+    LExportSession session;
+    LSoundSource sound = clip.sound;
+    if (clip.film) {
+        session.video = clip.film;
+    } else {
+        OpenClipMediaFile(clip.path, session.video, sound);
+    }
+    if (!sound->IsUsable()) sound = MakeFailedSoundSource(LSoundStatus::Working);  // players expect one: it is silent
+    const LMediaVideoFormat& shown = clip.start == 0 ? session.video->GetFormat() : title.format;  // as the first clip
+    settings.m2ts.frameRateIndex = ChooseFormat(settings.m2ts.frameRateIndex, shown.frameRate);
+    settings.resize = settings.changeFrameRate = true;
+    settings.resizeType = 0;
+    const LSize size = settings.m2ts.wideScreen ? kWide : kNarrow;
+    settings.width = size.width;
+    settings.height = size.height;
+
+    const std::string& path = settings.m2ts.path;
+    if (!BuildAudioConversionChain(task, session, sound, path, settings)) return LResult::Failed;
+    title.format = session.video->GetFormat();
+    const LResult result =
+        EncodePump(task, session, "Кодирование " + (clip.path.empty() ? title.name : FileTitle(clip.path)));
+    if (result == LResult::Failed) {
+        error = session.videoWriter->GetStatus() == LMediaStatus::DiskFull
+                    ? "Недостаточно места на диске, чтобы закодировать файл"
+                    : "Ошибка при кодировании видео";
+    }
+    if (result != LResult::Done) return result;
+    clip.duration = session.writtenLength;
+    return WriteClipInformation(task, path, title.format.frameRate, ChangeFileExtension(path, ".clpi"));
+}
+
+// The menu has a playlist of its own. The first one is always there, since the template's own objects play it.
+bool LBlurayAuthoringJob::WriteBluRayFileSet() const {
+    std::vector<LPlaylistClip> clips;
+    std::string names = std::to_string(titles_.size()) + '\n';
+    for (const LBlurayTitle& title : titles_) {
+        names += ReplaceChar(title.name, '\n', ' ') + '\n';
+        for (const LDiscClip& clip : title.clips)
+            clips.push_back({clip.duration, title.format.frameRate, clip.chapters.GetTimes()});
+    }
+    const bool hasMenu = !menu.GetPages().empty();
+    if (!WriteWholeFile(JoinPath(outputFolder, "titles.txt"), names) ||
+        !WriteMoviePlaylist(clips, JoinPath(outputFolder, "00000.mpls")) ||
+        (hasMenu && !WriteMoviePlaylist(clips, JoinPath(outputFolder, "01000.mpls")))) {
+        return false;
+    }
+    const std::string resources = JoinPath(GetResourcesFolder(), "bdmv");
+    const auto hasFile = [&](const char* name) { return FileExists(JoinPath(resources, name)); };
+    return hasFile("index.bdmv") && hasFile("MovieObject.bdmv") && CopyFolderTree(resources, outputFolder);
+}
+
+// Every page goes into the same file: it is the last one that lies behind the menu.
+LResult LBlurayAuthoringJob::RenderMenu(LTaskContext& task) const {
+    const std::deque<MVBluRayMenuPage>& pages = menu.GetPages();
+    if (!pages.empty()) task.SetStatusLine("Создание системы меню...");
+    for (size_t i = 0; i < pages.size(); ++i) {
+        if (task.ShouldStop()) return LResult::Cancelled;
+        task.SetStatusLine(FormatString("Страница %d из %d", i + 1, pages.size()), 1);
+        if (!pages[i].RenderToFile(JoinPath(outputFolder, "Background.jpg"))) return LResult::Failed;
+    }
+    return task.ShouldStop() ? LResult::Cancelled : LResult::Done;
+}
+
+bool LBlurayAuthoringJob::ListFiles() {
+    compilation.ResetTree();
+    for (const std::string_view folder : kFolders) FindOrAddFolder(compilation.Root(), folder);
+    for (LDirectoryIterator entry(outputFolder); entry.Next();) {
+        const std::string& name = entry.Name();
+        const std::string extension = name == "id.bdmv" ? ".crt" : MakeLowerCase(PathExtension(name));
+        const auto* const place = std::ranges::find(kPlaces, extension, &FilePlace::extension);
+        if (entry.IsFolder() || place == std::end(kPlaces)) continue;
+        for (const std::string_view folder : place->folders) {
+            if (!folder.empty() && !FindOrAddFolder(compilation.Root(), folder).AddFile(entry.Path())) return false;
+        }
+    }
+    return true;
+}

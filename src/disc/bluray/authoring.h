@@ -1,0 +1,41 @@
+// A Blu-ray disc with films. Each clip becomes a stream of its own, a playlist shows them all, and the files of a
+// template make players begin with it.
+#pragma once
+
+#include <deque>
+
+#include "corelib/settings/output_settings.h"
+#include "disc/authoring/menu_page.h"
+#include "disc/authoring/project.h"
+
+class LBlurayTitle : public MVDiscVideoObject {
+public:
+    MVBluRayMenuPage& AddBluRayMenuPage() { return pages_.emplace_back(); }  // stays where it is when others are added
+    const std::deque<MVBluRayMenuPage>& GetPages() const { return pages_; }
+
+private:
+    std::deque<MVBluRayMenuPage> pages_;
+};
+
+class LBlurayAuthoringJob : public LDiscAuthoringProject {
+public:
+    LBlurayAuthoringJob() : LDiscAuthoringProject(LDiscType::BlurayVideo) {}
+
+    MVDiscVideoObject& GetTitle(int number) override;
+    void CopyTitlesFrom(const LBlurayAuthoringJob& other);  // without their clips and menus
+
+    LBlurayTitle menu;  // its pages are the disc's
+
+protected:
+    LBurnStatus Author(LTaskContext& task) override;
+
+private:
+    LResult MakeFiles(LTaskContext& task);
+    LResult EncodeTitles(LTaskContext& task);
+    LResult EncodeBluRayClip(LTaskContext& task, LBlurayTitle& title, LDiscClip& clip, LOutputSettings settings);
+    bool WriteBluRayFileSet() const;
+    LResult RenderMenu(LTaskContext& task) const;
+    bool ListFiles();
+
+    std::deque<LBlurayTitle> titles_;
+};
