@@ -16,7 +16,7 @@ public:
         LClipSegment from;
         int64_t start = -1;  // milliseconds; -1: one before it may take any time
         int64_t length = kUnknownDuration;
-        bool isOpen = false;
+        LMediaSourceRef video;  // ready to be read; null while it isn't open
     };
 
     ClipList(std::vector<LClipSegment> segments, const LImageFormat& format, int sampleRate, int channels)
@@ -43,22 +43,24 @@ public:
         SetStarts();
     }
 
-    Clip& Open(size_t number) {
+    LMediaSource& OpenVideo(size_t number) {
         Clip& clip = clips_[number];
-        if (clip.isOpen) return clip;
-        clip.isOpen = true;
-        if (!clip.from.video) {
-            clip.from.video = OpenMediaSource(clip.from.path);
-            clip.from.sound = OpenMediaSound(clip.from.path);
+        if (!clip.video) {
+            LMediaSourceRef film = clip.from.video ? clip.from.video : OpenMediaSource(clip.from.path);
+            if (clip.from.video && !film->Seek(0)) film = GetNullMediaSource();  // it may have been read before
+            clip.video =
+                MakePixelFormatNode(CreateExportFrameNode(CreateScaleNode(film, format_.GetSize())), format_.GetType());
         }
-        clip.from.video = MakePixelFormatNode(
-            CreateExportFrameNode(CreateScaleNode(clip.from.video, format_.GetSize())), format_.GetType());
-        if (clip.from.sound->IsUsable()) ConvertSoundSource(sampleRate_, channels_, clip.from.sound);
-        return clip;
+        return *clip.video;
     }
-    // Its decoder holds much memory.
-    void CloseVideo(size_t number) { clips_[number].from.video = GetNullMediaSource(); }
-    void CloseSound(size_t number) { clips_[number].from.sound.Reset(); }
+    void CloseVideo(size_t number) { clips_[number].video = nullptr; }  // its decoder holds much memory
+
+    LSoundSource OpenSound(size_t number) const {
+        const LClipSegment& from = clips_[number].from;
+        LSoundSource sound = from.video ? from.sound : OpenMediaSound(from.path);
+        if (sound->IsUsable()) ConvertSoundSource(sampleRate_, channels_, sound);
+        return sound;
+    }
 
 private:
     void SetStarts() {
@@ -86,20 +88,21 @@ public:
 
     int64_t GetDuration() const override { return clips_->GetLength(); }
     bool IsAtEnd() const override { return current_ == clips_->GetCount(); }
-    bool Seek(int64_t milliseconds) override { return milliseconds == 0 && current_ == 0 && !hasBegun_; }
+    bool Seek(int64_t milliseconds) override;  // only back to the start
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
         while (!IsFailed() && !IsAtEnd()) {
             const int64_t start = (*clips_)[current_].start;
-            if (!std::exchange(hasBegun_, true) && begins_) begins_(current_, start);
-            const LMediaSourceRef video = clips_->Open(current_).from.video;
-            if (video->ReadFrame(task, frame, timeoutMs)) {
+            if (current_ == begun_ && begins_) begins_(current_, start);
+            begun_ = std::max(begun_, current_ + 1);
+            LMediaSource& video = clips_->OpenVideo(current_);
+            if (video.ReadFrame(task, frame, timeoutMs)) {
                 end_ = frame.time + std::max<int64_t>(frame.duration, 1);
                 frame.time += start;
                 return true;
             }
             if (task.ShouldStop()) return false;
-            if (video->IsFailed() || !video->IsAtEnd() || end_ == 0) Fail(LMediaStatus::Failed);
+            if (video.IsFailed() || !video.IsAtEnd() || end_ == 0) Fail(LMediaStatus::Failed);
             if (!IsFailed()) BeginNext();
         }
         return false;
@@ -109,16 +112,23 @@ private:
     void BeginNext() {
         if ((*clips_)[current_].length == kUnknownDuration) clips_->SetLength(current_, end_);
         clips_->CloseVideo(current_++);
-        hasBegun_ = false;
         end_ = 0;
     }
 
     const ClipListRef clips_;
     const std::function<void(size_t, int64_t)> begins_;
     size_t current_ = 0;
-    bool hasBegun_ = false;
-    int64_t end_ = 0;  // of the last picture, in the time of its clip
+    size_t begun_ = 0;  // clips whose begin was told
+    int64_t end_ = 0;   // of the last picture, in the time of its clip
 };
+
+bool JoinedVideo::Seek(int64_t milliseconds) {
+    if (milliseconds != 0 || IsFailed()) return false;
+    if (!IsAtEnd()) clips_->CloseVideo(current_);
+    current_ = 0;
+    end_ = 0;
+    return true;
+}
 
 class JoinedSound : public LSoundSourceBase {
 public:
@@ -130,10 +140,12 @@ public:
             while (current_ < clips_->GetCount() && position_ >= GetEnd(current_)) BeginNext();
             const bool isAtEnd = current_ == clips_->GetCount();
             const int64_t count = isAtEnd ? frames : std::min(frames, GetEnd(current_) - position_);
-            const LSoundSource sound = isAtEnd ? LSoundSource() : clips_->Open(current_).from.sound;
-            if (sound->IsUsable()) {
-                if (std::exchange(isNew_, false)) sound->SetPosition(position_ - ToFrames((*clips_)[current_].start));
-                sound->Read(samples, count);
+            if (!isAtEnd && std::exchange(isNew_, false)) {
+                sound_ = clips_->OpenSound(current_);
+                sound_->SetPosition(position_ - ToFrames((*clips_)[current_].start));
+            }
+            if (!isAtEnd && sound_->IsUsable()) {
+                sound_->Read(samples, count);
             } else {
                 std::fill_n(samples, count * GetChannels(), 0);
             }
@@ -147,7 +159,8 @@ public:
 
 private:
     void BeginNext() {
-        clips_->CloseSound(current_++);
+        ++current_;
+        sound_.Reset();
         isNew_ = true;
     }
     int64_t ToFrames(int64_t milliseconds) const { return MillisecondsToSamples(milliseconds, GetSampleRate()); }
@@ -155,7 +168,8 @@ private:
 
     const ClipListRef clips_;
     size_t current_ = 0;
-    bool isNew_ = true;  // the current one hasn't been read yet
+    LSoundSource sound_;  // its own
+    bool isNew_ = true;   // the current one hasn't been read yet
     int64_t position_ = 0;
 };
 

@@ -20,6 +20,7 @@ struct LJoinedClips {
 };
 
 // Pictures are fitted into the format; their rate stays as it is. `begins` is told when a clip does, before its first
-// picture is read. One thread at a time reads pictures and sound.
+// picture is read; once, though the pictures may be read again from the start. One thread at a time reads pictures and
+// sound.
 LJoinedClips ConcatenateClips(std::vector<LClipSegment> clips, const LImageFormat& format, int sampleRate, int channels,
                               std::function<void(size_t clip, int64_t milliseconds)> begins = {});

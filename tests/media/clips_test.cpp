@@ -60,6 +60,11 @@ TEST(Clips, FollowEachOther) {
     EXPECT_EQ(ReadNumbers(film.video), numbers);
     EXPECT_THAT(begun, ElementsAre(Pair(0, 0), Pair(1, kLength), Pair(2, 2 * kLength)));
     EXPECT_TRUE(film.video->IsAtEnd() && !film.video->IsFailed());
+
+    // Encoders with two passes want all of it once more.
+    ASSERT_TRUE(film.video->Seek(0));
+    EXPECT_EQ(ReadNumbers(film.video), numbers);
+    EXPECT_EQ(begun.size(), 3u);
 }
 
 TEST(Clips, AMissingOneIsAFailure) {
