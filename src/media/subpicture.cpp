@@ -52,7 +52,7 @@ void AppendRange(std::string& to, int first, int count) {  // twice 12 bits
 
 }  // namespace
 
-std::string EncodeSubpictureUnit(const LImageBuffer& image, LPoint position) {
+std::string EncodeSubpictureUnit(const LImageBuffer& image, LPoint position, int64_t duration) {
     if (!image.HasPixels() || image.GetType() != PixelIndex8) return {};
     const int width = image.GetWidth(), height = image.GetHeight();
     std::string unit(kHeader, '\0');
@@ -63,20 +63,29 @@ std::string EncodeSubpictureUnit(const LImageBuffer& image, LPoint position) {
         for (int y = field; y < height; y += 2) coder.Line(image.Row(y), width);
     }
 
-    enum Command : uint8_t { kForcedStart = 0, kColors = 3, kContrasts = 4, kArea = 5, kFields = 6, kEnd = 0xFF };
+    enum Command : uint8_t { kForcedStart, kStart, kStop, kColors, kContrasts, kArea, kFields, kEnd = 0xFF };
+    constexpr uint32_t kPalette = 0x0123, kAllButFirst = 0x0FFF;  // four bits for each colour
+    constexpr uint32_t kFirstCommands = 24;                       // bytes
+    const bool isVisible = duration > 0;
     const auto commands = static_cast<uint32_t>(unit.size());
-    AppendBig(unit, 0, 2);         // at once
-    AppendBig(unit, commands, 2);  // no others follow
-    AppendBig(unit, kForcedStart, 1);
-    AppendBig(unit, kColors << 16, 3);
-    AppendBig(unit, kContrasts << 16, 3);
+    AppendBig(unit, 0, 2);                                            // at once
+    AppendBig(unit, commands + (isVisible ? kFirstCommands : 0), 2);  // the next ones, or these: no others follow
+    AppendBig(unit, isVisible ? kStart : kForcedStart, 1);
+    AppendBig(unit, kColors << 16 | (isVisible ? kPalette : 0), 3);
+    AppendBig(unit, kContrasts << 16 | (isVisible ? kAllButFirst : 0), 3);
     AppendBig(unit, kArea, 1);
     AppendRange(unit, position.x, width);
     AppendRange(unit, position.y, height);
     AppendBig(unit, kFields, 1);
     for (const size_t field : fields) AppendBig(unit, static_cast<uint32_t>(field), 2);
-    do AppendBig(unit, kEnd, 1);
-    while (unit.size() % 2);
+    AppendBig(unit, kEnd, 1);
+    if (isVisible) {
+        const int64_t delay = duration * 90 / 1024;
+        AppendBig(unit, static_cast<uint32_t>(std::min<int64_t>(delay, 0xFFFF)), 2);
+        AppendBig(unit, commands + kFirstCommands, 2);
+        AppendBig(unit, kStop << 8 | kEnd, 2);
+    }
+    if (unit.size() % 2) AppendBig(unit, kEnd, 1);
     if (unit.size() > kMostBytes) return {};
 
     std::string header;
