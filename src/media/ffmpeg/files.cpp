@@ -6,6 +6,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "corelib/files/path.h"
+
 namespace {
 
 constexpr int kBufferBytes = 256 << 10;
@@ -26,7 +28,61 @@ int TransferAll(Transfer transfer, int descriptor, Byte* bytes, int count, int64
     return done;
 }
 
+std::string GetPartPath(std::string path, size_t part) {
+    path[path.size() - PathExtension(path).size() - 1] = static_cast<char>('1' + part);
+    return path;
+}
+
 }  // namespace
+
+LFFmpegFiles::NewFile::NewFile(std::string name, uint64_t limit)
+    : path(std::move(name)), limit_(limit > 0 ? static_cast<int64_t>(limit) : INT64_MAX) {
+    isFailed = !AddPart();
+}
+
+bool LFFmpegFiles::NewFile::AddPart() {
+    constexpr size_t kMostParts = 9;
+    const size_t number = parts_.size();
+    if (number == kMostParts) return false;
+    parts_.push_back(std::make_unique<LSaveFile>());
+    return parts_.back()->Open(number == 0 ? path : GetPartPath(path, number));
+}
+
+template <class Transfer, class Byte>
+int LFFmpegFiles::NewFile::TransferParts(Transfer transfer, Byte* bytes, int count, int64_t position) {
+    int done = 0;
+    while (done < count) {
+        const auto part = static_cast<size_t>((position + done) / limit_);
+        const int64_t at = (position + done) % limit_;
+        const int wanted = static_cast<int>(std::min<int64_t>(count - done, limit_ - at));
+        if (part >= parts_.size()) break;
+        const int result = TransferAll(transfer, parts_[part]->File().Descriptor(), bytes + done, wanted, at);
+        if (result < 0) return result;
+        done += result;
+        if (result < wanted) break;
+    }
+    return done;
+}
+
+int LFFmpegFiles::NewFile::Read(uint8_t* to, int count, int64_t position) {
+    return TransferParts(pread, to, count, position);
+}
+
+int LFFmpegFiles::NewFile::Write(const uint8_t* from, int count, int64_t position) {
+    while (static_cast<size_t>((position + count - 1) / limit_) >= parts_.size())
+        if (!AddPart()) return AVERROR(EFBIG);
+    return TransferParts(pwrite, from, count, position);
+}
+
+int64_t LFFmpegFiles::NewFile::GetSize() {
+    return static_cast<int64_t>(parts_.back()->File().Size()) + static_cast<int64_t>(parts_.size() - 1) * limit_;
+}
+
+bool LFFmpegFiles::NewFile::Commit() {
+    const bool isWhole =
+        limit_ == INT64_MAX;  // files in parts are on their way to a disc: they needn't survive a crash
+    return std::ranges::all_of(parts_, [&](const auto& part) { return part->Commit(isWhole); });
+}
 
 LFFmpegFiles::Stream::~Stream() {
     if (!context) return;
@@ -34,7 +90,8 @@ LFFmpegFiles::Stream::~Stream() {
     ffmpeg.avio_context_free(&context);
 }
 
-bool LFFmpegFiles::Open(AVFormatContext& container, const std::string& path) {
+bool LFFmpegFiles::Open(AVFormatContext& container, const std::string& path, uint64_t limit) {
+    limit_ = limit;
     container.opaque = this;
     container.io_open = [](AVFormatContext* context, AVIOContext** opened, const char* name, int flags,
                            AVDictionary**) {
@@ -52,14 +109,14 @@ bool LFFmpegFiles::Open(AVFormatContext& container, const std::string& path) {
 bool LFFmpegFiles::Commit() {
     while (!streams_.empty()) CloseStream(streams_.front().context);
     return std::ranges::none_of(files_, [](const auto& file) { return file->isFailed; }) &&
-           std::ranges::all_of(files_, [](const auto& file) { return file->file.Commit(); });
+           std::ranges::all_of(files_, [](const auto& file) { return file->Commit(); });
 }
 
 AVIOContext* LFFmpegFiles::OpenStream(const std::string& path, bool toWrite) {
     if (IsStopped()) return nullptr;
     if (toWrite) {
         std::erase_if(files_, [&](const auto& file) { return file->path == path; });  // it is written anew
-        files_.push_back(std::make_shared<NewFile>(path));
+        files_.push_back(std::make_shared<NewFile>(path, limit_));
     }
     const auto found = std::ranges::find(files_, path, [](const auto& file) { return file->path; });
     if (found == files_.end() || (*found)->isFailed) return nullptr;
@@ -84,7 +141,7 @@ bool LFFmpegFiles::CloseStream(AVIOContext* context) {
 int LFFmpegFiles::Read(void* opaque, uint8_t* to, int count) {
     Stream& stream = *static_cast<Stream*>(opaque);
     if (stream.files->IsStopped()) return AVERROR_EXIT;
-    const int done = TransferAll(pread, stream.file->file.File().Descriptor(), to, count, stream.position);
+    const int done = stream.file->Read(to, count, stream.position);
     stream.position += std::max(done, 0);
     return done == 0 ? AVERROR_EOF : done;
 }
@@ -92,7 +149,7 @@ int LFFmpegFiles::Read(void* opaque, uint8_t* to, int count) {
 int LFFmpegFiles::Write(void* opaque, uint8_t* from, int count) {
     Stream& stream = *static_cast<Stream*>(opaque);
     if (stream.files->IsStopped()) return AVERROR_EXIT;
-    const int done = TransferAll(pwrite, stream.file->file.File().Descriptor(), from, count, stream.position);
+    const int done = stream.file->Write(from, count, stream.position);
     if (done != count) stream.file->isFailed = true;  // FFmpeg doesn't always pass on that the disk was full
     if (done < 0 && IsOutOfSpace(AVUNERROR(done))) stream.files->isDiskFull_ = true;
     stream.position += std::max(done, 0);
@@ -101,7 +158,7 @@ int LFFmpegFiles::Write(void* opaque, uint8_t* from, int count) {
 
 int64_t LFFmpegFiles::Seek(void* opaque, int64_t offset, int whence) {
     Stream& stream = *static_cast<Stream*>(opaque);
-    const auto size = static_cast<int64_t>(stream.file->file.File().Size());
+    const int64_t size = stream.file->GetSize();
     switch (whence & ~AVSEEK_FORCE) {
         case AVSEEK_SIZE: return size;
         case SEEK_SET: break;
