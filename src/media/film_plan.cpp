@@ -188,8 +188,6 @@ Choice ChooseDv(const LOutputSettings& settings) {
             .shape = settings.dv.wideScreen ? 16 / 9.0 : 4 / 3.0};
 }
 
-constexpr int kDvdBuffer = 1835;  // kbit, of every player
-
 Choice ChooseDvd(const LOutputSettings& settings) {
     const auto& s = settings.dvd;
     return {.videoCodec = LCodec::Mpeg2,
@@ -201,7 +199,6 @@ Choice ChooseDvd(const LOutputSettings& settings) {
             .channels = 2,
             .size = {720, s.pal ? 576 : 480},
             .frameRate = s.pal ? 25 : 30000 / 1001.0,
-            .buffer = kDvdBuffer,
             .shape = s.wideScreen ? 16 / 9.0 : 4 / 3.0,
             .isInterlaced = s.interlaced,
             .hasTwoPasses = s.twoPass};
@@ -321,6 +318,12 @@ void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choic
     if (codec.number == LCodec::RealVideo) video.buffer = kRealVideoBuffer;
 }
 
+// What every player can keep of a film; groups of pictures that all have the same length and don't need each other;
+// television that shows half of the rows at a time.
+constexpr char kDvdOptions[] =
+    "bufsize=1835008:rc_init_occupancy=1376256:strict=1:"
+    "flags=+ildct+cgop:mpv_flags=+strict_gop:sc_threshold=1000000000";
+
 LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice& choice, LSize size,
                          double frameRate) {
     LVideoEncoding video = {.encoder = codec.encoder};
@@ -338,7 +341,7 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
     if (kind.isOld) video.betweenFrames = 0;
     if (kind.kind == LOutputKind::Dvd) {
         video.betweenFrames = 2;
-        AddOption(video.options, "flags=+ildct");  // television shows half of the rows at a time
+        AddOption(video.options, kDvdOptions);
     }
     if (codec.number == LCodec::Mpeg4) video.tag = kind.mpeg4Tag;
     if (codec.number == LCodec::H265 && (kind.kind == LOutputKind::Mp4 || kind.kind == LOutputKind::Mov))
