@@ -6,6 +6,7 @@
 #include "media/film_plan.h"
 #include "media/nodes.h"
 #include "media/picture_writers.h"
+#include "media/subtitle_tracks.h"
 
 namespace {
 
@@ -15,6 +16,13 @@ LMediaSourceRef FitFilm(LMediaSourceRef film, const LFilmPlan& plan, LResizeType
     film = CreateScaleNode(film, plan.shownSize, resizeType);
     if (!encoded.HasSquarePixels()) film = CreateScaleNode(film, encoded.GetSize(), LResizeType::Stretch);
     return MapFrameRate(film, encoded.frameRate);
+}
+
+void AddSubtitles(const LExportSession& session, const LOutputSettings& settings, LFilmPlan& plan) {
+    if (!session.subtitles) return;
+    const bool isMenu = settings.kind == LOutputKind::Dvd && settings.dvd.menu;
+    for (const LSubtitleTrack& track : *session.subtitles)
+        plan.subtitles.push_back({track.kind, track.language, track.name, isMenu});
 }
 
 LSoundSource FitSound(LSoundSource sound, const LSoundWriter& writer) {
@@ -49,8 +57,10 @@ bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSou
         return !session.videoWriter->IsFailed();
     }
     const int sampleRate = sound->IsUsable() ? sound->GetSampleRate() : 0;
-    const auto plan = PlanFilm(settings, session.video->GetFormat(), sampleRate, sound->GetChannels());
+    auto plan = PlanFilm(settings, session.video->GetFormat(), sampleRate, sound->GetChannels());
     if (!plan) return false;
+    AddSubtitles(session, settings, *plan);
+    plan->fileLimit = session.fileLimit;
     const LFilmFile file = CreateFilmFile(path, *plan);
     session.videoWriter = file.video;
     session.soundWriter = file.sound;

@@ -14,6 +14,10 @@
 #include "corelib/settings/output_settings.h"
 #include "media/source.h"
 
+class LChapterList;
+struct LSubtitleEntry;
+struct LSubtitleTrack;
+
 // Takes the pictures of a film. What it has written is a whole file only after Finish.
 class LVideoWriter : public LCounted {
 public:
@@ -22,7 +26,9 @@ public:
     const LMediaVideoFormat& GetFormat() const { return format_; }
     int64_t GetFinalTime() const { return finalTime_; }  // milliseconds written
 
+    virtual void BeginChapter() {}  // with the next picture, which then needs none before it
     [[nodiscard]] virtual bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) = 0;
+    [[nodiscard]] virtual bool WriteSubtitle(size_t /*track*/, const LSubtitleEntry& /*entry*/) { return true; }
     virtual LResult Finish(LTaskContext& task) = 0;
     virtual bool IsLooking() const { return false; }  // it writes nothing until Finish, and wants the film once more
     virtual void Abort() = 0;  // deletes what this writer has made; an older file of that name stays
@@ -54,6 +60,11 @@ struct LExportSession {
     LVideoWriterRef videoWriter = MakeCounted<LNullVideoWriter>();
     LSoundWriterRef soundWriter = MakeNullSoundWriter();
 
+    // Belong to the caller, who may add to them while the film is read, as long as the time hasn't come.
+    const LChapterList* chapters = nullptr;
+    const std::vector<LSubtitleTrack>* subtitles = nullptr;  // the tracks themselves have to be there from the start
+
+    uint64_t fileLimit = 0;     // bytes; the film goes on in the next file, so that "film_1.vob" needs its number
     int64_t lengthLimit = 0;    // milliseconds; 0: as long as the film
     bool endWithVideo = true;   // the sound is cut or padded to the film
     int64_t writtenLength = 0;  // milliseconds, after the pump

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "corelib/settings/output_settings.h"
 #include "imaging/core/video_format.h"
@@ -37,12 +38,22 @@ struct LSoundEncoding {
     bool isLate = false;  // the container can't tell how long the encoder's delay is: leave out as much at the start
 };
 
+struct LSubtitleEncoding {
+    enum Kind { Pictures = 1, Text, StyledText };  // the latter in the words of ASS
+
+    int kind = Pictures;
+    std::string language, name;
+    bool isMenu = false;  // its pictures are invisible until a DVD's menu colours them
+};
+
 struct LFilmPlan {
     std::string container;
     std::string options;
     LVideoEncoding video;
     LSoundEncoding sound;
-    LSize shownSize;  // the size with square pixels, into which the film is fitted
+    std::vector<LSubtitleEncoding> subtitles;
+    LSize shownSize;         // the size with square pixels, into which the film is fitted
+    uint64_t fileLimit = 0;  // bytes; more of them go into the next file
 };
 
 // For a film and a sound of that format; a rate of 0: without sound. None for kinds that FFmpeg doesn't write.

@@ -5,7 +5,9 @@
 #include <variant>
 
 #include "corelib/threads/thread.h"
+#include "media/chapters.h"
 #include "media/export.h"
+#include "media/subtitle_tracks.h"
 
 namespace {
 
@@ -14,6 +16,11 @@ constexpr size_t kMostItems = 64;       // with the blocks of sound
 constexpr int64_t kSoundAheadMs = 500;  // before its picture, in files that are played while they are loaded
 
 using Samples = std::vector<int32_t>;
+struct ChapterStart {};
+struct Subtitle {
+    size_t track;
+    LSubtitleEntry entry;
+};
 
 // Takes what is written in the order of the file.
 class EncoderThread {
@@ -28,13 +35,15 @@ public:
 
     LVideoFrame TakeUsedFrame();  // to have its memory again
     void Add(LVideoFrame frame);
-    void Add(Samples samples);
+    void Add(Samples samples) { Push(std::move(samples)); }
+    void Add(Subtitle subtitle) { Push(std::move(subtitle)); }
+    void BeginChapter() { Push(ChapterStart()); }
     LResult Finish(LTaskContext& task);
     void Stop() { thread_.StopAndWait(); }
 
 private:
     struct End {};
-    using Item = std::variant<LVideoFrame, Samples, End>;
+    using Item = std::variant<LVideoFrame, Samples, ChapterStart, Subtitle, End>;
 
     void Push(Item item);
     bool Pop(LTaskContext& task, Item& item);
@@ -83,8 +92,6 @@ void EncoderThread::Add(LVideoFrame frame) {
     }
     Push(std::move(frame));
 }
-
-void EncoderThread::Add(Samples samples) { Push(std::move(samples)); }
 
 void EncoderThread::Push(Item item) {
     {
@@ -135,11 +142,15 @@ LResult EncoderThread::Write(LTaskContext& task) {
 }
 
 bool EncoderThread::WriteItem(LTaskContext& task, Item& item) {
-    bool isWritten;
+    bool isWritten = true;
     if (const auto* const samples = std::get_if<Samples>(&item)) {
         LSoundWriter& writer = *session_.soundWriter;
         writer.Write(samples->data(), static_cast<int64_t>(samples->size()) / writer.GetChannels());
         isWritten = !writer.IsFailed();
+    } else if (std::holds_alternative<ChapterStart>(item)) {
+        session_.videoWriter->BeginChapter();
+    } else if (const auto* const subtitle = std::get_if<Subtitle>(&item)) {
+        isWritten = session_.videoWriter->WriteSubtitle(subtitle->track, subtitle->entry);
     } else {
         auto& frame = std::get<LVideoFrame>(item);
         isWritten = session_.videoWriter->WriteFrame(task, frame);
@@ -163,12 +174,16 @@ private:
     int64_t GetLength() const;  // milliseconds; kUnknownDuration: nobody knows yet
     LResult ReadPictures(LTaskContext& task);
     LResult AddSound(LTaskContext& task, int64_t untilMs);
+    void AddChapter(int64_t time);
+    void AddSubtitles(int64_t time);
 
     LExportSession& session_;
     EncoderThread& encoder_;
     const bool hasSound_;
-    int64_t pictureEnd_ = 0;   // milliseconds
-    int64_t soundFrames_ = 0;  // that were read
+    int64_t pictureEnd_ = 0;         // milliseconds
+    int64_t soundFrames_ = 0;        // that were read
+    ptrdiff_t chapters_ = 0;         // that have begun
+    std::vector<size_t> subtitles_;  // of each track, likewise
 };
 
 int64_t Feeder::GetLength() const {
@@ -209,7 +224,26 @@ LResult Feeder::ReadPictures(LTaskContext& task) {
             length == kUnknownDuration ? pictureEnd_ : std::min(frame.time + kSoundAheadMs, length);
         if (const LResult result = AddSound(task, soundUntil); result != LResult::Done) return result;
         if (length != kUnknownDuration) task.SetProgress(static_cast<double>(frame.time) / static_cast<double>(length));
+        AddChapter(frame.time);
+        AddSubtitles(frame.time);
         encoder_.Add(std::move(frame));
+    }
+}
+
+void Feeder::AddChapter(int64_t time) {
+    if (!session_.chapters) return;
+    const std::vector<int64_t>& times = session_.chapters->GetTimes();
+    const ptrdiff_t begun = std::ranges::upper_bound(times, time) - times.begin();
+    if (std::exchange(chapters_, begun) < begun) encoder_.BeginChapter();
+}
+
+void Feeder::AddSubtitles(int64_t time) {
+    if (!session_.subtitles) return;
+    subtitles_.resize(session_.subtitles->size());
+    for (size_t track = 0; track < subtitles_.size(); ++track) {
+        const std::vector<LSubtitleEntry>& entries = (*session_.subtitles)[track].entries;
+        for (size_t& next = subtitles_[track]; next < entries.size() && entries[next].start <= time; ++next)
+            encoder_.Add(Subtitle{track, entries[next]});
     }
 }
 

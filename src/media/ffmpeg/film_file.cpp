@@ -5,6 +5,7 @@
 #include "corelib/log/log.h"
 #include "media/ffmpeg/files.h"
 #include "media/ffmpeg/sound_encoder.h"
+#include "media/ffmpeg/subtitle_encoder.h"
 #include "media/ffmpeg/video_encoder.h"
 
 namespace {
@@ -21,15 +22,22 @@ public:
     bool HasSound() const { return sound_ != nullptr; }
     bool IsLooking() const { return video_ && video_->IsLooking(); }
 
-    bool WriteImage(const LImageBuffer& image, int64_t number);
+    bool WriteImage(const LImageBuffer& image, int64_t number, bool isKey);
     bool WriteSamples(const int32_t* samples, int64_t frames);
+    bool WriteSubtitle(size_t track, const LSubtitleEntry& entry);
     bool FinishSound();
     LResult Finish(LTaskContext& task);  // the pictures and the file
     void Abort();
 
 private:
+    struct SubtitleStream {
+        std::unique_ptr<LSubtitleEncoder> encoder;
+        AVStream* stream = nullptr;
+    };
+
     bool Open(const std::string& path, const LFilmPlan& plan);
     AVStream* AddStream(const AVCodecContext& encoder);
+    bool AddSubtitles(const LFilmPlan& plan);
     bool WritePacket(AVPacket& packet, const AVCodecContext& encoder, const AVStream& stream);
     LTakePacket TakeVideo();
     LTakePacket TakeSound();
@@ -49,6 +57,7 @@ private:
     std::unique_ptr<LFFmpegVideoEncoder> video_;
     std::unique_ptr<LAudioConverter> sound_;
     AVStream *videoStream_ = nullptr, *soundStream_ = nullptr;
+    std::vector<SubtitleStream> subtitles_;
 };
 using LFFmpegOutputRef = LCountedPtr<LFFmpegOutput>;
 
@@ -59,7 +68,11 @@ public:
     }
 
     LMediaStatus GetStatus() const override { return output_->GetStatus(); }
+    void BeginChapter() override { isKey_ = true; }
     bool WriteFrame(LTaskContext&, const LVideoFrame& frame) override;
+    bool WriteSubtitle(size_t track, const LSubtitleEntry& entry) override {
+        return IsLooking() || output_->WriteSubtitle(track, entry);
+    }
     bool IsLooking() const override { return output_->IsLooking(); }
     LResult Finish(LTaskContext& task) override {
         last_ = -1;
@@ -69,7 +82,8 @@ public:
 
 private:
     const LFFmpegOutputRef output_;
-    int64_t last_ = -1;  // number of the picture
+    int64_t last_ = -1;   // number of the picture
+    bool isKey_ = false;  // the next one
 };
 
 class LFFmpegAudioWriter : public LSoundWriter {
@@ -119,7 +133,7 @@ bool LFFmpegOutput::Open(const std::string& path, const LFilmPlan& plan) {
     if (!videoStream_ || (sound_ && !soundStream_)) return false;
     videoStream_->avg_frame_rate = videoStream_->r_frame_rate = video_->Context().framerate;
     videoStream_->sample_aspect_ratio = video_->Context().sample_aspect_ratio;
-    if (!files_->Open(*container_, path)) return false;
+    if (!AddSubtitles(plan) || !files_->Open(*container_, path, plan.fileLimit)) return false;
 
     AVDictionary* options = nullptr;
     ffmpeg.av_dict_parse_string(&options, plan.options.c_str(), "=", ":", 0);
@@ -143,8 +157,35 @@ AVStream* LFFmpegOutput::AddStream(const AVCodecContext& encoder) {
     return stream;
 }
 
-bool LFFmpegOutput::WriteImage(const LImageBuffer& image, int64_t number) {
-    return status_ == LMediaStatus::Working && Require(video_->Encode(image, number, TakeVideo()));
+bool LFFmpegOutput::AddSubtitles(const LFilmPlan& plan) {
+    // Nothing may come of a track for minutes: the others don't wait for it.
+    constexpr int64_t kMostWaitUs = 10'000'000;
+    if (!plan.subtitles.empty()) container_->max_interleave_delta = kMostWaitUs;
+    for (const LSubtitleEncoding& encoding : plan.subtitles) {
+        SubtitleStream& track = subtitles_.emplace_back();
+        track.encoder = std::make_unique<LSubtitleEncoder>(encoding, *container_->oformat);
+        status_ = track.encoder->GetStatus();
+        if (status_ != LMediaStatus::Working) return false;
+        status_ = LMediaStatus::Failed;
+        track.stream = AddStream(track.encoder->Context());
+        if (!track.stream) return false;
+        if (!encoding.language.empty())
+            ffmpeg.av_dict_set(&track.stream->metadata, "language", encoding.language.c_str(), 0);
+        if (!encoding.name.empty()) ffmpeg.av_dict_set(&track.stream->metadata, "title", encoding.name.c_str(), 0);
+    }
+    return true;
+}
+
+bool LFFmpegOutput::WriteImage(const LImageBuffer& image, int64_t number, bool isKey) {
+    return status_ == LMediaStatus::Working && Require(video_->Encode(image, number, isKey, TakeVideo()));
+}
+
+bool LFFmpegOutput::WriteSubtitle(size_t track, const LSubtitleEntry& entry) {
+    if (status_ != LMediaStatus::Working) return false;
+    if (track >= subtitles_.size()) return true;  // only later clips have it
+    const auto& [encoder, stream] = subtitles_[track];
+    return Require(
+        encoder->Encode(entry, [&](AVPacket& packet) { return WritePacket(packet, encoder->Context(), *stream); }));
 }
 
 bool LFFmpegOutput::WriteSamples(const int32_t* samples, int64_t frames) {
@@ -206,8 +247,8 @@ LTakePacket LFFmpegOutput::TakeSound() {
 bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
     const auto number = static_cast<int64_t>(std::llround(static_cast<double>(frame.time) * format_.frameRate / 1000));
     if (number <= last_) return !IsFailed();  // the film has fewer pictures a second
-    if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0)) return false;  // films begin at their start
-    if (!output_->WriteImage(frame.image, number)) return false;
+    if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0, true)) return false;  // films begin at 0
+    if (!output_->WriteImage(frame.image, number, std::exchange(isKey_, false))) return false;
     last_ = number;
     finalTime_ = std::llround(static_cast<double>(number + 1) * 1000 / format_.frameRate);
     return true;

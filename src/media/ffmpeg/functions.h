@@ -60,6 +60,7 @@
     F(av_packet_rescale_ts) \
     F(av_packet_unref) \
     F(avcodec_alloc_context3) \
+    F(avcodec_encode_subtitle) \
     F(avcodec_find_decoder) \
     F(avcodec_find_decoder_by_name) \
     F(avcodec_find_encoder) \

@@ -119,15 +119,16 @@ bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVO
         }
         bool hasPacket = false;
         const auto take = [&](AVPacket&) { return hasPacket = true; };
-        if (Open(encoding, container) && Encode(grey, 0, take) && Finish(take) && hasPacket)
+        if (Open(encoding, container) && Encode(grey, 0, false, take) && Finish(take) && hasPacket)
             return Open(encoding, container);  // it took its last picture
     }
     return false;
 }
 
-bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, const LTakePacket& take) {
+bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, bool isKey, const LTakePacket& take) {
     if (!FillFrame(image)) return false;
     frame_->pts = number;
+    if (isKey) frame_->pict_type = AV_PICTURE_TYPE_I;
     frame_->quality = encoder_->global_quality;  // of frames without one of their own it would be 0
     return Encode(frame_.get(), take);
 }

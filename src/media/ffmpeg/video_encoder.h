@@ -14,8 +14,8 @@ public:
     const AVCodecContext& Context() const { return *encoder_; }
 
     // Pictures may be a few pixels larger: encoders want even sides. Transparent places become black where the codec
-    // knows no alpha.
-    bool Encode(const LImageBuffer& image, int64_t number, const LTakePacket& take);
+    // knows no alpha. A key picture is one that players can start at.
+    bool Encode(const LImageBuffer& image, int64_t number, bool isKey, const LTakePacket& take);
     bool Finish(const LTakePacket& take) { return Encode(nullptr, take); }
 
     // While it only looks at the film no packet comes out. After its Finish it is ready to encode the same film.
