@@ -100,7 +100,10 @@ void LSettingsDialog::Build() {
 void LSettingsDialog::CreateControls(size_t index) {
     const LSettingsRow& row = rows[index];
     const int caption = CaptionId(index), control = ControlId(index);
-    if (row.control == LSettingsRow::Group) return CreateGroupBox(caption, row.caption);
+    if (row.control == LSettingsRow::Group) {
+        if (!row.caption.empty()) CreateGroupBox(caption, row.caption);
+        return;
+    }
     if (row.control == LSettingsRow::Radio) {
         if (row.values != radioValues_) BeginRadioGroup();
         radioValues_ = row.values;
@@ -160,7 +163,7 @@ void LSettingsDialog::BuildLayout() {
     for (size_t i = 0; i < rows.size(); ++i) {
         if (rows[i].control == LSettingsRow::Group) {
             if (i > 0) all.AddSpacer({.height = kRowGap, .verticalWeight = 0});
-            box = &all.AddGroupBox(CaptionId(i)).AddChildBox({.verticalWeight = 0});
+            box = rows[i].caption.empty() ? &all : &all.AddGroupBox(CaptionId(i)).AddChildBox({.verticalWeight = 0});
         } else {
             AddToLayout(*box, i);
         }

@@ -44,7 +44,7 @@ struct LSettingsChoice {
 
 struct LSettingsRow {
     enum Control {
-        Group,   // a frame around the rows that follow
+        Group,   // a frame around the rows that follow; without a caption they stand free again
         List,    // one of the choices
         Combo,   // one of the choices or a number that the user types
         Number,  // with arrows, within the limits
