@@ -210,3 +210,48 @@ TEST_F(ExportWizardTest, SetsUpDataDiscs) {
     }));
     EXPECT_EQ(settings.disc.drive, 0);
 }
+
+TEST_F(ExportWizardTest, SetsUpVideoDiscs) {
+    constexpr int kNtsc = 11309, kNormal = 11313, kCustom = 11315;
+    services.discs =
+        MakeDiscService([](const MVExportContext& context) { return std::make_unique<LDiscExportPage>(context); });
+    settings.destination = MVDestination::DvdVideo;
+    settings.disc.name = "Film";
+    settings.disc.imagePath = folder + "/Film.iso";
+    source.duration = 3'600'000;
+    const auto replace = [](Driver& user, const std::string& text) {
+        user.key("Ctrl+A");
+        user.type(text);
+    };
+    EXPECT_TRUE(Run([&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("878.91MB"));
+        user.click({.tag = kNtsc});
+        user.click({.tag = kNormal});
+        user.click({.tag = kCustom});
+        user.key("Down");  // bit rates by hand
+        user.key("Tab");
+        replace(user, "12000");
+        user.key("Tab");
+        replace(user, "9500");
+        user.key("Return");
+        user.key("Return");
+    }));
+    const MVExportSettings::DiscVideo& dvd = settings.disc.dvd;
+    EXPECT_TRUE(dvd.ntsc && !dvd.wideScreen && !dvd.autoBitrate);
+    EXPECT_EQ(dvd.averageBitrate, 9000);
+    EXPECT_EQ(dvd.maxBitrate, 9000);
+
+    settings.destination = MVDestination::BlurayVideo;
+    EXPECT_TRUE(Run([&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("3.09GB"));
+        user.click({.tag = kCustom});
+        replace(user, "25000");
+        user.key("Return");
+        user.key("Return");
+    }));
+    LOutputSettings output{.profile = kOutputProfile};
+    LMediaVideoFormat format;
+    settings.ApplyDestinationPreset(output, format);
+    EXPECT_EQ(output.m2ts.video.bitrate, 25000);
+    EXPECT_EQ(format.GetSize(), (LSize{1920, 1080}));
+}

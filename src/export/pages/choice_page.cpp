@@ -25,6 +25,8 @@ constexpr MVExportChoice kFiles[] = {
 };
 constexpr MVExportChoice kDiscs[] = {
     {1301, "Диск с фильмом", "Диск с фильмом воспроизводится в автономном DVD", LPicture::LargeDisc, DvdVideo},
+    {1302, "Диск Blu-ray с фильмом", "Диск с фильмом воспроизводится в проигрывателе Blu-ray", LPicture::LargeDisc,
+     BlurayVideo},
     {1300, "Диск c данными", "Диск содержит только видеофайл", LPicture::LargeDisc, DvdData},
 };
 constexpr MVExportChoice kUploads[] = {

@@ -28,6 +28,9 @@ enum Control {
     kFolder,
     kFolderButton,
     kRemember = 11321,
+    kMegabytesLabel,
+    kMegabytes,
+    kFreeSpace,
 };
 
 constexpr int kNoDrive = MVExportSettings::kNoDrive;
@@ -38,10 +41,20 @@ bool IsBluray(const MVExportSettings& settings) {
     return settings.destination == MVDestination::BlurayVideo || settings.destination == MVDestination::BlurayData;
 }
 
-// Of a disc with films, which players show. Discs with data may have any.
+bool IsForPlayers(const MVExportSettings& settings) {
+    return settings.destination == MVDestination::DvdVideo || settings.destination == MVDestination::BlurayVideo;
+}
+
+// Of a disc for players. Discs with data may have any.
 bool IsNameForPlayers(const std::string& name) {
     constexpr char kLetters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_ ";
     return name.find_first_not_of(kLetters) == std::string::npos;
+}
+
+// Of a film with the usual bit rate of such a disc.
+double EstimateMegabytes(const MVExportContext& context) {
+    const double kilobytesPerMs = IsBluray(context.settings) ? 0.9 : 0.25;
+    return static_cast<double>(context.source.duration) * kilobytesPerMs / 1024;
 }
 
 std::string& GetDataPreset(MVExportSettings& settings) {
@@ -52,7 +65,8 @@ std::string& GetDataPreset(MVExportSettings& settings) {
 
 LDiscExportPage::LDiscExportPage(const MVExportContext& context)
     : LExportPage(context, MVExportStep::Disc),
-      video_(context.settings, context.source, IsBluray(context.settings) ? kBlurayDataPresets : kDvdDataPresets) {}
+      video_(context.settings, context.source, IsBluray(context.settings) ? kBlurayDataPresets : kDvdDataPresets),
+      dvd_(context.settings.disc.dvd) {}
 
 // Building
 
@@ -69,7 +83,10 @@ void LDiscExportPage::Build() {
     CreateHyperLink(kRemember, "Запомнить");
     SetToolTip(kRemember, "Нажмите, чтобы сохранить текущую папку по умолчанию");
 
-    video_.CreateAndFit(*this);
+    CreateStaticText(kMegabytesLabel, "Примерный размер файла:");
+    CreateStaticText(kMegabytes, "");
+    CreateStaticText(kFreeSpace, "");
+    for (LEmbeddedWindow* const panel : ListPanels()) panel->CreateAndFit(*this);
     const MVExportSettings::Disc& disc = context_.settings.disc;
     std::string folder = GetParentFolder(disc.imagePath);
     if (!IsFolder(folder)) folder = GetUserFolder(LUserFolder::Movies);
@@ -79,11 +96,26 @@ void LDiscExportPage::Build() {
     video_.SelectTemplate(GetDataPreset(context_.settings));
 }
 
+void LDiscExportPage::TearDown() {
+    for (LEmbeddedWindow* const panel : ListPanels()) panel->DestroyWindow();
+}
+
+LEmbeddedWindow& LDiscExportPage::GetPanel() {
+    switch (context_.settings.destination) {
+        case MVDestination::DvdVideo: return dvd_;
+        case MVDestination::BlurayVideo: return bluray_;
+        default: return video_;
+    }
+}
+
 void LDiscExportPage::BuildLayout() {
-    double labelWidth = video_.GetLabelColumnWidth();
-    for (const int id : {kNameLabel, kDriveLabel, kFolderLabel})
+    const bool isForPlayers = IsForPlayers(context_.settings);
+    double labelWidth = std::max(video_.GetLabelColumnWidth(), dvd_.GetLabelColumnWidth());
+    for (const int id : {kNameLabel, kDriveLabel, kFolderLabel, kMegabytesLabel})
         labelWidth = std::max(labelWidth, GetControlTextWidth(id));
     if (labelWidth > video_.GetLabelColumnWidth()) video_.SetLabelColumnWidth(labelWidth);
+    dvd_.BuildLayout(labelWidth);
+    bluray_.BuildLayout(labelWidth);
     const LLayoutSize label{labelWidth, kRowHeight, 0, 0}, field{.height = kRowHeight, .verticalWeight = 0},
         button{kRowHeight, kRowHeight, 0, 0};
 
@@ -104,7 +136,13 @@ void LDiscExportPage::BuildLayout() {
                 {kFolder, field},
                 {kRemember, {GetControlTextWidth(kRemember), kRowHeight, 0, 0}}});
     }
-    rows.Add(std::make_unique<LEmbeddedWindowItem>(video_));
+    rows.Add(std::make_unique<LEmbeddedWindowItem>(GetPanel()));
+    if (isForPlayers) {
+        addRow({{kMegabytesLabel, label}, {kMegabytes, field}, {kFreeSpace, field}});
+        SetStaticText(kMegabytes, DescribeFilmSize(EstimateMegabytes(context_)));
+    }
+    for (LEmbeddedWindow* const panel : ListPanels()) panel->ShowWindow(panel == &GetPanel());
+    for (const int id : {kMegabytesLabel, kMegabytes, kFreeSpace}) ShowControl(id, isForPlayers);
     for (const int id : {kFolderLabel, kFolder, kFolderButton}) ShowControl(id, makesImage);
     ShowControl(kRemember, makesImage && folder_ != GetDefaultExportFolder());
     SetLayout(std::move(table));
@@ -115,6 +153,8 @@ void LDiscExportPage::BuildLayout() {
 
 void LDiscExportPage::OnPageEntered() {
     LExportPage::OnPageEntered();
+    ShowDrives();  // another kind of disc may have been chosen
+    BuildLayout();
     DetectRecorders();
 }
 
@@ -169,6 +209,7 @@ void LDiscExportPage::SetFolder(const std::string& folder) {
     folder_ = folder;
     SetStaticText(kFolder, folder);
     video_.SetFreeSpace(GetVolumeRoot(folder), GetFreeMegabytes(folder));
+    SetStaticText(kFreeSpace, video_.GetFreeSpaceText());
     BuildLayout();
 }
 
@@ -193,9 +234,7 @@ bool LDiscExportPage::CheckName() {
 bool LDiscExportPage::OnOK() {
     MVExportSettings::Disc& disc = context_.settings.disc;
     if (!CheckName()) return false;
-    const MVDestination destination = context_.settings.destination;
-    const bool isForPlayers = destination == MVDestination::DvdVideo || destination == MVDestination::BlurayVideo;
-    if (isForPlayers && !IsNameForPlayers(GetName())) {
+    if (IsForPlayers(context_.settings) && !IsNameForPlayers(GetName())) {
         ShowError(this,
                   "Ваше имя диска содержит неправильные символы.\nВы можете использовать только латинские буквы для "
                   "названий DVD.\nПожалуйста, выберите другое имя для вашего диска.");
@@ -209,7 +248,7 @@ bool LDiscExportPage::OnOK() {
             return false;
         }
     }
-    if (!video_.ValidateAndStore(GetDataPreset(context_.settings))) return false;
+    if (!StoreFilm()) return false;
     disc.name = GetName();
     disc.imagePath = JoinPath(folder_, disc.name, kImageExtension);
     disc.drive = drive;
@@ -218,4 +257,13 @@ bool LDiscExportPage::OnOK() {
     options.drive = drive;
     options.Save();
     return true;
+}
+
+bool LDiscExportPage::StoreFilm() {
+    MVExportSettings& settings = context_.settings;
+    switch (settings.destination) {
+        case MVDestination::DvdVideo: settings.disc.dvd = dvd_.GetVideo(); return true;
+        case MVDestination::BlurayVideo: settings.output = bluray_.GetOutput(); return true;
+        default: return video_.ValidateAndStore(GetDataPreset(settings));
+    }
 }

@@ -1,9 +1,11 @@
 // The page of the export wizard for discs: what the disc is called, which drive writes it, or where its image goes. The
-// film of a data disc is set up on the video page below.
+// film is set up below: of a data disc on the video page, of a video disc on a panel of its own.
 #pragma once
 
+#include <array>
+
 #include "disc/burner/drive_list.h"
-#include "export/pages/export_page.h"
+#include "export/pages/disc_panels.h"
 #include "export/pages/video_page.h"
 
 class LDiscExportPage : public LExportPage {
@@ -11,13 +13,15 @@ public:
     explicit LDiscExportPage(const MVExportContext& context);
 
     void Build() override;
-    void TearDown() override { video_.DestroyWindow(); }
+    void TearDown() override;
     void OnPageEntered() override;
     void OnCommand(int id, int notifyCode) override;
     bool OnOK() override;
     void ShowHelp() override;
 
 private:
+    std::array<LEmbeddedWindow*, 3> ListPanels() { return {&video_, &dvd_, &bluray_}; }
+    LEmbeddedWindow& GetPanel();  // of the chosen disc
     void BuildLayout();
     void DetectRecorders();
     void ShowDrives();
@@ -26,8 +30,11 @@ private:
     void ChooseImagePath();
     std::string GetName() const;
     bool CheckName();
+    bool StoreFilm();
 
     LVideoFileExportPage video_;
+    LDvdDiscSettingsPanel dvd_;
+    LBlurayDiscSettingsPanel bluray_;
     std::vector<LDiscDriveRecord> drives_;
     bool hasDetected_ = false;
     std::string folder_;

@@ -34,6 +34,8 @@ private:
     const MVExportStep step_;
 };
 
+std::string DescribeFilmSize(double megabytes);  // "1.20GB"
+
 // A panel in the layout of its page.
 class LEmbeddedWindowItem : public LGUILayoutItem {
 public:

@@ -168,8 +168,7 @@ void LVideoFileExportPage::ShowSettings() {
     for (const int id : {kEncoder, kEncoderButton}) ShowControl(id, hasEncoderSettings);
 
     megabytes_ = EstimateMegabytes(settings_, source_.duration);
-    SetStaticText(kMegabytes,
-                  megabytes_ > 1024 ? FormatString("%.2fGB", megabytes_ / 1024) : FormatString("%.2fMB", megabytes_));
+    SetStaticText(kMegabytes, DescribeFilmSize(megabytes_));
     if (GetView()) SendMessageToWindow(*GetView(), LVideoFormatChosen{extension});
 }
 
@@ -206,6 +205,8 @@ void LVideoFileExportPage::SetFreeSpace(const std::string& volume, int64_t megab
                                                               static_cast<double>(megabytes) / 1024, volume_)
                                                : FormatString("%dМб свободно на %s", megabytes, volume_));
 }
+
+std::string LVideoFileExportPage::GetFreeSpaceText() const { return GetEditText(kFreeSpace); }
 
 std::string LVideoFileExportPage::GetFormatText() const { return GetPullDownText(kFormat); }
 

@@ -44,7 +44,8 @@ public:
     void SelectTemplate(const std::string& presetId);
     bool ValidateAndStore(std::string& presetId);  // false: the user has been told why
     void SetFreeSpace(const std::string& volume, int64_t megabytes);
-    std::string GetFormatText() const;  // ".mp4"
+    std::string GetFreeSpaceText() const;  // "12.0Гб свободно на /home"
+    std::string GetFormatText() const;     // ".mp4"
 
     // For the labels of the page around it, which are to line up with its own.
     double GetLabelColumnWidth() const { return labelWidth_; }

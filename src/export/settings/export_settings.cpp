@@ -122,7 +122,8 @@ void ApplyDvd(const MVExportSettings::DiscVideo& disc, LOutputSettings& output, 
                        : MakeFormat(disc.wideScreen ? 1024 : 768, 576, 25);
 }
 
-void ApplyBluray(LOutputSettings& output, LMediaVideoFormat& format) {
+// The quality is the disc page's, if the user has been there.
+void ApplyBluray(const LOutputSettings& chosen, LOutputSettings& output, LMediaVideoFormat& format) {
     output.SelectProfile(LOutputKind::M2ts, output.profile);
     output.resize = output.changeFrameRate = true;
     output.width = 1920;
@@ -135,6 +136,10 @@ void ApplyBluray(LOutputSettings& output, LMediaVideoFormat& format) {
     output.m2ts.video.bitrate = 10000;
     output.m2ts.video.useKeyFrameInterval = true;
     output.m2ts.video.keyFrameInterval = 30;
+    if (chosen.kind == LOutputKind::M2ts) {
+        output.m2ts.video = chosen.m2ts.video;
+        output.m2ts.frameRateIndex = chosen.m2ts.frameRateIndex;
+    }
     format = MakeFormat(output.width, output.height, output.frameRate);
 }
 
@@ -228,7 +233,7 @@ std::string MVExportSettings::GetDestinationPath() const {
 
 void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaVideoFormat& format) const {
     if (destination == MVDestination::DvdVideo) return ApplyDvd(disc.dvd, settings, format);
-    if (destination == MVDestination::BlurayVideo) return ApplyBluray(settings, format);
+    if (destination == MVDestination::BlurayVideo) return ApplyBluray(output, settings, format);
 
     const MVDestinationInfo* const info = FindDestination(destination);
     if (output.kind != LOutputKind::None) {

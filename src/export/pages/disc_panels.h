@@ -1,0 +1,36 @@
+// The panels on which the user decides how the film of a video disc is encoded. Each lies in the disc page.
+#pragma once
+
+#include "export/pages/export_page.h"
+
+class LDvdDiscSettingsPanel : public LEmbeddedWindow {
+public:
+    explicit LDvdDiscSettingsPanel(const MVExportSettings::DiscVideo& video) : video_(video) {}
+
+    MVExportSettings::DiscVideo GetVideo() const;
+    double GetLabelColumnWidth() const;
+    void BuildLayout(double labelWidth);
+
+    void Build() override;
+    void OnCommand(int id, int notifyCode) override;
+
+private:
+    MVExportSettings::DiscVideo video_;
+};
+
+class LBlurayDiscSettingsPanel : public LEmbeddedWindow {
+public:
+    LBlurayDiscSettingsPanel();
+
+    const LOutputSettings& GetOutput() const { return output_; }
+    void BuildLayout(double labelWidth);
+
+    void Build() override;
+    void OnCommand(int id, int notifyCode) override;
+
+private:
+    LOutputSettings output_;
+};
+
+// How large the film of a DVD gets. False: cancelled, and nothing has changed.
+bool EditDvdBitrates(LWindow* owner, MVExportSettings::DiscVideo& video);
