@@ -10,6 +10,7 @@
 #include "export/run/discs.h"
 #include "export/run/run_export.h"
 #include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "tests/dialogs/dialogs_test.h"
@@ -268,6 +269,83 @@ TEST_F(ExportJobTest, ADataDiscHoldsTheFilm) {
         user.key("Return");
     });
     EXPECT_FALSE(FileExists(settings.disc.imagePath));
+}
+
+TEST_F(ExportJobTest, ABlurayDiscPlaysTheFilm) {
+    const MVExportServices services{.discs = MakeDiscService({})};
+    settings.destination = MVDestination::BlurayVideo;
+    settings.disc.name = "Film";
+    settings.disc.imagePath = folder + "/disc.iso";
+    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
+        MVExportJob job(project, cache, settings);
+        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
+        for (LDirectoryIterator left(GetCachesFolder()); left.Next();)
+            EXPECT_FALSE(left.IsFolder() && left.Name().starts_with('0')) << left.Name();
+        return job.error;
+    };
+    run(LResult::Done, [](Driver&) {});
+    const std::string film = folder + "/film.m2ts", frame = folder + "/frame.png";
+    EXPECT_THAT(RunTool("bd_list_titles -a " + settings.disc.imagePath + " 2>&1"),
+                HasSubstr("chapters:   1 angles:  1 clips:   1 (playlist: 00000.mpls) V:1 A:1 "));
+    RunTool("bd_splice -p 0 " + settings.disc.imagePath + " " + film + " 2>&1");
+    EXPECT_NEAR(std::stod(RunTool("ffprobe -v error -of csv=p=0 -show_entries format=duration " + film)), 0.3, 0.05);
+    RunTool("ffmpeg -v error -i " + film + " -frames:v 1 " + frame);
+    LImageBuffer image;
+    ASSERT_TRUE(LoadImageFile(image, frame));
+    EXPECT_EQ(image.GetSize(), (LSize{1920, 1080}));
+    EXPECT_GT(image.Row(540)[960 * 4 + 2], 240);
+    EXPECT_LT(image.Row(540)[960 * 4 + 1], 10);
+    EXPECT_LT(image.Row(10)[10 * 4 + 2], 10);
+
+    settings.disc.imagePath = folder + "/other.iso";
+    {
+        const FullDisk full(20'000);
+        EXPECT_THAT(run(LResult::Failed, [](Driver&) {}), HasSubstr("Недостаточно места"));
+    }
+    for (MVObject& object : project.GetActiveComposition()->Objects()) object.duration = 3000;
+    run(LResult::Cancelled, [](Driver& user) {
+        user.key("Escape");
+        user.key("Return");
+    });
+    EXPECT_FALSE(FileExists(settings.disc.imagePath));
+}
+
+// The disc is looked at before hours are spent on the film, and again before it is written.
+TEST_F(ExportJobTest, AVideoDiscIsBurnedOnTheRightDisc) {
+    FakeDisc disc;
+    const FakeDrives drives({&disc});
+    const MVExportServices services{.discs = MakeDiscService({})};
+    settings.destination = MVDestination::BlurayVideo;
+    settings.disc.name = "Film";
+    settings.disc.drive = 0;
+    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
+        MVExportJob job(project, cache, settings);
+        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
+        return job.error;
+    };
+    EXPECT_EQ(
+        run(LResult::Failed, [](Driver&) {}),
+        "Тип записываемого вами диска Видео Blu-ray, а вы загрузили DVD+R. Пожалуйста, вставьте правильный диск.");
+    disc.profile = 0x41;  // BD-R
+    disc.state = 2;
+    EXPECT_THAT(run(LResult::Failed, [](Driver&) {}), HasSubstr("содержит данные"));
+    disc.isThere = false;
+    EXPECT_THAT(run(LResult::Failed, [](Driver&) {}), HasSubstr("нет диска"));
+
+    disc.isThere = true;
+    disc.state = 0;
+    const auto isAsked = [](Driver& user, const char* question) {
+        return user.waitFor([&] { return user.tree({}).find(question) != std::string::npos; });
+    };
+    run(LResult::Done, [&](Driver& user) {
+        EXPECT_TRUE(isAsked(user, "Кодирование"));
+        user.onMain([&] { disc.isThere = false; });
+        EXPECT_TRUE(isAsked(user, "заново вставьте диск"));
+        user.onMain([&] { disc.isThere = true; });
+        user.key("Return");
+    });
+    EXPECT_THAT(disc.log, HasSubstr("write"));
+    EXPECT_THAT(disc.bytes, HasSubstr("MPLS0100"));
 }
 
 TEST_F(ExportJobTest, ADataDiscIsBurned) {

@@ -3,11 +3,13 @@
 #include <utility>
 
 #include "disc/bluray/authoring.h"
+#include "disc/dvd/project.h"
 
 namespace {
 
 std::unique_ptr<LDiscAuthoringProject> MakeProject(LDiscType type) {
     switch (type) {
+        case LDiscType::DvdVideo: return std::make_unique<LDvdVmgWriter>();
         case LDiscType::BlurayVideo: return std::make_unique<LBlurayAuthoringJob>();
         default: return nullptr;
     }

@@ -6,8 +6,11 @@
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
+#include "corelib/settings/output_limits.h"
+#include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
+#include "disc/authoring/author_disc.h"
 #include "disc/burner/burn_job.h"
 #include "disc/burner/drive_list.h"
 
@@ -16,6 +19,14 @@ namespace {
 const LWaitOptions kMaking = {.title = "Создание фильма...",
                               .cancelQuestion = "Вы уверены, что хотите отменить операцию?",
                               .showsTimeLeft = true};
+
+constexpr char kNoFilm[] = "Не удалось создать видео файл.";
+constexpr char kNoDrive[] = "Не удалось инициализировать дисковод.";
+constexpr char kNoDisc[] =
+    "В вашем дисководе нет диска. Пожалуйста, вставьте диск.\n\nВы так же могли получить эту ошибку, если вставленный "
+    "диск не поддерживается вашим дисководом; например, вы загрузили DVD-R в дисковод, который не может их записывать "
+    "(CD-ROM или DVD-ROM).";
+constexpr char kNotBlank[] = "Диск, который вы вставили содержит данные. Пожалуйста, вставьте чистый диск.";
 
 // Where the film lies until it is on the disc.
 class WorkingFolder {
@@ -44,44 +55,51 @@ bool WantsAnotherCopy(LWindow* owner) {
     return question.DoModal(owner) == 1;
 }
 
-// Nothing when the drive's disc can't be written; the job has the reason.
-std::optional<LDiscType> ChooseDiscType(LWindow* owner, MVExportJob& job) {
+std::optional<LDiscDriveRecord> FindDrive(LWindow* owner, int number) {
     std::vector<LDiscDriveRecord> drives;
     const LResult scanned = RunTask(owner, {.title = "Обнаружение записывающих устройств"}, [&](LTaskContext& task) {
         drives = ScanDrives(task);
         return LResult::Done;
     });
-    const auto index = static_cast<size_t>(job.settings.disc.drive);
-    if (scanned != LResult::Done || index >= drives.size()) {
-        job.error = "Не удалось инициализировать дисковод.";
-        return {};
-    }
-    const LDiscDriveRecord& drive = drives[index];
-    if (drive.media == LMediaKind::None) {
-        job.error = BurnErrorText(LBurnCode::NoDisc);
-        return {};
-    }
-    LDiscDriveOptions options;
-    options.Load();
-    if (!drive.isBlank && !(IsRewritableMedia(drive.media) && options.eraseRewritable)) {
-        job.error = "Диск, который вы вставили содержит данные. Пожалуйста, вставьте чистый диск.";
-        return {};
-    }
-    return NarrowDiscType(LDiscType::AnyData, drive.media);
+    const auto index = static_cast<size_t>(number);
+    if (scanned != LResult::Done || index >= drives.size()) return {};
+    return drives[index];
 }
 
-// A disc with nothing but the film as a file.
+bool CanBeErased(const LDiscDriveRecord& drive) {
+    LDiscDriveOptions options;
+    options.Load();
+    return IsRewritableMedia(drive.media) && options.eraseRewritable;
+}
+
+// Data discs: nothing but the film as a file.
+
+// Nothing when the drive's disc can't be written; the job has the reason.
+std::optional<LDiscType> ChooseDataDiscType(LWindow* owner, MVExportJob& job) {
+    const auto drive = FindDrive(owner, job.settings.disc.drive);
+    if (!drive) {
+        job.error = kNoDrive;
+    } else if (drive->media == LMediaKind::None) {
+        job.error = kNoDisc;
+    } else if (!drive->isBlank && !CanBeErased(*drive)) {
+        job.error = kNotBlank;
+    } else {
+        return NarrowDiscType(LDiscType::AnyData, drive->media);
+    }
+    return {};
+}
+
 LResult WriteDataDisc(LWindow* owner, MVExportJob& job) {
     MVExportSettings::Disc& disc = job.settings.disc;
     const bool makesImage = disc.drive == MVExportSettings::kNoDrive;
-    const std::optional<LDiscType> type = makesImage ? LDiscType::JolietDvd : ChooseDiscType(owner, job);
+    const std::optional<LDiscType> type = makesImage ? LDiscType::JolietDvd : ChooseDataDiscType(owner, job);
     if (!type) return LResult::Failed;
     const WorkingFolder folder;
-    if (folder.Path().empty()) return Fail(job, "Не удалось создать видео файл.");
+    if (folder.Path().empty()) return Fail(job, kNoFilm);
     disc.filmPath = JoinPath(folder.Path(), SanitizeFileName(disc.name), GetOutputExtension(job.output));
     LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return RunExportJob(task, job); });
     if (result != LResult::Done) {
-        if (result == LResult::Failed && job.error.empty()) job.error = "Не удалось создать видео файл.";
+        if (result == LResult::Failed && job.error.empty()) job.error = kNoFilm;
         return result;
     }
 
@@ -96,15 +114,120 @@ LResult WriteDataDisc(LWindow* owner, MVExportJob& job) {
     return result;
 }
 
+// Video discs, for players.
+
+constexpr int64_t kDvdBytes = 4'692'251'771, kBlurayBytes = 26'843'545'600;  // of images
+
+bool FitsFilm(const LDiscDriveRecord& drive, LDiscType type, MVExportJob& job) {
+    if (drive.media == LMediaKind::None) {
+        job.error = kNoDisc;
+    } else if (!MediaFitsDiscType(drive.media, type)) {
+        job.error =
+            FormatString("Тип записываемого вами диска %s, а вы загрузили %s. Пожалуйста, вставьте правильный диск.",
+                         GetDiscTypeInfo(type).name, MediaKindName(drive.media));
+    } else if (!drive.isBlank && drive.media != LMediaKind::BdRe && !CanBeErased(drive)) {
+        job.error = kNotBlank;
+    }
+    return job.error.empty();
+}
+
+int64_t GetFreeBytes(const LDiscDriveRecord& drive) { return int64_t{drive.freeSectors} * kDiscSector; }
+
+// Making the film takes hours, in which the disc may have been taken out.
+LResult WaitForDisc(LWindow* owner, MVExportJob& job, LDiscType type, int64_t bytes) {
+    for (;;) {
+        const auto drive = FindDrive(owner, job.settings.disc.drive);
+        LMessageBox question{.message = "Ошибка", .buttons = {"Продолжить", "Отмена"}, .style = LMessageBox::Warning};
+        if (!drive) {
+            question.detail = "Не удалось инициализировать дисковод для записи. Хотите попробовать снова?";
+            question.buttons[0] = "Повторить";
+        } else if (drive->media == LMediaKind::None) {
+            question.detail = "Пожалуйста, заново вставьте диск, затем нажмите Продолжить.";
+        } else if (!MediaFitsDiscType(drive->media, type)) {
+            question.message = "Неверный тип диска";
+            question.detail = FormatString(
+                "Вставлен неверный тип диска. Пожалуйста, заново вставьте %s диск, затем нажмите Продолжить.",
+                type == LDiscType::BlurayVideo ? "BD" : "DVD");
+        } else if (GetFreeBytes(*drive) < bytes) {
+            question.detail =
+                "Диск, который вы вставили, меньше, чем тот, что был раньше. Это значит, что ваш фильм может не "
+                "поместиться на диск. Пожалуйста, вставьте предыдущий диск, затем нажмите Продолжить.";
+        } else {
+            return LResult::Done;
+        }
+        if (question.DoModal(owner) != 1) return drive ? LResult::Cancelled : Fail(job, kNoDrive);
+    }
+}
+
+bool HasNextDisc(LWindow* owner) {
+    LMessageBox question{.message = "Записать еще диск",
+                         .detail = "Пожалуйста, вставьте следующий диск, чтобы запись копию вашего фильма.",
+                         .buttons = {"Продолжить", "Отмена"}};
+    return question.DoModal(owner) == 1;
+}
+
+// The disc in the drive, or an image, decides how large the film may get.
+LResult WriteVideoDisc(LWindow* owner, MVExportJob& job, LDiscType type) {
+    const MVExportSettings::Disc& disc = job.settings.disc;
+    const bool makesImage = disc.drive == MVExportSettings::kNoDrive, isDvd = type == LDiscType::DvdVideo;
+    int64_t bytes = isDvd ? kDvdBytes : kBlurayBytes;
+    if (!makesImage) {
+        const auto drive = FindDrive(owner, disc.drive);
+        if (!drive) return Fail(job, kNoDrive);
+        if (!FitsFilm(*drive, type, job)) return LResult::Failed;
+        if (drive->freeSectors > 0) bytes = GetFreeBytes(*drive);  // else it doesn't tell
+    }
+    if (isDvd && disc.dvd.autoBitrate) {
+        LOutputSettings::Dvd& film = job.output.dvd;
+        film.maxBitrate = 9000;
+        film.averageBitrate = ComputeDiscVideoBitrate(job.length, film.audioBitrate, film.maxBitrate, bytes);
+        if (film.averageBitrate < 1) return Fail(job, BurnErrorText(LBurnCode::NoSpace));
+    }
+    job.output.SaveToProfile();
+
+    const WorkingFolder folder;
+    if (folder.Path().empty()) return Fail(job, kNoFilm);
+    const LDiscAuthoringRequest request(type);
+    LDiscAuthoringProject& project = *request.project;
+    project.outputFolder = folder.Path();
+    project.profile = job.output.profile;
+    project.compilation.SetLabel(disc.name);
+    if (makesImage) project.imagePath = disc.imagePath;
+    project.drive = disc.drive;
+    AddClipToTitle(project.GetTitle(1), disc.name, {.film = job.MakeFilm(), .sound = job.MakeSound()});
+    const auto run = [&](LDiscAuthoringProject::Mode mode) {
+        project.mode = mode;
+        const LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return AuthorDisc(task, request); });
+        if (result == LResult::Failed) job.error = project.error;
+        return result;
+    };
+
+    LResult result = run(LDiscAuthoringProject::Mode::Author);
+    if (result == LResult::Done && !makesImage) result = WaitForDisc(owner, job, type, bytes);
+    if (result != LResult::Done) return result;
+    LDiscDriveOptions options;
+    options.Load();
+    for (int copy = 1;; ++copy) {
+        result = run(LDiscAuthoringProject::Mode::Burn);
+        if (result != LResult::Done || makesImage || copy >= options.copies || !HasNextDisc(owner)) return result;
+    }
+}
+
 class DiscService : public MVDiscService {
 public:
     explicit DiscService(MVMakeDiscPage makePage) : makePage_(std::move(makePage)) {}
 
     bool Serves(MVDestination destination) const override {
-        return destination == MVDestination::DvdData || destination == MVDestination::BlurayData;
+        return FindDestination(destination)->step == MVExportStep::Disc;
     }
     std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override { return makePage_(context); }
-    LResult WriteDisc(LWindow* owner, MVExportJob& job) override { return WriteDataDisc(owner, job); }
+    LResult WriteDisc(LWindow* owner, MVExportJob& job) override {
+        switch (job.settings.destination) {
+            case MVDestination::DvdVideo: return WriteVideoDisc(owner, job, LDiscType::DvdVideo);
+            case MVDestination::BlurayVideo: return WriteVideoDisc(owner, job, LDiscType::BlurayVideo);
+            default: return WriteDataDisc(owner, job);
+        }
+    }
 
 private:
     const MVMakeDiscPage makePage_;

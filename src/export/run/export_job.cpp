@@ -156,7 +156,14 @@ MVExportJob::MVExportJob(const MVProject& project, MVManagerFileCache& fileCache
     settings.ApplyDestinationPreset(output, format);
     format = PlanPictures(*this, *scene);
     length = GetExportLength(*scene);
+    if (length > 0) scene->duration = length;
     composition = {copy, scene};
+}
+
+LMediaSourceRef MVExportJob::MakeFilm() const { return CreateCompositionVideoSource(composition, format); }
+
+LSoundSource MVExportJob::MakeSound() const {
+    return CreateCompositionSoundSource(cache, *composition, kFilmSampleRate, kFilmChannels);
 }
 
 LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
@@ -166,9 +173,8 @@ LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
     if (const std::string reason = FindWriteProblem(job); !reason.empty()) return Fail(job, reason);
 
     LExportSession session;
-    session.video = CreateCompositionVideoSource(job.composition, job.format);
-    session.sound = CreateCompositionSoundSource(job.cache, *job.composition, kFilmSampleRate, kFilmChannels);
-    session.lengthLimit = job.length;
+    session.video = job.MakeFilm();
+    session.sound = job.MakeSound();
     const bool makesPictures = job.settings.destination == MVDestination::ImageSequence;
     return makesPictures ? WritePictures(task, session, job) : WriteFile(task, session, job);
 }

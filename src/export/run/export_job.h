@@ -8,14 +8,19 @@
 #include <memory>
 #include <string>
 
+#include "audio/core/source.h"
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 #include "export/settings/export_settings.h"
+#include "media/source.h"
 #include "model/project.h"
 #include "project/file_cache.h"
 
 struct MVExportJob {
     MVExportJob(const MVProject& project, MVManagerFileCache& cache, const MVExportSettings& settings);
+
+    LMediaSourceRef MakeFilm() const;  // of the composition, as far as there is something in it
+    LSoundSource MakeSound() const;
 
     MVExportSettings settings;
     LOutputSettings output;                                  // of the destination's preset
