@@ -63,12 +63,13 @@ using LFFmpegOutputRef = LCountedPtr<LFFmpegOutput>;
 
 class LFFmpegVideoWriter : public LVideoWriter {
 public:
-    LFFmpegVideoWriter(LFFmpegOutputRef output, const LMediaVideoFormat& format) : output_(std::move(output)) {
-        format_ = format;
+    LFFmpegVideoWriter(LFFmpegOutputRef output, const LVideoEncoding& encoding)
+        : output_(std::move(output)), groupPictures_(std::max(encoding.keyFrameInterval, 1)) {
+        format_ = encoding.format;
     }
 
     LMediaStatus GetStatus() const override { return output_->GetStatus(); }
-    void BeginChapter() override { isKey_ = true; }
+    void BeginChapter() override { beginsChapter_ = true; }
     bool WriteFrame(LTaskContext&, const LVideoFrame& frame) override;
     bool WriteSubtitle(size_t track, const LSubtitleEntry& entry) override {
         return IsLooking() || output_->WriteSubtitle(track, entry);
@@ -76,14 +77,19 @@ public:
     bool IsLooking() const override { return output_->IsLooking(); }
     LResult Finish(LTaskContext& task) override {
         last_ = -1;
+        group_ = 0;
         return output_->Finish(task);
     }
     void Abort() override { output_->Abort(); }
 
 private:
+    bool BeginsGroup(int64_t number);
+
     const LFFmpegOutputRef output_;
-    int64_t last_ = -1;   // number of the picture
-    bool isKey_ = false;  // the next one
+    const int groupPictures_;
+    int64_t last_ = -1;           // number of the picture
+    int64_t group_ = 0;           // likewise, where the groups began to have their usual length
+    bool beginsChapter_ = false;  // the next one
 };
 
 class LFFmpegAudioWriter : public LSoundWriter {
@@ -248,15 +254,26 @@ bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
     const auto number = static_cast<int64_t>(std::llround(static_cast<double>(frame.time) * format_.frameRate / 1000));
     if (number <= last_) return !IsFailed();  // the film has fewer pictures a second
     if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0, true)) return false;  // films begin at 0
-    if (!output_->WriteImage(frame.image, number, std::exchange(isKey_, false))) return false;
+    if (!output_->WriteImage(frame.image, number, BeginsGroup(number))) return false;
     last_ = number;
     finalTime_ = std::llround(static_cast<double>(number + 1) * 1000 / format_.frameRate);
     return true;
 }
 
+// A chapter that would make the group before it too short for a unit of a DVD begins a little later.
+bool LFFmpegVideoWriter::BeginsGroup(int64_t number) {
+    constexpr double kShortestUnit = 0.4;  // seconds
+    const int64_t inGroup = (number - group_) % groupPictures_;
+    const bool isTooEarly = inGroup > 0 && static_cast<double>(inGroup) < kShortestUnit * format_.frameRate;
+    if (!beginsChapter_ || isTooEarly) return false;
+    beginsChapter_ = false;
+    group_ = number;
+    return true;
+}
+
 LFilmFile CreateFilmFile(const std::string& path, const LFilmPlan& plan) {
     const auto output = MakeCounted<LFFmpegOutput>(path, plan);
-    return {MakeCounted<LFFmpegVideoWriter>(output, plan.video.format),
+    return {MakeCounted<LFFmpegVideoWriter>(output, plan.video),
             output->HasSound() ? LSoundWriterRef(MakeCounted<LFFmpegAudioWriter>(output, plan.sound))
                                : MakeNullSoundWriter()};
 }
