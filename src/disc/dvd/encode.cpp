@@ -1,9 +1,183 @@
 #include "disc/dvd/encode.h"
 
-#include "corelib/files/file.h"
+#include <algorithm>
+#include <utility>
 
-LResult EncodeTitleSet(LTaskContext&, LDvdVtsWriter&, const std::string&, const std::string&) {
-    return LResult::Failed;
+#include "corelib/files/file.h"
+#include "corelib/settings/output_settings.h"
+#include "corelib/text/format.h"
+#include "disc/dvd/menus.h"
+#include "media/clips.h"
+#include "media/export.h"
+#include "media/nav_packs.h"
+
+namespace {
+
+LMediaVideoFormat GetStoredFormat(const LOutputSettings& settings) {
+    const LSize shown = GetDvdFrameSize(settings.dvd.pal, settings.dvd.wideScreen);
+    const double shape = settings.dvd.wideScreen ? 16 / 9.0 : 4 / 3.0;
+    LImageFormat format(PixelYUV420P, kDvdWidth, shown.height);
+    format.SetPixelAspect(LRational::FromDouble(shape * shown.height / kDvdWidth, 255));
+    return LMediaVideoFormat(format, settings.dvd.pal ? 25 : 30000 / 1001.0);
+}
+
+// The user's settings, which also keep what was made last.
+LOutputSettings GetSettings(const LVobFiles& files, const std::string& profile) {
+    LOutputSettings settings;
+    settings.SelectProfile(LOutputKind::Dvd, profile);
+    settings.dvd.vobNumber = files.title;
+    settings.dvd.vobMask = files.title == 0 ? "VIDEO_TS.VOB" : files.isMenu ? "VTS_%.2d_0.VOB" : "VTS_%.2d_%.1d.VOB";
+    settings.dvd.menu = files.isMenu;
+    settings.SaveToProfile();
+    settings.resize = false;
+    return settings;
+}
+
+// A video on its way into its files.
+class VobEncoder {
+public:
+    VobEncoder(LDvdPgcBase& video, LVobFiles files, const std::string& profile)
+        : video_(video), files_(std::move(files)), settings_(GetSettings(files_, profile)) {
+        video_.format = GetStoredFormat(settings_);
+        video_.units.clear();
+    }
+
+    // `begins` is told of each clip before it is encoded.
+    LResult Encode(LTaskContext& task, const std::string& text, bool skipsUnopened,
+                   std::function<void(size_t clip, int64_t start)> begins);
+    LResult Describe(LTaskContext& task);  // the files, which then are ready
+
+private:
+    LJoinedClips JoinClips(bool skipsUnopened, std::function<void(size_t clip, int64_t start)> begins) const;
+
+    LDvdPgcBase& video_;
+    const LVobFiles files_;
+    const LOutputSettings settings_;
+};
+
+LJoinedClips VobEncoder::JoinClips(bool skipsUnopened, std::function<void(size_t, int64_t)> begins) const {
+    std::vector<LClipSegment> segments;
+    std::vector<size_t> numbers;  // of their clips
+    for (size_t i = 0; i < video_.clips.size(); ++i) {
+        const LDiscClip& clip = video_.clips[i];
+        const bool isOpen = clip.film && !clip.film->IsFailed();
+        if (!isOpen && skipsUnopened) continue;
+        segments.push_back(isOpen ? LClipSegment{clip.film, clip.sound, ""} : LClipSegment{nullptr, {}, clip.path});
+        numbers.push_back(i);
+    }
+    const LSize size = GetDvdFrameSize(settings_.dvd.pal, settings_.dvd.wideScreen);
+    constexpr int kSampleRate = 48000, kChannels = 2;
+    return ConcatenateClips(std::move(segments), LImageFormat(PixelYUV420P, size.width, size.height), kSampleRate,
+                            kChannels,
+                            [numbers = std::move(numbers), begins = std::move(begins)](size_t i, int64_t start) {
+                                begins(numbers[i], start);
+                            });
+}
+
+LResult VobEncoder::Encode(LTaskContext& task, const std::string& text, bool skipsUnopened,
+                           std::function<void(size_t, int64_t)> begins) {
+    video_.chapters = LChapterList();
+    video_.subtitles.clear();
+    if (!video_.clips.empty()) {
+        for (const LSubtitleTrack& track : video_.clips[0].subtitles)
+            video_.subtitles.push_back({track.kind, track.language, track.name, track.text, {}});
+    }
+    const LJoinedClips film = JoinClips(skipsUnopened, std::move(begins));
+    LExportSession session;
+    session.video = film.video;
+    session.chapters = &video_.chapters;
+    session.subtitles = &video_.subtitles;
+    session.fileLimit = files_.isMenu ? 0 : kMostVobBytes;
+    if (!BuildAudioConversionChain(task, session, film.sound, files_.GetPath(1), settings_)) return LResult::Failed;
+    constexpr double kShareOfPump = 0.97;
+    LRangeTaskContext encoding(task, 0, kShareOfPump);
+    const LResult result = EncodePump(encoding, session, text);
+    if (result == LResult::Failed) {
+        task.SetStatus(session.videoWriter->GetStatus() == LMediaStatus::DiskFull
+                           ? "Недостаточно места на диске, чтобы закодировать файл"
+                           : "Ошибка при кодировании видео");
+    }
+    video_.encodedLength = session.writtenLength;
+    video_.hasAudio = !session.soundWriter->IsFailed();
+    return result;
+}
+
+LResult VobEncoder::Describe(LTaskContext& task) {
+    LQuietTaskContext quiet(task);  // it takes seconds
+    const double rate = video_.format.frameRate;
+    const LResult result = ScanVobFiles(quiet, files_, rate, video_.units, video_.chapters);
+    return result == LResult::Done ? UpdateVobNavPacks(quiet, files_, video_.units, video_.chapters, rate) : result;
+}
+
+LResult EncodeTitleVob(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile) {
+    if (set.clips.empty()) return LResult::Done;
+    VobEncoder encoder(set, {folder, set.number}, profile);
+    if (!set.isEncoded) {
+        const bool hasChapters =
+            std::ranges::any_of(set.clips, [](const LDiscClip& clip) { return !clip.chapters.IsEmpty(); });
+        const LResult result = encoder.Encode(task, FormatString("Кодирование заголовка %d", set.number),
+                                              set.skipsUnopened, [&](size_t clip, int64_t start) {
+                                                  if (clip == 0 && hasChapters) set.chapters.Insert(0);
+                                                  set.NextSegment(clip, start);
+                                              });
+        if (result != LResult::Done) return result;
+    }
+    const LResult result = encoder.Describe(task);
+    set.vobBytes = GetTitleVobSize(folder, set.number);
+    return result;
+}
+
+// Each menu gets those units of the common file that are its own.
+void DivideUnits(const LVobuTable& units, uint64_t bytes, LDvdVtsWriter& set) {
+    int cell = 0;
+    for (LDvdMenuPgc& menu : set.menus) {
+        menu.units.clear();
+        if (menu.clips.empty()) continue;
+        ++cell;
+        const auto own = std::ranges::equal_range(units, cell, {}, &LVobUnit::cell);
+        menu.units.assign(own.begin(), own.end());
+        const uint64_t end = own.end() == units.end() ? bytes : own.end()->fileOffset;
+        menu.vobBytes = own.empty() ? 0 : end - own.front().fileOffset;
+    }
+}
+
+LResult EncodeMenuVob(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile) {
+    LDvdPgcBase all;
+    std::vector<LDvdMenuPgc*> menus;  // that begin with that clip; null: one goes on
+    for (LDvdMenuPgc& menu : set.menus) {
+        for (const LDiscClip& clip : menu.clips) {
+            menus.push_back(&clip == &menu.clips.front() ? &menu : nullptr);
+            all.clips.push_back(clip);
+            all.clips.back().chapters = LChapterList();
+        }
+    }
+    if (all.clips.empty()) return LResult::Done;
+    VobEncoder encoder(all, {folder, set.number, true}, profile);
+    const std::string text = set.number == 0 ? "Кодирование меню корневого заглавия"
+                                             : FormatString("Кодирование меню заглавия %d", set.number);
+    LResult result = encoder.Encode(task, text, false, [&](size_t clip, int64_t start) {
+        all.NextSegment(clip, start);
+        if (!menus[clip]) return;
+        menus[clip]->start = start;
+        all.chapters.Insert(start);  // each menu becomes a cell
+    });
+    if (result == LResult::Done) result = encoder.Describe(task);
+    if (result != LResult::Done) return result;
+    for (LDvdMenuPgc& menu : set.menus) {
+        menu.format = all.format;
+        menu.hasAudio = all.hasAudio;
+        menu.subtitles = all.subtitles;
+        menu.encodedLength = all.encodedLength;
+    }
+    DivideUnits(all.units, GetMenuVobSize(folder, set.number), set);
+    return UpdateMenuVobHighlights(task, folder, set);
+}
+
+}  // namespace
+
+LResult EncodeTitleSet(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile) {
+    const LResult result = EncodeTitleVob(task, set, folder, profile);
+    return result == LResult::Done ? EncodeMenuVob(task, set, folder, profile) : result;
 }
 
 uint64_t GetTitleVobSize(const std::string& folder, int number) {

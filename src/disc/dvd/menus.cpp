@@ -6,6 +6,7 @@
 #include "corelib/files/file.h"
 #include "corelib/settings/output_settings.h"
 #include "media/nav_packs.h"
+#include "media/nodes.h"
 #include "paint/image_painter.h"
 
 namespace {
@@ -131,7 +132,8 @@ LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& pro
 
     constexpr int64_t kPalDuration = 500, kNtscDuration = 516;  // milliseconds: a single unit
     LDiscClip clip;
-    clip.film = MakeStillImageSource(std::move(picture), settings.dvd.pal ? kPalDuration : kNtscDuration);
+    clip.film =
+        MapFrameRate(MakeStillImageSource(std::move(picture), settings.dvd.pal ? kPalDuration : kNtscDuration), 25);
     clip.chapters.Insert(0);
     clip.subtitles.push_back(std::move(track));
     menu.clips.clear();

@@ -1,0 +1,107 @@
+#include "disc/dvd/encode.h"
+
+#include <sstream>
+
+#include <gmock/gmock.h>
+
+#include "corelib/files/file.h"
+#include "corelib/settings/settings.h"
+#include "disc/dvd/menus.h"
+#include "disc/dvd/project.h"
+#include "platform/loop.h"
+#include "tests/media/films.h"
+#include "tests/support/scratch.h"
+
+using namespace testing;
+
+namespace {
+
+constexpr char kProfile[] = "DvdEncodingTest";
+
+class DvdEncoding : public Test {
+protected:
+    DvdEncoding() { WriteSetting(kProfile, "VOB_PAL", "1"); }
+
+    static LDiscClip MakeClip(std::initializer_list<int64_t> chapters) {
+        LDiscClip clip;
+        clip.film = MakeCounted<NumberedFilm>(kSize);
+        clip.sound = LSoundSource(MakeCounted<Clicks>());
+        for (const int64_t time : chapters) clip.chapters.Insert(time);
+        return clip;
+    }
+    std::vector<int64_t> CellStarts(const LVobuTable& units) const {
+        std::vector<int64_t> starts;
+        for (size_t i = 0; i < units.size(); ++i)
+            if (i == 0 || units[i].cell != units[i - 1].cell) starts.push_back((units[i].start - units[0].start) / 90);
+        return starts;
+    }
+
+    const platform::App app{"disc_tests"};
+    const std::string folder = ScratchFolder();
+    LPlainTaskContext task;
+};
+
+}  // namespace
+
+TEST_F(DvdEncoding, JoinsTheClipsOfATitle) {
+    WriteSetting(kProfile, "VOB_TwoPass", "1");
+    LDvdVtsWriter title(3);
+    title.clips.push_back(MakeClip({0, 1000}));
+    title.clips.push_back(MakeClip({500}));
+    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
+    DeleteSetting(kProfile, "VOB_TwoPass");
+    EXPECT_EQ(title.encodedLength, 2 * kLength);
+    EXPECT_EQ(title.clips[1].start, kLength);
+    EXPECT_THAT(CellStarts(title.units), ElementsAre(0, 1000, 3800)) << "a unit lasts 0.4 s at least";
+    EXPECT_EQ(title.format.GetSize(), (LSize{720, 576}));
+    EXPECT_EQ(title.format.GetPixelAspect(), (LRational{16, 15}));
+    EXPECT_EQ(ReadSetting(kProfile, "VOB_VOBNumber"), "3");
+
+    const std::string path = folder + "/VTS_03_1.VOB";
+    EXPECT_EQ(title.vobBytes, ReadWholeFile(path).value_or("").size());
+    EXPECT_FALSE(ReadWholeFile(folder + "/VTS_03_0.VOB"));
+    EXPECT_EQ(RunTool("ffprobe -v error -count_frames -show_entries stream=codec_name,nb_read_frames -of csv=p=0 "
+                      "-select_streams v " +
+                      path),
+              "mpeg2video,150,\n\n");
+
+    // Read again, the files tell the same.
+    const LVobuTable units = std::exchange(title.units, {});
+    title.isEncoded = true;
+    title.chapters = LChapterList();
+    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
+    EXPECT_EQ(CellStarts(title.units), CellStarts(units));
+}
+
+// All menus lie in one file, but each is a video of its own.
+TEST_F(DvdEncoding, KeepsMenusApart) {
+    LDvdVtsWriter title(1);
+    title.clips.push_back(MakeClip({}));
+    for (int i = 0; i < 3; ++i) {
+        LDvdMenuPgc& menu = title.AddMenu();
+        menu.background = LImageBuffer(PixelBGRA32, 768, 576);
+        menu.background.Fill(0xFF204060 + 50 * static_cast<uint32_t>(i));
+        menu.AddButton({100, 100, 300, 150 + 50 * i});
+        ASSERT_EQ(RenderMenu(task, menu, kProfile), LResult::Done);
+    }
+    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
+    EXPECT_THAT(CellStarts(title.units), ElementsAre(0));
+    uint64_t end = 0;
+    for (const LDvdMenuPgc& menu : title.menus) {
+        ASSERT_EQ(menu.units.size(), 1u);
+        EXPECT_EQ(menu.units[0].fileOffset, end);
+        end += menu.vobBytes;
+    }
+    EXPECT_EQ(end, GetMenuVobSize(folder, 1));
+    EXPECT_EQ(title.menus[2].start, 1000);
+}
+
+TEST_F(DvdEncoding, FailsWithItsClips) {
+    LDvdVtsWriter title(1);
+    title.clips.push_back(MakeClip({}));
+    title.clips.emplace_back().path = "/nowhere/film.mp4";
+    EXPECT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Failed);
+    EXPECT_EQ(GetTitleVobSize(folder, 1), 0u);
+    title.skipsUnopened = true;
+    EXPECT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
+}
