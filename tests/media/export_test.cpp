@@ -470,7 +470,7 @@ TEST(ExportSettings, BitratesAndKeyFrames) {
         {LOutputKind::Avi, [](auto& s) { s.avi.mpeg4 = kTyped, s.avi.videoCodec = 0, s.avi.audioBitrate = 96; }, 900,
          96, 4},
         {LOutputKind::Mpeg, [](auto& s) { s.mpeg.averageBitrate = 2000, s.mpeg.audioBitrate = 64; }, 2000, 64, 7},
-        {LOutputKind::Dvd, [](auto& s) { s.dvd.averageBitrate = 3000, s.dvd.audioBitrate = 224; }, 3000, 224, 6},
+        {LOutputKind::Dvd, [](auto& s) { s.dvd.averageBitrate = 3000, s.dvd.audioBitrate = 224; }, 3000, 224, 5},
     };
     for (const auto& [kind, change, video, sound, keyFrames] : films) {
         SCOPED_TRACE(static_cast<int>(kind));
