@@ -99,7 +99,7 @@ struct Choice {
     int buffer = 0;                    // kbit; 0: a second of the peak rate
     double shape = 0;                  // width to height of the whole picture; 0: pixels are square
     bool isInterlaced = false, hasTwoPasses = false;
-    std::string containerOptions;
+    std::string containerOptions, videoOptions;
 };
 
 LVideoQuality ByBitrate(int bitrate) { return {.useQuality = false, .bitrate = bitrate, .useKeyFrameInterval = false}; }
@@ -216,18 +216,30 @@ constexpr struct {
     bool isInterlaced;
 } kBlurayFormats[] = {{1, 24000 / 1001.0, false}, {3, 25, true}, {4, 30000 / 1001.0, true}};  // else as the film is
 
+// As much as every player of discs can take: pictures in four pieces, and a place to start each second.
+constexpr char kBlurayVideo[] =
+    "bluray-compat=1:level=4.1:slices=4:aud=1:nal-hrd=vbr:maxrate=40000000:bufsize=30000000";
+constexpr int kBlurayKeyFrames = 24;
+
 Choice ChooseM2ts(const LOutputSettings& settings) {
     const bool isPcm = settings.m2ts.audioCodec == LCodec::BlurayPcm;
     const auto* const format = std::ranges::find_if(
         kBlurayFormats, [&](const auto& row) { return row.index == settings.m2ts.frameRateIndex; });
-    const bool isFree = format == std::end(kBlurayFormats);
-    return {.video = settings.m2ts.video,
+    const bool isFree = format == std::end(kBlurayFormats), isForDiscs = settings.m2ts.bdav;
+    LVideoQuality video = settings.m2ts.video;
+    if (isForDiscs) {
+        video.keyFrameInterval =
+            video.useKeyFrameInterval ? std::min(video.keyFrameInterval, kBlurayKeyFrames) : kBlurayKeyFrames;
+        video.useKeyFrameInterval = true;
+    }
+    return {.video = video,
             .soundCodec = isPcm ? LCodec::BlurayPcm : LCodec::Ac3,
             .sampleRate = 48000,
             .channels = 2,
             .frameRate = isFree ? 0 : format->frameRate,
             .isInterlaced = !isFree && format->isInterlaced,
-            .containerOptions = settings.m2ts.bdav ? BlurayOptions(settings.m2ts.ptsOffset) : ""};
+            .containerOptions = isForDiscs ? BlurayOptions(settings.m2ts.ptsOffset) : "",
+            .videoOptions = isForDiscs ? kBlurayVideo : ""};
 }
 
 Choice ChooseHls(const LOutputSettings& settings) { return {.sampleRate = settings.hls.sampleRate}; }
@@ -348,6 +360,7 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
         video.tag = "hvc1";  // what players of these containers know it by
     if (codec.number == DvVideo && size.height == 480) video.pixelFormat = "yuv411p";
     AddOption(video.options, codec.options);
+    AddOption(video.options, choice.videoOptions);
     if (codec.number == LCodec::Vp8) video.threads = kVp8Threads;
     return video;
 }
