@@ -48,8 +48,9 @@ public:
         if (!clip.video) {
             LMediaSourceRef film = clip.from.video ? clip.from.video : OpenMediaSource(clip.from.path);
             if (clip.from.video && !film->Seek(0)) film = GetNullMediaSource();  // it may have been read before
-            clip.video =
-                MakePixelFormatNode(CreateExportFrameNode(CreateScaleNode(film, format_.GetSize())), format_.GetType());
+            // Planes are scaled faster than packed pixels.
+            film = MakePixelFormatNode(CreateExportFrameNode(film), format_.GetType());
+            clip.video = CreateScaleNode(film, format_.GetSize(), LResizeType::Bars, format_.GetPixelAspect());
         }
         return *clip.video;
     }

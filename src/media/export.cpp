@@ -13,8 +13,8 @@ namespace {
 // The film as the encoder wants it: in another size, with pixels of another shape, at another rate.
 LMediaSourceRef FitFilm(LMediaSourceRef film, const LFilmPlan& plan, LResizeType resizeType) {
     const LMediaVideoFormat& encoded = plan.video.format;
-    film = CreateScaleNode(film, plan.shownSize, resizeType);
-    if (!encoded.HasSquarePixels()) film = CreateScaleNode(film, encoded.GetSize(), LResizeType::Stretch);
+    film = encoded.HasSquarePixels() ? CreateScaleNode(film, plan.shownSize, resizeType)
+                                     : CreateScaleNode(film, encoded.GetSize(), resizeType, encoded.GetPixelAspect());
     return MapFrameRate(film, encoded.frameRate);
 }
 

@@ -114,9 +114,13 @@ private:
 
 class ScaleNode : public LMediaFilter {
 public:
-    ScaleNode(LMediaSourceRef source, LSize size, LResizeType type) : LMediaFilter(std::move(source)), type_(type) {
+    ScaleNode(LMediaSourceRef source, LSize size, LResizeType type, LRational pixelAspect)
+        : LMediaFilter(std::move(source)), type_(type) {
         format_.SetSize(size);
-        format_.SetPixelAspect({1, 1});
+        format_.SetPixelAspect(pixelAspect);
+        LImageFormat shown = format_;
+        shown.ApplyPixelAspect();
+        shown_ = shown.GetSize();
     }
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
@@ -140,7 +144,7 @@ private:
                 CropTurnImage(fitted, whole, {left, top, left + size.width, top + size.height}, 0) != LResult::Done)
                 return false;
         }
-        fitted.SetPixelAspect({1, 1});
+        fitted.SetPixelAspect(format_.GetPixelAspect());
         return true;
     }
 
@@ -149,13 +153,21 @@ private:
         picture.ApplyPixelAspect();
         const LSize shape = picture.GetSize();
         if (type_ == LResizeType::Stretch) return size;
-        if (type_ == LResizeType::Bars) return FitSizeKeepingAspect(shape, size);
-        const double scale = std::max(1.0 * size.width / shape.width, 1.0 * size.height / shape.height);
-        return {std::max<int>(std::lround(shape.width * scale), size.width),
-                std::max<int>(std::lround(shape.height * scale), size.height)};
+        if (type_ == LResizeType::Bars) return ToOurPixels(FitSizeKeepingAspect(shape, shown_));
+        const double scale = std::max(1.0 * shown_.width / shape.width, 1.0 * shown_.height / shape.height);
+        const LSize scaled = ToOurPixels(
+            {static_cast<int>(std::lround(shape.width * scale)), static_cast<int>(std::lround(shape.height * scale))});
+        return {std::max(scaled.width, size.width), std::max(scaled.height, size.height)};
+    }
+
+    LSize ToOurPixels(LSize square) const {
+        const LSize size = format_.GetSize();
+        return {static_cast<int>(std::lround(1.0 * square.width * size.width / shown_.width)),
+                static_cast<int>(std::lround(1.0 * square.height * size.height / shown_.height))};
     }
 
     const LResizeType type_;
+    LSize shown_;  // with square pixels
     LVideoFrame source_;
 };
 
@@ -183,10 +195,10 @@ LMediaSourceRef MakeSpeedNode(LMediaSourceRef source, double speed) {
     return MakeCounted<RetimingNode>(std::move(source), rate, speed);
 }
 
-LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type) {
+LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type, LRational pixelAspect) {
     const LMediaVideoFormat& format = source->GetFormat();
-    if (source->IsFailed() || (format.GetSize() == size && format.HasSquarePixels())) return source;
-    return MakeCounted<ScaleNode>(std::move(source), size, type);
+    if (source->IsFailed() || (format.GetSize() == size && format.GetPixelAspect() == pixelAspect)) return source;
+    return MakeCounted<ScaleNode>(std::move(source), size, type, pixelAspect);
 }
 
 LMediaSourceRef CreateExportFrameNode(LMediaSourceRef source) {

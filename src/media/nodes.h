@@ -14,8 +14,9 @@ LMediaSourceRef CreateBackwardNode(LMediaSourceRef source);
 
 enum class LResizeType { Bars, Crop, Stretch };  // as stored; bars are transparent, or black without an alpha channel
 
-// Pictures of that size, with square pixels.
-LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type = LResizeType::Bars);
+// Pictures of that size, whose pixels have that shape: width to height.
+LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type = LResizeType::Bars,
+                                LRational pixelAspect = {1, 1});
 
 // Opaque pictures, for files that know no alpha: what shines through is black.
 LMediaSourceRef CreateExportFrameNode(LMediaSourceRef source);

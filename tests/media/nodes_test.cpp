@@ -146,6 +146,13 @@ TEST(MediaNodes, PixelsThatAreNotSquare) {
     ASSERT_TRUE(scaled->ReadFrame(task, frame));
     EXPECT_EQ(frame.image.Row<uint32_t>(10)[0], 0xFF123456) << "fills it without bars";
     EXPECT_TRUE(frame.image.GetFormat().HasSquarePixels());
+
+    // Half of the rows are bars.
+    const LMediaSourceRef wide = CreateScaleNode(HalfGreen(80, 20, PixelBGRA32), {20, 20}, LResizeType::Bars, {2, 1});
+    ASSERT_TRUE(wide->ReadFrame(task, frame));
+    EXPECT_EQ(frame.image.GetFormat().GetPixelAspect(), (LRational{2, 1}));
+    const auto isBar = [&](int y) { return frame.image.Row<uint32_t>(y)[19] == 0; };
+    EXPECT_TRUE(isBar(0) && isBar(4) && !isBar(7) && !isBar(13) && isBar(17));
 }
 
 TEST(MediaNodes, ExportFramesAreOpaque) {
