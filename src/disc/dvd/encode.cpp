@@ -65,10 +65,8 @@ LJoinedClips VobEncoder::JoinClips(bool skipsUnopened, std::function<void(size_t
         segments.push_back(isOpen ? LClipSegment{clip.film, clip.sound, ""} : LClipSegment{nullptr, {}, clip.path});
         numbers.push_back(i);
     }
-    const LSize size = GetDvdFrameSize(settings_.dvd.pal, settings_.dvd.wideScreen);
     constexpr int kSampleRate = 48000, kChannels = 2;
-    return ConcatenateClips(std::move(segments), LImageFormat(PixelYUV420P, size.width, size.height), kSampleRate,
-                            kChannels,
+    return ConcatenateClips(std::move(segments), video_.format, kSampleRate, kChannels,
                             [numbers = std::move(numbers), begins = std::move(begins)](size_t i, int64_t start) {
                                 begins(numbers[i], start);
                             });
