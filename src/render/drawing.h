@@ -23,7 +23,7 @@ public:
     struct Picture {
         std::shared_ptr<const LImageBuffer> image;  // BGRA32
         double opacity = 1;
-        bool smooth = true;     // for OpenGL; the bitmap painter always smooths
+        bool smooth = true;     // between its pixels
         bool isOpaque = false;  // all of its pixels
     };
     // Steps that are seen together.

@@ -59,6 +59,7 @@ private:
 
     void Paint(const MVDrawing::Step& step, const MVDrawing::Picture& picture) {
         painter_.setTransform(step.place.ToAffine());
+        painter_.setSmooth(picture.smooth);
         const platform::PixelView view = ViewPixels(*picture.image);
         painter_.draw(view, {0, 0, static_cast<double>(view.width), static_cast<double>(view.height)}, picture.opacity);
     }
@@ -84,6 +85,7 @@ private:
         Surface(layer, area, layers_).Paint(group.content->Steps());
         if (group.mode == LBlendMode::Normal) {
             painter_.setTransform({});
+            painter_.setSmooth(true);
             painter_.draw(ViewPixels(layer), RectOf(area), group.opacity);
         } else {
             LImageBuffer below = pixels_.Part(area.Moved(-area_.left, -area_.top));

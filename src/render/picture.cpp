@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr int kSmallest = 64;  // pixels a side: not worth halving
+constexpr int kSmallest = 64;      // pixels a side: not worth halving
+constexpr double kLargePixel = 2;  // smaller ones of a picture would come out in uneven sizes
 
 }  // namespace
 
@@ -49,5 +50,5 @@ MVDrawing::Picture MVPicture::GetFor(MVMatrix& place, double opacity, bool smoot
     const MVMatrix toFull = {.m00 = static_cast<double>(full.width) / image->GetWidth(),
                              .m11 = static_cast<double>(full.height) / image->GetHeight()};
     place = toFull * place;
-    return {image, opacity, smooth, isOpaque_};
+    return {image, opacity, smooth || scale < kLargePixel, isOpaque_};
 }

@@ -15,7 +15,8 @@ public:
     LSize GetSize() const { return sizes_[0]->GetSize(); }
     size_t GetByteSize() const;  // with all that it may come to hold
 
-    // `place` leads from the pixels of its full size, and then from those of the picture that is given back.
+    // `place` leads from the pixels of its full size, and then from those of the picture that is given back. Unless it
+    // is to be smooth, much enlarged pixels keep their edges.
     MVDrawing::Picture GetFor(MVMatrix& place, double opacity, bool smooth) const;
 
 private:

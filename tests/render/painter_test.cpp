@@ -1,6 +1,7 @@
 #include "render/painter.h"
 
 #include <cstdlib>
+#include <set>
 
 #include <gtest/gtest.h>
 
@@ -85,4 +86,23 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     outer.AddGroup({.m00 = 20, .m11 = 20}, std::move(group));
     ASSERT_EQ(outer.Steps().size(), 1u);
     EXPECT_TRUE(std::holds_alternative<MVDrawing::Fill>(outer.Steps()[0].what));
+}
+
+TEST(Drawing, SmoothsEnlargedPicturesIfWanted) {
+    LImageBuffer image(LImageFormat(PixelBGRA32, 2, 1));
+    image.Row<uint32_t>(0)[0] = 0xFFFF0000;
+    image.Row<uint32_t>(0)[1] = 0xFF0000FF;
+    const MVPicture picture(std::move(image));
+    const auto countColors = [&](double scale, bool smooth) {
+        MVDrawing drawing({40, 20});
+        MVMatrix place{.m00 = scale, .m11 = scale};
+        const MVDrawing::Picture seen = picture.GetFor(place, 1, smooth);
+        drawing.AddPicture(place, seen);
+        LImageBuffer frame;
+        EXPECT_TRUE(MVPainterBitmap().Paint(drawing, frame));
+        const uint32_t* const row = frame.Row<uint32_t>(0);
+        return std::set<uint32_t>(row, row + static_cast<int>(2 * scale)).size();
+    };
+    EXPECT_EQ(countColors(20, false), 2u);
+    EXPECT_GT(countColors(20, true), 10u);
 }
