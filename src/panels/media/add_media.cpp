@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "corelib/files/path.h"
+#include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
+#include "corelib/settings/usage.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "dialogs/file_panels.h"
@@ -23,11 +25,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr char kFolder[] = "MediaFolder";  // setting: where the panel opens
+// Settings
+constexpr char kOffersSound[] = "EnablePlaybackModeDialog";
+constexpr char kFolder[] = "AddFilesToProjectDefaultFolder";
 
-constexpr char kOffersSound[] = "EnablePlaybackModeDialog";  // setting, too
-constexpr char kDrawingFolder[] = "AddFilesToProjectDefaultFolder";
+std::string GetFilesFolder() { return ReadSetting("Settings", kFolder, GetUserFolder(LUserFolder::Pictures)); }
 
+constexpr char kChooseFiles[] = "Выберите файлы для добавления в проект";
 constexpr int64_t kLeastDuration = 5000;  // milliseconds; of a composition that is made for the files
 
 int64_t GetLongest(const std::vector<std::unique_ptr<MVMediaSource>>& items) {
@@ -60,22 +64,24 @@ std::vector<MVCommand> MVAddMedia::ListCommands() {
 }
 
 void MVAddMedia::ChooseFiles() {
-    LFilePanel panel{
-        .title = "Добавить медиафайлы", .folder = ReadSetting("Settings", kFolder), .types = GetMediaFileTypes()};
+    LFilePanel panel{.title = kChooseFiles, .folder = GetFilesFolder(), .types = GetMediaFileTypes()};
     std::vector<std::string> paths;
     if (!ShowOpenPanel(&window_, panel, paths)) return;
     WriteSetting("Settings", kFolder, panel.folder);
+    for (const std::string& path : paths) {
+        if (EqualNoCase(PathExtension(path), ".jp2")) IncrementUsageCounter("jploadfile");
+    }
     AddFiles(paths);
 }
 
 void MVAddMedia::ChooseDrawing() {
-    LFilePanel panel{.title = "Выберите файлы для добавления в проект",
-                     .folder = ReadSetting("Settings", kDrawingFolder),
+    LFilePanel panel{.title = kChooseFiles,
+                     .folder = GetFilesFolder(),
                      .types = {{"Scalable Vector Graphics Image(*.svg)", "*.svg"}},
                      .extension = "svg"};
     std::string path;
     if (!ShowOpenFileDialog(&window_, panel, path)) return;
-    WriteSetting("Settings", kDrawingFolder, panel.folder);
+    WriteSetting("Settings", kFolder, panel.folder);
     AddDrawing(path);
 }
 
