@@ -162,7 +162,9 @@ void LStockSoundsPage::PlayPreview() {
     if (result == LResult::Failed) {
         ShowError(this, "Произошла ошибка при попытке скачать файл.", "Ошибка загрузки");
     }
-    if (result == LResult::Done) player_.Play(sound);
+    if (result == LResult::Done && !player_.Play(sound)) {
+        ShowError(this, "Проверьте, подключено ли устройство воспроизведения.", "Не удалось воспроизвести звук");
+    }
 }
 
 void LStockSoundsPage::StopPreview() {
