@@ -41,9 +41,8 @@ std::vector<MVCommand> ListWindowCommands(LWindow& window) {
 std::vector<MVCommand> ListPageCommands() {
     std::vector<MVCommand> commands;
     for (const Page& page : kPages) {
-        const std::string address = BuildMakerUrl(page.host, page.path);
-        if (address.empty()) continue;
-        commands.push_back({.id = page.id, .run = [address](MVEditorSession&) { OpenAddress(address); }});
+        commands.push_back(
+            {.id = page.id, .run = [&page](MVEditorSession&) { OpenAddress(BuildMakerUrl(page.host, page.path)); }});
     }
     return commands;
 }

@@ -6,4 +6,4 @@
 class LWindow;
 
 std::vector<MVCommand> ListWindowCommands(LWindow& window);
-std::vector<MVCommand> ListPageCommands();  // those whose host is set up
+std::vector<MVCommand> ListPageCommands();
