@@ -78,8 +78,8 @@ void PrepareProgram() {
 }
 
 void CheckGraphics() {
-    constexpr int withoutOpenGL = 2;
-    if (!IsOpenGLUsable()) WriteSettingNumber("Settings", "RenderMode", withoutOpenGL);
+    constexpr int kBitmaps = 2, kOpenGL = 3;
+    WriteSettingNumber("Settings", "RenderMode", IsOpenGLUsable() ? kOpenGL : kBitmaps);
 }
 
 int TellThatItHangs() {
