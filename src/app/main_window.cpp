@@ -45,6 +45,7 @@ MainDialog::MainDialog() {
     recovery_.onNothingRecovered = [this] { startUp_.NothingRecovered(); };
     session_.SetPanes(&controls_);
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
+    files_.sampleOpened = [this] { startUp_.SampleOpened(); };
     if (controls_.GetMediaBin()) {
         media_.addToBin = [this](const std::vector<std::string>& paths) {
             controls_.GetMediaBin()->AddFiles(paths);
@@ -112,7 +113,7 @@ void MainDialog::ShowOptions() {
     if (!ShowOptionsDialog(*this, [this] { session_.GetFileCache().ClearCache(); }) || !FindWindow(self)) return;
     session_.GetRender().SetSmoothPictures(ReadSettingBool("Settings", "InterpolationModePreview", false));
     session_.GetRender().Clear();
-    session_.Notify({MVChange::View});
+    session_.Notify({MVChange::Structure});
 }
 
 // Commands

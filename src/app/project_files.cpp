@@ -139,8 +139,13 @@ void MVProjectFiles::ChooseSample() {
                                    [&](LTaskContext& task) { return session_.OpenSample(task, path); });
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
     if (result != LResult::Done) return;
-    infoBar_.Hide();  // it may have offered this
+    const auto hasSound = [](const MVObject& object) { return object.HasSound(); };
+    if (session_.GetScene() && std::ranges::any_of(session_.GetScene()->Objects(), hasSound)) {
+        session_.GetPlayback().mode = MVPlaybackMode::RealTime;  // the usual one is silent
+        session_.GetPlayback().stateChanged.Notify();
+    }
     MarkHelpOverlaySeen();
+    sampleOpened();
 }
 
 void MVProjectFiles::FindMissingFiles() {
@@ -238,7 +243,7 @@ void MVProjectFiles::BackUpProject() {
     const LDateTime now = std::time(nullptr);
     const std::string folder = JoinPath(place, FormatDate(now) + " " + FormatTimeForFileName(now));
     if (!CreateFolderTree(folder)) {
-        return ShowError(&window_, FormatString("Не удается создать резервная копия папки проекта %s.", folder),
+        return ShowError(&window_, FormatString("Не удается создать резервную копия папки проекта %s.", folder),
                          kHeadline);
     }
     const std::string& path = session_.GetPath();

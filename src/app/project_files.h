@@ -19,6 +19,7 @@ public:
         : session_(session), window_(window), infoBar_(infoBar), recentFiles_(recentFiles), quit_(std::move(quit)) {}
 
     std::function<void(const std::vector<std::string>& paths)> addMedia;  // all files that are no project
+    std::function<void()> sampleOpened;
 
     std::vector<MVCommand> ListCommands();
 

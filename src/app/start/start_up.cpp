@@ -56,7 +56,7 @@ void MVStartUp::StartedWithoutDocument() {
     if (CountRuns() < kRunsWithSamples) {
         infoBar_.Show("Хотите посмотреть пример проекта?", {{"Открыть пример проекта", kCmdSampleProjects}});
     }
-    if (CountRuns() < kRunsWithLessons && HasVideoLessons()) lessons_.start(kLessonsAfter);
+    if (WantsLessons()) lessons_.start(kLessonsAfter);
     ShowWelcomeSoon();
 }
 
@@ -114,6 +114,14 @@ void MVStartUp::ShowHelpOverlay() {
         helpTips_.push_back(each.tip);
     }
     helpOverlay_.ShowOver(window_, helpTips_);
+}
+
+bool MVStartUp::WantsLessons() { return CountRuns() < kRunsWithLessons && HasVideoLessons(); }
+
+void MVStartUp::SampleOpened() {
+    infoBar_.Hide();  // it may have offered the samples
+    lessons_.stop();
+    if (WantsLessons()) OfferLessons();
 }
 
 void MVStartUp::OfferLessons() {

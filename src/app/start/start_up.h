@@ -18,6 +18,7 @@ public:
     void NothingRecovered();
 
     void HasDocument() { isOver_ = true; }  // the user is at work already
+    void SampleOpened();                    // what comes next for a newcomer
     void Stop();                            // the window ends
 
 private:
@@ -25,6 +26,7 @@ private:
     void ShowWelcome();
     void OnWelcomeAction(const MVWelcomeAnswer& answer);
     void ShowHelpOverlay();
+    static bool WantsLessons();
     void OfferLessons();
 
     MVEditorSession& session_;
