@@ -201,7 +201,7 @@ void LStockSoundsPage::DownloadSelected() {
         ShowError(this, "Произошла ошибка при попытке скачать файл.", "Ошибка загрузки");
     }
     if (result != LResult::Done) return;
-    if (!isDecoded) browser_.SetStatus(isKept ? "Скачены заново" : "Загружено");
+    browser_.SetStatus(isDecoded ? "Добавлено" : isKept ? "Скачены заново" : "Загружено");
     if (std::ranges::find(sounds, path) == sounds.end()) sounds.push_back(path);
 }
 
