@@ -86,11 +86,11 @@ foreach(line IN LISTS manifest)
 endforeach()
 configure_file(${PROJECT_SOURCE_DIR}/samples/dance.mp3 ${PROJECT_BINARY_DIR}/${templates}/resources/dance.mp3 COPYONLY)
 
-# The player of exported web pages.
-file(GLOB scripts CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/js/*.js)
-foreach(script IN LISTS scripts)
-  get_filename_component(name ${script} NAME)
-  configure_file(${script} ${PROJECT_BINARY_DIR}/resources/js/${name} COPYONLY)
+# The player of exported web pages, and the manual.
+file(GLOB copied CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/resources
+     ${PROJECT_SOURCE_DIR}/resources/js/*.js ${PROJECT_SOURCE_DIR}/resources/help/*)
+foreach(file IN LISTS copied)
+  configure_file(${PROJECT_SOURCE_DIR}/resources/${file} ${PROJECT_BINARY_DIR}/resources/${file} COPYONLY)
 endforeach()
 
 # What makes players start a Blu-ray disc.

@@ -7,21 +7,23 @@
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
 
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
 
 TEST(Pages, LieOnTheMakersSites) {
     EXPECT_EQ(BuildPageUrl("+ru/index"), "") << "no site is set up";
-    EXPECT_EQ(BuildHelpUrl("index"), "");
+    EXPECT_THAT(BuildHelpUrl("samples"), EndsWith("/help/samples.html"));
+    EXPECT_THAT(BuildHelpUrl("nothing"), EndsWith("/help/index.html"));
     WriteSetting("ServiceHosts", "MakerSite", "one.example");
     WriteSetting("ServiceHosts", "MakerSecondSite", "two.example");
     WriteSetting("ServiceHosts", "MakerHelp", "help.example");
     EXPECT_EQ(BuildPageUrl("+ru/index"), "https://one.example/ru/index.html");
     EXPECT_EQ(BuildPageUrl("ru/index"), "https://one.example/ru/index.html");
     EXPECT_EQ(BuildPageUrl("animation/ru/support"), "https://two.example/animation/ru/support.html");
-    const std::string help = BuildHelpUrl("index");
-    EXPECT_THAT(help, StartsWith("http://help.example/help/en/morvane/mac/index.html?software=Morvane&"));
+    const std::string help = BuildHelpUrl("nothing");
+    EXPECT_THAT(help, StartsWith("http://help.example/help/en/morvane/mac/nothing.html?software=Morvane&"));
     EXPECT_TRUE(help.ends_with("&days=0&runs=1")) << help;
     DeleteSettingSection("ServiceHosts");
 }

@@ -26,10 +26,10 @@ std::string BuildPageUrl(const std::string& path) {
 }
 
 std::string BuildHelpUrl(const std::string& topic) {
-    const std::string local = JoinPath(JoinPath(GetResourcesFolder(), "help"), topic, ".html");
-    if (FileExists(local)) return local;
+    const std::string manual = JoinPath(GetResourcesFolder(), "help"), page = JoinPath(manual, topic, ".html");
+    if (FileExists(page)) return page;
     std::string url = BuildMakerUrl(LMakerHost::Help, "/help/en/morvane/mac/" + topic + ".html");
-    if (url.empty()) return url;
+    if (url.empty()) return JoinPath(manual, "index.html");
     AppendReferralQuery(url);
     AppendUsageQuery(url);
     AppendFormat(url, "&days=%d&runs=%d", DaysSinceInstall(), ReadSettingInt("Settings", "Runs", 0) + 1);

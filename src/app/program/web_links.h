@@ -9,7 +9,7 @@ enum class LMakerHost { Site, SecondSite, Help, Downloads };
 // Addresses; "" while their host isn't set up.
 std::string BuildMakerUrl(LMakerHost host, const std::string& path);  // path: "/ru/index.html"
 std::string BuildPageUrl(const std::string& path);   // "+ru/index": on the main site; without a plus, on the second one
-std::string BuildHelpUrl(const std::string& topic);  // in the manual that came with the program, else on the web
+std::string BuildHelpUrl(const std::string& topic);  // in the manual that came with the program, or on the web
 std::string BuildProductUrl();                       // the program's home page
 std::string BuildNewsletterUrl();
 
