@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "disc/bluray/authoring.h"
-#include "disc/dvd/project.h"
+#include "disc/dvd/authoring.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "corelib/files/path.h"
 #include "corelib/os/program.h"
 #include "corelib/text/format.h"
+#include "disc/dvd/authoring.h"
 #include "disc/dvd/ifo_tables.h"
-#include "disc/dvd/project.h"
 #include "disc/image/sectors.h"
 
 namespace {

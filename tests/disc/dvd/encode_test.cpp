@@ -6,8 +6,8 @@
 
 #include "corelib/files/file.h"
 #include "corelib/settings/settings.h"
+#include "disc/dvd/authoring.h"
 #include "disc/dvd/menus.h"
-#include "disc/dvd/project.h"
 #include "platform/loop.h"
 #include "tests/media/films.h"
 #include "tests/support/scratch.h"

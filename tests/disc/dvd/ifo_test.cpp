@@ -6,7 +6,7 @@
 
 #include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
-#include "disc/dvd/project.h"
+#include "disc/dvd/authoring.h"
 #include "tests/support/scratch.h"
 
 using namespace testing;

@@ -1,4 +1,4 @@
-#include "disc/dvd/project.h"
+#include "disc/dvd/authoring.h"
 
 #include <algorithm>
 
@@ -52,24 +52,29 @@ void LDvdVmgWriter::CopyTitlesFrom(const LDvdVmgWriter& other) {
 }
 
 LBurnStatus LDvdVmgWriter::Author(LTaskContext& task) {
-    if (outputFolder.empty()) return {LBurnCode::DvdAuthoringFailed};
-    const std::string folder = JoinPath(outputFolder, kVideoFolder);
-    CreateFolderTree(folder);
-    CreateFolderTree(JoinPath(outputFolder, kAudioFolder));
+    switch (MakeFiles(task)) {
+        case LResult::Done: return {};
+        case LResult::Cancelled: return {LBurnCode::Cancelled};
+        default: return {LBurnCode::DvdAuthoringFailed};
+    }
+}
+
+LResult LDvdVmgWriter::MakeFiles(LTaskContext& task) {
     task.SetStatusLine(kStep);
+    if (outputFolder.empty()) return LResult::Failed;
+    const std::string folder = JoinPath(outputFolder, kVideoFolder);
+    CreateFolderTree(folder, 0700);
+    CreateFolderTree(JoinPath(outputFolder, kAudioFolder), 0700);
     LResult result = ClearFolder(task, folder);
     const bool isWhole = !titles_.empty() && std::ranges::all_of(titles_, &LDvdVtsWriter::IsInUse);
     if (result == LResult::Done && !isWhole) result = LResult::Failed;
-    if (result == LResult::Done) {
-        BuildTitleLinks(ReadSettingBool("Settings", "LoopedDVD", false));
-        result = RenderMenus(task);
-    }
+    if (result != LResult::Done) return result;
+
+    BuildTitleLinks(!ReadSetting("Settings", "LoopedDVD", "0").starts_with('0'));
+    result = RenderMenus(task);
     if (result == LResult::Done) result = EncodeVideos(task, folder);
     if (result == LResult::Done) result = WriteIfos(task, folder);
-    if (result == LResult::Done && !ListFiles(folder)) result = LResult::Failed;
-    return {result == LResult::Done        ? LBurnCode::Done
-            : result == LResult::Cancelled ? LBurnCode::Cancelled
-                                           : LBurnCode::DvdAuthoringFailed};
+    return result == LResult::Done && !ListFiles(folder) ? LResult::Failed : result;
 }
 
 // Films that are only to be read again stay.
@@ -144,7 +149,7 @@ LResult LDvdVmgWriter::WriteIfos(LTaskContext& task, const std::string& folder) 
         if (!title.WriteIfo(folder)) return LResult::Failed;
     }
     if (WriteIfo(folder)) return LResult::Done;
-    task.SetStatus("Не удается создать выходной файл VIDEO_TS.IFO");
+    error = "Не удается создать выходной файл VIDEO_TS.IFO";
     return LResult::Failed;
 }
 

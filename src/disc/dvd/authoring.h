@@ -27,6 +27,7 @@ public:
 
 private:
     LBurnStatus Author(LTaskContext& task) override;
+    LResult MakeFiles(LTaskContext& task);
     LResult ClearFolder(LTaskContext& task, const std::string& folder) const;
     void BuildTitleLinks(bool isLooped);
     LResult RenderMenus(LTaskContext& task);
