@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int kFrameWidth = 2;  // pixels around each button
+constexpr double kPalRate = 25;
 enum Color : uint8_t { kNothing, kInside, kFrame };
 
 // From the menu's square pixels to those of the video.
@@ -130,10 +131,9 @@ LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& pro
     track.Insert(DrawButtons(menu.buttons));
     if (!track.entries[0].image) return LResult::Failed;
 
-    constexpr int64_t kPalDuration = 500, kNtscDuration = 516;  // milliseconds: a single unit
+    constexpr int64_t kDuration = 500;  // milliseconds, which fit into one unit
     LDiscClip clip;
-    clip.film =
-        MapFrameRate(MakeStillImageSource(std::move(picture), settings.dvd.pal ? kPalDuration : kNtscDuration), 25);
+    clip.film = MapFrameRate(MakeStillImageSource(std::move(picture), kDuration), kPalRate);
     clip.chapters.Insert(0);
     clip.subtitles.push_back(std::move(track));
     menu.clips.clear();

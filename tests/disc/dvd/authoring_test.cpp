@@ -1,0 +1,277 @@
+#include "disc/dvd/authoring.h"
+
+#include <filesystem>
+
+#include <dvdnav/dvdnav.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "corelib/files/bytes.h"
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/settings/settings.h"
+#include "platform/loop.h"
+#include "tests/audio/sounds.h"
+#include "tests/support/scratch.h"
+
+using namespace testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char kProfile[] = "DvdTest";
+
+LImageBuffer MakePicture(uint32_t color) {
+    LImageBuffer picture(PixelBGRA32, 768, 576);
+    picture.Fill(color);
+    return picture;
+}
+
+// Gets brighter with every picture.
+class Film : public LMediaSource {
+public:
+    explicit Film(int64_t length) : picture_(MakePicture(0xFF000000)) {
+        format_ = LMediaVideoFormat(picture_.GetFormat(), 25);
+        duration_ = length;
+    }
+    bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
+        if (IsAtEnd()) return false;
+        picture_.Fill(0xFF000000 | static_cast<uint32_t>(time_ / kFrame % 256));
+        frame.time = time_;
+        frame.duration = kFrame;
+        time_ += kFrame;
+        return frame.image.CopyFrom(picture_);
+    }
+    bool Seek(int64_t time) override {
+        time_ = time / kFrame * kFrame;
+        return true;
+    }
+    bool IsAtEnd() const override { return time_ >= duration_; }
+
+private:
+    static constexpr int64_t kFrame = 40;
+    LImageBuffer picture_;
+    int64_t time_ = 0;
+};
+
+// What a player without a viewer does with a disc, as a text: where it goes and what it is asked.
+class Player {
+public:
+    explicit Player(const std::string& image) {
+        constexpr dvdnav_logger_cb kLog = {[](void*, dvdnav_logger_level_t level, const char* format, va_list) {
+            EXPECT_NE(level, DVDNAV_LOGGER_LEVEL_ERROR) << format;
+        }};
+        EXPECT_EQ(dvdnav_open2(&player_, nullptr, &kLog, image.c_str()), DVDNAV_STATUS_OK);
+        dvdnav_set_readahead_flag(player_, 0);
+    }
+    ~Player() { dvdnav_close(player_); }
+
+    // Until the disc stops, waits for the viewer, or has shown so many chapters.
+    std::string Play(int most = 50) {
+        std::string visited;
+        uint8_t block[DVD_VIDEO_LB_LEN];
+        for (int event = 0, length = 0; dvdnav_get_next_block(player_, block, &event, &length) == DVDNAV_STATUS_OK;) {
+            switch (event) {
+                case DVDNAV_WAIT: dvdnav_wait_skip(player_); break;
+                case DVDNAV_STOP: return visited + "stop";
+                case DVDNAV_STILL_FRAME: return visited + "still";
+                case DVDNAV_CELL_CHANGE: {
+                    int title = 0, chapter = 0;
+                    dvdnav_current_title_info(player_, &title, &chapter);
+                    visited += std::to_string(title) + "." + std::to_string(chapter) + " ";
+                    if (--most == 0) return visited;
+                    break;
+                }
+                default: break;
+            }
+        }
+        return visited + dvdnav_err_to_string(player_);
+    }
+    bool ShowMenu() { return dvdnav_menu_call(player_, DVD_MENU_Root) == DVDNAV_STATUS_OK; }
+    int GetButton() const {
+        int button = 0;
+        dvdnav_get_current_highlight(player_, &button);
+        return button;
+    }
+    bool Press(int button) {
+        return dvdnav_button_select_and_activate(player_, dvdnav_get_current_nav_pci(player_), button) ==
+               DVDNAV_STATUS_OK;
+    }
+
+private:
+    dvdnav_t* player_ = nullptr;
+};
+
+class StoppingTask : public LPlainTaskContext {
+public:
+    explicit StoppingTask(int calls) : calls_(calls) {}
+    bool ShouldStop() override { return --calls_ < 0; }
+    bool WasStopped() const { return calls_ < 0; }
+
+private:
+    int calls_;
+};
+
+class Dvd : public Test {
+protected:
+    Dvd() {
+        WriteSetting(kProfile, "VOB_PAL", "1");
+        WriteSetting(kProfile, "VOB_AverageBitrate", "1000");
+        dvd.outputFolder = root;
+        dvd.profile = kProfile;
+        dvd.imagePath = ScratchFolder() + "/film.iso";
+    }
+
+    void AddFilm(int title, int64_t length, std::initializer_list<int64_t> marks = {}) {
+        LDiscClip clip;
+        clip.film = MakeCounted<Film>(length);
+        clip.sound = MakeSound(Tone(440, length * 48, 48'000), 48'000);
+        for (const int64_t mark : marks) clip.chapters.Insert(mark);
+        dvd.GetTitle(title).clips.push_back(std::move(clip));
+    }
+
+    const platform::App app{"disc_tests"};
+    LPlainTaskContext task;
+    LDvdVmgWriter dvd;
+    const std::string root = ScratchFolder(), folder = root + "/VIDEO_TS";
+};
+
+}  // namespace
+
+TEST_F(Dvd, HoldsAFilmWithItsChapters) {
+    AddFilm(1, 20'000, {0, 5000, 19'900});
+    ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
+    for (const std::string& disc : {root, dvd.imagePath}) {
+        const std::string content = RunTool("lsdvd -c '" + disc + "' 2>/dev/null");
+        EXPECT_THAT(content, HasSubstr("Title: 01, Length: 00:00:20.000 Chapters: 02, Cells: 02"));
+        EXPECT_THAT(content, HasSubstr("Chapter: 01, Length: 00:00:05.")) << "the last mark has no picture group left";
+    }
+    EXPECT_EQ(Player(dvd.imagePath).Play(), "1.1 1.2 stop");
+    const std::string copy = ScratchFolder();
+    EXPECT_THAT(RunTool("7z x -y -o'" + copy + "' '" + dvd.imagePath + "' 2>&1"), Not(HasSubstr("WARNING")));
+    EXPECT_EQ(RunTool("diff -r '" + root + "' '" + copy + "' 2>&1 || true"), "");
+}
+
+// The map of a title's units leads to its navigation packs, and to no other ones.
+TEST_F(Dvd, KnowsItsNavigationPacks) {
+    AddFilm(1, 4000);
+    dvd.mode = LDiscAuthoringProject::Mode::Author;
+    ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
+    const std::string film = ReadWholeFile(folder + "/VTS_01_1.VOB").value_or("");
+    const std::string ifo = ReadWholeFile(folder + "/VTS_01_0.IFO").value_or("");
+    std::vector<uint32_t> packs, map;
+    constexpr size_t kSystemHeader = 14, kMapSector = 0xE4;
+    for (uint32_t i = 0; i < film.size() / kVobPack; ++i)
+        if (film[i * kVobPack + kSystemHeader + 3] == '\xBB') packs.push_back(i);
+    LByteReader reader(std::string_view(ifo).substr(LByteReader(ifo.substr(kMapSector)).Big(4) * kVobPack));
+    map.resize((reader.Big(4) + 1) / 4 - 1);
+    for (uint32_t& sector : map) sector = reader.Big(4);
+    EXPECT_GT(packs.size(), 5u);
+    EXPECT_EQ(map, packs);
+}
+
+TEST_F(Dvd, PlaysOneTitleAfterTheOther) {
+    for (int i = 1; i <= 3; ++i) AddFilm(i, 1000);
+    ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
+    EXPECT_EQ(Player(dvd.imagePath).Play(), "1.1 2.1 3.1 stop");
+
+    WriteSetting("Settings", "LoopedDVD", "1");
+    const LResult again = dvd.Run(task);
+    DeleteSetting("Settings", "LoopedDVD");
+    ASSERT_EQ(again, LResult::Done) << dvd.error;
+    EXPECT_EQ(Player(dvd.imagePath).Play(7), "1.1 2.1 3.1 1.1 2.1 3.1 1.1 ");
+}
+
+TEST_F(Dvd, ClearsItsFolderOfOldFiles) {
+    fs::create_directory(folder);
+    for (const char* name : {"/VTS_07_1.VOB", "/video_ts.ifo", "/notes.txt"})
+        ASSERT_TRUE(WriteWholeFile(folder + name, "old"));
+    AddFilm(1, 500);
+    dvd.mode = LDiscAuthoringProject::Mode::Author;
+    ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
+    std::vector<std::string> onDisc;
+    for (const auto& file : (*dvd.compilation.Root().children.find("VIDEO_TS"))->children) onDisc.push_back(file->name);
+    EXPECT_THAT(onDisc, ElementsAre("VIDEO_TS.BUP", "VIDEO_TS.IFO", "VTS_01_0.BUP", "VTS_01_0.IFO", "VTS_01_1.VOB"));
+    EXPECT_TRUE(fs::exists(folder + "/notes.txt"));
+}
+
+TEST_F(Dvd, HasMenusThatLeadToItsTitles) {
+    const auto addMenu = [](LDvdVtsWriter& set, int defaultButton) -> std::deque<LDvdMenuButton>& {
+        LDvdMenuPgc& menu = set.AddMenu();
+        menu.background = MakePicture(0xFF804020);
+        menu.AddButton({100, 200, 300, 250}, "Смотреть");
+        menu.AddButton({100, 300, 300, 350}, "Меню");
+        menu.buttons[static_cast<size_t>(defaultButton) - 1].isDefault = true;
+        return menu.buttons;
+    };
+    for (int i = 1; i <= 2; ++i) AddFilm(i, 2000, {0, 1000});
+    auto& first = addMenu(dvd.GetMenuDomain(), 1);  // two menus of the disc, which share a file
+    first[0].targetTitle = first[0].targetChapter = 1;
+    first[1].targetMenu = 2;
+    auto& second = addMenu(dvd.GetMenuDomain(), 2);
+    second[0].targetTitle = 2;
+    second[1].targetMenu = 1;
+    auto& ofTitle = addMenu(dvd.GetTitle(2), 2);
+    ofTitle[0].targetChapter = 2;
+    ofTitle[1].targetTitle = 2;
+    ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
+
+    Player player(dvd.imagePath);
+    EXPECT_EQ(player.Play(), "0.0 still");
+    EXPECT_EQ(player.GetButton(), 1);
+    ASSERT_TRUE(player.Press(2));
+    EXPECT_EQ(player.Play(), "0.0 still");
+    EXPECT_EQ(player.GetButton(), 2) << "of the second menu";
+    ASSERT_TRUE(player.Press(1));
+    EXPECT_EQ(player.Play(1), "2.1 ");
+    ASSERT_TRUE(player.ShowMenu());
+    EXPECT_THAT(player.Play(), EndsWith("still"));
+    ASSERT_TRUE(player.Press(1));
+    EXPECT_EQ(player.Play(), "2.2 stop");
+
+    Player other(dvd.imagePath);
+    other.Play();
+    ASSERT_TRUE(other.Press(1));
+    EXPECT_EQ(other.Play(), "1.1 1.2 2.1 2.2 stop");
+}
+
+TEST_F(Dvd, NeverSucceedsWithoutAllOfIt) {
+    EXPECT_EQ(dvd.Run(task), LResult::Failed) << "no title";
+    AddFilm(1, 1000);
+    AddFilm(2, 1000);
+    dvd.GetTitle(2).clips[0].film = nullptr;
+    dvd.GetTitle(2).clips[0].path = "/nowhere/film.mp4";
+    EXPECT_EQ(dvd.Run(task), LResult::Failed) << "no film";
+    dvd.GetTitle(2).clips.clear();
+    EXPECT_EQ(dvd.Run(task), LResult::Failed) << "no clip";
+    EXPECT_EQ(dvd.status.code, LBurnCode::DvdAuthoringFailed);
+    AddFilm(2, 1000);
+    ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
+
+    const uintmax_t film = fs::file_size(folder + "/VTS_01_1.VOB"), image = fs::file_size(dvd.imagePath);
+    fs::remove(dvd.imagePath);
+    for (const uintmax_t room : {uintmax_t{1000}, uintmax_t{3000}, film - 1, image - 1}) {
+        const FullDisk disk(room);
+        EXPECT_EQ(dvd.Run(task), LResult::Failed) << room;
+        EXPECT_FALSE(fs::exists(dvd.imagePath)) << room;
+    }
+}
+
+TEST_F(Dvd, CanBeCancelledAtEveryStage) {
+    AddFilm(1, 1000);
+    LDvdMenuPgc& menu = dvd.GetMenuDomain().AddMenu();
+    menu.background = MakePicture(0xFF804020);
+    menu.AddButton({100, 200, 300, 250}).targetTitle = 1;
+    int stops = 0;
+    for (int calls = 0;; calls += 1 + calls / 3, ++stops) {
+        StoppingTask stopping(calls);
+        const LResult result = dvd.Run(stopping);
+        if (!stopping.WasStopped()) {
+            EXPECT_EQ(result, LResult::Done) << dvd.error;
+            break;
+        }
+        EXPECT_EQ(result, LResult::Cancelled) << calls;
+        EXPECT_FALSE(fs::exists(dvd.imagePath)) << calls;
+    }
+    EXPECT_GT(stops, 10);
+}
