@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr size_t kHeaderEnd = 0x80, kMenuVideo = 0xC0, kMenuAttributes = 0x100;  // fields of all headers
+
 // A header that tells the sector of each table, then the tables. Fields are known by their place in the header.
 class IfoFile {
 public:
@@ -109,8 +111,8 @@ bool LDvdVtsWriter::WriteIfo(const std::string& folder) {
     const std::vector<LDvdCell> cells = GetTitleCells(*this);
     const uint32_t menuSectors = GetMenuVobSectors(*this);
     IfoFile ifo("DVDVIDEO-VTS");
-    ifo.Put(0x80, kDiscSector - 1);  // the header's end
-    ifo.Put(0x100, MakeMenuAttributes(*this));
+    ifo.Put(kHeaderEnd, kDiscSector - 1);
+    ifo.Put(kMenuAttributes, MakeMenuAttributes(*this));
     ifo.Put(0x200, MakeTitleAttributes(*this));
     ifo.AddTable(0xC8, MakeChapters(cells.size()));
     ifo.AddTable(0xCC, MakeTitleChain(*this, cells));
@@ -120,7 +122,7 @@ bool LDvdVtsWriter::WriteIfo(const std::string& folder) {
     ifo.AddTable(0xE0, MakeCellMap(cells));
     ifo.AddTable(0xE4, MakeUnitMap(units));
     ifoSectors = ifo.Sectors();
-    if (menuSectors) ifo.Put(0xC0, ifoSectors);
+    if (menuSectors) ifo.Put(kMenuVideo, ifoSectors);
     ifo.Put(0xC4, ifoSectors + menuSectors);
     return ifo.Write(JoinPath(folder, FormatString("VTS_%.2d_0.IFO", number)), menuSectors + GetTitleVobSectors(*this));
 }
@@ -134,9 +136,9 @@ bool LDvdVmgWriter::WriteIfo(const std::string& folder) {
     ifo.Put(0x2A, 1, 1);
     ifo.Put(0x3E, titles_.size(), 2);
     ifo.Put(0x40, FormatString("%s %s", kProgramName, kProgramVersion));
-    ifo.Put(0x100, MakeMenuAttributes(menus_));
+    ifo.Put(kMenuAttributes, MakeMenuAttributes(menus_));
     const std::string firstPlay = MakeProgramChain(firstPlay_, {});
-    ifo.Put(0x80, kFirstPlay + firstPlay.size() - 1);  // the header's end
+    ifo.Put(kHeaderEnd, kFirstPlay + firstPlay.size() - 1);
     ifo.Put(0x84, kFirstPlay);
     ifo.Put(kFirstPlay, firstPlay);
 
@@ -147,7 +149,7 @@ bool LDvdVmgWriter::WriteIfo(const std::string& folder) {
     ifo.AddTable(0xD0, MakeAttributeList(titles_));
     AddMenus(ifo, menus_, 0xD8, 0xDC);
     menus_.ifoSectors = ifo.Sectors();
-    if (menuSectors) ifo.Put(0xC0, menus_.ifoSectors);
+    if (menuSectors) ifo.Put(kMenuVideo, menus_.ifoSectors);
     ifo.Put(kDiscSector, MakeTitleList(titles_, 2 * menus_.ifoSectors + menuSectors));
     return ifo.Write(JoinPath(folder, "VIDEO_TS.IFO"), menuSectors);
 }

@@ -15,17 +15,20 @@ constexpr int kFrameWidth = 2;  // pixels around each button
 constexpr double kPalRate = 25;
 enum Color : uint8_t { kNothing, kInside, kFrame };
 
-// From the menu's square pixels to those of the video.
+// From the menu's square pixels to those of the video; empty for what lies outside.
 LRectangle GetStoredArea(const LRectangle& area, LSize menu) {
     const int left = area.left * kDvdWidth / menu.width, width = area.Width() * kDvdWidth / menu.width;
-    return LRectangle{left, area.top, left + width, area.bottom}.Intersected({0, 0, kDvdWidth, menu.height});
+    const LRectangle stored =
+        LRectangle{left, area.top, left + width, area.bottom}.Intersected({0, 0, kDvdWidth, menu.height});
+    return stored.IsEmpty() ? LRectangle() : stored;
 }
 
 // All buttons as one subtitle, which players colour differently where a button is chosen.
-LSubtitleEntry DrawButtons(const std::deque<LDvdMenuButton>& buttons) {
+LSubtitleEntry DrawButtons(const std::deque<LDvdMenuButton>& buttons, int height) {
     constexpr int64_t kDuration = 5000;
-    LRectangle band = {0, buttons[0].highlight.top, kDvdWidth, buttons[0].highlight.bottom};
+    LRectangle band = {0, height, kDvdWidth, 0};
     for (const LDvdMenuButton& button : buttons) {
+        if (button.highlight.IsEmpty()) continue;
         band.top = std::min(band.top, button.highlight.top);
         band.bottom = std::max(band.bottom, button.highlight.bottom);
     }
@@ -33,6 +36,7 @@ LSubtitleEntry DrawButtons(const std::deque<LDvdMenuButton>& buttons) {
     if (!image->HasPixels()) return {};
     image->Fill(kNothing);
     for (const LDvdMenuButton& button : buttons) {
+        if (button.highlight.IsEmpty()) continue;
         const LRectangle area = button.highlight.Moved(0, -band.top);
         image->Part(area).Fill(kFrame);
         const LRectangle inside = {area.left + kFrameWidth, area.top + kFrameWidth, area.right - kFrameWidth,
@@ -128,7 +132,7 @@ LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& pro
         menu.commands.before.push_back(LDvdCommand::ChooseKeptButton());
     }
     LSubtitleTrack track{.language = "en"};
-    track.Insert(DrawButtons(menu.buttons));
+    track.Insert(DrawButtons(menu.buttons, size.height));
     if (!track.entries[0].image) return LResult::Failed;
 
     constexpr int64_t kDuration = 500;  // milliseconds, which fit into one unit
