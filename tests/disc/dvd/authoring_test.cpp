@@ -170,6 +170,29 @@ TEST_F(Dvd, KnowsItsNavigationPacks) {
     EXPECT_EQ(map, packs);
 }
 
+// Other players don't look for files: they count sectors.
+TEST_F(Dvd, HasItsFilesWherePlayersCountThem) {
+    for (int i = 1; i <= 2; ++i) AddFilm(i, 500);
+    ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
+    const std::string list = RunTool("isoinfo -l -i '" + dvd.imagePath + "'");
+    const auto sectorOf = [&](const std::string& name) {
+        const size_t start = list.rfind('[', list.find(name + ";1")) + 1;
+        return static_cast<uint32_t>(std::atoi(list.c_str() + start));
+    };
+    const auto numberAt = [&](const std::string& file, size_t at) {
+        return LByteReader(ReadWholeFile(folder + "/" + file).value_or("").substr(at)).Big(4);
+    };
+    constexpr size_t kLastSector = 0x0C, kLastIfoSector = 0x1C, kFirstTitle = 0x810, kSecondTitle = 0x81C;
+    const uint32_t disc = sectorOf("VIDEO_TS.IFO");
+    EXPECT_EQ(disc + numberAt("VIDEO_TS.IFO", kFirstTitle), sectorOf("VTS_01_0.IFO"));
+    EXPECT_EQ(disc + numberAt("VIDEO_TS.IFO", kSecondTitle), sectorOf("VTS_02_0.IFO"));
+    for (const std::string name : {"VIDEO_TS", "VTS_01_0", "VTS_02_0"}) {
+        EXPECT_EQ(
+            sectorOf(name + ".IFO") + numberAt(name + ".IFO", kLastSector) - numberAt(name + ".IFO", kLastIfoSector),
+            sectorOf(name + ".BUP"));
+    }
+}
+
 TEST_F(Dvd, PlaysOneTitleAfterTheOther) {
     for (int i = 1; i <= 3; ++i) AddFilm(i, 1000);
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
@@ -180,6 +203,11 @@ TEST_F(Dvd, PlaysOneTitleAfterTheOther) {
     DeleteSetting("Settings", "LoopedDVD");
     ASSERT_EQ(again, LResult::Done) << dvd.error;
     EXPECT_EQ(Player(dvd.imagePath).Play(7), "1.1 2.1 3.1 1.1 2.1 3.1 1.1 ");
+
+    LDvdVmgWriter copy;
+    copy.CopyTitlesFrom(dvd);
+    EXPECT_EQ(copy.GetTitle(3).encodedLength, 1000);
+    EXPECT_FALSE(copy.GetTitle(3).IsInUse());
 }
 
 TEST_F(Dvd, ClearsItsFolderOfOldFiles) {
