@@ -18,6 +18,7 @@
 #include "tests/support/pictures.h"
 
 using platform::Driver;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -308,6 +309,18 @@ TEST_F(ExportJobTest, ABlurayDiscPlaysTheFilm) {
         user.key("Return");
     });
     EXPECT_FALSE(FileExists(settings.disc.imagePath));
+}
+
+TEST_F(ExportJobTest, ADvdPlaysTheFilm) {
+    const MVExportServices services{.discs = MakeDiscService({})};
+    settings.destination = MVDestination::DvdVideo;
+    settings.disc.name = "Film";
+    settings.disc.imagePath = folder + "/disc.iso";
+    MVExportJob job(project, cache, settings);
+    Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), LResult::Done) << job.error; }, [](Driver&) {});
+    EXPECT_THAT(RunTool("lsdvd -x " + settings.disc.imagePath + " 2>&1"),
+                AllOf(HasSubstr("Disc Title: FILM"), HasSubstr("Chapters: 01"), HasSubstr("Aspect ratio: 16/9")));
+    EXPECT_EQ(job.output.dvd.averageBitrate, 9000) << "there is room for the best quality";
 }
 
 // The disc is looked at before hours are spent on the film, and again before it is written.
