@@ -84,14 +84,14 @@ void LBlurayAuthoringJob::CopyTitlesFrom(const LBlurayAuthoringJob& other) {
 }
 
 LBurnStatus LBlurayAuthoringJob::Author(LTaskContext& task) {
-    switch (MakeFiles(task)) {
+    switch (AuthorBluRayDisc(task)) {
         case LResult::Done: return {};
         case LResult::Cancelled: return {LBurnCode::Cancelled};
         default: return {LBurnCode::BlurayAuthoringFailed};
     }
 }
 
-LResult LBlurayAuthoringJob::MakeFiles(LTaskContext& task) {
+LResult LBlurayAuthoringJob::AuthorBluRayDisc(LTaskContext& task) {
     task.SetStatusLine("Авторизация видео Blu-ray");
     if (outputFolder.empty()) return LResult::Failed;
     DeleteFolderTree(outputFolder);

@@ -30,7 +30,7 @@ protected:
     LBurnStatus Author(LTaskContext& task) override;
 
 private:
-    LResult MakeFiles(LTaskContext& task);
+    LResult AuthorBluRayDisc(LTaskContext& task);
     LResult EncodeTitles(LTaskContext& task);
     LResult EncodeBluRayClip(LTaskContext& task, LBlurayTitle& title, LDiscClip& clip, LOutputSettings settings);
     bool WriteBluRayFileSet() const;

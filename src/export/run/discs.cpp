@@ -89,7 +89,7 @@ std::optional<LDiscType> ChooseDataDiscType(LWindow* owner, MVExportJob& job) {
     return {};
 }
 
-LResult WriteDataDisc(LWindow* owner, MVExportJob& job) {
+LResult RunDataDiscExport(LWindow* owner, MVExportJob& job) {
     MVExportSettings::Disc& disc = job.settings.disc;
     const bool makesImage = disc.drive == MVExportSettings::kNoDrive;
     const std::optional<LDiscType> type = makesImage ? LDiscType::JolietDvd : ChooseDataDiscType(owner, job);
@@ -167,7 +167,7 @@ bool HasNextDisc(LWindow* owner) {
 }
 
 // The disc in the drive, or an image, decides how large the film may get.
-LResult WriteVideoDisc(LWindow* owner, MVExportJob& job, LDiscType type) {
+LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     const MVExportSettings::Disc& disc = job.settings.disc;
     const bool makesImage = disc.drive == MVExportSettings::kNoDrive, isDvd = type == LDiscType::DvdVideo;
     int64_t bytes = isDvd ? kDvdBytes : kBlurayBytes;
@@ -223,9 +223,9 @@ public:
     std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override { return makePage_(context); }
     LResult WriteDisc(LWindow* owner, MVExportJob& job) override {
         switch (job.settings.destination) {
-            case MVDestination::DvdVideo: return WriteVideoDisc(owner, job, LDiscType::DvdVideo);
-            case MVDestination::BlurayVideo: return WriteVideoDisc(owner, job, LDiscType::BlurayVideo);
-            default: return WriteDataDisc(owner, job);
+            case MVDestination::DvdVideo: return RunVideoDiscExport(owner, job, LDiscType::DvdVideo);
+            case MVDestination::BlurayVideo: return RunVideoDiscExport(owner, job, LDiscType::BlurayVideo);
+            default: return RunDataDiscExport(owner, job);
         }
     }
 

@@ -172,6 +172,7 @@ LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
     if (job.path.empty() || !job.composition) return Fail(job, "Недопустимый тип экспорта.");
     if (const std::string reason = FindWriteProblem(job); !reason.empty()) return Fail(job, reason);
 
+    task.SetStatusLine("Инициализация источников...");
     LExportSession session;
     session.video = job.MakeFilm();
     session.sound = job.MakeSound();
