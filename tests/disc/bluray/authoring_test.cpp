@@ -175,8 +175,14 @@ TEST_F(BlurayDisc, IsNoneAfterAFailure) {
 TEST_F(BlurayDisc, TellsOfAFullDisk) {
     const SmallDisk disk(100'000);
     if (!disk.IsThere()) GTEST_SKIP() << "only root can make one";
+    project.imagePath = disk.Folder() + "/disc.iso";
+    AddClipToTitle(project.GetTitle(1), "", {.film = MakeStill(24, 200)});
+    EXPECT_EQ(AuthorDisc(task, request), LResult::Failed);
+    EXPECT_EQ(project.status.code, LBurnCode::NoSpace);
+    EXPECT_TRUE(fs::is_empty(disk.Folder()));
+
     project.outputFolder = disk.Folder() + "/files";
-    AddClipToTitle(project.GetTitle(1), "", {.film = MakeStill(24, 800)});
+    project.GetTitle(1).clips[0].film = MakeStill(24, 800);
     EXPECT_EQ(AuthorDisc(task, request), LResult::Failed);
     EXPECT_EQ(project.error, "Недостаточно места на диске, чтобы закодировать файл");
 }
