@@ -301,7 +301,11 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
         }
     }
     if (!FileExists(path)) return FailHandOver(FormatString("Не удалось открыть файл проекта: %s", path));
-    fileCommandsEnabled_ = !OpenProjectFile(path, false);
+    if (!OpenProjectFile(path, false)) {
+        fileCommandsEnabled_ = true;
+    } else if (create && arguments.size() > 2) {
+        addMedia({arguments.begin() + 2, arguments.end()});
+    }
 }
 
 void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {

@@ -5,6 +5,7 @@
 #include "app/missing_media.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/xml_settings.h"
 #include "editor/command_ids.h"
@@ -222,11 +223,13 @@ TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
         EXPECT_THAT(Title(), HasSubstr("Сцена.apj"));
         EXPECT_FALSE(FileExists(path + ".apj"));
 
-        user.onMain([&] { editor_->HandOverArguments({"-create", path}); });
+        const std::string picture = JoinPath(GetResourcesFolder(), "png/312.png");
+        user.onMain([&] { editor_->HandOverArguments({"-create", path, picture}); });
         user.settle();
         user.click({.tag = 3});
         EXPECT_THAT(Title(), HasSubstr("Сцена для фильма.apj"));
         EXPECT_TRUE(FileExists(path + ".apj"));
+        EXPECT_EQ(ObjectNames(), "312") << "made from what comes with it";
     });
 }
 
