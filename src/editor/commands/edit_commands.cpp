@@ -271,5 +271,10 @@ std::vector<MVCommand> ListEditCommands() {
          .run = EndEditMode,
          .isChecked = [](const MVEditorSession& session) { return session.GetTool() == MVTool::Select; },
          .texts = {"Выбрать"}},
+        {.id = kCmdFinishShape,
+         .run =
+             [](MVEditorSession& session) {
+                 if (session.GetScene() && FindEditedShape(*session.GetScene())) EndEditMode(session);
+             }},
     };
 }
