@@ -3,6 +3,7 @@
 #include "app/program/web_links.h"
 #include "app/suite/related_programs.h"
 #include "app/suite/sound_editor.h"
+#include "corelib/os/help.h"
 #include "dialogs/text_input_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
@@ -53,7 +54,7 @@ std::vector<MVCommand> ListWindowCommands(LWindow& window) {
 }
 
 std::vector<MVCommand> ListPageCommands() {
-    std::vector<MVCommand> commands;
+    std::vector<MVCommand> commands = {{.id = kCmdHelp, .run = [](MVEditorSession&) { OpenHelpTopic("index"); }}};
     for (const Page& page : kPages) {
         commands.push_back(
             {.id = page.id, .run = [&page](MVEditorSession&) { OpenAddress(BuildMakerUrl(page.host, page.path)); }});

@@ -78,6 +78,17 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
     });
 }
 
+TEST_F(CommandsTest, AllHaveSomebodyWhoRunsThem) {
+    std::set<int> offered;
+    for (const MenuTableRow& row : MenuBarTable) offered.insert(row.command);
+    for (const LToolBar::ToolBarItem& button : ToolBarButtons) offered.insert(button.command);
+    for (const LKeyToCommandMap& key : MainWindowKeyTable) offered.insert(key.command);
+    Editor editor;
+    for (const int command : offered) {
+        if (command > 0) EXPECT_TRUE(editor.GetSession().commands.Find(command)) << command;
+    }
+}
+
 // Each of them is one step, and undo and redo lead through the very same states.
 TEST_F(CommandsTest, CanAllBeUndoneAndRedone) {
     Run({MakeProject()}, [&](Driver& user) {
