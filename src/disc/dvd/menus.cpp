@@ -47,7 +47,7 @@ LSubtitleEntry DrawButtons(const std::deque<LDvdMenuButton>& buttons, int height
 }
 
 // A button's place and neighbours, as players find them in a navigation pack.
-void WriteButton(LNavPack& pack, size_t at, const LDvdMenuButton& button) {
+void WriteButton(LNavPack& pack, size_t at, const LDvdMenuButton& button, size_t count) {
     constexpr uint32_t kFirstColors = 1;
     const auto range = [](uint32_t flags, int first, int end) {  // 2, 10, 2 and 10 bits
         return flags << 22 | static_cast<uint32_t>(first) << 12 | static_cast<uint32_t>(std::max(end - 1, first));
@@ -57,7 +57,7 @@ void WriteButton(LNavPack& pack, size_t at, const LDvdMenuButton& button) {
     pack.SetPci(at + 3, range(0, area.top, area.bottom), 3);
     at += 6;
     for (const int neighbour : {button.up, button.down, button.left, button.right})
-        pack.SetPci(at++, static_cast<uint32_t>(neighbour), 1);
+        pack.SetPci(at++, static_cast<uint32_t>(std::min(neighbour, static_cast<int>(count))), 1);
     for (const uint8_t byte : button.command.bytes) pack.SetPci(at++, byte, 1);
 }
 
@@ -80,7 +80,7 @@ void WriteHighlights(LNavPack& pack, const LDvdMenuPgc& menu, const LVobUnit& un
         pack.SetPci(at, half, 2);
         at += 2;
     }
-    for (size_t i = 0; i < count; ++i) WriteButton(pack, kButtons + i * kButton, menu.buttons[i]);
+    for (size_t i = 0; i < count; ++i) WriteButton(pack, kButtons + i * kButton, menu.buttons[i], count);
 }
 
 }  // namespace

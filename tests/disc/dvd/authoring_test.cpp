@@ -88,6 +88,7 @@ public:
         return visited + dvdnav_err_to_string(player_);
     }
     bool ShowMenu() { return dvdnav_menu_call(player_, DVD_MENU_Root) == DVDNAV_STATUS_OK; }
+    int CountButtons() const { return dvdnav_get_current_nav_pci(player_)->hli.hl_gi.btn_ns; }
     int GetButton() const {
         int button = 0;
         dvdnav_get_current_highlight(player_, &button);
@@ -242,6 +243,7 @@ TEST_F(Dvd, HasMenusThatLeadToItsTitles) {
     auto& ofTitle = addMenu(dvd.GetTitle(2), 2);
     ofTitle[0].targetChapter = 2;
     ofTitle[1].targetTitle = 2;
+    for (int i = 0; i < 40; ++i) dvd.GetTitle(2).menus[0].AddButton({10 * i, 400, 10 * i + 8, 420});
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
 
     Player player(dvd.imagePath);
@@ -254,6 +256,7 @@ TEST_F(Dvd, HasMenusThatLeadToItsTitles) {
     EXPECT_EQ(player.Play(1), "2.1 ");
     ASSERT_TRUE(player.ShowMenu());
     EXPECT_THAT(player.Play(), EndsWith("still"));
+    EXPECT_EQ(player.CountButtons(), 36) << "no more have room";
     ASSERT_TRUE(player.Press(1));
     EXPECT_EQ(player.Play(), "2.2 stop");
 
