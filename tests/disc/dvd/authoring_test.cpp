@@ -137,6 +137,8 @@ protected:
     const std::string root = ScratchFolder(), folder = root + "/VIDEO_TS";
 };
 
+class DvdFaults : public Dvd {};
+
 }  // namespace
 
 TEST_F(Dvd, HoldsAFilmWithItsChapters) {
@@ -266,7 +268,7 @@ TEST_F(Dvd, HasMenusThatLeadToItsTitles) {
     EXPECT_EQ(other.Play(), "1.1 1.2 2.1 2.2 stop");
 }
 
-TEST_F(Dvd, NeverSucceedsWithoutAllOfIt) {
+TEST_F(DvdFaults, AreNeverASuccess) {
     EXPECT_EQ(dvd.Run(task), LResult::Failed) << "no title";
     AddFilm(1, 1000);
     AddFilm(2, 1000);
@@ -288,7 +290,7 @@ TEST_F(Dvd, NeverSucceedsWithoutAllOfIt) {
     }
 }
 
-TEST_F(Dvd, CanBeCancelledAtEveryStage) {
+TEST_F(DvdFaults, IncludeBeingCancelledAtAnyStage) {
     AddFilm(1, 1000);
     LDvdMenuPgc& menu = dvd.GetMenuDomain().AddMenu();
     menu.background = MakePicture(0xFF804020);
