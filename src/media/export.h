@@ -26,7 +26,8 @@ public:
     const LMediaVideoFormat& GetFormat() const { return format_; }
     int64_t GetFinalTime() const { return finalTime_; }  // milliseconds written
 
-    virtual void BeginChapter() {}  // with the next picture, which then needs none before it
+    // Players can start there. A chapter has to be known before its picture; sooner is better.
+    virtual void SetChapters(const std::vector<int64_t>& /*times*/) {}
     [[nodiscard]] virtual bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) = 0;
     [[nodiscard]] virtual bool WriteSubtitle(size_t /*track*/, const LSubtitleEntry& /*entry*/) { return true; }
     virtual LResult Finish(LTaskContext& task) = 0;

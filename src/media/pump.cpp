@@ -16,7 +16,9 @@ constexpr size_t kMostItems = 64;       // with the blocks of sound
 constexpr int64_t kSoundAheadMs = 500;  // before its picture, in files that are played while they are loaded
 
 using Samples = std::vector<int32_t>;
-struct ChapterStart {};
+struct Chapters {
+    std::vector<int64_t> times;
+};
 struct Subtitle {
     size_t track;
     LSubtitleEntry entry;
@@ -37,13 +39,13 @@ public:
     void Add(LVideoFrame frame);
     void Add(Samples samples) { Push(std::move(samples)); }
     void Add(Subtitle subtitle) { Push(std::move(subtitle)); }
-    void BeginChapter() { Push(ChapterStart()); }
+    void Add(Chapters chapters) { Push(std::move(chapters)); }
     LResult Finish(LTaskContext& task);
     void Stop() { thread_.StopAndWait(); }
 
 private:
     struct End {};
-    using Item = std::variant<LVideoFrame, Samples, ChapterStart, Subtitle, End>;
+    using Item = std::variant<LVideoFrame, Samples, Chapters, Subtitle, End>;
 
     void Push(Item item);
     bool Pop(LTaskContext& task, Item& item);
@@ -147,8 +149,8 @@ bool EncoderThread::WriteItem(LTaskContext& task, Item& item) {
         LSoundWriter& writer = *session_.soundWriter;
         writer.Write(samples->data(), static_cast<int64_t>(samples->size()) / writer.GetChannels());
         isWritten = !writer.IsFailed();
-    } else if (std::holds_alternative<ChapterStart>(item)) {
-        session_.videoWriter->BeginChapter();
+    } else if (const auto* const chapters = std::get_if<Chapters>(&item)) {
+        session_.videoWriter->SetChapters(chapters->times);
     } else if (const auto* const subtitle = std::get_if<Subtitle>(&item)) {
         isWritten = session_.videoWriter->WriteSubtitle(subtitle->track, subtitle->entry);
     } else {
@@ -174,7 +176,7 @@ private:
     int64_t GetLength() const;  // milliseconds; kUnknownDuration: nobody knows yet
     LResult ReadPictures(LTaskContext& task);
     LResult AddSound(LTaskContext& task, int64_t untilMs);
-    void AddChapter(int64_t time);
+    void AddChapters();
     void AddSubtitles(int64_t time);
 
     LExportSession& session_;
@@ -182,7 +184,7 @@ private:
     const bool hasSound_;
     int64_t pictureEnd_ = 0;         // milliseconds
     int64_t soundFrames_ = 0;        // that were read
-    ptrdiff_t chapters_ = 0;         // that have begun
+    size_t chapters_ = 0;            // that the encoder knows
     std::vector<size_t> subtitles_;  // of each track, likewise
 };
 
@@ -224,17 +226,16 @@ LResult Feeder::ReadPictures(LTaskContext& task) {
             length == kUnknownDuration ? pictureEnd_ : std::min(frame.time + kSoundAheadMs, length);
         if (const LResult result = AddSound(task, soundUntil); result != LResult::Done) return result;
         if (length != kUnknownDuration) task.SetProgress(static_cast<double>(frame.time) / static_cast<double>(length));
-        AddChapter(frame.time);
+        AddChapters();
         AddSubtitles(frame.time);
         encoder_.Add(std::move(frame));
     }
 }
 
-void Feeder::AddChapter(int64_t time) {
+void Feeder::AddChapters() {
     if (!session_.chapters) return;
     const std::vector<int64_t>& times = session_.chapters->GetTimes();
-    const ptrdiff_t begun = std::ranges::upper_bound(times, time) - times.begin();
-    if (std::exchange(chapters_, begun) < begun) encoder_.BeginChapter();
+    if (std::exchange(chapters_, times.size()) != times.size()) encoder_.Add(Chapters{times});
 }
 
 void Feeder::AddSubtitles(int64_t time) {

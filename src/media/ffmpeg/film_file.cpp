@@ -69,7 +69,7 @@ public:
     }
 
     LMediaStatus GetStatus() const override { return output_->GetStatus(); }
-    void BeginChapter() override { beginsChapter_ = true; }
+    void SetChapters(const std::vector<int64_t>& times) override;
     bool WriteFrame(LTaskContext&, const LVideoFrame& frame) override;
     bool WriteSubtitle(size_t track, const LSubtitleEntry& entry) override {
         return IsLooking() || output_->WriteSubtitle(track, entry);
@@ -87,9 +87,9 @@ private:
 
     const LFFmpegOutputRef output_;
     const int groupPictures_;
-    int64_t last_ = -1;           // number of the picture
-    int64_t group_ = 0;           // likewise, where the groups began to have their usual length
-    bool beginsChapter_ = false;  // the next one
+    int64_t last_ = -1;              // number of the picture
+    int64_t group_ = 0;              // likewise, where the current group began
+    std::vector<int64_t> chapters_;  // likewise
 };
 
 class LFFmpegAudioWriter : public LSoundWriter {
@@ -260,13 +260,23 @@ bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
     return true;
 }
 
-// A chapter that would make the group before it too short for a unit of a DVD begins a little later.
+void LFFmpegVideoWriter::SetChapters(const std::vector<int64_t>& times) {
+    chapters_.clear();
+    for (const int64_t time : times)  // that of a picture is cut to whole milliseconds
+        chapters_.push_back(std::llround(std::ceil(static_cast<double>(time) * format_.frameRate / 1000 - 0.001)));
+}
+
+// The groups before a chapter share out the time until then, so that none is too short for a unit of a DVD.
 bool LFFmpegVideoWriter::BeginsGroup(int64_t number) {
+    if (chapters_.empty()) return false;   // the encoder divides them itself
     constexpr double kShortestUnit = 0.4;  // seconds
-    const int64_t inGroup = (number - group_) % groupPictures_;
-    const bool isTooEarly = inGroup > 0 && static_cast<double>(inGroup) < kShortestUnit * format_.frameRate;
-    if (!beginsChapter_ || isTooEarly) return false;
-    beginsChapter_ = false;
+    int64_t length = groupPictures_;
+    if (const auto chapter = std::ranges::upper_bound(chapters_, group_); chapter != chapters_.end()) {
+        const int64_t pictures = *chapter - group_, groups = (pictures + groupPictures_ - 1) / groupPictures_;
+        length = (pictures + groups - 1) / groups;
+    }
+    length = std::max(length, static_cast<int64_t>(std::ceil(kShortestUnit * format_.frameRate)));
+    if (number < group_ + length) return false;
     group_ = number;
     return true;
 }
