@@ -27,8 +27,8 @@ LOutputSettings GetSettings(const LVobFiles& files, const std::string& profile) 
     settings.SelectProfile(LOutputKind::Dvd, profile);
     settings.dvd.vobNumber = files.title;
     settings.dvd.vobMask = files.title == 0 ? "VIDEO_TS.VOB" : files.isMenu ? "VTS_%.2d_0.VOB" : "VTS_%.2d_%.1d.VOB";
-    settings.dvd.menu = files.isMenu;
     settings.SaveToProfile();
+    settings.dvd.menu = files.isMenu;
     settings.resize = false;
     return settings;
 }
@@ -43,8 +43,8 @@ public:
     }
 
     // `begins` is told of each clip before it is encoded.
-    LResult Encode(LTaskContext& task, const std::string& text, bool skipsUnopened,
-                   std::function<void(size_t clip, int64_t start)> begins);
+    LResult EncodeVobFile(LTaskContext& task, const std::string& text, bool skipsUnopened,
+                          std::function<void(size_t clip, int64_t start)> begins);
     LResult Describe(LTaskContext& task);  // the files, which then are ready
 
 private:
@@ -72,14 +72,12 @@ LJoinedClips VobEncoder::JoinClips(bool skipsUnopened, std::function<void(size_t
                             });
 }
 
-LResult VobEncoder::Encode(LTaskContext& task, const std::string& text, bool skipsUnopened,
-                           std::function<void(size_t, int64_t)> begins) {
+LResult VobEncoder::EncodeVobFile(LTaskContext& task, const std::string& text, bool skipsUnopened,
+                                  std::function<void(size_t, int64_t)> begins) {
     video_.chapters = LChapterList();
     video_.subtitles.clear();
-    if (!video_.clips.empty()) {
-        for (const LSubtitleTrack& track : video_.clips[0].subtitles)
-            video_.subtitles.push_back({track.kind, track.language, track.name, track.text, {}});
-    }
+    for (const LSubtitleTrack& track : video_.clips[0].subtitles)  // the file has room for these alone
+        video_.subtitles.push_back({track.kind, track.language, track.name, track.text, {}});
     const LJoinedClips film = JoinClips(skipsUnopened, std::move(begins));
     LExportSession session;
     session.video = film.video;
@@ -113,11 +111,11 @@ LResult EncodeTitleVob(LTaskContext& task, LDvdVtsWriter& set, const std::string
     if (!set.isEncoded) {
         const bool hasChapters =
             std::ranges::any_of(set.clips, [](const LDiscClip& clip) { return !clip.chapters.IsEmpty(); });
-        const LResult result = encoder.Encode(task, FormatString("Кодирование заголовка %d", set.number),
-                                              set.skipsUnopened, [&](size_t clip, int64_t start) {
-                                                  if (clip == 0 && hasChapters) set.chapters.Insert(0);
-                                                  set.NextSegment(clip, start);
-                                              });
+        const LResult result = encoder.EncodeVobFile(task, FormatString("Кодирование заголовка %d", set.number),
+                                                     set.skipsUnopened, [&](size_t clip, int64_t start) {
+                                                         if (start == 0 && hasChapters) set.chapters.Insert(0);
+                                                         set.NextSegment(clip, start);
+                                                     });
         if (result != LResult::Done) return result;
     }
     const LResult result = encoder.Describe(task);
@@ -153,7 +151,7 @@ LResult EncodeMenuVob(LTaskContext& task, LDvdVtsWriter& set, const std::string&
     VobEncoder encoder(all, {folder, set.number, true}, profile);
     const std::string text = set.number == 0 ? "Кодирование меню корневого заглавия"
                                              : FormatString("Кодирование меню заглавия %d", set.number);
-    LResult result = encoder.Encode(task, text, false, [&](size_t clip, int64_t start) {
+    LResult result = encoder.EncodeVobFile(task, text, false, [&](size_t clip, int64_t start) {
         all.NextSegment(clip, start);
         if (!menus[clip]) return;
         menus[clip]->start = start;

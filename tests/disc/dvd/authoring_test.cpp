@@ -146,10 +146,11 @@ TEST_F(Dvd, HoldsAFilmWithItsChapters) {
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
     for (const std::string& disc : {root, dvd.imagePath}) {
         const std::string content = RunTool("lsdvd -c '" + disc + "' 2>/dev/null");
-        EXPECT_THAT(content, HasSubstr("Title: 01, Length: 00:00:20.000 Chapters: 02, Cells: 02"));
-        EXPECT_THAT(content, HasSubstr("Chapter: 01, Length: 00:00:05.")) << "the last mark has no picture group left";
+        EXPECT_THAT(content, HasSubstr("Title: 01, Length: 00:00:20.000 Chapters: 03, Cells: 03"));
+        EXPECT_THAT(content, HasSubstr("Chapter: 01, Length: 00:00:05.000"));
+        EXPECT_THAT(content, HasSubstr("Chapter: 02, Length: 00:00:14.920"));
     }
-    EXPECT_EQ(Player(dvd.imagePath).Play(), "1.1 1.2 stop");
+    EXPECT_EQ(Player(dvd.imagePath).Play(), "1.1 1.2 1.3 stop");
     const std::string copy = ScratchFolder();
     EXPECT_THAT(RunTool("7z x -y -o'" + copy + "' '" + dvd.imagePath + "' 2>&1"), Not(HasSubstr("WARNING")));
     EXPECT_EQ(RunTool("diff -r '" + root + "' '" + copy + "' 2>&1 || true"), "");

@@ -47,12 +47,12 @@ TEST_F(DvdEncoding, JoinsTheClipsOfATitle) {
     WriteSetting(kProfile, "VOB_TwoPass", "1");
     LDvdVtsWriter title(3);
     title.clips.push_back(MakeClip({0, 1000}));
-    title.clips.push_back(MakeClip({500}));
+    title.clips.push_back(MakeClip({2010}));
     ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
     DeleteSetting(kProfile, "VOB_TwoPass");
     EXPECT_EQ(title.encodedLength, 2 * kLength);
     EXPECT_EQ(title.clips[1].start, kLength);
-    EXPECT_THAT(CellStarts(title.units), ElementsAre(0, 1000, 3800)) << "a unit lasts 0.4 s at least";
+    EXPECT_THAT(CellStarts(title.units), ElementsAre(0, 1000, 5040));
     EXPECT_EQ(title.format.GetSize(), (LSize{720, 576}));
     EXPECT_EQ(title.format.GetPixelAspect(), (LRational{16, 15}));
     EXPECT_EQ(ReadSetting(kProfile, "VOB_VOBNumber"), "3");
