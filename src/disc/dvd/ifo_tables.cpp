@@ -100,23 +100,28 @@ std::vector<std::string> GetMenuLanguages(const LDvdVtsWriter& set) {
     return languages;
 }
 
+LDvdCell GetMenuCell(const LDvdMenuPgc& menu) {
+    const LVobUnit &first = menu.units.front(), &last = menu.units.back();
+    return {.duration = GetMilliseconds(menu.units, last.end),
+            .first = first.sector,
+            .lastUnit = last.sector,
+            .last = first.sector + ToVobSectors(menu.vobBytes) - 1};
+}
+
 // Chains without a picture are there in each language, since titles and buttons lead to them by number.
 std::string MakeMenusOfLanguage(const LDvdVtsWriter& set, const std::string& language) {
     constexpr uint32_t kTitleMenu = 0x82, kRootMenu = 0x83;
-    const std::vector<LDvdCell> cells = GetMenuCells(set);
     std::vector<LIfoRecord> records;
     const auto add = [&](const std::string& chain) {
         const uint32_t entry = !records.empty() ? 0 : set.number == 0 ? kTitleMenu : kRootMenu;
         records.push_back({Number(entry, 1) + std::string(3, '\0'), chain});
     };
-    size_t cell = 0;
+    size_t cell = 1;  // all menus have theirs in the same VOB
     for (const LDvdMenuPgc& menu : set.menus) {
-        const size_t own = menu.units.empty() ? 0 : 1;
-        if (EqualNoCase(GetLanguage(menu), language)) {
-            const auto first = cells.begin() + static_cast<ptrdiff_t>(cell);
-            add(MakeProgramChain(menu, {first, first + static_cast<ptrdiff_t>(own)}, cell + 1, kForever));
-        }
-        cell += own;
+        std::vector<LDvdCell> own;
+        if (!menu.units.empty()) own.push_back(GetMenuCell(menu));
+        if (EqualNoCase(GetLanguage(menu), language)) add(MakeProgramChain(menu, own, cell, kForever));
+        cell += own.size();
     }
     for (const LDvdMenuPgc& chain : set.chains) add(MakeProgramChain(chain, {}));
     return MakeRecordTable(records);
@@ -163,14 +168,8 @@ std::vector<LDvdCell> GetTitleCells(const LDvdVtsWriter& set) {
 
 std::vector<LDvdCell> GetMenuCells(const LDvdVtsWriter& set) {
     std::vector<LDvdCell> cells;
-    for (const LDvdMenuPgc& menu : set.menus) {
-        if (menu.units.empty()) continue;
-        const LVobUnit &first = menu.units.front(), &last = menu.units.back();
-        cells.push_back({.duration = GetMilliseconds(menu.units, last.end),
-                         .first = first.sector,
-                         .lastUnit = last.sector,
-                         .last = first.sector + ToVobSectors(menu.vobBytes) - 1});
-    }
+    for (const LDvdMenuPgc& menu : set.menus)
+        if (!menu.units.empty()) cells.push_back(GetMenuCell(menu));
     return cells;
 }
 

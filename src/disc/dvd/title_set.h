@@ -34,10 +34,10 @@ public:
     bool hasAudio = false;
 };
 
-// Titles, menus and chapters count from 1; 0: none.
+// A button of a menu. Buttons, titles, menus and chapters count from 1; 0: none.
 struct LDvdMenuButton : MVDiscMenuItem {
     bool isDefault = false;                     // chosen when the menu comes up
-    int up = 0, down = 0, left = 0, right = 0;  // its neighbours, from 1 on
+    int up = 0, down = 0, left = 0, right = 0;  // its neighbours
     int targetTitle = 0, targetMenu = 0, targetChapter = 0;
     LDvdCommand command = {};  // leads there
     LRectangle highlight;      // where it is in the video
