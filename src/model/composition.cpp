@@ -11,8 +11,8 @@ namespace {
 
 constexpr int64_t kShortestForItems = 5000;
 
-bool isSeen(const MVObject& object) { return object.Type() != MVNodeType::SoundObject; }
-bool isHeard(const MVObject& object) { return object.HasSound(); }
+bool IsSeen(const MVObject& object) { return object.Type() != MVNodeType::SoundObject; }
+bool IsHeard(const MVObject& object) { return object.HasSound(); }
 
 // Among the objects that pass the test.
 bool HasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject&)) {
@@ -89,20 +89,20 @@ std::string MVSourceComposition::MakeUniqueObjectName(const std::string& base) c
 }
 
 bool MVSourceComposition::IsObjectVisible(const MVObject& object) const {
-    if (!isSeen(object) || object.Has(MVObject::Hidden)) return false;
-    return object.Has(MVObject::Solo) || !HasSolo(*this, isSeen);
+    if (!IsSeen(object) || object.Has(MVObject::Hidden)) return false;
+    return object.Has(MVObject::Solo) || !HasSolo(*this, IsSeen);
 }
 
 bool MVSourceComposition::IsObjectAudible(const MVObject& object) const {
     if (!object.HasSound() || object.Has(MVObject::Muted)) return false;
-    return object.Has(MVObject::Solo) || !HasSolo(*this, isHeard);
+    return object.Has(MVObject::Solo) || !HasSolo(*this, IsHeard);
 }
 
 std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) const {
-    const bool onlySolo = HasSolo(*this, isSeen);
+    const bool onlySolo = HasSolo(*this, IsSeen);
     std::vector<MVObject*> visible;
     for (MVObject& object : Objects() | std::views::reverse) {
-        if (!isSeen(object) || object.Has(MVObject::Hidden) || (onlySolo && !object.Has(MVObject::Solo))) continue;
+        if (!IsSeen(object) || object.Has(MVObject::Hidden) || (onlySolo && !object.Has(MVObject::Solo))) continue;
         const int64_t start = object.GetStart();
         if (start <= time && time <= start + object.duration) visible.push_back(&object);
     }

@@ -8,13 +8,13 @@
 
 namespace {
 
-const MVTransform* parentOf(const MVObject& object) { return object.GetTransform().GetParentTransform(); }
+const MVTransform* ParentOf(const MVObject& object) { return object.GetTransform().GetParentTransform(); }
 
 // The object is one of them.
 std::vector<MVObject*> SiblingsOf(const MVSourceComposition& composition, const MVObject& object) {
     std::vector<MVObject*> siblings;
     for (MVObject& other : composition.Objects()) {
-        if (parentOf(other) == parentOf(object)) siblings.push_back(&other);
+        if (ParentOf(other) == ParentOf(object)) siblings.push_back(&other);
     }
     return siblings;
 }
@@ -25,7 +25,7 @@ std::vector<MVObject*> MovableObjects(const MVSourceComposition& composition) {
     return objects;
 }
 
-bool isSelected(const MVObject* object) { return object->selected; }
+bool IsSelected(const MVObject* object) { return object->selected; }
 
 template <class... Values>
 void ScaleHandles(MVAnimationBase& parameter, double factor) {
@@ -73,7 +73,7 @@ void MVSourceComposition::MoveSelectedBackward() {
 void MVSourceComposition::BringSelectedToFront() {
     for (const MVObject* object : MovableObjects(*this)) {
         const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
-        const auto other = std::ranges::find_if_not(siblings, isSelected);
+        const auto other = std::ranges::find_if_not(siblings, IsSelected);
         if (other != siblings.end() && siblings[0] != object) MoveObject(*object, **other, false);
     }
 }
@@ -81,7 +81,7 @@ void MVSourceComposition::BringSelectedToFront() {
 void MVSourceComposition::SendSelectedToBack() {
     for (const MVObject* object : MovableObjects(*this) | std::views::reverse) {
         const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
-        const auto other = std::find_if_not(siblings.rbegin(), siblings.rend(), isSelected);
+        const auto other = std::find_if_not(siblings.rbegin(), siblings.rend(), IsSelected);
         if (other != siblings.rend()) MoveObject(*object, **other, true);
     }
 }
@@ -102,7 +102,7 @@ void MVSourceComposition::SpliceObjectList(Children objects, const MVObject* anc
 }
 
 MVObject* MVSourceComposition::FindParentObject(const MVObject& object) const {
-    const MVTransform* parent = parentOf(object);
+    const MVTransform* parent = ParentOf(object);
     for (MVObject& other : Objects()) {
         if (&other.GetTransform() == parent) return &other;
     }
@@ -111,12 +111,12 @@ MVObject* MVSourceComposition::FindParentObject(const MVObject& object) const {
 
 bool MVSourceComposition::HasChildObjects(const MVObject& object) const {
     return std::ranges::any_of(Objects(),
-                               [&](const MVObject& other) { return parentOf(other) == &object.GetTransform(); });
+                               [&](const MVObject& other) { return ParentOf(other) == &object.GetTransform(); });
 }
 
 std::vector<MVObject*> MVSourceComposition::CollectDescendants(const MVObject& object) const {
     std::unordered_map<const MVTransform*, std::vector<MVObject*>> childrenOf;
-    for (MVObject& other : Objects() | std::views::reverse) childrenOf[parentOf(other)].push_back(&other);
+    for (MVObject& other : Objects() | std::views::reverse) childrenOf[ParentOf(other)].push_back(&other);
 
     std::vector<MVObject*> descendants, next = childrenOf[&object.GetTransform()];
     while (!next.empty()) {
@@ -135,7 +135,7 @@ void MVSourceComposition::SelectDescendants(const MVObject& object, bool select)
 
 void MVSourceComposition::DetachChildren(const MVObject& object) {
     for (MVObject& child : Objects()) {
-        if (parentOf(child) != &object.GetTransform()) continue;
+        if (ParentOf(child) != &object.GetTransform()) continue;
         const auto now = child.GetLocalTime(currentTime);
         child.GetTransform().SetParent(object.GetTransform().GetParentTransform(), now);
     }

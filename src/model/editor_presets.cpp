@@ -13,30 +13,30 @@ namespace {
 constexpr char kSection[] = "RecentAspectRatiosList";
 constexpr size_t kMostRatios = 5;
 
-std::string settingName(size_t index) { return FormatString("AspectRatio%d", index); }
+std::string SettingName(size_t index) { return FormatString("AspectRatio%d", index); }
 
-bool isValid(LAspectRatio ratio) { return ratio.width > 0 && ratio.height > 0; }
+bool IsValid(LAspectRatio ratio) { return ratio.width > 0 && ratio.height > 0; }
 
 }  // namespace
 
 bool IsSameRatio(LAspectRatio a, LAspectRatio b) {
-    return isValid(a) && isValid(b) && int64_t{a.width} * b.height == int64_t{b.width} * a.height;
+    return IsValid(a) && IsValid(b) && int64_t{a.width} * b.height == int64_t{b.width} * a.height;
 }
 
 void RecentAspectRatioList::Load() {
     ratios_.clear();
     while (ratios_.size() < kMostRatios) {
-        const std::string text = ReadSetting(kSection, settingName(ratios_.size()));
+        const std::string text = ReadSetting(kSection, SettingName(ratios_.size()));
         std::string_view rest = text;
         const auto width = static_cast<int>(ParseInt64(TakeUntil(rest, ":")));
         const auto height = static_cast<int>(ParseInt64(rest.substr(std::min<size_t>(1, rest.size()))));
-        if (!isValid({width, height})) return;
+        if (!IsValid({width, height})) return;
         ratios_.push_back({width, height});
     }
 }
 
 void RecentAspectRatioList::Add(LAspectRatio ratio) {
-    if (!isValid(ratio)) return;
+    if (!IsValid(ratio)) return;
     const auto same = std::ranges::find_if(ratios_, [&](LAspectRatio other) { return IsSameRatio(ratio, other); });
     if (same == ratios_.begin() && !ratios_.empty()) return;
     if (same != ratios_.end()) ratios_.erase(same);
@@ -48,6 +48,6 @@ void RecentAspectRatioList::Add(LAspectRatio ratio) {
 
 void RecentAspectRatioList::Save() const {
     for (size_t i = 0; i < ratios_.size(); ++i) {
-        WriteSetting(kSection, settingName(i), FormatString("%i:%i", ratios_[i].width, ratios_[i].height));
+        WriteSetting(kSection, SettingName(i), FormatString("%i:%i", ratios_[i].width, ratios_[i].height));
     }
 }

@@ -6,15 +6,15 @@
 
 namespace {
 
-std::string oneLine(const std::string& text) { return ReplaceChar(ReplaceChar(text, '\r', ' '), '\n', ' '); }
+std::string OneLine(const std::string& text) { return ReplaceChar(ReplaceChar(text, '\r', ' '), '\n', ' '); }
 
 }  // namespace
 
 bool LIniFile::Write(const std::string& path) const {
     std::string text;
     for (const LIniSection& section : sections) {
-        AppendFormat(text, "[%s]\r\n", oneLine(section.name));
-        for (const auto& [key, value] : section.lines) AppendFormat(text, "%s=%s\r\n", oneLine(key), oneLine(value));
+        AppendFormat(text, "[%s]\r\n", OneLine(section.name));
+        for (const auto& [key, value] : section.lines) AppendFormat(text, "%s=%s\r\n", OneLine(key), OneLine(value));
         text += "\r\n";
     }
     return WriteWholeFile(path, text);

@@ -18,14 +18,14 @@ namespace {
 constexpr std::string_view kSeparators = "/\\";
 constexpr size_t kMaxNameBytes = 255;  // of one folder entry, everywhere
 
-bool isSeparator(char c) { return c == '/' || c == '\\'; }
+bool IsSeparator(char c) { return c == '/' || c == '\\'; }
 
-size_t nameStart(std::string_view path) { return path.find_last_of(kSeparators) + 1; }  // npos + 1 is 0
+size_t NameStart(std::string_view path) { return path.find_last_of(kSeparators) + 1; }  // npos + 1 is 0
 
 // Where the extension's dot stands; the path's length when there is none.
 size_t ExtensionStart(std::string_view path) {
     const size_t dot = path.rfind('.');
-    return dot == 0 || dot == std::string_view::npos || dot < nameStart(path) ? path.size() : dot;
+    return dot == 0 || dot == std::string_view::npos || dot < NameStart(path) ? path.size() : dot;
 }
 
 }  // namespace
@@ -34,7 +34,7 @@ std::string JoinPath(std::string_view folder, std::string_view name, std::string
     std::string path;
     path.reserve(folder.size() + 1 + name.size() + suffix.size());
     path = folder;
-    if (!path.empty() && !isSeparator(path.back())) path += '/';
+    if (!path.empty() && !IsSeparator(path.back())) path += '/';
     path += name;
     path += suffix;
     return path;
@@ -49,14 +49,14 @@ std::string ChangeFileExtension(std::string_view path, std::string_view extensio
 std::string PathExtension(std::string_view path) { return std::string(path.substr(ExtensionStart(path))); }
 
 std::string FileTitle(std::string_view path) {
-    const std::string_view name = path.substr(nameStart(path));
+    const std::string_view name = path.substr(NameStart(path));
     return std::string(name.substr(0, ExtensionStart(name)));
 }
 
-std::string GetFileName(std::string_view path) { return std::string(path.substr(nameStart(path))); }
+std::string GetFileName(std::string_view path) { return std::string(path.substr(NameStart(path))); }
 
 std::string GetParentFolder(std::string_view path) {
-    const size_t start = nameStart(path);
+    const size_t start = NameStart(path);
     if (start == 0) return {};
     return std::string(path.substr(0, std::max<size_t>(start - 1, 1)));
 }
@@ -92,7 +92,7 @@ std::string ResolveRelativePath(std::string_view baseFolder, std::string_view pa
 
     std::string base(baseFolder);
     while (true) {
-        while (base.size() > 1 && isSeparator(base.back())) base.pop_back();
+        while (base.size() > 1 && IsSeparator(base.back())) base.pop_back();
         if (path.starts_with("./")) {
             path.remove_prefix(2);
         } else if (path.starts_with("../") && !base.empty() && base != "/") {
@@ -127,7 +127,7 @@ bool WildcardMatch(std::string_view pattern, std::string_view name) {
 std::string SanitizeFileName(std::string_view text) {
     std::string name;
     for (const char c : text) {
-        if (static_cast<unsigned char>(c) < 32 || c == ':' || isSeparator(c) || (c == '.' && name.empty())) continue;
+        if (static_cast<unsigned char>(c) < 32 || c == ':' || IsSeparator(c) || (c == '.' && name.empty())) continue;
         name += c;
     }
     return std::string(CutText(name, kMaxNameBytes));
@@ -138,7 +138,7 @@ std::string CheckFileNameMessage(std::string_view name) {
     if (name.size() > kMaxNameBytes) return "Им файла может быть меньше 260 символов";
     if (name.front() == '.') return "Имя файла не может начинаться с точки";
     for (const char c : name) {
-        if (c == ':' || isSeparator(c)) return "Имя файла не может содержать символы : / \\";
+        if (c == ':' || IsSeparator(c)) return "Имя файла не может содержать символы : / \\";
         if (static_cast<unsigned char>(c) < 32) return "Имя файла не может содержать непечатных символов";
     }
     return {};

@@ -18,7 +18,7 @@ bool LeavesFolder(std::string_view name) {
 }
 
 // A later archive could write through a link.
-bool isLink(std::string_view listed) { return listed.starts_with('l'); }
+bool IsLink(std::string_view listed) { return listed.starts_with('l'); }
 
 }  // namespace
 
@@ -28,7 +28,7 @@ LResult ExtractZipArchive(LTaskContext& task, const std::string& archive, const 
     const struct {
         const char* listing;
         bool (*isRefused)(std::string_view line);
-    } tests[] = {{"-1", LeavesFolder}, {"-s", isLink}};
+    } tests[] = {{"-1", LeavesFolder}, {"-s", IsLink}};
     for (const auto& test : tests) {
         const LRunResult entries = RunProgram(task, {"unzip", "-Z", test.listing, path});
         if (!entries.Succeeded()) return entries.result == LResult::Cancelled ? LResult::Cancelled : LResult::Failed;

@@ -44,7 +44,7 @@ Component ComponentOf(const std::string& id) {
 }
 
 // It stays loaded, since whoever asks is about to use it.
-bool isLibrary(const std::string& name) { return dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL) != nullptr; }
+bool IsLibrary(const std::string& name) { return dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL) != nullptr; }
 
 // One that anybody may write could be anything by now.
 bool IsTool(const std::string& path) {
@@ -93,7 +93,7 @@ std::string FindComponent(const std::string& id) {
         return std::all_of(component.files.begin(), component.files.end(),
                            [&](std::string_view file) { return file.empty() || isThere(std::string(file)); });
     };
-    if (component.isLibrary) return hasAll(isLibrary) ? first : std::string();
+    if (component.isLibrary) return hasAll(IsLibrary) ? first : std::string();
     for (const std::string& folder : FoldersOf(id)) {
         if (hasAll([&](const std::string& file) { return IsTool(JoinPath(folder, file)); }))
             return JoinPath(folder, first);

@@ -32,7 +32,7 @@ LDescriptor NewSocket() {
     IgnoreBrokenPipes();
     return LDescriptor(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
 }
-void neverBlock(const LDescriptor& socket) { fcntl(socket.Get(), F_SETFL, O_NONBLOCK); }
+void NeverBlock(const LDescriptor& socket) { fcntl(socket.Get(), F_SETFL, O_NONBLOCK); }
 
 }  // namespace
 
@@ -49,7 +49,7 @@ LDescriptor ConnectToSocket(const std::string& path) {
     setsockopt(socket.Get(), SOL_SOCKET, SO_SNDTIMEO, &kLongestConnect, sizeof kLongestConnect);
     if (!address || connect(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0)
         return {};
-    neverBlock(socket);
+    NeverBlock(socket);
     return socket;
 }
 
@@ -59,7 +59,7 @@ bool LPipeListenerWithThreads::Start(const std::string& name, Connection startCo
     const auto address = AddressOf(path);
     if (!address) return false;
     LDescriptor socket = NewSocket();
-    neverBlock(socket);
+    NeverBlock(socket);
     fchmod(socket.Get(), 0600);  // becomes the file's
     unlink(path.c_str());
     if (bind(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0) return false;

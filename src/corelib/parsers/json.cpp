@@ -49,8 +49,8 @@ constexpr std::string_view kNoSingleRoot = "Должно быть точно о�
 
 constexpr ptrdiff_t kBytesBetweenStopTests = 4 << 20;  // some 20 ms
 
-bool isBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
-bool endsToken(char c) { return isBlank(c) || c == ',' || c == ']' || c == '}'; }
+bool IsBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
+bool endsToken(char c) { return IsBlank(c) || c == ',' || c == ']' || c == '}'; }
 
 // The unit of a UTF-16 escape behind its "u", or -1.
 int HexUnit(std::string_view text) {
@@ -108,7 +108,7 @@ public:
 
 private:
     bool SkipBlanks() {
-        while (at_ != end_ && isBlank(*at_)) ++at_;
+        while (at_ != end_ && IsBlank(*at_)) ++at_;
         return at_ != end_;
     }
 

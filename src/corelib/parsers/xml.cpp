@@ -54,8 +54,8 @@ private:
 };
 constexpr ByteSet kEndsText("<&\r\n"), kEndsWord(" \t\r\n/=>\"'&"), kEndsQuoted("\"'&\r\n");
 
-bool isControl(char c) { return static_cast<unsigned char>(c) < 32; }
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+bool IsControl(char c) { return static_cast<unsigned char>(c) < 32; }
+bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
 static_assert(std::is_nothrow_move_constructible_v<LXmlNode>, "lists of children would copy whole trees as they grow");
 
@@ -64,8 +64,8 @@ std::string_view ClosingSequence(std::string_view name) {
 }
 
 void AddTextRun(LXmlNode& node, std::string_view run) {
-    while (!node.preserve && !run.empty() && isControl(run.front())) run.remove_prefix(1);
-    while (!node.preserve && !run.empty() && isControl(run.back())) run.remove_suffix(1);
+    while (!node.preserve && !run.empty() && IsControl(run.front())) run.remove_prefix(1);
+    while (!node.preserve && !run.empty() && IsControl(run.back())) run.remove_suffix(1);
     if (run.empty()) return;
     LXmlNode& child = node.children.emplace_back();
     child.text = run;
@@ -347,7 +347,7 @@ std::string LXmlNode::ParseChildren(std::string_view source, LTaskContext* task)
 
 bool LXmlNode::Write(std::string& to, int indent) const {
     if (name.empty()) {
-        if (std::all_of(text.begin(), text.end(), isBlank)) return false;
+        if (std::all_of(text.begin(), text.end(), IsBlank)) return false;
         AppendTextLines(to, text);
         return true;
     }
@@ -421,7 +421,7 @@ void AppendXmlEscaped(std::string& to, std::string_view text) {
             case '>': to += "&gt;"; break;
             case '"': to += "&quot;"; break;
             default:
-                if (!isControl(c) || isBlank(c)) to += c;  // the others can't stand in XML at all
+                if (!IsControl(c) || IsBlank(c)) to += c;  // the others can't stand in XML at all
         }
     }
 }

@@ -178,11 +178,11 @@ void VisitFields(LOutputSettings& s, Field field) {
 constexpr const char* kLosslessKey =
     "VIDEO_LOSSLESS_TYPE_MP4";  // a choice for the film at hand: presets leave it alone
 
-std::string valueText(bool value) { return value ? "1" : "0"; }
-std::string valueText(int64_t value) { return std::to_string(value); }
-std::string valueText(int value) { return std::to_string(value); }
-std::string valueText(double value) { return FormatDecimal6(value); }
-std::string valueText(const std::string& value) { return value; }
+std::string ValueText(bool value) { return value ? "1" : "0"; }
+std::string ValueText(int64_t value) { return std::to_string(value); }
+std::string ValueText(int value) { return std::to_string(value); }
+std::string ValueText(double value) { return FormatDecimal6(value); }
+std::string ValueText(const std::string& value) { return value; }
 
 void SetValue(bool& value, std::string_view text) { value = text.front() != '0'; }
 void SetValue(int& value, std::string_view text) { value = static_cast<int>(ParseInt64(text)); }
@@ -206,7 +206,7 @@ void ReadFields(LOutputSettings& settings, double unreadableFrameRate, const Rea
 }
 
 void WriteFields(LOutputSettings settings, const std::function<void(std::string_view key, std::string text)>& write) {
-    VisitFields(settings, [&](std::string_view key, const auto& value, const auto&) { write(key, valueText(value)); });
+    VisitFields(settings, [&](std::string_view key, const auto& value, const auto&) { write(key, ValueText(value)); });
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ const std::string& FullKey(std::string_view section, std::string_view key) {
     return joined;
 }
 
-std::string secureKey(std::string_view key) { return "__" + std::string(key); }
+std::string SecureKey(std::string_view key) { return "__" + std::string(key); }
 
 // What guards the enciphered settings stands in a file of its own, where it can be changed for this machine.
 LBlowfishContext Cipher() {
@@ -131,7 +131,7 @@ void WriteAppSetting(std::string_view application, std::string_view section, std
 }
 
 std::string ReadEncipheredSetting(std::string_view section, std::string_view key) {
-    std::string text = Base64Decode(ReadSetting(section, secureKey(key)));
+    std::string text = Base64Decode(ReadSetting(section, SecureKey(key)));
     if (text.empty()) return text;
     text.resize((text.size() + kBlockBytes - 1) / kBlockBytes * kBlockBytes);
     Cipher().DecipherBuffer(text.data(), text.size());
@@ -144,10 +144,10 @@ void WriteEncipheredSetting(std::string_view section, std::string_view key, std:
         text.resize((text.size() / kBlockBytes + 1) * kBlockBytes);  // at least one zero ends the text
         Cipher().EncipherBuffer(text.data(), text.size());
     }
-    WriteSetting(section, secureKey(key), Base64Encode(text));
+    WriteSetting(section, SecureKey(key), Base64Encode(text));
 }
 
 void DeleteSecureSetting(std::string_view section, std::string_view key) {
     DeleteSetting(section, key);
-    DeleteSetting(section, secureKey(key));
+    DeleteSetting(section, SecureKey(key));
 }

@@ -17,14 +17,14 @@ constexpr int64_t kAskEveryMs = 5;  // asking the disk costs as much as ten read
 
 constexpr struct { char plain, letter; } kEscapes[] = {{'\n', 'n'}, {'\r', 'r'}, {'\0', '0'}, {'\\', '\\'}, {'=', 'e'}};
 
-bool isControl(char c) { return static_cast<unsigned char>(c) < 32 && c != '\t'; }
+bool IsControl(char c) { return static_cast<unsigned char>(c) < 32 && c != '\t'; }
 
 // "=" ends a key, so it is only escaped there. Control characters without a letter of their own: "\x0B".
 void AppendEscaped(std::string& to, std::string_view text, bool isKey) {
     for (const char c : text) {
         const auto escape =
             std::find_if(std::begin(kEscapes), std::end(kEscapes), [c](auto& e) { return e.plain == c; });
-        if (escape == std::end(kEscapes) && isControl(c)) {
+        if (escape == std::end(kEscapes) && IsControl(c)) {
             AppendFormat(to, "\\x%02X", static_cast<int>(c));
         } else if (escape == std::end(kEscapes) || (c == '=' && !isKey)) {
             to += c;
@@ -125,7 +125,7 @@ void LSettingsFile::Load() {
         if (line.ends_with('\r')) line.remove_suffix(1);  // changed by hand, on another system
         if (line.empty()) continue;
         const size_t equals = line.find('=');
-        if (equals == std::string_view::npos || std::any_of(line.begin(), line.end(), isControl)) {
+        if (equals == std::string_view::npos || std::any_of(line.begin(), line.end(), IsControl)) {
             damaged_ = true;
         } else {
             values_[Unescaped(line.substr(0, equals))] = Unescaped(line.substr(equals + 1));

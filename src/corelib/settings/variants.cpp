@@ -8,25 +8,25 @@
 namespace {
 
 // All keys ever drawn, one after the other.
-std::string readDrawn() { return ReadSetting("Software", "SVar"); }
-void writeDrawn(const std::string& keys) { WriteSetting("Software", "SVar", keys); }
+std::string ReadDrawn() { return ReadSetting("Software", "SVar"); }
+void WriteDrawn(const std::string& keys) { WriteSetting("Software", "SVar", keys); }
 
 }  // namespace
 
 bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey) {
-    const std::string drawn = readDrawn();
+    const std::string drawn = ReadDrawn();
     if (drawn.find(onKey) != std::string::npos) return true;
     if (drawn.find(offKey) != std::string::npos) return false;
 
     const bool on = std::random_device()() & 1;
-    writeDrawn(drawn + std::string(on ? onKey : offKey));
+    WriteDrawn(drawn + std::string(on ? onKey : offKey));
     return on;
 }
 
 void SetSplitVariant(std::string_view onKey, std::string_view offKey, bool on) {
-    std::string drawn = readDrawn();
+    std::string drawn = ReadDrawn();
     for (const std::string_view key : {onKey, offKey}) {
         if (const size_t at = drawn.find(key); at != std::string::npos) drawn.erase(at, key.size());
     }
-    writeDrawn(drawn + std::string(on ? onKey : offKey));
+    WriteDrawn(drawn + std::string(on ? onKey : offKey));
 }

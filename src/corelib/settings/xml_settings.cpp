@@ -9,9 +9,9 @@
 
 namespace {
 
-std::string sharedPath() { return JoinPath(MakeAppDataSubfolder("Shared"), "SharedSettings.xml"); }
+std::string SharedPath() { return JoinPath(MakeAppDataSubfolder("Shared"), "SharedSettings.xml"); }
 
-std::string userPath() { return JoinPath(GetUserFolder(LUserFolder::Home), ".tessalysoftware/morvane.xml"); }
+std::string UserPath() { return JoinPath(GetUserFolder(LUserFolder::Home), ".tessalysoftware/morvane.xml"); }
 
 // False when there is a file that can't be read whole; what could be read is in the document.
 bool Load(LXmlNode& document, const std::string& path) {
@@ -25,19 +25,19 @@ bool Load(LXmlNode& document, const std::string& path) {
 }  // namespace
 
 std::string ReadSharedSetting(const std::string& section, const std::string& key, const std::string& defaultValue) {
-    return ReadXmlFileSetting(sharedPath(), section, key, defaultValue);
+    return ReadXmlFileSetting(SharedPath(), section, key, defaultValue);
 }
 
 bool WriteSharedSetting(const std::string& section, const std::string& key, const std::string& value) {
-    return WriteXmlFileSetting(sharedPath(), section, key, value);
+    return WriteXmlFileSetting(SharedPath(), section, key, value);
 }
 
 std::string ReadXmlSetting(const std::string& section, const std::string& key, const std::string& defaultValue) {
-    return ReadXmlFileSetting(userPath(), section, key, defaultValue);
+    return ReadXmlFileSetting(UserPath(), section, key, defaultValue);
 }
 
 bool WriteXmlSetting(const std::string& section, const std::string& key, const std::string& value) {
-    return WriteXmlFileSetting(userPath(), section, key, value);
+    return WriteXmlFileSetting(UserPath(), section, key, value);
 }
 
 std::string ReadXmlFileSetting(const std::string& path, const std::string& section, const std::string& key,

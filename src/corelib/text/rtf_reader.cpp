@@ -96,8 +96,8 @@ constexpr struct {
     {186, 1257}, {204, 1251}, {222, 874},  {238, 1250}, {254, 437},  {255, 850},
 };
 
-bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 size_t CountLeading(std::string_view text, bool (*matches)(char)) {
     return static_cast<size_t>(std::find_if_not(text.begin(), text.end(), matches) - text.begin());
@@ -165,7 +165,7 @@ private:
     // A word of letters with a number and a space behind it, or a single other character.
     bool ParseControl() {
         if (rest_.starts_with('\'')) return ParseHexByte();
-        const size_t letters = CountLeading(rest_, isLetter);
+        const size_t letters = CountLeading(rest_, IsLetter);
         if (rest_.empty() || letters > kMaxWord) return false;
         const std::string_view word = rest_.substr(0, std::max<size_t>(letters, 1));
         rest_.remove_prefix(word.size());
@@ -173,7 +173,7 @@ private:
         std::optional<int> parameter;
         if (letters) {
             const size_t sign = rest_.starts_with('-');
-            const size_t digits = CountLeading(rest_.substr(sign), isDigit);
+            const size_t digits = CountLeading(rest_.substr(sign), IsDigit);
             if (digits > kMaxDigits) return false;
             if (digits) {
                 constexpr int64_t largest = std::numeric_limits<int>::max();

@@ -62,7 +62,7 @@ void WriteColorTable(std::string& rtf, const LFormattedText& text) {
     rtf += '}';
 }
 
-bool isLineBreak(char c) { return c == '\r' || c == '\n'; }
+bool IsLineBreak(char c) { return c == '\r' || c == '\n'; }
 
 void WriteRuns(std::string& rtf, const LFormattedText& text) {
     bool fallbacksOff = false;
@@ -81,7 +81,7 @@ void WriteRuns(std::string& rtf, const LFormattedText& text) {
         if (needsSpace) rtf += ' ';
 
         const char c = character.front();
-        if (!isLineBreak(c)) {
+        if (!IsLineBreak(c)) {
             WriteText(rtf, character);
             firstBreak = 0;
         } else if (firstBreak && firstBreak != c) {

@@ -5,22 +5,22 @@
 
 namespace {
 
-bool isBlank(char c) { return c >= 1 && c <= 32; }
+bool IsBlank(char c) { return c >= 1 && c <= 32; }
 
-char lowered(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
+char Lowered(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 
-char raised(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 'A')) : c; }
+char Raised(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 'A')) : c; }
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 std::string_view TakeDigits(std::string_view& text) {
-    const auto end = std::find_if_not(text.begin(), text.end(), isDigit);
+    const auto end = std::find_if_not(text.begin(), text.end(), IsDigit);
     const std::string_view taken = text.substr(0, static_cast<size_t>(end - text.begin()));
     text.remove_prefix(taken.size());
     return taken;
 }
 
-int compare(size_t a, size_t b) { return a < b ? -1 : a > b; }
+int Compare(size_t a, size_t b) { return a < b ? -1 : a > b; }
 
 // Of any length.
 int CompareNumbers(std::string_view a, std::string_view b) {
@@ -29,7 +29,7 @@ int CompareNumbers(std::string_view a, std::string_view b) {
     };
     a = withoutZeros(a);
     b = withoutZeros(b);
-    return a.size() == b.size() ? a.compare(b) : compare(a.size(), b.size());
+    return a.size() == b.size() ? a.compare(b) : Compare(a.size(), b.size());
 }
 
 // A stray continuation byte counts as a character of its own.
@@ -39,7 +39,7 @@ size_t CharacterLength(char lead) {
 }
 
 std::string_view WithoutLeadingBlanks(std::string_view text) {
-    const auto first = std::find_if_not(text.begin(), text.end(), isBlank);
+    const auto first = std::find_if_not(text.begin(), text.end(), IsBlank);
     return text.substr(static_cast<size_t>(first - text.begin()));
 }
 
@@ -47,7 +47,7 @@ std::string_view WithoutLeadingBlanks(std::string_view text) {
 
 std::string_view TrimWhitespace(std::string_view text) {
     text = WithoutLeadingBlanks(text);
-    while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
+    while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
     return text;
 }
 
@@ -63,14 +63,14 @@ std::string ReplaceChar(std::string text, char from, char to) {
 }
 
 std::string MakeLowerCase(std::string text) {
-    std::transform(text.begin(), text.end(), text.begin(), lowered);
+    std::transform(text.begin(), text.end(), text.begin(), Lowered);
     return text;
 }
 
 int CompareNoCase(std::string_view a, std::string_view b) {
     const size_t shared = std::min(a.size(), b.size());
     for (size_t i = 0; i < shared; ++i) {
-        const int difference = static_cast<unsigned char>(lowered(a[i])) - static_cast<unsigned char>(lowered(b[i]));
+        const int difference = static_cast<unsigned char>(Lowered(a[i])) - static_cast<unsigned char>(Lowered(b[i]));
         if (difference) return difference;
     }
     return a.size() < b.size() ? -1 : a.size() > b.size();
@@ -80,26 +80,26 @@ bool EqualNoCase(std::string_view a, std::string_view b) { return a.size() == b.
 
 size_t FindNoCase(std::string_view text, std::string_view pattern) {
     if (pattern.empty()) return std::string_view::npos;
-    const auto same = [](char a, char b) { return lowered(a) == lowered(b); };
+    const auto same = [](char a, char b) { return Lowered(a) == Lowered(b); };
     const auto found = std::search(text.begin(), text.end(), pattern.begin(), pattern.end(), same);
     return found == text.end() ? std::string_view::npos : static_cast<size_t>(found - text.begin());
 }
 
 int NaturalCompare(std::string_view a, std::string_view b) {
     while (!a.empty() && !b.empty()) {
-        if (isDigit(a.front()) && isDigit(b.front())) {
+        if (IsDigit(a.front()) && IsDigit(b.front())) {
             const std::string_view first = TakeDigits(a), second = TakeDigits(b);
             if (const int order = CompareNumbers(first, second)) return order;
-            if (a.empty() && b.empty()) return compare(first.size(), second.size());  // "x1" before "x01"
+            if (a.empty() && b.empty()) return Compare(first.size(), second.size());  // "x1" before "x01"
             continue;
         }
-        const auto first = static_cast<signed char>(raised(a.front()));
-        const auto second = static_cast<signed char>(raised(b.front()));
+        const auto first = static_cast<signed char>(Raised(a.front()));
+        const auto second = static_cast<signed char>(Raised(b.front()));
         if (first != second) return first < second ? -1 : 1;
         a.remove_prefix(1);
         b.remove_prefix(1);
     }
-    return compare(a.size(), b.size());
+    return Compare(a.size(), b.size());
 }
 
 std::string_view TakeUntil(std::string_view& text, std::string_view delimiters) {

@@ -10,9 +10,9 @@ namespace {
 
 constexpr char32_t kReplacement = 0xFFFD;
 
-bool isSurrogate(char32_t c) { return c >= 0xD800 && c < 0xE000; }
-bool isHighSurrogate(char32_t c) { return c >= 0xD800 && c < 0xDC00; }
-bool isLowSurrogate(char32_t c) { return c >= 0xDC00 && c < 0xE000; }
+bool IsSurrogate(char32_t c) { return c >= 0xD800 && c < 0xE000; }
+bool IsHighSurrogate(char32_t c) { return c >= 0xD800 && c < 0xDC00; }
+bool IsLowSurrogate(char32_t c) { return c >= 0xDC00 && c < 0xE000; }
 
 // Pages that the C library lacks or knows by another name; the nearest one where there is none.
 constexpr struct {
@@ -46,14 +46,14 @@ std::optional<char32_t> TakeCharacter(std::string_view& text) {
         character = character << 6 | (byte & 0x3F);
     }
     constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};  // a longer form than needed isn't valid
-    valid = valid && character >= smallest[length] && character <= 0x10FFFF && !isSurrogate(character);
+    valid = valid && character >= smallest[length] && character <= 0x10FFFF && !IsSurrogate(character);
 
     text.remove_prefix(valid ? length : 1);
     return valid ? std::optional(character) : std::nullopt;
 }
 
 void AppendUtf8(std::string& to, char32_t c) {
-    if (c > 0x10FFFF || isSurrogate(c)) c = kReplacement;
+    if (c > 0x10FFFF || IsSurrogate(c)) c = kReplacement;
     const int tails = c < 0x80 ? 0 : c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
     constexpr unsigned leads[] = {0, 0xC0, 0xE0, 0xF0};
     to += static_cast<char>(leads[tails] | c >> (6 * tails));
@@ -89,7 +89,7 @@ std::string Utf16ToUtf8(std::u16string_view text) {
     std::string result;
     for (size_t i = 0; i < text.size(); ++i) {
         char32_t character = text[i];
-        if (isHighSurrogate(character) && i + 1 < text.size() && isLowSurrogate(text[i + 1])) {
+        if (IsHighSurrogate(character) && i + 1 < text.size() && IsLowSurrogate(text[i + 1])) {
             character = 0x10000 + ((character - 0xD800) << 10) + (text[++i] - 0xDC00u);
         }
         AppendUtf8(result, character);

@@ -18,7 +18,7 @@ double FadeValue(double volume) {
     return std::min(volume / (volume < 0 ? -kSilence : kLoudest), 1.0);
 }
 
-bool isSupported(int effectId) { return effectId < 124 || effectId == 400 || (effectId >= 500 && effectId <= 1014); }
+bool IsSupported(int effectId) { return effectId < 124 || effectId == 400 || (effectId >= 500 && effectId <= 1014); }
 
 double FadeValue(const LParamMap& map, int i) {
     const std::string left = FormatString("volleft%d", i);
@@ -47,7 +47,7 @@ MVClipProperties ReadClipProperties(std::string_view text, bool* skipped) {
     for (int i = 0; i < map.GetCount("size"); ++i) {
         int id = map.GetInt(FormatString("type%d", i));
         const std::string data = map.GetString(FormatString("data%d", i));
-        if (skipped && !isSupported(id)) *skipped = true;
+        if (skipped && !IsSupported(id)) *skipped = true;
         if (id == kCrop && LParamMap(data).GetBool("zoom")) id = kZoom;
         if (auto effect = CreateEffectParams(id)) {
             effect->ParseText(data);

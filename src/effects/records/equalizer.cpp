@@ -10,7 +10,7 @@ namespace {
 constexpr int kUsualQuality = 5;
 
 // A list that is too long is no list.
-int limitedCount(int count, int most) { return count >= 0 && count <= most ? count : 0; }
+int LimitedCount(int count, int most) { return count >= 0 && count <= most ? count : 0; }
 
 }  // namespace
 
@@ -43,13 +43,13 @@ void MVEffectParamsEqualizer::ParseText(std::string_view text) {
     preset = map.GetInt("iPresetIndex");
     display = map.GetInt("iDisplayIndex");
     if (display == 0) {
-        points.resize(limitedCount(map.GetInt("nPoints"), kMostEqualizerPoints));
+        points.resize(LimitedCount(map.GetInt("nPoints"), kMostEqualizerPoints));
         for (size_t i = 0; i < points.size(); ++i) {
             points[i] = {read("Point%dX", i) / 1000.0f, read("Point%dY", i) / 1000.0f};
         }
         return;
     }
-    bands.resize(limitedCount(map.GetInt("nSliders", kMostEqualizerBands), kMostEqualizerBands));
+    bands.resize(LimitedCount(map.GetInt("nSliders", kMostEqualizerBands), kMostEqualizerBands));
     const std::vector<int> centres = GetDefaultEqualizerBands(static_cast<int>(bands.size()));
     for (size_t i = 0; i < bands.size(); ++i) {
         bands[i] = {read("Feq%d", i, centres[i]), read("Depth%d", i), read("fQ%d", i, kUsualQuality) + 0.0f};

@@ -13,11 +13,11 @@ using Key = MVEffectParamNumber::Key;
 constexpr double kActiveDifference = 0.01;
 constexpr double kSameKey = 1e-7;
 
-bool isStraight(const MVControlPoint<double>& handle) { return IsNearZero(handle.time) && IsNearZero(handle.value); }
+bool IsStraight(const MVControlPoint<double>& handle) { return IsNearZero(handle.time) && IsNearZero(handle.value); }
 
 // Gives a key on the curve between two others its handles, and shortens theirs, so that the curve stays as it was.
 void CutCurve(Key& first, Key& key, Key& last) {
-    if (isStraight(first.next) && isStraight(last.previous)) return;
+    if (IsStraight(first.next) && IsStraight(last.previous)) return;
     const auto pointAt = [](const Key& at, const MVControlPoint<double>& handle = {}) {
         return MVPoint{at.time + handle.time, at.value + handle.value};
     };

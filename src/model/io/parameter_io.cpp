@@ -48,7 +48,7 @@ enum Tag : uint16_t {
 // Old paths store the keys of each vertex for themselves, and together they may ask for far more than the file holds.
 constexpr size_t kMostOldVertices = 1'000'000;
 
-std::string_view textOf(const LChunk& chunk) { return chunk.data.substr(0, chunk.data.find('\0')); }
+std::string_view TextOf(const LChunk& chunk) { return chunk.data.substr(0, chunk.data.find('\0')); }
 
 void WriteFields(MVModelWriter& writer, const MVAnimationBase& parameter) {
     writer.file.WriteInt32(kPropertyId, static_cast<int32_t>(parameter.Id()));
@@ -64,8 +64,8 @@ void WriteTextParameter(MVModelWriter& writer, const MVAnimationBase& parameter)
     writer.file.WriteString(kText, writer.text);
 }
 
-std::string_view bytesOf(const std::vector<char>& bytes) { return {bytes.data(), bytes.size()}; }
-std::vector<char> bytesOf(const LChunk& chunk) { return {chunk.data.begin(), chunk.data.end()}; }
+std::string_view BytesOf(const std::vector<char>& bytes) { return {bytes.data(), bytes.size()}; }
+std::vector<char> BytesOf(const LChunk& chunk) { return {chunk.data.begin(), chunk.data.end()}; }
 
 // Values are divided by both of them, so that a 0 where there was none would do harm.
 void ReadDivisor(const LChunk& chunk, double& divisor) {
@@ -108,7 +108,7 @@ void ReadOldVertices(MVModelReader& reader, const LChunk& chunk, MVVertexPath& p
 
 void ReadPathField(MVModelReader& reader, const LChunk& field, MVVertexPath& path) {
     switch (field.tag) {
-        case kCurveFlags: path.curveFlags = bytesOf(field); break;
+        case kCurveFlags: path.curveFlags = BytesOf(field); break;
         case kFlatLayout: path.flatLayout = field.Integer(); break;
         case kOpenPath: path.openPath = field.Integer(); break;
         case kSmoothedStroke: path.smoothedStroke = field.Integer(); break;
@@ -124,8 +124,8 @@ void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter) {
     WriteTextParameter(writer, parameter);
     if (parameter.Type() != MVNodeType::VertexPath) return;
     const auto& path = static_cast<const MVVertexPath&>(parameter);
-    writer.file.WriteBytes(kSelection, bytesOf(path.GetSelection()));
-    writer.file.WriteBytes(kCurveFlags, bytesOf(path.curveFlags));
+    writer.file.WriteBytes(kSelection, BytesOf(path.GetSelection()));
+    writer.file.WriteBytes(kCurveFlags, BytesOf(path.curveFlags));
     writer.file.WriteByte(kFlatLayout, path.flatLayout);
     writer.file.WriteByte(kOpenPath, path.openPath);
     writer.file.WriteByte(kSmoothedStroke, path.smoothedStroke);
@@ -144,7 +144,7 @@ void WriteRichParameter(MVModelWriter& writer, const MVTextParameter& parameter)
 
 void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& parameter) {
     const auto parse = [&](const LChunk& text) {
-        VisitParameter(parameter, [&](auto& typed) { ParseText(textOf(text), typed); });
+        VisitParameter(parameter, [&](auto& typed) { ParseText(TextOf(text), typed); });
     };
     if (chunk.kind != LChunkKind::Container) return parse(chunk);
 
@@ -166,10 +166,10 @@ void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& 
                 break;
             case kRichText:
                 if (parameter.Type() != MVNodeType::Text) break;
-                ParseRichText(textOf(field), static_cast<MVTextParameter&>(parameter));
+                ParseRichText(TextOf(field), static_cast<MVTextParameter&>(parameter));
                 isRich = true;
                 break;
-            case kSelection: selection = bytesOf(field); break;
+            case kSelection: selection = BytesOf(field); break;
             default:
                 if (path) ReadPathField(reader, field, *path);
         }

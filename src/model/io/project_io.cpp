@@ -18,8 +18,8 @@ enum Tag : uint16_t {
 
 constexpr int kDeepestNesting = 100;  // of compositions that show each other; drawing them takes the stack
 
-bool isComposition(MVNodeType type) { return type == MVNodeType::CompositionItem; }
-bool isMedia(MVNodeType type) { return IsItem(type) && !isComposition(type); }
+bool IsComposition(MVNodeType type) { return type == MVNodeType::CompositionItem; }
+bool IsMedia(MVNodeType type) { return IsItem(type) && !IsComposition(type); }
 
 template <class Node>
 std::vector<std::unique_ptr<Node>> ReadNodes(MVModelReader& reader, const LChunk& chunk, bool (*accepts)(MVNodeType)) {
@@ -90,9 +90,9 @@ void ReadProjectRecord(MVModelReader& reader, const LChunk& chunk, MVProject& pr
     std::vector<std::unique_ptr<MVProjectItem>> oldItems;
     for (const LChunk& field : chunk) {
         switch (field.tag) {
-            case kOldItems: oldItems = ReadNodes<MVProjectItem>(reader, field, isMedia); break;
+            case kOldItems: oldItems = ReadNodes<MVProjectItem>(reader, field, IsMedia); break;
             case kCompositions:
-                project.compositions = ReadNodes<MVSourceComposition>(reader, field, isComposition);
+                project.compositions = ReadNodes<MVSourceComposition>(reader, field, IsComposition);
                 break;
             case kActiveComposition: reader.identities.AddReference(nullptr, field.Integer()); break;
             case kLastSerial: lastSerial = static_cast<int32_t>(field.Integer()); break;
