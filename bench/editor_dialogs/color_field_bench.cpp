@@ -1,7 +1,7 @@
 // Dragging in the colour picker repaints its field and its strip at every step: 60 times a second, on a fine screen.
 #include <benchmark/benchmark.h>
 
-#include "editor_dialogs/color_field.h"
+#include "editor_dialogs/color/color_field.h"
 #include "paint/image_painter.h"
 
 namespace {

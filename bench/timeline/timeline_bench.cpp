@@ -7,8 +7,8 @@
 #include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "platform/loop.h"
-#include "timeline/key_gestures.h"
-#include "timeline/layer_panel.h"
+#include "timeline/keys/key_gestures.h"
+#include "timeline/rows/layer_panel.h"
 
 namespace {
 

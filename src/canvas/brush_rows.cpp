@@ -1,6 +1,6 @@
 #include "canvas/brush_rows.h"
 
-#include "editor_dialogs/color_picker.h"
+#include "editor_dialogs/color/color_picker.h"
 #include "gui/units.h"
 #include "gui/windows/window.h"
 #include "platform/look.h"

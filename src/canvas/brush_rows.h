@@ -8,7 +8,7 @@
 #include <functional>
 
 #include "editor/tool_settings.h"
-#include "editor_dialogs/fill_button.h"
+#include "editor_dialogs/fill/fill_button.h"
 #include "gui/layout/layout.h"
 
 class MVBrushRows {

@@ -8,7 +8,7 @@
 #include "corelib/text/format.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/edit.h"
-#include "editor_dialogs/aspect_ratio_dialog.h"
+#include "editor_dialogs/composition/aspect_ratio_dialog.h"
 #include "gui/input/menu.h"
 #include "gui/paint/picture_ids.h"
 #include "imaging/core/rational.h"
@@ -53,8 +53,8 @@ constexpr Toggle kToggles[] = {
     {kGrid, LPicture::CanvasGridOff, LPicture::CanvasGridOn, "Показать сетку", "Скрыть сетку"},
 };
 
-std::string aspectText(LAspectRatio aspect) { return FormatString("%d : %d", aspect.width, aspect.height); }
-std::string qualityText(const PreviewQualityPreset& quality) { return FormatString("%s Качество", quality.name); }
+std::string AspectText(LAspectRatio aspect) { return FormatString("%d : %d", aspect.width, aspect.height); }
+std::string QualityText(const PreviewQualityPreset& quality) { return FormatString("%s Качество", quality.name); }
 
 std::string ZoomText(double zoom) {
     const double percent = zoom * 100;
@@ -125,8 +125,8 @@ void MVToolbarCanvas::UpdateInfoBar() {
     MVSourceComposition* const scene = session_.GetScene();
     const PreviewQualityPreset* const quality = scene ? FindQuality(scene->previewQuality) : nullptr;
     if (scene && !quality) scene->previewQuality = 1;  // nothing else is offered any more
-    const std::string aspect = aspectText(scene ? scene->aspect : AspectRatioPresets[0].ratio);
-    const std::string qualityName = qualityText(quality ? *quality : PreviewQualityPresets[0]);
+    const std::string aspect = AspectText(scene ? scene->aspect : AspectRatioPresets[0].ratio);
+    const std::string qualityName = QualityText(quality ? *quality : PreviewQualityPresets[0]);
     if (aspect != GetLabelText(kAspect) || qualityName != GetLabelText(kQuality)) {
         SetButtonText(kAspect, aspect);
         SetButtonText(kQuality, qualityName);
@@ -197,7 +197,7 @@ void MVToolbarCanvas::ShowAspectMenu() {
     LMenu menu;
     bool isListed = false;
     const auto add = [&](int command, LAspectRatio aspect) {
-        menu.AddItem(command, aspectText(aspect));
+        menu.AddItem(command, AspectText(aspect));
         const bool isChosen = IsSameRatio(aspect, scene->aspect);
         menu.CheckItem(command, isChosen);
         isListed |= isChosen;
@@ -222,7 +222,7 @@ void MVToolbarCanvas::ShowQualityMenu() {
     LMenu menu;
     int command = kFirstQuality;
     for (const PreviewQualityPreset& quality : PreviewQualityPresets) {
-        menu.AddItem(command, qualityText(quality));
+        menu.AddItem(command, QualityText(quality));
         menu.CheckItem(command++, IsSame(quality.scale, scene->previewQuality));
     }
     ShowPopupMenuBelowControl(menu, kQuality);

@@ -9,7 +9,7 @@
 #include "corelib/text/strings.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/write_value.h"
-#include "editor_dialogs/color_picker.h"
+#include "editor_dialogs/color/color_picker.h"
 #include "gui/paint/picture_ids.h"
 #include "model/text_object.h"
 #include "paint/font.h"

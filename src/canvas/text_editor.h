@@ -5,7 +5,7 @@
 #include <chrono>
 
 #include "editor/session.h"
-#include "editor_dialogs/fill_button.h"
+#include "editor_dialogs/fill/fill_button.h"
 #include "gui/windows/modeless_dialog.h"
 
 class MVEdit;

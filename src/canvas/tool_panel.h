@@ -4,7 +4,7 @@
 
 #include "canvas/brush_rows.h"
 #include "editor/session.h"
-#include "editor_dialogs/fill_editor.h"
+#include "editor_dialogs/fill/fill_editor.h"
 #include "gui/windows/modeless_dialog.h"
 
 class MVToolPanel : public LModelessDialog {

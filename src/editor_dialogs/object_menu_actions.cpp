@@ -7,7 +7,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
-#include "editor_dialogs/fill_dialog.h"
+#include "editor_dialogs/fill/fill_dialog.h"
 #include "editor_dialogs/speed_dialog.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "model/shape_object.h"

@@ -17,7 +17,7 @@
 #include "gui/paint/picture_ids.h"
 #include "model/time_math.h"
 #include "project/app_settings.h"
-#include "timeline/bookmark_dialog.h"
+#include "timeline/ruler/bookmark_dialog.h"
 
 namespace {
 

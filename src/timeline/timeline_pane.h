@@ -2,13 +2,13 @@
 #pragma once
 
 #include "gui/windows/embedded_window.h"
-#include "timeline/curve_editor.h"
-#include "timeline/layer_panel.h"
+#include "timeline/curves/curve_editor.h"
+#include "timeline/rows/layer_panel.h"
+#include "timeline/ruler/time_ruler.h"
+#include "timeline/ruler/zoom_bar.h"
 #include "timeline/status_strip.h"
-#include "timeline/storyboard.h"
-#include "timeline/storyboard_strip.h"
-#include "timeline/time_ruler.h"
-#include "timeline/zoom_bar.h"
+#include "timeline/storyboard/storyboard.h"
+#include "timeline/storyboard/storyboard_strip.h"
 
 class MVControlComposition : public LEmbeddedWindow {
 public:

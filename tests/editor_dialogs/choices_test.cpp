@@ -2,7 +2,7 @@
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
-#include "editor_dialogs/composition_list.h"
+#include "editor_dialogs/composition/composition_list.h"
 #include "editor_dialogs/file_source.h"
 #include "editor_dialogs/missing_files.h"
 #include "editor_dialogs/text_animation.h"

@@ -1,14 +1,14 @@
-#include "editor_dialogs/color_picker.h"
+#include "editor_dialogs/color/color_picker.h"
 
 #include <random>
 
 #include "corelib/os/help.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
-#include "editor_dialogs/color_bar.h"
-#include "editor_dialogs/color_field.h"
-#include "editor_dialogs/color_palette.h"
-#include "editor_dialogs/color_swatch.h"
+#include "editor_dialogs/color/color_bar.h"
+#include "editor_dialogs/color/color_field.h"
+#include "editor_dialogs/color/color_palette.h"
+#include "editor_dialogs/color/color_swatch.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Driver;

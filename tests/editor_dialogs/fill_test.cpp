@@ -1,6 +1,6 @@
 #include "corelib/settings/variants.h"
-#include "editor_dialogs/fill_dialog.h"
-#include "editor_dialogs/fill_editor.h"
+#include "editor_dialogs/fill/fill_dialog.h"
+#include "editor_dialogs/fill/fill_editor.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Driver;

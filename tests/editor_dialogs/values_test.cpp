@@ -1,9 +1,9 @@
 // Dialogs and fields that ask for a single value.
 #include <cmath>
 
-#include "editor_dialogs/aspect_ratio_dialog.h"
-#include "editor_dialogs/fill_button.h"
-#include "editor_dialogs/gradient_stop_bar.h"
+#include "editor_dialogs/composition/aspect_ratio_dialog.h"
+#include "editor_dialogs/fill/fill_button.h"
+#include "editor_dialogs/fill/gradient_stop_bar.h"
 #include "editor_dialogs/inline_value_edit.h"
 #include "editor_dialogs/row_buttons.h"
 #include "editor_dialogs/speed_dialog.h"

@@ -1,4 +1,4 @@
-#include "timeline/bar_drag.h"
+#include "timeline/rows/bar_drag.h"
 
 #include <random>
 

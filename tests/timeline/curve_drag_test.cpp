@@ -1,4 +1,4 @@
-#include "timeline/curve_drag.h"
+#include "timeline/curves/curve_drag.h"
 
 #include <random>
 

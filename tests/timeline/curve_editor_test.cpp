@@ -1,4 +1,4 @@
-#include "timeline/curve_editor.h"
+#include "timeline/curves/curve_editor.h"
 
 #include "tests/editor/editor_test.h"
 

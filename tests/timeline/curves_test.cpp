@@ -1,4 +1,4 @@
-#include "timeline/curves.h"
+#include "timeline/curves/curves.h"
 
 #include <gmock/gmock.h>
 

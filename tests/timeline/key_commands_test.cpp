@@ -1,9 +1,9 @@
-#include "timeline/key_commands.h"
+#include "timeline/keys/key_commands.h"
 
 #include "editor/command_ids.h"
 #include "editor/commands/time_commands.h"
 #include "tests/editor/editor_test.h"
-#include "timeline/row_commands.h"
+#include "timeline/rows/row_commands.h"
 
 class KeyCommands : public EditorSessionTest {
 protected:

@@ -1,4 +1,4 @@
-#include "timeline/layer_panel.h"
+#include "timeline/rows/layer_panel.h"
 
 #include "editor/command_ids.h"
 #include "editor/commands/object_commands.h"

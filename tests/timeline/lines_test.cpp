@@ -1,4 +1,4 @@
-#include "timeline/lines.h"
+#include "timeline/rows/lines.h"
 
 #include <gmock/gmock.h>
 

@@ -2,8 +2,8 @@
 
 #include "editor/messages.h"
 #include "tests/editor/editor_test.h"
-#include "timeline/property_numbers.h"
-#include "timeline/value_edits.h"
+#include "timeline/rows/property_numbers.h"
+#include "timeline/rows/value_edits.h"
 
 using testing::ElementsAre;
 using enum MVPropertyEditor;

@@ -1,7 +1,7 @@
-#include "timeline/row_commands.h"
+#include "timeline/rows/row_commands.h"
 
 #include "tests/editor/editor_test.h"
-#include "timeline/line_buttons.h"
+#include "timeline/rows/line_buttons.h"
 
 using testing::ElementsAre;
 

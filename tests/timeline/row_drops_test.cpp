@@ -1,10 +1,10 @@
-#include "timeline/row_drops.h"
+#include "timeline/rows/row_drops.h"
 
 #include <random>
 
 #include "effects/records/object_effects.h"
 #include "tests/editor/editor_test.h"
-#include "timeline/row_layout.h"
+#include "timeline/rows/row_layout.h"
 
 class RowDrops : public EditorSessionTest {
 protected:

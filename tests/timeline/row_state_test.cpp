@@ -1,4 +1,4 @@
-#include "timeline/row_state.h"
+#include "timeline/rows/row_state.h"
 
 #include <gmock/gmock.h>
 

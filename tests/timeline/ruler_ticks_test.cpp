@@ -1,4 +1,4 @@
-#include "timeline/ruler_ticks.h"
+#include "timeline/ruler/ruler_ticks.h"
 
 #include <gmock/gmock.h>
 

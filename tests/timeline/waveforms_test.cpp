@@ -1,4 +1,4 @@
-#include "timeline/waveforms.h"
+#include "timeline/rows/waveforms.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <string_view>
 
-#include "editor_dialogs/color_picker.h"
+#include "editor_dialogs/color/color_picker.h"
 #include "gui/layout/layout.h"
 #include "gui/units.h"
 #include "platform/look.h"

@@ -7,7 +7,7 @@
 
 #include "canvas/character/character_view.h"
 #include "dialogs/wizard.h"
-#include "editor_dialogs/fill_button.h"
+#include "editor_dialogs/fill/fill_button.h"
 
 // A slider from 0 to 100 for a proportion, or a swatch for a colour.
 struct LCharacterRow {

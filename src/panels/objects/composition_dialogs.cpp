@@ -5,7 +5,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
-#include "editor_dialogs/composition_list.h"
+#include "editor_dialogs/composition/composition_list.h"
 #include "project/project_items.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "editor/session.h"
-#include "editor_dialogs/composition_dialog.h"
+#include "editor_dialogs/composition/composition_dialog.h"
 
 std::vector<MVCommand> ListCompositionCommands(LWindow& window);
 

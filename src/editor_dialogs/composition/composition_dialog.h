@@ -1,0 +1,36 @@
+// The properties of a composition: what it is called, its shape, its times and its background.
+//
+//   const MVCompositionSettings before(scene);
+//   const auto after = RunCompositionPropertiesDialog(this, before, MVCompositionPage::Background);
+//   if (after && *after != before) {
+//       MVEdit edit(...);
+//       after->ApplyTo(scene);
+//       if (after->duration != before.duration) SetCompositionDuration(project, scene, after->duration);
+//   }
+//
+// What the user leaves alone stays exactly as it was.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "editor_dialogs/fill/fill_button.h"
+#include "model/composition.h"
+
+struct MVCompositionSettings {
+    std::string name;
+    LAspectRatio aspect;
+    double frameRate = 0;
+    int64_t duration = 0;                                    // milliseconds
+    MVFill background;                                       // its kind is one of MVSourceComposition::Background
+    std::shared_ptr<const MVEmbeddedImage> backgroundImage;  // may be null
+
+    explicit MVCompositionSettings(const MVSourceComposition& composition);
+    void ApplyTo(MVSourceComposition& composition) const;  // all but the duration, which its objects depend on
+    bool operator==(const MVCompositionSettings&) const = default;
+};
+
+enum class MVCompositionPage { Video, Background };
+std::optional<MVCompositionSettings> RunCompositionPropertiesDialog(
+    LWindow* owner, const MVCompositionSettings& settings, MVCompositionPage startPage = MVCompositionPage::Video);

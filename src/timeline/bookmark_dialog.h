@@ -1,8 +1,0 @@
-// Names a bookmark and gives it a colour.
-#pragma once
-
-#include <optional>
-
-#include "timeline/time_ruler.h"
-
-std::optional<LTimeLineBookmark> RunBookmarkDialog(LWindow* owner, const LTimeLineBookmark& bookmark);

@@ -1,8 +1,0 @@
-// Paints the curves of a property, and behind them lines for the values.
-#pragma once
-
-#include "paint/paint_context.h"
-#include "timeline/curves.h"
-
-void PaintValueAxis(LPaintContext& context, const MVCurvePlane& plane, double width, double displayScale);
-void PaintCurves(LPaintContext& context, const MVCurves& curves, const MVCurvePlane& plane, double width);

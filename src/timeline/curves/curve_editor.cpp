@@ -1,0 +1,149 @@
+#include "timeline/curves/curve_editor.h"
+
+#include <cmath>
+
+#include "gui/input/menu.h"
+#include "model/time_math.h"
+#include "timeline/curves/curve_drag.h"
+#include "timeline/curves/curve_painter.h"
+#include "timeline/keys/key_commands.h"
+#include "timeline/rows/row_commands.h"
+
+using platform::Point;
+
+namespace {
+
+constexpr LGuiColor kBackground{255, 255, 255}, kBorder{203, 208, 216}, kHint{128, 136, 148}, kCursor{237, 59, 31};
+
+}  // namespace
+
+MVControlAnimationCurve::MVControlAnimationCurve(MVEditorSession& session, MVTimeScale& scale)
+    : session_(session), scale_(scale), gesture_(session), refresh_(session, [this](const MVChange& change) {
+          if (change.kind != MVChange::Time) ReadKeys();
+          Invalidate();
+      }) {
+    ReadKeys();
+}
+
+MVControlAnimationCurve::Shown MVControlAnimationCurve::FindShown() const {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return {};
+    MVObject* object = scene->GetSelectionMode() == MVSelectionMode::Object ? nullptr : scene->GetEditedObject();
+    if (const auto selected = scene->GetSelectedObjects(); !object && !selected.empty()) object = selected.front();
+    auto* const parameter = As<MVAnimationBase>(scene->GetEditedProperty());
+    return object && parameter && object->FindBySerial(parameter->Serial()) ? Shown{object, parameter} : Shown();
+}
+
+bool MVControlAnimationCurve::CanEdit(const Shown& shown) const {
+    return shown.parameter && !shown.object->Has(MVObject::Locked) &&
+           VisitParameter(*shown.parameter, [](auto& typed) { return kHasHandles<decltype(typed.constant)>; });
+}
+
+std::vector<int64_t> MVControlAnimationCurve::CollectSnapTimes() const {
+    const Shown shown = FindShown();
+    if (!shown.parameter) return {};
+    std::vector<int64_t> times = shown.parameter->CollectKeyMilliseconds(shown.object->origin);
+    times.insert(times.end(), {shown.object->GetStart(), shown.object->GetEnd()});
+    return times;
+}
+
+void MVControlAnimationCurve::ReadKeys() {
+    const Shown shown = FindShown();
+    curves_ = shown.parameter ? ReadCurves(*shown.parameter) : MVCurves();
+    if (!gesture_) values_ = FitValues(curves_);
+}
+
+MVCurvePlane MVControlAnimationCurve::GetPlane(const MVObject& object) const {
+    return {scale_, object.origin, std::max(GetHeight(), 1.0), values_};
+}
+
+// Painting
+
+void MVControlAnimationCurve::Paint(LPaintContext& context) {
+    const double width = GetWidth(), height = GetHeight();
+    context.FillRect(kBackground, 0, 0, width, height);
+    const Shown shown = FindShown();
+    if (curves_.channels > 0 && shown.parameter) {
+        const MVCurvePlane plane = GetPlane(*shown.object);
+        PaintValueAxis(context, plane, width, shown.parameter->range.displayScale);
+        PaintCurves(context, curves_, plane, width);
+    } else {
+        PaintHint(context, shown.parameter);
+    }
+    context.FillRect(kBorder, 0, 0, 1, height);
+    if (const MVSourceComposition* scene = session_.GetScene()) {
+        const double x = MVCurvePlane::kLeft + std::floor(scale_.ToX(static_cast<double>(scene->currentTime)));
+        if (x >= MVCurvePlane::kLeft) context.FillRect(kCursor, x, 0, 1, height);
+    }
+}
+
+void MVControlAnimationCurve::PaintHint(LPaintContext& context, const MVAnimationBase* parameter) const {
+    std::string hint = "Выбрать свойство для отображения.";
+    switch (parameter ? parameter->Type() : MVNodeType::Number) {
+        case MVNodeType::Text: hint += "\nНевозможно редактировать кривую для свойства строки."; break;
+        case MVNodeType::VertexPath: hint += "\nНевозможно редактировать кривую для свойства пути."; break;
+        case MVNodeType::Gradient: hint += "\nНевозможно редактиировать кривую для свойства градиента."; break;
+        default: break;
+    }
+    context.SetTextColor(kHint);
+    context.DrawTextFormatted(hint, {.align = LDrawTextFormat::Centre, .valign = LDrawTextFormat::Middle, .wrap = true},
+                              0, 0, GetWidth(), GetHeight());
+}
+
+// Mouse
+
+void MVControlAnimationCurve::OnLButtonDown(Point at) {
+    refresh_.RefreshNow();
+    const Shown shown = FindShown();
+    if (!CanEdit(shown)) return;
+    const MVCurvePlane plane = GetPlane(*shown.object);
+    const std::vector<MVCurveMark> marks = ListCurveMarks(curves_, plane);
+    const MVCurveMark* const pressed = FindMark(marks, at);
+    if (!pressed) {
+        const MVSourceComposition& scene = *session_.GetScene();
+        const auto time = static_cast<double>(scale_.ToTime(at.x - MVCurvePlane::kLeft));
+        return AddKeyAt(session_, *shown.object, *shown.parameter, TimeOnFrame(time, scene.format.frameRate));
+    }
+    if (pressed->part == MVCurveMark::Key) {
+        SelectKey(session_, *shown.object, *shown.parameter, *shown.parameter->FindKey(pressed->key),
+                  MVPointer::Now(at));
+    }
+    gesture_.Start(std::make_unique<MVCurveDrag>(session_, *shown.object, *shown.parameter, plane, *pressed, at));
+    SetCapture();
+    SetCursor(gesture_.Get()->GetCursor());
+}
+
+void MVControlAnimationCurve::OnMouseMove(Point at) { gesture_.Move(MVPointer::Now(at)); }
+
+void MVControlAnimationCurve::OnLButtonUp(Point at) {
+    if (HasCapture()) ReleaseMouseCapture();
+    gesture_.Finish(MVPointer::Now(at));
+    SetCursor(platform::Cursor::Arrow);
+    ReadKeys();
+    Invalidate();
+}
+
+void MVControlAnimationCurve::OnRButtonDown(Point at) {
+    refresh_.RefreshNow();
+    const Shown shown = FindShown();
+    if (!CanEdit(shown)) return;
+    std::vector<MVCurveMark> marks = ListCurveMarks(curves_, GetPlane(*shown.object));
+    std::erase_if(marks, [](const MVCurveMark& mark) { return mark.part != MVCurveMark::Key; });
+    const MVCurveMark* const pressed = FindMark(marks, at);
+    if (!pressed) return;
+    SelectKey(session_, *shown.object, *shown.parameter, *shown.parameter->FindKey(pressed->key), {});
+    menuLine_ = {.row = {shown.object->Serial()}, .parameter = shown.parameter->Serial()};
+    MakeKeyMenu().ShowPopupMenuAtMouse(*this);
+}
+
+void MVControlAnimationCurve::OnCommand(int id) { RunKeyMenuCommand(session_, menuLine_, 0, id); }
+
+bool MVControlAnimationCurve::OnMouseWheel(Point at, int delta) {
+    if (scale_.ZoomByWheel(at.x - MVCurvePlane::kLeft, delta) && onScaleChanged) onScaleChanged();
+    return true;
+}
+
+bool MVControlAnimationCurve::OnMouseHWheel(Point, int delta) {
+    if (scale_.ScrollByWheel(delta) && onScaleChanged) onScaleChanged();
+    return true;
+}

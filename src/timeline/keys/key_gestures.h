@@ -1,0 +1,40 @@
+// What the mouse does to the keys in the track: drag them along the time, and catch them in a rectangle.
+#pragma once
+
+#include <functional>
+
+#include "editor/gesture.h"
+#include "timeline/keys/key_drag.h"
+#include "timeline/time_scale.h"
+
+class MVDragKeys : public MVGesture {
+public:
+    // x counts from the start of the track, as the scale does.
+    MVDragKeys(MVEditorSession& session, const MVTimeScale& scale, double x)
+        : scale_(scale), pressedTime_(scale.ToTime(x)), keys_(session), edit_(session, "Переместить ключи анимации") {}
+
+    void Move(const MVPointer& pointer) override;
+    platform::Cursor GetCursor() const override { return platform::Cursor::ClosedHand; }
+
+private:
+    const MVTimeScale& scale_;
+    const int64_t pressedTime_;
+    const MVKeyDrag keys_;
+    MVEdit edit_;
+    int64_t offset_ = 0;
+};
+
+// Whoever paints the keys knows which of them lie in the rectangle, and selects them.
+class MVCatchKeys : public MVGesture {
+public:
+    MVCatchKeys(platform::Point at, std::function<void(platform::Rect area)> select)
+        : pressedAt_(at), select_(std::move(select)), area_{at.x, at.y, 0, 0} {}
+
+    void Move(const MVPointer& pointer) override;
+    void Paint(LPaintContext& context) const override;
+
+private:
+    const platform::Point pressedAt_;
+    const std::function<void(platform::Rect)> select_;
+    platform::Rect area_;
+};

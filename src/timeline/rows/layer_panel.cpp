@@ -1,0 +1,531 @@
+#include "timeline/rows/layer_panel.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/files/path.h"
+#include "corelib/settings/variants.h"
+#include "corelib/text/format.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/edit.h"
+#include "editor/messages.h"
+#include "editor_dialogs/object_menu.h"
+#include "editor_dialogs/object_menu_actions.h"
+#include "gui/input/menu.h"
+#include "gui/paint/pictures.h"
+#include "model/time_math.h"
+#include "timeline/keys/key_gestures.h"
+#include "timeline/rows/bar_drag.h"
+#include "timeline/rows/line_buttons.h"
+#include "timeline/rows/property_numbers.h"
+#include "timeline/rows/row_commands.h"
+#include "timeline/rows/row_painter.h"
+#include "timeline/rows/row_state.h"
+#include "timeline/rows/value_edits.h"
+
+using platform::Point;
+using platform::Rect;
+
+namespace {
+
+enum Field : uint16_t { kRows = 107, kScrolled };  // of the stored state
+
+constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{237, 59, 31};
+constexpr double kHandle = 5;       // points on both sides of a bar's ends
+constexpr double kFieldMargin = 8;  // between the frame of a field and its text
+constexpr int kNumberInRow = -2;    // what the field stands over is no control of the window
+constexpr int kTypedName = -1;      // in place of a number
+constexpr double kDragDistance = 4;
+
+// What of the object's bar lies there. None: the empty track.
+std::optional<MVBarPart> FindBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
+    const MVBarExtent bar = GetBarExtent(object, scale);
+    if (std::abs(x - bar.left) < kHandle) return MVBarPart::Start;
+    if (std::abs(x - bar.right) < kHandle) return MVBarPart::End;
+    if (x >= bar.left && x < bar.right) return MVBarPart::Bar;
+    if (x >= bar.mediaLeft && x < bar.mediaRight) return MVBarPart::Media;
+    return {};
+}
+
+}  // namespace
+
+MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& scale)
+    : LScrollPaintControl(false, true),
+      session_(session),
+      scale_(scale),
+      gesture_(session),
+      refresh_(session, [this](const MVChange& change) {
+          if (change.kind == MVChange::Replaced) valueEdit_.Cancel();
+          if (change.kind >= MVChange::Selection) {  // which names count to
+              Rebuild();
+          } else if (change.kind == MVChange::Time) {
+              ShowTime();
+          } else {
+              Invalidate();
+          }
+      }) {
+    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // the values catch up
+    drops_.Accept<MVDraggedRows>(
+        [this](const MVDraggedRows& drag, Point at) {
+            const auto drop = FindRowDrop(session_, drag, lines_, tops_, at.y);
+            ShowDrop({});
+            if (drop) DropRows(session_, drag, *drop);
+        },
+        [this](const MVDraggedRows& drag, Point at) {  // asked again and again, so that the rows go on scrolling
+            ScrollIntoView({0, at.y - kTimelineLineHeight, 1, 2 * kTimelineLineHeight});
+            ShowDrop(FindRowDrop(session_, drag, lines_, tops_, at.y));
+        });
+    drops_.Accept<MVDraggedLink>([this](const MVDraggedLink& link, Point at) {
+        const MVMenuTarget target{session_, GetWindow(), link.object};
+        const auto hit = HitTest(at);
+        if (session_.GetScene() && target.Find()) SetParentObject(target, hit ? lines_[hit->line].row.object : 0);
+    });
+    drops_.onLeave = [this] { ShowDrop({}); };
+    showingEffects_ = session.requests.Take<editor::ShowEffectValues>([this](const editor::ShowEffectValues& effect) {
+        ShowEffect({effect.object, MVRowId::Effect, effect.index});
+    });
+}
+
+// Lines
+
+void MVPanelComposition::Rebuild() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    lines_ = scene ? ListTimelineLines(*scene, unfolded_) : std::vector<MVTimelineLine>();
+    tops_.assign(1, 0);
+    for (const MVTimelineLine& line : lines_) tops_.push_back(tops_.back() + line.height * kTimelineLineHeight);
+    SetContentSize({0, tops_.back()});
+    if (scene && !gesture_) {  // during a drag the waves stay as they were
+        std::vector<MVSerial> sounds;
+        for (const MVTimelineLine& line : lines_) {
+            if (line.row.kind == MVRowId::Sound) sounds.push_back(line.row.object);
+        }
+        waveforms_.Update(*scene, sounds);
+    }
+    FindMissingFiles();
+    Invalidate();
+}
+
+void MVPanelComposition::FindMissingFiles() {
+    constexpr std::chrono::seconds kRest(1);  // a drag changes objects all the time, and disks can be far away
+    const auto now = std::chrono::steady_clock::now();
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || now - lookedForFiles_ < kRest) return;
+    lookedForFiles_ = now;
+    missing_.clear();
+    for (const MVObject& object : scene->Objects()) {
+        const auto* const source = dynamic_cast<const MVMediaSource*>(object.GetSource());
+        if (source && !FileExists(source->path)) missing_.insert(object.Serial());
+    }
+}
+
+void MVPanelComposition::Unfold(const MVRowId& row, bool unfold) {
+    if (unfold) {
+        unfolded_.insert(row);
+    } else {
+        unfolded_.erase(row);
+    }
+    Rebuild();
+}
+
+void MVPanelComposition::UnfoldAll(bool unfold) {
+    unfolded_.clear();
+    if (const MVSourceComposition* scene = session_.GetScene(); unfold && scene) {
+        for (const MVObject& object : scene->Objects()) {
+            for (const auto kind : {MVRowId::Object, MVRowId::Effects, MVRowId::Masks}) {
+                unfolded_.insert({object.Serial(), kind});
+            }
+        }
+    }
+    Rebuild();
+}
+
+void MVPanelComposition::ShowEffect(const MVRowId& effect) {
+    unfolded_.insert({{effect.object}, {effect.object, MVRowId::Effects}, effect});
+    Rebuild();
+    const auto first = static_cast<size_t>(std::ranges::find(lines_, effect, &MVTimelineLine::row) - lines_.begin());
+    const auto count = static_cast<size_t>(std::ranges::count(lines_, effect, &MVTimelineLine::row));
+    ScrollIntoView({0, GetTop(first), 1, GetTop(first + count) - GetTop(first)});
+}
+
+void MVPanelComposition::ScrollToObject(MVSerial object) {
+    const auto line = std::ranges::find(lines_, MVRowId{object}, &MVTimelineLine::row);
+    if (line != lines_.end()) ScrollTo({0, GetTop(static_cast<size_t>(line - lines_.begin()))});
+}
+
+std::vector<int64_t> MVPanelComposition::CollectSnapTimes() const {
+    std::vector<int64_t> times;
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return times;
+    for (MVObject& object : scene->Objects()) {
+        if (object.selected) continue;
+        times.insert(times.end(), {object.GetStart(), object.GetEnd()});
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            for (const MVKey& key : parameter->KeyList()) times.push_back(object.origin + RoundToInteger(key.time));
+        }
+    }
+    return times;
+}
+
+std::optional<MVPanelComposition::Hit> MVPanelComposition::HitTest(Point at) const {
+    const auto below = std::ranges::upper_bound(tops_, at.y);
+    if (below == tops_.begin() || below == tops_.end()) return {};
+    const auto line = static_cast<size_t>(below - tops_.begin() - 1);
+    const Point inLine{at.x, at.y - tops_[line]};
+    return Hit{line, FindSpot(lines_[line], inLine), inLine};
+}
+
+// Painting
+
+void MVPanelComposition::Paint(LPaintContext& context) {
+    const Rect dirty = GetDirtyArea();
+    context.FillRect(kBackground, dirty.x, dirty.y, dirty.w, dirty.h);
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || lines_.empty()) return PaintHint(context);
+    MVRowPainter painter(context, *scene, scale_, dirty);
+    painter.isFileMissing = [this](const MVObject& object) { return missing_.contains(object.Serial()); };
+    cursorX_ = MVRowPainter::GetCursorX(scale_, scene->currentTime);
+    if (dirty.x < kTimelineCaptionWidth) valuesTime_ = scene->currentTime;
+    const auto first = std::ranges::upper_bound(tops_, dirty.y) - tops_.begin() - 1;
+    for (auto line = static_cast<size_t>(std::max<ptrdiff_t>(first, 0)); line < lines_.size(); ++line) {
+        if (tops_[line] >= dirty.bottom()) break;
+        painter.PaintLine(lines_[line], IsUnfolded(lines_[line].row), tops_[line], GetWidth());
+        if (lines_[line].row.kind == MVRowId::Sound) PaintSound(context, line);
+    }
+    painter.PaintCursor(tops_.back());
+    if (drop_) context.FillRect(kDropMark, 0, drop_->y - 1, GetWidth(), 2);
+    if (gesture_) gesture_.Get()->Paint(context);
+}
+
+// While the film plays only its line moves with each frame, and the values follow in larger steps.
+void MVPanelComposition::ShowTime() {
+    constexpr int64_t kValuesStep = 100;  // milliseconds
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    const bool showsValues = std::abs(scene->currentTime - valuesTime_) >= kValuesStep;
+    if (showsValues || !session_.GetPlayback().IsPlaying()) return Invalidate();
+    const Rect shown = GetVisibleArea();
+    for (const double x : {cursorX_, MVRowPainter::GetCursorX(scale_, scene->currentTime)}) {
+        Invalidate({x, shown.y, 1, shown.h});
+    }
+}
+
+void MVPanelComposition::PaintSound(LPaintContext& context, size_t line) {
+    const MVObject* const object = session_.GetScene()->FindObject(lines_[line].row.object);
+    const Rect track{kTimelineCaptionWidth, tops_[line] + 1, scale_.width, tops_[line + 1] - tops_[line] - 3};
+    if (object) waveforms_.Paint(context, *object, scale_, track, GetDirtyArea(), GetScale());
+}
+
+void MVPanelComposition::PaintHint(LPaintContext& context) const {
+    if (!session_.GetScene()) return;
+    const bool hasBin = IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff");
+    const bool addsObjects = IsSplitVariantOn("MORVANEAddobjectstexton", "MORVANEAddobjectstextoff");
+    const char* const hint =
+        hasBin && addsObjects ? "Композиция пуста.\nПеретащите медиафайлы на холст или нажмите Добавить объекты или "
+                                "Добавить текст на панели инструментов."
+        : hasBin              ? "Композиция пуста.\nПеретащите медиафайлы на холст или нажмите Новый объект или "
+                                "Добавить текст на панели инструментов."
+        : addsObjects
+            ? "Композиция пуста.\nНажмите Загрузить медиафайлы, Добавить объекты или Добавить текст на панели."
+            : "Композиция пуста.\nНажмите Загрузить медиафайл, Новый объект или Добавить текст на панели "
+              "инструментов.";
+    context.SetTextColor(kHint);
+    context.DrawTextFormatted(hint, {.align = LDrawTextFormat::Centre, .wrap = true}, 0, kTimelineLineHeight,
+                              GetWidth(), GetHeight());
+}
+
+// Mouse
+
+void MVPanelComposition::OnLButtonDown(Point at) {
+    const auto hit = HitTest(at);
+    const MVPointer pointer = MVPointer::Now(at);
+    if (!session_.GetScene()) return;
+    if (!hit) {
+        DeselectAll(session_);
+        return;
+    }
+    const MVTimelineLine line = lines_[hit->line];
+    switch (hit->spot) {
+        case MVLineSpot::Fold: return Unfold(line.row, !IsUnfolded(line.row));
+        case MVLineSpot::Track: return PressTrack(*hit, pointer);
+        case MVLineSpot::Name:
+        case MVLineSpot::None:
+            if (!line.IsRow() && hit->spot == MVLineSpot::None) return ClickBesideName(session_);
+            if (!line.IsRow()) return ClickLine(session_, line, pointer);
+            [[fallthrough]];
+        case MVLineSpot::ParentButton: pressed_ = Press{line, hit->spot, pointer}; return SetCapture();
+        case MVLineSpot::FirstNumber:
+        case MVLineSpot::SecondNumber: return PressNumber(line, hit->spot == MVLineSpot::SecondNumber, at);
+        case MVLineSpot::ProportionLock: return ToggleProportionLock(session_, line);
+        case MVLineSpot::Swatch: ClickLine(session_, line, {}); return ChooseSwatch(session_, line, GetWindow());
+        case MVLineSpot::NoFill: return RemoveFill(session_, line);
+        default: PressLineButton(session_, line, hit->spot);
+    }
+}
+
+void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
+    const MVTimelineLine& line = lines_[hit.line];
+    MVObject* const object = session_.GetScene()->FindObject(line.row.object);
+    if (!object || object->Has(MVObject::Locked)) return;
+    const double x = hit.at.x - kTimelineCaptionWidth;
+    std::unique_ptr<MVGesture> gesture;
+    double left = kTimelineCaptionWidth;
+    if (SelectKeyAt(session_, line, scale_, x, pointer)) {
+        gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
+    } else if (const auto part = FindBarPart(*object, scale_, hit.at.x);
+               part && line.IsRow() && line.row.kind == MVRowId::Object) {
+        SelectForDrag(session_, *object, pointer);
+        draggedBar_ = object->Serial();
+        std::vector<int64_t> snapTimes = CollectSnapTimes();
+        snapTimes.insert(snapTimes.end(), {0, session_.GetScene()->currentTime});
+        gesture = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
+    } else {
+        if (!pointer.Has(LKey::Shift)) DeselectAll(session_);
+        left = 0;
+        catchesKeys_ = true;
+        gesture = std::make_unique<MVCatchKeys>(
+            pointer.at, [this](Rect area) { SelectKeysIn(session_, lines_, tops_, scale_, area); });
+    }
+    StartGesture(std::move(gesture), left);
+}
+
+void MVPanelComposition::StartGesture(std::unique_ptr<MVGesture> gesture, double left) {
+    gestureLeft_ = left;
+    gesture_.Start(std::move(gesture));
+    SetCapture();
+    SetCursor(gesture_.Get()->GetCursor());
+}
+
+void MVPanelComposition::MoveGesture() {
+    gesture_.Move(MVPointer::Now({draggedTo_.x - gestureLeft_, draggedTo_.y}));
+    Invalidate();
+}
+
+void MVPanelComposition::ScrollWithBand() {
+    constexpr double kStep = 10, kInterval = 0.05;  // points; seconds
+    if (!gesture_ || !catchesKeys_) return;
+    const double before = GetVisibleArea().y;
+    const bool isAbove = draggedTo_.y < before, isBelow = draggedTo_.y >= GetVisibleArea().bottom();
+    if (!isAbove && !isBelow) return bandScroll_.stop();
+    ScrollTo({0, before + (isAbove ? -kStep : kStep)});
+    const double way = GetVisibleArea().y - before;
+    if (way == 0) return;
+    draggedTo_.y += way;  // the pointer stays, the rows move under it
+    MoveGesture();
+    bandScroll_.start(kInterval);
+}
+
+void MVPanelComposition::OnMouseLeave() {
+    tip_.Hide();
+    ShowHoveredObject(session_, 0);
+}
+
+void MVPanelComposition::ShowDuration(MVSerial serial) {
+    const MVObject* const object = session_.GetScene() ? session_.GetScene()->FindObject(serial) : nullptr;
+    if (!object) return tip_.Hide();
+    const Point pointer = platform::pointer();
+    tip_.ShowAtPoint(*GetView(), FormatMillisecondsText(object->duration), {pointer.x, pointer.y + UnitY(1.23)});
+}
+
+void MVPanelComposition::OnCaptureLost() {
+    draggedBar_ = 0;
+    catchesKeys_ = false;
+    pressed_.reset();
+    edgeScroll_.Stop();
+    gesture_.Cancel();
+}
+
+// Captions
+
+void MVPanelComposition::ClickPressed() {
+    const Press press = *std::exchange(pressed_, {});
+    if (!session_.GetScene()) return;
+    if (press.spot == MVLineSpot::ParentButton) return ShowParentMenu(session_, *this, press.line.row.object);
+    ClickLine(session_, press.line, press.pointer);
+}
+
+void MVPanelComposition::DragPressed() {
+    const Press press = *std::exchange(pressed_, {});
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVObject* const object = scene ? scene->FindObject(press.line.row.object) : nullptr;
+    if (!object || object->Has(MVObject::Locked)) return;
+    if (press.spot == MVLineSpot::ParentButton) {
+        const std::string text = FormatString("Назначить родителя для %s", object->GetName());
+        StartDrag(*GetView(), MVDraggedLink{object->Serial()}, MakeDragPicture(text, GetScale()));
+    } else if (const auto drag = DragRow(session_, press.line.row)) {
+        StartDrag(*GetView(), *drag, MakeDragPicture(GetDraggedNames(session_, *drag, lines_), GetScale()));
+    }
+}
+
+void MVPanelComposition::AcceptDrops(LWindow& window, int id) { drops_.AttachToControl(window, id); }
+
+void MVPanelComposition::ShowDrop(const std::optional<MVRowDrop>& drop) {
+    if (std::exchange(drop_, drop) != drop) Invalidate();
+}
+
+// Values
+
+void MVPanelComposition::CreateValueField(int fieldId, int commitCommand, int cancelCommand) {
+    valueEdit_.Create(*GetWindow(), fieldId, commitCommand, cancelCommand);
+}
+
+void MVPanelComposition::PressNumber(const MVTimelineLine& line, int index, Point at) {
+    ClickLine(session_, line, {});
+    StartGesture(std::make_unique<MVDragNumber>(session_, line, index, at.x, [=, this] { TypeNumberAt(line, index); }));
+}
+
+void MVPanelComposition::TypeNumberAt(const MVTimelineLine& line, int index) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    const auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(line.parameter)) : nullptr;
+    const auto shown = std::ranges::find(lines_, line.parameter, &MVTimelineLine::parameter);
+    if (!parameter || shown == lines_.end()) return;
+    const auto numbers = ListPropertyNumbers(line.editor, *parameter, object->GetLocalTime(scene->currentTime));
+    const MVPropertyNumber& number = numbers[static_cast<size_t>(index)];
+
+    const MVLineSpot spot = index == 0 ? MVLineSpot::FirstNumber : MVLineSpot::SecondNumber;
+    typedLine_ = line;
+    typedNumber_ = index;
+    valueEdit_.Begin(kNumberInRow, number.typed, GetFieldRect(static_cast<size_t>(shown - lines_.begin()), spot),
+                     number.limits);
+}
+
+void MVPanelComposition::TypeName(size_t line) {
+    typedLine_ = lines_[line];
+    typedNumber_ = kTypedName;
+    valueEdit_.Begin(kNumberInRow, typedLine_.caption, GetFieldRect(line, MVLineSpot::Name));
+}
+
+// In the window, around what stands there.
+Rect MVPanelComposition::GetFieldRect(size_t line, MVLineSpot spot) const {
+    const Rect at = GetSpotRect(lines_[line], spot);
+    const Point corner{at.x - kFieldMargin, at.y + GetTop(line)};
+    const Point inWindow = GetWindow()->GetView()->fromScreen(GetView()->toScreen(corner));
+    return {inWindow.x, inWindow.y, at.w + kFieldMargin, at.h};
+}
+
+void MVPanelComposition::CommitField() {
+    if (!valueEdit_.IsEditing()) return;
+    if (typedNumber_ == kTypedName) {
+        const std::string name = valueEdit_.CommitText();
+        if (!name.empty() && name != typedLine_.caption) RenameRow(session_, typedLine_.row, name);
+        return;
+    }
+    double number = std::nan("");
+    valueEdit_.CommitNumber(number);
+    if (!std::isnan(number)) TypeNumber(session_, typedLine_, typedNumber_, number);
+}
+
+void MVPanelComposition::OnMouseMove(Point at) {
+    if (pressed_) {
+        const Point from = pressed_->pointer.at;
+        if (std::hypot(at.x - from.x, at.y - from.y) >= kDragDistance) DragPressed();
+        return;
+    }
+    if (gesture_) {
+        draggedTo_ = at;
+        if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
+        MoveGesture();
+        if (!bandScroll_.armed()) ScrollWithBand();
+        return ShowDuration(draggedBar_);
+    }
+    const auto hit = HitTest(at);
+    const MVObject* const object =
+        hit && session_.GetScene() ? session_.GetScene()->FindObject(lines_[hit->line].row.object) : nullptr;
+    const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
+    const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
+    ShowDuration(part ? object->Serial() : 0);
+    const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
+    GetView()->setToolTip(isOnFold ? (IsUnfolded(lines_[hit->line].row) ? "Свернуть" : "Развернуть")
+                          : object ? GetSpotToolTip(*session_.GetScene(), lines_[hit->line], hit->spot)
+                                   : "");
+    const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
+    SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
+    ShowHoveredObject(session_, object ? object->Serial() : 0);
+}
+
+void MVPanelComposition::OnLButtonUp(Point at) {
+    if (HasCapture()) ReleaseMouseCapture();
+    if (pressed_) return ClickPressed();
+    edgeScroll_.Stop();
+    draggedBar_ = 0;
+    catchesKeys_ = false;
+    gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
+    SetCursor(platform::Cursor::Arrow);
+    Invalidate();
+}
+
+void MVPanelComposition::OnLButtonDblClk(Point at) {
+    const auto hit = HitTest(at);
+    if (!hit || (hit->spot != MVLineSpot::Name && hit->spot != MVLineSpot::None)) return OnLButtonDown(at);
+    const MVTimelineLine line = lines_[hit->line];
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    if (!object || object->Has(MVObject::Locked)) return;
+    if (!line.IsRow()) {
+        if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
+    } else if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Mask) {
+        TypeName(hit->line);
+    } else {
+        Unfold(line.row, !IsUnfolded(line.row));
+    }
+}
+
+void MVPanelComposition::OnRButtonDown(Point at) {
+    const auto hit = HitTest(at);
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || !hit) return;
+    const MVTimelineLine line = lines_[hit->line];
+    if (line.IsRow() && (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Effect)) {
+        ClickLine(session_, line, {});
+        LMenu menu;
+        menu.AddItem(1, line.row.kind == MVRowId::Effect ? "Удалить эффект" : "Удалить эффекты");
+        if (menu.ChooseAtMouse(*this)) RemoveSelected(session_);
+        return;
+    }
+    if (lines_[hit->line].IsRow()) {
+        const MVSerial object = lines_[hit->line].row.object;
+        return ShowObjectMenu(session_, *this, {object, MVObjectMenu::Timeline, true, !unfolded_.empty()});
+    }
+    menuLine_ = lines_[hit->line];
+    menuTime_ = scene->currentTime;
+    const double x = at.x - kTimelineCaptionWidth;
+    const MVPointer alone;
+    if (hit->spot == MVLineSpot::Track) {
+        if (SelectKeyAt(session_, menuLine_, scale_, x, alone)) return MakeKeyMenu().ShowPopupMenuAtMouse(*this);
+        menuTime_ = TimeOnFrame(static_cast<double>(scale_.ToTime(x)), scene->format.frameRate);
+    }
+    ClickLine(session_, menuLine_, alone);
+    MakePropertyMenu(session_, menuLine_).ShowPopupMenuAtMouse(*this);
+}
+
+void MVPanelComposition::OnSize(platform::Size) { Invalidate(); }
+
+// Stored state
+
+void MVPanelComposition::Forget() {
+    lookedForFiles_ = {};
+    unfolded_.clear();
+    lines_.clear();
+    tops_.assign(1, 0);
+}
+
+void MVPanelComposition::WriteState(LChunkFile& file) const {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    file.WriteContainer(kRows, [&] { WriteRowState(file, *scene, unfolded_); });
+    file.WriteInt32(kScrolled, static_cast<int32_t>(GetVisibleArea().y));
+}
+
+void MVPanelComposition::ReadState(const LChunk& state) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    std::set<MVSerial> shown;  // undo doesn't fold what the user has before him
+    for (const MVTimelineLine& line : lines_) shown.insert(line.row.object);
+    std::optional<int64_t> scrolled;
+    for (const LChunk& field : state) {
+        if (field.tag == kRows) ReadRowState(field, *scene, shown, unfolded_);
+        if (field.tag == kScrolled) scrolled = field.Integer();
+    }
+    Rebuild();
+    if (shown.empty()) ScrollTo({0, static_cast<double>(scrolled.value_or(0))});
+}

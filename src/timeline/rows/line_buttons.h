@@ -1,0 +1,12 @@
+// The small buttons on the lines of the timeline: which there are, whether one is on, and what it says when the pointer
+// rests on it.
+#pragma once
+
+#include "timeline/rows/row_layout.h"
+
+bool IsActive(const MVObject& object);  // it can be seen or heard
+
+bool HasButton(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
+bool IsButtonEnabled(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
+bool IsButtonOn(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
+const char* GetSpotToolTip(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot spot);  // "": none

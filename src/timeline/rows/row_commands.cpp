@@ -1,0 +1,256 @@
+#include "timeline/rows/row_commands.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/commands/edit_commands.h"
+#include "editor/edit.h"
+#include "timeline/keys/key_commands.h"
+#include "timeline/rows/line_buttons.h"
+
+namespace {
+
+MVAnimationBase* FindParameter(const MVObject& object, const MVTimelineLine& line) {
+    return As<MVAnimationBase>(const_cast<MVModelNode*>(object.FindBySerial(line.parameter)));
+}
+
+// Selection
+
+void SelectRange(MVEditorSession& session, const MVObject& from, const MVObject& to, bool adds) {
+    MVEdit edit(session, "Выбрать объекты");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    scene.DeselectAllKeys();
+    bool isInside = false;
+    for (MVObject& object : scene.Objects()) {
+        const bool isEnd = &object == &from || &object == &to;
+        const bool isLast = isEnd && (isInside || &from == &to);
+        isInside = isInside || isEnd;
+        object.selected = isInside || (adds && object.selected);
+        if (isLast) isInside = false;
+    }
+}
+
+void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
+    MVSourceComposition& scene = *session.GetScene();
+    scene.SetEditedProperty(nullptr);
+    const bool adds = pointer.Has(LKey::Command);
+    const MVObject* anchor = scene.FindObject(scene.lastClickedObject);
+    if (!anchor && !scene.GetSelectedObjects().empty()) anchor = scene.GetSelectedObjects().front();
+    if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
+
+    scene.lastClickedObject = adds || !object.selected ? object.Serial() : 0;
+    if (object.selected && !adds) {
+        object.selected = false;
+        return session.Notify({MVChange::Selection});
+    }
+    MVEdit edit(session, object.selected ? "Отменить выбор объекта" : "Выбрать объект");
+    edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
+    if (adds) {
+        scene.SetEditedObject(nullptr, MVSelectionMode::Object);
+        object.selected = !object.selected;
+    } else {
+        scene.SelectObject(object);
+    }
+}
+
+void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineLine& line, const MVPointer& pointer) {
+    MVSourceComposition& scene = *session.GetScene();
+    MVAnimationBase* const parameter = FindParameter(object, line);
+    if (pointer.Has(LKey::Command) && scene.GetEditedProperty() == parameter) {
+        scene.SetEditedProperty(nullptr);
+    } else {
+        const MVSelectionMode mode = line.row.kind == MVRowId::Effect              ? MVSelectionMode::Effects
+                                     : line.row.kind == MVRowId::Mask              ? MVSelectionMode::Masks
+                                     : line.editor == MVPropertyEditor::Path       ? MVSelectionMode::Vertices
+                                     : line.editor == MVPropertyEditor::SourceText ? MVSelectionMode::Text
+                                                                                   : MVSelectionMode::Object;
+        scene.SelectObject(object, mode);
+        scene.SetEditedProperty(parameter);
+    }
+    session.Notify({MVChange::Selection, object.Serial()});
+}
+
+constexpr const char* kMaskClick = "mask click";  // joins what it does to one step of undo
+
+// Of all masks of the object, or only of that one.
+void DeselectVertices(MVEditorSession& session, MVObject& object, const MVModelNode* only) {
+    MVEdit edit(session, "Снять выделение вершины", kMaskClick);
+    for (MVMask& mask : object.GetMasks().Masks()) {
+        if ((only && &mask != only) || !mask.GetVertexPath().HasSelectedVertices()) continue;
+        edit.ChangeScene(MVChange::Selection);
+        mask.GetVertexPath().SelectAllVertices(false);
+    }
+}
+
+// Effects or masks: only that one, or all masks. Selecting "all" effects selects none of them.
+template <class Parts>
+void SelectParts(MVEditorSession& session, MVObject& object, MVSelectionMode mode, Parts parts, const MVModelNode* only,
+                 MVEdit edit) {
+    const auto isChosen = [&](const MVModelNode& part) {
+        return only ? &part == only : mode == MVSelectionMode::Masks;
+    };
+    const MVSourceComposition& shown = *session.GetScene();
+    const bool isSame = shown.GetSelectionMode() == mode && shown.GetEditedObject() == &object &&
+                        std::ranges::all_of(parts, [&](const auto& part) { return part.selected == isChosen(part); });
+    if (isSame) return;
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    scene.DeselectAllKeys();
+    scene.SelectObject(object, mode);
+    for (auto& part : parts) part.selected = isChosen(part);
+}
+
+void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) {
+    const bool isWhole = row.kind == MVRowId::Masks || row.kind == MVRowId::Effects;
+    const MVModelNode* const only = isWhole ? nullptr : FindRowNode(*session.GetScene(), row);
+    if (!isWhole && !only) return;
+    if (row.kind == MVRowId::Effects || row.kind == MVRowId::Effect) {
+        return SelectParts(session, object, MVSelectionMode::Effects, object.GetEffects().Effects(), only,
+                           MVEdit(session, isWhole ? "Выбрать эффекты" : "Выбрать эффект"));
+    }
+    session.EndMerging();
+    DeselectVertices(session, object, only);
+    SelectParts(session, object, MVSelectionMode::Masks, object.GetMasks().Masks(), only,
+                MVEdit(session, isWhole ? "Выбрать маски" : "Выбрать маску", kMaskClick));
+    session.EndMerging();
+}
+
+// Buttons
+
+void ToggleFlag(MVEditorSession& session, MVObject& clicked, MVObject::Flags flag, const char* undoName) {
+    MVEdit edit(session, undoName);
+    const MVSourceComposition& scene = edit.ChangeScene();
+    const bool on = !clicked.Has(flag);
+    const std::vector<MVObject*> objects = clicked.selected ? scene.GetSelectedObjects() : std::vector{&clicked};
+    for (MVObject* object : objects) {
+        object->flags = on ? object->flags | flag : object->flags & ~static_cast<uint32_t>(flag);
+        if (flag == MVObject::Locked && on) object->selected = false;
+        if (flag <= MVObject::Muted && !IsActive(*object)) object->flags &= ~static_cast<uint32_t>(MVObject::Solo);
+    }
+}
+
+void ToggleGroup(MVEditorSession& session, MVObject& object, MVRowId::Kind kind) {
+    const auto toggle = [&](auto parts, const char* turnOn, const char* turnOff) {
+        const bool on = std::ranges::none_of(parts, [](const auto& part) { return part.enabled; });
+        MVEdit edit(session, on ? turnOn : turnOff);
+        edit.Change(object);
+        for (auto& part : parts) part.enabled = on;
+    };
+    if (kind == MVRowId::Effects) {
+        toggle(object.GetEffects().Effects(), "Включить видеоэффекты", "Отключить видеоэффекты");
+    } else {
+        toggle(object.GetMasks().Masks(), "Включить маски", "Отключить маски");
+    }
+}
+
+}  // namespace
+
+void ClickBesideName(MVEditorSession& session) {
+    MVSourceComposition& scene = *session.GetScene();
+    if (scene.HasSelectedKeys()) {
+        MVEdit(session, "Удалить выделение ключа анимации").ChangeScene(MVChange::Selection).DeselectAllKeys();
+    }
+    scene.SetEditedProperty(nullptr);
+    session.Notify({MVChange::Selection});
+}
+
+void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer) {
+    MVObject* const object = session.GetScene()->FindObject(line.row.object);
+    if (!object || object->Has(MVObject::Locked)) return;
+    if (!line.IsRow()) return ClickProperty(session, *object, line, pointer);
+    if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Sound) {
+        ClickObject(session, *object, pointer);
+    } else {
+        ClickGroup(session, *object, line.row);
+    }
+}
+
+void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name) {
+    if (row.kind == MVRowId::Object) return RenameObject(session, row.object, name);
+    MVModelNode* const node = session.GetScene() ? FindRowNode(*session.GetScene(), row) : nullptr;
+    if (!node || row.kind != MVRowId::Mask) return;
+    MVEdit edit(session, "Переименовать маску");
+    edit.ChangeScene(MVChange::Selection);  // it looks the same
+    static_cast<MVMask&>(*node).name = name;
+}
+
+void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
+    MVObject* const object = session.GetScene()->FindObject(line.row.object);
+    const MVSourceComposition& scene = *session.GetScene();
+    if (!object || !HasButton(scene, line, button) || !IsButtonEnabled(scene, line, button)) return;
+    switch (button) {
+        case MVLineSpot::VisibilityToggle:
+            return ToggleFlag(session, *object, MVObject::Hidden, "Переключить видимость");
+        case MVLineSpot::SoundToggle: return ToggleFlag(session, *object, MVObject::Muted, "Переключить звук");
+        case MVLineSpot::SoloToggle: return ToggleFlag(session, *object, MVObject::Solo, "Переключить соло");
+        case MVLineSpot::LockToggle: return ToggleFlag(session, *object, MVObject::Locked, "Переключить блокировку");
+        case MVLineSpot::GroupToggle: return ToggleGroup(session, *object, line.row.kind);
+        case MVLineSpot::PreviousKey:
+        case MVLineSpot::NextKey: return GoToKey(session, line, button == MVLineSpot::NextKey);
+        case MVLineSpot::ToggleKey: return ToggleKey(session, line);
+        default: return;
+    }
+}
+
+void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
+    if (object.selected) return;
+    MVEdit edit(session, "Выбрать объект");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    if (pointer.Has(LKey::Shift)) {
+        object.selected = true;
+    } else {
+        scene.SelectObject(object);
+    }
+}
+
+// Keys
+
+void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, MVKey& key,
+               const MVPointer& pointer) {
+    if (key.Has(MVKey::Selected)) return;
+    MVEdit edit(session, "Выбрать ключ анимации");
+    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    scene.DeselectAllVertices();
+    scene.SetEditedProperty(&parameter);
+    if (pointer.Has(LKey::Shift)) {
+        object.selected = true;
+    } else {
+        scene.DeselectAllKeys();
+        scene.SelectObject(object);
+    }
+    key.Set(MVKey::Selected);
+}
+
+bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
+                 const MVPointer& pointer) {
+    MVSourceComposition& scene = *session.GetScene();
+    MVObject* const object = scene.FindObject(line.row.object);
+    MVAnimationBase* const parameter = object && !line.IsRow() ? FindParameter(*object, line) : nullptr;
+    if (!parameter) return false;
+    for (MVKey& key : parameter->KeyList()) {
+        if (std::abs(scale.ToX(static_cast<double>(object->origin) + key.time) - x) > kKeyMarkWidth / 2) continue;
+        SelectKey(session, *object, *parameter, key, pointer);
+        return true;
+    }
+    return false;
+}
+
+void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
+                  const MVTimeScale& scale, platform::Rect area) {
+    MVSourceComposition& scene = *session.GetScene();
+    scene.DeselectAllKeys();
+    for (MVObject& object : scene.Objects()) object.selected = false;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const double middle = tops[i] + kTimelineLineHeight / 2;
+        if (lines[i].IsRow() || middle < area.y || middle >= area.bottom()) continue;
+        MVObject* const object = scene.FindObject(lines[i].row.object);
+        MVAnimationBase* const parameter = object ? FindParameter(*object, lines[i]) : nullptr;
+        if (!parameter) continue;
+        for (MVKey& key : parameter->KeyList()) {
+            const double x = kTimelineCaptionWidth + scale.ToX(static_cast<double>(object->origin) + key.time);
+            if (x < area.x || x >= area.right()) continue;
+            key.Set(MVKey::Selected);
+            object->selected = true;
+        }
+    }
+    session.Notify({MVChange::Selection});
+}

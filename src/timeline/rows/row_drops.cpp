@@ -1,0 +1,120 @@
+#include "timeline/rows/row_drops.h"
+
+#include <algorithm>
+
+#include "editor/edit.h"
+#include "paint/image_painter.h"
+#include "timeline/rows/row_commands.h"
+
+namespace {
+
+constexpr double kPoints = 10;  // of the names that are dragged
+
+// The nodes of one kind, in the order that a drag changes. Null when they are gone.
+MVModelNode* FindList(MVSourceComposition* scene, const MVDraggedRows& drag) {
+    if (!scene || drag.kind == MVRowId::Object) return scene;
+    return FindRowNode(*scene, {drag.object, drag.kind == MVRowId::Effect ? MVRowId::Effects : MVRowId::Masks});
+}
+
+bool IsSelected(const MVModelNode& node, MVRowId::Kind kind) {
+    return kind == MVRowId::Object   ? static_cast<const MVObject&>(node).selected
+           : kind == MVRowId::Effect ? static_cast<const MVEffect&>(node).selected
+                                     : static_cast<const MVMask&>(node).selected;
+}
+
+bool IsDragged(const MVDraggedRows& drag, MVSerial node) {
+    return std::ranges::find(drag.nodes, node) != drag.nodes.end();
+}
+
+}  // namespace
+
+// Drags
+
+std::optional<MVDraggedRows> DragRow(MVEditorSession& session, const MVRowId& row) {
+    if (row.kind != MVRowId::Object && row.kind != MVRowId::Effect && row.kind != MVRowId::Mask) return {};
+    MVSourceComposition& scene = *session.GetScene();
+    MVObject* const object = scene.FindObject(row.object);
+    const MVModelNode* const pressed = FindRowNode(scene, row);
+    if (!pressed || object->Has(MVObject::Locked)) return {};
+    if (!IsSelected(*pressed, row.kind)) ClickLine(session, {row}, {});
+
+    MVDraggedRows drag{row.kind, row.object, {}};
+    for (const auto& node : FindList(&scene, drag)->GetChildren()) {
+        if (IsSelected(*node, row.kind)) drag.nodes.push_back(node->Serial());
+    }
+    return drag;
+}
+
+std::string GetDraggedNames(const MVEditorSession& session, const MVDraggedRows& drag,
+                            std::span<const MVTimelineLine> lines) {
+    std::string names;
+    for (const MVTimelineLine& line : lines) {
+        if (!line.IsRow() || line.row.kind != drag.kind) continue;
+        const MVModelNode* const node = FindRowNode(*session.GetScene(), line.row);
+        if (node && IsDragged(drag, node->Serial())) names += line.caption + " ";
+    }
+    return names;
+}
+
+platform::Image MakeDragPicture(const std::string& text, double scale) {
+    constexpr double kMargin = 8, kMostWidth = kTimelineCaptionWidth, kHeight = kTimelineLineHeight;
+    const double width = std::min(LGuiFont::System(kPoints).MeasureString(text).width + 2 * kMargin, kMostWidth);
+    LImageBuffer picture(PixelBGRA32, static_cast<int>(width * scale), static_cast<int>(kHeight * scale),
+                         LAlpha::Premultiplied);
+    if (!picture.HasPixels()) return {};
+    picture.Erase();
+    LImagePainter painter(picture);
+    painter->Scale(scale, scale);
+    painter->FillRect(LGuiColorAlpha({43, 107, 227}, 192), 0, 0, width, kHeight);
+    painter->SetFont(LGuiFont::System(kPoints));
+    painter->SetTextColor(LGuiColor{255, 255, 255});
+    painter->DrawTextFormatted(
+        text, {.align = LDrawTextFormat::Centre, .valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis},
+        0, 0, width, kHeight);
+    painter.Flush();
+    return MakeImage(picture, scale);
+}
+
+// Drops
+
+std::optional<MVRowDrop> FindRowDrop(const MVEditorSession& session, const MVDraggedRows& drag,
+                                     std::span<const MVTimelineLine> lines, std::span<const double> tops, double y) {
+    MVSourceComposition* const scene = session.GetScene();
+    if (!FindList(scene, drag) || lines.empty()) return {};
+    if (drag.kind == MVRowId::Object) y = std::clamp(y, 0.0, tops.back() - 1);  // beyond all, the last one counts
+    for (size_t first = 0; first < lines.size(); ++first) {
+        const MVTimelineLine& line = lines[first];
+        const bool isTarget = line.IsRow() && line.row.kind == drag.kind &&
+                              (drag.kind == MVRowId::Object || line.row.object == drag.object);
+        if (!isTarget) continue;
+        size_t end = first + 1;  // a row reaches to the end of what is unfolded below it
+        while (end < lines.size() && lines[end].level > line.level) ++end;
+        if (y < tops[first] || y >= tops[end]) continue;
+        const MVModelNode* const node = FindRowNode(*scene, line.row);
+        const bool isBehind = y >= (tops[first] + tops[end]) / 2;
+        if (!node || IsDragged(drag, node->Serial())) return {};
+        return MVRowDrop{node->Serial(), isBehind, isBehind ? tops[end] : tops[first]};
+    }
+    return {};
+}
+
+void DropRows(MVEditorSession& session, const MVDraggedRows& drag, const MVRowDrop& drop) {
+    MVModelNode* const list = FindList(session.GetScene(), drag);
+    if (!list || IsDragged(drag, drop.node)) return;
+    std::vector<const MVModelNode*> before, moved, after;
+    for (const auto& node : list->GetChildren()) {
+        before.push_back(node.get());
+        (IsDragged(drag, node->Serial()) ? moved : after).push_back(node.get());
+    }
+    const auto target = std::ranges::find(after, drop.node, &MVModelNode::Serial);
+    if (target == after.end()) return;
+    after.insert(target + drop.isBehind, moved.begin(), moved.end());
+    if (after == before) return;
+
+    MVEdit edit(session, drag.kind == MVRowId::Object   ? "Изменить порядок объектов"
+                         : drag.kind == MVRowId::Effect ? "Изменить порядок эффектов"
+                                                        : "Изменить порядок масок");
+    MVSourceComposition& scene = edit.ChangeScene();
+    if (drag.kind != MVRowId::Object) edit.Change(*scene.FindObject(drag.object));
+    for (size_t i = 0; i < after.size(); ++i) list->InsertChild(i, list->TakeChild(*after[i]));
+}

@@ -1,0 +1,186 @@
+#include "timeline/rows/row_painter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/settings/variants.h"
+#include "corelib/text/format.h"
+#include "editor_dialogs/row_buttons.h"
+#include "gui/paint/picture_ids.h"
+#include "timeline/keys/key_commands.h"
+#include "timeline/rows/line_buttons.h"
+#include "timeline/rows/property_values.h"
+
+using platform::Rect;
+
+namespace {
+
+constexpr LGuiColor kLine{255, 255, 255}, kAnimated{255, 224, 224}, kSelectedLine{221, 230, 248};
+constexpr LGuiColor kGrid{227, 230, 235}, kText{31, 35, 41}, kQuietText{99, 107, 120}, kLockedText{160, 166, 176};
+constexpr LGuiColor kAccent{43, 107, 227}, kCursor{237, 59, 31};
+constexpr LGuiColor kKey{78, 86, 99}, kSelectedKey{255, 200, 0}, kKeyOutline{255, 255, 255};
+constexpr LGuiColor kTrimmed{203, 208, 216}, kMissing{200, 30, 20};
+constexpr double kBarRadius = 3;
+
+struct BarColor {
+    MVNodeType type;
+    LGuiColor fill;
+};
+constexpr BarColor kBarColors[] = {
+    {MVNodeType::CompositionObject, {202, 223, 102}}, {MVNodeType::VideoObject, {96, 154, 173}},
+    {MVNodeType::ShapeObject, {81, 164, 78}},         {MVNodeType::TextObject, {176, 82, 82}},
+    {MVNodeType::SoundObject, {105, 110, 130}},       {MVNodeType::NullObject, {155, 123, 158}},
+    {MVNodeType::ImageObject, {215, 178, 112}},
+};
+
+LGuiColor GetBarColor(const MVObject& object) {
+    constexpr LGuiColor kNested{100, 106, 118};
+    if (object.Type() == MVNodeType::ShapeObject && object.GetTransform().GetParentTransform() &&
+        IsSplitVariantOn("MORVANENestedobjcoloron", "MORVANENestedobjcoloroff")) {
+        return kNested;
+    }
+    const auto* const found = std::ranges::find(kBarColors, object.Type(), &BarColor::type);
+    return found == std::end(kBarColors) ? kBarColors[6].fill : found->fill;
+}
+
+bool IsClip(const MVObject& object) {
+    return object.Type() == MVNodeType::CompositionObject || object.Type() == MVNodeType::VideoObject ||
+           object.Type() == MVNodeType::SoundObject;
+}
+
+}  // namespace
+
+MVBarExtent GetBarExtent(const MVObject& object, const MVTimeScale& scale) {
+    const auto toX = [&](int64_t time) { return kTimelineCaptionWidth + scale.ToX(static_cast<double>(time)); };
+    const MVBarExtent bar{toX(object.GetStart()), toX(object.GetEnd()), toX(object.GetStart()), toX(object.GetEnd())};
+    if (!IsClip(object) || !object.GetSource()) return bar;
+    return {bar.left, bar.right, toX(object.origin), toX(object.origin + object.GetFullDuration())};
+}
+
+void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width) {
+    if (!object_ || object_->Serial() != line.row.object) object_ = scene_.FindObject(line.row.object);
+    if (!object_) return;
+    const double height = line.height * kTimelineLineHeight;
+    const bool isObject = line.IsRow() && line.row.kind == MVRowId::Object;
+    auto* const parameter =
+        line.IsRow() ? nullptr : As<MVAnimationBase>(const_cast<MVModelNode*>(object_->FindBySerial(line.parameter)));
+    context_.PushTransform();
+    context_.Translate(0, y);
+    context_.FillRect(isObject && object_->selected       ? kSelectedLine
+                      : parameter && parameter->HasKeys() ? kAnimated
+                                                          : kLine,
+                      0, 0, width, height);
+    if (dirty_.x < kTimelineCaptionWidth) {
+        if (parameter) {
+            PaintProperty(line, *object_, *parameter);
+        } else if (isObject) {
+            PaintObjectLine(line, *object_);
+        } else {
+            PaintCaption(line, kQuietText);
+        }
+        if (line.IsRow() && line.row.kind != MVRowId::Sound) PaintFold(line, isUnfolded);
+        if (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Masks) {
+            PaintButton(line, MVLineSpot::GroupToggle, LPicture::Visible, LPicture::Hidden);
+        }
+    }
+    if (dirty_.right() >= kTimelineCaptionWidth && (isObject || parameter)) {
+        context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
+        isObject ? PaintBar(*object_, width) : PaintKeys(*object_, *parameter);
+        context_.ResetClip();
+    }
+    context_.FillRect(kGrid, 0, height - 1, width, 1);
+    context_.FillRect(kGrid, kTimelineCaptionWidth - 1, 0, 1, height);
+    context_.PopTransform();
+}
+
+void MVRowPainter::PaintFold(const MVTimelineLine& line, bool isUnfolded) {
+    PaintToggle(line, MVLineSpot::Fold, LPicture::RowUnfolded, LPicture::RowFolded, isUnfolded,
+                IsButtonEnabled(scene_, line, MVLineSpot::Fold));
+}
+
+void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
+                               bool enabled) {
+    PaintImageToggle(context_, {onPicture, offPicture, on, enabled}, GetSpotRect(line, spot), false);
+}
+
+void MVRowPainter::PaintButton(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture) {
+    if (HasButton(scene_, line, spot)) {
+        PaintToggle(line, spot, onPicture, offPicture, IsButtonOn(scene_, line, spot),
+                    IsButtonEnabled(scene_, line, spot));
+    }
+}
+
+void MVRowPainter::PaintCaption(const MVTimelineLine& line, LGuiColor color) {
+    const Rect place = GetSpotRect(line, MVLineSpot::Name);
+    context_.SetTextColor(color);
+    context_.DrawTextFormatted(line.caption, {.valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis},
+                               place.x, place.y, place.w, place.h);
+}
+
+void MVRowPainter::PaintObjectLine(const MVTimelineLine& line, const MVObject& object) {
+    PaintCaption(line, object.Has(MVObject::Locked) ? kLockedText : kText);
+    PaintButton(line, MVLineSpot::SoundToggle, LPicture::SoundOn, LPicture::SoundOff);
+    PaintButton(line, MVLineSpot::VisibilityToggle, LPicture::Visible, LPicture::Hidden);
+    PaintButton(line, MVLineSpot::SoloToggle, LPicture::SoloOn, LPicture::SoloOff);
+    PaintButton(line, MVLineSpot::LockToggle, LPicture::Locked, LPicture::Unlocked);
+    PaintButton(line, MVLineSpot::ParentButton, LPicture::ParentLink, LPicture::ParentLink);
+}
+
+void MVRowPainter::PaintBar(const MVObject& object, double width) {
+    const MVBarExtent bar = GetBarExtent(object, scale_);
+    const double top = 2, height = kTimelineLineHeight - 5;
+    if (bar.mediaLeft < bar.left || bar.mediaRight > bar.right) {
+        context_.FillRoundRect(SolidBrush(kTrimmed), bar.mediaLeft, top, bar.mediaRight - bar.mediaLeft, height,
+                               kBarRadius);
+    }
+    const LGuiColor color = object.selected ? kAccent : GetBarColor(object);
+    context_.SetOpacity(object.Has(MVObject::Locked) ? 0.5 : 1);
+    context_.FillRoundRect(SolidBrush(color), bar.left, top, std::max(bar.right - bar.left, 2.0), height, kBarRadius);
+    context_.SetOpacity(1);
+    if (!isFileMissing || !isFileMissing(object)) return;
+    constexpr double kGap = 6;
+    const double left = std::max(bar.left, kTimelineCaptionWidth) + kGap;
+    const std::string& path = static_cast<const MVMediaSource*>(object.GetSource())->path;
+    context_.SetTextColor(kMissing);
+    context_.DrawTextFormatted(FormatString("Отсутствует источник файлов: %s", path),
+                               {.valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis}, left, top,
+                               width - left, height);
+}
+
+void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& object, const MVAnimationBase& parameter) {
+    if (scene_.GetEditedProperty() == &parameter) {
+        const Rect place = GetSpotRect(line, MVLineSpot::Name);
+        context_.FillRoundRect(SolidBrush(kSelectedLine), place.x - 4, 2, place.w, kTimelineLineHeight - 5, 3);
+    }
+    PaintCaption(line, kText);
+    if (parameter.allowsKeys) {
+        const MVKeysAround keys = FindKeysAround(scene_, object, parameter);
+        PaintToggle(line, MVLineSpot::PreviousKey, LPicture::PreviousKey, LPicture::PreviousKey, true,
+                    keys.previous.has_value());
+        PaintToggle(line, MVLineSpot::ToggleKey, LPicture::KeyOn, LPicture::KeyOff, keys.isOnKey);
+        PaintToggle(line, MVLineSpot::NextKey, LPicture::NextKey, LPicture::NextKey, true, keys.next.has_value());
+    }
+    PaintPropertyValues(context_, line, object, parameter, object.GetLocalTime(scene_.currentTime));
+}
+
+void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter) {
+    constexpr double kSize = kKeyMarkWidth + 1, kInner = kKeyMarkWidth - 1;  // two discs are quicker than an outline
+    const auto paintDisc = [&](double x, LGuiColor color, double size) {
+        context_.FillEllipse(SolidBrush(color), x - size / 2, (kTimelineLineHeight - 1 - size) / 2, size, size);
+    };
+    for (const MVKey& key : parameter.KeyList()) {
+        const double x = ToX(static_cast<double>(object.origin) + key.time);
+        if (x < std::max(dirty_.x, kTimelineCaptionWidth) - kSize || x > dirty_.right() + kSize) continue;
+        paintDisc(x, kKeyOutline, kSize);
+        paintDisc(x, key.Has(MVKey::Selected) ? kSelectedKey : kKey, kInner);
+    }
+}
+
+double MVRowPainter::GetCursorX(const MVTimeScale& scale, int64_t time) {
+    return kTimelineCaptionWidth + std::floor(scale.ToX(static_cast<double>(time)));
+}
+
+void MVRowPainter::PaintCursor(double height) {
+    const double x = GetCursorX(scale_, scene_.currentTime);
+    if (x >= kTimelineCaptionWidth) context_.FillRect(kCursor, x, 0, 1, height);
+}

@@ -1,0 +1,98 @@
+#include "timeline/rows/row_state.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Field : uint16_t {
+    kRow = 4,
+    kFolded = 110,
+    kSelected,
+    kEffects = 113,
+    kMasks = 116,
+    kEffectRows = 118,
+    kMaskRows,
+};
+
+class Writer {
+public:
+    Writer(LChunkFile& file, const MVUnfoldedRows& unfolded) : file_(file), unfolded_(unfolded) {}
+
+    void WriteObject(const MVObject& object) {
+        file_.WriteContainer(kRow, [&] {
+            WriteRow({object.Serial()}, object.selected);
+            WriteGroup(object, MVRowId::Effects, object.GetEffects().Effects());
+            if (object.Type() != MVNodeType::SoundObject) WriteGroup(object, MVRowId::Masks, object.GetMasks().Masks());
+        });
+    }
+
+private:
+    void WriteRow(const MVRowId& row, bool isSelected) {
+        file_.WriteByte(kFolded, !unfolded_.contains(row));
+        file_.WriteByte(kSelected, isSelected);
+    }
+
+    template <class Parts>
+    void WriteGroup(const MVObject& object, MVRowId::Kind group, const Parts& parts) {
+        const bool isEffects = group == MVRowId::Effects;
+        file_.WriteContainer(isEffects ? kEffects : kMasks, [&] {
+            WriteRow({object.Serial(), group},
+                     !parts.empty() && std::ranges::all_of(parts, [](const auto& part) { return part.selected; }));
+            file_.WriteContainer(isEffects ? kEffectRows : kMaskRows, [&] {
+                int index = 0;
+                for (const auto& part : parts) {
+                    const MVRowId row{object.Serial(), isEffects ? MVRowId::Effect : MVRowId::Mask, index++};
+                    file_.WriteContainer(kRow, [&] { WriteRow(row, part.selected); });
+                }
+            });
+        });
+    }
+
+    LChunkFile& file_;
+    const MVUnfoldedRows& unfolded_;
+};
+
+// What else the row has goes to `other`. Which rows are selected the project itself knows.
+template <class Other>
+void ReadRow(const LChunk& fields, const MVRowId& row, MVUnfoldedRows& unfolded, Other other) {
+    for (const LChunk& field : fields) {
+        if (field.tag != kFolded) {
+            other(field);
+        } else if (!field.Integer()) {
+            unfolded.insert(row);
+        }
+    }
+}
+
+void ReadObject(const LChunk& fields, MVSerial object, MVUnfoldedRows& unfolded) {
+    ReadRow(fields, {object}, unfolded, [&](const LChunk& group) {
+        if (group.tag != kEffects && group.tag != kMasks) return;
+        const bool isEffects = group.tag == kEffects;
+        ReadRow(group, {object, isEffects ? MVRowId::Effects : MVRowId::Masks}, unfolded, [&](const LChunk& rows) {
+            if (rows.tag != kEffectRows && rows.tag != kMaskRows) return;
+            int index = 0;
+            for (const LChunk& row : rows) {
+                if (row.tag != kRow) continue;
+                ReadRow(row, {object, isEffects ? MVRowId::Effect : MVRowId::Mask, index++}, unfolded,
+                        [](const LChunk&) {});
+            }
+        });
+    });
+}
+
+}  // namespace
+
+void WriteRowState(LChunkFile& file, const MVSourceComposition& scene, const MVUnfoldedRows& unfolded) {
+    Writer writer(file, unfolded);
+    for (const MVObject& object : scene.Objects()) writer.WriteObject(object);
+}
+
+void ReadRowState(const LChunk& rows, const MVSourceComposition& scene, const std::set<MVSerial>& except,
+                  MVUnfoldedRows& unfolded) {
+    size_t place = 0;
+    for (const LChunk& row : rows) {
+        if (row.tag != kRow || place == scene.GetChildren().size()) continue;
+        const MVSerial object = scene.GetChildren()[place++]->Serial();
+        if (!except.contains(object)) ReadObject(row, object, unfolded);
+    }
+}

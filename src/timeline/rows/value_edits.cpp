@@ -1,0 +1,205 @@
+#include "timeline/rows/value_edits.h"
+
+#include <cmath>
+
+#include "dialogs/file_panels.h"
+#include "editor/animation_offer.h"
+#include "editor/write_value.h"
+#include "editor_dialogs/fill/fill_dialog.h"
+#include "model/shape_object.h"
+#include "model/time_math.h"
+#include "timeline/rows/property_numbers.h"
+
+namespace {
+
+constexpr double kLeastDrag = 3;  // points; a click may tremble
+constexpr const char* kUndoName = "Изменить параметр объекта";
+
+// The property of a line, for one pass of the event loop.
+struct Property {
+    MVSourceComposition* scene = nullptr;
+    MVObject* object = nullptr;
+    MVAnimationBase* parameter = nullptr;
+    double time = 0;  // of the object, now
+
+    Property(const MVEditorSession& session, const MVTimelineLine& line) : scene(session.GetScene()) {
+        object = scene ? scene->FindObject(line.row.object) : nullptr;
+        if (!object || object->Has(MVObject::Locked)) return;
+        parameter = As<MVAnimationBase>(object->FindBySerial(line.parameter));
+        time = object->GetLocalTime(scene->currentTime);
+    }
+    explicit operator bool() const { return parameter != nullptr; }
+};
+
+// When it has changed while it had no keys: gives it keys for before and after, if the user wants that.
+void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& line, const MVModelNode& before) {
+    const Property changed(session, line);
+    if (!changed || changed.parameter->HasKeys() || !changed.parameter->allowsKeys || IsNearZero(changed.time)) return;
+    edit.Step();
+    if (!OfferAnimation(session)) return;
+    const Property property(session, line);  // anything may have happened meanwhile
+    if (!property || property.parameter->HasKeys()) return;
+    edit.Change(*property.object);
+    VisitParameter(*property.parameter, [&](auto& parameter) {
+        using Parameter = const std::remove_reference_t<decltype(parameter)>;
+        AddKeysForChange(parameter, static_cast<Parameter&>(before).constant, property.time);
+    });
+}
+
+void WriteNumbers(MVEdit& edit, const Property& property, MVPoint value) {
+    VisitParameter(*property.parameter, [&](auto& parameter) {
+        using T = decltype(parameter.constant);
+        if constexpr (std::is_same_v<T, MVPoint>) {
+            WriteValue(edit, *property.scene, *property.object, parameter, value);
+        } else if constexpr (std::is_arithmetic_v<T>) {
+            WriteValue(edit, *property.scene, *property.object, parameter, static_cast<T>(value.x));
+        }
+    });
+}
+
+template <class T>
+void ChangeValue(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& line, const T& value) {
+    const Property property(session, line);
+    if (!property) return;
+    auto& parameter = static_cast<MVAnimatedValue<T>&>(*property.parameter);
+    if (parameter.GetValueAtTime(property.time) == value) return;
+    const auto before = parameter.Clone();
+    WriteValue(edit, *property.scene, *property.object, parameter, value);
+    OfferKeys(session, edit, line, *before);
+}
+
+// The fill of a shape
+
+void ChooseFill(MVEditorSession& session, const MVTimelineLine& line, LWindow* owner) {
+    const Property property(session, line);
+    auto* shape = As<MVObjectShape>(property.object);
+    if (!property || !shape) return;
+    const MVFill before{.kind = shape->fillKind,
+                        .color = shape->GetFillColor().GetValueAtTime(property.time),
+                        .gradient = shape->GetGradient().GetValueAtTime(property.time)};
+    const auto fill = RunFillDialog(owner, before);
+    if (!fill || *fill == before || !Property(session, line)) return;
+
+    MVSourceComposition& scene = *session.GetScene();
+    shape = As<MVObjectShape>(scene.FindObject(line.row.object));
+    MVEdit edit(session, kUndoName);
+    edit.Change(*shape).fillKind = fill->kind;
+    scene.SelectObject(*shape, MVSelectionMode::Fill);
+    MVTimelineLine changed = line;
+    if (fill->kind == MVFill::Gradient) {
+        changed.parameter = shape->GetGradient().Serial();
+        ChangeValue(session, edit, changed, fill->gradient);
+    } else if (fill->kind == MVFill::Solid) {
+        changed.parameter = shape->GetFillColor().Serial();
+        ChangeValue(session, edit, changed, fill->color);
+    }
+}
+
+void ChooseLineColor(MVEditorSession& session, const MVTimelineLine& line, LWindow* owner) {
+    const Property property(session, line);
+    const LGuiColor before =
+        static_cast<MVColorParameter&>(*property.parameter).GetValueAtTime(property.time).ToGuiColor();
+    LGuiColor color = before;
+    if (!ChooseColor(owner, color) || color == before) return;
+    MVEdit edit(session, line.editor == MVPropertyEditor::Outline ? "Изменить цвет" : kUndoName);
+    ChangeValue(session, edit, line, MVColor::FromGuiColor(color));
+}
+
+void ChooseEffectGradient(MVEditorSession& session, const MVTimelineLine& line, LWindow* owner) {
+    const Property property(session, line);
+    const auto& gradient = static_cast<MVGradientParameter&>(*property.parameter);
+    const auto fill =
+        RunFillDialog(owner, {.kind = MVFill::Gradient, .gradient = gradient.GetValueAtTime(property.time)});
+    if (!fill || fill->kind == MVFill::None) return;
+    MVGradient chosen = fill->gradient;
+    if (fill->kind == MVFill::Solid) chosen.stops = {{fill->color, 0}, {fill->color, 1}};
+    MVEdit edit(session, kUndoName);
+    ChangeValue(session, edit, line, chosen);
+}
+
+}  // namespace
+
+// Numbers
+
+void TypeNumber(MVEditorSession& session, const MVTimelineLine& line, int index, double number) {
+    const Property property(session, line);
+    if (!property) return;
+    const MVPoint value = GetNumbersAtTime(*property.parameter, property.time);
+    const MVPoint typed = ChangePropertyNumber(line.editor, property.parameter->range, value, index, number,
+                                               property.object->GetTransform().keepsProportions);
+    if (IsSame(typed.x, value.x) && IsSame(typed.y, value.y)) return;
+    const auto before = property.parameter->Clone();
+    MVEdit edit(session, kUndoName);
+    WriteNumbers(edit, property, typed);
+    OfferKeys(session, edit, line, *before);
+}
+
+void ToggleProportionLock(MVEditorSession& session, const MVTimelineLine& line) {
+    const Property property(session, line);
+    if (!property) return;
+    MVEdit edit(session, "Переключить ограничение пропорций");
+    bool& keepsProportions = edit.Change(*property.object).GetTransform().keepsProportions;
+    keepsProportions = !keepsProportions;
+}
+
+MVDragNumber::MVDragNumber(MVEditorSession& session, const MVTimelineLine& line, int index, double x,
+                           std::function<void()> onClick)
+    : session_(session),
+      line_(line),
+      index_(index),
+      pressedX_(x),
+      onClick_(std::move(onClick)),
+      edit_(session, "Измененить параметра объекта") {
+    const Property property(session, line);
+    if (!property) return;
+    before_ = property.parameter->Clone();
+    value_ = GetNumbersAtTime(*property.parameter, property.time);
+}
+
+void MVDragNumber::Move(const MVPointer& pointer) {
+    const double way = std::round(pointer.at.x - pressedX_);
+    isDrag_ = isDrag_ || std::abs(way) >= kLeastDrag;
+    const Property property(session_, line_);
+    if (!isDrag_ || !before_ || !property) return;
+    const auto& before = static_cast<const MVAnimationBase&>(*before_);
+    const auto numbers = ListPropertyNumbers(line_.editor, before, property.time);
+    const MVPropertyNumber& pressed = numbers[static_cast<size_t>(index_)];
+    const MVPoint value =
+        ChangePropertyNumber(line_.editor, before.range, GetNumbersAtTime(before, property.time), index_,
+                             pressed.value + way * pressed.dragStep, property.object->GetTransform().keepsProportions);
+    if (std::exchange(value_, value) == value) return;
+    WriteNumbers(edit_, property, value);
+    edit_.Step();
+}
+
+bool MVDragNumber::Finish(const MVPointer&) {
+    if (!isDrag_) {
+        onClick_();
+    } else if (edit_.HasChanged()) {
+        OfferKeys(session_, edit_, line_, *before_);
+    }
+    return true;
+}
+
+// Colours
+
+void ChooseSwatch(MVEditorSession& session, const MVTimelineLine& line, LWindow* owner) {
+    if (!Property(session, line)) return;
+    const bool isGradient = line.editor == MVPropertyEditor::Gradient;
+    if (line.editor == MVPropertyEditor::Fill || (isGradient && line.row.kind == MVRowId::Object)) {
+        ChooseFill(session, line, owner);
+    } else if (isGradient) {
+        ChooseEffectGradient(session, line, owner);
+    } else {
+        ChooseLineColor(session, line, owner);
+    }
+}
+
+void RemoveFill(MVEditorSession& session, const MVTimelineLine& line) {
+    const Property property(session, line);
+    auto* const shape = As<MVObjectShape>(property.object);
+    if (!property || !shape || shape->fillKind == MVObjectShape::None) return;
+    MVEdit edit(session, kUndoName);
+    edit.Change(*shape).fillKind = MVObjectShape::None;
+    property.scene->SelectObject(*shape, MVSelectionMode::Fill);
+}

@@ -1,0 +1,132 @@
+#include "timeline/ruler/ruler_ticks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include "corelib/text/format.h"
+#include "model/time_math.h"
+#include "model/timecode.h"
+
+namespace {
+
+constexpr double kLabelWidth = 64;  // points
+
+// A step of a single unit; 0 of it: none.
+struct Step {
+    enum Unit { Hours, Minutes, Seconds, Frames } unit = Frames;
+    int count = 0;
+};
+struct Steps {
+    Step major, minor;
+};
+
+// For minutes and seconds alike: what reads well, and stands no closer than that.
+Steps RoundSixtieths(int atLeast, Step::Unit unit) {
+    const auto larger = static_cast<Step::Unit>(unit - 1);
+    if (atLeast > 30) return {{larger, 1}, {unit, 10}};
+    if (atLeast > 10) return {{unit, 30}, {unit, 10}};
+    if (atLeast > 5) return {{unit, 10}, {unit, 1}};
+    if (atLeast > 1) return {{unit, 5}, {unit, 1}};
+    return {{unit, 1}, {}};
+}
+
+Steps RoundFrames(int atLeast, double frameRate) {
+    const auto perSecond = static_cast<int>(RoundToInteger(frameRate));
+    if (atLeast > frameRate / 2) return {{Step::Seconds, 1}, {Step::Frames, atLeast <= 10 ? 1 : 0}};
+    int frames = atLeast;
+    while (frames < perSecond / 2 && perSecond % frames != 0) ++frames;
+    if (perSecond % frames != 0) frames = atLeast;
+    return {{Step::Frames, frames}, {Step::Frames, frames > 1 && frames <= 10 ? 1 : 0}};
+}
+
+Steps ChooseSteps(const MVTimeScale& scale, double frameRate) {
+    const double labels = std::max(1.0, std::floor(scale.width / kLabelWidth));
+    const double frames = std::ceil(static_cast<double>(scale.GetSpan()) / labels / FrameLength(frameRate));
+    const MVTimecode least = FramesToTimecode(std::max<int64_t>(RoundToInteger(frames), 1), frameRate);
+    if (least.hours) {
+        const int hours = least.hours + (least.minutes || least.seconds || least.frames ? 1 : 0);
+        return {{Step::Hours, hours}, hours == 1 ? Step{Step::Minutes, 30} : Step{Step::Hours, 1}};
+    }
+    if (least.minutes) return RoundSixtieths(least.minutes + (least.seconds || least.frames ? 1 : 0), Step::Minutes);
+    if (least.seconds) return RoundSixtieths(least.seconds + (least.frames ? 1 : 0), Step::Seconds);
+    return RoundFrames(least.frames, frameRate);
+}
+
+// How many frame numbers are left out at the start of most minutes, so that the numbers keep up with the clock.
+int GetDroppedFrames(double frameRate) { return IsSame(frameRate, 29.97) ? 2 : IsSame(frameRate, 59.94) ? 4 : 0; }
+
+// The next time code that the step leads to. Going by time codes, not by milliseconds, keeps the labels round where
+// numbers are dropped.
+MVTimecode Advance(const MVTimecode& from, const Step& step, double frameRate) {
+    const auto next = [&](int value) { return (value / step.count + 1) * step.count; };
+    MVTimecode to = from;
+    switch (step.unit) {
+        case Step::Hours: to = {next(from.hours), 0, 0, 0}; break;
+        case Step::Minutes: to = {from.hours, next(from.minutes), 0, 0}; break;
+        case Step::Seconds: to = {from.hours, from.minutes, next(from.seconds), 0}; break;
+        case Step::Frames: to.frames = next(from.frames); break;
+    }
+    const auto perSecond = static_cast<int>(RoundToInteger(frameRate));
+    if (to.frames >= perSecond) {
+        to.frames = 0;
+        ++to.seconds;
+    }
+    to.minutes += to.seconds / 60;
+    to.seconds %= 60;
+    to.hours += to.minutes / 60;
+    to.minutes %= 60;
+    const int dropped = GetDroppedFrames(frameRate);
+    if (to.seconds == 0 && to.minutes % 10 != 0) to.frames = std::max(to.frames, dropped);
+    return to;
+}
+
+std::string MakeLabel(const MVTimecode& code, Step::Unit unit, double frameRate) {
+    const int first = code.seconds == 0 && code.minutes % 10 != 0 ? GetDroppedFrames(frameRate) : 0;
+    switch (unit) {
+        case Step::Hours: return FormatString("%dh", code.hours);
+        case Step::Minutes:
+            return code.minutes ? FormatString("%dm", code.minutes) : FormatString("%02d:%02dm", code.hours, 0);
+        case Step::Seconds:
+            return code.seconds ? FormatString("%ds", code.seconds) : FormatString("%02d:%02ds", code.minutes, 0);
+        case Step::Frames: break;
+    }
+    return code.frames > first ? FormatString("%02df", code.frames) : FormatString("%02ds", code.seconds);
+}
+
+}  // namespace
+
+std::vector<MVRulerTick> ListRulerTicks(const MVTimeScale& scale, double frameRate) {
+    std::vector<MVRulerTick> ticks;
+    if (scale.GetSpan() <= 0 || scale.width <= 0 || IsNearZero(frameRate)) return ticks;
+    const auto [major, minor] = ChooseSteps(scale, frameRate);
+    const auto timeOf = [=](const MVTimecode& code) {
+        return TimeOfFrame(TimecodeToFrames(code, frameRate), frameRate);
+    };
+
+    // From a round number before what shows.
+    const MVTimecode start = FramesToTimecode(FrameAt(static_cast<double>(scale.start), frameRate), frameRate);
+    MVTimecode at{start.hours / std::max(major.unit == Step::Hours ? major.count : 1, 1) *
+                  (major.unit == Step::Hours ? major.count : 1)};
+    if (major.unit >= Step::Minutes) {
+        at.minutes = major.unit == Step::Minutes ? start.minutes / major.count * major.count : start.minutes;
+    }
+    if (major.unit >= Step::Seconds) {
+        at.seconds = major.unit == Step::Seconds ? start.seconds / major.count * major.count : start.seconds;
+    }
+    if (at.seconds == 0 && at.minutes % 10 != 0) at.frames = GetDroppedFrames(frameRate);
+
+    while (timeOf(at) <= scale.end) {
+        ticks.push_back({timeOf(at), MakeLabel(at, major.unit, frameRate)});
+        const MVTimecode next = Advance(at, major, frameRate);
+        const int64_t end = std::min(timeOf(next), scale.end + 1);
+        if (minor.count) {
+            for (MVTimecode between = Advance(at, minor, frameRate); timeOf(between) < end;
+                 between = Advance(between, minor, frameRate)) {
+                ticks.push_back({timeOf(between), ""});
+            }
+        }
+        at = next;
+    }
+    return ticks;
+}

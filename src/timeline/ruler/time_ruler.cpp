@@ -1,0 +1,282 @@
+#include "timeline/ruler/time_ruler.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/edit.h"
+#include "gui/paint/pictures.h"
+#include "model/time_math.h"
+#include "model/timecode.h"
+#include "project/app_settings.h"
+#include "timeline/rows/bar_drag.h"
+#include "timeline/ruler/ruler_ticks.h"
+
+using platform::Point;
+
+namespace {
+
+constexpr LGuiColor kBackground{255, 255, 255}, kBand{235, 239, 246}, kLine{203, 208, 216};
+constexpr LGuiColor kTick{152, 160, 172}, kLabel{99, 107, 120}, kMarker{237, 59, 31}, kReady{70, 190, 110};
+constexpr double kBandShare = 0.6, kMajorTick = 8, kMinorTick = 4, kLabelPoints = 8.5;
+constexpr double kBookmarkWidth = 11, kBookmarkHeight = 9, kSnapReach = 10, kMarkerReach = 12, kLongestLabel = 160;
+
+enum Field : uint16_t {
+    kUnused = 120,
+    kVisibleStart,
+    kVisibleEnd,
+    kBookmark,
+    kName,
+    kTime,
+    kColor,
+};
+
+class SetTime : public MVGesture {
+public:
+    explicit SetTime(MVTimelineControl& ruler) : ruler_(ruler) {}
+    void Move(const MVPointer& pointer) override { ruler_.SetTimeByUser(pointer.at.x, !pointer.Has(LKey::Shift)); }
+    platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
+
+private:
+    MVTimelineControl& ruler_;
+};
+
+class DragBookmark : public MVGesture {
+public:
+    DragBookmark(MVTimelineControl& ruler, MVEditorSession& session, size_t index)
+        : ruler_(ruler), index_(index), edit_(session, "Изменение позицию закладки") {}
+    void Move(const MVPointer& pointer) override {
+        edit_.ChangeScene(MVChange::View);
+        ruler_.MoveBookmark(index_, pointer.at.x, !pointer.Has(LKey::Shift));
+    }
+    platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
+
+private:
+    MVTimelineControl& ruler_;
+    const size_t index_;
+    MVEdit edit_;
+};
+
+}  // namespace
+
+MVTimelineControl::MVTimelineControl(MVEditorSession& session, MVTimeScale& scale)
+    : session_(session), scale_(scale), gesture_(session) {}
+
+// Painting
+
+void MVTimelineControl::Paint(LPaintContext& context) {
+    const double width = GetWidth(), height = GetHeight(), band = std::floor(height * kBandShare);
+    context.FillRect(kBackground, 0, 0, width, height);
+    context.FillRect(kBand, 0, band, width, height - band);
+    const MVSourceComposition* const scene = session_.GetScene();
+    const platform::Rect dirty = GetDirtyArea();
+    const auto isDirty = [&](double x) {  // or what is centred there
+        return x >= dirty.x - kLongestLabel / 2 && x <= dirty.right() + kLongestLabel / 2;
+    };
+    if (scene) {
+        const double rate = scene->format.frameRate;
+        for (const int64_t time : session_.GetRender().Frames().GetTimes(scene->Serial())) {
+            const double x = scale_.ToX(static_cast<double>(time));
+            if (!isDirty(x)) continue;
+            context.FillRect(kReady, x, height - 3, std::max(scale_.ToX(time + FrameLength(rate)) - x, 1.0), 2);
+        }
+        context.SetFont(LGuiFont::System(kLabelPoints));
+        context.SetTextColor(kLabel);
+        for (const MVRulerTick& tick : ListRulerTicks(scale_, rate)) {
+            const double x = std::floor(scale_.ToX(static_cast<double>(tick.time)));
+            if (!isDirty(x)) continue;
+            const double length = tick.label.empty() ? kMinorTick : kMajorTick;
+            context.FillRect(kTick, x, band - length / 2, 1, length);
+            if (tick.label.empty() || x < 0) continue;
+            const platform::Size size = context.MeasureText(tick.label);
+            const double left = std::clamp(x - size.w / 2, 2.0, std::max(width - size.w - 2, 2.0));
+            context.DrawTextFormatted(tick.label, {}, left, 2, size.w + 1, size.h);
+        }
+        for (const LTimeLineBookmark& bookmark : bookmarks) PaintBookmark(context, bookmark);
+        PaintMarker(context, scene->currentTime);
+    }
+    context.FillRect(kLine, 0, height - 1, width, 1);
+    context.FillRect(kLine, 0, 0, width, 1);
+}
+
+void MVTimelineControl::ShowTime() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    const double before = paintedMarkerX_, now = scale_.ToX(static_cast<double>(scene->currentTime));
+    const double left = std::min(before, now) - kMarkerReach;  // frames that are ready since then lie in between
+    if (std::abs(now - before) > 4 * kMarkerReach) return Invalidate();
+    Invalidate({left, 0, std::max(before, now) + kMarkerReach - left, GetHeight()});
+}
+
+void MVTimelineControl::PaintMarker(LPaintContext& context, int64_t time) {
+    const double x = std::floor(scale_.ToX(static_cast<double>(time)));
+    paintedMarkerX_ = x;
+    if (x < 0 || x > GetWidth()) return;
+    context.FillRect(kMarker, x, 0, 1, GetHeight());
+    const platform::Image grip = LoadResourceImage(LPicture::RulerMarker);
+    context.DrawImage(grip, x - std::floor(grip.size().w / 2), GetHeight() - grip.size().h);
+}
+
+void MVTimelineControl::PaintBookmark(LPaintContext& context, const LTimeLineBookmark& bookmark) {
+    static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
+    const double x = std::floor(scale_.ToX(static_cast<double>(bookmark.time))), bottom = GetHeight() - 1;
+    if (x < 0 || x > GetWidth()) return;
+    context.StrokeLine(SolidBrush(bookmark.color), &dashes, x, 0, x, bottom, 1);
+    context.FillPolygon(SolidBrush(bookmark.color), {{x + 0.5 - kBookmarkWidth / 2, bottom},
+                                                     {x + 0.5, bottom - kBookmarkHeight},
+                                                     {x + 0.5 + kBookmarkWidth / 2, bottom}});
+}
+
+// Mouse
+
+int64_t MVTimelineControl::Snap(int64_t time, int except) const {
+    std::vector<int64_t> targets = collectSnapTimes ? collectSnapTimes() : std::vector<int64_t>();
+    for (int i = 0; i < std::ssize(bookmarks); ++i) {
+        if (i != except) targets.push_back(bookmarks[static_cast<size_t>(i)].time);
+    }
+    return time + FindSnapOffset({&time, 1}, targets, RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint()));
+}
+
+void MVTimelineControl::SetTimeByUser(double x, bool snaps) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    int64_t time = ToTime(x);
+    if (snaps && IsSnappingEnabled()) time = Snap(time, -1);
+    time = std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), scene->format.frameRate), 0, scene->duration);
+    if (time == scene->currentTime) return;
+    if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();  // but no sound of the time before
+    session_.SetCurrentTime(time);
+    if (onTimeSet) onTimeSet();
+}
+
+void MVTimelineControl::MoveBookmark(size_t index, double x, bool snaps) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || index >= bookmarks.size()) return;
+    int64_t time = ToTime(x);
+    if (snaps && IsSnappingEnabled()) time = Snap(time, static_cast<int>(index));
+    bookmarks[index].time =
+        std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), scene->format.frameRate), 0, scene->duration);
+    Invalidate();
+}
+
+// Of several that lie close together, the one on that side of their middle.
+int MVTimelineControl::FindBookmark(Point at) const {
+    if (at.y < GetHeight() * kBandShare) return -1;
+    int found = -1;
+    double nearest = kBookmarkWidth;
+    for (int i = 0; i < std::ssize(bookmarks); ++i) {
+        const double distance =
+            std::abs(scale_.ToX(static_cast<double>(bookmarks[static_cast<size_t>(i)].time)) - at.x);
+        if (distance >= nearest) continue;
+        nearest = distance;
+        found = i;
+    }
+    return found;
+}
+
+void MVTimelineControl::OnLButtonDown(Point at) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    const bool isOnMarker = std::abs(scale_.ToX(static_cast<double>(scene->currentTime)) - at.x) <= 2;
+    const int bookmark = isOnMarker ? -1 : FindBookmark(at);
+    if (bookmark >= 0) {
+        gesture_.Start(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark)));
+    } else {
+        gesture_.Start(std::make_unique<SetTime>(*this));
+        if (!isOnMarker) gesture_.Move(MVPointer::Now(at));
+    }
+    SetCapture();
+    SetCursor(platform::Cursor::Hand);
+    ShowTip(at);
+}
+
+void MVTimelineControl::OnMouseMove(Point at) {
+    if (gesture_) {
+        draggedTo_ = at;
+        edgeScroll_.Follow(at.x);
+        gesture_.Move(MVPointer::Now(at));
+    }
+    SetCursor(gesture_ || FindBookmark(at) >= 0 ? platform::Cursor::Hand : platform::Cursor::Arrow);
+    ShowTip(at);
+}
+
+void MVTimelineControl::ShowTip(Point at) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || !GetView()) return;
+    const double rate = scene->format.frameRate;
+    const int bookmark = FindBookmark(at);
+    std::string text;
+    if (bookmark >= 0) {
+        const LTimeLineBookmark& shown = bookmarks[static_cast<size_t>(bookmark)];
+        text = shown.name + ": " + FormatTimecode(shown.time, rate);
+    } else if (gesture_) {
+        text = FormatTimecode(scene->currentTime, rate);
+    }
+    const platform::Rect place = GetScreenRect();
+    tip_.ShowAtPoint(*GetView(), text, {place.x + at.x + kBookmarkWidth, place.bottom()});
+}
+
+void MVTimelineControl::OnLButtonUp(Point at) {
+    if (HasCapture()) ReleaseMouseCapture();
+    edgeScroll_.Stop();
+    gesture_.Finish(MVPointer::Now(at));
+    tip_.Hide();
+}
+
+void MVTimelineControl::OnCaptureLost() {
+    edgeScroll_.Stop();
+    gesture_.Cancel();
+}
+
+void MVTimelineControl::OnRButtonUp(Point at) {
+    if (onMenu) onMenu(at, FindBookmark(at));
+}
+
+bool MVTimelineControl::OnMouseWheel(Point at, int delta) {
+    if (scale_.ZoomByWheel(at.x, delta) && onScaleChanged) onScaleChanged();
+    return true;
+}
+
+bool MVTimelineControl::OnMouseHWheel(Point, int delta) {
+    if (scale_.ScrollByWheel(delta) && onScaleChanged) onScaleChanged();
+    return true;
+}
+
+// Stored state
+
+void MVTimelineControl::WriteState(LChunkFile& file) const {
+    file.WriteInt32(kVisibleStart, static_cast<int32_t>(scale_.start));
+    file.WriteInt32(kVisibleEnd, static_cast<int32_t>(scale_.end));
+    for (const LTimeLineBookmark& bookmark : bookmarks) {
+        file.WriteContainer(kBookmark, [&] {
+            file.WriteString(kName, bookmark.name);
+            file.WriteInt32(kTime, static_cast<int32_t>(bookmark.time));
+            file.WriteInt32(kColor, bookmark.color.red | bookmark.color.green << 8 | bookmark.color.blue << 16);
+        });
+    }
+}
+
+bool MVTimelineControl::ReadStateField(const LChunk& field) {
+    switch (field.tag) {
+        case kUnused: return true;
+        case kVisibleStart: scale_.start = std::max<int64_t>(field.Integer(), 0); return true;
+        case kVisibleEnd: scale_.Show(scale_.start, field.Integer()); return true;
+        case kBookmark: break;
+        default: return false;
+    }
+    LTimeLineBookmark bookmark;
+    for (const LChunk& part : field) {
+        switch (part.tag) {
+            case kName: bookmark.name = part.Text(); break;
+            case kTime: bookmark.time = part.Integer(); break;
+            case kColor: {
+                const auto color = static_cast<uint32_t>(part.Integer());
+                bookmark.color = {static_cast<uint8_t>(color), static_cast<uint8_t>(color >> 8),
+                                  static_cast<uint8_t>(color >> 16)};
+                break;
+            }
+            default: break;
+        }
+    }
+    bookmarks.push_back(std::move(bookmark));
+    return true;
+}

@@ -1,0 +1,336 @@
+#include "timeline/storyboard/storyboard.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/settings/variants.h"
+#include "corelib/text/format.h"
+#include "dialogs/wait_dialog.h"
+#include "editor/commands/time_commands.h"
+#include "editor_dialogs/time_dialogs.h"
+#include "gui/input/menu.h"
+#include "gui/paint/pictures.h"
+#include "gui/units.h"
+#include "imaging/core/pixel_view.h"
+#include "model/time_math.h"
+
+using platform::Point;
+using platform::Rect;
+using namespace std::chrono_literals;
+
+namespace {
+
+enum MenuCommand { kDelete = 1002, kDuplicate, kLength };
+
+constexpr LGuiColor kBackground{244, 245, 247}, kSelected{221, 230, 248}, kFrame{203, 208, 216}, kBlank{226, 229, 234};
+constexpr LGuiColor kText{31, 35, 41}, kQuietText{99, 107, 120}, kAccent{43, 107, 227}, kCursor{237, 59, 31};
+constexpr LGuiColor kButton{255, 255, 255}, kHovered{221, 230, 248};
+constexpr double kMargin = 8, kLabelHeight = 22, kButtonSide = 24, kAddSide = 56, kDragDistance = 4;
+constexpr int kFewestSlides = 5;  // on a page
+
+bool PlaysSlides() { return IsSplitVariantOn("MORVANEPlayselslideon", "MORVANEPlayselslideoff"); }
+bool HasDeleteButton() { return IsSplitVariantOn("MORVANEDelslidestorybrdon", "MORVANEDelslidestorybrdoff"); }
+
+}  // namespace
+
+MVStoryBoard::MVStoryBoard(MVEditorSession& session, MVSlideLayout& layout)
+    : session_(session), layout_(layout), refresh_(session, [this](const MVChange& change) {
+          if (change.kind >= MVChange::Object) pictures_.MarkChanged();
+          if (!GetView() || !GetView()->shown()) return;
+          change.kind >= MVChange::Object ? Refresh() : Invalidate();
+      }) {}
+
+void MVStoryBoard::Refresh() {
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVSerial serial = scene ? scene->Serial() : 0;
+    if (std::exchange(shown_, serial) != serial) {
+        pictures_.Clear();
+        selected_ = -1;
+    }
+    std::vector<MVSlide> slides = scene ? ListSlides(*scene) : std::vector<MVSlide>();
+    if (slides != layout_.slides) {  // by undo, say, while one is dragged
+        pressed_ = {};
+        isDragging_ = false;
+    }
+    layout_.slides = std::move(slides);
+    selected_ = std::min(selected_, layout_.CountSlides() - 1);
+    layout_.first = std::clamp(layout_.first, 0, std::max(layout_.CountSlides() + 1 - layout_.perPage, 0));
+    if (onPageChanged) onPageChanged();
+    Invalidate();
+}
+
+void MVStoryBoard::OnSize(platform::Size size) {
+    layout_.width = size.w;
+    layout_.perPage = std::max(kFewestSlides, static_cast<int>(UnitY(44.6) / std::max(size.h, 1.0)));
+    if (onPageChanged) onPageChanged();
+}
+
+// Places
+
+Rect MVStoryBoard::GetRect(const Spot& spot) const {
+    const double width = layout_.GetSlideWidth(), x = layout_.GetSlideX(spot.slide);
+    const Rect picture{x, kMargin, width, std::max(GetHeight() - 2 * kMargin - kLabelHeight, 0.0)};
+    const auto button = [&](int place) {
+        return Rect{picture.right() - (place + 1) * (kButtonSide + 4), picture.y + 4, kButtonSide, kButtonSide};
+    };
+    switch (spot.part) {
+        case Part::Picture: return picture;
+        case Part::Length: return {x, picture.bottom(), width, kLabelHeight};
+        case Part::Delete: return HasDeleteButton() ? button(0) : Rect();
+        case Part::Duplicate: return button(HasDeleteButton());
+        case Part::Play: return PlaysSlides() ? button(1 + HasDeleteButton()) : Rect();
+        case Part::Add:
+            return {x + std::floor((width - kAddSide) / 2), std::floor((GetHeight() - kAddSide) / 2), kAddSide,
+                    kAddSide};
+        case Part::None: break;
+    }
+    return {};
+}
+
+MVStoryBoard::Spot MVStoryBoard::HitTest(Point at) const {
+    const int slide = layout_.first + static_cast<int>(std::floor(at.x / layout_.GetPitch()));
+    if (!session_.GetScene() || session_.GetScene()->GetChildren().empty()) return {};
+    if (slide >= layout_.CountSlides()) {
+        const Spot add{Part::Add, layout_.CountSlides()};
+        return GetRect(add).contains(at) ? add : Spot();
+    }
+    for (const Part part : {Part::Delete, Part::Duplicate, Part::Play, Part::Length, Part::Picture}) {
+        if (GetRect({part, slide}).contains(at)) return {part, slide};
+    }
+    return {};
+}
+
+int MVStoryBoard::FindDropPlace(double x) const {
+    const int before = layout_.first + static_cast<int>(std::round(x / layout_.GetPitch()));
+    const int place = before > pressed_.slide ? before - 1 : before;
+    return std::clamp(place, 0, layout_.CountSlides() - 1);
+}
+
+// Painting
+
+void MVStoryBoard::Paint(LPaintContext& context) {
+    context.FillRect(kBackground, 0, 0, GetWidth(), GetHeight());
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene || scene->GetChildren().empty()) {
+        context.SetTextColor(kQuietText);
+        context.DrawTextFormatted("Слайдшоу\nПеретащите сюда свое изображение и видеоклипы.",
+                                  {.align = LDrawTextFormat::Centre, .valign = LDrawTextFormat::Middle, .wrap = true},
+                                  0, 0, GetWidth(), GetHeight());
+        return;
+    }
+    const int end = layout_.first + layout_.perPage;
+    for (int i = layout_.first; i < std::min(end, layout_.CountSlides()); ++i) PaintSlide(context, *scene, i);
+    if (end > layout_.CountSlides()) PaintAddBox(context);
+    if (isDragging_) {
+        const int place = FindDropPlace(draggedX_);
+        const double x = layout_.GetSlideX(place + (place > pressed_.slide)) - MVSlideLayout::kGap / 2;
+        context.FillRect(kAccent, std::floor(x) - 1, 0, 3, GetHeight());
+    }
+    const double x = std::floor(layout_.ToX(static_cast<double>(scene->currentTime)));
+    if (layout_.CountSlides() > 0 && x >= 0 && x < GetWidth()) context.FillRect(kCursor, x, 0, 1, GetHeight());
+}
+
+void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition& scene, int index) {
+    const MVSlide& slide = layout_.slides[static_cast<size_t>(index)];
+    const Rect all = GetRect({Part::Picture, index});
+    if (index == selected_) {
+        context.FillRect(kSelected, all.x - MVSlideLayout::kGap / 2, 0, layout_.GetPitch(), GetHeight());
+    }
+    const double aspect = scene.GetAspect(), width = std::min(all.w, all.h * aspect), height = width / aspect;
+    const Rect place{all.x + std::floor((all.w - width) / 2), all.y + std::floor((all.h - height) / 2), width, height};
+    const double scale = GetScale();
+    const LSize size{static_cast<int>(width * scale), static_cast<int>(height * scale)};
+    const LImageBuffer* const picture = pictures_.Find(scene, static_cast<int64_t>(slide.start), size);
+    if (picture) {
+        context.DrawPixels(ViewPixels(*picture), place.x, place.y, place.w, place.h);
+    } else {
+        context.FillRect(kBlank, place.x, place.y, place.w, place.h);
+    }
+    context.FrameRect(SolidBrush(index == selected_ ? kAccent : kFrame), nullptr, place.x - 0.5, place.y - 0.5,
+                      place.w + 1, place.h + 1, 1);
+    const Rect label = GetRect({Part::Length, index});
+    context.SetTextColor(kText);
+    context.DrawTextFormatted(FormatString("%.3f sec", slide.GetLength() / 1000),
+                              {.align = LDrawTextFormat::Centre, .valign = LDrawTextFormat::Middle}, label.x, label.y,
+                              label.w, label.h);
+    if (hovered_.slide != index || isDragging_) return;
+    PaintButton(context, {Part::Delete, index}, LPicture::DeleteSlide);
+    PaintButton(context, {Part::Duplicate, index}, LPicture::DuplicateSlide);
+    PaintButton(context, {Part::Play, index}, LPicture::PlaySlide);
+}
+
+void MVStoryBoard::PaintButton(LPaintContext& context, const Spot& spot, int picture) {
+    const Rect at = GetRect(spot);
+    if (at.empty()) return;
+    context.FillRoundRect(SolidBrush(spot == hovered_ ? kHovered : kButton), at.x, at.y, at.w, at.h, 4);
+    const platform::Image image = LoadResourceImage(picture);
+    context.DrawImage(image, at.x + std::floor((at.w - image.size().w) / 2),
+                      at.y + std::floor((at.h - image.size().h) / 2));
+}
+
+void MVStoryBoard::PaintAddBox(LPaintContext& context) {
+    const Spot add{Part::Add, layout_.CountSlides()};
+    const Rect at = GetRect(add);
+    context.FillRoundRect(SolidBrush(kFrame), at.x - 1, at.y - 1, at.w + 2, at.h + 2, 7);
+    context.FillRoundRect(SolidBrush(pressed_ == add   ? kBlank
+                                     : hovered_ == add ? kHovered
+                                                       : kButton),
+                          at.x, at.y, at.w, at.h, 6);
+    const platform::Image image = LoadResourceImage(LPicture::AddSlide);
+    context.DrawImage(image, at.x + std::floor((at.w - image.size().w) / 2),
+                      at.y + std::floor((at.h - image.size().h) / 2));
+    if (!layout_.slides.empty()) return;
+    context.SetTextColor(kQuietText);
+    context.DrawTextFormatted("Нажмите, чтобы добавить свой первый слайд",
+                              {.align = LDrawTextFormat::Centre, .wrap = true}, layout_.GetSlideX(0), at.bottom() + 6,
+                              layout_.GetSlideWidth(), GetHeight());
+}
+
+// Mouse
+
+void MVStoryBoard::Hover(const Spot& spot) {
+    if (std::exchange(hovered_, spot) == spot) return;
+    const char* const toolTip = spot.part == Part::Delete      ? "Удалить этот слайд"
+                                : spot.part == Part::Duplicate ? "Дублировать этот слайд"
+                                : spot.part == Part::Play      ? "Воспроизвести этот слайд"
+                                : spot.part == Part::Add && !layout_.slides.empty() ? "Дубликат предыдущего слайда"
+                                                                                    : "";
+    if (GetView()) GetView()->setToolTip(toolTip);
+    const bool isButton = spot.part != Part::None && spot.part != Part::Picture && spot.part != Part::Length;
+    SetCursor(isButton ? platform::Cursor::Hand : platform::Cursor::Arrow);
+    Invalidate();
+}
+
+void MVStoryBoard::OnMouseMove(Point at) {
+    if (!HasCapture()) return Hover(HitTest(at));
+    if (pressed_.part != Part::Picture) return;
+    draggedX_ = at.x;
+    isDragging_ = isDragging_ || std::abs(at.x - pressedX_) > kDragDistance;
+    if (isDragging_) Invalidate();
+}
+
+void MVStoryBoard::OnLButtonDown(Point at) {
+    pressed_ = HitTest(at);
+    pressedX_ = draggedX_ = at.x;
+    if (pressed_.part == Part::None) return;
+    SetCapture();
+    Invalidate();
+}
+
+void MVStoryBoard::OnLButtonDblClk(Point at) {
+    const Spot spot = HitTest(at);
+    if (spot.part == Part::Length) return EditLength(spot.slide);
+    OnLButtonDown(at);
+}
+
+void MVStoryBoard::OnCaptureLost() {
+    pressed_ = {};
+    isDragging_ = false;
+    Invalidate();
+}
+
+void MVStoryBoard::OnLButtonUp(Point at) {
+    if (!HasCapture()) return;
+    const int from = pressed_.slide, to = std::exchange(isDragging_, false) ? FindDropPlace(at.x) : from;
+    const Spot pressed = std::exchange(pressed_, {});
+    ReleaseMouseCapture();
+    Invalidate();
+    if (to != from) {
+        Apply("Добавление слайда раскадровки...", "Добавление объектов", to, [=, this](LTaskContext& task) {
+            return MoveSlide(task, session_, static_cast<size_t>(from), static_cast<size_t>(to));
+        });
+    } else if (HitTest(at) == pressed) {
+        Change(pressed);
+    }
+}
+
+void MVStoryBoard::OnRButtonDown(Point at) {
+    const Spot spot = HitTest(at);
+    if (!session_.GetScene()) return;
+    if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) Select(spot.slide);
+    LMenu menu;
+    menu.AddItem(kDelete, "Удалить этот слайд");
+    menu.AddItem(kDuplicate, "Дублировать этот слайд");
+    menu.AddItem(kLength, "Длительность этого слайда...");
+    for (const int item : {kDelete, kDuplicate, kLength}) menu.EnableItem(item, GetSelected());
+    menu.ShowPopupMenuAtMouse(*this);
+}
+
+bool MVStoryBoard::OnMouseWheel(Point, int delta) {
+    const int last = std::max(layout_.CountSlides() + 1 - layout_.perPage, 0);
+    const int first = std::clamp(layout_.first - (delta > 0 ? 1 : -1), 0, last);
+    if (std::exchange(layout_.first, first) != first && onPageChanged) onPageChanged();
+    return true;
+}
+
+// Changes
+
+void MVStoryBoard::OnCommand(int id) {
+    if (!GetSelected()) return;
+    if (id == kDelete) Change({Part::Delete, selected_});
+    if (id == kDuplicate) Change({Part::Duplicate, selected_});
+    if (id == kLength) EditLength(selected_);
+}
+
+const MVSlide* MVStoryBoard::GetSelected() const {
+    return selected_ >= 0 && selected_ < layout_.CountSlides() ? &layout_.slides[static_cast<size_t>(selected_)]
+                                                               : nullptr;
+}
+
+void MVStoryBoard::Select(int slide) {
+    selected_ = std::min(slide, layout_.CountSlides() - 1);
+    if (layout_.ScrollTo(selected_) && onPageChanged) onPageChanged();
+    if (const MVSlide* selected = GetSelected()) GoToTime(session_, static_cast<int64_t>(selected->start));
+    Invalidate();
+}
+
+void MVStoryBoard::Change(const Spot& spot) {
+    const auto slide = static_cast<size_t>(spot.slide);
+    switch (spot.part) {
+        case Part::Picture:
+        case Part::Length: return Select(spot.slide);
+        case Part::Delete:
+            return Apply("Удаление слайда раскадровки...", "Удаление объектов", spot.slide,
+                         [=, this](LTaskContext& task) { return DeleteSlide(task, session_, slide); });
+        case Part::Duplicate:
+            return Apply("Добавление слайда раскадровки...", "Добавление объектов", spot.slide + 1,
+                         [=, this](LTaskContext& task) { return DuplicateSlide(task, session_, slide); });
+        case Part::Add:
+            return Apply("Добавление слайда раскадровки...", "Добавление объектов", spot.slide,
+                         [this](LTaskContext& task) { return AddSlide(task, session_); });
+        case Part::Play: {
+            Select(spot.slide);
+            const MVSlide* const selected = GetSelected();
+            if (!selected) return;
+            const auto start = static_cast<int64_t>(selected->start);
+            return PlayRange(session_,
+                             {.start = start, .end = static_cast<int64_t>(selected->end), .loopStart = start});
+        }
+        case Part::None: break;
+    }
+}
+
+void MVStoryBoard::Apply(const char* status, const char* what, int selected,
+                         const std::function<LResult(LTaskContext& task)>& change) {
+    (void)RunTask(GetWindow(), {.title = "Загрузка раскадровки", .delay = 300ms}, [&](LTaskContext& task) {
+        task.SetStatusLine(status);
+        task.SetStatusLine(what, 1);
+        return change(task);
+    });
+    Refresh();
+    Select(selected);
+}
+
+void MVStoryBoard::EditLength(int slide) {
+    if (slide < 0 || slide >= layout_.CountSlides()) return;
+    const auto before = static_cast<int64_t>(layout_.slides[static_cast<size_t>(slide)].GetLength());
+    const auto length = RunTimecodeDialog(GetWindow(),
+                                          {.title = "Длительность слайда",
+                                           .helpTopic = "timeline_position",
+                                           .frameRate = session_.GetScene()->format.frameRate},
+                                          before);
+    if (!length || *length == before) return;
+    Apply("Добавление слайда раскадровки...", "Добавление объектов", slide, [=, this](LTaskContext& task) {
+        return SetSlideLength(task, session_, static_cast<size_t>(slide), static_cast<double>(*length));
+    });
+}

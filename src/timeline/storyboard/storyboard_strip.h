@@ -1,0 +1,37 @@
+// The times below which the slides of the storyboard stand, with the current one. A press or a drag sets it.
+#pragma once
+
+#include <functional>
+
+#include "gui/paint/paint_control.h"
+#include "gui/timer_owner.h"
+#include "timeline/storyboard/slide_layout.h"
+
+class MVStoryBoardTimelineControl : public LPaintControl, private LTimerOwner {
+public:
+    MVStoryBoardTimelineControl(MVEditorSession& session, MVSlideLayout& layout) : session_(session), layout_(layout) {}
+
+    std::function<void()> onTimeSet, onPageChanged;  // by the mouse
+    std::function<void()> onMenu;
+
+protected:
+    void Paint(LPaintContext& context) override;
+    void OnMouseMove(platform::Point at) override;
+    void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
+    void OnLButtonUp(platform::Point at) override;
+    void OnCaptureLost() override { KillAllTimers(); }
+    void OnRButtonDown(platform::Point) override {
+        if (onMenu) onMenu();
+    }
+
+private:
+    void SetTimeAt(double x);
+    void OnTimer(int) override;  // turns pages while the pointer is held beyond an end
+
+    MVEditorSession& session_;
+    MVSlideLayout& layout_;
+    double draggedTo_ = 0;
+};
+
+std::string FormatSlideTime(double milliseconds);  // "1:02:03.004"
