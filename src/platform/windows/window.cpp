@@ -30,6 +30,22 @@ QMargins titledMargins;  // what the window manager puts around those that it ha
 
 QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound(s.h))}; }
 
+// Where the desktop doesn't blend windows, what is transparent would be black.
+void cutOutTransparentParts(QWidget& widget) {
+    const QImage seen = widget.grab().toImage().convertToFormat(QImage::Format_ARGB32);
+    const QImage points = seen.scaled(widget.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    std::vector<QRect> runs;
+    for (int y = 0; y < points.height(); ++y) {
+        for (int x = 0, end = 0; x < points.width(); x = end + 1) {
+            for (end = x; end < points.width() && qAlpha(points.pixel(end, y)); ++end) continue;
+            if (end > x) runs.emplace_back(x, y, end - x, 1);
+        }
+    }
+    QRegion shape;
+    shape.setRects(runs.data(), static_cast<int>(runs.size()));
+    widget.setMask(shape);
+}
+
 }  // namespace
 
 Window* keyWindow() { return keyed; }
@@ -408,6 +424,7 @@ void Window::show(bool activate) {
     impl_->closed = false;
     impl_->widget->setAttribute(Qt::WA_ShowWithoutActivating, !activate || impl_->kind == Kind::Tip);
     if (impl_->minimised) minimise(false);
+    if (impl_->kind == Kind::Tip) cutOutTransparentParts(*impl_->widget);
     impl_->widget->show();
     if (activate) impl_->activate();
     if (impl_->content) impl_->content->impl().tellShown(true);
