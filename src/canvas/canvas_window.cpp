@@ -38,8 +38,8 @@ void MVCanvas::OnChange(const MVChange& change) {
     textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()}, isReplaced);
     tips_.OnChange();
     const MVManagerUndo& steps = session_.GetUndoSteps();
-    const bool isNew = isReplaced && session_.GetScene() && session_.GetPath().empty() && !steps.CanUndo() &&
-                       !steps.CanRedo() && session_.GetScene()->GetChildren().empty();
+    const bool isNew = change.kind >= MVChange::Structure && session_.GetScene() && session_.GetPath().empty() &&
+                       !steps.CanUndo() && !steps.CanRedo() && session_.GetScene()->GetChildren().empty();
     if (isNew) hints_.ShowHintBarTip();
 }
 
