@@ -12,8 +12,10 @@ bool reveal(const std::string& path);            // in the file manager
 bool emptyTrash();
 void setUrlOpener(std::function<bool(const std::string&)> opener);  // for tests, which open nothing
 
-// From now on the desktop starts the program with each link "scheme:..." that somebody follows, in a browser above all.
-bool openLinksWith(const std::string& program, const std::string& scheme);
+// Adds the program to the desktop's menus, with its icon. From now on the desktop opens its documents with it, and the
+// links "scheme:..." that its entry names, unless the user has chosen another program for them. An entry that starts
+// another copy of the program stays, as long as that copy is there, unless this one is to `replace` it.
+bool addToDesktop(const std::string& program, bool replace = false);
 
 bool setAutostart(const std::string& program, bool on);
 bool isAutostart(const std::string& program);

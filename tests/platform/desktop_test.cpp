@@ -50,17 +50,31 @@ TEST(Desktop, Autostart) {
     unsetenv("XDG_CONFIG_HOME");
 }
 
-TEST(Desktop, OpensLinksWithTheProgram) {
+TEST(Desktop, AddsTheProgram) {
     const std::string home = ScratchFolder();
     setenv("XDG_CONFIG_HOME", home.c_str(), 1);
     setenv("XDG_DATA_HOME", home.c_str(), 1);
     const std::string list = home + "/mimeapps.list", others = "[Added Associations]\na=b\n[Default Applications]\n";
-    WriteWholeFile(list, others + "text/html=browser.desktop");
-    for (int i = 0; i < 2; ++i) EXPECT_TRUE(openLinksWith("/opt/100% mine/morvane", "our.scheme"));
+    const std::string mine = "application/x-morvane-project=other.desktop\n";
+    WriteWholeFile(list, others + mine + "text/html=browser.desktop");
+    const auto startLine = [&] {
+        const std::string entry = home + "/applications/morvane.desktop";
+        EXPECT_EQ(RunTool("desktop-file-validate " + entry), "");
+        const std::string text = ReadWholeFile(entry).value_or("");
+        return text.substr(text.find("Exec"), text.find("\nIcon") - text.find("Exec"));
+    };
+    const std::string first = home + "/100% $mine", second = home + "/second";
+    WriteWholeFile(first, "");
+    EXPECT_TRUE(addToDesktop(first));
     EXPECT_EQ(ReadWholeFile(list),
-              others + "x-scheme-handler/our.scheme=morvane-links.desktop\ntext/html=browser.desktop\n");
-    EXPECT_THAT(ReadWholeFile(home + "/applications/morvane-links.desktop").value_or(""),
-                testing::HasSubstr("\nExec=\"/opt/100%% mine/morvane\" %u\n"));
+              others + "x-scheme-handler/tessaly.morvane=morvane.desktop\n" + mine + "text/html=browser.desktop\n");
+
+    EXPECT_TRUE(addToDesktop(second));
+    EXPECT_EQ(startLine(), "Exec=\"" + home + "/100%% \\\\$mine\" %U") << "the first one is still there";
+    EXPECT_TRUE(addToDesktop(second, true));
+    EXPECT_EQ(startLine(), "Exec=" + second + " %U");
+    EXPECT_TRUE(addToDesktop(first));
+    EXPECT_EQ(startLine(), "Exec=\"" + home + "/100%% \\\\$mine\" %U") << "the second one has gone";
     unsetenv("XDG_CONFIG_HOME");
     unsetenv("XDG_DATA_HOME");
 }

@@ -101,10 +101,11 @@ LCommand ReadStartCommand(const std::string& entry, const std::vector<std::strin
     return command;
 }
 
-// In quotes, with the characters escaped that mean something to a desktop file: first those within quotes, then every
-// backslash once more, as in all its texts.
+// Quotes only where they are needed: xdg-open finds no program within them. There, those characters are escaped that
+// mean something to a shell, and then every backslash once more, as in all texts of an entry.
 std::string FormatStartCommand(const std::string& program, std::string_view more) {
-    std::string command = std::string(kStart) + '"';
+    const bool isQuoted = program.find_first_of(" \t\n\"'\\><~|&;$*?#()`") != program.npos;
+    std::string command;
     for (const char c : program) {
         if (c == '\\') {
             command += "\\\\\\\\";
@@ -114,5 +115,6 @@ std::string FormatStartCommand(const std::string& program, std::string_view more
             command += c == '%' ? std::string("%%") : std::string(1, c);
         }
     }
-    return command.append("\"").append(more) + '\n';
+    if (isQuoted) command = '"' + command + '"';
+    return kStart + command.append(more) + '\n';
 }

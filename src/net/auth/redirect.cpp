@@ -39,7 +39,7 @@ void DeliverRedirect(std::string_view url) {
 }
 
 LRedirectWaiter::LRedirectWaiter(std::string word) : word_(std::move(word)) {
-    platform::openLinksWith(GetExecutablePath(), std::string(kSignInScheme, std::size(kSignInScheme) - 2));
+    platform::addToDesktop(GetExecutablePath());  // which then brings us the answer
     std::lock_guard guard(GetWaiters().lock);
     GetWaiters().all.push_front(this);
 }

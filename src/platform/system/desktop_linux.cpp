@@ -9,9 +9,11 @@
 #include <unistd.h>
 
 #include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/desktop_entry.h"
 #include "corelib/os/folders.h"
+#include "corelib/text/strings.h"
 #include "platform/desktop.h"
 #include "platform/system/trash.h"
 #include "platform/windows/qt_types.h"
@@ -21,6 +23,10 @@ namespace fs = std::filesystem;
 namespace platform {
 
 namespace {
+
+constexpr char kEntryName[] = "morvane";  // of all files by which the desktop knows the program
+constexpr char kOpens[] = "\nMimeType=";  // in the entry, before a list
+constexpr int kLongestUpdate = 10'000;    // milliseconds
 
 // Not a link: others may write to a disk's root, and a link of theirs might lead anywhere.
 bool isRealFolder(const fs::path& path) {
@@ -64,6 +70,17 @@ bool makeDefaultFor(const std::string& mimeType, const std::string& desktopFile)
     if (there == std::string::npos) text += section;
     text.insert(there == std::string::npos ? text.size() : there + section.size(), key + desktopFile + '\n');
     return WriteWholeFile(path, text);
+}
+
+bool addDesktopFile(const std::string& text, const std::string& folder, const char* extension) {
+    CreateFolderTree(folder);
+    const std::string path = JoinPath(folder, kEntryName, extension);
+    return !text.empty() && (ReadWholeFile(path) == text || WriteWholeFile(path, text, 0644));
+}
+
+bool copyDesktopFile(const std::string& resources, const std::string& folder, const char* extension) {
+    const std::string text = ReadWholeFile(JoinPath(resources, kEntryName, extension)).value_or("");
+    return addDesktopFile(text, folder, extension);
 }
 
 std::string autostartFile(const std::string& program) {
@@ -123,15 +140,33 @@ bool isAutostart(const std::string& program) {
            text.find("\nX-GNOME-Autostart-enabled=false") == std::string::npos;
 }
 
-bool openLinksWith(const std::string& program, const std::string& scheme) {
-    const std::string name = GetFileName(program) + "-links.desktop", mimeType = "x-scheme-handler/" + scheme;
-    const std::string folder = JoinPath(GetParentFolder(GetAppDataFolder()), "applications");
-    const std::string entry = "[Desktop Entry]\nType=Application\nName=Morvane\nNoDisplay=true\nMimeType=" + mimeType +
-                              ";\n" + FormatStartCommand(program, " %u");
-    std::error_code error;
-    fs::create_directories(folder, error);
-    const std::string file = JoinPath(folder, name);
-    return (ReadWholeFile(file) == entry || WriteWholeFile(file, entry, 0644)) && makeDefaultFor(mimeType, name);
+bool addToDesktop(const std::string& program, bool replace) {
+    const LCommand known = ReadStartCommand(FindDesktopEntry(kEntryName));
+    const bool isThere = !known.empty() && (!known[0].starts_with('/') || FileExists(known[0]));
+    if (isThere && !replace) return true;
+
+    const std::string resources = JoinPath(GetResourcesFolder(), "desktop");
+    const std::string data = GetParentFolder(GetAppDataFolder()), types = JoinPath(data, "mime");
+    std::string entry = ReadWholeFile(JoinPath(resources, kEntryName, ".desktop")).value_or("");
+    const std::string start = "Exec=morvane %U\n";
+    if (entry.find(start) == entry.npos) return false;
+    entry.replace(entry.find(start), start.size(), FormatStartCommand(program, " %U"));
+    if (!addDesktopFile(entry, JoinPath(data, "applications"), ".desktop") ||
+        !copyDesktopFile(resources, JoinPath(data, "icons/hicolor/scalable/apps"), ".svg") ||
+        !copyDesktopFile(resources, JoinPath(types, "packages"), ".xml")) {
+        return false;
+    }
+    LPlainTaskContext task;
+    RunProgram(task, {"update-mime-database", types}, kLongestUpdate);
+    RunProgram(task, {"update-desktop-database", JoinPath(data, "applications")}, kLongestUpdate);
+
+    std::string_view opens(entry);
+    opens.remove_prefix(entry.find(kOpens) + std::size(kOpens) - 1);
+    bool done = true;
+    for (opens = FirstLine(opens); !opens.empty(); opens.remove_prefix(!opens.empty())) {
+        done &= makeDefaultFor(std::string(TakeUntil(opens, ";")), std::string(kEntryName) + ".desktop");
+    }
+    return done;
 }
 
 }  // namespace platform
