@@ -18,6 +18,7 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/os/program.h"
+#include "corelib/text/param_map.h"
 #include "corelib/text/strings.h"
 #include "net/auth/redirect.h"
 
@@ -126,13 +127,28 @@ std::optional<Message> Receive(LTaskContext& task, int socket) {
     return message;
 }
 
+// Desktops give the files to open as addresses.
+std::string GetPathOfAddress(const std::string& argument) {
+    constexpr std::string_view kFile = "file://";
+    if (!argument.starts_with(kFile)) return argument;
+    const size_t path = argument.find('/', kFile.size());  // behind the name of this machine, if there is one
+    std::string decoded;
+    for (std::string_view rest = std::string_view(argument).substr(std::min(path, argument.size())); !rest.empty();) {
+        UrlDecodeAppend(decoded, TakeUntil(rest, "+"));
+        if (!rest.empty()) decoded += '+';
+        rest.remove_prefix(!rest.empty());
+    }
+    return decoded;
+}
+
 }  // namespace
 
 LArguments GetStartArguments() {
     std::error_code error;
     const std::string folder = std::filesystem::current_path(error);
     LArguments arguments;
-    for (const std::string& argument : std::span(GetArguments()).subspan(1)) {
+    for (const std::string& given : std::span(GetArguments()).subspan(1)) {
+        const std::string argument = GetPathOfAddress(given);
         const bool isAddress = argument.starts_with(kSignInScheme) || argument.find("://") != argument.npos;
         const bool isPath = !argument.empty() && argument[0] != '-' && !isAddress;
         arguments.push_back(isPath && argument[0] != '/' ? JoinPath(folder, argument) : argument);
