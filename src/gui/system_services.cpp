@@ -117,13 +117,20 @@ int FindRunningProcess(const std::string& program) {
     return 0;
 }
 
+std::string GetApplicationsFolder() { return JoinPath(GetUserFolder(LUserFolder::Home), ".local/opt"); }
+
 LCommand FindApplication(const std::string& name, const std::vector<std::string>& arguments) {
-    const LCommand command = ReadStartCommand(FindDesktopEntry(name), arguments);
-    if (!command.empty() && FileExists(ResolveToolPath(command[0]))) return command;
-    for (const std::string& tool : {MakeLowerCase(name), name}) {
-        LCommand direct{ResolveToolPath(tool)};
-        direct.insert(direct.end(), arguments.begin(), arguments.end());
-        if (!direct[0].empty()) return direct;
+    if (name.empty()) return {};
+    const std::string program = MakeLowerCase(name);
+    const std::string own = JoinPath(JoinPath(GetApplicationsFolder(), program), program);
+    LCommand command = ReadStartCommand(FindDesktopEntry(name), arguments);
+    const bool isThere = !command.empty() && FileExists(ResolveToolPath(command[0]));
+    if (isThere && !FileExists(own)) return command;
+    for (const std::string& tool : {own, ResolveToolPath(program), ResolveToolPath(name)}) {
+        if (!FileExists(tool)) continue;
+        command = {tool};
+        command.insert(command.end(), arguments.begin(), arguments.end());
+        return command;
     }
     return {};
 }

@@ -13,8 +13,10 @@ std::string ResolveToolPath(const std::string& tool);  // of a program that the 
 bool IsProcessRunning(const std::string& name);        // the name of its program file
 int FindRunningProcess(const std::string& program);    // by the path of its program file; 0: it doesn't run
 
-// How to start an application with these files or options: as its desktop entry says, or by the name of its program.
-// Empty: it isn't installed.
+std::string GetApplicationsFolder();  // the user's own: what we install there has a folder each
+
+// How to start an application with these files or options: the user's own, else as its desktop entry says, or by the
+// name of its program. Empty: it isn't installed.
 LCommand FindApplication(const std::string& name, const std::vector<std::string>& arguments = {});
 
 LDescriptor WatchApplicationQuit(int process);  // ready once it has ended; none: it doesn't run

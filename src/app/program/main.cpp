@@ -1,5 +1,6 @@
 #include <ctime>
 
+#include "app/install/install.h"
 #include "app/main_window.h"
 #include "app/news/update_check.h"
 #include "app/program/crash_log.h"
@@ -32,6 +33,11 @@ struct Desktop : platform::App {
 int RunEditor() {
     const LDateTime startTime = time(nullptr);
     const LArguments arguments = GetStartArguments();
+    if (IsInstallerStart()) {
+        if (InstallProgram(arguments)) return 0;
+        const Desktop desktop;
+        return TellThatInstallationFailed();
+    }
     RunMarker marker;
     const LStart start = HandOverToRunningInstance(marker, arguments);
     if (start == LStart::HandedOver) return 0;
@@ -44,6 +50,8 @@ int RunEditor() {
     RegisterEffects();
     ConnectHelp();
     ConnectWebClient();
+    const bool isFirstRun = NeedsInstallationStep();
+    if (isFirstRun && !RunFirstRunInstallation()) return 0;
     if (!StartupVersionCheck()) return 0;
     MainDialog window;
     bool sessionEnds = false;
@@ -54,11 +62,15 @@ int RunEditor() {
     };
     const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
     window.Start(arguments);
-    LThread graphics;
-    graphics.StartThread([](LTaskContext&) { CheckGraphics(); });
+    LThread background;
+    background.StartThread([isFirstRun](LTaskContext& task) {
+        CheckGraphics();
+        if (isFirstRun) FetchRefData(task);
+    });
     ThankAfterLogIn();
     if (marker.CutOffRunStart()) CheckPreviousRun(marker.CutOffRunStart());
     const int exitCode = desktop.run();
+    FinishInstallation();
     RecordRunStatistics(startTime, sessionEnds);
     if (!sessionEnds) window.PassArgumentsOn();
     return exitCode;
