@@ -67,8 +67,9 @@ void Author(benchmark::State& state) {
     WriteSetting("DvdBench", "VOB_WideScreen", "1");
     for (auto _ : state) {
         LDvdVtsWriter title;
+        std::string error;
         title.clips.emplace_back().film = MakeCounted<ReadyFilm>();
-        if (EncodeTitleSet(task, title, Folder(), "DvdBench") != LResult::Done) state.SkipWithError("no title");
+        if (EncodeTitleSet(task, title, Folder(), "DvdBench", error) != LResult::Done) state.SkipWithError("no title");
     }
     DeleteSettingSection("DvdBench");
     state.counters["fps"] = benchmark::Counter(kFrames, benchmark::Counter::kIsIterationInvariantRate);

@@ -133,7 +133,7 @@ LResult LDvdVmgWriter::RenderMenus(LTaskContext& task) {
 
 LResult LDvdVmgWriter::EncodeVideos(LTaskContext& task, const std::string& folder) {
     const auto encode = [&](LDvdVtsWriter& set) {
-        return task.ShouldStop() ? LResult::Cancelled : EncodeTitleSet(task, set, folder, profile);
+        return task.ShouldStop() ? LResult::Cancelled : EncodeTitleSet(task, set, folder, profile, error);
     };
     LResult result = menus_.menus.empty() ? LResult::Done : encode(menus_);
     for (auto title = titles_.begin(); result == LResult::Done && title != titles_.end(); ++title)

@@ -1,6 +1,7 @@
 #include "disc/dvd/encode.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "corelib/files/file.h"
@@ -42,20 +43,21 @@ public:
         video_.units.clear();
     }
 
-    // `begins` is told of each clip before it is encoded.
-    LResult EncodeVobFile(LTaskContext& task, const std::string& text, bool skipsUnopened,
-                          std::function<void(size_t clip, int64_t start)> begins);
+    std::function<void(size_t clip, int64_t start)> begins;  // told of each clip before it is encoded
+    bool skipsUnopened = false;                              // as the title's
+
+    LResult EncodeVobFile(LTaskContext& task, const std::string& text, std::string& error);
     LResult Describe(LTaskContext& task);  // the files, which then are ready
 
 private:
-    LJoinedClips JoinClips(bool skipsUnopened, std::function<void(size_t clip, int64_t start)> begins) const;
+    LJoinedClips JoinClips() const;
 
     LDvdPgcBase& video_;
     const LVobFiles files_;
     const LOutputSettings settings_;
 };
 
-LJoinedClips VobEncoder::JoinClips(bool skipsUnopened, std::function<void(size_t, int64_t)> begins) const {
+LJoinedClips VobEncoder::JoinClips() const {
     std::vector<LClipSegment> segments;
     std::vector<size_t> numbers;  // of their clips
     for (size_t i = 0; i < video_.clips.size(); ++i) {
@@ -67,18 +69,15 @@ LJoinedClips VobEncoder::JoinClips(bool skipsUnopened, std::function<void(size_t
     }
     constexpr int kSampleRate = 48000, kChannels = 2;
     return ConcatenateClips(std::move(segments), video_.format, kSampleRate, kChannels,
-                            [numbers = std::move(numbers), begins = std::move(begins)](size_t i, int64_t start) {
-                                begins(numbers[i], start);
-                            });
+                            [this, numbers](size_t i, int64_t start) { begins(numbers[i], start); });
 }
 
-LResult VobEncoder::EncodeVobFile(LTaskContext& task, const std::string& text, bool skipsUnopened,
-                                  std::function<void(size_t, int64_t)> begins) {
+LResult VobEncoder::EncodeVobFile(LTaskContext& task, const std::string& text, std::string& error) {
     video_.chapters = LChapterList();
     video_.subtitles.clear();
     for (const LSubtitleTrack& track : video_.clips[0].subtitles)  // the file has room for these alone
         video_.subtitles.push_back({track.kind, track.language, track.name, track.text, {}});
-    const LJoinedClips film = JoinClips(skipsUnopened, std::move(begins));
+    const LJoinedClips film = JoinClips();
     LExportSession session;
     session.video = film.video;
     session.chapters = &video_.chapters;
@@ -89,9 +88,9 @@ LResult VobEncoder::EncodeVobFile(LTaskContext& task, const std::string& text, b
     LRangeTaskContext encoding(task, 0, kShareOfPump);
     const LResult result = EncodePump(encoding, session, text);
     if (result == LResult::Failed) {
-        task.SetStatus(session.videoWriter->GetStatus() == LMediaStatus::DiskFull
-                           ? "Недостаточно места на диске, чтобы закодировать файл"
-                           : "Ошибка при кодировании видео");
+        error = session.videoWriter->GetStatus() == LMediaStatus::DiskFull
+                    ? "Недостаточно места на диске, чтобы закодировать файл"
+                    : "Ошибка при кодировании видео";
     }
     video_.encodedLength = session.writtenLength;
     video_.hasAudio = !session.soundWriter->IsFailed();
@@ -105,17 +104,19 @@ LResult VobEncoder::Describe(LTaskContext& task) {
     return result == LResult::Done ? UpdateVobNavPacks(quiet, files_, video_.units, video_.chapters, rate) : result;
 }
 
-LResult EncodeTitleVob(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile) {
+LResult EncodeTitleVob(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile,
+                       std::string& error) {
     if (set.clips.empty()) return LResult::Done;
     VobEncoder encoder(set, {folder, set.number}, profile);
     if (!set.isEncoded) {
         const bool hasChapters =
             std::ranges::any_of(set.clips, [](const LDiscClip& clip) { return !clip.chapters.IsEmpty(); });
-        const LResult result = encoder.EncodeVobFile(task, FormatString("Кодирование заголовка %d", set.number),
-                                                     set.skipsUnopened, [&](size_t clip, int64_t start) {
-                                                         if (start == 0 && hasChapters) set.chapters.Insert(0);
-                                                         set.NextSegment(clip, start);
-                                                     });
+        encoder.skipsUnopened = set.skipsUnopened;
+        encoder.begins = [&](size_t clip, int64_t start) {
+            if (start == 0 && hasChapters) set.chapters.Insert(0);
+            set.NextSegment(clip, start);
+        };
+        const LResult result = encoder.EncodeVobFile(task, FormatString("Кодирование заголовка %d", set.number), error);
         if (result != LResult::Done) return result;
     }
     const LResult result = encoder.Describe(task);
@@ -137,7 +138,8 @@ void DivideUnits(const LVobuTable& units, uint64_t bytes, LDvdVtsWriter& set) {
     }
 }
 
-LResult EncodeMenuVob(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile) {
+LResult EncodeMenuVob(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile,
+                      std::string& error) {
     LDvdPgcBase all;
     std::vector<LDvdMenuPgc*> menus;  // that begin with that clip; null: one goes on
     for (LDvdMenuPgc& menu : set.menus) {
@@ -149,14 +151,15 @@ LResult EncodeMenuVob(LTaskContext& task, LDvdVtsWriter& set, const std::string&
     }
     if (all.clips.empty()) return LResult::Done;
     VobEncoder encoder(all, {folder, set.number, true}, profile);
-    const std::string text = set.number == 0 ? "Кодирование меню корневого заглавия"
-                                             : FormatString("Кодирование меню заглавия %d", set.number);
-    LResult result = encoder.EncodeVobFile(task, text, false, [&](size_t clip, int64_t start) {
+    encoder.begins = [&](size_t clip, int64_t start) {
         all.NextSegment(clip, start);
         if (!menus[clip]) return;
         menus[clip]->start = start;
         all.chapters.Insert(start);  // each menu becomes a cell
-    });
+    };
+    const std::string text = set.number == 0 ? "Кодирование меню корневого заглавия"
+                                             : FormatString("Кодирование меню заглавия %d", set.number);
+    LResult result = encoder.EncodeVobFile(task, text, error);
     if (result == LResult::Done) result = encoder.Describe(task);
     if (result != LResult::Done) return result;
     for (LDvdMenuPgc& menu : set.menus) {
@@ -171,9 +174,10 @@ LResult EncodeMenuVob(LTaskContext& task, LDvdVtsWriter& set, const std::string&
 
 }  // namespace
 
-LResult EncodeTitleSet(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile) {
-    const LResult result = EncodeTitleVob(task, set, folder, profile);
-    return result == LResult::Done ? EncodeMenuVob(task, set, folder, profile) : result;
+LResult EncodeTitleSet(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile,
+                       std::string& error) {
+    const LResult result = EncodeTitleVob(task, set, folder, profile, error);
+    return result == LResult::Done ? EncodeMenuVob(task, set, folder, profile, error) : result;
 }
 
 uint64_t GetTitleVobSize(const std::string& folder, int number) {

@@ -39,6 +39,7 @@ protected:
     const platform::App app{"disc_tests"};
     const std::string folder = ScratchFolder();
     LPlainTaskContext task;
+    std::string error;
 };
 
 }  // namespace
@@ -48,7 +49,7 @@ TEST_F(DvdEncoding, JoinsTheClipsOfATitle) {
     LDvdVtsWriter title(3);
     title.clips.push_back(MakeClip({0, 1000}));
     title.clips.push_back(MakeClip({2010}));
-    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
+    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile, error), LResult::Done);
     DeleteSetting(kProfile, "VOB_TwoPass");
     EXPECT_EQ(title.encodedLength, 2 * kLength);
     EXPECT_EQ(title.clips[1].start, kLength);
@@ -69,7 +70,7 @@ TEST_F(DvdEncoding, JoinsTheClipsOfATitle) {
     const LVobuTable units = std::exchange(title.units, {});
     title.isEncoded = true;
     title.chapters = LChapterList();
-    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
+    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile, error), LResult::Done);
     EXPECT_EQ(CellStarts(title.units), CellStarts(units));
 }
 
@@ -84,7 +85,7 @@ TEST_F(DvdEncoding, KeepsMenusApart) {
         menu.AddButton({100, 100, 300, 150 + 50 * i});
         ASSERT_EQ(RenderMenu(task, menu, kProfile), LResult::Done);
     }
-    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
+    ASSERT_EQ(EncodeTitleSet(task, title, folder, kProfile, error), LResult::Done);
     EXPECT_THAT(CellStarts(title.units), ElementsAre(0));
     uint64_t end = 0;
     for (const LDvdMenuPgc& menu : title.menus) {
@@ -100,8 +101,14 @@ TEST_F(DvdEncoding, FailsWithItsClips) {
     LDvdVtsWriter title(1);
     title.clips.push_back(MakeClip({}));
     title.clips.emplace_back().path = "/nowhere/film.mp4";
-    EXPECT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Failed);
+    EXPECT_EQ(EncodeTitleSet(task, title, folder, kProfile, error), LResult::Failed);
+    EXPECT_EQ(error, "Ошибка при кодировании видео");
     EXPECT_EQ(GetTitleVobSize(folder, 1), 0u);
-    title.skipsUnopened = true;
-    EXPECT_EQ(EncodeTitleSet(task, title, folder, kProfile), LResult::Done);
+    {
+        const FullDisk disk(3 * kVobPack);
+        title.skipsUnopened = true;
+        EXPECT_EQ(EncodeTitleSet(task, title, folder, kProfile, error), LResult::Failed);
+        EXPECT_EQ(error, "Недостаточно места на диске, чтобы закодировать файл");
+    }
+    EXPECT_EQ(EncodeTitleSet(task, title, folder, kProfile, error), LResult::Done);
 }
