@@ -140,6 +140,8 @@ LResult LBlurayAuthoringJob::EncodeBluRayClip(LTaskContext& task, LBlurayTitle& 
     if (!sound->IsUsable()) sound = MakeFailedSoundSource(LSoundStatus::Working);  // players expect one: it is silent
     const LMediaVideoFormat& shown = clip.start == 0 ? session.video->GetFormat() : title.format;  // as the first clip
     settings.m2ts.frameRateIndex = ChooseFormat(settings.m2ts.frameRateIndex, shown.frameRate);
+    settings.m2ts.bdav = true;
+    settings.m2ts.audioCodec = LCodec::BlurayPcm;  // as the playlist says
     settings.resize = settings.changeFrameRate = true;
     settings.resizeType = 0;
     const LSize size = settings.m2ts.wideScreen ? kWide : kNarrow;
