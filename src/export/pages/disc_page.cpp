@@ -197,7 +197,7 @@ void LDiscExportPage::ShowHelp() { OpenHelpTopic("finalise_burning"); }
 
 void LDiscExportPage::OnCommand(int id, int notifyCode) {
     switch (id) {
-        case kDrive: return BuildLayout();
+        case kDrive: context_.settings.disc.drive = GetDrive(); return BuildLayout();
         case kFolder:
         case kFolderButton: return ChooseImagePath();
         case kRemember: context_.settings.RememberDefaultFolder(folder_); return BuildLayout();
