@@ -62,14 +62,24 @@ LChunkFile::LChunkFile(uint32_t documentKind, uint16_t formatWord) : bytes_(kMag
 
 void LChunkFile::BeginChunk(uint16_t tag, LChunkKind kind) {
     AppendChunkHeader(bytes_, tag, kind, 0);
-    open_.push_back(bytes_.size());
+    open_.push_back(piece_ + bytes_.size());
 }
 
 void LChunkFile::CloseChunk() {
     assert(!open_.empty());
-    const uint64_t length = bytes_.size() - open_.back();
-    std::memcpy(bytes_.data() + open_.back() - sizeof length, &length, sizeof length);
+    const uint64_t length = piece_ + bytes_.size() - open_.back();
+    const size_t position = open_.back() - sizeof length;
+    if (position >= piece_) {
+        std::memcpy(bytes_.data() + position - piece_, &length, sizeof length);
+    } else {
+        missingLengths_.push_back({position, length});
+    }
     open_.pop_back();
+}
+
+void LChunkFile::EndPiece() {
+    piece_ += bytes_.size();
+    bytes_.clear();
 }
 
 void LChunkFile::WriteByte(uint16_t tag, uint8_t value) { AppendValue(bytes_, tag, LChunkKind::Byte, value); }

@@ -40,13 +40,25 @@ public:
     void WriteBytes(uint16_t tag, std::string_view data, LChunkKind kind = LChunkKind::Raw);
     void WriteRaw(const void* data, size_t size);  // payload of the open chunk
 
-    const std::string& Finish();  // closes what is open; the whole file's bytes
+    // A large file can be made in pieces: look at what was written, end the piece, and go on with an empty one. Chunks
+    // that are open meanwhile lack their lengths, which are known when they are closed.
+    struct Length {
+        size_t position;  // in the whole file
+        uint64_t length;
+    };
+    const std::string& GetPiece() const { return bytes_; }
+    void EndPiece();
+    const std::vector<Length>& GetMissingLengths() const { return missingLengths_; }
+
+    const std::string& Finish();  // closes what is open; the bytes of the whole file, or of its last piece
     // Finishes and replaces the file; the old one stays when this fails. Without `flush` it doesn't wait for the disk.
     [[nodiscard]] bool Save(const std::string& path, bool flush = true);
 
 private:
     std::string bytes_;
-    std::vector<size_t> open_;  // where the payloads of the open chunks start
+    size_t piece_ = 0;          // where they start in the file
+    std::vector<size_t> open_;  // where the payloads of the open chunks do
+    std::vector<Length> missingLengths_;
     bool finished_ = false;
 };
 
