@@ -192,12 +192,6 @@ TEST(NodeIo, Identities) {
     MVMaskList masks;
     MVMask& gone = masks.AppendChild(std::make_unique<MVMask>());
     MVMask& kept = masks.AppendChild(std::make_unique<MVMask>());
-    MVIdentityWriter numbers;
-    EXPECT_EQ(numbers.IdentityOf(nullptr), 0);
-    EXPECT_EQ(numbers.IdentityOf(&kept), 1);
-    EXPECT_EQ(numbers.IdentityOfRecord(gone), 2);
-    EXPECT_EQ(numbers.IdentityOfRecord(kept), 1);
-
     MVIdentityReader reader;
     reader.RegisterIdentity(1, kept);
     reader.RegisterIdentity(2, gone);

@@ -290,6 +290,30 @@ TEST(ProjectIo, NewObjectsGetNewSerialNumbers) {
     EXPECT_EQ(opened->FindObject(MVObjectNull("").Serial()), nullptr);
 }
 
+TEST(ProjectIo, NoTwoObjectsHaveTheSameSerialNumber) {
+    const auto project = readCompositions([](LChunkFile& file) {
+        writeNode(file, MVNodeType::CompositionItem, [&] {
+            file.WriteInt32(142, INT32_MAX);
+            file.WriteContainer(29, [&] {
+                for (int i = 0; i < 3; ++i) {
+                    writeNode(file, MVNodeType::NullObject, [&] {
+                        file.WriteInt32(142, 7);
+                        file.WriteContainer(47, [&] {
+                            file.WriteInt64(54, 100 + i);
+                            file.WriteInt64(61, 101 + i);  // the next one is its parent
+                        });
+                    });
+                }
+            });
+        });
+    });
+    const auto copy = read(written(*project));
+    const auto objects = copy->compositions[0]->Objects();
+    EXPECT_NE(objects[1].Serial(), objects[2].Serial());
+    EXPECT_EQ(objects[0].GetTransform().GetParentTransform(), &objects[1].GetTransform());
+    EXPECT_EQ(objects[1].GetTransform().GetParentTransform(), &objects[2].GetTransform());
+}
+
 TEST(ProjectIo, ObjectsOfOldFiles) {
     LChunkFile file(kDocument, 2);
     file.WriteContainer(26, [&] {

@@ -10,6 +10,15 @@ void ForEachNode(MVModelNode& root, Action action) {
 
 }  // namespace
 
+int64_t MVIdentityWriter::IdentityOf(const MVModelNode* node) {
+    if (!node) return 0;
+    if (IsItem(node->Type()) || IsObject(node->Type())) return node->Serial() << 32;
+    if (node->Type() == MVNodeType::Transform) return IdentityOf(node->Parent()) + Transform;
+    referred_ = node;
+    while (node && !IsObject(node->Type())) node = node->Parent();
+    return IdentityOf(node) + Referred;
+}
+
 void MVIdentityReader::FindNodes(const std::vector<MVModelNode*>& roots) {
     for (const auto& [from, references] : references_) {
         for (const int64_t identity : references.identities) {

@@ -7,24 +7,23 @@
 
 #include "model/node.h"
 
-// While writing: nodes are numbered as they come along, so that equal projects make equal files.
+// While writing: the serial number of an object tells those of all that belongs to it, so that its record stays the
+// same whatever happens to the others. Equal projects make equal files.
 class MVIdentityWriter {
 public:
-    int64_t IdentityOf(const MVModelNode* node) {  // 0 for null
-        if (!node) return 0;
-        const auto [number, isNew] = numbers_.try_emplace(node, last_ + 1);
-        last_ += isNew;
-        return number->second;
-    }
-    // The same for the record of a node to which nothing that follows refers: most of them are parameters, too many to
-    // remember.
-    int64_t IdentityOfRecord(const MVModelNode& node) {
-        const auto number = numbers_.find(&node);
-        return number == numbers_.end() ? ++last_ : number->second;
+    // Of an item, an object, a transform, or the one other property to which a composition refers, before that is
+    // written. 0 for null.
+    int64_t IdentityOf(const MVModelNode* node);
+
+    void BeginObject(const MVModelNode& object) { last_ = IdentityOf(&object) + Others; }
+    int64_t IdentityOfRecord(const MVModelNode& parameter) {
+        return &parameter == referred_ ? IdentityOf(referred_) : ++last_;
     }
 
 private:
-    std::unordered_map<const MVModelNode*, int64_t> numbers_;
+    enum : int64_t { Transform = 1, Referred, Others };  // added to the number of the object
+
+    const MVModelNode* referred_ = nullptr;
     int64_t last_ = 0;
 };
 

@@ -125,8 +125,11 @@ void ReadMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& m
     }
 }
 
+enum Piece { BeforeObjects, BehindObjects, BackgroundImage };  // of a composition
+
 void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composition) {
     LChunkFile& file = writer.file;
+    const int64_t identity = writer.identities.IdentityOf(&composition);
     const int64_t editedObject = writer.identities.IdentityOf(composition.GetEditedObject());
     const MVModelNode* property = composition.GetEditedProperty();
     const bool hasRecord =  // other groups have no identity of their own
@@ -135,7 +138,11 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
 
     file.WriteDouble(kAspect, composition.GetAspect());
     file.WriteContainer(kObjects, [&] {
-        for (const MVObject& object : composition.Objects()) WriteNodeRecord(writer, kElement, object);
+        writer.EndPiece(identity + BeforeObjects);
+        for (const MVObject& object : composition.Objects()) {
+            WriteNodeRecord(writer, kElement, object);
+            writer.EndPiece(writer.identities.IdentityOf(&object));
+        }
     });
     file.WriteInt64(kEditedObject, editedObject);
     file.WriteInt32(kSelectionMode, static_cast<int32_t>(composition.GetSelectionMode()));
@@ -151,7 +158,9 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
     if (composition.background != MVSourceComposition::Image) return;
     const auto& image = composition.backgroundImage;
     if (image && !image->GetPng().empty()) {
+        writer.EndPiece(identity + BehindObjects);
         file.WriteBytes(kBackgroundImage, image->GetPng());
+        writer.EndPiece(identity + BackgroundImage);
     } else {
         writer.failed = true;
     }

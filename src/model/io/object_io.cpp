@@ -166,6 +166,7 @@ void ReadFieldOfKind(MVModelReader& reader, const LChunk& field, MVObject& objec
 
 void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     LChunkFile& file = writer.file;
+    writer.identities.BeginObject(object);
     file.WriteInt32(kSerial, static_cast<int32_t>(object.Serial()));
     file.WriteString(kName, CutText(object.GetName(), kStoredNameBytes));
     WriteTime(file, kInPoint, object.inPoint);
@@ -179,7 +180,7 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     file.WriteDouble(kSpeed, object.speed);
     file.WriteByte(kSelected, object.selected);
     file.WriteInt32(kFlags, static_cast<int32_t>(object.flags));
-    file.WriteInt64(kIdentity, writer.identities.IdentityOfRecord(object));
+    file.WriteInt64(kIdentity, writer.identities.IdentityOf(&object));
     WriteErasedDiscs(file, object.erasedDiscs);
     WriteKind(writer, object);
 }

@@ -3,6 +3,8 @@
 // what a record lacks.
 #pragma once
 
+#include <functional>
+
 #include "corelib/files/chunk_file.h"
 #include "model/io/identities.h"
 #include "model/values/vertex_path.h"
@@ -13,6 +15,13 @@ struct MVModelWriter {
     bool failed = false;  // something can't be stored: the file isn't good
     MVIdentityWriter identities;
     std::string text;  // memory for the texts of parameters
+
+    // For files in pieces: called behind each object and each large picture, and before the first of them, with a
+    // number that is the same whenever this piece is written again.
+    std::function<void(int64_t piece)> endPiece;
+    void EndPiece(int64_t piece) const {
+        if (endPiece) endPiece(piece);
+    }
 };
 struct MVModelReader {
     std::string folder;  // of the file

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "model/io/node_io.h"
 #include "model/source_object.h"
@@ -74,6 +75,22 @@ private:
     std::unordered_map<const MVSourceComposition*, int> nesting_;
 };
 
+// Damaged files, and those of other programs, may give a number twice; then the later ones get new numbers.
+void MakeSerialsUnique(MVProject& project, int32_t& highest) {
+    std::unordered_set<MVSerial> taken;
+    const auto check = [&](MVModelNode& node) {
+        if (taken.insert(node.Serial()).second) return;
+        do {
+            highest = std::max(highest, LastObjectSerial()) % INT32_MAX + 1;
+        } while (!taken.insert(highest).second);
+        node.SetSerial(highest);
+    };
+    for (const auto& composition : project.compositions) {
+        check(*composition);
+        for (MVObject& object : composition->Objects()) check(object);
+    }
+}
+
 }  // namespace
 
 bool WriteProjectRecord(MVModelWriter& writer, const MVProject& project) {
@@ -108,6 +125,7 @@ void ReadProjectRecord(MVModelReader& reader, const LChunk& chunk, MVProject& pr
         linker.LinkObjects(*composition);
         linker.LinkShownCompositions(*composition);
     }
+    MakeSerialsUnique(project, reader.highestSerial);
     const auto* activeComposition = reader.identities.Find<MVSourceComposition>(nullptr);
     project.activeComposition = activeComposition ? activeComposition->Serial() : 0;
     project.lastSerial = std::max(lastSerial ? lastSerial : LastObjectSerial(), reader.highestSerial);
