@@ -1,13 +1,13 @@
-// 1,000 shapes with 20 parameters that have two keys each: nine of their own, the others of an effect.
+// Shapes with 20 parameters that have two keys each: nine of their own, the others of an effect.
 #pragma once
 
 #include "model/project.h"
 #include "model/shape_object.h"
 
-inline void MakeLarge(MVProject& project) {
-    constexpr int kObjects = 1000, kParameters = 20;
+inline void MakeLarge(MVProject& project, int64_t objects = 1000) {
+    constexpr int kParameters = 20;
     auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
-    for (int i = 0; i < kObjects; ++i) {
+    for (int64_t i = 0; i < objects; ++i) {
         auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         shape.GetVertexPath().SetRectangle(0, 0, 1, 1);
         MVEffect& effect = shape.GetEffects().AppendChild(std::make_unique<MVEffect>(6));

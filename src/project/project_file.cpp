@@ -16,6 +16,7 @@ namespace {
 constexpr uint32_t kDocumentKind = 25;
 constexpr uint16_t kFormat = 4, kLastOldLayout = 2;
 constexpr std::string_view kVersion = "7.55";
+constexpr int64_t kLastPiece = 0;
 
 enum Tag : uint16_t {
     kVersionText = 1,
@@ -52,23 +53,20 @@ void ReadUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* acti
 
 // `writeUi` puts the state of the panes into the file.
 template <class WriteUi>
-bool WriteWithUi(LChunkFile& file, const MVProject& project, const std::string& relativeTo, WriteUi writeUi) {
-    static size_t lastSize = 0;  // the next one is hardly larger
-    file.Reserve(lastSize + lastSize / 8);
-    file.WriteString(kVersionText, kVersion);
-    MVModelWriter writer{file, relativeTo};
+bool WriteWithUi(MVModelWriter& writer, const MVProject& project, WriteUi writeUi) {
+    writer.file.WriteString(kVersionText, kVersion);
     bool written = false;
-    file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
-    writeUi(file);
-    lastSize = file.Finish().size();
+    writer.file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
+    writeUi(writer.file);
+    writer.file.Finish();
     return written;
 }
 
 template <class WriteUi>
 bool SaveWithUi(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
     LChunkFile file(kDocumentKind, kFormat);
-    return WriteWithUi(file, project, relativePaths ? GetParentFolder(path) : std::string(), writeUi) &&
-           !IsFileBeingWritten(path) && file.Save(path, flush);
+    MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
+    return WriteWithUi(writer, project, writeUi) && !IsFileBeingWritten(path) && file.Save(path, flush);
 }
 
 struct ProjectFile {
@@ -78,31 +76,34 @@ struct ProjectFile {
     bool isOldLayout = false;
 };
 
+// False: it isn't whole. Serial numbers are those of the file.
+bool ReadRecords(ProjectFile& file, const std::string& folder) {
+    if (file.chunks.FormatWord() > kFormat) return false;
+    LChunk project;
+    for (const LChunk& record : file.chunks.Root()) {
+        if (record.tag == kProject) project = record;
+        if (record.tag == kUiState) file.uiState = record;
+        if (record.tag == kVersionText && record.data.empty()) return false;
+    }
+    if (!project.tag) return false;
+
+    const int32_t lastSerial = LastObjectSerial();
+    MVModelReader reader{.folder = folder};
+    ReadProjectRecord(reader, project, file.project);
+    SetLastObjectSerial(lastSerial);           // reading has used some up
+    if (!file.chunks.IsWhole()) return false;  // the next save would destroy what wasn't read
+    file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
+    if (file.isOldLayout) ConvertOldLayout(file.project);
+    return true;
+}
+
 // Nothing happens meanwhile but a question to the task at the start.
 LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& file) {
     task.SetStatusLine("Загрузка проекта...");
     if (task.ShouldStop()) return LResult::Cancelled;
     if (IsFileBeingWritten(path) || !file.chunks.Load(path, kDocumentKind)) return LResult::Failed;
-    if (file.chunks.FormatWord() > kFormat) return LResult::Failed;
-
-    task.SetStatusLine("Версия для чтения", 1);
-    LChunk project;
-    for (const LChunk& record : file.chunks.Root()) {
-        if (record.tag == kProject) project = record;
-        if (record.tag == kUiState) file.uiState = record;
-        if (record.tag == kVersionText && record.data.empty()) return LResult::Failed;
-    }
-    if (!project.tag) return LResult::Failed;
-
     task.SetStatusLine("Чтение проекта", 1);
-    const int32_t lastSerial = LastObjectSerial();
-    MVModelReader reader{.folder = GetParentFolder(path)};
-    ReadProjectRecord(reader, project, file.project);
-    SetLastObjectSerial(lastSerial);                     // reading has used some up
-    if (!file.chunks.IsWhole()) return LResult::Failed;  // the next save would destroy what wasn't read
-    file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
-    if (file.isOldLayout) ConvertOldLayout(file.project);
-    return LResult::Done;
+    return ReadRecords(file, GetParentFolder(path)) ? LResult::Done : LResult::Failed;
 }
 
 LResult PreloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {
@@ -131,8 +132,31 @@ std::vector<std::string> ReadStringList(const LChunk& chunk) {
 
 std::string WriteProject(const MVProject& project, const MVProjectUi* ui) {
     LChunkFile file(kDocumentKind, kFormat);
-    const bool written = WriteWithUi(file, project, {}, [&](LChunkFile& file) { WriteUiState(file, ui); });
+    MVModelWriter writer{file};
+    const bool written = WriteWithUi(writer, project, [&](LChunkFile& file) { WriteUiState(file, ui); });
     return written ? file.Finish() : std::string();
+}
+
+bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const MVTakePiece& take,
+                        std::vector<LChunkFile::Length>& lengths) {
+    LChunkFile file(kDocumentKind, kFormat);
+    MVModelWriter writer{file};
+    writer.endPiece = [&](int64_t number) {
+        take(number, file.GetPiece());
+        file.EndPiece();
+    };
+    const bool written = WriteWithUi(writer, project, [&](LChunkFile& file) { WriteUiState(file, ui); });
+    writer.endPiece(kLastPiece);
+    lengths = file.GetMissingLengths();
+    return written;
+}
+
+bool RestoreProject(std::string bytes, MVProject& project, MVProjectUi* ui) {
+    ProjectFile file;
+    if (!file.chunks.Open(std::move(bytes), kDocumentKind) || !ReadRecords(file, {})) return false;
+    project.ReplaceWith(file.project);
+    if (ui) ReadUiState(file.uiState, *ui, project.GetActiveComposition());
+    return true;
 }
 
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {

@@ -4,6 +4,7 @@
 //   if (LoadProject(task, path, project, {.ui = &panes}) != LResult::Done) ...     so is the open project
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -54,6 +55,13 @@ struct MVLoadOptions {
 
 // The bytes of such a file, with media files by their full paths; "" when the project can't be written.
 std::string WriteProject(const MVProject& project, const MVProjectUi* ui = nullptr);
+// The same in pieces, for who keeps many states of a project: a piece that is equal to the one that had its number
+// before needn't be kept again. Some lengths are to be put in afterwards. False: the project can't be written.
+using MVTakePiece = std::function<void(int64_t number, const std::string& bytes)>;
+[[nodiscard]] bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const MVTakePiece& take,
+                                      std::vector<LChunkFile::Length>& lengths);
+// What these bytes hold takes the place of the project. False: they are damaged, and the project is as it was.
+[[nodiscard]] bool RestoreProject(std::string bytes, MVProject& project, MVProjectUi* ui);
 // False: the file is as it was, or still isn't there.
 [[nodiscard]] bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options = {});
 // Unless it is done, the project is as it was. Nobody is told why.

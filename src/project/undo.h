@@ -1,20 +1,18 @@
-// Undo, redo and recovery after a crash. Before and after every edit the whole project is saved as a numbered snapshot;
-// going back reads one of them. They stay when the program dies, and the next start offers to open the present one.
+// Undo, redo and recovery after a crash. Before and after every edit a snapshot of the whole project is taken; going
+// back puts one of them in its place. The present state is also on the disk: it stays there when the program dies, and
+// the next start offers to open it.
 //
 //   undo.PushSnapshot("Удалить объекты", project, &panes);
 //   composition.DeleteSelectedObjects();
 //   undo.KeepState(project, &panes);
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <string>
 #include <vector>
 
-#include "corelib/threads/queued_notify.h"
-#include "corelib/threads/thread.h"
 #include "model/clipboard.h"
-#include "project/project_file.h"
+#include "project/recovery_file.h"
 
 class MVManagerUndo {
 public:
@@ -22,56 +20,48 @@ public:
     // What was on the screen after the last edit, undo or redo; "" when there is none, or when the user has saved it.
     static std::string FindLatestSnapshot(const std::string& folder = GetSnapshotFolder());
 
-    // The snapshots of an earlier run stay until the first one of this run.
-    explicit MVManagerUndo(std::string folder = GetSnapshotFolder());
-    ~MVManagerUndo();  // a normal end: nothing is left to recover
-    MVManagerUndo(const MVManagerUndo&) = delete;
-    MVManagerUndo& operator=(const MVManagerUndo&) = delete;
+    explicit MVManagerUndo(const std::string& folder = GetSnapshotFolder());
 
     void Reset();  // forgets everything: another project comes
 
     // Before an edit. False: it can't be undone, but those before it still can.
     bool PushSnapshot(const std::string& action, const MVProject& project, const MVProjectUi* ui);
-    // After an edit, also after each further change of the same step. Returns before the disk has it. False: the
-    // project is just as it was before the edit, whose step is gone.
+    // After an edit, also after each further change of the same step. False: the project is just as it was before the
+    // edit, whose step is gone.
     bool KeepState(const MVProject& project, const MVProjectUi* ui);
-    void ProjectSaved();   // in the user's own file: nothing is to be recovered until the next edit
-    void FinishWriting();  // waits for the disk, before a sudden end of the program
+    bool IsInEdit() const { return CanUndo() && position_ == states_.size(); }  // between these two
 
-    // Once, when snapshots begin to fail: what to tell the user. On the main thread.
+    void ProjectSaved() {
+        recovery_.Delete();
+    }  // in the user's own file: nothing is to be recovered until the next edit
+    void FinishWriting() { recovery_.Finish(); }  // waits for the disk, before a sudden end of the program
+
+    // Once, when the present state can't be written any more: what to tell the user. On the main thread.
     std::function<void(const std::string& message)> recoveryFails;
 
-    // False, with nothing changed, when there is no such step, when its snapshot can't be read, or when what is left
-    // can't be saved and would be lost.
+    // Of all states together; beyond that the oldest ones are given up.
+    size_t mostBytes = size_t{1} << 30;
+
+    // False, with nothing changed, when there is no such step, or when what is left can't be kept and would be lost.
     bool Undo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
     bool Redo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
-    bool CanUndo() const { return position_ > oldest_; }
-    bool CanRedo() const { return position_ + 1 < count_; }
+    bool CanUndo() const { return position_ > 0; }
+    bool CanRedo() const { return position_ + 1 < states_.size(); }
     std::string GetUndoCaption() const;  // of the menu: "Отменить: Удалить объекты"
     std::string GetRedoCaption() const;
 
 private:
     struct State {
-        size_t number = 0;
-        std::string bytes;
-        bool isWritten = false;
+        MVSnapshot snapshot;
+        std::string action;  // leads from it to the next one
     };
-    bool Save(size_t number, const MVProject& project, const MVProjectUi* ui);
-    bool Write(const State& state);  // on any thread
-    void TellFailure(int error);
-    void DeleteOlderRun(size_t newSnapshot);
-    bool IsPresentWritten() const { return count_ > position_ || (last_.isWritten && last_.number == position_); }
-    bool Reload(size_t number, MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
+    MVSnapshot Take(const MVProject& project, const MVProjectUi* ui) const;
+    void SetPresent(MVSnapshot snapshot);
+    bool Restore(size_t position, MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
-    std::string folder_;
-    size_t position_ = 0;               // of the snapshot that the next edit writes
-    size_t count_ = 0;                  // of the snapshots
-    std::atomic<size_t> oldest_ = 0;    // those before it have made room on a full disk
-    std::vector<std::string> actions_;  // [i] leads from snapshot i to the next one
-    bool folderIsOurs_ = false;         // it holds nothing of an earlier run
-    bool isFailing_ = false;
-    State last_;  // what was written last; the writer's own while it runs
-    LQueuedNotifyDataHandler mainThread_;
-    LThread writer_;
+    std::vector<State> states_;
+    size_t position_ = 0;        // of the present one, which isn't there during an edit
+    std::vector<State> undone_;  // during an edit: the present one and what was undone, in case that nothing changes
+    MVRecoveryFile recovery_;
 };

@@ -1,6 +1,5 @@
 // Somebody who presses everything. Whatever they do to a project is an undo step, and leads back and forth through the
 // very same states. MONKEY=1000 plays a thousand rounds, each another one: half an hour of it.
-#include <filesystem>
 #include <random>
 #include <thread>
 
@@ -131,37 +130,32 @@ protected:
         return Save(project);
     }
 
-    // The one after an edit is written beside the program's work.
-    bool WaitForSnapshot() const {
+    // Whether a crash would lose nothing: the present state is on the disk, or it is the one that was saved. It is
+    // written beside the program's work.
+    bool IsKept(const std::string& contents) {
         for (int i = 0; i < 500; ++i) {
             const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
-            if (!snapshot.empty() && std::filesystem::last_write_time(snapshot) != step_) return true;
+            if (snapshot.empty() && (contents_.empty() || contents == contents_)) return true;
+            if (MVProject recovered; !snapshot.empty()) {
+                Load(snapshot, recovered);
+                if (GetContents(recovered) == contents) return true;
+            }
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
         return false;
     }
 
-    // A saved project is the same when it is opened. After undo and redo it is what their snapshot holds; else it
-    // changes only together with a new snapshot.
+    // A saved project is the same when it is opened. It changes only in a step of undo.
     void Check() {
-        MVProject opened, restored;
+        MVProject opened;
         const std::string saved = Save(editor_->GetProject());
         Load(file_, opened);
         EXPECT_TRUE(Save(opened) == saved) << log_;
 
-        const std::string contents = GetContents(opened), snapshot = MVManagerUndo::FindLatestSnapshot();
-        const auto step = snapshot.empty() ? step_ : std::filesystem::last_write_time(snapshot);
-        const bool isSaved = snapshot.empty();  // maybe in the middle of a drag; nothing is kept to be recovered then
-        if (isSaved) {
-            EXPECT_FALSE(editor_->GetSession().IsModified() && !contents_.empty() && contents != contents_) << log_;
-        } else if (FileExists(JoinPath(MVManagerUndo::GetSnapshotFolder(), "shown"))) {
-            Load(snapshot, restored);
-            EXPECT_TRUE(contents == GetContents(restored)) << log_;
-        } else if (step == step_ && !contents_.empty() && contents != contents_) {
-            EXPECT_TRUE(WaitForSnapshot()) << log_;
-        }
+        if (editor_->GetSession().GetUndoSteps().IsInEdit()) return;
+        const std::string contents = GetContents(opened);
+        EXPECT_TRUE(IsKept(contents)) << log_;
         contents_ = contents;
-        step_ = step;
     }
 
     // All the way, with a look at every state.
@@ -180,7 +174,6 @@ protected:
     const std::vector<int> commands_ = ListCommands();
     const std::string file_ = JoinPath(folder_, "Проверка.apj");
     std::string log_, contents_;
-    std::filesystem::file_time_type step_;  // when the last one was recorded
 };
 
 TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {

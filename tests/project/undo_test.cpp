@@ -133,60 +133,69 @@ TEST_F(Undo, CopiedCompositionsAreFoundAgain) {
     EXPECT_EQ(Scene().Objects()[0].GetSource(), project.FindComposition(serial));
 }
 
-TEST_F(Undo, NothingIsLostOnAFullDisk) {
+TEST_F(Undo, StepsThatChangeNothingLeaveNoTrace) {
     Edit(1);
-    undo.PushSnapshot("2", project, nullptr);
-    undo.FinishWriting();
-    Scene().currentTime = 2;  // only in memory
-    {
-        const FullDisk full(100);
-        EXPECT_FALSE(GoBack()) << "the state that is left would be lost";
-        EXPECT_EQ(State(), 2);
-        EXPECT_FALSE(undo.PushSnapshot("", project, nullptr));
-        Scene().currentTime = 3;
-    }
-    ASSERT_TRUE(GoBack());
-    EXPECT_EQ(State(), 1) << "the step that wasn't saved goes together with the one before";
+    Edit(2);
+    GoBack();
+    undo.PushSnapshot("Ничего", project, nullptr);
+    EXPECT_FALSE(undo.CanRedo());
+    EXPECT_FALSE(undo.KeepState(project, nullptr));
+    EXPECT_EQ(undo.GetUndoCaption(), "Отменить: 1");
+    EXPECT_EQ(undo.GetRedoCaption(), "Вернуть: 2");
     ASSERT_TRUE(GoForward());
-    EXPECT_EQ(State(), 3);
-
-    WriteWholeFile(JoinPath(folder, "001.apj"), "lsdf");
-    EXPECT_FALSE(GoBack()) << "damaged";
-    EXPECT_EQ(State(), 3);
+    EXPECT_EQ(State(), 2);
 }
 
-TEST(UndoFolder, TheOldestStepsMakeRoomOnAFullDisk) {
+// States share what they have in common.
+TEST_F(Undo, KeepsWhatHasChangedAndLetsTheOldestGo) {
+    for (int i = 0; i < 100; ++i) Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    const size_t before = MVSnapshot::GetMemory(), size = WriteProject(project).size();
+    const auto edit = [&](int64_t state) {
+        undo.PushSnapshot("", project, nullptr);
+        Scene().Objects()[state % 100].origin = Scene().currentTime = state;
+        undo.KeepState(project, nullptr);
+        undo.FinishWriting();
+    };
+    for (int64_t state = 1; state <= 50; ++state) edit(state);
+    EXPECT_LT(MVSnapshot::GetMemory() - before, 2 * size);
+
+    undo.mostBytes = before + size + size / 4;
+    edit(51);
+    int64_t steps = 0;
+    for (; undo.CanUndo(); ++steps) ASSERT_TRUE(GoBack());
+    EXPECT_GT(steps, 5);
+    EXPECT_LT(steps, 40);
+    EXPECT_EQ(State(), 51 - steps);
+}
+
+TEST(UndoFolder, FullDisk) {
     const SmallDisk disk(256 << 10);
     if (!disk.IsThere()) GTEST_SKIP() << "no disk can be made here";
     MVProject project;
     auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
-    scene.name = std::string(20'000, 'x');
+    scene.backgroundImage = std::make_shared<MVEmbeddedImage>(std::string(150'000, 'x'));
+    scene.background = MVSourceComposition::Image;
     MVClipboard clipboard(events);
     MVManagerUndo undo(disk.Folder() + "/autosave");
     undo.Reset();
-    constexpr int64_t kEdits = 50;
-    while (scene.currentTime < kEdits) {
-        ASSERT_TRUE(undo.PushSnapshot("", project, nullptr)) << scene.currentTime;
+    std::string told;
+    undo.recoveryFails = [&](const std::string& message) { told = message; };
+    SetMainThreadHooks({.post = [](std::function<void()> call) { call(); }, .isMain = [] { return true; }});
+    const auto edit = [&] {
+        ASSERT_TRUE(undo.PushSnapshot("", project, nullptr));
         ++scene.currentTime;
         undo.KeepState(project, nullptr);
-    }
-    undo.FinishWriting();
-    EXPECT_EQ(stateOf(MVManagerUndo::FindLatestSnapshot(disk.Folder() + "/autosave")), kEdits);
-    int64_t steps = 0;
-    for (; undo.CanUndo(); ++steps) ASSERT_TRUE(undo.Undo(project, clipboard, nullptr)) << steps;
-    EXPECT_GT(steps, 5);
-    EXPECT_EQ(project.compositions[0]->currentTime, kEdits - steps);
+        undo.FinishWriting();
+    };
+    for (int i = 0; i < 3; ++i) edit();
+    EXPECT_EQ(stateOf(MVManagerUndo::FindLatestSnapshot(disk.Folder() + "/autosave")), 3) << "the older one made room";
+    EXPECT_EQ(told, "");
 
-    // Nothing of ours can make room any more.
-    undo.Reset();
-    bool told = false;
-    undo.recoveryFails = [&](const std::string&) { told = true; };
-    SetMainThreadHooks({.post = [](std::function<void()> call) { call(); }, .isMain = [] { return true; }});
-    ASSERT_FALSE(WriteWholeFile(disk.Folder() + "/filler", std::string(1 << 20, 'x')));
-    for (int i = 0; WriteWholeFile(disk.Folder() + "/" + std::to_string(i), std::string(4096, 'x')); ++i) {
-    }
-    EXPECT_FALSE(undo.PushSnapshot("", project, nullptr));
-    EXPECT_TRUE(told);
+    EXPECT_TRUE(WriteWholeFile(disk.Folder() + "/filler", std::string(90'000, 'x')));
+    scene.backgroundImage = std::make_shared<MVEmbeddedImage>(std::string(200'000, 'x'));
+    edit();
+    EXPECT_THAT(told, testing::HasSubstr("не осталось места"));
+    for (int i = 0; i < 4; ++i) EXPECT_TRUE(undo.Undo(project, clipboard, nullptr)) << "it needs no disk";
     SetMainThreadHooks({});
 }
 
@@ -200,9 +209,10 @@ TEST(UndoFolder, LatestSnapshot) {
     {
         MVManagerUndo undo(folder);
         EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/001.apj") << "until there is a new one";
-        undo.PushSnapshot("", project, nullptr);
-        EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/000.apj");
-        EXPECT_FALSE(FileExists(folder + "/003.apj")) << "later ones would reach it";
+        undo.KeepState(project, nullptr);
+        undo.FinishWriting();
+        EXPECT_NE(ReadWholeFile(MVManagerUndo::FindLatestSnapshot(folder)), "");
+        EXPECT_FALSE(FileExists(folder + "/000.apj") || FileExists(folder + "/003.apj")) << "they are older";
     }
     EXPECT_FALSE(FileExists(folder)) << "a normal end leaves nothing behind";
 }
@@ -239,23 +249,30 @@ struct Findables {  // shared by two processes, of which only one runs at a time
         const int64_t state = states[now];
         bool done = true;
         if (choice < 3) {
-            findable.snapshot.Begin(state, state);
             done = undo.PushSnapshot("", project, nullptr);
-            findable.snapshot.End(state);
             states.resize(++now);
             states.push_back(nextState());
+            findable.snapshot.Begin(states[now], states[now]);
+            undo.KeepState(project, nullptr);
+            undo.FinishWriting();
+            findable.snapshot.End(states[now]);
         } else if (choice == 3 && undo.CanUndo()) {
             findable.snapshot.Begin(state, states[now - 1]);
             done = undo.Undo(project, clipboard, nullptr);
+            undo.FinishWriting();
             findable.snapshot.End(states[--now]);
         } else if (choice == 4 && undo.CanRedo()) {
             findable.snapshot.Begin(state, states[now + 1]);
             done = undo.Redo(project, clipboard, nullptr);
+            undo.FinishWriting();
             findable.snapshot.End(states[++now]);
         } else if (choice == 5) {
             findable.project.Begin(state, state);
             done = SaveProject(path, project, {.flush = false});
             findable.project.End(state);
+            findable.snapshot.Begin(-1, -1);
+            undo.ProjectSaved();
+            findable.snapshot.End(-1);
         }
         if (!done) _exit(1);
     }
@@ -281,19 +298,22 @@ TEST(UndoFolder, SurvivesEveryDeath) {
         }
         int status = 0;
         int64_t snapshot = -1, project = -1;
-        for (unsigned calls = 300 + random() % 700; calls > 0 && !HasFailure(); --calls) {
-            ASSERT_EQ(waitpid(worker, &status, 0), worker);
+        for (unsigned calls = 1000 + random() % 2000; calls > 0 && !HasFailure(); --calls) {
+            const pid_t thread = waitpid(-1, &status, __WALL);
             if (WIFEXITED(status) && WEXITSTATUS(status) == kNotAllowed) GTEST_SKIP() << "nobody can be halted here";
+            if (WIFEXITED(status) && thread != worker) continue;
             ASSERT_TRUE(WIFSTOPPED(status)) << status;
+            ptrace(PTRACE_SETOPTIONS, thread, nullptr, PTRACE_O_TRACECLONE);
             const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
             snapshot = latest.empty() ? -1 : stateOf(latest);
             project = FileExists(path) ? stateOf(path) : -1;
             EXPECT_TRUE(findable.snapshot.Has(snapshot)) << snapshot << " in run " << run << ", " << calls;
             EXPECT_TRUE(findable.project.Has(project)) << project << " in run " << run << ", " << calls;
-            if (calls > 1) ptrace(PTRACE_SYSCALL, worker, nullptr, nullptr);
+            if (calls > 1) ptrace(PTRACE_SYSCALL, thread, nullptr, nullptr);
         }
         kill(worker, SIGKILL);
-        waitpid(worker, nullptr, 0);
+        while (waitpid(-1, nullptr, __WALL) != -1) {
+        }
         findable.snapshot.End(snapshot);  // what the next run starts with
         findable.project.End(project);
     }
