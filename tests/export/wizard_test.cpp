@@ -10,6 +10,7 @@
 #include "tests/support/fake_drive.h"
 
 using platform::Driver;
+using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -244,6 +245,7 @@ TEST_F(ExportWizardTest, SetsUpVideoDiscs) {
     settings.destination = MVDestination::BlurayVideo;
     EXPECT_TRUE(Run([&](Driver& user) {
         EXPECT_THAT(user.tree({}), HasSubstr("3.09GB"));
+        EXPECT_THAT(user.tree({}), ContainsRegex("11324 [^\n]*свободно на"));
         user.click({.tag = kCustom});
         replace(user, "25000");
         user.key("Return");

@@ -206,7 +206,7 @@ void LVideoFileExportPage::SetFreeSpace(const std::string& volume, int64_t megab
                                                : FormatString("%dМб свободно на %s", megabytes, volume_));
 }
 
-std::string LVideoFileExportPage::GetFreeSpaceText() const { return GetEditText(kFreeSpace); }
+std::string LVideoFileExportPage::GetFreeSpaceText() const { return GetLabelText(kFreeSpace); }
 
 std::string LVideoFileExportPage::GetFormatText() const { return GetPullDownText(kFormat); }
 
