@@ -15,7 +15,6 @@
 #include "disc/burner/drive_options.h"
 #include "export/settings/free_names.h"
 #include "gui/paint/picture_ids.h"
-#include "platform/look.h"
 
 namespace {
 
@@ -35,7 +34,7 @@ enum Control {
 
 constexpr int kNoDrive = MVExportSettings::kNoDrive;
 constexpr char kImageExtension[] = ".iso";
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
+constexpr double kRowHeight = kDiscRowHeight, kRowGap = kDiscRowGap;
 
 bool IsBluray(const MVExportSettings& settings) {
     return settings.destination == MVDestination::BlurayVideo || settings.destination == MVDestination::BlurayData;
@@ -136,12 +135,15 @@ void LDiscExportPage::BuildLayout() {
                 {kFolder, field},
                 {kRemember, {GetControlTextWidth(kRemember), kRowHeight, 0, 0}}});
     }
-    rows.Add(std::make_unique<LEmbeddedWindowItem>(GetPanel()));
+    LGUILayoutItem& panel = rows.Add(std::make_unique<LEmbeddedWindowItem>(GetPanel()));
     if (isForPlayers) {
+        const int count = IsBluray(context_.settings) ? LBlurayDiscSettingsPanel::kRows : LDvdDiscSettingsPanel::kRows;
+        panel.size = {.height = count * (kRowHeight + kRowGap), .verticalWeight = 0};
         addRow({{kMegabytesLabel, label}, {kMegabytes, field}, {kFreeSpace, field}});
         SetStaticText(kMegabytes, DescribeFilmSize(EstimateMegabytes(context_)));
+        rows.AddSpacer({});
     }
-    for (LEmbeddedWindow* const panel : ListPanels()) panel->ShowWindow(panel == &GetPanel());
+    for (LEmbeddedWindow* const other : ListPanels()) other->ShowWindow(other == &GetPanel());
     for (const int id : {kMegabytesLabel, kMegabytes, kFreeSpace}) ShowControl(id, isForPlayers);
     for (const int id : {kFolderLabel, kFolder, kFolderButton}) ShowControl(id, makesImage);
     ShowControl(kRemember, makesImage && folder_ != GetDefaultExportFolder());

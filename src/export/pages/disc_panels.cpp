@@ -5,7 +5,6 @@
 #include "corelib/os/help.h"
 #include "dialogs/settings_dialog.h"
 #include "export/encoders/encoder_settings.h"
-#include "platform/look.h"
 
 namespace {
 
@@ -22,13 +21,12 @@ enum Control {
 
 constexpr int kSystemArticle = 10231;
 constexpr char kCustomText[] = "Специальное...";
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
 
 // Below the other fields of the page.
 void AddCustomButton(LWindowControls& window, LGUILayoutTable& rows, double labelWidth) {
     LGUILayoutTable& row = rows.AddTable({.verticalWeight = 0});
-    row.AddSpacer({labelWidth + kButtonGap, kRowHeight, 0, 0});
-    row.AddControl(kCustom, {window.GetButtonWidth(kCustom), kRowHeight, 0, 0});
+    row.AddSpacer({labelWidth + kButtonGap, kDiscRowHeight, 0, 0});
+    row.AddControl(kCustom, {window.GetButtonWidth(kCustom), kDiscRowHeight, 0, 0});
     row.AddSpacer({.verticalWeight = 0});
     rows.AddSpacer({});
 }
@@ -58,17 +56,18 @@ double LDvdDiscSettingsPanel::GetLabelColumnWidth() const {
 }
 
 void LDvdDiscSettingsPanel::BuildLayout(double labelWidth) {
-    const LLayoutSize label{labelWidth, kRowHeight, 0, 0}, rest{.height = kRowHeight, .verticalWeight = 0};
+    const LLayoutSize label{labelWidth, kDiscRowHeight, 0, 0}, rest{.height = kDiscRowHeight, .verticalWeight = 0};
     const double firstWidth = std::max(GetButtonWidth(kNtsc), GetButtonWidth(kNormal));
-    const LLayoutSize first{firstWidth, kRowHeight, 0, 0};
+    const LLayoutSize first{firstWidth, kDiscRowHeight, 0, 0};
 
     auto table = std::make_unique<LGUILayoutTable>(this);
     LGUILayoutTable& rows = table->AddChildBox();
     const auto addRow = [&](std::initializer_list<LGUILayoutTable::ControlCell> cells) {
         rows.AddTable({.verticalWeight = 0}).AddLayoutItemsWithGaps(cells);
-        rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
+        rows.AddSpacer({.height = kDiscRowGap, .verticalWeight = 0});
     };
-    addRow({{kSystemLabel, label}, {kNtsc, first}, {kPal, {GetButtonWidth(kPal), kRowHeight, 0, 0}}, {kHelp, rest}});
+    addRow(
+        {{kSystemLabel, label}, {kNtsc, first}, {kPal, {GetButtonWidth(kPal), kDiscRowHeight, 0, 0}}, {kHelp, rest}});
     addRow({{kShapeLabel, label}, {kNormal, first}, {kWide, rest}});
     AddCustomButton(*this, rows, labelWidth);
     SetLayout(std::move(table));

@@ -2,9 +2,14 @@
 #pragma once
 
 #include "export/pages/export_page.h"
+#include "platform/look.h"
+
+inline constexpr double kDiscRowHeight = platform::look::kHeight, kDiscRowGap = UnitY(0.59);  // as on the disc page
 
 class LDvdDiscSettingsPanel : public LEmbeddedWindow {
 public:
+    static constexpr int kRows = 3;
+
     explicit LDvdDiscSettingsPanel(const MVExportSettings::DiscVideo& video) : video_(video) {}
 
     MVExportSettings::DiscVideo GetVideo() const;
@@ -20,6 +25,8 @@ private:
 
 class LBlurayDiscSettingsPanel : public LEmbeddedWindow {
 public:
+    static constexpr int kRows = 1;
+
     LBlurayDiscSettingsPanel();
 
     const LOutputSettings& GetOutput() const { return output_; }
