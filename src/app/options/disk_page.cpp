@@ -8,6 +8,7 @@
 #include "corelib/files/lock.h"
 #include "corelib/os/help.h"
 #include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
 #include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
 #include "project/app_settings.h"
@@ -92,7 +93,7 @@ void LOptionsDiskPage::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kBrowseCache: return ChooseFolder(kCacheFolder, "Выберите папку кэша");
         case kBrowseVideo: return ChooseFolder(kVideoFolder, "Выберите папку для преобразованных видеофайлов");
-        case kClearCache: clearCache(); return;
+        case kClearCache: return ShowBubbleTip(id, FormatString("Удалено файлов: %d", clearCache()));
         case kKeepsCache: {
             const int kept = ReadKeptMegabytes();
             SetSpinValue(kKeptMegabytes, !IsChecked(kKeepsCache) ? 0 : kept ? kept : kUsualCacheMegabytes);

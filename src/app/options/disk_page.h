@@ -8,7 +8,7 @@
 
 class LOptionsDiskPage : public LDialogPage {
 public:
-    std::function<void()> clearCache;  // deletes the files that nobody uses
+    std::function<int()> clearCache;  // deletes the files that nobody uses, and counts them
 
     void Build() override;
     void UpdateControls() override;

@@ -38,7 +38,7 @@ constexpr LOption kExportOptions[] = {
 
 }  // namespace
 
-bool ShowOptionsDialog(LWindow& owner, const std::function<void()>& clearCache) {
+bool ShowOptionsDialog(LWindow& owner, const std::function<int()>& clearCache) {
     constexpr double kWidth = 652;
     LOptionsPage general(kGeneralOptions, "general"), exporting(kExportOptions, "export");
     LOptionsDiskPage disk;

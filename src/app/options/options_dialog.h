@@ -6,4 +6,4 @@
 
 class LWindow;
 
-bool ShowOptionsDialog(LWindow& owner, const std::function<void()>& clearCache);  // of media files: what nobody uses
+bool ShowOptionsDialog(LWindow& owner, const std::function<int()>& clearCache);  // of media files: what nobody uses
