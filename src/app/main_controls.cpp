@@ -76,6 +76,12 @@ void MVMainControls::ShowMediaBin() {
     ShowLeftPane();
 }
 
+bool MVMainControls::DeleteFromBin() {
+    if (!hasBin_ || !bin_.IsCreated()) return false;
+    const platform::View* const focus = bin_.GetView()->window()->focus();
+    return focus && GetWindowOfView(focus) == &bin_ && bin_.DeleteSelected();
+}
+
 std::vector<MVCommand> MVMainControls::ListCommands() {
     if (!hasBin_) return {};
     return {{.id = kCmdLeftPaneTab, .run = [this](MVEditorSession&) { ShowLeftPane(); }}};

@@ -26,6 +26,7 @@ public:
     MVControlComposition& GetTimeline() { return timeline_; }
     MVMediaFileBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }  // null: this user has none
     void ShowMediaBin();
+    bool DeleteFromBin();  // false: the user isn't in there, or has selected nothing
     std::vector<MVCommand> ListCommands();
 
     void ShowComposition(MVSourceComposition*) override { timeline_.ShowStoredComposition(); }

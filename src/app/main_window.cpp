@@ -176,6 +176,7 @@ bool MainDialog::OnKeyDown(LKey key) {
         ShowNextComposition(session_);
         return true;
     }
+    if (key == LKey(LKey::Delete) && controls_.DeleteFromBin()) return true;
     return controls_.GetCanvas().NudgeByKey(key) || MoveSelectionByKey(session_, key, false) ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }

@@ -1,4 +1,6 @@
 // The panes of the main window, as the mouse uses them.
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
 #include "tests/app/editor.h"
@@ -6,6 +8,7 @@
 using platform::Driver;
 using platform::Target;
 using testing::HasSubstr;
+using testing::Not;
 
 class PanesTest : public EditorTest {
 protected:
@@ -55,6 +58,20 @@ TEST_F(PanesTest, TheListFollowsDeletionAndUndo) {
         user.type("Луна");
         user.key("Return");
         EXPECT_EQ(ObjectNames(), "Луна");
+    });
+}
+
+// And not the object that is selected on the canvas.
+TEST_F(PanesTest, DeleteMeansTheFileWhereTheKeysGo) {
+    enum Bin { kToggleView = 500, kList = 503 };
+    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
+    Run({JoinPath(GetResourcesFolder(), "png/312.png")}, [&](Driver& user) {
+        user.click({.tag = kToggleView});
+        EXPECT_THAT(user.tree({}), HasSubstr("312.png"));
+        user.click({.tag = kList, .at = platform::Point{40, 36}});
+        user.key("Delete");
+        EXPECT_THAT(user.tree({}), Not(HasSubstr("312.png")));
+        EXPECT_EQ(ObjectNames(), "312");
     });
 }
 
