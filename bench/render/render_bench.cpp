@@ -1,5 +1,7 @@
-// Frames of 1920 x 1080. Run it with QT_QPA_PLATFORM=offscreen.
+// Frames of 1920 x 1080. Run it with QT_QPA_PLATFORM=offscreen; docs/performance.md has the figures.
+#include <cmath>
 #include <filesystem>
+#include <random>
 
 #include <benchmark/benchmark.h>
 
@@ -9,6 +11,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "platform/loop.h"
+#include "project/project_file.h"
 #include "render/manager_render.h"
 
 namespace {
@@ -26,26 +29,96 @@ std::string makePhoto() {
     return path;
 }
 
-double threadTime() {
+double timeOf(clockid_t clock) {
     timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    clock_gettime(clock, &time);
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-void renderFrames(benchmark::State& state, const MVSourceComposition& scene) {
+void renderFrames(benchmark::State& state, const MVSourceComposition& scene, LSize size = kSize) {
     MVManagerRender render;
+    render.SetEffectThreads(false);  // every frame is finished
     MVMatrix view;
-    view.SetUnitsToPixels(kSize, scene.GetAspect());
+    view.SetUnitsToPixels(size, scene.GetAspect());
     LImageBuffer frame;
     int64_t time = 0;
-    const auto start = threadTime();
+    const double start = timeOf(CLOCK_THREAD_CPUTIME_ID);
+    double best = HUGE_VAL;
     for (auto _ : state) {
-        if (!render.RenderFrame(task, scene, time, view, kSize, frame)) state.SkipWithError("no frame");
+        const double began = timeOf(CLOCK_MONOTONIC);
+        if (!render.RenderFrame(task, scene, time, view, size, frame)) state.SkipWithError("no frame");
+        best = std::min(best, timeOf(CLOCK_MONOTONIC) - began);
         time = (time + 33) % scene.duration;
     }
+    state.counters["best_ms"] = best * 1e3;  // while others left the machine alone
     // What one thread does alone sets the limit for any number of cores.
-    state.counters["main_ms"] = (threadTime() - start) * 1e3 / static_cast<double>(state.iterations());
+    state.counters["main_ms"] =
+        (timeOf(CLOCK_THREAD_CPUTIME_ID) - start) * 1e3 / static_cast<double>(state.iterations());
     state.counters["fps"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
+}
+
+double between(double low, double high) {
+    static std::minstd_rand random;
+    return low + (high - low) * static_cast<double>(random() - 1) / static_cast<double>(random.max());
+}
+
+// Each object flies over the scene once, and turns.
+void letFly(MVObject& object) {
+    MVTransform& transform = object.GetTransform();
+    transform.GetPosition().SetKeyAtTime({between(-0.8, 0.8), between(-0.45, 0.45)}, 0);
+    transform.GetPosition().SetKeyAtTime({between(-0.8, 0.8), between(-0.45, 0.45)}, 5000);
+    transform.GetRotation().SetKeyAtTime(between(0, 360), 0);
+    transform.GetRotation().SetKeyAtTime(between(0, 360), 5000);
+}
+
+// So many ellipses and rectangles with gradients, 80 % opaque. `widest`: of them, in pixels of a frame that is as wide
+// as the third argument says.
+void shapes(benchmark::State& state) {
+    const double widest = static_cast<double>(state.range(1)) / 1080;
+    MVSourceComposition scene("Сцена", {16, 9});
+    for (int i = 0; i < state.range(0); ++i) {
+        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        const double width = widest * between(0.15, 1), height = widest * 0.67 * between(0.2, 1);
+        if (i % 2) {
+            shape.GetVertexPath().SetEllipse({}, width / 2, height / 2);
+        } else {
+            shape.GetVertexPath().SetRectangle(-width / 2, -height / 2, width, height);
+        }
+        shape.fillKind = MVObjectShape::Gradient;
+        const MVColor from = {between(0, 1), between(0, 1), between(0, 1)}, to = {between(0, 1), between(0, 1), 1};
+        shape.GetGradient().constant.stops = {{from, 0}, {to, 1}};
+        shape.GetTransform().GetOpacity().constant = 0.8;
+        letFly(shape);
+    }
+    const auto frameWidth = static_cast<int32_t>(state.range(2));
+    renderFrames(state, scene, {frameWidth, frameWidth * 9 / 16});
+}
+
+// 2,000 curves of 10 to 90 pixels.
+void strokes(benchmark::State& state) {
+    MVSourceComposition scene("Сцена", {16, 9});
+    for (int i = 0; i < 2000; ++i) {
+        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Линия"));
+        const auto place = [] { return MVPoint{between(-0.04, 0.04), between(-0.04, 0.04)}; };
+        shape.GetVertexPath().constant = {{place(), place(), place()}, {place(), place(), place()}};
+        shape.GetVertexPath().openPath = true;
+        shape.fillKind = MVObjectShape::None;
+        shape.GetStrokeWidth().constant = between(0.001, 0.005);
+        shape.GetStrokeColor().constant = {between(0, 1), between(0, 1), between(0, 1)};
+        letFly(shape);
+    }
+    renderFrames(state, scene);
+}
+
+void sample(benchmark::State& state, const std::string& name) {
+    const platform::App app("render_bench");
+    RegisterImageCodecs();
+    MVProject project;
+    if (LoadProject(task, SAMPLES "/" + name + ".apj", project) != LResult::Done) {
+        state.SkipWithError("no sample");
+        return;
+    }
+    renderFrames(state, *project.GetActiveComposition());
 }
 
 // 20 large, half transparent shapes that turn.
@@ -142,10 +215,26 @@ void fromMemory(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(render.RenderPreview(task, scene, ++time % 100, view, kSize));
 }
 
-BENCHMARK(gradients)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(mixed)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(text)->Arg(0)->Arg(1)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(hidden)->Arg(10)->Arg(1000)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+void configure(benchmark::internal::Benchmark* bench) {
+    bench->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK(shapes)
+    ->Args({20, 900, 1920})
+    ->Args({2000, 90, 1920})
+    ->Args({20'000, 90, 1920})
+    ->Args({2000, 90, 3840})
+    ->Apply(configure);
+BENCHMARK(strokes)->Apply(configure);
+BENCHMARK_CAPTURE(sample, northern_lights, "northern_lights")->Apply(configure);
+BENCHMARK_CAPTURE(sample, year_in_numbers, "year_in_numbers")->Apply(configure);
+BENCHMARK_CAPTURE(sample, dance, "dance")->Apply(configure);
+BENCHMARK_CAPTURE(sample, good_morning, "good_morning")->Apply(configure);
+BENCHMARK_CAPTURE(sample, meeting, "meeting")->Apply(configure);
+BENCHMARK(gradients)->Apply(configure);
+BENCHMARK(mixed)->Apply(configure);
+BENCHMARK(text)->Arg(0)->Arg(1)->Apply(configure);
+BENCHMARK(hidden)->Arg(10)->Arg(1000)->Apply(configure);
 BENCHMARK(fromMemory)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
