@@ -20,6 +20,8 @@ foreach(library IN ITEMS libheif libopenjp2 libraw libtiff-4)
   endif()
 endforeach()
 
-# Loops over pixels: the optimiser's vectors, and arithmetic without error codes.
-set_source_files_properties(src/platform/raster/blend.cpp src/platform/raster/gradient_ink.cpp PROPERTIES
-  COMPILE_OPTIONS "-O3;-fno-trapping-math")
+# Loops over pixels: the optimiser's vectors, and arithmetic without error codes. Functions that take vectors are always
+# inlined, so nobody depends on how they are passed.
+set_source_files_properties(
+  src/platform/raster/blend.cpp src/platform/raster/coverage.cpp src/platform/raster/gradient_ink.cpp PROPERTIES
+  COMPILE_OPTIONS "-O3;-fno-trapping-math;-Wno-psabi")

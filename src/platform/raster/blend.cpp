@@ -12,7 +12,6 @@ namespace {
 // Eight pixels; compilers turn this into whatever registers the processor has.
 typedef uint32_t Pixels __attribute__((vector_size(32)));
 typedef uint16_t Words __attribute__((vector_size(32)));
-typedef uint8_t Bytes __attribute__((vector_size(8)));
 constexpr int kPixels = 8;
 
 // At the end of a row fewer than eight are left.
@@ -41,6 +40,16 @@ constexpr int kPixels = 8;
     colours = reinterpret_cast<Pixels>(even | odd);
 }
 
+// Eight bytes, each in both halves of its pixel.
+[[gnu::always_inline]] inline void spread(Pixels& parts, const uint8_t* bytes) {
+    typedef uint64_t Pairs __attribute__((vector_size(32)));
+    uint64_t all;
+    std::memcpy(&all, bytes, sizeof all);
+    const Pairs pairs = (Pairs{} + all) >> Pairs{0, 16, 32, 48};
+    parts = reinterpret_cast<Pixels>((pairs & 0xFF) | (pairs & 0xFF00) << 24);
+    parts |= parts << 16;
+}
+
 [[gnu::always_inline]] inline void over(Pixels& to, const Pixels& from) {
     const Pixels rest = 255 - (from >> 24);
     multiply(to, rest | rest << 16);
@@ -62,18 +71,17 @@ L_VECTORIZED int overRow(uint32_t* to, const uint32_t* from, int count) {
 }
 
 L_VECTORIZED int overRow(uint32_t* to, const uint32_t* from, int count, uint32_t cover, const uint8_t* masks) {
+    const Pixels all = Pixels{} + (cover | cover << 16);
     int i = 0;
     for (; i + kPixels <= count; i += kPixels) {
-        Pixels below, colours, parts = Pixels{} + cover;
+        Pixels below, colours, parts = all;
         if (masks) {
-            Bytes mask;
-            std::memcpy(&mask, masks + i, sizeof mask);
-            parts = __builtin_convertvector(mask, Pixels);
-            multiply(parts, Pixels{} + cover);
+            spread(parts, masks + i);
+            if (cover != 255) multiply(parts, all);
         }
         std::memcpy(&below, to + i, sizeof below);
         std::memcpy(&colours, from + i, sizeof colours);
-        multiply(colours, parts | parts << 16);
+        multiply(colours, parts);
         over(below, colours);
         std::memcpy(to + i, &below, sizeof below);
     }

@@ -1,28 +1,35 @@
 #include "platform/raster/coverage.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstring>
+#include <utility>
+
+#include "corelib/base/vectorized.h"
 
 namespace platform {
 
 namespace {
 
 constexpr int64_t kUnit = 256;       // corners lie on a grid of this many lines a pixel
+constexpr int kWholeBits = 17;       // of the area of a pixel: twice 256 x 256, so that triangles are whole numbers
 constexpr double kFlatness = 0.01;   // how far a curve's pieces may stray from it, in pixels
 constexpr double kMaxPieces = 4000;  // of a curve, however large it is
-constexpr double kFarthest = 1e12;   // on the grid; what lies beyond is nonsense
+constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; what lies beyond is nonsense
 
-int64_t floored(double value) {  // std::floor is a call on older processors
-    const auto whole = static_cast<int64_t>(value);
-    return whole - (static_cast<double>(whole) > value);
+constexpr int kBlock = 8;             // steps
+constexpr int kShortGap = 8;          // blocks: an even part of a row that isn't worth a run of its own
+constexpr int kStripSteps = 1 << 16;  // stay in the processor's cache
+
+// The nearest line of the grid; std::floor is a call on older processors.
+int64_t rounded(double value) {
+    return static_cast<int64_t>(value + (kFarthest + 0.5)) - static_cast<int64_t>(kFarthest);
 }
 
-int64_t toGrid(double pixels) {
-    const double value = pixels * double(kUnit) + 0.5;
-    return value > -kFarthest ? floored(std::min(value, kFarthest)) : -static_cast<int64_t>(kFarthest);
+int64_t toLine(double pixels) {  // also of what is no number
+    return rounded(std::min(kFarthest, std::max(-kFarthest, pixels * double(kUnit))));
 }
-
-int pixelOf(int64_t grid) { return static_cast<int>(grid >> 8); }
 
 bool isFinite(const Affine& m) { return std::isfinite(m.a + m.b + m.c + m.d + m.tx + m.ty); }
 
@@ -30,191 +37,323 @@ double largestPart(Point p) { return std::max(std::abs(p.x), std::abs(p.y)); }
 
 Point bend(Point a, Point b, Point c) { return {a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y}; }
 
+typedef int32_t Areas __attribute__((vector_size(32)));
+typedef uint8_t Covers __attribute__((vector_size(32)));
+
+// Areas become covers. For eight pixels or one.
+template <class Area>
+[[gnu::always_inline]] inline void toCovers(Area& area, bool winding) {
+    const Area sign = area >> 31;
+    area = ((area ^ sign) - sign) >> (kWholeBits - 8);
+    if (!winding) {
+        area &= 511;
+        area = area > 256 ? 512 - area : area;
+    }
+    area = area > 255 ? 255 : area;
+}
+
+// Adds up steps, which are 0 afterwards. `area`: of the pixel before them; returned is that of the last one.
+L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32_t area, bool winding) {
+    const Areas none = {};
+    Areas before = none + area;
+    for (int i = 0; i < count; i += kBlock) {
+        Areas areas;
+        std::memcpy(&areas, steps + i, sizeof areas);
+        std::memcpy(steps + i, &none, sizeof none);
+        areas += ShuffleVector(none, areas, (Areas{0, 8, 9, 10, 11, 12, 13, 14}));
+        areas += ShuffleVector(none, areas, (Areas{0, 0, 8, 9, 10, 11, 12, 13}));
+        areas += ShuffleVector(none, areas, (Areas{0, 0, 0, 0, 8, 9, 10, 11}));
+        areas += before;
+        before = ShuffleVector(areas, (Areas{7, 7, 7, 7, 7, 7, 7, 7}));
+        toCovers(areas, winding);
+        const Covers bytes = ShuffleVector(reinterpret_cast<Covers>(areas), (Covers{0, 4, 8, 12, 16, 20, 24, 28}));
+        std::memcpy(covers + i, &bytes, kBlock);
+    }
+    return before[0];
+}
+
 }  // namespace
 
-void Coverage::measure(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area,
-                       Edges edges) {
-    area_ = area;
-    edges_ = edges;
-    cells_.clear();
-    top_ = area.bottom;
-    bottom_ = area.top;
-    if (area.IsEmpty() || !isFinite(toPixels)) return;
+Coverage& Coverage::ofThisThread() {
+    static thread_local Coverage instance;
+    return instance;
+}
 
-    Point start, at;
+// Adds the lines of a figure to the steps of a strip. All places count from the strip's top left.
+class Coverage::Lines {
+public:
+    explicit Lines(Coverage& of)
+        : steps_(of.steps_.data()),
+          touched_(of.touched_.data()),
+          width_(of.width_),
+          words_(of.words_),
+          origin_{of.strip_.left * kUnit, of.strip_.top * kUnit},
+          end_{of.strip_.Width() * kUnit, of.strip_.Height() * kUnit} {}
+
+    void add(std::span<const Corner> corners) const {
+        Corner from = relative(corners.front());
+        for (const Corner& corner : corners.subspan(1)) {
+            const Corner to = relative(corner);
+            const bool rises = from.y > to.y;
+            if (from.y != to.y) addLine(rises ? to : from, rises ? from : to, rises ? -1 : 1);
+            from = to;
+        }
+    }
+
+    // Pixels whose centre lies inside count whole.
+    void addHard(std::span<const Corner> corners) const {
+        for (size_t i = 1; i < corners.size(); ++i) {
+            Corner from = relative(corners[i - 1]), to = relative(corners[i]);
+            const int sign = from.y < to.y ? 1 : -1;
+            if (sign < 0) std::swap(from, to);
+            const double slope = static_cast<double>(to.x - from.x) / static_cast<double>(to.y - from.y);
+            for (int64_t y = std::max<int64_t>(0, (from.y + kUnit / 2 - 1) >> 8);; ++y) {
+                const int64_t middle = y * kUnit + kUnit / 2;
+                if (middle >= std::min(to.y, end_.y)) break;
+                const int64_t x = from.x + rounded(static_cast<double>(middle - from.y) * slope);
+                const int64_t pixel = std::max<int64_t>(0, (x + kUnit / 2 - 1) >> 8);
+                if (pixel * kUnit >= end_.x) continue;
+                addStep(steps_ + y * width_ + pixel, sign * static_cast<int>(kUnit), 0);
+                touch(y, pixel, pixel);
+            }
+        }
+    }
+
+private:
+    Corner relative(const Corner& corner) const { return {corner.x - origin_.x, corner.y - origin_.y}; }
+
+    [[gnu::always_inline]] void addLine(const Corner& from, const Corner& to, int sign) const {
+        if (to.y <= 0 || from.y >= end_.y) return;
+        const bool isInside = (from.x | to.x) >= 0 && from.x < end_.x && to.x < end_.x;
+        int64_t y = from.y >> 8;
+        if ((to.y - 1) >> 8 == y) {
+            addPart(y, from.x, to.x, sign * static_cast<int>(to.y - from.y), isInside);
+            return;
+        }
+        // Every row asks the line itself, so that it's the same line wherever painting starts.
+        const double slope = static_cast<double>(to.x - from.x) / static_cast<double>(to.y - from.y);
+        int64_t x = from.x, top = from.y;
+        if (top < 0) {
+            x += rounded(static_cast<double>(-top) * slope);
+            y = top = 0;
+        }
+        for (; top < end_.y; ++y) {
+            const int64_t bottom = std::min(to.y, (y + 1) * kUnit);
+            const int64_t next = bottom == to.y ? to.x : from.x + rounded(static_cast<double>(bottom - from.y) * slope);
+            addPart(y, x, next, sign * static_cast<int>(bottom - top), isInside);
+            if (bottom == to.y) break;
+            x = next;
+            top = bottom;
+        }
+    }
+
+    // The part of a line inside one row, of a height that counts negative when the line goes up.
+    [[gnu::always_inline]] void addPart(int64_t y, int64_t from, int64_t to, int height, bool isInside) const {
+        const int64_t pixel = from >> 8;
+        if (isInside && to >> 8 == pixel) {
+            const int beside = height * static_cast<int>((from & 255) + (to & 255));
+            addStep(steps_ + y * width_ + pixel, height, beside);
+            touch(y, pixel, pixel);
+        } else {
+            addWidePart(y, std::min(from, to), std::max(from, to), height);
+        }
+    }
+
+    // An edge lowers the area of its pixel by what lies between it and the left side. The next pixel gets it back.
+    static void addStep(uint32_t* step, int height, int beside) {
+        step[0] += static_cast<uint32_t>(height * 512 - beside);
+        step[1] += static_cast<uint32_t>(beside);
+    }
+
+    void addWidePart(int64_t y, int64_t from, int64_t to, int height) const {
+        if (from >= end_.x) return;
+        uint32_t* const row = steps_ + y * width_;
+        if (to <= 0) {
+            addStep(row, height, 0);
+            touch(y, 0, 0);
+            return;
+        }
+        // Heights at the sides of pixels have 32 binary places: they are the same wherever the walk starts.
+        const auto pace =
+            static_cast<int64_t>(static_cast<double>(int64_t{height} << 32) / static_cast<double>(to - from));
+        int64_t fine = int64_t{1} << 31;
+        int reached = 0;
+        if (from < 0) {
+            fine += -from * pace;
+            from = 0;
+            reached = static_cast<int>(fine >> 32);
+            addStep(row, reached, 0);
+        }
+        const int64_t first = from >> 8, last = (std::min(to, end_.x) - 1) >> 8;
+        fine += ((first + 1) * kUnit - from) * pace;
+        int inside = static_cast<int>(from & 255);
+        for (int64_t pixel = first; pixel < last; ++pixel) {
+            const int next = static_cast<int>(fine >> 32), part = next - reached;
+            addStep(row + pixel, part, part * (inside + 256));
+            fine += kUnit * pace;
+            reached = next;
+            inside = 0;
+        }
+        const bool ends = to <= end_.x;
+        const int part = (ends ? height : static_cast<int>(fine >> 32)) - reached;
+        addStep(row + last, part, part * (inside + (ends ? static_cast<int>(to - last * kUnit) : 256)));
+        touch(y, first, last);
+    }
+
+    void touch(int64_t y, uint64_t first, uint64_t last) const {
+        uint64_t* const row = touched_ + y * words_;
+        for (uint64_t block = first / kBlock; block <= (last + 1) / kBlock; ++block) {
+            row[block / 64] |= uint64_t{1} << block % 64;
+        }
+    }
+
+    uint32_t* const steps_;
+    uint64_t* const touched_;
+    const int64_t width_, words_;
+    const Corner origin_, end_;
+};
+
+void Coverage::placeOutline(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area) {
+    box_ = strip_ = {};
+    if (area.IsEmpty() || !isFinite(toPixels)) return;
+    if (points_.size() < outline.size()) points_.resize(outline.size());
+    double left = area.right, top = area.bottom, right = area.left, bottom = area.top;
     for (size_t i = 0; i < outline.size(); ++i) {
-        const Point p = toPixels * outline[i].p;
+        if (outline[i].kind == 'Z') continue;
+        const Point p = points_[i] = toPixels * outline[i].p;
+        left = std::min(left, p.x);
+        top = std::min(top, p.y);
+        right = std::max(right, p.x);
+        bottom = std::max(bottom, p.y);
+    }
+    const auto side = [](double value, int low, int high) { return std::clamp<double>(value, low, high); };
+    box_ = {static_cast<int>(std::floor(side(left, area.left, area.right))),
+            static_cast<int>(std::floor(side(top, area.top, area.bottom))),
+            static_cast<int>(std::ceil(side(right, area.left, area.right))),
+            static_cast<int>(std::ceil(side(bottom, area.top, area.bottom)))};
+    if (box_.IsEmpty()) return;
+    farthest_ = rule_.padded ? area.right : box_.right;
+    if (box_.right < farthest_) ++box_.right;  // behind an edge on its right side nothing is covered
+
+    strip_ = {box_.left, box_.top, box_.right, box_.top};
+    width_ = (box_.Width() / kBlock + 1) * kBlock;  // the last pixel makes a step behind it
+    words_ = (width_ / kBlock + 63) / 64;
+    if (covers_.size() < static_cast<size_t>(width_)) {
+        covers_.resize(static_cast<size_t>(width_));
+        runs_.resize(static_cast<size_t>(width_ / kBlock + 1));
+    }
+}
+
+bool Coverage::nextStrip() {
+    strip_.top = strip_.bottom;
+    strip_.bottom = std::min(box_.bottom, strip_.top + std::max(1, kStripSteps / std::max(1, width_)));
+    if (strip_.IsEmpty()) return false;
+    const auto rows = static_cast<size_t>(strip_.Height());
+    if (steps_.size() < rows * static_cast<size_t>(width_)) steps_.resize(rows * static_cast<size_t>(width_));
+    if (touched_.size() < rows * static_cast<size_t>(words_)) touched_.resize(rows * static_cast<size_t>(words_));
+    return true;
+}
+
+void Coverage::addEdges(std::span<const Path::Element> outline) {
+    const Lines lines(*this);
+    const auto cornerAt = [](Point p) { return Corner{toLine(p.x), toLine(p.y)}; };
+    const auto finish = [&] {
+        if (corners_.empty()) return;
+        corners_.push_back(corners_.front());
+        rule_.smooth ? lines.add(corners_) : lines.addHard(corners_);
+        corners_.clear();
+    };
+    Point start, from;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Point p = points_[i];
         switch (outline[i].kind) {
             case 'M':
-                line(at, start);
-                start = at = p;
+                finish();
+                start = from = p;
+                corners_.push_back(cornerAt(p));
                 break;
             case 'L':
-                line(at, p);
-                at = p;
+                corners_.push_back(cornerAt(p));
+                from = p;
                 break;
-            case 'C': {
-                const Point end = toPixels * outline[i + 2].p;
-                curve(at, p, toPixels * outline[i + 1].p, end);
-                at = end;
-                i += 2;
+            case 'C':
+                appendCurve(from, p, points_[i + 1], points_[i + 2]);
+                from = points_[i += 2];
+                corners_.push_back(cornerAt(from));
                 break;
-            }
             case 'Z':
-                line(at, start);
-                at = start;
+                corners_.push_back(corners_.front());
+                from = start;
                 break;
         }
     }
-    line(at, start);
+    finish();
 }
 
-void Coverage::curve(Point a, Point b, Point c, Point d) {
+// All corners but the first and the last.
+void Coverage::appendCurve(Point a, Point b, Point c, Point d) {
     const auto [left, right] = std::minmax({a.x, b.x, c.x, d.x});
     const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
-    if (bottom < area_.top || top > area_.bottom || left > area_.right) return;
-    if (right < area_.left) {  // out there only the height counts
-        line(a, d);
-        return;
-    }
-    const double bent = std::max(largestPart(bend(a, b, c)), largestPart(bend(b, c, d)));
+    if (bottom < strip_.top || top > strip_.bottom || left > strip_.right || right < strip_.left) return;
+    const Point first = bend(a, b, c), last = bend(b, c, d);
+    const double bent = std::max(largestPart(first), largestPart(last));
     const int pieces = static_cast<int>(std::min(kMaxPieces, 1 + std::sqrt(0.75 * bent / kFlatness)));
-    Point from = a;
+    const Point cube = {last.x - first.x, last.y - first.y}, square = {3 * first.x, 3 * first.y},
+                way = {3 * (b.x - a.x), 3 * (b.y - a.y)};
+    const double pace = 1.0 / pieces;
+    const size_t before = corners_.size();
+    corners_.resize(before + static_cast<size_t>(pieces - 1));
+    Corner* const to = corners_.data() + before - 1;
     for (int i = 1; i < pieces; ++i) {
-        const double t = static_cast<double>(i) / pieces, s = 1 - t;
-        const double wa = s * s * s, wb = 3 * s * s * t, wc = 3 * s * t * t, wd = t * t * t;
-        const Point to = {wa * a.x + wb * b.x + wc * c.x + wd * d.x, wa * a.y + wb * b.y + wc * c.y + wd * d.y};
-        line(from, to);
-        from = to;
+        const double t = i * pace;
+        to[i] = {toLine(((cube.x * t + square.x) * t + way.x) * t + a.x),
+                 toLine(((cube.y * t + square.y) * t + way.y) * t + a.y)};
     }
-    line(from, d);
 }
 
-void Coverage::line(Point from, Point to) {
-    if (std::max(from.y, to.y) < area_.top || std::min(from.y, to.y) > area_.bottom) return;
-    int64_t x0 = toGrid(from.x), y0 = toGrid(from.y), x1 = toGrid(to.x), y1 = toGrid(to.y);
-    if (y0 == y1) return;
-    const int sign = y0 < y1 ? 1 : -1;
-    if (sign < 0) {
-        std::swap(x0, x1);
-        std::swap(y0, y1);
-    }
-    const int64_t top = area_.top * kUnit, bottom = area_.bottom * kUnit;
-    if (y1 <= top || y0 >= bottom || std::min(x0, x1) >= area_.right * kUnit) return;
-
-    // Every row asks the line itself, so that it's the same line wherever painting starts.
-    const double slope = static_cast<double>(x1 - x0) / static_cast<double>(y1 - y0);
-    const auto xAt = [&](int64_t y) { return y == y1 ? x1 : x0 + floored(static_cast<double>(y - y0) * slope + 0.5); };
-    const int last = pixelOf(std::min(y1, bottom) - 1);
-    int64_t x = xAt(std::max(y0, top));
-    for (int y = pixelOf(std::max(y0, top)); y <= last; ++y) {
-        const int64_t rowTop = y * kUnit;
-        if (edges_ == Hard) {
-            const int64_t middle = rowTop + kUnit / 2;
-            if (middle < y0 || middle >= y1) continue;
-            const int64_t pixel = (xAt(middle) + kUnit / 2 - 1) >> 8;
-            if (pixel < area_.right) add(static_cast<int>(std::max<int64_t>(pixel, area_.left)), y, sign * 256, 0);
-            continue;
+void Coverage::collectRuns(int y) {
+    uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
+    runCount_ = 0;
+    uint64_t* const touched = touched_.data() + (y - strip_.top) * words_;
+    int32_t area = 0;
+    int done = 0;  // steps
+    for (int word = 0; word < words_; ++word) {
+        uint64_t bits = std::exchange(touched[word], 0);
+        while (bits) {
+            const int first = std::countr_zero(bits);
+            int last = first;
+            do {
+                last = std::countr_zero(bits);
+                bits &= bits - 1;
+            } while (bits && std::countr_zero(bits) - last <= kShortGap);
+            const int from = (word * 64 + first) * kBlock, end = (word * 64 + last + 1) * kBlock;
+            appendEven(done, from, area);
+            area = sumSteps(covers_.data() + from, steps + from, end - from, area, rule_.winding);
+            appendCovers(from, end);
+            done = end;
         }
-        const int64_t enters = std::max(y0, rowTop), leaves = std::min(y1, rowTop + kUnit), next = xAt(leaves);
-        rowPart(y, x, static_cast<int>(enters - rowTop), next, static_cast<int>(leaves - rowTop), sign);
-        x = next;
+    }
+    appendEven(done, width_, area);
+    if (runCount_ == 0) return;
+    Run& last = runs_[runCount_ - 1];
+    last.length = std::min(last.length, farthest_ - last.x);
+    if (last.length <= 0) --runCount_;
+}
+
+void Coverage::appendEven(int first, int end, int32_t area) {
+    toCovers(area, rule_.winding);
+    if (first < end && area > 0) {
+        runs_[runCount_++] = {strip_.left + first, end - first, static_cast<uint8_t>(area), nullptr};
     }
 }
 
-// The part of a line inside one row; y0 < y1 count from the row's top.
-void Coverage::rowPart(int y, int64_t x0, int y0, int64_t x1, int y1, int sign) {
-    const int64_t left = area_.left * kUnit, right = area_.right * kUnit;
-    if (x0 > x1) {  // walk from left to right
-        std::swap(x0, x1);
-        std::swap(y0, y1);
-    }
-    if (x0 >= right) return;
-    if (x1 <= left) {
-        add(area_.left, y, sign * std::abs(y1 - y0), 0);
-        return;
-    }
-    int pixel = pixelOf(x0);
-    if (pixelOf(x1) == pixel && x0 >= left) {
-        const int height = sign * std::abs(y1 - y0);
-        add(pixel, y, height, height * (x0 + x1 - 2 * pixel * kUnit));
-        return;
-    }
-
-    const double slope = static_cast<double>(y1 - y0) / static_cast<double>(x1 - x0);
-    const auto yAt = [&](int64_t x) {
-        return x >= x1 ? y1 : y0 + static_cast<int>(floored(static_cast<double>(x - x0) * slope + 0.5));
-    };
-    int64_t x = x0;
-    int lineY = y0;
-    if (x0 < left) {
-        x = left;
-        lineY = yAt(x);
-        add(area_.left, y, sign * std::abs(lineY - y0), 0);
-        pixel = area_.left;
-    }
-    for (; pixel < area_.right; ++pixel) {
-        const int64_t side = pixel * kUnit, next = std::min(side + kUnit, x1);
-        const int nextY = yAt(next), height = sign * std::abs(nextY - lineY);
-        if (height) add(pixel, y, height, height * (x + next - 2 * side));
-        if (next >= x1) break;
-        x = next;
-        lineY = nextY;
-    }
-}
-
-void Coverage::add(int x, int y, int height, int64_t left) {
-    if (!cells_.empty() && cells_.back().x == x && cells_.back().y == y) {
-        cells_.back().height += height;
-        cells_.back().left += left;
+void Coverage::appendCovers(int first, int end) {
+    const int x = strip_.left + first;
+    if (runCount_ > 0 && runs_[runCount_ - 1].covers && runs_[runCount_ - 1].x + runs_[runCount_ - 1].length == x) {
+        runs_[runCount_ - 1].length += end - first;
     } else {
-        cells_.push_back({x, y, height, left});
-        top_ = std::min(top_, y);
-        bottom_ = std::max(bottom_, y + 1);
+        runs_[runCount_++] = {x, end - first, 0, covers_.data() + first};
     }
-}
-
-void Coverage::sortByRow() {
-    const size_t rows = static_cast<size_t>(std::max(0, bottom_ - top_));
-    rowEnds_.assign(rows + 1, 0);
-    for (const Cell& cell : cells_) ++rowEnds_[static_cast<size_t>(cell.y - top_) + 1];
-    for (size_t row = 0; row < rows; ++row) rowEnds_[row + 1] += rowEnds_[row];
-    sorted_.resize(cells_.size());
-    for (const Cell& cell : cells_) sorted_[rowEnds_[static_cast<size_t>(cell.y - top_)]++] = cell;
-    // Each entry has moved on from its row's first cell to the one behind its last.
-}
-
-bool Coverage::collectSpans(int y, bool winding) {
-    spans_.clear();
-    const size_t row = static_cast<size_t>(y - top_);
-    const auto begin = sorted_.begin() + static_cast<ptrdiff_t>(row ? rowEnds_[row - 1] : 0);
-    const auto end = sorted_.begin() + static_cast<ptrdiff_t>(rowEnds_[row]);
-    if (begin == end) return false;
-    std::sort(begin, end, [](const Cell& a, const Cell& b) { return a.x < b.x; });
-
-    const auto append = [&](int x, int length, int64_t area) {
-        int64_t cover = std::abs(area) >> 9;
-        if (!winding) {
-            cover &= 511;
-            if (cover > 256) cover = 512 - cover;
-        }
-        if (cover && length > 0) spans_.push_back({x, length, static_cast<uint8_t>(std::min<int64_t>(cover, 255))});
-    };
-    int64_t height = 0;
-    int x = area_.left;
-    for (auto cell = begin; cell != end;) {
-        append(x, cell->x - x, height * 512);
-        x = cell->x;
-        int64_t left = 0;
-        for (; cell != end && cell->x == x; ++cell) {
-            height += cell->height;
-            left += cell->left;
-        }
-        append(x, 1, height * 512 - left);
-        ++x;
-    }
-    append(x, area_.right - x, height * 512);
-    return !spans_.empty();
 }
 
 }  // namespace platform

@@ -1,5 +1,9 @@
 // How much of each pixel a path covers: exact areas, from corners rounded to 1/256 of a pixel.
 //
+//   coverage.eachRow(outline, toPixels, area, {.winding = true}, [&](int y, std::span<const Coverage::Run> runs) {
+//       ...
+//   });
+//
 // The answer for a pixel doesn't depend on `area`, so that pictures painted in bands have no seams.
 #pragma once
 
@@ -14,47 +18,70 @@ namespace platform {
 
 class Coverage {
 public:
-    enum Edges { Smooth, Hard };  // Hard: a pixel counts whole when its centre lies inside
-
-    struct Span {
-        int x, length;
-        uint8_t cover;  // 1 to 255
+    struct Rule {
+        bool winding = true;
+        bool smooth = true;   // else a pixel counts whole when its centre lies inside
+        bool padded = false;  // runs may end up to seven pixels behind the path, for vectors of eight
     };
 
-    // Starts afresh; only pixels of `area` are told. Closes what is open.
-    void measure(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area,
-                 Edges edges = Smooth);
+    // Pixels side by side. covers: one for each of them, 0 to 255; null when `cover` is that of all.
+    struct Run {
+        int x, length;
+        uint8_t cover;
+        const uint8_t* covers;
+    };
 
-    // Calls row(y, spans) for every row that has some, from the top; spans lie in order and never overlap.
+    // Keeps its memory for the next path.
+    static Coverage& ofThisThread();
+
+    // Calls row(y, runs) for every row of `area` that the path touches, from the top; runs lie in order and never
+    // overlap. Closes what is open.
     template <class Row>
-    void eachRow(bool winding, Row&& row) {
-        sortByRow();
-        for (int y = top_; y < bottom_; ++y) {
-            if (collectSpans(y, winding)) row(y, spans_);
+    void eachRow(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area, Rule rule,
+                 Row&& row) {
+        rule_ = rule;
+        placeOutline(outline, toPixels, area);
+        while (nextStrip()) {
+            addEdges(outline);
+            for (int y = strip_.top; y < strip_.bottom; ++y) {
+                collectRuns(y);
+                if (runCount_ > 0) row(y, std::span<const Run>(runs_.data(), runCount_));
+            }
         }
     }
 
 private:
-    // What the edges in a pixel add to it and to all pixels on its right.
-    struct Cell {
-        int x, y;
-        int height;    // of the edges, in 1/256; going up counts negative
-        int64_t left;  // twice the area between the pixel's left side and the edges
+    struct Corner {
+        int64_t x, y;  // in 1/256 of a pixel
     };
+    class Lines;
 
-    void curve(Point a, Point b, Point c, Point d);
-    void line(Point from, Point to);
-    void rowPart(int y, int64_t x0, int y0, int64_t x1, int y1, int sign);
-    void add(int x, int y, int height, int64_t left);
-    void sortByRow();
-    bool collectSpans(int y, bool winding);
+    void placeOutline(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area);
+    bool nextStrip();
+    void addEdges(std::span<const Path::Element> outline);
+    void appendCurve(Point a, Point b, Point c, Point d);
+    void collectRuns(int y);
+    void appendEven(int first, int end, int32_t area);
+    void appendCovers(int first, int end);
 
-    LRectangle area_;
-    Edges edges_ = Smooth;
-    int top_ = 0, bottom_ = 0;  // of the rows that have cells
-    std::vector<Cell> cells_, sorted_;
-    std::vector<size_t> rowEnds_;
-    std::vector<Span> spans_;
+    Rule rule_;
+    std::vector<Point> points_;    // of the outline, on the pixels
+    LRectangle box_;               // around them, as far as it lies in the area
+    LRectangle strip_;             // those rows of it that are being worked on
+    int farthest_ = 0;             // where runs end
+    std::vector<Corner> corners_;  // of a figure, its curves divided into lines
+
+    // By how much the area of each pixel in the strip that the path covers differs from that of its left neighbour.
+    // Between two strips all of them are 0.
+    std::vector<uint32_t> steps_;
+    int width_ = 0;  // steps a row
+
+    std::vector<uint64_t> touched_;  // a bit for each block of steps that needn't be 0
+    int words_ = 0;                  // a row
+
+    std::vector<uint8_t> covers_;  // of a row
+    std::vector<Run> runs_;
+    size_t runCount_ = 0;
 };
 
 }  // namespace platform

@@ -43,97 +43,6 @@ L_VECTORIZED void fillRamp(uint32_t* to, int count, float at, float pace, const 
     }
 }
 
-// The colours of a gradient from 0 to 1, in a power of two of steps.
-class Ramp {
-public:
-    Ramp(const Brush& brush, double lengthInPixels, double alpha) {
-        std::vector<Brush::Stop> stops = brush.stops;
-        for (Brush::Stop& stop : stops) stop.at = stop.at > 0 ? std::min(stop.at, 1.0) : 0;
-        std::stable_sort(stops.begin(), stops.end(), [](auto& a, auto& b) { return a.at < b.at; });
-
-        const auto steps =
-            static_cast<uint32_t>(lengthInPixels > 64 ? std::min(lengthInPixels, 2048.0) : 64);  // or NaN
-        bits_ = std::bit_width(steps - 1);
-        const int count = 1 << bits_;
-        colours_.resize(static_cast<size_t>(count) + 2);
-        std::vector<Channels> colours;
-        for (const Brush::Stop& stop : stops) colours.push_back(channelsOf(stop.colour, alpha));
-        colours_.front() = multiplied(colours.front());
-        colours_.back() = multiplied(colours.back());
-        opaque_ = std::all_of(colours.begin(), colours.end(), [](const Channels& c) { return c.a > 254.5f; });
-        for (Channels& c : colours) {
-            const float k = brush.premultiplied ? c.a / 255 : 1;
-            c = {c.r * k, c.g * k, c.b * k, c.a};
-        }
-
-        const auto firstStep = [&](double at) { return static_cast<int>(std::ceil(at * count - 0.5)); };
-        uint32_t* const to = colours_.data() + 1;
-        std::fill(to, to + firstStep(stops.front().at), colours_.front());
-        std::fill(to + firstStep(stops.back().at), to + count, colours_.back());
-        for (size_t i = 1; i < stops.size(); ++i) {
-            const double from = stops[i - 1].at, length = stops[i].at - from;
-            const int first = firstStep(from), steps = firstStep(stops[i].at) - first;
-            if (steps < 1) continue;
-            fillRamp(to + first, steps, static_cast<float>(((first + 0.5) / count - from) / length),
-                     static_cast<float>(1 / (count * length)), colours[i - 1], colours[i], !brush.premultiplied);
-        }
-    }
-
-    int bits() const { return bits_; }
-    const uint32_t* colours() const { return colours_.data() + 1; }  // one more on each side, for what lies outside
-    uint32_t before() const { return colours_.front(); }
-    uint32_t after() const { return colours_.back(); }
-    bool opaque() const { return opaque_; }
-
-private:
-    int bits_;
-    bool opaque_;
-    std::vector<uint32_t> colours_;
-};
-
-class LinearInk : public Ink {
-public:
-    // The gradient's part at a pixel's centre is dx * x + dy * y + start.
-    LinearInk(Ramp ramp, double dx, double dy, double start)
-        : ramp_(std::move(ramp)), dx_(toFixed(dx, kMostPace)), dy_(dy), start_(start + (dx + dy) / 2) {}
-
-    const uint32_t* row(int x, int y, int count) override {
-        uint32_t* to = room(count);
-        const int64_t at = toFixed(start_ + dy_ * y, kMostStart) + dx_ * x;
-        if (dx_ == 0) {
-            const uint32_t colour = at < 0 ? ramp_.before() : at >= kOne ? ramp_.after() : ramp_.colours()[step(at)];
-            std::fill_n(to, count, colour);
-            return to;
-        }
-        // The row enters the ramp where it has reached one end, and leaves it at the other.
-        const int enters = firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count);
-        const int leaves = firstBeyond(at, dx_ > 0 ? kOne : -1, count);
-        std::fill(to, to + enters, dx_ > 0 ? ramp_.before() : ramp_.after());
-        std::fill(to + leaves, to + count, dx_ > 0 ? ramp_.after() : ramp_.before());
-        const uint32_t* const colours = ramp_.colours();
-        const int shift = 32 - ramp_.bits();
-        const auto dx = static_cast<uint32_t>(dx_);
-        auto inside = static_cast<uint32_t>(at + dx_ * enters);
-        for (int i = enters; i < leaves; ++i, inside += dx) to[i] = colours[inside >> shift];
-        return to;
-    }
-
-    bool opaque() const override { return ramp_.opaque(); }
-
-private:
-    int64_t step(int64_t at) const { return at >> (32 - ramp_.bits()); }
-
-    // The first pixel whose position has reached `limit` on the way.
-    int firstBeyond(int64_t at, int64_t limit, int count) const {
-        const int64_t way = dx_ > 0 ? limit - at : at - limit, pace = std::abs(dx_);
-        return way <= 0 ? 0 : static_cast<int>(std::min<int64_t>(count, (way + pace - 1) / pace));
-    }
-
-    Ramp ramp_;
-    int64_t dx_;
-    double dy_, start_;
-};
-
 // Where pixels x, x + 1 ... lie between the rim (0) and the centre (`steps`), when the rim is the circle of radius 1
 // around 0. Outside: -1.
 L_VECTORIZED void radialSteps(int* to, int x, int count, const Affine& toCircle, Point rowStart, int steps) {
@@ -147,25 +56,11 @@ L_VECTORIZED void radialSteps(int* to, int x, int count, const Affine& toCircle,
     }
 }
 
-class RadialInk : public Ink {
-public:
-    RadialInk(Ramp ramp, const Affine& toCircle) : ramp_(std::move(ramp)), toCircle_(toCircle) {}
-
-    const uint32_t* row(int x, int y, int count) override {
-        if (steps_.size() < static_cast<size_t>(count)) steps_.resize(static_cast<size_t>(count));
-        radialSteps(steps_.data(), x, count, toCircle_, toCircle_ * Point{0.5, y + 0.5}, 1 << ramp_.bits());
-        uint32_t* const to = room(count);
-        const uint32_t* const colours = ramp_.colours();
-        for (int i = 0; i < count; ++i) to[i] = colours[steps_[static_cast<size_t>(i)]];
-        return to;
-    }
-    bool opaque() const override { return ramp_.opaque(); }
-
-private:
-    Ramp ramp_;
-    Affine toCircle_;
-    std::vector<int> steps_;
-};
+// Along a ramp from 0 to 2^32, of which a colour takes 2^shift.
+void takeColours(uint32_t* to, int count, const uint32_t* ramp, uint32_t at, uint32_t pace, int shift) {
+#pragma GCC unroll 8
+    for (int i = 0; i < count; ++i, at += pace) to[i] = ramp[at >> shift];
+}
 
 }  // namespace
 
@@ -182,25 +77,120 @@ void SolidInk::setColour(const Colour& colour) {
     if (std::exchange(colour_, wanted) != wanted) filled_ = 0;
 }
 
-std::unique_ptr<Ink> gradientInk(const Brush& brush, const Affine& toPixels, double alpha) {
-    if (brush.stops.empty() || toPixels.determinant() == 0) return std::make_unique<SolidInk>(0);
+void GradientInk::setBrush(const Brush& brush, const Affine& toPixels, double alpha) {
+    if (brush.stops.empty() || toPixels.determinant() == 0) return setEven(0);
     const Affine back = toPixels.inverted();
     if (brush.kind == Brush::Radial) {
         if (!(brush.rx > kShortest && brush.ry > kShortest)) {  // all of it lies outside the rim
-            return std::make_unique<SolidInk>(Ramp(brush, 0, alpha).before());
+            makeRamp(brush, 0, alpha);
+            return setEven(before());
         }
-        const Affine toCircle =
-            Affine{1 / brush.rx, 0, 0, 1 / brush.ry, -brush.from.x / brush.rx, -brush.from.y / brush.ry} * back;
-        const double pixels = 1 / std::max(std::hypot(toCircle.a, toCircle.b), std::hypot(toCircle.c, toCircle.d));
-        return std::make_unique<RadialInk>(Ramp(brush, pixels, alpha), toCircle);
+        toCircle_ = Affine{1 / brush.rx, 0, 0, 1 / brush.ry, -brush.from.x / brush.rx, -brush.from.y / brush.ry} * back;
+        makeRamp(brush, 1 / std::max(std::hypot(toCircle_.a, toCircle_.b), std::hypot(toCircle_.c, toCircle_.d)),
+                 alpha);
+        kind_ = Radial;
+        return;
     }
     const Point way = {brush.to.x - brush.from.x, brush.to.y - brush.from.y};
     const double square = way.x * way.x + way.y * way.y;
-    if (!(square > kShortest * kShortest)) return std::make_unique<SolidInk>(Ramp(brush, 0, alpha).after());
+    if (!(square > kShortest * kShortest)) {
+        makeRamp(brush, 0, alpha);
+        return setEven(after());
+    }
     const auto along = [&](double x, double y) { return (x * way.x + y * way.y) / square; };
-    const double dx = along(back.a, back.b), dy = along(back.c, back.d);
-    return std::make_unique<LinearInk>(Ramp(brush, 1 / std::hypot(dx, dy), alpha), dx, dy,
-                                       along(back.tx - brush.from.x, back.ty - brush.from.y));
+    const double dx = along(back.a, back.b);
+    dx_ = toFixed(dx, kMostPace);
+    dy_ = along(back.c, back.d);
+    start_ = along(back.tx - brush.from.x, back.ty - brush.from.y) + (dx + dy_) / 2;
+    makeRamp(brush, 1 / std::hypot(dx, dy_), alpha);
+    kind_ = Linear;
+}
+
+void GradientInk::setEven(uint32_t colour) {
+    kind_ = Even;
+    even_ = colour;
+    opaque_ = colour >> 24 == 255;
+}
+
+void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alpha) {
+    stops_.assign(brush.stops.begin(), brush.stops.end());
+    for (Brush::Stop& stop : stops_) stop.at = stop.at > 0 ? std::min(stop.at, 1.0) : 0;
+    const auto isBefore = [](const Brush::Stop& a, const Brush::Stop& b) { return a.at < b.at; };
+    if (!std::is_sorted(stops_.begin(), stops_.end(), isBefore)) {
+        std::stable_sort(stops_.begin(), stops_.end(), isBefore);
+    }
+
+    const auto steps = static_cast<uint32_t>(lengthInPixels > 64 ? std::min(lengthInPixels, 2048.0) : 64);  // or NaN
+    rampBits_ = std::bit_width(steps - 1);
+    const int count = 1 << rampBits_;
+    ramp_.resize(static_cast<size_t>(count) + 2);
+    ramp_.front() = multiplied(channelsOf(stops_.front().colour, alpha));
+    ramp_.back() = multiplied(channelsOf(stops_.back().colour, alpha));
+    const auto mixedPart = [&](const Brush::Stop& stop) {
+        const Channels c = channelsOf(stop.colour, alpha);
+        const float k = brush.premultiplied ? c.a / 255 : 1;
+        return Channels{c.r * k, c.g * k, c.b * k, c.a};
+    };
+    const auto firstStep = [&](double at) { return static_cast<int>(std::ceil(at * count - 0.5)); };
+    uint32_t* const to = ramp_.data() + 1;
+    std::fill(to, to + firstStep(stops_.front().at), before());
+    std::fill(to + firstStep(stops_.back().at), to + count, after());
+    Channels last = mixedPart(stops_.front());
+    opaque_ = last.a > 254.5f;
+    for (size_t i = 1; i < stops_.size(); ++i) {
+        const Channels next = mixedPart(stops_[i]);
+        opaque_ &= next.a > 254.5f;
+        const double from = stops_[i - 1].at, length = stops_[i].at - from;
+        const int first = firstStep(from), between = firstStep(stops_[i].at) - first;
+        if (between > 0) {
+            fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
+                     static_cast<float>(1 / (count * length)), last, next, !brush.premultiplied);
+        }
+        last = next;
+    }
+}
+
+const uint32_t* GradientInk::row(int x, int y, int count) {
+    uint32_t* const to = room(count);
+    switch (kind_) {
+        case Even: std::fill_n(to, count, even_); break;
+        case Linear: linearRow(to, x, y, count); break;
+        case Radial: radialRow(to, x, y, count); break;
+    }
+    return to;
+}
+
+void GradientInk::linearRow(uint32_t* to, int x, int y, int count) const {
+    const int64_t at = toFixed(start_ + dy_ * y, kMostStart) + dx_ * x, last = at + dx_ * (count - 1);
+    const uint32_t* const colours = ramp_.data() + 1;
+    const int shift = 32 - rampBits_;
+    if (dx_ == 0) {
+        std::fill_n(to, count, at < 0 ? before() : at >= kOne ? after() : colours[at >> shift]);
+        return;
+    }
+    int enters = 0, leaves = count;
+    if (std::min(at, last) < 0 || std::max(at, last) >= kOne) {
+        // The row enters the ramp where it has reached one end, and leaves it at the other.
+        enters = firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count);
+        leaves = firstBeyond(at, dx_ > 0 ? kOne : -1, count);
+        std::fill(to, to + enters, dx_ > 0 ? before() : after());
+        std::fill(to + leaves, to + count, dx_ > 0 ? after() : before());
+    }
+    takeColours(to + enters, leaves - enters, colours, static_cast<uint32_t>(at + dx_ * enters),
+                static_cast<uint32_t>(dx_), shift);
+}
+
+// The first pixel whose position has reached `limit` on the way.
+int GradientInk::firstBeyond(int64_t at, int64_t limit, int count) const {
+    const int64_t way = dx_ > 0 ? limit - at : at - limit, pace = std::abs(dx_);
+    return way <= 0 ? 0 : static_cast<int>(std::min<int64_t>(count, (way + pace - 1) / pace));
+}
+
+void GradientInk::radialRow(uint32_t* to, int x, int y, int count) {
+    if (steps_.size() < static_cast<size_t>(count)) steps_.resize(static_cast<size_t>(count));
+    radialSteps(steps_.data(), x, count, toCircle_, toCircle_ * Point{0.5, y + 0.5}, 1 << rampBits_);
+    const uint32_t* const colours = ramp_.data() + 1;
+    for (int i = 0; i < count; ++i) to[i] = colours[steps_[static_cast<size_t>(i)]];
 }
 
 }  // namespace platform

@@ -17,7 +17,8 @@ public:
     // `count` colours from pixel x of row y on; valid until the next call. They depend on the pixel alone, not on
     // where a row is entered, so that pictures painted in bands have no seams.
     virtual const uint32_t* row(int x, int y, int count) = 0;
-    virtual bool opaque() const { return false; }  // every colour is
+    virtual bool opaque() const { return false; }   // every colour is
+    virtual bool endless() const { return false; }  // has colours beside the shape as well
 
 protected:
     uint32_t* room(int count) {
@@ -36,6 +37,7 @@ public:
 
     const uint32_t* row(int x, int y, int count) override;
     bool opaque() const override { return colour_ >> 24 == 255; }
+    bool endless() const override { return true; }
     void setColour(const Colour& colour);  // keeps the memory of its rows
 
 private:
@@ -43,8 +45,39 @@ private:
     int filled_ = 0;
 };
 
-// Of a linear or radial gradient. toPixels: from the shape's space to the pixels.
-std::unique_ptr<Ink> gradientInk(const Brush& brush, const Affine& toPixels, double alpha);
+// Of linear and radial gradients. Keeps the memory of the last one for the next.
+class GradientInk : public Ink {
+public:
+    // toPixels: from the shape's space to the pixels.
+    void setBrush(const Brush& brush, const Affine& toPixels, double alpha);
+
+    const uint32_t* row(int x, int y, int count) override;
+    bool opaque() const override { return opaque_; }
+    bool endless() const override { return true; }
+
+private:
+    void makeRamp(const Brush& brush, double lengthInPixels, double alpha);
+    uint32_t before() const { return ramp_.front(); }
+    uint32_t after() const { return ramp_.back(); }
+    void setEven(uint32_t colour);
+    void linearRow(uint32_t* to, int x, int y, int count) const;
+    void radialRow(uint32_t* to, int x, int y, int count);
+    int firstBeyond(int64_t at, int64_t limit, int count) const;
+
+    enum { Even, Linear, Radial } kind_ = Even;
+    bool opaque_ = false;
+    uint32_t even_ = 0;
+
+    // The colours from 0 to 1, in a power of two of steps, and one more on each side for what lies outside.
+    std::vector<uint32_t> ramp_;
+    int rampBits_ = 0;
+    std::vector<Brush::Stop> stops_;  // in order
+
+    int64_t dx_ = 0;  // linear: the part at a pixel's centre is dx x + dy y + start
+    double dy_ = 0, start_ = 0;
+    Affine toCircle_;  // radial: the rim is the circle of radius 1 around 0
+    std::vector<int> steps_;
+};
 
 // Of a picture that outlives the ink. toPixels: from its own pixels to the target's, of which only those in `seen` will
 // be asked for. Beyond its sides it starts again when tiled, else its last pixels go on. A tiled one is

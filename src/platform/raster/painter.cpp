@@ -7,6 +7,7 @@
 
 #include "corelib/threads/parallel.h"
 #include "platform/raster/blend.h"
+#include "platform/raster/coverage.h"
 #include "platform/raster/image_impl.h"
 #include "platform/raster/painter_impl.h"
 #include "platform/raster/path_impl.h"
@@ -148,8 +149,22 @@ void Painter::Impl::enter(const Surface& target) {
     state.mask = nullptr;
 }
 
-void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_t cover, bool opaque) {
-    const uint8_t* const masks = state.mask ? state.mask->at(x, y) : nullptr;
+void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_t cover, const uint8_t* masks,
+                        bool opaque) {
+    if (state.mask) {
+        const uint8_t* const clip = state.mask->at(x, y);
+        if (masks) {
+            if (covers.size() < static_cast<size_t>(count)) covers.resize(static_cast<size_t>(count));
+            for (int i = 0; i < count; ++i) {
+                covers[static_cast<size_t>(i)] =
+                    static_cast<uint8_t>(divide255(divide255(uint32_t(masks[i]) * cover) * clip[i]));
+            }
+            masks = covers.data();
+            cover = 255;
+        } else {
+            masks = clip;
+        }
+    }
     uint8_t* const to = surface.at(x, y);
     const PixelView::Layout layout = surface.pixels.layout;
     const bool direct = layout == PixelView::BgraPremultiplied || (layout == PixelView::Bgrx && state.blend == Over);
@@ -162,30 +177,38 @@ void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_
         return;
     }
     if (row.size() < static_cast<size_t>(count)) row.resize(static_cast<size_t>(count));
-    loadRow(row.data(), to, count, layout);
-    blendRow(row.data(), colours, count, cover, masks, state.blend);
-    storeRow(to, row.data(), count, layout);
+    const int bytes = pixelBytes(layout);
+    for (int i = 0; i < count; ++i) {  // only what is covered: straight colours lose a little on the way there and back
+        const int first = i;
+        while (i < count && (!masks || masks[i] > 0)) ++i;
+        if (i == first) continue;
+        loadRow(row.data(), to + first * bytes, i - first, layout);
+        blendRow(row.data(), colours + first, i - first, cover, masks ? masks + first : nullptr, state.blend);
+        storeRow(to + first * bytes, row.data(), i - first, layout);
+    }
 }
 
 void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink& ink, double opacity) {
     const auto part = static_cast<uint32_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
-    coverage.measure(outline, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
-    coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
-        // One look at the ink for the whole row: most shapes have one long span between two short ones.
-        const int left = spans.front().x, right = spans.back().x + spans.back().length;
-        const uint32_t* const colours = ink.row(left, y, right - left);
-        for (const Coverage::Span& span : spans) {
-            put(span.x, y, span.length, colours + (span.x - left), static_cast<uint8_t>(divide255(span.cover * part)),
-                ink.opaque());
-        }
-    });
+    Coverage::ofThisThread().eachRow(outline, place, state.clip, {winding, state.antialias, ink.endless()},
+                                     [&](int y, std::span<const Coverage::Run> runs) {
+                                         // One look at the ink for the whole row: most shapes have one long run between
+                                         // two short ones.
+                                         const int left = runs.front().x, right = runs.back().x + runs.back().length;
+                                         const uint32_t* const colours = ink.row(left, y, right - left);
+                                         for (const Coverage::Run& run : runs) {
+                                             const uint32_t cover = run.covers ? part : divide255(run.cover * part);
+                                             put(run.x, y, run.length, colours + (run.x - left),
+                                                 static_cast<uint8_t>(cover), run.covers, ink.opaque());
+                                         }
+                                     });
 }
 
 void Painter::Impl::fill(const LRectangle& pixels, Ink& ink, double opacity) {
     const auto part = static_cast<uint8_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
     const LRectangle seen = state.clip.Intersected(pixels);
     for (int y = seen.top; part > 0 && seen.Width() > 0 && y < seen.bottom; ++y)
-        put(seen.left, y, seen.Width(), ink.row(seen.left, y, seen.Width()), part, ink.opaque());
+        put(seen.left, y, seen.Width(), ink.row(seen.left, y, seen.Width()), part, nullptr, ink.opaque());
 }
 
 // Calls fill(ink, opacity).
@@ -200,7 +223,10 @@ void Painter::Impl::withInk(const Brush& brush, Fill&& fill) {
             break;
         }
         case Brush::Linear:
-        case Brush::Radial: fill(*gradientInk(brush, toPixels(), state.alpha), 1); break;
+        case Brush::Radial:
+            gradient.setBrush(brush, toPixels(), state.alpha);
+            fill(gradient, 1);
+            break;
         case Brush::Pattern: {
             if (!brush.image) return;
             const Affine place = base * brush.place;
@@ -229,13 +255,16 @@ void Painter::Impl::clipTo(const Path& path, bool winding, bool outside) {
     if (!outside) state.clip = state.clip.Intersected(touched(boxOf(place, path.box())));
     if (state.clip.IsEmpty()) return;
     const auto mask = std::make_shared<Mask>(state.clip, outside ? 255 : 0);
-    coverage.measure(path.impl().elements, place, state.clip, state.antialias ? Coverage::Smooth : Coverage::Hard);
-    coverage.eachRow(winding, [&](int y, const std::vector<Coverage::Span>& spans) {
-        for (const Coverage::Span& span : spans) {
-            const int cover = outside ? 255 - span.cover : span.cover;
-            std::fill_n(mask->at(span.x, y), span.length, static_cast<uint8_t>(cover));
-        }
-    });
+    Coverage::ofThisThread().eachRow(path.elements(), place, state.clip, {winding, state.antialias},
+                                     [&](int y, std::span<const Coverage::Run> runs) {
+                                         for (const Coverage::Run& run : runs) {
+                                             uint8_t* const to = mask->at(run.x, y);
+                                             for (int i = 0; i < run.length; ++i) {
+                                                 const int cover = run.covers ? run.covers[i] : run.cover;
+                                                 to[i] = static_cast<uint8_t>(outside ? 255 - cover : cover);
+                                             }
+                                         }
+                                     });
     for (int y = state.clip.top; state.mask && y < state.clip.bottom; ++y) {
         uint8_t* const to = mask->at(state.clip.left, y);
         const uint8_t* const old = std::as_const(*state.mask).at(state.clip.left, y);
@@ -377,16 +406,14 @@ void Painter::endLayer(double alpha, const Image* mask, const Affine& maskPlace)
 }
 
 void Painter::fill(Rect area, const Brush& brush) { impl_->fill(area, brush); }
-void Painter::fill(const Path& path, bool winding, const Brush& brush) {
-    impl_->fill(path.impl().elements, winding, brush);
-}
+void Painter::fill(const Path& path, bool winding, const Brush& brush) { impl_->fill(path.elements(), winding, brush); }
 
 void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush) {
-    const SimpleStroke simple(path.impl().elements, stroke);
+    const SimpleStroke simple(path.elements(), stroke);
     if (simple.count > 0) {
         impl_->fill(simple.outline(), true, brush);
     } else {
-        impl_->fill(strokedPath(path, stroke, largestScale(impl_->toPixels())).impl().elements, true, brush);
+        fill(strokedPath(path, stroke, largestScale(impl_->toPixels())), true, brush);
     }
 }
 
@@ -432,7 +459,7 @@ void Painter::draw(const TextLayout& text, Point topLeft) {
     const bool outlined = text.impl().outlinePercent > 0;
 
     if (outlined || !plain) {
-        impl_->fill(laid.outline().impl().elements, true, Brush::solid(colour));
+        impl_->fill(laid.outline().elements(), true, Brush::solid(colour));
     } else {
         impl_->drawGlyphs(laid, colour);
         for (Rect line : laid.decorations) {  // whole pixels, or thin ones would be grey

@@ -17,7 +17,6 @@
 
 #include "corelib/base/geometry.h"
 #include "platform/paint.h"
-#include "platform/raster/coverage.h"
 #include "platform/raster/ink.h"
 #include "platform/raster/path_impl.h"
 
@@ -84,7 +83,8 @@ struct Painter::Impl {
     void fill(Rect area, const Brush& brush);
     template <class Fill>
     void withInk(const Brush& brush, Fill&& fill);
-    void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, bool opaque);
+    // covers: one more factor for each pixel, or null.
+    void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, const uint8_t* covers, bool opaque);
     void clipTo(const Path& path, bool winding, bool outside);
     void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
     void drawGlyphs(const LaidText& text, Colour colour);
@@ -98,9 +98,10 @@ struct Painter::Impl {
     State state;
     std::vector<State> saved;
     std::vector<Layer> layers;
-    Coverage coverage;
     SolidInk solid;
+    GradientInk gradient;
     std::vector<uint32_t> row;
+    std::vector<uint8_t> covers;
     std::unique_ptr<QPainter> glyphs;  // on the surface; made for the first text
     QImage glyphTarget;
 };
