@@ -20,14 +20,9 @@ struct Stroke {
     double phase = 0;
 };
 
+// Copies share their memory until one of them changes.
 class Path {
 public:
-    Path();
-    Path(const Path&);
-    Path(Path&&) noexcept;
-    Path& operator=(Path) noexcept;
-    ~Path();
-
     void moveTo(Point p);
     void lineTo(Point p);
     void curveTo(Point c1, Point c2, Point to);
@@ -46,13 +41,13 @@ public:
         char kind;  // 'M', 'L', 'C' (three in a row: two controls and the end), 'Z'
         Point p;
     };
-    std::vector<Element> elements() const;
-
-    struct Impl;
-    const Impl& impl() const { return *impl_; }
+    std::span<const Element> elements() const& { return elements_ ? *elements_ : std::span<const Element>(); }
+    std::vector<Element> elements() && { return elements_ ? *elements_ : std::vector<Element>(); }
 
 private:
-    std::unique_ptr<Impl> impl_;
+    std::vector<Element>& own();  // this path's alone
+
+    std::shared_ptr<std::vector<Element>> elements_;  // as they were given; null: none
 };
 
 }  // namespace platform

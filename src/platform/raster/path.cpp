@@ -10,6 +10,7 @@ namespace platform {
 
 namespace {
 
+constexpr size_t kUsual = 16;        // elements: enough for most shapes
 constexpr double kFarthest = 1e100;  // Qt leaves out what lies much farther away
 constexpr double kStrokeDetail = 4;  // parts of a pixel in which strokes are worked out
 constexpr double kDot = 1e-3;        // of the width: Qt leaves out dashes without any length
@@ -21,37 +22,45 @@ constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::Roun
 
 }  // namespace
 
-Path::Path() : impl_(std::make_unique<Impl>()) {}
-Path::Path(const Path& other) : impl_(std::make_unique<Impl>(*other.impl_)) {}
-Path::Path(Path&& other) noexcept : Path() { std::swap(impl_, other.impl_); }
-Path& Path::operator=(Path other) noexcept {
-    std::swap(impl_, other.impl_);
-    return *this;
+std::vector<Path::Element>& Path::own() {
+    if (!elements_) {
+        elements_ = std::make_shared<std::vector<Element>>();
+        elements_->reserve(kUsual);
+    } else if (elements_.use_count() > 1) {
+        elements_ = std::make_shared<std::vector<Element>>(*elements_);
+    }
+    return *elements_;
 }
-Path::~Path() = default;
 
 void Path::moveTo(Point p) {
     if (!isPlace(p)) return;
-    auto& elements = impl_->elements;
+    auto& elements = own();
     if (!elements.empty() && elements.back().kind == 'M') elements.pop_back();
     elements.push_back({'M', p});
 }
 
 void Path::lineTo(Point p) {
-    if (isPlace(p)) impl_->elements.push_back({empty() ? 'M' : 'L', p});
+    if (isPlace(p)) own().push_back({empty() ? 'M' : 'L', p});
 }
 
 void Path::curveTo(Point c1, Point c2, Point to) {
     if (!isPlace(c1) || !isPlace(c2) || !isPlace(to)) return;
     if (empty()) moveTo(c1);
-    for (const Point p : {c1, c2, to}) impl_->elements.push_back({'C', p});
+    auto& elements = own();
+    for (const Point p : {c1, c2, to}) elements.push_back({'C', p});
 }
 
 void Path::close() {
-    if (!empty() && impl_->elements.back().kind != 'Z') impl_->elements.push_back({'Z', {}});
+    if (!empty() && elements_->back().kind != 'Z') own().push_back({'Z', {}});
 }
 
-void Path::clear() { impl_->elements.clear(); }
+void Path::clear() {
+    if (elements_.use_count() > 1) {
+        elements_ = nullptr;
+    } else if (elements_) {
+        elements_->clear();
+    }
+}
 
 void Path::addRect(Rect r) {
     moveTo({r.x, r.y});
@@ -73,21 +82,23 @@ void Path::addEllipse(Rect r) {
 }
 
 void Path::add(const Path& other, const Affine& place) {
-    const size_t count = other.impl_->elements.size();  // `other` may be this path
-    for (size_t i = 0; i < count; ++i) {
-        const Element e = other.impl_->elements[i];
-        impl_->elements.push_back({e.kind, place * e.p});
-        if (isPlace(impl_->elements.back().p)) continue;
-        impl_->elements.resize(impl_->elements.size() - i - 1);  // nobody could see it
+    const auto added = other.elements_;  // `other` may be this path
+    if (!added) return;
+    auto& elements = own();
+    const size_t before = elements.size();
+    for (const Element& e : *added) {
+        elements.push_back({e.kind, place * e.p});
+        if (isPlace(elements.back().p)) continue;
+        elements.resize(before);  // nobody could see it
         return;
     }
 }
 
-bool Path::empty() const { return impl_->elements.empty(); }
+bool Path::empty() const { return !elements_ || elements_->empty(); }
 
 Rect Path::box() const {
     double left = HUGE_VAL, top = HUGE_VAL, right = -HUGE_VAL, bottom = -HUGE_VAL;
-    for (const Element& e : impl_->elements) {
+    for (const Element& e : elements()) {
         if (e.kind == 'Z') continue;
         left = std::min(left, e.p.x);
         top = std::min(top, e.p.y);
@@ -101,12 +112,10 @@ bool Path::contains(Point p, bool winding) const { return toQt(*this, winding).c
 
 Path Path::stroked(const Stroke& stroke) const { return strokedPath(*this, stroke, 1); }
 
-std::vector<Path::Element> Path::elements() const { return impl_->elements; }
-
 QPainterPath toQt(const Path& path, bool winding) {
     QPainterPath result;
     result.setFillRule(winding ? Qt::WindingFill : Qt::OddEvenFill);
-    const auto& elements = path.impl().elements;
+    const auto elements = path.elements();
     result.reserve(static_cast<int>(elements.size()));
     for (size_t i = 0; i < elements.size(); ++i) {
         const Point p = elements[i].p;
@@ -146,7 +155,7 @@ QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
         drawn = moved = false;
         last = start;
     };
-    const auto& elements = path.impl().elements;
+    const auto elements = path.elements();
     const auto at = [&](size_t i) { return toQt(elements[i].p) * scale; };
     for (size_t i = 0; i < elements.size(); ++i) {
         const char kind = elements[i].kind;

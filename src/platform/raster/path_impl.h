@@ -9,11 +9,6 @@
 
 namespace platform {
 
-// Elements as they were given; Qt's own path drops closes and dots.
-struct Path::Impl {
-    std::vector<Element> elements;
-};
-
 using Outline = std::span<const Path::Element>;
 
 inline std::array<Path::Element, 5> rectangleOutline(Rect r) {
@@ -24,7 +19,7 @@ inline std::array<Path::Element, 5> rectangleOutline(Rect r) {
              {'Z', {}}}};
 }
 
-QPainterPath toQt(const Path& path, bool winding = true);
+QPainterPath toQt(const Path& path, bool winding = true);  // drops closes and dots
 Path fromQt(const QPainterPath& path);
 
 // Around the rectangle when it is placed so.
