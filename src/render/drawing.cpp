@@ -129,10 +129,10 @@ LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle)
 
 void MVDrawing::Add(Step step) {
     step.bounds = step.bounds.Intersected(GetArea());
-    if (!step.bounds.IsEmpty()) steps_.push_back(std::move(step));
+    if (!step.bounds.IsEmpty()) steps_.push_back(std::make_unique<Step>(std::move(step)));
 }
 
-void MVDrawing::AddFill(const MVMatrix& place, const platform::Path& path, const platform::Brush& brush, bool winding) {
+void MVDrawing::AddFill(const MVMatrix& place, const platform::Path& path, platform::Brush brush, bool winding) {
     const auto elements = path.elements();
     if (elements.size() > kLongPath) {
         for (platform::Path& row : SplitIntoRows(elements, place)) {
@@ -143,7 +143,7 @@ void MVDrawing::AddFill(const MVMatrix& place, const platform::Path& path, const
     }
     const platform::Rect box = path.box();
     const LRectangle hidden = IsOpaque(brush) && IsRectangle(elements, box) ? CoveredPixels(place, box) : LRectangle();
-    Add({place, TouchedPixels(place, box), hidden, Fill{path, brush, winding}});
+    Add({place, TouchedPixels(place, box), hidden, Fill{path, std::move(brush), winding}});
 }
 
 void MVDrawing::AddPicture(const MVMatrix& place, Picture picture) {
@@ -171,29 +171,35 @@ void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
 
 void MVDrawing::AddLater(const LRectangle& bounds, Later later) { Add({{}, bounds, {}, std::move(later)}); }
 
-void MVDrawing::Append(MVDrawing&& other) {
-    std::ranges::move(other.steps_, std::back_inserter(steps_));
-    other.steps_.clear();
+void MVDrawing::Append(std::span<MVDrawing> others) {
+    if (steps_.empty() && others.size() == 1) return steps_.swap(others.front().steps_);
+    size_t count = steps_.size();
+    for (const MVDrawing& other : others) count += other.steps_.size();
+    if (count > steps_.capacity()) steps_.reserve(std::max(count, 2 * steps_.capacity()));
+    for (MVDrawing& other : others) {
+        std::ranges::move(other.steps_, std::back_inserter(steps_));
+        other.steps_.clear();
+    }
 }
 
 LRectangle MVDrawing::GetBounds() const {
     LRectangle box;
-    for (const Step& step : steps_) box = United(box, step.bounds);
+    for (const auto& step : steps_) box = United(box, step->bounds);
     return box;
 }
 
 bool MVDrawing::Hides(const LRectangle& area) const {
-    return std::ranges::any_of(steps_, [&](const Step& step) { return step.Hides(area); });
+    return std::ranges::any_of(steps_, [&](const auto& step) { return step->Hides(area); });
 }
 
 bool MVDrawing::Finish(LTaskContext& task) {
-    for (Step& step : steps_) {
-        if (const auto* const group = std::get_if<Group>(&step.what)) {
+    for (const auto& step : steps_) {
+        if (const auto* const group = std::get_if<Group>(&step->what)) {
             if (!group->content->Finish(task)) return false;
-        } else if (const auto* const later = std::get_if<Later>(&step.what)) {
+        } else if (const auto* const later = std::get_if<Later>(&step->what)) {
             Picture picture;
-            if (task.ShouldStop() || !later->make(task, step.place, picture)) return false;
-            if (picture.image) step.what = std::move(picture);
+            if (task.ShouldStop() || !later->make(task, step->place, picture)) return false;
+            if (picture.image) step->what = std::move(picture);
         }
     }
     return true;

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <span>
 #include <variant>
 #include <vector>
 
@@ -49,19 +50,22 @@ public:
         bool Hides(const LRectangle& area) const { return hidden.Intersected(area) == area; }
     };
 
+    using Steps = std::span<const std::unique_ptr<Step>>;
+
     explicit MVDrawing(LSize pixels) : size_(pixels) {}
     LSize GetSize() const { return size_; }
     LRectangle GetArea() const { return {0, 0, size_.width, size_.height}; }
-    const std::vector<Step>& Steps() const { return steps_; }
+    Steps GetSteps() const { return steps_; }
     bool IsEmpty() const { return steps_.empty(); }
     LRectangle GetBounds() const;
 
     // What can't be seen is left out.
-    void AddFill(const MVMatrix& place, const platform::Path& path, const platform::Brush& brush, bool winding);
+    void AddFill(const MVMatrix& place, const platform::Path& path, platform::Brush brush, bool winding);
     void AddPicture(const MVMatrix& place, Picture picture);
     void AddGroup(const MVMatrix& place, Group group);
     void AddLater(const LRectangle& bounds, Later later);
-    void Append(MVDrawing&& other);  // of the same size, in front
+    void Append(std::span<MVDrawing> others);  // of the same size, each in front of the one before; they are empty then
+    void Append(MVDrawing&& other) { Append({&other, 1}); }
 
     bool Hides(const LRectangle& area) const;  // what is under it
     bool Finish(LTaskContext& task);           // before it is painted. False: stopped, or no memory
@@ -70,7 +74,7 @@ private:
     void Add(Step step);
 
     LSize size_;
-    std::vector<Step> steps_;
+    std::vector<std::unique_ptr<Step>> steps_;
 };
 
 LRectangle United(const LRectangle& a, const LRectangle& b);  // the box around both; empty ones don't count

@@ -21,7 +21,7 @@ public:
     bool Paint(const MVDrawing& drawing, LImageBuffer& target) override;
 
     // Some steps of a drawing, as they are seen in an area of it.
-    static bool PaintSteps(std::span<const MVDrawing::Step> steps, const LRectangle& area, LImageBuffer& target);
+    static bool PaintSteps(MVDrawing::Steps steps, const LRectangle& area, LImageBuffer& target);
 };
 
 // Photos by the graphics card, everything else by the bitmap painter; that one does it all where there is no OpenGL.
@@ -30,15 +30,14 @@ public:
     bool Paint(const MVDrawing& drawing, LImageBuffer& target) override;
 
 private:
-    using Steps = std::span<const MVDrawing::Step>;
     struct Photo {
         std::weak_ptr<const LImageBuffer> image;
         std::unique_ptr<LGLTexture> texture;
         bool isSmooth = true, isUsed = true;
     };
 
-    bool DrawSteps(Steps steps);
-    bool DrawByBitmap(Steps steps);
+    bool DrawSteps(MVDrawing::Steps steps);
+    bool DrawByBitmap(MVDrawing::Steps steps);
     bool DrawPicture(const MVDrawing::Step& step, const MVDrawing::Picture& picture);
     bool DrawClipped(const MVDrawing::Step& step, const MVDrawing::Group& group);
     void SetPlace(const MVMatrix& place);

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <atomic>
+#include <ranges>
 
 #include "corelib/threads/parallel.h"
 #include "imaging/core/pixel_view.h"
@@ -10,6 +12,28 @@ platform::Rect RectOf(const LRectangle& r) {
     return {static_cast<double>(r.left), static_cast<double>(r.top), static_cast<double>(r.Width()),
             static_cast<double>(r.Height())};
 }
+
+// What one thread paints at once. Small shapes rarely lie in two of them, and its pixels stay in the processor's cache.
+class Tiles {
+public:
+    explicit Tiles(const LRectangle& area) : area_(area), columns_(std::max(1, area.Width() / kWidth)) {
+        const int forAll =
+            area.Height() * columns_ / (ParallelThreads() * 4);  // so that nobody waits long for the last
+        height_ = std::clamp(forAll, kLowest, kHighest);
+    }
+    int Count() const { return columns_ * ((area_.Height() + height_ - 1) / height_); }
+    LRectangle operator[](int index) const {
+        const int column = index % columns_, top = area_.top + index / columns_ * height_;
+        const auto side = [&](int i) { return area_.left + area_.Width() * i / columns_; };
+        return {side(column), top, side(column + 1), std::min(top + height_, area_.bottom)};
+    }
+
+private:
+    static constexpr int kWidth = 480, kLowest = 32, kHighest = 136;
+
+    LRectangle area_;
+    int columns_, height_ = 0;
+};
 
 // Memory for the layers of one thread. Most frames that have any have many, one after the other.
 class Layers {
@@ -44,11 +68,13 @@ public:
           layers_(layers),
           painter_(ViewPixels(pixels), {static_cast<double>(area.left), static_cast<double>(area.top)}) {}
 
-    void Paint(std::span<const MVDrawing::Step> steps) {
-        for (const MVDrawing::Step& step : steps) {
-            if (step.bounds.Intersected(area_).IsEmpty()) continue;
-            std::visit([&](const auto& what) { Paint(step, what); }, step.what);
+    void Paint(MVDrawing::Steps steps) {
+        for (const auto& step : steps) {
+            if (!step->bounds.Intersected(area_).IsEmpty()) Paint(*step);
         }
+    }
+    void Paint(const MVDrawing::Step& step) {
+        std::visit([&](const auto& what) { Paint(step, what); }, step.what);
     }
 
 private:
@@ -72,7 +98,7 @@ private:
         if (group.isLayer) {
             PaintLayer(step.bounds.Intersected(area_), group);
         } else {
-            Paint(group.content->Steps());
+            Paint(group.content->GetSteps());
         }
         painter_.restore();
     }
@@ -82,7 +108,7 @@ private:
     void PaintLayer(const LRectangle& area, const MVDrawing::Group& group) {
         LImageBuffer layer = layers_.Take(area);
         if (!layer.HasPixels()) return;
-        Surface(layer, area, layers_).Paint(group.content->Steps());
+        Surface(layer, area, layers_).Paint(group.content->GetSteps());
         if (group.mode == LBlendMode::Normal) {
             painter_.setTransform({});
             painter_.setSmooth(true);
@@ -103,21 +129,39 @@ private:
 }  // namespace
 
 bool MVPainterBitmap::Paint(const MVDrawing& drawing, LImageBuffer& target) {
-    return PaintSteps(drawing.Steps(), drawing.GetArea(), target);
+    return PaintSteps(drawing.GetSteps(), drawing.GetArea(), target);
 }
 
-bool MVPainterBitmap::PaintSteps(std::span<const MVDrawing::Step> steps, const LRectangle& area, LImageBuffer& target) {
+bool MVPainterBitmap::PaintSteps(MVDrawing::Steps steps, const LRectangle& area, LImageBuffer& target) {
     if (!target.Create(LImageFormat(PixelBGRA32, area.Width(), area.Height(), LAlpha::Premultiplied))) return false;
+    // Every tile looks for its own among all of them: what it asks lies side by side.
+    std::vector<LRectangle> bounds;
+    std::vector<size_t> hiding;
+    bounds.reserve(steps.size());
+    for (const auto& step : steps) {
+        if (!step->hidden.IsEmpty()) hiding.push_back(bounds.size());
+        bounds.push_back(step->bounds);
+    }
+    const Tiles tiles(area);
     std::atomic<bool> failed = false;
-    ParallelRows(area.Height(), [&](int first, int last) {
-        LImageBuffer pixels = target.Part({0, first, area.Width(), last});
-        const LRectangle band = {area.left, area.top + first, area.right, area.top + last};
-        size_t lowest = steps.size();
-        while (lowest > 0 && !steps[lowest - 1].Hides(band)) --lowest;
-        if (lowest == 0) pixels.Erase();
+    const auto paint = [&](const LRectangle& tile) {
+        LImageBuffer pixels = target.Part(tile.Moved(-area.left, -area.top));
+        const auto lowest =
+            std::ranges::find_if(hiding | std::views::reverse, [&](size_t i) { return steps[i]->Hides(tile); });
+        const bool isHidden = lowest != hiding.rend();
+        if (!isHidden) pixels.Erase();
         Layers layers;
-        Surface(pixels, band, layers).Paint(steps.subspan(lowest ? lowest - 1 : 0));
+        Surface surface(pixels, tile, layers);
+        for (size_t i = isHidden ? *lowest : 0; i < steps.size(); ++i) {
+            if (!bounds[i].Intersected(tile).IsEmpty()) surface.Paint(*steps[i]);
+        }
         if (layers.hasFailed) failed = true;
-    });
+    };
+    ParallelRows(
+        tiles.Count(),
+        [&](int first, int last) {
+            for (int i = first; i < last; ++i) paint(tiles[i]);
+        },
+        1);
     return !failed;
 }

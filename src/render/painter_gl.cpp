@@ -35,7 +35,7 @@ bool MVPainterOpenGL::Paint(const MVDrawing& drawing, LImageBuffer& target) {
     GL().ClearStencil(0);
     GL().Clear(GL_STENCIL_BUFFER_BIT);
     for (auto& [pixels, photo] : photos_) photo.isUsed = false;
-    const bool done = DrawSteps(drawing.Steps());
+    const bool done = DrawSteps(drawing.GetSteps());
     std::erase_if(photos_, [](const auto& entry) { return !entry.second.isUsed; });
     target.Reformat(format);
     // A graphics card may lack the memory for a large photo.
@@ -48,24 +48,24 @@ void MVPainterOpenGL::SetPlace(const MVMatrix& place) {
 }
 
 // Everything between two photos is painted as one picture.
-bool MVPainterOpenGL::DrawSteps(Steps steps) {
+bool MVPainterOpenGL::DrawSteps(MVDrawing::Steps steps) {
     size_t first = 0;
     for (size_t i = 0; i <= steps.size(); ++i) {
-        const auto* const picture = i < steps.size() ? std::get_if<MVDrawing::Picture>(&steps[i].what) : nullptr;
-        const auto* const group = i < steps.size() ? std::get_if<MVDrawing::Group>(&steps[i].what) : nullptr;
+        const auto* const picture = i < steps.size() ? std::get_if<MVDrawing::Picture>(&steps[i]->what) : nullptr;
+        const auto* const group = i < steps.size() ? std::get_if<MVDrawing::Group>(&steps[i]->what) : nullptr;
         const bool isClip = group && !group->isLayer && group->outside.empty();
         if (i < steps.size() && !picture && !isClip) continue;
         if (!DrawByBitmap(steps.subspan(first, i - first))) return false;
-        if (picture && !DrawPicture(steps[i], *picture)) return false;
-        if (isClip && !DrawClipped(steps[i], *group)) return false;
+        if (picture && !DrawPicture(*steps[i], *picture)) return false;
+        if (isClip && !DrawClipped(*steps[i], *group)) return false;
         first = i + 1;
     }
     return true;
 }
 
-bool MVPainterOpenGL::DrawByBitmap(Steps steps) {
+bool MVPainterOpenGL::DrawByBitmap(MVDrawing::Steps steps) {
     LRectangle area;
-    for (const MVDrawing::Step& step : steps) area = United(area, step.bounds);
+    for (const auto& step : steps) area = United(area, step->bounds);
     if (area.IsEmpty()) return true;
     LImageBuffer image;
     if (!MVPainterBitmap::PaintSteps(steps, area, image)) return false;
@@ -104,7 +104,7 @@ bool MVPainterOpenGL::DrawClipped(const MVDrawing::Step& step, const MVDrawing::
     gl.Enable(GL_STENCIL_TEST);
     count(clips_, GL_INCR);
     gl.StencilFunc(GL_EQUAL, ++clips_, 255);
-    const bool done = DrawSteps(group.content->Steps());
+    const bool done = DrawSteps(group.content->GetSteps());
     count(clips_, GL_DECR);
     gl.StencilFunc(GL_EQUAL, --clips_, 255);
     if (clips_ == 0) gl.Disable(GL_STENCIL_TEST);

@@ -84,8 +84,8 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     fill(*group.content, {}, {10, 10, 10, 10});
     MVDrawing outer(drawing.GetSize());
     outer.AddGroup({.m00 = 20, .m11 = 20}, std::move(group));
-    ASSERT_EQ(outer.Steps().size(), 1u);
-    EXPECT_TRUE(std::holds_alternative<MVDrawing::Fill>(outer.Steps()[0].what));
+    ASSERT_EQ(outer.GetSteps().size(), 1u);
+    EXPECT_TRUE(std::holds_alternative<MVDrawing::Fill>(outer.GetSteps()[0]->what));
 }
 
 TEST(Drawing, SmoothsEnlargedPicturesIfWanted) {
