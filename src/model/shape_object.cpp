@@ -23,9 +23,12 @@ bool MVObjectShape::IsAnimated() const {
 }
 
 MVRectangle MVObjectShape::GetBoundsAtTime(double time) const {
-    const LPathBuilder path = GetVertexPath().BuildPathAtTime(time);
-    if (path.IsEmpty()) return {};
-    const LPathBounds box = path.GetBounds();
+    return GetBoundsAtTime(time, GetVertexPath().BuildPathAtTime(time));
+}
+
+MVRectangle MVObjectShape::GetBoundsAtTime(double time, const LPathBuilder& outline) const {
+    if (outline.IsEmpty()) return {};
+    const LPathBounds box = outline.GetBounds();
     const double stroke = GetStrokeWidth().GetValueAtTime(time) / 2;
     return {box.left - stroke, box.top - stroke, box.right + stroke, box.bottom + stroke};
 }

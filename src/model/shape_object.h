@@ -27,6 +27,7 @@ public:
 
     bool IsAnimated() const override;
     MVRectangle GetBoundsAtTime(double time) const override;
+    MVRectangle GetBoundsAtTime(double time, const LPathBuilder& outline) const;  // for whoever has that already
     MVRectangle GetExtent() const override;
 
     bool HasEmptyPath() const;                    // no area, and no keys that could give it one

@@ -11,6 +11,7 @@ namespace {
 
 using Element = LPathBuilder::Element;
 
+constexpr size_t kUsual = 8;  // elements: enough for most shapes
 constexpr double kRadians = std::numbers::pi / 180;
 
 // Grows a box by what it is given; zeros when that was nothing.
@@ -55,6 +56,7 @@ void AddTurningPoints(BoxMaker& box, LPathPoint from, const Element& e, double p
 }  // namespace
 
 void LPathBuilder::Add(const Element& element) {
+    if (elements_.empty()) elements_.reserve(kUsual);
     elements_.push_back(element);
     pathValid_ = false;
 }

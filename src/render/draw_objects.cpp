@@ -44,18 +44,24 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, co
     if (outline.path.IsEmpty() || !(scale > 0)) return;
     const bool hasStroke = outline.strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && makeFill(uint8_t{255});
     const auto alpha = static_cast<uint8_t>(isLayer ? 255 : RoundToInteger(view.opacity * 255));
-
+    const auto draw = [&](MVDrawing& to) {
+        if (std::optional<LGuiBrush> fill = makeFill(alpha)) {
+            to.AddFill(place, outline.path.GetPath(), *std::move(fill), outline.path.winding);
+        }
+        if (hasStroke) {
+            const platform::Path& stroke = strokes_.GetStroke({object.Serial(), view.shownBy}, outline.path,
+                                                              outline.strokeStyle, outline.strokeWidth, scale);
+            to.AddFill(place, stroke, SolidBrush({outline.strokeColor.ToGuiColor(), alpha}), true);
+        }
+    };
+    if (!isLayer && object.erasedDiscs.empty()) {
+        draw(drawing);
+        return;
+    }
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
                               .isLayer = isLayer,
                               .opacity = isLayer ? view.opacity : 1};
-    if (const std::optional<LGuiBrush> fill = makeFill(alpha)) {
-        group.content->AddFill(place, outline.path.GetPath(), *fill, outline.path.winding);
-    }
-    if (hasStroke) {
-        const platform::Path& stroke = strokes_.GetStroke({object.Serial(), view.shownBy}, outline.path,
-                                                          outline.strokeStyle, outline.strokeWidth, scale);
-        group.content->AddFill(place, stroke, SolidBrush({outline.strokeColor.ToGuiColor(), alpha}), true);
-    }
+    draw(*group.content);
     if (!object.erasedDiscs.empty()) group.outside = object.BuildErasedPath().GetPath();
     drawing.AddGroup(place, std::move(group));
 }
@@ -64,18 +70,20 @@ void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& s
     const bool isKnown = shape.fillKind == MVObjectShape::Solid || shape.fillKind == MVObjectShape::Gradient ||
                          shape.fillKind == MVObjectShape::None;
     if (!isKnown) return;  // of a later version
+    const LPathBuilder path = shape.GetVertexPath().BuildPathAtTime(time);
     const auto makeFill = [&](uint8_t alpha) -> std::optional<LGuiBrush> {
         switch (shape.fillKind) {
             case MVObjectShape::Solid:
                 return SolidBrush({shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha});
             case MVObjectShape::Gradient:
-                return CreateGradientBrush(shape.GetGradient().GetValueAtTime(time), shape.GetBoundsAtTime(time), alpha)
+                return CreateGradientBrush(shape.GetGradient().GetValueAtTime(time), shape.GetBoundsAtTime(time, path),
+                                           alpha)
                     .value_or(SolidBrush({0, 0, 0, alpha}));
             default: return std::nullopt;
         }
     };
     DrawOutline(drawing, shape,
-                {.path = shape.GetVertexPath().BuildPathAtTime(time),
+                {.path = path,
                  .strokeStyle = kShapeStroke,
                  .strokeWidth = shape.GetStrokeWidth().GetValueAtTime(time),
                  .strokeColor = shape.GetStrokeColor().GetValueAtTime(time)},

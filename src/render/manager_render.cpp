@@ -5,6 +5,7 @@
 
 #include "corelib/os/memory.h"
 #include "corelib/settings/settings.h"
+#include "corelib/threads/parallel.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -16,9 +17,15 @@ namespace {
 
 constexpr uint64_t kShinesThrough = 1;  // objects there look different from those in front of them
 constexpr double kNowOpacity = 0.8;
+constexpr size_t kFirstBatch = 64;  // objects that are drawn before anyone asks whether they hide the others
 
 size_t LimitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
+}
+
+// All cores can draw these at once: they read nothing but the object.
+bool IsPlainShape(const MVObject& object) {
+    return object.Type() == MVNodeType::ShapeObject && !MVObjectEffects::AreOn(object);
 }
 
 platform::Path RectanglePath(const LRectangle& area) {
@@ -211,14 +218,30 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
         drawing.AddGroup({}, std::move(layer));
         return;
     }
-    // From the front to the back: nobody looks at what is hidden.
+    // From the front to the back, more at once the farther it goes: nobody looks at what is hidden.
     std::vector<MVDrawing> parts;
-    for (const MVObject* object : objects | std::views::reverse) {
-        MVDrawing& part = parts.emplace_back(drawing.GetSize());
-        DrawObject(part, *object, time - static_cast<double>(object->origin), view);
-        if (part.Hides(drawing.GetArea())) break;
+    parts.reserve(objects.size());
+    for (size_t i = 0; i < objects.size(); ++i) parts.emplace_back(drawing.GetSize());
+    const auto draw = [&](size_t i) {
+        DrawObject(parts[i], *objects[i], time - static_cast<double>(objects[i]->origin), view);
+    };
+    bool isHidden = false;
+    size_t lowest = objects.size();
+    for (size_t batch = kFirstBatch; lowest > 0 && !isHidden; batch *= 4) {
+        const size_t end = std::exchange(lowest, lowest - std::min(lowest, batch));
+        ParallelRows(static_cast<int>(end - lowest), [&](int first, int last) {
+            for (int i = first; i < last; ++i) {
+                const size_t at = lowest + static_cast<size_t>(i);
+                if (IsPlainShape(*objects[at])) draw(at);
+            }
+        });
+        for (size_t i = end; i-- > lowest && !isHidden;) {
+            if (!IsPlainShape(*objects[i])) draw(i);
+            isHidden = parts[i].Hides(drawing.GetArea());
+            if (isHidden) lowest = i;
+        }
     }
-    for (MVDrawing& part : parts | std::views::reverse) drawing.Append(std::move(part));
+    drawing.Append(std::span(parts).subspan(lowest));
 }
 
 void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {

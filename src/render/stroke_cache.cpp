@@ -26,7 +26,10 @@ void MVStrokeCache::BeginFrame() {
 
 const platform::Path& MVStrokeCache::GetStroke(const MVObjectPlace& object, const LPathBuilder& path,
                                                const LLineStyle& style, double width, double scale) {
-    Entry& entry = entries_[object];
+    Entry& entry = [&]() -> Entry& {
+        const std::lock_guard guard(lock_);
+        return entries_[object];
+    }();
     entry.isUsed = true;
     const bool fits = scale >= entry.scale * kSmallest && scale <= entry.scale * kLargest;
     if (!fits || entry.width != width || entry.path != path.Elements()) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <mutex>
 
 #include "paint/path_builder.h"
 #include "render/object_render.h"
@@ -11,7 +12,8 @@ class MVStrokeCache {
 public:
     void BeginFrame();  // what the last frame didn't use is forgotten
 
-    // To be filled winding. `scale`: pixels to a unit of the path. Valid until the next frame.
+    // On any thread, but one at a time for each object. To be filled winding. `scale`: pixels to a unit of the path.
+    // Valid until the next frame.
     const platform::Path& GetStroke(const MVObjectPlace& object, const LPathBuilder& path, const LLineStyle& style,
                                     double width, double scale);
 
@@ -22,5 +24,6 @@ private:
         platform::Path stroke;
         bool isUsed = true;
     };
+    std::mutex lock_;  // of the map, not of its entries
     std::map<MVObjectPlace, Entry> entries_;
 };
