@@ -13,7 +13,7 @@ bool AnyObjectWithin(const MVSourceComposition* source, Test test) {
     });
 }
 
-bool showsComposition(const MVObject& object) { return object.Type() == MVNodeType::CompositionObject; }
+bool ShowsComposition(const MVObject& object) { return object.Type() == MVNodeType::CompositionObject; }
 
 }  // namespace
 
@@ -72,13 +72,13 @@ MVSerial MVObjectComposition::GetSourceSerial() const {
 
 bool MVObjectComposition::IsAnimated() const {
     return MVObject::IsAnimated() || AnyObjectWithin(GetSource(), [](const MVObject& object) {
-               return showsComposition(object) ? object.MVObject::IsAnimated() : object.IsAnimated();
+               return ShowsComposition(object) ? object.MVObject::IsAnimated() : object.IsAnimated();
            });
 }
 
 bool MVObjectComposition::HasSound() const {
     return AnyObjectWithin(GetSource(),
-                           [](const MVObject& object) { return !showsComposition(object) && object.HasSound(); });
+                           [](const MVObject& object) { return !ShowsComposition(object) && object.HasSound(); });
 }
 
 MVRectangle MVObjectComposition::GetBoundsAtTime(double) const {

@@ -13,17 +13,17 @@ constexpr std::string_view kNumberCharacters = "0123456789+-.Ee";
 constexpr std::string_view kCommands = "MmZzLlHhVvCcSsQqTtAaFfPp";
 constexpr double kRadians = std::numbers::pi / 180;
 
-bool isOneOf(char c, std::string_view set) { return set.find(c) != std::string_view::npos; }
+bool IsOneOf(char c, std::string_view set) { return set.find(c) != std::string_view::npos; }
 
 void SkipSeparators(std::string_view& data) {
-    while (!data.empty() && isOneOf(data.front(), kSeparators)) data.remove_prefix(1);
+    while (!data.empty() && IsOneOf(data.front(), kSeparators)) data.remove_prefix(1);
 }
 
 // How much of the text belongs to the number at its start: "1-2" and ".5.5" are two each.
 size_t NumberLength(std::string_view data) {
     size_t length = 0;
     bool point = false;
-    for (; length < data.size() && isOneOf(data[length], kNumberCharacters); ++length) {
+    for (; length < data.size() && IsOneOf(data[length], kNumberCharacters); ++length) {
         const char c = data[length];
         const bool afterExponent = length && (data[length - 1] == 'e' || data[length - 1] == 'E');
         if ((c == '+' || c == '-') && length && !afterExponent) break;
@@ -32,7 +32,7 @@ size_t NumberLength(std::string_view data) {
     return length;
 }
 
-double angleBetween(LPathPoint u, LPathPoint v) { return std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y); }
+double AngleBetween(LPathPoint u, LPathPoint v) { return std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y); }
 
 }  // namespace
 
@@ -53,7 +53,7 @@ char ScanPathCommand(std::string_view& data, char previous) {
     SkipSeparators(data);
     if (data.empty()) return 0;
     const char c = data.front();
-    if (isOneOf(c, kCommands)) {
+    if (IsOneOf(c, kCommands)) {
         data.remove_prefix(1);
         SkipSeparators(data);
         return c;
@@ -88,8 +88,8 @@ bool ArcEndpointToCenter(LPathPoint from, LPathPoint to, bool large, bool clockw
     arc.centre = {cosine * cx - sine * cy + (from.x + to.x) / 2, sine * cx + cosine * cy + (from.y + to.y) / 2};
     arc.rx = rx;
     arc.ry = ry;
-    arc.start = angleBetween({1, 0}, first);
-    arc.sweep = angleBetween(first, last);
+    arc.start = AngleBetween({1, 0}, first);
+    arc.sweep = AngleBetween(first, last);
     if (clockwise && arc.sweep < 0) arc.sweep += 2 * std::numbers::pi;
     if (!clockwise && arc.sweep > 0) arc.sweep -= 2 * std::numbers::pi;
     return true;

@@ -12,7 +12,7 @@ constexpr MVPropertyId kBlurRadius{40};
 constexpr double kSoftness = 1.5;  // blurs were that much stronger
 constexpr double kTextUnit = 0.01;
 
-bool isValid(LSize size) { return size.width > 0 && size.height > 0; }
+bool IsValid(LSize size) { return size.width > 0 && size.height > 0; }
 
 // How things within an object, or on a composition, were measured.
 struct Measure {
@@ -34,7 +34,7 @@ struct Measure {
             case MVNodeType::TextObject: return {{.m00 = kTextUnit, .m11 = kTextUnit}, unit};
             case MVNodeType::ImageObject:
             case MVNodeType::VideoObject:
-                if (isValid(source)) {
+                if (IsValid(source)) {
                     Measure picture;
                     picture.toUnits.SetImageSourceMatrix(source);
                     picture.lengthUnit = picture.toUnits.m00 * source.width / longerSide;
@@ -42,7 +42,7 @@ struct Measure {
                 }
                 break;
             case MVNodeType::CompositionObject:
-                if (isValid(source)) {
+                if (IsValid(source)) {
                     const double part = 1 / longerSide;
                     return {{part, 0, 0, part, source.width * part / -2, source.height * part / -2}, part};
                 }
@@ -97,7 +97,7 @@ void ConvertObject(MVObject& object, const Measure& own, const Measure& outside)
 void ConvertOldLayout(MVProject& project) {
     for (const auto& composition : project.compositions) {
         const LSize size = composition->format.GetSize();
-        if (!isValid(size)) continue;
+        if (!IsValid(size)) continue;
         const int divisor = std::gcd(size.width, size.height);
         composition->aspect = {size.width / divisor, size.height / divisor};
         composition->viewOffset = {};

@@ -29,13 +29,13 @@ enum Tag : uint16_t {
     kElement = 4,  // of lists
 };
 
-bool hasMediaBin() { return IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"); }
+bool HasMediaBin() { return IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"); }
 
 void WriteUiState(LChunkFile& file, const MVProjectUi* ui) {
     if (!ui) return;
     file.BeginChunk(kUiState);
     file.WriteContainer(kTimeline, [&] { ui->WriteTimeline(file); });
-    if (hasMediaBin()) file.WriteContainer(kMediaBin, [&] { ui->WriteMediaBin(file); });
+    if (HasMediaBin()) file.WriteContainer(kMediaBin, [&] { ui->WriteMediaBin(file); });
     file.CloseChunk();
 }
 
@@ -44,7 +44,7 @@ void ReadUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* acti
     for (const LChunk& pane : state) {
         if (pane.tag == kTimeline) {
             for (const LChunk& field : pane) ui.ReadTimelineField(field);
-        } else if (pane.tag == kMediaBin && hasMediaBin()) {
+        } else if (pane.tag == kMediaBin && HasMediaBin()) {
             for (const LChunk& field : pane) ui.ReadMediaBinField(field);
         }
     }

@@ -13,7 +13,7 @@ LMatrix ToMatrix(const MVMatrix& m) {
              {part(m.m30), part(m.m31), 0, 1}}};
 }
 
-LGLArea areaOf(LSize size) { return {0, static_cast<double>(size.height), static_cast<double>(size.width), 0}; }
+LGLArea AreaOf(LSize size) { return {0, static_cast<double>(size.height), static_cast<double>(size.width), 0}; }
 
 void DrawRectangle(const platform::Rect& area) {
     const LGLFunctions& gl = GL();
@@ -72,7 +72,7 @@ bool MVPainterOpenGL::DrawByBitmap(MVDrawing::Steps steps) {
     LGLTexture texture(gl_);
     if (!texture.Upload(image, LScaleMode::Nearest)) return false;
     SetPlace({.m30 = 1.0 * area.left, .m31 = 1.0 * area.top});
-    texture.Draw({}, areaOf(image.GetSize()));
+    texture.Draw({}, AreaOf(image.GetSize()));
     return true;
 }
 
@@ -85,7 +85,7 @@ bool MVPainterOpenGL::DrawPicture(const MVDrawing::Step& step, const MVDrawing::
     }
     photo.isUsed = true;
     SetPlace(step.place);
-    photo.texture->Draw({}, areaOf(picture.image->GetSize()), picture.opacity);
+    photo.texture->Draw({}, AreaOf(picture.image->GetSize()), picture.opacity);
     return true;
 }
 

@@ -106,7 +106,7 @@ void ScanNumbers(std::string_view text, std::initializer_list<double*> numbers) 
     }
 }
 
-size_t parseCount(std::string_view text) { return static_cast<size_t>(std::max<int64_t>(0, ParseInt64(text))); }
+size_t ParseCount(std::string_view text) { return static_cast<size_t>(std::max<int64_t>(0, ParseInt64(text))); }
 
 // Flags are written with a sign and may come without one.
 uint64_t ParseBits(std::string_view text) {
@@ -231,7 +231,7 @@ void ParseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
             if (pair.name == "value") constant = pair.value;
             if (pair.name == "userdata") keyed.userData = ParseBits(pair.value);
             if (pair.name == "keys") {
-                count = std::min(parseCount(pair.value), text.size());
+                count = std::min(ParseCount(pair.value), text.size());
                 keys.reserve(std::min(count, text.size() / kShortestKey));
             }
             continue;
@@ -333,7 +333,7 @@ void ParseGradientText(std::string_view text, MVGradient& gradient) {
     for (PairReader pair(text); pair.Next();) {
         const auto real = [&] { return static_cast<float>(ParseDecimal(pair.value)); };
         if (pair.number == PairReader::kNone) {
-            if (pair.name == "size") count = parseCount(pair.value);
+            if (pair.name == "size") count = ParseCount(pair.value);
             if (pair.name == "from_x") parsed.fromX = real();
             if (pair.name == "from_y") parsed.fromY = real();
             if (pair.name == "to_x") parsed.toX = real();
@@ -382,7 +382,7 @@ void ParseVertexArrayText(std::string_view text, MVVertices& vertices) {
     MVVertices parsed;
     size_t count = 0;
     for (PairReader pair(text); pair.Next();) {
-        if (pair.name == "size") count = parseCount(pair.value);
+        if (pair.name == "size") count = ParseCount(pair.value);
         if (pair.number >= text.size()) continue;
         if (pair.number >= parsed.size()) parsed.resize(pair.number + 1);
         MVPathVertex& vertex = parsed[pair.number];

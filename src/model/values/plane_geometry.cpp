@@ -7,25 +7,25 @@
 
 namespace {
 
-double dot(MVPoint a, MVPoint b) { return a.x * b.x + a.y * b.y; }
-double cross(MVPoint a, MVPoint b) { return a.x * b.y - a.y * b.x; }
+double Dot(MVPoint a, MVPoint b) { return a.x * b.x + a.y * b.y; }
+double Cross(MVPoint a, MVPoint b) { return a.x * b.y - a.y * b.x; }
 
 }  // namespace
 
 bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c) {
-    const double ab = cross(b - a, p - a), bc = cross(c - b, p - b), ca = cross(a - c, p - c);
+    const double ab = Cross(b - a, p - a), bc = Cross(c - b, p - b), ca = Cross(a - c, p - c);
     return (ab > 0 && bc > 0 && ca > 0) || (ab < 0 && bc < 0 && ca < 0);
 }
 
 bool PointInQuad(MVPoint p, const MVQuad& quad) {
     const auto [a, b, c, d] = quad.corners;
-    const double ab = cross(b - a, p - a), bc = cross(c - b, p - b), cd = cross(d - c, p - c), da = cross(a - d, p - d);
+    const double ab = Cross(b - a, p - a), bc = Cross(c - b, p - b), cd = Cross(d - c, p - c), da = Cross(a - d, p - d);
     return (ab > 0 && bc > 0 && cd > 0 && da > 0) || (ab < 0 && bc < 0 && cd < 0 && da < 0);
 }
 
 MVPoint NearestPointOnSegment(MVPoint p, MVPoint a, MVPoint b) {
     const MVPoint way = b - a;
-    const double along = dot(p - a, way), length = dot(way, way);
+    const double along = Dot(p - a, way), length = Dot(way, way);
     if (along <= 0) return a;
     return along >= length ? b : a + way * (along / length);
 }
@@ -54,7 +54,7 @@ MVNearestOnBezier NearestBezierParameter(MVPoint p0, MVPoint p1, MVPoint p2, MVP
     MVNearestOnBezier nearest{0, std::numeric_limits<double>::max()};
     for (double u = 0; u <= 1; u += 0.0001) {
         const MVPoint way = BezierPoint(p0, p1, p2, p3, u) - q;
-        if (dot(way, way) < nearest.squaredDistance) nearest = {u, dot(way, way)};
+        if (Dot(way, way) < nearest.squaredDistance) nearest = {u, Dot(way, way)};
     }
     return nearest;
 }

@@ -13,7 +13,7 @@ MVMatrix ScaleAndTurn(MVPoint scale, double degrees) {
     return {scale.x * c, scale.x * s, -scale.y * s, scale.y * c};
 }
 
-bool isFlat(MVPoint scale) { return IsNearZero(scale.x) || IsNearZero(scale.y); }
+bool IsFlat(MVPoint scale) { return IsNearZero(scale.x) || IsNearZero(scale.y); }
 
 }  // namespace
 
@@ -113,7 +113,7 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
     const double angle = std::atan2(shape.m01, shape.m00);
     const double c = std::cos(angle), s = std::sin(angle);
     const MVPoint newScale = {shape.m00 * c + shape.m01 * s, shape.m11 * c - shape.m10 * s};
-    if (isFlat(scale) || isFlat(newScale)) return;
+    if (IsFlat(scale) || IsFlat(newScale)) return;
 
     // The shortest way round, so that the other keys keep their turns.
     const double degrees = angle / kRadians;

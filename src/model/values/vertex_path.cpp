@@ -32,22 +32,22 @@ struct MVVertexPath::Segment {
 
 namespace {
 
-LPathPoint toPathPoint(MVPoint p) { return {p.x, p.y}; }
-MVPathVertex corner(MVPoint p) { return {p, p, p}; }
-MVPoint mix(MVPoint a, MVPoint b, double part) { return a * (1 - part) + b * part; }
-bool isSame(MVPoint a, MVPoint b) { return IsSame(a.x, b.x) && IsSame(a.y, b.y); }
+LPathPoint ToPathPoint(MVPoint p) { return {p.x, p.y}; }
+MVPathVertex Corner(MVPoint p) { return {p, p, p}; }
+MVPoint Mix(MVPoint a, MVPoint b, double part) { return a * (1 - part) + b * part; }
+bool IsSamePoint(MVPoint a, MVPoint b) { return IsSame(a.x, b.x) && IsSame(a.y, b.y); }
 
 // The control points of both halves of a curve, and the point where they meet.
 struct Halves {
     MVPoint firstStart, firstEnd, middle, secondStart, secondEnd;
 
     Halves(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double part) {
-        const MVPoint centre = mix(p1, p2, part);
-        firstStart = mix(p0, p1, part);
-        secondEnd = mix(p2, p3, part);
-        firstEnd = mix(firstStart, centre, part);
-        secondStart = mix(centre, secondEnd, part);
-        middle = mix(firstEnd, secondStart, part);
+        const MVPoint centre = Mix(p1, p2, part);
+        firstStart = Mix(p0, p1, part);
+        secondEnd = Mix(p2, p3, part);
+        firstEnd = Mix(firstStart, centre, part);
+        secondStart = Mix(centre, secondEnd, part);
+        middle = Mix(firstEnd, secondStart, part);
     }
 };
 
@@ -93,7 +93,7 @@ void MVVertexPath::Reset() { CopyFrom(MVVertexPath()); }
 
 void MVVertexPath::SetRectangle(double x, double y, double width, double height) {
     Reset();
-    constant = {corner({x, y}), corner({x + width, y}), corner({x + width, y + height}), corner({x, y + height})};
+    constant = {Corner({x, y}), Corner({x + width, y}), Corner({x + width, y + height}), Corner({x, y + height})};
     SetSelection({});
 }
 
@@ -141,15 +141,15 @@ LPathBuilder MVVertexPath::BuildPathAtTime(double time) const {
     const MVVertices& vertices = GetValueAtTime(time, blend);
     LPathBuilder path;
     if (vertices.empty()) return path;
-    path.MoveTo(toPathPoint(vertices[0].point));
-    if (vertices.size() == 1) path.LineTo(toPathPoint(vertices[0].point));
+    path.MoveTo(ToPathPoint(vertices[0].point));
+    if (vertices.size() == 1) path.LineTo(ToPathPoint(vertices[0].point));
     const bool isClosed = !IsFlat() && !openPath;
     ForEachSegment(vertices.size(), isClosed, [&](const Segment& segment) {
         const auto [p0, p1, p2, p3] = segment.In(vertices);
         if (segment.kind == Segment::Straight) {
-            path.LineTo(toPathPoint(p3));
+            path.LineTo(ToPathPoint(p3));
         } else {
-            path.CurveTo(toPathPoint(p1), toPathPoint(p2), toPathPoint(p3));
+            path.CurveTo(ToPathPoint(p1), ToPathPoint(p2), ToPathPoint(p3));
         }
     });
     if (isClosed) path.Close();  // strokes join there
@@ -190,9 +190,9 @@ int MVVertexPath::HitTestSegment(MVPoint point, const MVMatrix& toPoint, double 
         if (hit >= 0) return;
         const auto [p0, p1, p2, p3] = segment.In(vertices);
         LPathBuilder path;
-        path.AddBezier(toPathPoint(toPoint.Map(p0)), toPathPoint(toPoint.Map(p1)), toPathPoint(toPoint.Map(p2)),
-                       toPathPoint(toPoint.Map(p3)));
-        if (path.HitTestStroke(nullptr, toPathPoint(point), 2 * distance)) hit = static_cast<int>(segment.start);
+        path.AddBezier(ToPathPoint(toPoint.Map(p0)), ToPathPoint(toPoint.Map(p1)), ToPathPoint(toPoint.Map(p2)),
+                       ToPathPoint(toPoint.Map(p3)));
+        if (path.HitTestStroke(nullptr, ToPathPoint(point), 2 * distance)) hit = static_cast<int>(segment.start);
     });
     return hit;
 }
@@ -243,7 +243,7 @@ size_t MVVertexPath::AddVertex(MVPoint point) {
     selection_.resize(index);
     selection_.push_back(selectsNewVertices);
     EditArrays(
-        [&](MVVertices& vertices, bool isOffset) { vertices.push_back(isOffset ? MVPathVertex() : corner(point)); });
+        [&](MVVertices& vertices, bool isOffset) { vertices.push_back(isOffset ? MVPathVertex() : Corner(point)); });
     return index;
 }
 
@@ -268,16 +268,16 @@ size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
         const Halves halves(a, b, c, d, part);
         const auto at = v.begin() + static_cast<ptrdiff_t>(place);
         switch (segment.kind) {
-            case Segment::Straight: v.insert(at, corner(halves.middle)); break;
+            case Segment::Straight: v.insert(at, Corner(halves.middle)); break;
             case Segment::Curve:
                 v[segment.start].after = halves.firstStart;
                 v[segment.end].before = halves.secondEnd;
                 v.insert(at, {halves.firstEnd, halves.middle, halves.secondStart});
                 break;
             case Segment::Chain:
-                v[segment.start + 1] = corner(halves.firstStart);
-                v[segment.start + 2] = corner(halves.firstEnd);
-                v.insert(at, {corner(halves.middle), corner(halves.secondStart), corner(halves.secondEnd)});
+                v[segment.start + 1] = Corner(halves.firstStart);
+                v[segment.start + 2] = Corner(halves.firstEnd);
+                v.insert(at, {Corner(halves.middle), Corner(halves.secondStart), Corner(halves.secondEnd)});
                 break;
         }
     });
@@ -407,7 +407,7 @@ void MVVertexPath::SetDefaultControlPoints(size_t index, double time) {
 
 void MVVertexPath::ClearHandles(size_t index) {
     EditArrays([&](MVVertices& vertices, bool) {
-        if (index < vertices.size()) vertices[index] = corner(vertices[index].point);
+        if (index < vertices.size()) vertices[index] = Corner(vertices[index].point);
     });
 }
 
@@ -415,7 +415,7 @@ bool MVVertexPath::HasHandles(size_t index) const {
     const auto has = [&](const MVVertices& vertices) {
         if (index >= vertices.size()) return false;
         const MVPathVertex& vertex = vertices[index];
-        return !isSame(vertex.before, vertex.point) || !isSame(vertex.after, vertex.point);
+        return !IsSamePoint(vertex.before, vertex.point) || !IsSamePoint(vertex.after, vertex.point);
     };
     if (!HasKeys()) return has(constant);
     return std::ranges::any_of(Keys(), [&](const Key& key) { return has(key.value); });
@@ -431,14 +431,14 @@ void MVVertexPath::ConvertFlatLayout() {
     bool closed = true;  // ends where it began, in every key
     EditArrays([&](MVVertices& vertices, bool isOffset) {
         if (vertices.empty()) return;
-        MVVertices converted = {corner(vertices[0].point)};
+        MVVertices converted = {Corner(vertices[0].point)};
         ForEachSegment(vertices.size(), false, [&](const Segment& segment) {
             const auto [p0, p1, p2, p3] = segment.In(vertices);
             converted.back().after = p1;
             converted.push_back({p2, p3, p3});
         });
         vertices = std::move(converted);
-        if (!isOffset) closed &= vertices.size() > 2 && isSame(vertices.front().point, vertices.back().point);
+        if (!isOffset) closed &= vertices.size() > 2 && IsSamePoint(vertices.front().point, vertices.back().point);
     });
     if (closed) {
         EditArrays([](MVVertices& vertices, bool) {
