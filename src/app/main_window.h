@@ -29,6 +29,8 @@ public:
     MVEditorSession& GetSession() { return session_; }
     const MVProject& GetProject() const { return session_.GetProject(); }
 
+    std::function<void()> onToldToEnd;  // at once, as when the desktop ends
+
     // What the program was started with, without its own name; also from later starts. Nothing: it was only started.
     void OpenDocuments(const std::vector<std::string>& arguments) override;
 
@@ -52,7 +54,10 @@ private:
 
     MVRecovery recovery_{*this};
     MVEditorSession session_;
-    platform::LastChance lastChance_{[this] { session_.KeepForRecovery(); }};
+    platform::LastChance lastChance_{[this] {
+        session_.KeepForRecovery();
+        if (onToldToEnd) onToldToEnd();
+    }};
     LRecentFileList recentFiles_;
     LInfoBar infoBar_;
     LStatusBar statusBar_;

@@ -226,3 +226,17 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
     }
     EXPECT_THAT(RunningProgram().Do("tree"), StartsWith("0 LWindowView"));
 }
+
+// As at the end of most sessions: nothing is lost, and nobody asks about a crash.
+TEST_F(StartTest, WhatWasToldToEndIsOfferedAtOnce) {
+    const std::string film = MakeProject(JoinPath(home_, "film.apj"));
+    RunningProgram program({film});
+    EXPECT_TRUE(WaitUntilOpened(film));
+    program.Do("key Ctrl+A");
+    program.Do("key Delete");
+    kill(program.Id(), SIGTERM);
+    EXPECT_EQ(program.Wait(), -SIGTERM);
+    const RunningProgram next;
+    EXPECT_TRUE(
+        WaitFor([&] { return next.Do("tree").find("Найден автоматически сохраненный проект") != std::string::npos; }));
+}

@@ -54,6 +54,7 @@ int RunEditor() {
     if (isFirstRun && !RunFirstRunInstallation()) return 0;
     if (!StartupVersionCheck()) return 0;
     MainDialog window;
+    window.onToldToEnd = [&marker] { marker.Clear(); };  // that is no crash
     bool sessionEnds = false;
     desktop.mayQuit = [&](platform::QuitCause cause) {
         const bool mayQuit = window.QuitRequested();
