@@ -39,13 +39,13 @@ static_assert(sizeof(Message) == 33'284);
 
 bool Fits(const std::string& argument) { return argument.size() < sizeof Message::arguments[0]; }
 
-Message Pack(const LArguments& arguments) {
+Message Pack(const std::string& program, const LArguments& arguments) {
     Message message;
     const auto add = [&](const std::string& text) {
         text.copy(message.arguments[message.count], sizeof message.arguments[0] - 1);
         ++message.count;
     };
-    GetExecutablePath().copy(message.arguments[0], sizeof message.arguments[0] - 1);
+    program.copy(message.arguments[0], sizeof message.arguments[0] - 1);
     std::ranges::for_each(arguments, add);
     return message;
 }
@@ -163,7 +163,7 @@ LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments,
     std::optional<ArgumentFile> file;
     if (!std::ranges::all_of(arguments, Fits)) file.emplace(arguments);
     if (file && !file->IsWhole()) return LStart::NoAnswer;
-    const Message message = Pack(file ? LArguments{kListOption, file->Path()} : arguments);
+    const Message message = Pack(GetExecutablePath(), file ? LArguments{kListOption, file->Path()} : arguments);
     do {
         switch (Deliver(message, marker, end)) {
             case Delivery::Taken: return LStart::HandedOver;
@@ -174,6 +174,28 @@ LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments,
         std::this_thread::sleep_for(kPause);
     } while (Clock::now() < end);
     return LStart::NoAnswer;
+}
+
+LResult SendToRunningInstance(LTaskContext& task, const std::string& program, const LArguments& arguments) {
+    constexpr int kLongestMs = 15'000;
+    if (!std::ranges::all_of(arguments, Fits) || arguments.size() > kMostArguments) return LResult::Failed;
+    const LDescriptor socket = ConnectLocalSocket(program);
+    if (!socket) return LResult::Failed;
+    const Message message = Pack(program, arguments);
+    const auto* const bytes = reinterpret_cast<const char*>(&message);
+    const auto end = Clock::now() + std::chrono::milliseconds(kLongestMs);
+    LWaitSet ready;
+    ready.Add(socket.Get(), POLLOUT);
+    for (size_t sent = 0; sent < sizeof message;) {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
+        const LWait wait = task.WaitAny(ready, static_cast<int>(std::max<int64_t>(left, 0)));
+        if (wait == LWait::Stopped) return LResult::Cancelled;
+        if (wait == LWait::TimedOut) return LResult::Failed;
+        const ssize_t done = write(socket.Get(), bytes + sent, sizeof message - sent);
+        if (done > 0) sent += static_cast<size_t>(done);
+        if (done == 0 || (done < 0 && errno != EAGAIN && errno != EINTR)) return LResult::Failed;
+    }
+    return LResult::Done;
 }
 
 LHandOverListener::LHandOverListener(Take take) : take_(std::move(take)) {

@@ -21,6 +21,10 @@ enum class LStart {
 };
 LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments, int timeoutMs = 15'000);
 
+// The same for another program of ours, which listens as we do but doesn't answer. Failed: it doesn't run, doesn't
+// read, or an argument is too long for it.
+LResult SendToRunningInstance(LTaskContext& task, const std::string& program, const LArguments& arguments);
+
 // What the instance gets from later starts.
 class LHandOverListener {
 public:
