@@ -1,6 +1,7 @@
 #include "app/window_commands.h"
 
 #include "app/program/web_links.h"
+#include "app/suite/launcher.h"
 #include "app/suite/related_programs.h"
 #include "app/suite/sound_editor.h"
 #include "corelib/os/help.h"
@@ -47,6 +48,7 @@ std::vector<MVCommand> ListWindowCommands(LWindow& window) {
         {.id = kCmdRename,
          .isEnabled = HasSelection,
          .run = [&window](MVEditorSession& session) { Rename(session, window); }},
+        {.id = kCmdOtherPrograms, .run = [&window](MVEditorSession&) { ShowSuiteLauncher(&window, "Видео"); }},
         StartProgram(kClipvane, "Clipvane", window),
         StartProgram(kPictavo, "Pictavo", window),
         {.id = kSonvelt, .run = [&window](MVEditorSession&) { SendToSoundEditor(&window, "-restore"); }},

@@ -43,6 +43,10 @@ constexpr std::array<std::string_view, 10> kReplaceableFiles = {
     "table.js",   "upsort.gif",       "downsort.gif", "darkblue.gif", "greybg.gif",
 };
 
+bool IsReplaceableSharedFile(const std::string& name) {
+    return std::ranges::find(kReplaceableFiles, name) != kReplaceableFiles.end();
+}
+
 bool HasInstallerOption() { return GetArguments().size() > 1 && GetArguments()[1] == kInstallerOption; }
 
 constexpr char kProgramFile[] = "morvane";  // its folder has the same name
@@ -202,8 +206,7 @@ bool CopyInstallTree(const std::string& source, const std::string& target) {
         const std::string place = JoinPath(target, entry.Name());
         if (entry.IsFolder()) {
             done = CopyInstallTree(entry.Path(), place);
-        } else if (!FileExists(place) ||
-                   std::ranges::find(kReplaceableFiles, entry.Name()) != kReplaceableFiles.end()) {
+        } else if (!FileExists(place) || IsReplaceableSharedFile(entry.Name())) {
             done = ReplaceFileSafely(entry.Path(), place);
         }
     }

@@ -1,9 +1,12 @@
 #include "app/suite/related_programs.h"
 
+#include "app/install/applications.h"
+#include "app/program/web_links.h"
 #include "corelib/files/path.h"
 #include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "corelib/text/strings.h"
 #include "dialogs/wait_dialog.h"
 #include "gui/system_services.h"
 
@@ -40,6 +43,16 @@ LResult Run(LTaskContext& task, const std::string& name, const LCommand& command
     return WaitUntilClosed(task, program, process);
 }
 
+LProgramArchive GetArchive(const std::string& name) {
+    const std::string program = MakeLowerCase(name), file = program + "maci.zip";
+    return {.name = program,
+            .program = program,
+            .addresses = {BuildMakerUrl(LMakerHost::Downloads, "/components/ru/" + file),
+                          BuildMakerUrl(LMakerHost::Downloads, "/components/" + file),
+                          BuildMakerUrl(LMakerHost::Site, "/components/" + file)},
+            .checksumName = name + "Checksum"};
+}
+
 }  // namespace
 
 LResult RunRelatedProgram(LWindow* owner, const LRelatedProgram& program) {
@@ -48,15 +61,32 @@ LResult RunRelatedProgram(LWindow* owner, const LRelatedProgram& program) {
 }
 
 LResult StartRelatedProgram(LTaskContext& task, const LRelatedProgram& program) {
-    const LCommand command = FindApplication(program.name, program.arguments);
-    if (command.empty()) {
-        task.SetStatus(FormatString("%s не существует", program.name));
-        return LResult::Failed;
+    if (!IsProgramInstalled(program.name)) {
+        const LResult installed = InstallRelatedProgram(task, program.name, program.installedBy);
+        if (installed == LResult::Failed) {
+            task.SetStatus(GetArchive(program.name).IsSetUp()
+                               ? "Загрузка не удалась, проверьте свое интернет соединение и попытайтесь снова"
+                               : FormatString("Программа %s не установлена.", program.name));
+        }
+        if (installed != LResult::Done) return installed;
     }
     WriteAppSetting(program.name, "Settings", "RelatedProgramsInstalled", "1");
-    return Run(task, program.name, command, program.wait);
+    return Run(task, program.name, FindApplication(program.name, program.arguments), program.wait);
 }
 
 LResult RunProgramAndWait(LTaskContext& task, const LCommand& command, bool wait) {
     return Run(task, command.empty() ? "" : FileTitle(command[0]), command, wait);
+}
+
+bool IsProgramInstalled(const std::string& name) { return !FindApplication(name).empty(); }
+
+LResult InstallRelatedProgram(LTaskContext& task, const std::string& name, const std::string& installedBy) {
+    task.SetStatusLine("Загрузка компонента по требованию");
+    task.SetStatusLine(name, 1);
+    const LResult result = InstallProgramArchive(task, GetArchive(name));
+    if (result == LResult::Done && !installedBy.empty()) {
+        WriteAppSetting(name, "Software", "InstalledBy", installedBy);
+        WriteAppSetting(name, "Software", "InstallerSVar", ReadSetting("Software", "SVar"));
+    }
+    return result;
 }

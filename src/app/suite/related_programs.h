@@ -20,8 +20,13 @@ struct LRelatedProgram {
     std::string installedBy = {};  // noted in its settings when it had to be installed
 };
 
+bool IsProgramInstalled(const std::string& name);
+
 LResult RunRelatedProgram(LWindow* owner, const LRelatedProgram& program);
 
 // The same for a job that has its dialog already.
 LResult StartRelatedProgram(LTaskContext& task, const LRelatedProgram& program);
 LResult RunProgramAndWait(LTaskContext& task, const LCommand& command, bool wait);  // of any program
+
+// Off the maker's server, where one is set up. What went wrong is the caller's to tell.
+LResult InstallRelatedProgram(LTaskContext& task, const std::string& name, const std::string& installedBy);
