@@ -1,10 +1,12 @@
 #include "render/effect_threads.h"
 
+#include <algorithm>
+#include <thread>
+
 bool MVEffectThreads::Start(const MVObjectPlace& place, std::shared_ptr<const MVObjectEffects> effects,
                             MVObjectRender raw) {
     const uint64_t number = ++lastNumber_;
-    const auto work = [this, place, number, effects = std::move(effects), raw,
-                       link = notify_.Link()](LTaskContext& task) {
+    auto work = [this, place, number, effects = std::move(effects), raw, link = notify_.Link()](LTaskContext& task) {
         // Where effects fail the object is shown without them: trying again wouldn't help.
         MVObjectRender render = raw;
         auto image = std::make_shared<LImageBuffer>();
@@ -18,9 +20,36 @@ bool MVEffectThreads::Start(const MVObjectPlace& place, std::shared_ptr<const MV
             deliver_(place, std::move(render));
         });
     };
-    if (!threads_.StartDetachedThread(work)) return false;
-    jobs_[place] = {number, raw.isComposition};
-    return true;
+    static const size_t mostThreads = std::max(2U, std::thread::hardware_concurrency());
+    {
+        const std::lock_guard guard(lock_);
+        waiting_.push_back(std::move(work));
+        jobs_[place] = {number, raw.isComposition};
+        if (running_ == mostThreads) return true;
+        ++running_;
+    }
+    if (threads_.StartDetachedThread([this](LTaskContext& task) { Work(task); })) return true;
+    const std::lock_guard guard(lock_);
+    if (--running_ > 0 || waiting_.empty()) return true;  // the others do it
+    waiting_.pop_back();
+    jobs_.erase(place);
+    return false;
+}
+
+void MVEffectThreads::Work(LTaskContext& task) {
+    for (;;) {
+        LThread::Work next;
+        {
+            const std::lock_guard guard(lock_);
+            if (waiting_.empty()) {
+                --running_;
+                return;
+            }
+            next = std::move(waiting_.front());
+            waiting_.pop_front();
+        }
+        next(task);
+    }
 }
 
 void MVEffectThreads::MarkChanged(MVSerial object) {
@@ -30,6 +59,10 @@ void MVEffectThreads::MarkChanged(MVSerial object) {
 }
 
 void MVEffectThreads::Stop() {
+    {
+        const std::lock_guard guard(lock_);
+        waiting_.clear();
+    }
     threads_.StopAll();
     jobs_.clear();
 }

@@ -2,8 +2,10 @@
 // Everything here belongs to the main thread.
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <map>
+#include <mutex>
 
 #include "corelib/threads/queued_notify.h"
 #include "corelib/threads/thread.h"
@@ -30,9 +32,15 @@ private:
         bool isComposition, isValid = true;
     };
 
+    void Work(LTaskContext& task);
+
     Deliver deliver_;
     std::map<MVObjectPlace, Job> jobs_;
     uint64_t lastNumber_ = 0;
     LQueuedNotifyDataHandler notify_;
+
+    std::mutex lock_;
+    std::deque<LThread::Work> waiting_;  // for one of the threads, of which there are no more than processors
+    size_t running_ = 0;
     LDetachedThreadsOwner threads_;
 };

@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <random>
 #include <thread>
 
@@ -78,6 +79,22 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
     // One that would lack a part isn't shown.
     shape.GetVertexPath().SetEllipse({}, 0.3, 0.2);
     render.MarkObjectChanged(shape.Serial());
+    EXPECT_TRUE(Frame(render) == FinalFrame());
+}
+
+TEST_F(EffectThreads, AreFewForManyObjects) {
+    const auto countThreads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
+    constexpr int kObjects = 200;
+    for (int i = 0; i < kObjects; ++i) addBlurred(scene, {0.005 * i - 0.5, 0});
+    MVManagerRender render;
+    Frame(render);
+    for (MVObject& object : scene.Objects()) static_cast<MVObjectShape&>(object).GetFillColor().constant = {1, 0, 0};
+    render.MarkObjectChanged(0);
+    const auto before = countThreads();
+    Frame(render);
+    EXPECT_TRUE(render.IsBusy());
+    EXPECT_LT(countThreads(), before + kObjects / 2);
+    while (render.IsBusy()) platform::runOnce(1);
     EXPECT_TRUE(Frame(render) == FinalFrame());
 }
 
