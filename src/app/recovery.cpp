@@ -4,6 +4,7 @@
 
 #include "app/recent_files.h"
 #include "corelib/files/copy.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/text/dates.h"
@@ -17,8 +18,16 @@ namespace {
 
 constexpr int kAskAgain = 3;  // an answer without a button
 
-// It outlasts another crash, too.
-std::string GetStashPath() { return JoinPath(GetAppDataFolder(), "stashed autosave.apj"); }
+constexpr std::string_view kStash = "stashed autosave", kExtension = ".apj";
+
+// They outlast other crashes, too, and come back one by one. "": there is none.
+std::string FindLatestStash() {
+    std::string latest;
+    for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*.apj"); entry.Next();) {
+        if (latest.empty() || GetTimeOfChange(entry.Path()) > GetTimeOfChange(latest)) latest = entry.Path();
+    }
+    return latest;
+}
 
 }  // namespace
 
@@ -63,11 +72,11 @@ void MVRecovery::Postpone() {
 
 void MVRecovery::StashLastAutosave() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
-    if (!snapshot.empty()) ReplaceFileSafely(snapshot, GetStashPath());
+    if (!snapshot.empty()) ReplaceFileSafely(snapshot, MakeUniquePath(GetAppDataFolder(), kStash, kExtension));
 }
 
 void MVRecovery::RestoreStashedAutosave() {
-    const std::string stash = GetStashPath();
-    if (!FileExists(stash)) return;
+    const std::string stash = FindLatestStash();
+    if (stash.empty()) return;
     if (ReplaceFileSafely(stash, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"))) unlink(stash.c_str());
 }

@@ -212,6 +212,22 @@ TEST_F(ProjectTest, WhatWasLeftBehindOutlastsAnotherProject) {
     EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(), "") << "after an orderly end";
 }
 
+TEST_F(ProjectTest, EachRecoveryThatWasPutOffIsOfferedAgain) {
+    const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
+    const std::set<std::string> states = {"первый сбой", "второй сбой"};
+    for (const std::string& state : states) {
+        WriteWholeFile(left, state);
+        MVRecovery::StashLastAutosave();
+    }
+    std::set<std::string> offered;
+    for (size_t start = 0; start < states.size(); ++start) {
+        MVRecovery::RestoreStashedAutosave();
+        offered.insert(ReadWholeFile(MVManagerUndo::FindLatestSnapshot()).value_or(""));
+        std::filesystem::remove(left);
+    }
+    EXPECT_EQ(offered, states);
+}
+
 TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
     const std::string path = JoinPath(folder_, "Сцена для фильма");
     Run({MakeProject()}, [&](Driver& user) {
