@@ -106,3 +106,13 @@ BENCHMARK_DEFINE_F(UndoBench, UndoAndRedo)(benchmark::State& state) {
     }
 }
 BENCHMARK_REGISTER_F(UndoBench, UndoAndRedo)->Apply(Sizes);
+
+// While the user waits for the disk.
+BENCHMARK_DEFINE_F(UndoBench, SaveProject)(benchmark::State& state) {
+    const std::string path = std::filesystem::temp_directory_path() / "undo_bench.apj";
+    for (auto _ : state) {
+        if (!SaveProject(path, *project)) state.SkipWithError("not saved");
+    }
+    std::filesystem::remove(path);
+}
+BENCHMARK_REGISTER_F(UndoBench, SaveProject)->Apply(Sizes)->UseRealTime();

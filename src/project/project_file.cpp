@@ -1,6 +1,7 @@
 #include "project/project_file.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <set>
 
 #include "corelib/files/lock.h"
@@ -17,6 +18,7 @@ constexpr uint32_t kDocumentKind = 25;
 constexpr uint16_t kFormat = 4, kLastOldLayout = 2;
 constexpr std::string_view kVersion = "7.55";
 constexpr int64_t kLastPiece = 0;
+constexpr size_t kMostReserved = 256 << 20;
 
 enum Tag : uint16_t {
     kVersionText = 1,
@@ -65,6 +67,9 @@ bool WriteWithUi(MVModelWriter& writer, const MVProject& project, WriteUi writeU
 template <class WriteUi>
 bool SaveWithUi(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
     LChunkFile file(kDocumentKind, kFormat);
+    std::error_code isNew;
+    const auto size = std::min<uintmax_t>(std::filesystem::file_size(path, isNew), kMostReserved);
+    if (!isNew) file.Reserve(size + size / 8);  // it hardly grows
     MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
     return WriteWithUi(writer, project, writeUi) && !IsFileBeingWritten(path) && file.Save(path, flush);
 }
