@@ -166,6 +166,7 @@ LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path
     path_ = path;
     SetModified(isOld);
     Notify({MVChange::Replaced});
+    undo_.KeepFirstState(project_, panes_);
     return result;
 }
 

@@ -23,6 +23,8 @@ public:
     explicit MVManagerUndo(const std::string& folder = GetSnapshotFolder());
 
     void Reset();  // forgets everything: another project comes
+    // Once that is there. Without it the first edit takes longer: there is nothing yet that its snapshot could share.
+    void KeepFirstState(const MVProject& project, const MVProjectUi* ui) { SetPresent(Take(project, ui)); }
 
     // Before an edit. False: it can't be undone, but those before it still can.
     bool PushSnapshot(const std::string& action, const MVProject& project, const MVProjectUi* ui);
@@ -31,9 +33,7 @@ public:
     bool KeepState(const MVProject& project, const MVProjectUi* ui);
     bool IsInEdit() const { return CanUndo() && position_ == states_.size(); }  // between these two
 
-    void ProjectSaved() {
-        recovery_.Delete();
-    }  // in the user's own file: nothing is to be recovered until the next edit
+    void ProjectSaved() { recovery_.Delete(); }   // nothing is to be recovered until the next edit
     void FinishWriting() { recovery_.Finish(); }  // waits for the disk, before a sudden end of the program
 
     // Once, when the present state can't be written any more: what to tell the user. On the main thread.

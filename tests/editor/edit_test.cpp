@@ -30,6 +30,9 @@ TEST_F(MVEditTest, IsAStepOnceSomethingChanges) {
 TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
     scene().SelectObject(object(0));
     EXPECT_TRUE(MoveSelectionByKey(session, LKey::PageUp, false));
+    for (const bool withinSiblings : {false, true}) {
+        MoveObjectInStack(session, object(0).Serial(), true, withinSiblings);
+    }
     EXPECT_FALSE(session.GetUndoSteps().CanUndo()) << "it was in front already";
     EXPECT_FALSE(session.IsModified());
     { MVEdit(session, "Назвать").Change(object(0)).SetName("раз"); }
