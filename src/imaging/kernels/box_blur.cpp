@@ -6,6 +6,8 @@
 
 #include "corelib/base/vectorized.h"
 #include "imaging/kernels/lines.h"
+#include "imaging/ops/premultiplied.h"
+#include "imaging/ops/resample.h"
 
 namespace {
 
@@ -66,6 +68,31 @@ private:
     std::vector<Step> steps_, blurred_;
 };
 
+// Wide blurs leave nothing that a smaller picture can't hold.
+constexpr double kReducedSigma = 7.4833147735;  // exactly that of three boxes of 15 pixels
+constexpr double kLeastReduction = 1.5, kMostReduction = 8;
+
+double SigmaOf(const std::array<int, 3>& widths) {
+    double spread = 0;
+    for (const int width : widths) spread += (width * width - 1) / 12.0;
+    return std::sqrt(spread);
+}
+
+LResult BlurReduced(LTaskContext& task, LImageBuffer& image, double sigma, double reduction) {
+    const auto reduced = [&](int side) { return std::max(1, static_cast<int>(std::lround(side / reduction))); };
+    LImageBuffer copy,
+        small(image.GetType(), reduced(image.GetWidth()), reduced(image.GetHeight()), LAlpha::Premultiplied);
+    const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
+    const int channels = BitsPerPixel(image.GetType()) / 8;
+    if (!colors || !small.HasPixels() || !ResamplePlane(LPlane(small), LPlane(*colors), channels))
+        return LResult::NoMemory;
+    const LResult result = FilterLines(task, small, small, BoxLines(BoxSizesForGauss(sigma / reduction)));
+    if (result != LResult::Done) return result;
+    if (!ResamplePlane(LPlane(image), LPlane(small), channels)) return LResult::NoMemory;
+    AdoptOvershotAlpha(image);
+    return LResult::Done;
+}
+
 }  // namespace
 
 std::array<int, 3> BoxSizesForGauss(double sigma) {
@@ -81,5 +108,8 @@ LResult BoxBlur(LTaskContext& task, LImageBuffer& image, double sigma) {
     const LPixelType type = image.GetType();
     if (!image.HasPixels() || (type != PixelBGRA32 && type != PixelBGR24 && type != PixelIndex8))
         return LResult::Failed;
-    return FilterLines(task, image, image, BoxLines(BoxSizesForGauss(sigma)));
+    const std::array<int, 3> widths = BoxSizesForGauss(sigma);
+    const double reduction = std::min(SigmaOf(widths) / kReducedSigma, kMostReduction);
+    if (reduction >= kLeastReduction) return BlurReduced(task, image, SigmaOf(widths), reduction);
+    return FilterLines(task, image, image, BoxLines(widths));
 }
