@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <atomic>
+#include <deque>
 #include <ranges>
 
 #include "corelib/threads/parallel.h"
@@ -35,37 +36,46 @@ private:
     int columns_, height_ = 0;
 };
 
-// Memory for the layers of one thread. Most frames that have any have many, one after the other.
+// Layers of one thread, each within the one before. Their memory is kept for the next frame: the system takes longer to
+// give new pages than most layers take to paint.
 class Layers {
 public:
-    LImageBuffer Take(const LRectangle& area) {  // transparent; without pixels when there is no memory
-        LImageBuffer layer;
-        if (!free_.empty()) {
-            layer = std::move(free_.back());
-            free_.pop_back();
-        }
-        if (layer.Create(LImageFormat(PixelBGRA32, area.Width(), area.Height(), LAlpha::Premultiplied))) {
-            layer.Erase();
-        } else {
-            hasFailed = true;
-        }
-        return layer;
+    static Layers& OfThisThread() {
+        static thread_local Layers instance;
+        return instance;
     }
-    void Return(LImageBuffer layer) { free_.push_back(std::move(layer)); }
 
-    bool hasFailed = false;
+    // Calls `paint(layer)` with a transparent picture of that size. False: no memory.
+    template <class Paint>
+    bool WithLayer(LSize size, Paint paint) {
+        const size_t depth = depth_++;
+        if (depth == kept_.size()) kept_.emplace_back();
+        LImageBuffer& memory = kept_[depth];
+        const int width = std::max(size.width, memory.GetWidth()), height = std::max(size.height, memory.GetHeight());
+        const bool isThere = memory.Create(LImageFormat(PixelBGRA32, width, height, LAlpha::Premultiplied));
+        if (isThere) {
+            LImageBuffer layer = memory.Part({0, 0, size.width, size.height});
+            layer.Erase();
+            paint(layer);
+        }
+        depth_ = depth;
+        if (kept_.size() > kMostKept) kept_.pop_back();
+        return isThere;
+    }
 
 private:
-    std::vector<LImageBuffer> free_;
+    static constexpr size_t kMostKept = 8;
+
+    std::deque<LImageBuffer> kept_;
+    size_t depth_ = 0;
 };
 
 // Some of the drawing's pixels, painted by one thread.
 class Surface {
 public:
-    Surface(LImageBuffer& pixels, const LRectangle& area, Layers& layers)
+    Surface(LImageBuffer& pixels, const LRectangle& area)
         : pixels_(pixels),
           area_(area),
-          layers_(layers),
           painter_(ViewPixels(pixels), {static_cast<double>(area.left), static_cast<double>(area.top)}) {}
 
     void Paint(MVDrawing::Steps steps) {
@@ -76,6 +86,7 @@ public:
     void Paint(const MVDrawing::Step& step) {
         std::visit([&](const auto& what) { Paint(step, what); }, step.what);
     }
+    bool HasFailed() const { return hasFailed_; }  // for lack of memory
 
 private:
     void Paint(const MVDrawing::Step& step, const MVDrawing::Fill& fill) {
@@ -106,24 +117,26 @@ private:
     void Paint(const MVDrawing::Step&, const MVDrawing::Later&) {}
 
     void PaintLayer(const LRectangle& area, const MVDrawing::Group& group) {
-        LImageBuffer layer = layers_.Take(area);
-        if (!layer.HasPixels()) return;
-        Surface(layer, area, layers_).Paint(group.content->GetSteps());
-        if (group.mode == LBlendMode::Normal) {
-            painter_.setTransform({});
-            painter_.setSmooth(true);
-            painter_.draw(ViewPixels(layer), RectOf(area), group.opacity);
-        } else {
-            LImageBuffer below = pixels_.Part(area.Moved(-area_.left, -area_.top));
-            (void)BlendImages(group.mode, below, layer, {area.left, area.top});
-        }
-        layers_.Return(std::move(layer));
+        const auto paint = [&](LImageBuffer& layer) {
+            Surface content(layer, area);
+            content.Paint(group.content->GetSteps());
+            hasFailed_ |= content.HasFailed();
+            if (group.mode == LBlendMode::Normal) {
+                painter_.setTransform({});
+                painter_.setSmooth(true);
+                painter_.draw(ViewPixels(layer), RectOf(area), group.opacity);
+            } else {
+                LImageBuffer below = pixels_.Part(area.Moved(-area_.left, -area_.top));
+                (void)BlendImages(group.mode, below, layer, {area.left, area.top});
+            }
+        };
+        if (!Layers::OfThisThread().WithLayer({area.Width(), area.Height()}, paint)) hasFailed_ = true;
     }
 
     LImageBuffer& pixels_;
     const LRectangle area_;
-    Layers& layers_;
     platform::Painter painter_;
+    bool hasFailed_ = false;
 };
 
 }  // namespace
@@ -150,12 +163,11 @@ bool MVPainterBitmap::PaintSteps(MVDrawing::Steps steps, const LRectangle& area,
             std::ranges::find_if(hiding | std::views::reverse, [&](size_t i) { return steps[i]->Hides(tile); });
         const bool isHidden = lowest != hiding.rend();
         if (!isHidden) pixels.Erase();
-        Layers layers;
-        Surface surface(pixels, tile, layers);
+        Surface surface(pixels, tile);
         for (size_t i = isHidden ? *lowest : 0; i < steps.size(); ++i) {
             if (!bounds[i].Intersected(tile).IsEmpty()) surface.Paint(*steps[i]);
         }
-        if (layers.hasFailed) failed = true;
+        if (surface.HasFailed()) failed = true;
     };
     ParallelRows(
         tiles.Count(),
