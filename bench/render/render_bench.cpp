@@ -43,14 +43,17 @@ void renderFrames(benchmark::State& state, const MVSourceComposition& scene, LSi
     LImageBuffer frame;
     int64_t time = 0;
     const double start = timeOf(CLOCK_THREAD_CPUTIME_ID);
-    double best = HUGE_VAL;
+    double best = HUGE_VAL, bestCpu = HUGE_VAL;
     for (auto _ : state) {
-        const double began = timeOf(CLOCK_MONOTONIC);
+        const double began = timeOf(CLOCK_MONOTONIC), beganCpu = timeOf(CLOCK_PROCESS_CPUTIME_ID);
         if (!render.RenderFrame(task, scene, time, view, size, frame)) state.SkipWithError("no frame");
         best = std::min(best, timeOf(CLOCK_MONOTONIC) - began);
+        bestCpu = std::min(bestCpu, timeOf(CLOCK_PROCESS_CPUTIME_ID) - beganCpu);
         time = (time + 33) % scene.duration;
     }
-    state.counters["best_ms"] = best * 1e3;  // while others left the machine alone
+    // Of the frame during which others left the machine alone.
+    state.counters["best_ms"] = best * 1e3;
+    state.counters["best_cpu_ms"] = bestCpu * 1e3;
     // What one thread does alone sets the limit for any number of cores.
     state.counters["main_ms"] =
         (timeOf(CLOCK_THREAD_CPUTIME_ID) - start) * 1e3 / static_cast<double>(state.iterations());

@@ -68,9 +68,8 @@ private:
     std::vector<Step> steps_, blurred_;
 };
 
-// Wide blurs leave nothing that a smaller picture can't hold.
-constexpr double kReducedSigma = 7.4833147735;  // exactly that of three boxes of 15 pixels
-constexpr double kLeastReduction = 1.5, kMostReduction = 8;
+constexpr int kLeastReduced = 7;         // width of a box in a reduced picture
+constexpr double kLeastReduction = 1.5;  // a smaller one gains nothing
 
 double SigmaOf(const std::array<int, 3>& widths) {
     double spread = 0;
@@ -78,7 +77,8 @@ double SigmaOf(const std::array<int, 3>& widths) {
     return std::sqrt(spread);
 }
 
-LResult BlurReduced(LTaskContext& task, LImageBuffer& image, double sigma, double reduction) {
+// Wide blurs leave nothing that a smaller picture can't hold.
+LResult BlurReduced(LTaskContext& task, LImageBuffer& image, const std::array<int, 3>& widths, double reduction) {
     const auto reduced = [&](int side) { return std::max(1, static_cast<int>(std::lround(side / reduction))); };
     LImageBuffer copy,
         small(image.GetType(), reduced(image.GetWidth()), reduced(image.GetHeight()), LAlpha::Premultiplied);
@@ -86,7 +86,7 @@ LResult BlurReduced(LTaskContext& task, LImageBuffer& image, double sigma, doubl
     const int channels = BitsPerPixel(image.GetType()) / 8;
     if (!colors || !small.HasPixels() || !ResamplePlane(LPlane(small), LPlane(*colors), channels))
         return LResult::NoMemory;
-    const LResult result = FilterLines(task, small, small, BoxLines(BoxSizesForGauss(sigma / reduction)));
+    const LResult result = FilterLines(task, small, small, BoxLines(widths));
     if (result != LResult::Done) return result;
     if (!ResamplePlane(LPlane(image), LPlane(small), channels)) return LResult::NoMemory;
     AdoptOvershotAlpha(image);
@@ -109,7 +109,9 @@ LResult BoxBlur(LTaskContext& task, LImageBuffer& image, double sigma) {
     if (!image.HasPixels() || (type != PixelBGRA32 && type != PixelBGR24 && type != PixelIndex8))
         return LResult::Failed;
     const std::array<int, 3> widths = BoxSizesForGauss(sigma);
-    const double reduction = std::min(SigmaOf(widths) / kReducedSigma, kMostReduction);
-    if (reduction >= kLeastReduction) return BlurReduced(task, image, SigmaOf(widths), reduction);
+    // Three boxes alike, whose sigma is known exactly, and up to four pixels in each direction that become one.
+    const int reduced = std::max(kLeastReduced, static_cast<int>(SigmaOf(widths) / 2) | 1);
+    const double reduction = SigmaOf(widths) / SigmaOf({reduced, reduced, reduced});
+    if (reduction >= kLeastReduction) return BlurReduced(task, image, {reduced, reduced, reduced}, reduction);
     return FilterLines(task, image, image, BoxLines(widths));
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -254,17 +255,18 @@ void Painter::Impl::clipTo(const Path& path, bool winding, bool outside) {
     const Affine place = toPixels();
     if (!outside) state.clip = state.clip.Intersected(touched(boxOf(place, path.box())));
     if (state.clip.IsEmpty()) return;
-    const auto mask = std::make_shared<Mask>(state.clip, outside ? 255 : 0);
-    Coverage::ofThisThread().eachRow(path.elements(), place, state.clip, {winding, state.antialias},
-                                     [&](int y, std::span<const Coverage::Run> runs) {
-                                         for (const Coverage::Run& run : runs) {
-                                             uint8_t* const to = mask->at(run.x, y);
-                                             for (int i = 0; i < run.length; ++i) {
-                                                 const int cover = run.covers ? run.covers[i] : run.cover;
-                                                 to[i] = static_cast<uint8_t>(outside ? 255 - cover : cover);
-                                             }
-                                         }
-                                     });
+    const auto mask = std::make_shared<Mask>(state.clip);
+    const auto setRow = [&](int y, std::span<const Coverage::Run> runs) {
+        for (const Coverage::Run& run : runs) {
+            if (run.covers) {
+                std::copy_n(run.covers, run.length, mask->at(run.x, y));
+            } else {
+                std::fill_n(mask->at(run.x, y), run.length, run.cover);
+            }
+        }
+    };
+    Coverage::ofThisThread().eachRow(path.elements(), place, state.clip, {winding, state.antialias}, setRow);
+    if (outside) std::ranges::transform(mask->cover, mask->cover.begin(), std::bit_not<uint8_t>());
     for (int y = state.clip.top; state.mask && y < state.clip.bottom; ++y) {
         uint8_t* const to = mask->at(state.clip.left, y);
         const uint8_t* const old = std::as_const(*state.mask).at(state.clip.left, y);
