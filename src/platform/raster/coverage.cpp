@@ -79,6 +79,25 @@ Coverage& Coverage::ofThisThread() {
     return instance;
 }
 
+// How far a line has come on one axis after a part of its way on the other, to the nearest whole number.
+class Slope {
+public:
+    Slope(int64_t rise, int64_t way) : slope_(static_cast<double>(rise) / static_cast<double>(way)) {
+        isShort_ = std::abs(rise) < kShort;
+        if (isShort_) pace_ = static_cast<int64_t>(slope_ * double(int64_t{1} << 32));
+    }
+    int64_t at(int64_t part) const {
+        return isShort_ ? (part * pace_ + (int64_t{1} << 31)) >> 32 : rounded(static_cast<double>(part) * slope_);
+    }
+
+private:
+    static constexpr int64_t kShort = 1 << 30;
+
+    double slope_;
+    bool isShort_;
+    int64_t pace_ = 0;  // with 32 binary places
+};
+
 // Adds the lines of a figure to the steps of a strip. All places count from the strip's top left.
 class Coverage::Lines {
 public:
@@ -106,11 +125,12 @@ public:
             Corner from = relative(corners[i - 1]), to = relative(corners[i]);
             const int sign = from.y < to.y ? 1 : -1;
             if (sign < 0) std::swap(from, to);
-            const double slope = static_cast<double>(to.x - from.x) / static_cast<double>(to.y - from.y);
+            if (from.y == to.y) continue;
+            const Slope slope(to.x - from.x, to.y - from.y);
             for (int64_t y = std::max<int64_t>(0, (from.y + kUnit / 2 - 1) >> 8);; ++y) {
                 const int64_t middle = y * kUnit + kUnit / 2;
                 if (middle >= std::min(to.y, end_.y)) break;
-                const int64_t x = from.x + rounded(static_cast<double>(middle - from.y) * slope);
+                const int64_t x = from.x + slope.at(middle - from.y);
                 const int64_t pixel = std::max<int64_t>(0, (x + kUnit / 2 - 1) >> 8);
                 if (pixel * kUnit >= end_.x) continue;
                 addStep(steps_ + y * width_ + pixel, sign * static_cast<int>(kUnit), 0);
@@ -131,15 +151,15 @@ private:
             return;
         }
         // Every row asks the line itself, so that it's the same line wherever painting starts.
-        const double slope = static_cast<double>(to.x - from.x) / static_cast<double>(to.y - from.y);
+        const Slope slope(to.x - from.x, to.y - from.y);
         int64_t x = from.x, top = from.y;
         if (top < 0) {
-            x += rounded(static_cast<double>(-top) * slope);
+            x += slope.at(-top);
             y = top = 0;
         }
         for (; top < end_.y; ++y) {
             const int64_t bottom = std::min(to.y, (y + 1) * kUnit);
-            const int64_t next = bottom == to.y ? to.x : from.x + rounded(static_cast<double>(bottom - from.y) * slope);
+            const int64_t next = bottom == to.y ? to.x : from.x + slope.at(bottom - from.y);
             addPart(y, x, next, sign * static_cast<int>(bottom - top), isInside);
             if (bottom == to.y) break;
             x = next;
@@ -149,13 +169,20 @@ private:
 
     // The part of a line inside one row, of a height that counts negative when the line goes up.
     [[gnu::always_inline]] void addPart(int64_t y, int64_t from, int64_t to, int height, bool isInside) const {
-        const int64_t pixel = from >> 8;
-        if (isInside && to >> 8 == pixel) {
-            const int beside = height * static_cast<int>((from & 255) + (to & 255));
-            addStep(steps_ + y * width_ + pixel, height, beside);
+        const int64_t left = std::min(from, to), right = std::max(from, to), pixel = left >> 8,
+                      sides = (right >> 8) - pixel;
+        uint32_t* const step = steps_ + y * width_ + pixel;
+        if (!isInside || sides > 1) {
+            addWidePart(y, left, right, height);
+        } else if (sides == 0) {
+            addStep(step, height, height * static_cast<int>((left & 255) + (right & 255)));
             touch(y, pixel, pixel);
         } else {
-            addWidePart(y, std::min(from, to), std::max(from, to), height);
+            const int64_t side = (pixel + 1) * kUnit;
+            const int first = static_cast<int>(Slope(height, right - left).at(side - left)), second = height - first;
+            addStep(step, first, first * static_cast<int>((left & 255) + kUnit));
+            addStep(step + 1, second, second * static_cast<int>(right & 255));
+            touch(y, pixel, pixel + 1);
         }
     }
 
@@ -173,29 +200,24 @@ private:
             touch(y, 0, 0);
             return;
         }
-        // Heights at the sides of pixels have 32 binary places: they are the same wherever the walk starts.
-        const auto pace =
-            static_cast<int64_t>(static_cast<double>(int64_t{height} << 32) / static_cast<double>(to - from));
-        int64_t fine = int64_t{1} << 31;
+        const Slope slope(height, to - from);  // the same wherever the walk starts
+        const int64_t start = from;
         int reached = 0;
         if (from < 0) {
-            fine += -from * pace;
             from = 0;
-            reached = static_cast<int>(fine >> 32);
+            reached = static_cast<int>(slope.at(-start));
             addStep(row, reached, 0);
         }
         const int64_t first = from >> 8, last = (std::min(to, end_.x) - 1) >> 8;
-        fine += ((first + 1) * kUnit - from) * pace;
         int inside = static_cast<int>(from & 255);
         for (int64_t pixel = first; pixel < last; ++pixel) {
-            const int next = static_cast<int>(fine >> 32), part = next - reached;
+            const int next = static_cast<int>(slope.at((pixel + 1) * kUnit - start)), part = next - reached;
             addStep(row + pixel, part, part * (inside + 256));
-            fine += kUnit * pace;
             reached = next;
             inside = 0;
         }
         const bool ends = to <= end_.x;
-        const int part = (ends ? height : static_cast<int>(fine >> 32)) - reached;
+        const int part = (ends ? height : static_cast<int>(slope.at((last + 1) * kUnit - start))) - reached;
         addStep(row + last, part, part * (inside + (ends ? static_cast<int>(to - last * kUnit) : 256)));
         touch(y, first, last);
     }
