@@ -254,6 +254,7 @@ void Coverage::placeOutline(std::span<const Path::Element> outline, const Affine
             static_cast<int>(std::ceil(side(right, area.left, area.right))),
             static_cast<int>(std::ceil(side(bottom, area.top, area.bottom)))};
     if (box_.IsEmpty()) return;
+    if (rule_.padded) box_.left -= (box_.left - area.left) % kBlock;  // then vectors are full at the right end, too
     farthest_ = rule_.padded ? area.right : box_.right;
     if (box_.right < farthest_) ++box_.right;  // behind an edge on its right side nothing is covered
 

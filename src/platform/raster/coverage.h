@@ -21,7 +21,7 @@ public:
     struct Rule {
         bool winding = true;
         bool smooth = true;   // else a pixel counts whole when its centre lies inside
-        bool padded = false;  // runs may end up to seven pixels behind the path, for vectors of eight
+        bool padded = false;  // runs may reach seven pixels farther than the path on both sides, for vectors of eight
     };
 
     // Pixels side by side. covers: one for each of them, 0 to 255; null when `cover` is that of all.

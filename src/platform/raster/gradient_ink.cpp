@@ -11,7 +11,9 @@ namespace platform {
 
 namespace {
 
-constexpr double kShortest = 1e-6;  // gradient
+constexpr double kShortest = 1e-6;     // gradient
+constexpr double kLongestLine = 4096;  // pixels that rows share
+constexpr int kLeastMargin = 512;
 
 // Straight, 0 to 255.
 struct Channels {
@@ -104,6 +106,10 @@ void GradientInk::setBrush(const Brush& brush, const Affine& toPixels, double al
     start_ = along(back.tx - brush.from.x, back.ty - brush.from.y) + (dx + dy_) / 2;
     makeRamp(brush, 1 / std::hypot(dx, dy_), alpha);
     kind_ = Linear;
+    const double pace = std::max(std::abs(dx), 1.0 / (1 << rampBits_));
+    isGentle_ = steepest_ * pace < 0.5 && std::abs(dx) * kLongestLine > 1;
+    lineLength_ = isGentle_ ? static_cast<int>(1 / std::abs(dx)) + 2 : 0;
+    margin_ = 0;
 }
 
 void GradientInk::setEven(uint32_t colour) {
@@ -137,6 +143,7 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
     std::fill(to + firstStep(stops_.back().at), to + count, after());
     Channels last = mixedPart(stops_.front());
     opaque_ = last.a > 254.5f;
+    steepest_ = 0;
     for (size_t i = 1; i < stops_.size(); ++i) {
         const Channels next = mixedPart(stops_[i]);
         opaque_ &= next.a > 254.5f;
@@ -146,22 +153,41 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
             fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
                      static_cast<float>(1 / (count * length)), last, next, !brush.premultiplied);
         }
+        const float change =
+            std::max({std::abs(next.r - last.r), std::abs(next.g - last.g), std::abs(next.b - last.b)}) +
+            std::abs(next.a - last.a);
+        if (change > 0) steepest_ = std::max(steepest_, change / static_cast<float>(length));
         last = next;
     }
 }
 
 const uint32_t* GradientInk::row(int x, int y, int count) {
+    if (kind_ == Linear && isGentle_) return sharedRow(x, y, count);
     uint32_t* const to = room(count);
     switch (kind_) {
         case Even: std::fill_n(to, count, even_); break;
-        case Linear: linearRow(to, x, y, count); break;
+        case Linear: fillLine(to, toFixed(start_ + dy_ * y, kMostStart) + dx_ * x, count); break;
         case Radial: radialRow(to, x, y, count); break;
     }
     return to;
 }
 
-void GradientInk::linearRow(uint32_t* to, int x, int y, int count) const {
-    const int64_t at = toFixed(start_ + dy_ * y, kMostStart) + dx_ * x, last = at + dx_ * (count - 1);
+const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
+    const int first = dx_ > 0 ? 0 : 1 - lineLength_;  // pixel of the line, when the ramp begins at pixel 0
+    if (count > margin_) {
+        margin_ = std::max(2 * count, kLeastMargin);
+        const int length = lineLength_ + 2 * margin_;
+        if (line_.size() < static_cast<size_t>(length)) line_.resize(static_cast<size_t>(length));
+        fillLine(line_.data(), dx_ * (first - margin_), length);
+    }
+    const double moved = (start_ + dy_ * y) * double(kOne) / static_cast<double>(dx_);
+    const double place = std::clamp<double>(std::floor(moved + 0.5) + x - first, -margin_, lineLength_);
+    return line_.data() + margin_ + static_cast<int>(place);
+}
+
+// The colours of pixels in a row, of which the first lies at that part of the ramp.
+void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
+    const int64_t last = at + dx_ * (count - 1);
     const uint32_t* const colours = ramp_.data() + 1;
     const int shift = 32 - rampBits_;
     if (dx_ == 0) {

@@ -60,7 +60,8 @@ private:
     uint32_t before() const { return ramp_.front(); }
     uint32_t after() const { return ramp_.back(); }
     void setEven(uint32_t colour);
-    void linearRow(uint32_t* to, int x, int y, int count) const;
+    const uint32_t* sharedRow(int x, int y, int count);
+    void fillLine(uint32_t* to, int64_t at, int count) const;
     void radialRow(uint32_t* to, int x, int y, int count);
     int firstBeyond(int64_t at, int64_t limit, int count) const;
 
@@ -72,9 +73,16 @@ private:
     std::vector<uint32_t> ramp_;
     int rampBits_ = 0;
     std::vector<Brush::Stop> stops_;  // in order
+    float steepest_ = 0;              // how many levels a channel changes from 0 to 1 at most, at that pace
 
     int64_t dx_ = 0;  // linear: the part at a pixel's centre is dx x + dy y + start
     double dy_ = 0, start_ = 0;
+    // Of gentle gradients, where the colours of two neighbours, and two steps of the ramp, differ by less than half a
+    // level: all rows are parts of this line, which goes from one end of the ramp to the other, with a margin on both
+    // sides.
+    bool isGentle_ = false;
+    std::vector<uint32_t> line_;
+    int lineLength_ = 0, margin_ = 0;
     Affine toCircle_;  // radial: the rim is the circle of radius 1 around 0
     std::vector<int> steps_;
 };

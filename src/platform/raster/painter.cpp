@@ -191,18 +191,16 @@ void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_
 
 void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink& ink, double opacity) {
     const auto part = static_cast<uint32_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
-    Coverage::ofThisThread().eachRow(outline, place, state.clip, {winding, state.antialias, ink.endless()},
-                                     [&](int y, std::span<const Coverage::Run> runs) {
-                                         // One look at the ink for the whole row: most shapes have one long run between
-                                         // two short ones.
-                                         const int left = runs.front().x, right = runs.back().x + runs.back().length;
-                                         const uint32_t* const colours = ink.row(left, y, right - left);
-                                         for (const Coverage::Run& run : runs) {
-                                             const uint32_t cover = run.covers ? part : divide255(run.cover * part);
-                                             put(run.x, y, run.length, colours + (run.x - left),
-                                                 static_cast<uint8_t>(cover), run.covers, ink.opaque());
-                                         }
-                                     });
+    const auto putRow = [&](int y, std::span<const Coverage::Run> runs) {
+        // One look at the ink for the whole row: most shapes have one long run between two short ones.
+        const int left = runs.front().x, right = runs.back().x + runs.back().length;
+        const uint32_t* const colours = ink.row(left, y, right - left);
+        for (const Coverage::Run& run : runs) {
+            const uint32_t cover = run.covers ? part : divide255(run.cover * part);
+            put(run.x, y, run.length, colours + (run.x - left), static_cast<uint8_t>(cover), run.covers, ink.opaque());
+        }
+    };
+    Coverage::ofThisThread().eachRow(outline, place, state.clip, {winding, state.antialias, ink.endless()}, putRow);
 }
 
 void Painter::Impl::fill(const LRectangle& pixels, Ink& ink, double opacity) {
