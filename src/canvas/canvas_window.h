@@ -1,11 +1,11 @@
 // The pane of the main window in which the active composition is edited.
 #pragma once
 
-#include "canvas/canvas_bar.h"
+#include "canvas/bars/canvas_bar.h"
+#include "canvas/bars/hint_bar.h"
 #include "canvas/canvas_tips.h"
-#include "canvas/hint_bar.h"
 #include "canvas/text_editor.h"
-#include "canvas/tool_panel.h"
+#include "canvas/tools/tool_panel.h"
 #include "gui/input/drag.h"
 #include "gui/windows/embedded_window.h"
 

@@ -4,8 +4,8 @@
 //   if (dialog.Run(&window)) Add(dialog.GetSketchImage());
 #pragma once
 
-#include "canvas/brush_rows.h"
 #include "canvas/sketch/sketch_canvas.h"
+#include "canvas/tools/brush_rows.h"
 #include "controls/toolbar/status_bar.h"
 #include "controls/toolbar/tabbed_toolbar.h"
 #include "gui/windows/modeless_dialog.h"

@@ -3,8 +3,8 @@
 
 #include <functional>
 
-#include "canvas/time_fields.h"
-#include "canvas/transport_bar.h"
+#include "canvas/bars/time_fields.h"
+#include "canvas/bars/transport_bar.h"
 #include "editor/pane_refresh.h"
 #include "gui/windows/embedded_window.h"
 

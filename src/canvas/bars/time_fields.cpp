@@ -1,4 +1,4 @@
-#include "canvas/time_fields.h"
+#include "canvas/bars/time_fields.h"
 
 #include <algorithm>
 #include <cmath>

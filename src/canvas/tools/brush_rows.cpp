@@ -1,4 +1,4 @@
-#include "canvas/brush_rows.h"
+#include "canvas/tools/brush_rows.h"
 
 #include "editor_dialogs/color/color_picker.h"
 #include "gui/units.h"

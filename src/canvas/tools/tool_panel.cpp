@@ -1,4 +1,4 @@
-#include "canvas/tool_panel.h"
+#include "canvas/tools/tool_panel.h"
 
 #include <algorithm>
 

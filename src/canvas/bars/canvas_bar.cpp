@@ -1,4 +1,4 @@
-#include "canvas/canvas_bar.h"
+#include "canvas/bars/canvas_bar.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "canvas/hint_bar.h"
+#include "canvas/bars/hint_bar.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 // colour. It is there as long as the tool is.
 #pragma once
 
-#include "canvas/brush_rows.h"
+#include "canvas/tools/brush_rows.h"
 #include "editor/session.h"
 #include "editor_dialogs/fill/fill_editor.h"
 #include "gui/windows/modeless_dialog.h"

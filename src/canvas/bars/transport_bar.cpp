@@ -1,4 +1,4 @@
-#include "canvas/transport_bar.h"
+#include "canvas/bars/transport_bar.h"
 
 #include <cmath>
 
