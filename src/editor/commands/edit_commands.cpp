@@ -28,10 +28,6 @@ MVMaskList* FindEditedMasks(const MVSourceComposition& scene) {
 
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetScene()); }
 void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetScene()); }
-void Cut(MVEditorSession& session) {
-    Copy(session);
-    RemoveSelected(session);
-}
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
 
 // Selecting
@@ -70,6 +66,14 @@ bool RemoveSelectedKeys(MVEditorSession& session) {
     return true;
 }
 
+// The selected ones; the number of the vertex before them.
+size_t DeleteVertices(MVVertexPath& path) {
+    const auto first = std::ranges::find_if(path.GetSelection(), [](char isSelected) { return isSelected; });
+    const size_t index = static_cast<size_t>(first - path.GetSelection().begin());
+    path.DeleteSelectedVertices();
+    return index > 0 ? index - 1 : 0;
+}
+
 // The last vertices take the shape along.
 bool RemoveVertices(MVEditorSession& session) {
     const MVSourceComposition* const scene = session.GetScene();
@@ -81,14 +85,15 @@ bool RemoveVertices(MVEditorSession& session) {
     }
     MVEdit edit(session, "Удалить вершины");
     edit.Change(*scene->GetEditedObject());
-    const auto first = std::ranges::find_if(path->GetSelection(), [](char isSelected) { return isSelected; });
-    const size_t index = static_cast<size_t>(first - path->GetSelection().begin());
-    path->DeleteSelectedVertices();
-    path->SelectVertex(index > 0 ? index - 1 : 0);
+    path->SelectVertex(DeleteVertices(*path));
     return true;
 }
 
-bool RemoveMaskVertices(MVEditorSession& session, MVMaskList& masks) {
+bool RemoveMaskVertices(MVEditorSession& session) {
+    const MVSourceComposition* const edited = session.GetScene();
+    MVMaskList* const found = edited ? FindEditedMasks(*edited) : nullptr;
+    if (!found) return false;
+    MVMaskList& masks = *found;
     const auto hasSelected = [](const MVMask& mask) {
         return mask.selected && mask.GetVertexPath().HasSelectedVertices();
     };
@@ -99,10 +104,19 @@ bool RemoveMaskVertices(MVEditorSession& session, MVMaskList& masks) {
     for (MVMask& mask : masks.Masks()) {
         if (hasSelected(mask)) changed.push_back(&mask);
     }
+    MVVertexPath* last = nullptr;  // where one can go on deleting
+    size_t previous = 0;
     for (MVMask* mask : changed) {
-        mask->GetVertexPath().DeleteSelectedVertices();
-        if (mask->GetVertexPath().GetVertexCount() == 0) masks.TakeChild(*mask);
+        MVVertexPath& path = mask->GetVertexPath();
+        const size_t before = DeleteVertices(path);
+        if (path.GetVertexCount() == 0) {
+            masks.TakeChild(*mask);
+        } else {
+            last = &path;
+            previous = before;
+        }
     }
+    if (last) last->SelectVertex(previous);
     MVSourceComposition& scene = *session.GetScene();
     if (masks.GetChildren().empty()) scene.SelectObject(*scene.GetEditedObject());
     return true;
@@ -112,7 +126,6 @@ bool RemoveMasks(MVEditorSession& session) {
     MVSourceComposition* const scene = session.GetScene();
     MVMaskList* const masks = scene ? FindEditedMasks(*scene) : nullptr;
     if (!masks) return false;
-    if (RemoveMaskVertices(session, *masks)) return true;
     MVEdit edit(session, "Удалить маски");
     edit.ChangeScene();
     masks->DeleteSelectedMasks();
@@ -144,11 +157,21 @@ bool RemoveSelectedObjects(MVEditorSession& session) {
     return true;
 }
 
+bool RemoveSelectedParts(MVEditorSession& session) {
+    return RemoveSelectedKeys(session) || RemoveMasks(session) || RemoveEffects(session) ||
+           RemoveSelectedObjects(session);
+}
+
+void Cut(MVEditorSession& session) {
+    Copy(session);
+    RemoveSelectedParts(session);
+}
+
 }  // namespace
 
+// Vertices first: moving one selects the key that it belongs to.
 void RemoveSelected(MVEditorSession& session) {
-    RemoveSelectedKeys(session) || RemoveVertices(session) || RemoveMasks(session) || RemoveEffects(session) ||
-        RemoveSelectedObjects(session);
+    RemoveVertices(session) || RemoveMaskVertices(session) || RemoveSelectedParts(session);
 }
 
 void EndEditMode(MVEditorSession& session) {
