@@ -97,11 +97,11 @@ void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& val
 // Moving
 
 MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed,
-                             bool wasSelected)
+                             bool clickOpens)
     : MVTransformDrag(view, pressedAt, "Переместить объект"),
       outline_(pressed.GetQuadAtTime(pressed.GetLocalTime(view.session.GetScene()->currentTime))),
       snapping_(view),
-      clicked_(wasSelected ? pressed.Serial() : 0) {}
+      clicked_(clickOpens ? pressed.Serial() : 0) {}
 
 bool MVMoveObjects::Finish(const MVPointer& pointer) {
     const MVSourceComposition* const scene = view_.session.GetScene();
@@ -122,10 +122,28 @@ void MVMoveObjects::DragTo(const MVPointer& pointer) {
     });
 }
 
+static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
+    const MVSourceComposition& scene = *view.session.GetScene();
+    const std::vector<MVVertexPath*> paths = ListEditedPaths(scene);
+    if (std::ranges::none_of(paths, &MVVertexPath::HasSelectedVertices)) return false;
+    MVEdit edit(view.session, "Переместить вершину фигуры", "nudge");
+    MVObject& object = edit.Change(*scene.GetEditedObject());
+    const double time = object.GetLocalTime(scene.currentTime);
+    const MVPoint local = object.GetTransform().GetWorldMatrix(time).Inverse().MapOffset(offset);
+    for (MVVertexPath* path : paths) path->MoveSelectedVertices(local, time);
+    return true;
+}
+
 bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     MVSourceComposition* const scene = view.session.GetScene();
     if (!scene || view.session.GetSelectedObjects().empty()) return false;
     const MVPoint offset = view.ToComposition({1.0 * x, 1.0 * y}) - view.ToComposition({});
+    switch (scene->GetSelectionMode()) {
+        case MVSelectionMode::Vertices: return NudgeVertices(view, offset);
+        case MVSelectionMode::Masks:
+        case MVSelectionMode::Text: return false;
+        default: break;
+    }
     MVEdit edit(view.session, "Измененить положение объекта", "nudge");
     for (MVObject* object : scene->GetSelectedObjects()) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(*scene, *object)) continue;

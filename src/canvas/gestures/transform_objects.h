@@ -45,10 +45,10 @@ private:
     void OfferKeys();  // for what was changed without any
 };
 
-// A click on an object that was selected before opens its masks or its path.
+// A click may open the masks or the path of the object.
 class MVMoveObjects : public MVTransformDrag {
 public:
-    MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed, bool wasSelected);
+    MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed, bool clickOpens);
     bool Finish(const MVPointer& pointer) override;
 
 private:
@@ -103,5 +103,6 @@ private:
 
 bool HasSelectedParent(const MVSourceComposition& scene, const MVObject& object);  // however far up: it comes along
 
-// By points of the canvas, for the arrow keys; while one is held, that is one edit. False: nothing is selected.
+// The selected objects, or vertices, by points of the canvas: for the arrow keys. While one is held, that is one edit.
+// False: nothing is selected.
 bool NudgeSelection(const MVCanvasView& view, int x, int y);
