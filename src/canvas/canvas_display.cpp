@@ -97,6 +97,15 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
     StartGesture(FindTool(session_.GetTool()).press(view_, pointer));
 }
 
+// The second press. On a selected object it opens what a click would, or would not, have opened.
+void MVCanvasDisplay::OnLButtonDblClk(Point at) {
+    const bool selects = session_.GetScene() && tool_ == MVTool::Select && !gesture_ &&
+                         ListEditedPaths(*session_.GetScene()).empty() && !HitTestHandle(view_, at, false);
+    MVObject* const object = selects ? view_.HitTestObject(at) : nullptr;
+    if (!object || !object->selected) return OnLButtonDown(at);
+    StartEditing(session_, *object);
+}
+
 void MVCanvasDisplay::OnRButtonDown(Point at) {
     if (!session_.GetScene() || gesture_ || ShowPathMenu(view_, *this, at)) return;
     if (const MVObject* const object = view_.HitTestObject(at)) {
@@ -148,6 +157,23 @@ void MVCanvasDisplay::FinishGesture(Point at) {
 }
 
 void MVCanvasDisplay::OnCaptureLost() { gesture_.Cancel(); }
+
+bool MVCanvasDisplay::OnKeyDown(LKey key) {
+    FollowModifier(key);
+    return false;
+}
+
+bool MVCanvasDisplay::OnKeyUp(LKey key) {
+    FollowModifier(key);
+    return false;
+}
+
+// Shift keeps the proportions at once, not only when the mouse moves on.
+void MVCanvasDisplay::FollowModifier(LKey key) {
+    if (key != LKey::Shift && key != LKey::Command && key != LKey(' ')) return;
+    if (HasCapture()) gesture_.Move(MVPointer::Now(pointer_));
+    ShowCursor();
+}
 
 void MVCanvasDisplay::ShowCursor() {
     if (gesture_) {

@@ -25,22 +25,27 @@ public:
 protected:
     void Paint(LPaintContext& context) override;
     void OnSize(platform::Size size) override { view_.size = size; }
+    void OnBackingScaleChanged(double scale) override { view_.scale = scale; }
     bool OnMouseWheel(platform::Point at, int delta) override { return view_.ZoomAt(at, delta); }
     void OnMouseEnter() override { ShowCursor(); }
     void OnMouseLeave() override { Hover({}, nullptr); }
     void OnMouseMove(platform::Point at) override;
     void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override { FinishGesture(at); }
     void OnRButtonDown(platform::Point at) override;
     void OnMButtonDown(platform::Point at) override;
     void OnMButtonUp(platform::Point at) override { FinishGesture(at); }
     void OnCaptureLost() override;
+    bool OnKeyDown(LKey key) override;
+    bool OnKeyUp(LKey key) override;
 
 private:
     void OnChange(const MVChange& change);
     bool IsFrameShown() const;
     void StartGesture(std::unique_ptr<MVGesture> gesture);
     void FinishGesture(platform::Point at);
+    void FollowModifier(LKey key);
     void ShowCursor();
     void Hover(const MVHandle& handle, const MVObject* object);
 

@@ -8,6 +8,7 @@
 struct MVCanvasView {
     MVEditorSession& session;
     platform::Size size;  // of the canvas, in points
+    double scale = 1;     // pixels a point
 
     // Between points of the canvas and composition units.
     MVMatrix GetMatrix() const;

@@ -133,17 +133,19 @@ void MVSourceComposition::DeselectAllVertices() {
 }
 
 std::string BuildCanvasSelectionHint(const MVSourceComposition& composition, const MVObject& object) {
+    const bool isDoubleClick = IsSplitVariantOn("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff");
     std::string hint = "Удерживайте Ctrl, чтобы повернуть выбранный объект или изменить точку привязки.";
     if (!object.GetMasks().GetChildren().empty()) {
-        hint += "\nЩелкните выбранный объект для редактирования маски.";
+        hint += isDoubleClick ? "\nДважды щелкните выбранный объект для редактирования маски."
+                              : "\nЩелкните выбранный объект для редактирования маски.";
     } else if (composition.GetSelectionMode() == MVSelectionMode::Masks) {
         return hint;
     } else if (object.Type() == MVNodeType::TextObject) {
-        hint += IsSplitVariantOn("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff")
-                    ? "\nДважды щелкните выделенный объект, чтобы отредактировать текст."
-                    : "\nЩелкните выбранный объект для редактирования текста.";
+        hint += isDoubleClick ? "\nДважды щелкните выделенный объект, чтобы отредактировать текст."
+                              : "\nЩелкните выбранный объект для редактирования текста.";
     } else if (object.Type() == MVNodeType::ShapeObject) {
-        hint += "\nЩелкните выбранный объект для редактирования вершин фигуры.";
+        hint += isDoubleClick ? "\nДважды щелкните выбранный объект для редактирования вершин фигуры."
+                              : "\nЩелкните выбранный объект для редактирования вершин фигуры.";
     }
     return hint;
 }

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "corelib/settings/variants.h"
 #include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
@@ -125,6 +126,22 @@ TEST_F(CanvasDisplay, TheMiddleButtonMovesTheView) {
         user.releaseButton();
         user.moveTo({.tag = kDisplay, .at = Point{90, 90}});
         EXPECT_EQ(Scene().viewOffset, (MVPoint{-30, -120}));
+    });
+}
+
+TEST_F(CanvasDisplay, ADoubleClickOpensASelectedShape) {
+    Scene().AppendChild(std::make_unique<MVObjectRectangle>("Фигура")).GetTransform().GetPosition().constant = {};
+    dynamic_cast<MVObjectShape&>(*Scene().GetChildren()[0]).SetShapeSize(0.5, 0.5);
+    Drive([&](Driver& user) {
+        const platform::Target place = {.tag = kDisplay, .at = display.GetCanvasView().ToCanvas({0.1, 0.1})};
+        for (const bool isNeeded : {true, false}) {
+            SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", isNeeded);
+            Scene().SelectObject(*Scene().ListObjects()[0]);
+            user.click(place);
+            EXPECT_EQ(Scene().GetSelectionMode() == MVSelectionMode::Vertices, !isNeeded);
+            user.click(place, 0, 0, 2);
+            EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Vertices);
+        }
     });
 }
 

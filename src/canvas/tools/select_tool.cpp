@@ -4,6 +4,7 @@
 #include "canvas/gestures/move_path_points.h"
 #include "canvas/gestures/select_area.h"
 #include "canvas/gestures/transform_objects.h"
+#include "corelib/settings/variants.h"
 #include "gui/paint/pictures.h"
 
 namespace {
@@ -54,10 +55,11 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
     }
     MVObject* const hit = view.HitTestObject(pointer.at);
     if (!hit) return std::make_unique<MVSelectArea>(view, pointer);
-    const bool wasSelected = hit->selected;
+    const bool opens =
+        hit->selected && !IsSplitVariantOn("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff");
     Select(view, *hit, pointer.Has(LKey::Shift));
     if (turns) return std::make_unique<MVTurnObjects>(view, pointer.at, *hit, false);
-    return std::make_unique<MVMoveObjects>(view, pointer.at, *hit, wasSelected);
+    return std::make_unique<MVMoveObjects>(view, pointer.at, *hit, opens);
 }
 
 platform::Cursor GetSelectToolCursor(const MVCanvasView& view, const MVPointer& pointer) {
