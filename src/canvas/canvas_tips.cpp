@@ -5,6 +5,7 @@
 #include "canvas/edited_paths.h"
 #include "canvas/tools/tools.h"
 #include "corelib/settings/bubble_tips.h"
+#include "corelib/settings/settings.h"
 #include "gui/windows/window.h"
 
 using platform::Point;
@@ -25,6 +26,8 @@ MVCanvasTips::MVCanvasTips(MVCanvasDisplay& display) : display_(display), view_(
 }
 
 void MVCanvasTips::OnChange() {
+    const MVTool tool = view_.session.GetTool();
+    if (std::exchange(tool_, tool) != tool && tool == MVTool::AnimatedText) ShowAnimatedTextTip();
     const MVSourceComposition* const scene = view_.session.GetScene();
     const bool isPathEdited = scene && !ListEditedPaths(*scene).empty();
     const bool opens = !std::exchange(isPathEdited_, isPathEdited) && isPathEdited;
@@ -41,6 +44,17 @@ bool MVCanvasTips::Show(const char* key, const std::string& text, Point onCanvas
     }
     window->ShowWindowBubbleTip(text, {canvas.x + onCanvas.x, canvas.y + onCanvas.y});
     return true;
+}
+
+// Only once ever.
+void MVCanvasTips::ShowAnimatedTextTip() {
+    constexpr const char* kSetting = "ShowBubbleTipForAnimatedText";
+    LWindow* const window = display_.GetWindow();
+    if (!window || !ReadSettingBool("Settings", kSetting, true)) return;
+    WriteSetting("Settings", kSetting, "0");
+    const platform::Rect canvas = display_.GetScreenRect();
+    window->ShowWindowBubbleTip(FindTool(MVTool::AnimatedText).hint,
+                                {canvas.x + canvas.w / 2, canvas.y + canvas.h / 2});
 }
 
 // At the lowest vertex.

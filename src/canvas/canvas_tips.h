@@ -16,6 +16,7 @@ public:
     }
 
 private:
+    void ShowAnimatedTextTip();
     void ShowShapePathTip();
     void ShowProportionsTip();
     void ShowRestingTip();  // how to move the view, or to turn the selected object
@@ -25,5 +26,6 @@ private:
     MVCanvasDisplay& display_;
     const MVCanvasView& view_;
     bool isPathEdited_ = false;
+    MVTool tool_ = MVTool::Select;  // the last one that it knows of
     platform::Timer resting_{[this] { ShowRestingTip(); }}, handle_{[this] { ShowProportionsTip(); }};
 };
