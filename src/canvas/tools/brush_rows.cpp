@@ -7,9 +7,19 @@
 
 namespace {
 
-enum Control { kSize = 101, kSizeLabel, kSmoothing, kSmoothingLabel, kColor, kColorLabel };
+enum Control {
+    kSize = 101,
+    kSizeLabel,
+    kSizeText,
+    kSmoothing,
+    kSmoothingLabel,
+    kSmoothingText,
+    kColor,
+    kColorLabel,
+};
 
 constexpr double kRowHeight = platform::look::kHeight, kSwatchWidth = 48, kLabelWidth = 110;
+constexpr double kNumberWidth = 24;
 
 }  // namespace
 
@@ -22,16 +32,18 @@ LGUILayoutTable& MVBrushRows::AddRow(LGUILayoutTable& table) {
 
 void MVBrushRows::Build(LWindow& panel, LGUILayoutTable& table, const Captions& captions) {
     panel_ = &panel;
-    const auto addSlider = [&](int control, int label, const char* caption) {
+    const auto addSlider = [&](int control, int label, int text, const char* caption) {
         if (!caption) return;
         panel.CreateStaticText(label, caption);
-        panel.CreateTrackBar(control, true);
+        panel.CreateTrackBar(control);
+        panel.CreateStaticText(text, "", {.align = LStaticTextFormat::Right, .valign = LStaticTextFormat::Middle});
         panel.SetTrackBarRange(control, 1, 100);
-        AddRow(table).AddLayoutItemsWithGaps(
-            {{label, {kLabelWidth, kRowHeight, 0, 0}}, {control, {.height = kRowHeight, .verticalWeight = 0}}});
+        AddRow(table).AddLayoutItemsWithGaps({{label, {kLabelWidth, kRowHeight, 0, 0}},
+                                              {control, {.height = kRowHeight, .verticalWeight = 0}},
+                                              {text, {kNumberWidth, kRowHeight, 0, 0}}});
     };
-    addSlider(kSize, kSizeLabel, captions.size);
-    addSlider(kSmoothing, kSmoothingLabel, captions.smoothing);
+    addSlider(kSize, kSizeLabel, kSizeText, captions.size);
+    addSlider(kSmoothing, kSmoothingLabel, kSmoothingText, captions.smoothing);
     if (captions.color) {
         panel.CreateStaticText(kColorLabel, captions.color);
         color_.onClick = [this] { ChooseColor(); };
@@ -48,6 +60,7 @@ void MVBrushRows::ShowSettings() {
     if (!panel_) return;
     panel_->SetTrackBarPos(kSize, settings_.brushSize);
     panel_->SetTrackBarPos(kSmoothing, settings_.smoothing);
+    ShowNumbers();
     color_.SetColor(settings_.strokeColor);
 }
 
@@ -57,8 +70,14 @@ bool MVBrushRows::OnCommand(int id) {
         case kSmoothing: settings_.smoothing = panel_->GetTrackBarPos(kSmoothing); break;
         default: return false;
     }
+    ShowNumbers();
     if (onChange) onChange();
     return true;
+}
+
+void MVBrushRows::ShowNumbers() {
+    panel_->SetStaticText(kSizeText, std::to_string(settings_.brushSize));
+    panel_->SetStaticText(kSmoothingText, std::to_string(settings_.smoothing));
 }
 
 void MVBrushRows::ChooseColor() {

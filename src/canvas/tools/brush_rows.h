@@ -30,6 +30,7 @@ public:
     static constexpr double kPanelWidth = 300;
 
 private:
+    void ShowNumbers();  // beside the sliders
     void ChooseColor();
 
     MVToolSettings& settings_;

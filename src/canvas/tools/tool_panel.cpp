@@ -34,7 +34,10 @@ const Panel* FindPanel(MVTool tool) {
 
 void MVToolPanel::Update(LWindow& owner, platform::Point topLeft) {
     const MVTool tool = GetPanelTool(session_.GetTool());
-    if (std::exchange(tool_, tool) == tool) return;
+    if (std::exchange(tool_, tool) == tool) {
+        if (IsCreated() && tool != MVTool::Fill) brush_.ShowSettings();  // a command may have changed them
+        return;
+    }
     if (IsCreated()) DestroyWindow();
     const Panel* const panel = FindPanel(tool_);
     if (!panel || !CreateFloating(owner)) return;
