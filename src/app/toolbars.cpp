@@ -143,7 +143,12 @@ std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
     std::vector<MVCommand> commands = {
         {.id = kCmdAddObjectMenu,
          .isEnabled = HasComposition,
-         .isChecked = [](const MVEditorSession& session) { return session.GetTool() != MVTool::Select; },
+         .isChecked =
+             [](const MVEditorSession& session) {
+                 static constexpr MVTool kOthers[] = {MVTool::Select, MVTool::Text, MVTool::AnimatedText,
+                                                      MVTool::Eraser, MVTool::Fill};
+                 return std::ranges::count(kOthers, session.GetTool()) == 0;
+             },
          .texts = {"Новый объект", "", "",
                    IsVariantOn("Addobjectstext") ? "Создать новый проект с помощью инструмента «Добавление объектов»"
                                                  : ""}},
