@@ -7,6 +7,8 @@
 #include "canvas/tools/select_tool.h"
 #include "canvas/tools/text_tool.h"
 #include "canvas/tools/tools.h"
+#include "corelib/settings/variants.h"
+#include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/messages.h"
 #include "model/text_object.h"
@@ -17,6 +19,8 @@ using testing::ElementsAre;
 
 class Gestures : public EditorSessionTest {
 protected:
+    Gestures() { SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", false); }
+
     // With the tool that is chosen, between places in composition units.
     void Drag(MVPoint from, std::initializer_list<MVPoint> to, uint32_t modifiers = 0) {
         Press(from, modifiers);
@@ -192,11 +196,30 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
     EXPECT_FALSE(path.HasSelectedVertices());
 
     Drag({0.35, -0.1}, {});
+    const MVPoint place = Place(shape), before = *path.GetVertexPoint(0, 0);
+    EXPECT_TRUE(NudgeSelection(view, 9, 0));
+    EXPECT_NEAR(path.GetVertexPoint(0, 0)->x - before.x, 0.01, 1e-9);
+    EXPECT_EQ(Place(shape), place);
+
     RemoveSelected(session);
     EXPECT_EQ(path.GetVertexCount(), 3U);
     EXPECT_EQ(names(), "левый, правый");
     EndEditMode(session);
     EXPECT_TRUE(shape.selected);
+}
+
+TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
+    session.commands.Add(ListToolCommands());
+    EXPECT_EQ(session.commands.GetDisabledReason(session, kCmdFill), "Select a shape object to use the fill tool");
+    scene().SelectObject(object(0));
+    session.commands.Run(session, kCmdEraser);
+    Drag({0.4, 0}, {{0.42, 0}});
+    EXPECT_TRUE(object(0).erasedDiscs.empty());
+    EXPECT_FALSE(object(1).erasedDiscs.empty());
+    EXPECT_TRUE(object(1).selected && !object(0).selected);
+    Drag({0, 0}, {{0.4, 0}});
+    EXPECT_TRUE(session.GetTool() == MVTool::Select) << "there was nothing to wipe at";
+    EXPECT_THAT(undoAll(), ElementsAre("Стирание объекта"));
 }
 
 TEST_F(Gestures, ObjectsTurnWithThePointer) {

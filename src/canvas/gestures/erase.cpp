@@ -3,15 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
-#include "paint/paint_context.h"
+#include "canvas/tools/brush_cursor.h"
 
 namespace {
 
 constexpr double kBrushUnit = 500;  // the brush sizes that make the height of a composition
 constexpr double kStep = 0.01;      // along a stroke, in the units of the object
-constexpr LGuiColor kBrushEdge{90, 90, 90};
 
 }  // namespace
+
+platform::Cursor GetEraserCursor(const MVCanvasView& view) {
+    return MakeBrushCursor(2 * view.session.toolSettings.brushSize / kBrushUnit * view.GetMatrix().m00, view.scale);
+}
 
 MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restores)
     : view_(view),
@@ -43,10 +46,4 @@ void MVErase::Move(const MVPointer& pointer) {
         }
     }
     edit_.Step();
-}
-
-void MVErase::Paint(LPaintContext& context) const {
-    const double radius = view_.session.toolSettings.brushSize / kBrushUnit * view_.GetMatrix().m00;
-    context.StrokeEllipse(SolidBrush(kBrushEdge), nullptr, last_.x - radius, last_.y - radius, 2 * radius, 2 * radius,
-                          1);
 }

@@ -5,12 +5,14 @@
 #include "editor/edit.h"
 #include "editor/gesture.h"
 
+platform::Cursor GetEraserCursor(const MVCanvasView& view);  // as large as what it wipes away
+
 class MVErase : public MVGesture {
 public:
     MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restores);
 
     void Move(const MVPointer& pointer) override;
-    void Paint(LPaintContext& context) const override;  // how far it reaches
+    platform::Cursor GetCursor() const override { return GetEraserCursor(view_); }
 
 private:
     const MVCanvasView& view_;

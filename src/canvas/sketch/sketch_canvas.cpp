@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "canvas/tools/brush_cursor.h"
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
 #include "imaging/core/pixel_view.h"
@@ -135,21 +136,5 @@ void LSketchCanvas::Erase(Point centre) {
 // The eraser's is as large as what it wipes away.
 void LSketchCanvas::UpdateCursor() {
     if (brush_.tool == LSketchBrush::Pencil) return SetCursor(GetResourceCursor(LPicture::CursorPencil));
-    const double width = std::ceil(GetWidth() / kWholeWidth * std::max(2.0, brush_.size));
-    const double black = std::clamp(width / 6, 1.0, 3.0);
-    const auto pixels = static_cast<int>(std::ceil(width * GetScale()));
-    if (pixels < 1) return;
-    LImageBuffer picture(PixelBGRA32, pixels, pixels, LAlpha::Premultiplied);
-    if (!picture.HasPixels()) return;
-    picture.Erase();
-    LImagePainter painter(picture);
-    painter->SetPixelExact(true);
-    painter->Scale(GetScale(), GetScale());
-    const double inner = width - black;
-    painter->StrokeEllipse(SolidBrush({0, 0, 0, 255}), nullptr, black / 2, black / 2, inner, inner, black);
-    if (black > 1) {
-        painter->StrokeEllipse(SolidBrush({255, 255, 255, 255}), nullptr, black / 2, black / 2, inner, inner, 1);
-    }
-    painter.Flush();
-    SetCursor(platform::Cursor(MakeImage(picture, GetScale()), {width / 2, width / 2}));
+    SetCursor(MakeBrushCursor(GetWidth() / kWholeWidth * std::max(2.0, brush_.size), GetScale()));
 }

@@ -47,6 +47,28 @@ const char* GetEraserFault(const MVEditorSession& session) {
     return canErase ? "" : "«Ластик» доступен только для изображений, видео или фигур";
 }
 
+// Wipes at what is under the pointer. Beside all objects, and on one that can't be erased, the tool ends.
+std::unique_ptr<MVGesture> PressWithEraser(const MVCanvasView& view, const MVPointer& pointer) {
+    MVObject* const object = view.HitTestObject(pointer.at);
+    if (object && !object->selected) {
+        view.session.GetScene()->SelectObject(*object);
+        view.session.Notify({MVChange::Selection, object->Serial()});
+    }
+    if (object && !*GetEraserFault(view.session)) return std::make_unique<MVErase>(view, pointer, false);
+    view.session.SetTool(MVTool::Select);
+    return nullptr;
+}
+
+Cursor ShowEraser(const MVCanvasView& view, const MVPointer&) { return GetEraserCursor(view); }
+
+const char* GetFillFault(const MVEditorSession& session) {
+    const std::vector<MVObject*> selected = session.GetSelectedObjects();
+    if (selected.empty()) return "Select a shape object to use the fill tool";
+    if (selected.size() > 1) return "Select a single object to use the Fill tool";
+    return selected.front()->Type() == MVNodeType::ShapeObject ? ""
+                                                               : "The Fill Tool is only available for shape objects";
+}
+
 template <Cursor::Shape shape>
 Cursor Always(const MVCanvasView&, const MVPointer&) {
     return shape;
@@ -72,8 +94,8 @@ std::span<const MVToolRow> GetTools() {
          Always<Cursor::IBeam>, PressWithAnimatedTextTool},
         {MVTool::Pencil, kCmdPencil, "Карандаш", "", ShowPencil, Start<MVDrawLine, true>},
         {MVTool::Line, kCmdLine, "Линия", "", Always<Cursor::Cross>, Start<MVDrawLine, false>},
-        {MVTool::Eraser, kCmdEraser, "Ластик", "", Always<Cursor::Cross>, Start<MVErase, false>},
-        {MVTool::Restore, 0, "", "", Always<Cursor::Cross>, Start<MVErase, true>},
+        {MVTool::Eraser, kCmdEraser, "Ластик", "", ShowEraser, PressWithEraser},
+        {MVTool::Restore, 0, "", "", ShowEraser, Start<MVErase, true>},
         {MVTool::Fill, kCmdFill, "Заполнить", "", Always<Cursor::Hand>, PressWithFillTool},
     };
     return kTools;
@@ -89,6 +111,20 @@ static void ChooseTool(MVEditorSession& session, MVTool tool) {
     const bool drawsPaths = tool == MVTool::Freeform || tool == MVTool::Polyline || tool == MVTool::Bezier;
     if (!drawsPaths) EndEditMode(session);
     session.SetTool(tool);
+}
+
+// What is clicked next gets the fill.
+static void StartFilling(MVEditorSession& session) {
+    ChooseTool(session, MVTool::Fill);
+    session.GetScene()->ClearSelection();
+    session.Notify({MVChange::Selection});
+}
+
+// The selected object takes the size with the next stroke.
+static void ResizeBrush(MVEditorSession& session, int index) {
+    int& size = session.toolSettings.brushSize;
+    size = std::clamp(size + (index ? 1 : -1), 1, 100);
+    session.Notify({MVChange::View});
 }
 
 std::vector<MVCommand> ListToolCommands() {
@@ -111,6 +147,15 @@ std::vector<MVCommand> ListToolCommands() {
     eraser->isEnabled = [](const MVEditorSession& session) { return !*GetEraserFault(session); };
     eraser->explain = GetEraserFault;
     eraser->texts.nothingThere = "Стирать нечего";
+    const auto fill = std::ranges::find(commands, kCmdFill, &MVCommand::id);
+    fill->isEnabled = [](const MVEditorSession& session) {
+        return session.GetTool() == MVTool::Fill || !*GetFillFault(session);
+    };
+    fill->run = StartFilling;
+    fill->explain = GetFillFault;
+    fill->texts.nothingThere = "There is nothing to fill";
+    commands.push_back(
+        {.id = kCmdThinnerBrush, .lastId = kCmdThickerBrush, .isEnabled = HasSelection, .run = ResizeBrush});
     return commands;
 }
 
