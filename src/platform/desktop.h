@@ -7,8 +7,9 @@
 
 namespace platform {
 
-bool openUrl(const std::string& addressOrPath);  // "example.org" gets "http://"
-bool reveal(const std::string& path);            // in the file manager
+// "example.org" gets "http://". What follows "file://" is a path as it is, with every "#", "?" and "%".
+bool openUrl(const std::string& addressOrPath);
+bool reveal(const std::string& path);  // in the file manager
 bool emptyTrash();
 void setUrlOpener(std::function<bool(const std::string&)> opener);  // for tests, which open nothing
 
@@ -20,7 +21,7 @@ bool addToDesktop(const std::string& program, bool replace = false);
 bool setAutostart(const std::string& program, bool on);
 bool isAutostart(const std::string& program);
 
-// The machine neither sleeps nor powers off while one lives.
+// The machine neither falls asleep by itself nor powers off while one lives.
 class KeepAwake {
 public:
     explicit KeepAwake(const std::string& why);

@@ -20,9 +20,11 @@ bool openWithDesktop(const std::string& address) {
 }  // namespace
 
 bool openUrl(const std::string& addressOrPath) {
+    constexpr std::string_view kFile = "file://";
     if (addressOrPath.empty()) return false;
     const bool whole = addressOrPath.starts_with('/') || addressOrPath.find("://") != std::string::npos;
-    const std::string address = whole ? addressOrPath : "http://" + addressOrPath;
+    std::string address = whole ? addressOrPath : "http://" + addressOrPath;
+    if (address.starts_with(kFile)) address.erase(0, kFile.size());
     return testOpener ? testOpener(address) : openWithDesktop(address);
 }
 
