@@ -76,8 +76,7 @@ TEST(Bus, KeepsAwakeAndReveals) {
         {
             const KeepAwake awake("Запись звука");
             EXPECT_TRUE(turnUntil([&] { return !services.asked.empty(); }));
-            EXPECT_THAT(services.asked,
-                        ElementsAre("Inhibit", "idle:sleep:shutdown", "Morvane", "Запись звука", "block"));
+            EXPECT_THAT(services.asked, ElementsAre("Inhibit", "idle:shutdown", "Morvane", "Запись звука", "block"));
             EXPECT_TRUE(services.isLockHeld());
         }
         EXPECT_TRUE(turnUntil([&] { return !services.isLockHeld(); }));
