@@ -78,8 +78,9 @@ public:
 
     static constexpr const char* kSeparator = "------------------------------";  // a row that is only a line
     void setRows(std::vector<std::string> rows);
-    int row() const;       // -1: the text is none of them
-    void setRow(int row);  // -1: empties the text
+    void setRowImage(int row, const Image& image, const Image& whileChosen = {});  // none: the same; until setRows
+    int row() const;                                                               // -1: the text is none of them
+    void setRow(int row);                                                          // -1: empties the text
     bool listOpen() const;
 
 protected:
@@ -148,10 +149,12 @@ public:
     void select(Range range);
     int lineCount(bool laidOut) const;  // false: paragraphs; an empty last one doesn't count
     int lineStart(int line) const;      // of a paragraph; 0 past the end
+    int lineOf(int position) const;     // the paragraph that it lies in
 
     void setMargins(double left, double right);
     void setWrap(bool wrap);
     void setEditable(bool editable);
+    bool isRich = false;  // what is copied from another text keeps its styles here
     void setPrompt(std::string prompt);
     void setBordered(bool bordered);                   // looks like a field; on at first
     void setColours(Colour background, Colour caret);  // text without a colour of its own takes the caret's

@@ -259,6 +259,25 @@ TEST_F(TextViews, ClipboardAndMenu) {
     });
 }
 
+TEST_F(TextViews, MovedWordsKeepTheirStyles) {
+    for (const bool isRich : {true, false}) {
+        text->isRich = isRich;
+        text->setText("один два");
+        text->setStyle({0, 4}, TextView::Bold | TextView::FontSize, {.size = 20, .bold = true});
+        text->select({0, 4});
+        text->cut();
+        text->select({4, 0});
+        text->paste();
+        EXPECT_EQ(text->text(), " дваодин");
+        EXPECT_EQ(runs(), isRich ? "0+4, 4+4 bold 20" : "0+8") << "a plain text takes no styles";
+    }
+    text->isRich = true;
+    setClipboardText("три");
+    text->select({0, 8});
+    text->paste();
+    EXPECT_EQ(runs(), "0+3") << "another program's text";
+}
+
 TEST_F(TextViews, InsideAScrollViewItScrollsItself) {
     const auto scroll = makeRef<ScrollView>(Rect{0, 0, 200, 100});
     window->content()->insert(scroll);

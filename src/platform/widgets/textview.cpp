@@ -1,4 +1,6 @@
 #include <QAbstractTextDocumentLayout>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QMimeData>
@@ -6,6 +8,7 @@
 #include <QScrollBar>
 #include <QTextBlock>
 #include <QTextDocument>
+#include <QTextDocumentFragment>
 #include <QTextEdit>
 #include <algorithm>
 
@@ -38,7 +41,7 @@ struct TextView::State {
     QTextCharFormat formatTyped(Range replaced) const;
 
     QTextCursor insert(Range replaced, const QString& text);  // the caret behind it
-    void insertLikeUser(Range replaced, const QString& text);
+    void insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled = nullptr);
     bool changedBy(const QKeyEvent& event);  // whether the key was one that changes the text
     std::optional<Range> deletedBy(const QKeyEvent& event) const;
     bool can(editing::Command command) const;
@@ -62,6 +65,14 @@ constexpr double kPointsPerInch = 72;
 enum Property { FamilyName = QTextFormat::UserProperty, SizeInPoints };
 
 std::string plain(QString text) { return fromQt(text.replace(QChar::ParagraphSeparator, '\n')); }
+
+// The clipboard gives this object back as long as nobody else has copied anything. Other programs see its text.
+struct CopiedText : QMimeData {
+    explicit CopiedText(const QTextCursor& selected) : styled(selected.selection()) {
+        setText(toQt(plain(selected.selectedText())));
+    }
+    const QTextDocumentFragment styled;
+};
 
 // Qt shows the text and moves the caret. All changes go through the view's state, where they can be refused.
 class TextWidget : public QTextEdit {
@@ -250,7 +261,7 @@ QTextCursor TextView::State::insert(Range replaced, const QString& text) {
     return place;
 }
 
-void TextView::State::insertLikeUser(Range replaced, const QString& text) {
+void TextView::State::insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled) {
     const Ref<TextView> held(&owner);
     std::string replacement = fromQt(text);
     if (!editable || !owner.enabled() || !owner.accepts(within(replaced), replacement)) return;
@@ -261,7 +272,13 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text) {
     const bool newWord = replaced.start && !text.isEmpty() &&
                          editing::startsWord(document().characterAt(replaced.start - 1), text.front());
     if (newWord) step.beginEditBlock();
-    const QTextCursor caret = insert(replaced, toQt(replacement));
+    QTextCursor caret;
+    if (styled && toQt(replacement) == text) {  // the owner takes it as it is
+        caret = cursor(replaced);
+        caret.insertFragment(*styled);
+    } else {
+        caret = insert(replaced, toQt(replacement));
+    }
     if (newWord) step.endEditBlock();
     widget->setTextCursor(caret);
     tellSelected();
@@ -458,6 +475,10 @@ int TextView::lineStart(int line) const {
     return block.isValid() && block.position() < length() ? block.position() : 0;
 }
 
+int TextView::lineOf(int position) const {
+    return state_->document().findBlock(std::clamp(position, 0, length())).blockNumber();
+}
+
 // The looks
 
 void TextView::setMargins(double left, double right) {
@@ -540,7 +561,9 @@ void TextView::redo() {
 void TextView::forgetUndo() { state_->document().clearUndoRedoStacks(); }
 
 void TextView::copy() {
-    if (state_->can(editing::Command::Copy)) setClipboardText(plain(state_->widget->textCursor().selectedText()));
+    if (state_->can(editing::Command::Copy)) {
+        QGuiApplication::clipboard()->setMimeData(new CopiedText(state_->widget->textCursor()));
+    }
 }
 
 void TextView::cut() {
@@ -550,7 +573,10 @@ void TextView::cut() {
 }
 
 void TextView::paste() {
-    if (state_->can(editing::Command::Paste)) state_->insertLikeUser(selection(), toQt(clipboardText().value_or("")));
+    if (!state_->can(editing::Command::Paste)) return;
+    const auto* const copied = dynamic_cast<const CopiedText*>(QGuiApplication::clipboard()->mimeData());
+    const QTextDocumentFragment styled = isRich && copied ? copied->styled : QTextDocumentFragment();
+    state_->insertLikeUser(selection(), toQt(clipboardText().value_or("")), styled.isEmpty() ? nullptr : &styled);
 }
 
 bool TextView::acceptsFocus() const { return enabled(); }
