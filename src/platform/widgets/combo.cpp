@@ -9,6 +9,7 @@
 #include <QStyledItemDelegate>
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "platform/look.h"
 #include "platform/widgets/look_style.h"
@@ -26,27 +27,48 @@ constexpr int kArrowZone = 20;
 constexpr int kRowHeight = 24, kSeparatorHeight = 9, kMostRows = 12;
 constexpr int kFrame = 1, kMargin = 4;  // around the rows
 constexpr int kTextSide = 6;            // between the ends of a row and its text
+constexpr int kImageSize = 16;          // at most; before the texts of all rows as soon as one has an image
 constexpr int kWidest = 400;
 constexpr double kRowRadius = 4;
 constexpr uint8_t kDownKey = 125;
 
+struct RowImages {
+    Image usual, whileChosen;
+};
+
 class RowPainter : public QStyledItemDelegate {
 public:
+    std::map<int, RowImages> images;
+
     void paint(QPainter* native, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         OurPainter painter(native);
         const Rect row = fromQt(QRectF(option.rect));
-        const Rect text{row.x + kTextSide, row.y, row.w - 2 * kTextSide, row.h};
+        Rect text{row.x + kTextSide, row.y, row.w - 2 * kTextSide, row.h};
         if (!(index.flags() & Qt::ItemIsEnabled))
             return painter.fill({text.x, row.y + std::floor(row.h / 2), text.w, 1}, Brush::solid(look::kLine));
         const bool chosen = option.state & QStyle::State_Selected;
         if (chosen) painter.fill(look::rounded(row, kRowRadius), true, Brush::solid(look::kAccent));
+        const auto image = images.find(index.row());
+        if (image != images.end()) {
+            const RowImages& both = image->second;
+            const Image& shown = chosen && both.whileChosen ? both.whileChosen : both.usual;
+            const double scale = std::min({1.0, kImageSize / shown.size().w, kImageSize / shown.size().h});
+            const Size size{shown.size().w * scale, shown.size().h * scale};
+            painter.draw(shown, {text.x + std::floor((kImageSize - size.w) / 2),
+                                 row.y + std::floor((row.h - size.h) / 2), size.w, size.h});
+        }
+        text.x += imageRoom();
+        text.w -= imageRoom();
         look::drawText(painter, fromQt(index.data().toString()), text, {}, chosen ? look::kControl : look::kText);
     }
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex& index) const override {
         if (!(index.flags() & Qt::ItemIsEnabled)) return {0, kSeparatorHeight};
         const double text = TextLayout(fromQt(index.data().toString())).used().w;
-        return {static_cast<int>(std::ceil(text)) + 2 * kTextSide, kRowHeight};
+        return {static_cast<int>(std::ceil(text)) + 2 * kTextSide + imageRoom(), kRowHeight};
     }
+
+private:
+    int imageRoom() const { return images.empty() ? 0 : kImageSize + kTextSide; }
 };
 
 class RowList : public QListWidget {
@@ -75,8 +97,9 @@ public:
     std::function<void(QKeyEvent&)> typed;
     std::function<void()> closed;
 
-    void fill(const QStringList& rows, int current) {
+    void fill(const QStringList& rows, const std::map<int, RowImages>& images, int current) {
         list_->clear();
+        painter_.images = images;
         list_->addItems(rows);
         for (int i = 0; i < rows.size(); ++i) {
             if (rows[i] == ComboBox::kSeparator) list_->item(i)->setFlags(Qt::NoItemFlags);
@@ -184,6 +207,7 @@ struct ComboBox::List {
 
     ComboBox& combo;
     QStringList rows;
+    std::map<int, RowImages> images;
     int row = -1;  // chosen last: another may have the same text
     QPointer<Popup> popup;
 };
@@ -219,7 +243,7 @@ void ComboBox::List::open() {
     popup->picked = [this](int picked) { pick(picked); };
     popup->typed = [this](QKeyEvent& event) { QCoreApplication::sendEvent(combo.state().line, &event); };
     popup->closed = [this] { close(); };
-    popup->fill(rows, combo.row());
+    popup->fill(rows, images, combo.row());
     popup->show();
 }
 
@@ -258,8 +282,15 @@ ComboBox::~ComboBox() {
 
 void ComboBox::setRows(std::vector<std::string> rows) {
     list_->rows.clear();
+    list_->images.clear();
     for (const std::string& row : rows) list_->rows << toQt(row);
-    if (list_->popup) list_->popup->fill(list_->rows, row());
+    if (list_->popup) list_->popup->fill(list_->rows, list_->images, row());
+}
+
+void ComboBox::setRowImage(int row, const Image& image, const Image& whileChosen) {
+    if (!image) return;
+    list_->images[row] = {image, whileChosen};
+    if (list_->popup) list_->popup->fill(list_->rows, list_->images, this->row());
 }
 
 int ComboBox::row() const {
