@@ -117,6 +117,9 @@ public:
     Point origin() const;  // the document's point at the top left
     void scrollTo(Point origin);
 
+    bool enabled() const override;  // as the document is
+    void setEnabled(bool enabled) override;
+
 protected:
     ~ScrollView() override;
     virtual void scrolled() {}  // after every move and every change of the visible size, the program's own, too

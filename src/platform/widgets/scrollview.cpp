@@ -30,6 +30,8 @@ public:
         bar_->setValue(qRound(value));
     }
 
+    void setEnabled(bool enabled) override { bar_->setEnabled(enabled); }
+
 private:
     QScrollBar* const bar_;
 };
@@ -198,6 +200,13 @@ void ScrollView::scrollTo(Point origin) {
     } else {
         scroll_->moveTo(origin);
     }
+}
+
+bool ScrollView::enabled() const { return !document() || document()->enabled(); }
+
+void ScrollView::setEnabled(bool enabled) {
+    if (document()) document()->setEnabled(enabled);
+    for (const Ref<Scroller>& scroller : scroll_->scrollers) scroller->setEnabled(enabled);
 }
 
 void ScrollView::frameChanged() { scroll_->layOut(); }
