@@ -27,7 +27,14 @@ Image captureScreen(int id, Rect area);  // area in points of that screen
 
 class Window : public Object {
 public:
-    enum Style : unsigned { Plain = 0, Titled = 1, Closable = 2, Minimisable = 4, Resizable = 8 };
+    enum Style : unsigned {
+        Plain = 0,
+        Titled = 1,
+        Closable = 2,
+        Minimisable = 4,
+        Resizable = 8,  // and can fill the screen ...
+        NoZoom = 16     // ... unless this says otherwise
+    };
     enum class Kind {
         Window,
         Panel,  // stands above our windows only, and stays when the program loses activation
@@ -102,8 +109,8 @@ protected:
     virtual void becameKey() {}
     virtual void resignedKey() {}  // comes before the other window's becameKey
     virtual void restored() {}
-    virtual bool shouldZoom(Rect) { return true; }
-    virtual Size willResize(Size size) { return size; }
+    virtual bool shouldZoom(Rect) { return true; }  // asked by zoom(); the title bar's button asks nobody
+    virtual Rect willResize(Rect /*from*/, Rect to) { return to; }  // each step of the user's: it takes the answer
     virtual void resized() {}
     virtual void exposedChanged(bool) {}
     virtual void fullScreenWill(bool) {}

@@ -66,6 +66,11 @@ TEST_P(RealInput, MouseKeysResizeAndClose) {
     struct RealWindow : TestWindow {
         explicit RealWindow(Log& l) : TestWindow({200, 150, 300, 100}), log(l) {}
         bool shouldClose() override { return log.push_back("may close?"), true; }
+        Rect willResize(Rect from, Rect to) override {
+            EXPECT_EQ(from.x, to.x);
+            EXPECT_LT(from.w, to.w);
+            return to;
+        }
         Log& log;
     };
     App app("test");

@@ -58,10 +58,13 @@ void WindowWidget::resizeEvent(QResizeEvent* event) {
     const Ref<Window> held(window);
     if (event->spontaneous()) window->impl().resizedByUser();
     if (window) window->impl().layOut();
+    if (window && windowHandle()) window->impl().placed = windowHandle()->geometry();
 }
 
 void WindowWidget::moveEvent(QMoveEvent* event) {
     if (!window || !isVisible() || !window->impl().exposed) return;
+    QRect& placed = window->impl().placed;
+    if (placed.size() == windowHandle()->size()) placed.moveTopLeft(windowHandle()->position());
     const QPoint by = event->pos() - event->oldPos();
     for (Window* child : window->children()) {
         if (child->isVisible()) child->impl().widget->move(child->impl().widget->pos() + by);
@@ -157,7 +160,7 @@ Qt::WindowFlags Window::Impl::flags() const {
     flags |= Qt::WindowTitleHint | Qt::WindowSystemMenuHint;
     if (style & Closable) flags |= Qt::WindowCloseButtonHint;
     if (style & Minimisable) flags |= Qt::WindowMinimizeButtonHint;
-    if (style & Resizable) flags |= Qt::WindowMaximizeButtonHint;
+    if (style & Resizable && !(style & NoZoom)) flags |= Qt::WindowMaximizeButtonHint;
     return flags;
 }
 
@@ -234,9 +237,9 @@ void Window::Impl::resizedByUser() {
         owner.resizeStarted.Notify();
     }
     resizeOver.start(kResizeOver);
-    const Size asked{static_cast<double>(widget->width()), static_cast<double>(widget->height())};
-    const Size wanted = owner.willResize(asked);
-    if (wanted != asked) widget->resize(roundedSize(wanted));
+    const QRect now = widget->windowHandle()->geometry();  // the widget hears of its place by another event
+    const Rect asked = outerFrame(now), wanted = owner.willResize(outerFrame(std::exchange(placed, now)), asked);
+    if (wanted != asked) owner.setFrame(wanted);
 }
 
 void Window::Impl::stateChanged() {
@@ -353,11 +356,13 @@ void Window::setModified(bool modified) { impl_->widget->setWindowModified(modif
 
 // Frames
 
-Rect Window::frame() const {
-    const QRect outer = impl_->widget->geometry().marginsAdded(impl_->margins());
+Rect Window::Impl::outerFrame(const QRect& inner) const {
+    const QRect outer = inner.marginsAdded(margins());
     const Point at = fromQtScreen(outer.topLeft());
     return {at.x, at.y, static_cast<double>(outer.width()), static_cast<double>(outer.height())};
 }
+
+Rect Window::frame() const { return impl_->outerFrame(impl_->widget->geometry()); }
 
 void Window::setFrame(Rect outer) {
     const Ref<Window> held(this);

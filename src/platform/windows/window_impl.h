@@ -49,6 +49,7 @@ struct Window::Impl {
     bool enabled = true, closed = false, exposed = false, blocked = false;
     bool minimised = false, zoomed = false, fullScreen = false;
     bool resizing = false;  // by the user
+    QRect placed;           // the widget, after the last step
     Timer resizeOver;
 
     static Window* of(const QWidget* widget);  // the window of ours that it lies in, or null
@@ -59,6 +60,7 @@ struct Window::Impl {
     Point contentOnScreen() const;
     Qt::WindowFlags flags() const;
     QMargins margins() const;  // the title bar and borders
+    Rect outerFrame(const QRect& inner) const;
     void applyFlags();
     void applySizeLimits();
     void layOut();
