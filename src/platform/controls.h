@@ -278,7 +278,8 @@ private:
 class ImageView : public Control {  // scales the image to fit, keeping its shape
 public:
     explicit ImageView(Rect frame = {});
-    void setImage(const Image& image);
+    void setImage(const Image& image);  // a view without a width or a height gets the image's
+    Size naturalSize() const override { return image_.size(); }
 
 protected:
     ~ImageView() override;

@@ -60,6 +60,8 @@ ImageView::~ImageView() = default;
 
 void ImageView::setImage(const Image& image) {
     image_ = image;
+    const Rect now = frame();
+    if (now.empty()) setFrame({now.x, now.y, image.size().w, image.size().h});
     update();
 }
 
