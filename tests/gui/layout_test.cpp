@@ -294,3 +294,66 @@ TEST(LayoutTest, ButtonsOfADialog) {
     EXPECT_EQ(cancel.right() + kButtonGap, ok.x);
     window.DestroyWindow();
 }
+
+// By the width of its cell, not by that of the table around it.
+TEST(LayoutTest, AChoiceGoesByItsOwnWidth) {
+    LGUILayoutTable table;
+    auto& choice = table.Add(std::make_unique<LGUILayoutLevelChoice>(0.6));
+    Add(table, Growing(0));
+    auto wide = std::make_unique<Piece>(1, Growing(100));
+    const Piece& first = *wide;
+    choice.SetWide(std::move(wide));
+    table.Place({0, 0, 1200, 20});
+    EXPECT_EQ(first.place, Rect()) << "one form is missing";
+    Piece& narrow = Add(choice.AddNarrowHBox(nullptr), Growing(20), 2);
+    choice.SetWide(std::make_unique<Piece>(3, Growing(50)));
+    table.Place({0, 0, 1200, 20});
+    EXPECT_EQ(first.place, (Rect{0, 0, 650, 20})) << "the first one stays";
+    table.Place({0, 0, 800, 20});
+    EXPECT_EQ(narrow.place, (Rect{0, 0, 450, 20})) << "in a wide window";
+}
+
+TEST(LayoutTest, ItemsOfControls) {
+    const platform::App app("test");
+    LWindow window;
+    window.CreateNativeWindow({600, 400}, platform::Window::Titled);
+    enum { kLine = 1, kNumber, kArrows, kLabel, kValue };
+    for (const int id : {kLine, kNumber, kArrows, kLabel, kValue}) {
+        window.AddControl(id, platform::makeRef<platform::View>());
+    }
+    LGUILayoutVBox rows(&window);
+    rows.Add(std::make_unique<LGUILayoutLineItem>(&window, kLine, Growing(100, 50)));
+    rows.Add(std::make_unique<LGUILayoutControlPairItem>(&window, kNumber, Growing(100, 50)));
+    rows.AddHBox().AddLayoutControlPair({kLabel, Fixed(50)}, {kValue, Growing(50)}, {.down = true});
+    rows.Place({0, 0, 600, 400});
+    EXPECT_EQ(window.GetControlRect(kLine).h, kButtonHeight);
+    EXPECT_EQ(window.GetControlRect(kNumber).h, UnitY(1.29));
+    EXPECT_EQ(window.GetControlRect(kValue).x, 50 + UnitX(1.25));
+    rows.FindItem(kNumber)->Show(false);
+    EXPECT_TRUE(window.FindControl(kNumber)->hidden() && window.FindControl(kArrows)->hidden());
+
+    // A copy places the same controls.
+    const std::unique_ptr<LGUILayoutItem> copy = rows.Clone();
+    std::vector<int> ids;
+    copy->CollectIds(ids);
+    EXPECT_EQ(ids, (std::vector<int>{kLine, kNumber, kLabel, kValue}));
+    std::vector<LGUILayoutItem*> found;
+    copy->CollectItems(kLabel, found);
+    ASSERT_EQ(found.size(), 1U);
+    EXPECT_NE(found[0], rows.FindItem(kLabel));
+    copy->Place({0, 0, 300, 400});
+    EXPECT_EQ(window.GetControlRect(kLine).w, 300);
+}
+
+TEST(LayoutTest, AlignedItemsKeepTheirSize) {
+    auto piece = std::make_unique<Piece>(1, LLayoutSize{.width = 40,
+                                                        .height = 10,
+                                                        .horizontalWeight = 0,
+                                                        .verticalWeight = 0,
+                                                        .horizontalAlign = LLayoutSize::End});
+    const Piece& inner = *piece;
+    LGUILayoutTable table;
+    table.Add(std::make_unique<LGUILayoutAlignItem>(std::move(piece)));
+    table.Place({0, 0, 100, 50});
+    EXPECT_EQ(inner.place, (Rect{60, 20, 40, 10}));
+}

@@ -15,6 +15,7 @@ public:
 
     void Measure(double atLevel) override { level_ = atLevel; }
     void Place(platform::Rect area) override;
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
 
 private:
     struct Rule {

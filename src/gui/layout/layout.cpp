@@ -36,7 +36,32 @@ double GetLayoutLevel(double width) {
     return kWidestLevel;
 }
 
+void LGUILayoutItem::CollectItems(int controlId, std::vector<LGUILayoutItem*>& items) {
+    if (FindItem(controlId)) items.push_back(this);
+}
+
+void LGUILayoutItem::FitLevel(double width) {
+    double now = GetLayoutLevel(width);
+    for (Measure(now); size.width > width && level < now; Measure(now)) now = level;
+}
+
 // Building
+
+LGUILayoutTable::LGUILayoutTable(const LGUILayoutTable& other)
+    : LGUILayoutItem(other),
+      margins(other.margins),
+      window_(other.window_),
+      columns_(other.columns_),
+      stackLevel_(other.stackLevel_),
+      isOpen_(other.isOpen_),
+      stacks_(other.stacks_) {
+    for (const Row& row : other.rows_) {
+        Row& copy = rows_.emplace_back();
+        for (const auto& item : row) {
+            if (auto copied = item->Clone()) copy.push_back(std::move(copied));
+        }
+    }
+}
 
 void LGUILayoutTable::NewRow() {
     rows_.emplace_back();
@@ -180,10 +205,7 @@ void LGUILayoutTable::SetContentHeight(double height, double maximum) {
 }
 
 void LGUILayoutTable::SetWidth(double width) {
-    if (autoLevel) {
-        double now = GetLayoutLevel(width);
-        for (Measure(now); size.width > width && level < now; Measure(now)) now = level;
-    }
+    if (autoLevel) FitLevel(width);
     const double inside = width - margins.l - margins.r;
     if (!stacked_) across_.Stretch(inside);
     for (Cell& cell : cells_) {
@@ -274,4 +296,16 @@ LGUILayoutItem* LGUILayoutTable::FindItem(int controlId) {
         }
     }
     return nullptr;
+}
+
+void LGUILayoutTable::CollectItems(int controlId, std::vector<LGUILayoutItem*>& items) {
+    for (const Row& row : rows_) {
+        for (const auto& item : row) item->CollectItems(controlId, items);
+    }
+}
+
+void LGUILayoutTable::CollectIds(std::vector<int>& controlIds) const {
+    for (const Row& row : rows_) {
+        for (const auto& item : row) item->CollectIds(controlIds);
+    }
 }

@@ -40,12 +40,12 @@ class LGUILayoutItem {
 public:
     explicit LGUILayoutItem(const LLayoutSize& itemSize = {}) : size(itemSize) {}
     virtual ~LGUILayoutItem() = default;
-    LGUILayoutItem(const LGUILayoutItem&) = delete;
     LGUILayoutItem& operator=(const LGUILayoutItem&) = delete;
 
     LLayoutSize size;
     double level = kFullLayout;  // where it takes its next narrower form
     bool visible = true;         // false: it takes no room and isn't placed
+    bool autoLevel = true;       // takes the form that its own width allows; false: that of its last Measure
 
     virtual void Measure(double /*atLevel*/) {}
     virtual void SetWidth(double /*width*/) {}  // its height may follow
@@ -53,12 +53,25 @@ public:
     virtual void Show(bool show) = 0;
     virtual bool IsShown() const = 0;
     virtual LGUILayoutItem* FindItem(int /*controlId*/) { return nullptr; }
+    virtual void CollectItems(int controlId, std::vector<LGUILayoutItem*>& items);  // all that stand for the control
+    virtual void CollectIds(std::vector<int>& /*controlIds*/) const {}
+    virtual std::unique_ptr<LGUILayoutItem> Clone() const { return nullptr; }  // null: there can be only one
+
+protected:
+    LGUILayoutItem(const LGUILayoutItem&) = default;
+    template <class Item>
+    static std::unique_ptr<LGUILayoutItem> CloneOf(const Item& item) {
+        return std::make_unique<Item>(item);
+    }
+
+    void FitLevel(double width);  // steps down until it fits
 };
 
 class LGUILayoutTable : public LGUILayoutItem {
 public:
     explicit LGUILayoutTable(LWindowControls* window = nullptr, const LLayoutSize& itemSize = {})
         : LGUILayoutItem(itemSize), window_(window) {}
+    LGUILayoutTable(const LGUILayoutTable& other);  // copies its items, too
 
     // Building. An item goes to the end of the open row; where none is open, it opens one.
     virtual void NewRow();
@@ -80,7 +93,12 @@ public:
         int id = 0;
         LLayoutSize size;
     };
+    struct Gaps {
+        bool across = true, down = false;  // down: where the row may stack
+    };
+    void AddLayoutItemsWithGaps(std::vector<std::unique_ptr<LGUILayoutItem>> items, Gaps gaps);
     void AddLayoutItemsWithGaps(std::initializer_list<ControlCell> controls);
+    void AddLayoutControlPair(const ControlCell& first, const ControlCell& second, Gaps gaps);
 
     // Tables within this one, to be filled.
     LGUILayoutTable& AddTable(const LLayoutSize& itemSize = {});
@@ -100,7 +118,6 @@ public:
     LWindowControls* GetWindow() const { return window_; }
 
     platform::Insets margins;  // free room around the rows
-    bool autoLevel = true;     // takes the form that its own width allows; false: that of its last Measure
 
     void HideColumnBelow(int column, double columnLevel);  // it is there from this level up
     void StackFrom(double stackLevel);                     // one item below the other, from this level down
@@ -113,6 +130,9 @@ public:
     void Show(bool show) override;
     bool IsShown() const override;
     LGUILayoutItem* FindItem(int controlId) override;
+    void CollectItems(int controlId, std::vector<LGUILayoutItem*>& items) override;
+    void CollectIds(std::vector<int>& controlIds) const override;
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
 
 protected:
     virtual void AddItem(std::unique_ptr<LGUILayoutItem> item);
@@ -156,6 +176,7 @@ private:
 class LGUILayoutHBox : public LGUILayoutTable {
 public:
     using LGUILayoutTable::LGUILayoutTable;
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
     void NewRow() override {
         if (IsEmpty()) LGUILayoutTable::NewRow();
     }
@@ -165,6 +186,7 @@ public:
 class LGUILayoutVBox : public LGUILayoutTable {
 public:
     using LGUILayoutTable::LGUILayoutTable;
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
 
 protected:
     void AddItem(std::unique_ptr<LGUILayoutItem> item) override {

@@ -1,6 +1,7 @@
 #include "gui/layout/layout_items.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "gui/commands.h"
 #include "gui/units.h"
@@ -13,6 +14,7 @@ namespace {
 constexpr double kJustAbove = 0.0001;  // of a level
 
 constexpr double kRowGap = UnitY(0.59), kColumnGap = UnitX(1.25);
+constexpr double kFieldHeight = UnitY(1.29);  // with arrows beside it
 
 // Of a group box.
 constexpr double kBoxIndent = UnitX(1.75), kBoxTop = UnitY(1.29), kBoxBottom = UnitY(0.82);
@@ -41,6 +43,56 @@ bool LGUILayoutControlItem::IsShown() const {
     return false;
 }
 
+void LGUILayoutLineItem::Place(Rect area) { LGUILayoutControlItem::Place({area.x, area.y + 1, area.w, kButtonHeight}); }
+
+void LGUILayoutControlPairItem::Place(Rect area) {
+    LGUILayoutControlItem::Place({area.x, area.y, area.w, kFieldHeight});
+}
+
+void LGUILayoutControlPairItem::Show(bool show) {
+    if (window_) window_->ShowControlRange(id_, id_ + 1, show);
+}
+
+bool LGUILayoutControlPairItem::IsShown() const {
+    return LGUILayoutControlItem::IsShown() && LGUILayoutControlItem(window_, id_ + 1, size).IsShown();
+}
+
+// Aligned items
+
+LGUILayoutAlignItem::LGUILayoutAlignItem(const LGUILayoutAlignItem& other)
+    : LGUILayoutItem(other),
+      keepsOwnWidth(other.keepsOwnWidth),
+      keepsOwnHeight(other.keepsOwnHeight),
+      item_(other.item_->Clone()) {}
+
+void LGUILayoutAlignItem::TakeSize() {
+    if (!keepsOwnWidth) size.width = item_->visible ? item_->size.width : 0;
+    if (!keepsOwnHeight) size.height = item_->visible ? item_->size.height : 0;
+}
+
+void LGUILayoutAlignItem::Measure(double atLevel) {
+    if (item_->visible) item_->Measure(atLevel);
+    TakeSize();
+    level = item_->level;
+}
+
+void LGUILayoutAlignItem::SetWidth(double width) {
+    item_->SetWidth(item_->size.horizontalWeight ? width : std::min(width, item_->size.width));
+    TakeSize();
+}
+
+void LGUILayoutAlignItem::Place(Rect area) {
+    const LLayoutSize& own = item_->size;
+    const auto align = [](double& from, double& length, double size, LLayoutSize::Align how) {
+        const double left = length - size;
+        from += how == LLayoutSize::End ? left : how == LLayoutSize::Centre ? std::floor(left / 2) : 0;
+        length = size;
+    };
+    if (!own.horizontalWeight) align(area.x, area.w, own.width, own.horizontalAlign);
+    if (!own.verticalWeight) align(area.y, area.h, own.height, own.verticalAlign);
+    item_->Place(area);
+}
+
 // Tables' own
 
 LGUILayoutItem& LGUILayoutTable::AddControl(int id, const LLayoutSize& itemSize) {
@@ -55,11 +107,30 @@ void LGUILayoutTable::AddGapRow() {
     CloseRow();
 }
 
-void LGUILayoutTable::AddLayoutItemsWithGaps(std::initializer_list<ControlCell> controls) {
-    for (const ControlCell& control : controls) {
-        if (&control != controls.begin()) AddSpacer({kColumnGap, 0, 0, 0});
-        AddControl(control.id, control.size);
+void LGUILayoutTable::AddLayoutItemsWithGaps(std::vector<std::unique_ptr<LGUILayoutItem>> items, Gaps gaps) {
+    for (auto& item : items) {
+        const bool isFirst = &item == &items.front();
+        if (!isFirst && (gaps.across || gaps.down)) {
+            AddSpacer({gaps.across ? kColumnGap : 0, gaps.down ? kRowGap : 0, 0, 0});
+        }
+        AddItem(std::move(item));
     }
+}
+
+void LGUILayoutTable::AddLayoutItemsWithGaps(std::initializer_list<ControlCell> controls) {
+    std::vector<std::unique_ptr<LGUILayoutItem>> items;
+    for (const auto& [id, itemSize] : controls) {
+        items.push_back(std::make_unique<LGUILayoutControlItem>(window_, id, itemSize));
+    }
+    AddLayoutItemsWithGaps(std::move(items), {});
+}
+
+void LGUILayoutTable::AddLayoutControlPair(const ControlCell& first, const ControlCell& second, Gaps gaps) {
+    std::vector<std::unique_ptr<LGUILayoutItem>> items;
+    for (const ControlCell* cell : {&first, &second}) {
+        items.push_back(std::make_unique<LGUILayoutControlItem>(window_, cell->id, cell->size));
+    }
+    AddLayoutItemsWithGaps(std::move(items), gaps);
 }
 
 LGUILayoutTable& LGUILayoutTable::AddTable(const LLayoutSize& itemSize) {
@@ -130,11 +201,48 @@ void LBoxLayout::Show(bool show) {
     LGUILayoutTable::Show(show);
 }
 
+void LBoxLayout::CollectIds(std::vector<int>& controlIds) const {
+    controlIds.push_back(groupBox_);
+    LGUILayoutTable::CollectIds(controlIds);
+}
+
 // Two forms
+
+LGUILayoutLevelChoice::LGUILayoutLevelChoice(double threshold, std::unique_ptr<LGUILayoutItem> wide,
+                                             std::unique_ptr<LGUILayoutItem> narrow)
+    : LGUILayoutLevelChoice(threshold) {
+    SetWide(std::move(wide));
+    SetNarrow(std::move(narrow));
+}
+
+LGUILayoutLevelChoice::LGUILayoutLevelChoice(const LGUILayoutLevelChoice& other)
+    : LGUILayoutItem(other), threshold_(other.threshold_) {
+    if (other.wide_) SetWide(other.wide_->Clone());
+    if (other.narrow_) SetNarrow(other.narrow_->Clone());
+}
+
+void LGUILayoutLevelChoice::Take(std::unique_ptr<LGUILayoutItem>& place, std::unique_ptr<LGUILayoutItem> item) {
+    if (place || !item) return;
+    item->autoLevel = false;  // the choice decides for it
+    place = std::move(item);
+}
+
+LGUILayoutTable& LGUILayoutLevelChoice::AddNarrowHBox(LWindowControls* window) {
+    auto box = std::make_unique<LGUILayoutHBox>(window);
+    LGUILayoutTable& added = *box;
+    SetNarrow(std::move(box));
+    return added;
+}
+
+LGUILayoutItem* LGUILayoutLevelChoice::Chosen() const {
+    return !wide_ || !narrow_ ? nullptr : isNarrow_ ? narrow_.get() : wide_.get();
+}
 
 void LGUILayoutLevelChoice::Measure(double atLevel) {
     isNarrow_ = threshold_ >= atLevel;
-    LGUILayoutItem& chosen = Chosen();
+    width_ = -1;
+    if (!Chosen()) return;
+    LGUILayoutItem& chosen = *Chosen();
     chosen.Measure(atLevel);
     size.width = chosen.size.width;
     size.height = chosen.size.height;
@@ -145,18 +253,45 @@ void LGUILayoutLevelChoice::Measure(double atLevel) {
 }
 
 void LGUILayoutLevelChoice::SetWidth(double width) {
-    Chosen().SetWidth(width);
-    size.height = Chosen().size.height;
+    if (!Chosen()) return;
+    if (autoLevel) FitLevel(width);
+    Chosen()->SetWidth(width);
+    size.height = Chosen()->size.height;
+    width_ = width;
+}
+
+void LGUILayoutLevelChoice::Place(Rect area) {
+    if (width_ != area.w) SetWidth(area.w);
+    width_ = -1;
+    if (Chosen()) Chosen()->Place(area);
+}
+
+void LGUILayoutLevelChoice::Show(bool show) {
+    if (Chosen()) Chosen()->Show(show);
 }
 
 LGUILayoutItem* LGUILayoutLevelChoice::FindItem(int controlId) {
-    LGUILayoutItem* const found = Chosen().FindItem(controlId);
+    if (!Chosen()) return nullptr;
+    LGUILayoutItem* const found = Chosen()->FindItem(controlId);
     return found ? found : (isNarrow_ ? wide_ : narrow_)->FindItem(controlId);
+}
+
+void LGUILayoutLevelChoice::CollectItems(int controlId, std::vector<LGUILayoutItem*>& items) {
+    for (LGUILayoutItem* const form : {wide_.get(), narrow_.get()}) {
+        if (form) form->CollectItems(controlId, items);
+    }
+}
+
+void LGUILayoutLevelChoice::CollectIds(std::vector<int>& controlIds) const {
+    for (LGUILayoutItem* const form : {wide_.get(), narrow_.get()}) {
+        if (form) form->CollectIds(controlIds);
+    }
 }
 
 LGUILayoutCollapsingPair::LGUILayoutCollapsingPair(double threshold, std::unique_ptr<LGUILayoutItem> first,
                                                    std::unique_ptr<LGUILayoutItem> second, bool keepSecond)
     : LGUILayoutHBox(nullptr) {
+    first->autoLevel = second->autoLevel = false;
     Add(std::move(first));
     Add(std::move(second));
     HideColumnBelow(keepSecond ? 0 : 1, threshold + kJustAbove);

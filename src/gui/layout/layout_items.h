@@ -13,10 +13,30 @@ public:
     void Show(bool show) override;
     bool IsShown() const override;
     LGUILayoutItem* FindItem(int controlId) override { return controlId == id_ ? this : nullptr; }
+    void CollectIds(std::vector<int>& controlIds) const override { controlIds.push_back(id_); }
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
 
 protected:
     LWindowControls* const window_;
     const int id_;
+};
+
+// A control that keeps the height of a line of text, at the top of its cell.
+class LGUILayoutLineItem : public LGUILayoutControlItem {
+public:
+    using LGUILayoutControlItem::LGUILayoutControlItem;
+    void Place(platform::Rect area) override;
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
+};
+
+// A control that shows and hides together with the one whose id follows.
+class LGUILayoutControlPairItem : public LGUILayoutControlItem {
+public:
+    using LGUILayoutControlItem::LGUILayoutControlItem;
+    void Place(platform::Rect area) override;
+    void Show(bool show) override;
+    bool IsShown() const override;
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
 };
 
 // Free room.
@@ -26,6 +46,31 @@ public:
     void Place(platform::Rect) override {}
     void Show(bool) override {}
     bool IsShown() const override { return false; }
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
+};
+
+// Keeps an item that doesn't grow at its size, wherever its cell has more room.
+class LGUILayoutAlignItem : public LGUILayoutItem {
+public:
+    explicit LGUILayoutAlignItem(std::unique_ptr<LGUILayoutItem> item, const LLayoutSize& itemSize = {})
+        : LGUILayoutItem(itemSize), item_(std::move(item)) {}
+    LGUILayoutAlignItem(const LGUILayoutAlignItem& other);
+
+    bool keepsOwnWidth = false, keepsOwnHeight = false;  // those of this one, not of what it holds
+
+    void Measure(double atLevel) override;
+    void SetWidth(double width) override;
+    void Place(platform::Rect area) override;
+    void Show(bool show) override { item_->Show(show); }
+    bool IsShown() const override { return item_->IsShown(); }
+    LGUILayoutItem* FindItem(int controlId) override { return item_->FindItem(controlId); }
+    void CollectIds(std::vector<int>& controlIds) const override { item_->CollectIds(controlIds); }
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
+
+private:
+    void TakeSize();
+
+    const std::unique_ptr<LGUILayoutItem> item_;
 };
 
 // A table inside a group box.
@@ -35,31 +80,43 @@ public:
 
     void Place(platform::Rect area) override;
     void Show(bool show) override;
+    void CollectIds(std::vector<int>& controlIds) const override;
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
 
 private:
     const int groupBox_;
 };
 
-// Two ways to arrange the same controls: the narrow one at the threshold and below.
+// Two ways to arrange the same controls: the narrow one at the threshold and below. Nothing shows until both are there.
 class LGUILayoutLevelChoice : public LGUILayoutItem {
 public:
+    explicit LGUILayoutLevelChoice(double threshold) : threshold_(threshold) {}
     LGUILayoutLevelChoice(double threshold, std::unique_ptr<LGUILayoutItem> wide,
-                          std::unique_ptr<LGUILayoutItem> narrow)
-        : threshold_(threshold), wide_(std::move(wide)), narrow_(std::move(narrow)) {}
+                          std::unique_ptr<LGUILayoutItem> narrow);
+    LGUILayoutLevelChoice(const LGUILayoutLevelChoice& other);
+
+    void SetWide(std::unique_ptr<LGUILayoutItem> item) { Take(wide_, std::move(item)); }  // the first one stays
+    void SetNarrow(std::unique_ptr<LGUILayoutItem> item) { Take(narrow_, std::move(item)); }
+    LGUILayoutTable& AddNarrowHBox(LWindowControls* window);  // to be filled
 
     void Measure(double atLevel) override;
     void SetWidth(double width) override;
-    void Place(platform::Rect area) override { Chosen().Place(area); }
-    void Show(bool show) override { Chosen().Show(show); }
-    bool IsShown() const override { return Chosen().IsShown(); }
+    void Place(platform::Rect area) override;
+    void Show(bool show) override;
+    bool IsShown() const override { return Chosen() && Chosen()->IsShown(); }
     LGUILayoutItem* FindItem(int controlId) override;
+    void CollectItems(int controlId, std::vector<LGUILayoutItem*>& items) override;
+    void CollectIds(std::vector<int>& controlIds) const override;
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
 
 private:
-    LGUILayoutItem& Chosen() const { return isNarrow_ ? *narrow_ : *wide_; }
+    static void Take(std::unique_ptr<LGUILayoutItem>& place, std::unique_ptr<LGUILayoutItem> item);
+    LGUILayoutItem* Chosen() const;  // null: one is missing
 
     const double threshold_;
-    const std::unique_ptr<LGUILayoutItem> wide_, narrow_;
+    std::unique_ptr<LGUILayoutItem> wide_, narrow_;
     bool isNarrow_ = false;
+    double width_ = -1;  // for which it has been prepared
 };
 
 // Two items side by side, and one alone at the threshold and below.
@@ -67,4 +124,5 @@ class LGUILayoutCollapsingPair : public LGUILayoutHBox {
 public:
     LGUILayoutCollapsingPair(double threshold, std::unique_ptr<LGUILayoutItem> first,
                              std::unique_ptr<LGUILayoutItem> second, bool keepSecond = false);
+    std::unique_ptr<LGUILayoutItem> Clone() const override { return CloneOf(*this); }
 };
