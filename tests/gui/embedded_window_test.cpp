@@ -4,6 +4,8 @@
 
 #include "gui/paint/paint_buffer.h"
 #include "platform/loop.h"
+#include "platform/testing.h"
+#include "tests/support/drive_window.h"
 
 using platform::Point;
 using platform::Rect;
@@ -172,4 +174,45 @@ TEST_F(EmbeddedWindowTest, DisablesItsControls) {
     page.SetEnabled(true);
     EXPECT_TRUE(normal->on);
     EXPECT_FALSE(grey->on);
+}
+
+// It disables what scrolls in it, too, and hears of keys before its host does.
+TEST_F(EmbeddedWindowTest, DisabledPagesTakeNoClicksAndFocusedOnesKeys) {
+    int clicks = 0;
+    struct Button : platform::View {
+        explicit Button(int& counted) : clicks(counted) {}
+        bool enabled() const override { return on; }
+        void setEnabled(bool enabled) override { on = enabled; }
+        bool mouse(const platform::MouseEvent& event) override {
+            clicks += on && event.kind == platform::MouseEvent::Down;
+            return true;
+        }
+        bool acceptsFocus() const override { return true; }
+        bool on = true;
+        int& clicks;
+    };
+    struct KeyPage : Page {
+        using Page::Page;
+        bool OnKeyDown(LKey key) override { return keys += key.GetName(), key == LKey('T'); }
+        std::string keys;
+    } page(false, true, {100, 600});
+    host_.ShowModeless(nullptr, LPlacement::OnScreen);
+    page.Create(host_, {200, 150});
+    page.AddControl(1, platform::makeRef<Button>(clicks), {10, 10, 50, 50});
+    DriveWindow(host_, [&](platform::Driver& user) {
+        user.click({.tag = 1});
+        user.key("t");
+        user.key("s");
+        user.onMain([&] {
+            page.ShowBubbleTip(1, "подсказка");
+            const LToolTip& tip = page.GetView()->bubbleTip;
+            EXPECT_TRUE(tip.IsShown());
+            page.SetVerticalScroll(5);
+            EXPECT_FALSE(tip.IsShown()) << "it would point elsewhere";
+            page.SetEnabled(false);
+        });
+        user.click({.tag = 1});
+    });
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(page.keys, "TS");
 }

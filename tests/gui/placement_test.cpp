@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "corelib/settings/settings.h"
+#include "gui/windows/screens.h"
 #include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/menu.h"
@@ -24,6 +25,67 @@ TEST(Placement, Sums) {
         EXPECT_EQ(KeptInside(screen, c.window), c.kept);
         EXPECT_EQ(CenteredOver(owner, c.window, screen), c.centered);
     }
+}
+
+TEST(Placement, KnowsItsScreen) {
+    const std::vector<platform::Screen> screens = {{.id = 0, .frame = {0, 0, 1000, 800}},
+                                                   {.id = 1, .frame = {1000, 0, 1000, 1000}, .scale = 2},
+                                                   {.id = 2, .frame = {0, 0, 1400, 800}, .mirror = true}};
+    EXPECT_EQ(GetScreenRect(screens, 0), (Rect{0, 0, 2000, 1000})) << "but for the one that repeats another";
+    EXPECT_EQ(GetScreenRect(screens, 2), screens[1].frame);
+    EXPECT_EQ(GetScreenRect(screens, 4), Rect());
+    EXPECT_EQ(FindScreenOf(screens, {1200, 0, 300, 300}), &screens[1]);
+    EXPECT_EQ(FindScreenOf(screens, {9000, 9000, 300, 300}), nullptr);
+
+    const platform::App app("test");
+    LWindow window;
+    window.CreateNativeWindow({200, 100}, platform::Window::Titled);
+    const Rect before = window.GetWindowRect();
+    window.MoveWindow({9000, 9000, 200, 100});
+    EXPECT_EQ(window.GetWindowRect(), before) << "nobody would find it";
+    const Rect screen = GetScreenWorkArea(nullptr);
+    window.MoveWindow({screen.right() - 50, 10, 200, 100}, true);
+    EXPECT_EQ(window.GetWindowRect().right(), screen.right());
+}
+
+TEST(Placement, TellsWhichEdgeIsDragged) {
+    const Rect before{100, 100, 200, 200};
+    const std::pair<Rect, LWindowEdge> cases[] = {
+        {{90, 100, 210, 200}, LWindowEdge::Left},        {{100, 100, 210, 200}, LWindowEdge::Right},
+        {{100, 90, 200, 210}, LWindowEdge::Top},         {{100, 100, 200, 190}, LWindowEdge::Bottom},
+        {{90, 90, 210, 210}, LWindowEdge::TopLeft},      {{100, 100, 210, 210}, LWindowEdge::BottomRight},
+        {{110, 100, 190, 210}, LWindowEdge::BottomLeft}, {{90, 90, 200, 200}, LWindowEdge::None},
+    };
+    for (const auto& [now, edge] : cases) EXPECT_EQ(FindDraggedEdge(before, now), edge) << now.x << ' ' << now.y;
+}
+
+// What the title bar offers, and what the window hears of it.
+TEST(Placement, MinimizesAndZooms) {
+    const platform::App app("test");
+    using platform::Window;
+    struct Heard : LWindow {
+        void OnMinimize() override { log += "minimized "; }
+        void OnRestore() override { log += "restored "; }
+        bool OnZoom(bool zooms) override { return log += zooms ? "zoom? " : "back? ", refuses; }
+        std::string log;
+        bool refuses = true;
+    } window;
+    window.CreateNativeWindow({200, 100}, Window::Titled | Window::Resizable);
+    window.EnableMinimize(true);
+    window.EnableFullScreen(false);
+    window.SetWindowTopMost();
+    Window& native = *window.GetNativeWindow();
+    EXPECT_EQ(native.style(), Window::Titled | Window::Resizable | Window::Minimisable | Window::NoZoom);
+    EXPECT_EQ(native.level(), Window::Level::PopUp);
+    window.ShowModeless(nullptr, LPlacement::OnScreen);
+    native.minimise(true);
+    native.minimise(false);
+    native.zoom();
+    EXPECT_FALSE(native.isZoomed());
+    window.refuses = false;
+    native.zoom();
+    EXPECT_TRUE(native.isZoomed());
+    EXPECT_EQ(window.log, "minimized restored zoom? zoom? ");
 }
 
 TEST(Placement, StaysWhereItWasLeft) {

@@ -15,6 +15,7 @@ public:
 protected:
     void scrolled() override {
         if (!window) return;
+        window->HideBubbleTip();  // it would point at another control now
         if (const Size now = visibleSize(); std::exchange(visible_, now) != now) window->Relayout();
         if (window) window->OnScrolled();
     }
@@ -95,7 +96,7 @@ void LEmbeddedWindow::ShowWindow(bool show) {
 }
 
 void LEmbeddedWindow::SetEnabled(bool enabled) {
-    if (platform::View* view = GetView()) view->setEnabled(enabled);
+    if (platform::View* frame = Frame()) frame->setEnabled(enabled);
 }
 
 void LEmbeddedWindow::ShowHelp() { PostCommandToOwner(kCommandHelp); }

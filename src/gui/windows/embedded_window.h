@@ -19,6 +19,7 @@ public:
     void ShowWindow(bool show) override;
     void SetEnabled(bool enabled);
     void ShowHelp() override;
+    bool OnKeyDown(LKey) override { return false; }  // the shortcuts are those of the window around it
 
     // A scrolling one may be larger than what shows; never smaller. A side of 0: as the host's.
     void SetClientSize(platform::Size content) override;

@@ -20,7 +20,10 @@ void TellFrames(platform::View& view) {
 LNativeWindow::LNativeWindow(LWindow& window, Rect content, unsigned style, Kind kind)
     : Window(content, style, kind),
       window_(&window),
-      scales_(scaleChanged.Connect([this](double before, double now) { ScaleChanged(before, now); })) {}
+      scales_(scaleChanged.Connect([this](double before, double now) { ScaleChanged(before, now); })),
+      minimises_(willMinimise.Connect([this] {
+          if (window_) window_->OnMinimize();
+      })) {}
 
 // Windows go their own way: through CanCancel and EndDialog.
 bool LNativeWindow::shouldClose() {
@@ -50,6 +53,16 @@ void LNativeWindow::exposedChanged(bool exposed) {
 
 void LNativeWindow::resized() {
     if (std::exchange(wasZoomed_, isZoomed()) && !wasZoomed_ && window_) window_->FitWindowAndResize();
+}
+
+void LNativeWindow::restored() {
+    if (window_) window_->OnRestore();
+}
+
+bool LNativeWindow::shouldZoom(Rect) { return !window_ || !window_->OnZoom(!isZoomed()); }
+
+Rect LNativeWindow::willResize(Rect from, Rect to) {
+    return window_ ? window_->OnSizing(FindDraggedEdge(from, to), to) : to;
 }
 
 bool LNativeWindow::key(const platform::KeyEvent& event) { return window_ && window_->HandleKey(event); }

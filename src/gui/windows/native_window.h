@@ -21,6 +21,9 @@ protected:
     void resignedKey() override;
     void exposedChanged(bool exposed) override;
     void resized() override;
+    void restored() override;
+    bool shouldZoom(platform::Rect) override;
+    platform::Rect willResize(platform::Rect from, platform::Rect to) override;
     bool key(const platform::KeyEvent& event) override;
     void escape() override;
 
@@ -29,5 +32,5 @@ private:
 
     LWindow* window_;
     bool wasSeen_ = false, wasZoomed_ = false;
-    platform::Connection scales_;
+    platform::Connection scales_, minimises_;
 };

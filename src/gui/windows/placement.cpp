@@ -23,6 +23,16 @@ Rect CenteredOver(Rect other, Rect window, Rect area) {
             window.w, window.h};
 }
 
+LWindowEdge FindDraggedEdge(Rect before, Rect now) {
+    // Rows: neither, the top, the bottom; columns: neither, the left, the right.
+    constexpr LWindowEdge kEdges[3][3] = {{LWindowEdge::None, LWindowEdge::Left, LWindowEdge::Right},
+                                          {LWindowEdge::Top, LWindowEdge::TopLeft, LWindowEdge::TopRight},
+                                          {LWindowEdge::Bottom, LWindowEdge::BottomLeft, LWindowEdge::BottomRight}};
+    const int across = before.w == now.w ? 0 : before.x != now.x ? 1 : 2;
+    const int down = before.h == now.h ? 0 : before.y != now.y ? 1 : 2;
+    return kEdges[down][across];
+}
+
 Rect KeptInside(Rect area, Rect window) {
     const double w = std::min(window.w, area.w), h = std::min(window.h, area.h);
     return {std::clamp(window.x, area.x, area.right() - w), std::clamp(window.y, area.y, area.bottom() - h), w, h};

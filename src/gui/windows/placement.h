@@ -13,3 +13,7 @@ platform::Rect GetScreenWorkArea(const platform::Window* window);  // null: of t
 platform::Rect CenteredOver(platform::Rect other, platform::Rect window, platform::Rect area);
 
 platform::Rect KeptInside(platform::Rect area, platform::Rect window);  // smaller when it doesn't fit
+
+// What the user drags while a window changes its size.
+enum class LWindowEdge { None, Left, Right, Top, TopLeft, TopRight, Bottom, BottomLeft, BottomRight };
+LWindowEdge FindDraggedEdge(platform::Rect before, platform::Rect now);

@@ -8,6 +8,7 @@
 #include "gui/input/menu_lock.h"
 #include "gui/windows/native_window.h"
 #include "gui/windows/placement.h"
+#include "gui/windows/screens.h"
 #include "platform/events.h"
 #include "platform/loop.h"
 
@@ -269,10 +270,12 @@ void LWindow::SetClientSize(Size content) {
 }
 
 void LWindow::MoveWindow(Rect frame, bool keepOnScreen) {
-    if (!native_) return;
+    const std::vector<platform::Screen> screens = platform::screens();
+    const platform::Screen* const screen = FindScreenOf(screens, frame);
+    if (!native_ || !screen) return;  // nobody would find it again
     placed_ = true;
     if (native_->isFullScreen()) native_->setFullScreen(false);
-    native_->setFrame(keepOnScreen ? KeptInside(GetScreenWorkArea(native_.get()), frame) : frame);
+    native_->setFrame(keepOnScreen ? KeptInside(screen->visible, frame) : frame);
 }
 
 void LWindow::CenterOnParent() {
@@ -310,9 +313,19 @@ void LWindow::SetMinimumSize(Size content) {
     native_->setMinSize({std::min(content.w, room.w), std::min(content.h, room.h)});
 }
 
-void LWindow::SetClosable(bool closable) {
-    constexpr unsigned kBox = platform::Window::Closable;
-    if (native_) native_->setStyle(closable ? native_->style() | kBox : native_->style() & ~kBox);
+void LWindow::SetStyle(unsigned bit, bool on) {
+    if (native_) native_->setStyle(on ? native_->style() | bit : native_->style() & ~bit);
+}
+
+void LWindow::SetWindowTopMost(bool topMost) {
+    using Level = platform::Window::Level;
+    const bool isDialog = native_ && native_->level() == Level::Modal;  // it lies above the others anyway
+    if (native_ && !isDialog) native_->setLevel(topMost ? Level::PopUp : Level::Normal);
+}
+
+void LWindow::SetWindowTopMostAndFront() {
+    SetWindowTopMost();
+    ShowWindow(true);
 }
 
 // The content's rectangle is what is kept: how thick the frame is, the window manager tells only once it has shown. A

@@ -14,6 +14,7 @@
 #include "corelib/base/notifier.h"
 #include "gui/commands.h"
 #include "gui/keys.h"
+#include "gui/windows/placement.h"
 #include "gui/windows/window_controls.h"
 #include "gui/windows/window_message.h"
 #include "gui/windows/window_table.h"
@@ -42,11 +43,16 @@ public:
     virtual bool OnOK() { return true; }                             // check and store; false keeps the window open
     virtual bool CanCancel() { return true; }                        // also asked for the close box
     virtual void ShowHelp();
-    bool OnKeyDown(LKey key) override;  // what no control took: the standard shortcuts. Embedded windows get no keys
+    bool OnKeyDown(LKey key) override;  // what no control took: the standard shortcuts
 
     virtual void OnSize(platform::Size) {}  // of the content that shows: lay it out
     virtual void OnActivate() {}
     virtual void OnDeactivate() {}
+    virtual void OnMinimize() {}
+    virtual void OnRestore() {}
+    virtual bool OnZoom(bool /*zooms*/) { return false; }  // true: it has given itself another size instead
+    // At each step while the user drags an edge: the frame that it takes, between the limits of the window.
+    virtual platform::Rect OnSizing(LWindowEdge, platform::Rect frame) { return frame; }
 
     // Ends the window: a modal run returns, with true when the code is kCommandOK; another window goes at once. An
     // embedded page ends the dialog that it lies in.
@@ -102,7 +108,11 @@ public:
     void Relayout();                              // calls OnSize
     void FitWindowAndResize();                    // pulls it onto its screen and lays it out again
     void SetMinimumSize(platform::Size content);  // less on a screen that is smaller
-    void SetClosable(bool closable);
+    void SetClosable(bool closable) { SetStyle(platform::Window::Closable, closable); }
+    void EnableMinimize(bool enable) { SetStyle(platform::Window::Minimisable, enable); }
+    void EnableFullScreen(bool enable) { SetStyle(platform::Window::NoZoom, !enable); }  // and zooming
+    void SetWindowTopMost(bool topMost = true);  // above the windows of other programs, too
+    void SetWindowTopMostAndFront();
 
     // Where the user left it, in the settings. Saving and restoring doesn't move it.
     void SavePlacement(const std::string& section) const;
@@ -124,6 +134,7 @@ protected:
 private:
     friend class LWindowView;
     bool CheckAndStore();
+    void SetStyle(unsigned bit, bool on);
 
     LWindowId id_ = 0, owner_ = 0;
     platform::Ref<LNativeWindow> native_;  // null for an embedded window

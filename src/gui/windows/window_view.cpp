@@ -52,6 +52,11 @@ bool LWindowView::mouse(const platform::MouseEvent& event) {
     return LViewBase::mouse(event);
 }
 
+// A window with a frame gets its keys from that.
+bool LWindowView::key(const platform::KeyEvent& event) {
+    return window_ && window_->GetTopLevelWindow() != window_ && window_->HandleKey(event);
+}
+
 void EndTyping(platform::Window& window) {
     const View* const focus = window.focus();
     const bool isTyping =

@@ -34,6 +34,7 @@ protected:
     void draw(platform::Painter& painter, platform::Rect dirty) override;
     void frameChanged() override;
     bool mouse(const platform::MouseEvent& event) override;
+    bool key(const platform::KeyEvent& event) override;
 
 private:
     LWindow* window_;
