@@ -82,6 +82,33 @@ TEST_F(ToolBarTest, WhatPressesSend) {
     });
 }
 
+TEST_F(ToolBarTest, ButtonsThatStayDownMayHaveArrows) {
+    enum { kLoop = 1, kLoopMenu, kBrush, kEraser, kView };
+    constexpr LToolBar::ToolBarItem kItems[] = {{LToolBar::ToggleSplitButton, kLoop, 0, "По кругу"},
+                                                {LToolBar::RadioSplitButton, kBrush, 0, "Кисть"},
+                                                {LToolBar::RadioButton, kEraser, 0, "Ластик"},
+                                                {LToolBar::ToggleDropDownButton, kView, 0, "Вид"}};
+    window.build = [&] {
+        bar.InitSingle(window, kBar, kItems);
+        bar.SetDropDownCommand(kLoop, kLoopMenu);
+        window.SetControlRect(kBar, {0, 0, width, bar.GetNaturalHeight()});
+    };
+    Drive([&](Driver& user) {
+        user.click(At(kLoop, 0.2));
+        EXPECT_TRUE(bar.IsCommandChecked(kLoop));
+        user.click(At(kLoop, 0.95));
+        EXPECT_TRUE(bar.IsCommandChecked(kLoop));
+        user.click(At(kBrush, 0.2));
+        user.click(At(kEraser));
+        EXPECT_FALSE(bar.IsCommandChecked(kBrush));
+        user.click(At(kView, 0.2));
+        EXPECT_FALSE(bar.IsCommandChecked(kView)) << "until the program says so";
+        user.onMain([&] { bar.CheckCommand(kView, true); });
+        EXPECT_TRUE(bar.IsCommandChecked(kView));
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kLoop, kLoopMenu, kBrush, kEraser, kView));
+    });
+}
+
 TEST_F(ToolBarTest, TabsAndTheirRadioButtons) {
     Drive([&](Driver& user) {
         EXPECT_TRUE(bar.GetCommandRect(kPencil).empty());

@@ -4,6 +4,7 @@
 
 #include "corelib/text/format.h"
 #include "gui/paint/paint_control.h"
+#include "gui/paint/picture_ids.h"
 #include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
@@ -70,7 +71,7 @@ struct TestWindow : LWindow {
 struct Control : LPaintControl {
     explicit Control(Log& events) : log(events) {}
     void Paint(LPaintContext&) override {}
-    void OnCommand(int id) override { log.Say("control", id); }
+    void OnCommand(int id, int) override { log.Say("control", id); }
     Log& log;
 };
 
@@ -178,4 +179,16 @@ TEST_F(MenuTest, PopUps) {
         user.key("Escape");
     });
     EXPECT_THAT(log_, ElementsAre("window 2", "control 1"));
+}
+
+TEST(MenuTableTest, KeysAndPicturesOfItems) {
+    LMenu menu(kShortcuts);
+    menu.AddItemWithShortcut(kUndo, "Отменить", {});
+    menu.AddItemWithShortcut(kSave, "Сохранить", LKey::Command | 'S');
+    constexpr MenuTableRow kRows[] = {{kSlow, "Медленно", LPicture::NewProject},
+                                      {-kFast, "Быстро", LPicture::NewProject}};
+    menu.FillFromTable(kRows);
+    EXPECT_EQ(Describe(*menu.Native()), "Отменить Ctrl+Z, Сохранить Ctrl+S, Медленно, Быстро");
+    EXPECT_TRUE(menu.FindItem(kSlow)->image);
+    EXPECT_FALSE(menu.FindItem(kFast)->image);
 }

@@ -214,3 +214,47 @@ TEST_F(PaintControlTest, OutlivesItsWindow) {
     }
     EXPECT_EQ(window_.FindControl(3), nullptr);
 }
+
+TEST_F(PaintControlTest, ShowsOnlyWhatLiesInItsShape) {
+    const std::string path = ScratchFolder() + "/window.png";
+    const LGuiColorAlpha red{255, 0, 0}, blue{0, 0, 255};
+    left_.SetCornerRadius(20);
+    right_.SetClipPolygon({{0, 0}, {80, 0}, {0, 80}});
+    Drive([&](Driver& user) {
+        user.grab({}, path);
+        const platform::Image shapes = platform::Image::load(path);
+        const LGuiColorAlpha ground = PixelOf(shapes, 1, 1);
+        EXPECT_EQ(PixelOf(shapes, 11, 11), ground);
+        EXPECT_EQ(PixelOf(shapes, 50, 11), red);
+        EXPECT_EQ(PixelOf(shapes, 115, 15), red);
+        EXPECT_EQ(PixelOf(shapes, 185, 85), ground);
+
+        uint8_t pixel[4] = {255, 0, 0, 255};
+        user.onMain([&] {
+            right_.SetClipPolygon({});
+            right_.ShowImage(platform::Image({pixel, 1, 1, sizeof pixel}));
+            left_.dimsWhenDisabled = false;
+            left_.Enable(false);
+        });
+        user.grab({}, path);
+        const platform::Image image = platform::Image::load(path);
+        EXPECT_EQ(PixelOf(image, 185, 85), blue);
+        EXPECT_EQ(PixelOf(image, 50, 50), red) << "disabled, but not dimmed";
+    });
+}
+
+TEST_F(PaintControlTest, LeavesTheMouseToWhatItLiesOn) {
+    struct Commands : Recorder {
+        using Recorder::Recorder;
+        void OnCommand(int id, int notifyCode) override { Say(FormatString("command %d %d", id, notifyCode)); }
+    } glass(log_, "glass");
+    glass.ignoresMouse = true;
+    glass.Attach(window_, 3);
+    window_.SetControlRect(3, {200, 10, 80, 80});
+    Drive([&](Driver& user) {
+        user.click({.tag = 3});
+        user.wheel({.tag = 3}, 0, 1);
+        user.onMain([&] { glass.QueueCommand(7, 2); });
+    });
+    EXPECT_THAT(log_, ElementsAre("glass command 7 2"));
+}

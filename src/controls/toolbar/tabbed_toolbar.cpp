@@ -143,8 +143,8 @@ bool LTabbedToolBar::IsCommandEnabled(int command) const {
 
 void LTabbedToolBar::CheckCommand(int command, bool checked) {
     ChangeItems(command, [=, this](Tab& tab, Item& item) {
-        const bool isRadio = item.kind == LToolBar::RadioButton;
-        if (item.kind == LToolBar::ToggleButton || (isRadio && checked)) SetChecked(tab, item, checked);
+        const bool isRadio = LToolBar::IsRadio(item.kind);
+        if (LToolBar::IsToggle(item.kind) || (isRadio && checked)) SetChecked(tab, item, checked);
     });
 }
 
@@ -158,7 +158,7 @@ void LTabbedToolBar::SetChecked(Tab& tab, Item& item, bool checked) {
         if (std::exchange(changed.checked, now) != now) InvalidateItem(changed);
     };
     for (Item& other : tab.items) {
-        if (item.kind == LToolBar::RadioButton && other.kind == LToolBar::RadioButton) set(other, false);
+        if (LToolBar::IsRadio(item.kind) && LToolBar::IsRadio(other.kind)) set(other, false);
     }
     set(item, checked);
 }

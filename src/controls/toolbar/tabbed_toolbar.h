@@ -38,7 +38,23 @@ struct LToolBar {
         DropDownButton,  // sends its command as soon as it is pressed, to open a menu
         Separator,
         Space,  // what follows stands at the right end
+        ToggleSplitButton,
+        RadioSplitButton,
+        ToggleDropDownButton,  // CheckCommand alone has it down
+        RadioDropDownButton,   // likewise
     };
+    static constexpr bool IsToggle(Kind kind) {
+        return kind == ToggleButton || kind == ToggleSplitButton || kind == ToggleDropDownButton;
+    }
+    static constexpr bool IsRadio(Kind kind) {
+        return kind == RadioButton || kind == RadioSplitButton || kind == RadioDropDownButton;
+    }
+    static constexpr bool IsSplit(Kind kind) {
+        return kind == SplitButton || kind == ToggleSplitButton || kind == RadioSplitButton;
+    }
+    static constexpr bool IsDropDown(Kind kind) {
+        return kind == DropDownButton || kind == ToggleDropDownButton || kind == RadioDropDownButton;
+    }
     struct ToolBarItem {
         Kind kind = Button;
         int command = 0;
@@ -98,7 +114,7 @@ protected:
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override;
     bool OnKeyDown(LKey key) override;
-    void OnCommand(int command) override;  // chosen in a menu of the bar
+    void OnCommand(int command, int) override;  // chosen in a menu of the bar
 
 private:
     struct Item {
@@ -129,9 +145,7 @@ private:
         bool operator==(const Spot&) const = default;
     };
 
-    static bool HasArrow(LToolBar::Kind kind) {
-        return kind == LToolBar::SplitButton || kind == LToolBar::DropDownButton;
-    }
+    static bool HasArrow(LToolBar::Kind kind) { return LToolBar::IsSplit(kind) || LToolBar::IsDropDown(kind); }
     void Init(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts);
     std::span<Item> GetItems();  // of the chosen tab
     std::span<const Item> GetItems() const { return const_cast<LTabbedToolBar*>(this)->GetItems(); }

@@ -56,7 +56,7 @@ LTabbedToolBar::Spot LTabbedToolBar::HitTest(Point at) const {
     const Item& item = GetItems()[spot.index];
     if (item.kind == LToolBar::Separator) return {};
     const bool isOnArrow = at.x >= layout.items[spot.index].right() - kToolBarArrowWidth;
-    if (item.kind == LToolBar::SplitButton && isOnArrow) spot.part = Spot::OnArrow;
+    if (LToolBar::IsSplit(item.kind) && isOnArrow) spot.part = Spot::OnArrow;
     return spot;
 }
 
@@ -100,7 +100,7 @@ bool LTabbedToolBar::IsDisabled(Spot spot) const {
 }
 
 bool LTabbedToolBar::OpensMenu(Spot spot) const {
-    const bool isDropDown = spot.part == Spot::OnItem && GetItems()[spot.index].kind == LToolBar::DropDownButton;
+    const bool isDropDown = spot.part == Spot::OnItem && LToolBar::IsDropDown(GetItems()[spot.index].kind);
     return isDropDown || spot.part == Spot::OnArrow || spot.part == Spot::OnMenuButton;
 }
 
@@ -154,8 +154,9 @@ void LTabbedToolBar::ChooseTab(size_t index) {
 }
 
 void LTabbedToolBar::ChooseItem(Tab& tab, Item& item) {
-    if (item.kind == LToolBar::ToggleButton) SetChecked(tab, item, !item.checked);
-    if (item.kind == LToolBar::RadioButton) SetChecked(tab, item, true);
+    const bool checksItself = !LToolBar::IsDropDown(item.kind);
+    if (checksItself && LToolBar::IsToggle(item.kind)) SetChecked(tab, item, !item.checked);
+    if (checksItself && LToolBar::IsRadio(item.kind)) SetChecked(tab, item, true);
     if (item.command > 0) PostCommand(item.command);
 }
 
@@ -203,7 +204,7 @@ bool LTabbedToolBar::OnKeyDown(LKey key) {
         case LKey::Home: return go(0);
         case LKey::End: return go(last);
         case LKey::Down:
-            if (focus_.part == Spot::OnItem && GetItems()[focus_.index].kind == LToolBar::SplitButton) {
+            if (focus_.part == Spot::OnItem && LToolBar::IsSplit(GetItems()[focus_.index].kind)) {
                 OpenMenu({Spot::OnArrow, focus_.index});
             } else if (OpensMenu(focus_)) {
                 OpenMenu(focus_);
@@ -231,7 +232,7 @@ void LTabbedToolBar::ShowHiddenItems() {
             continue;
         }
         if (std::exchange(isSeparated, false)) menu.AddSeparator();
-        const bool opensMenu = item.kind == LToolBar::SplitButton;
+        const bool opensMenu = LToolBar::IsSplit(item.kind);
         const int command = opensMenu ? item.dropDownCommand : item.command;
         menu.AddItemWithShortcut(command, item.label.GetText() + (opensMenu ? "..." : ""),
                                  FindKeyOfCommand(shortcuts_, item.command));
@@ -257,7 +258,7 @@ void LTabbedToolBar::OnRButtonDown(Point at) {
     MakeShareMenu(!GetLayout().shareIcons.empty()).ShowPopupMenuAtMouse(*this);
 }
 
-void LTabbedToolBar::OnCommand(int command) {
+void LTabbedToolBar::OnCommand(int command, int) {
     for (Item& item : GetItems()) {
         if (item.command == command) return ChooseItem(tabs_[current_], item);
     }

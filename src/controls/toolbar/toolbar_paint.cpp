@@ -89,7 +89,7 @@ void LTabbedToolBar::PaintItem(LPaintContext& context, Rect area, size_t index) 
     const double arrowWidth = HasArrow(item.kind) ? kToolBarArrowWidth : 0;
     Rect plate = whole;
     look::State state = GetState({Spot::OnItem, index});
-    if (item.kind == LToolBar::SplitButton) {  // two plates side by side
+    if (LToolBar::IsSplit(item.kind)) {  // two plates side by side
         look::State arrow = GetState({Spot::OnArrow, index});
         state.hovered = arrow.hovered = state.hovered || arrow.hovered;
         plate.w -= arrowWidth + 1;

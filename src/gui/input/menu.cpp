@@ -1,6 +1,7 @@
 #include "gui/input/menu.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "gui/paint/paint_control.h"
 #include "gui/paint/pictures.h"
@@ -41,7 +42,7 @@ void ItemChosen(MenuItem& item) {
         return;
     }
     if (target.isControl) {
-        if (LPaintControl* control = GetPaintControlOfView(target.control.get())) control->OnCommand(command);
+        if (LPaintControl* control = GetPaintControlOfView(target.control.get())) control->OnCommand(command, 0);
         return;
     }
     LWindow* window = target.window ? FindWindow(target.window) : WindowOf(item.menu());
@@ -158,7 +159,7 @@ void LMenu::AddItem(int command, std::string_view title, const platform::Image& 
 
 void LMenu::AddItemWithShortcut(int command, std::string_view title, LKey key) {
     const Ref<MenuItem> item = MakeItem(command, title);
-    SetShortcut(*item, key);
+    SetShortcut(*item, key.code ? key : FindKeyOfCommand(shortcuts_, command));
     Append(item);
 }
 
@@ -185,8 +186,9 @@ void LMenu::FillFromTable(std::span<const MenuTableRow> rows) {
         } else if (!row.title) {
             menu.AddSeparator();
         } else {
-            const bool showsImage = row.image > 0 && !FindKeyOfCommand(shortcuts_, row.command).code;
-            menu.AddItem(row.command, row.title, showsImage ? LoadResourceImage(row.image) : platform::Image());
+            const int command = std::abs(row.command);
+            const bool showsImage = row.command > 0 && row.image > 0 && !FindKeyOfCommand(shortcuts_, command).code;
+            menu.AddItem(command, row.title, showsImage ? LoadResourceImage(row.image) : platform::Image());
         }
     }
 }

@@ -26,7 +26,7 @@ class LWindow;
 
 // Menus as data: the rows from OpenSubmenu("Файл") to kCloseSubmenu lie in a menu of that title.
 struct MenuTableRow {
-    int command = 0;
+    int command = 0;  // -n is command n without a picture
     const char* title = nullptr;
     int image = 0;  // the number of a picture; shortcuts come before it
 };
@@ -40,7 +40,7 @@ public:
     explicit LMenu(platform::Ref<platform::Menu> menu, LShortcuts shortcuts = {});
 
     void AddItem(int command, std::string_view title, const platform::Image& image = {});
-    void AddItemWithShortcut(int command, std::string_view title, LKey key);
+    void AddItemWithShortcut(int command, std::string_view title, LKey key);  // none: as AddItem has it
     void AddSeparator();
     void AddSubmenu(const LMenu& submenu, std::string_view title);
     void FillFromTable(std::span<const MenuTableRow> rows);  // submenus replace those with their title

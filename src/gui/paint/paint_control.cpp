@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "gui/windows/window.h"
+#include "platform/look.h"
+#include "platform/loop.h"
 #include "platform/panels.h"
 
 using platform::Point;
@@ -49,7 +51,8 @@ protected:
     bool acceptsFocus() const override {
         const platform::KeyEvent* const key = platform::currentKey();
         const bool isTab = key && key->code == LKey(LKey::Tab).SpecialKey();
-        return platform::currentMouse() || (isTab && control_ && control_->isTabStop_);
+        if (!control_ || control_->ignoresMouse) return false;
+        return platform::currentMouse() || (isTab && control_->isTabStop_);
     }
 
 private:
@@ -90,7 +93,7 @@ void LPaintControl::Attach(LWindow& window, int id) {
     DetachView();
     const auto view = platform::makeRef<LPaintView>(*this);
     view_ = view;
-    mouse_->AttachTo(*view);
+    if (!ignoresMouse) mouse_->AttachTo(*view);
     const platform::Ref<platform::View> outer = MakeOuterView(view);
     outer_ = outer;
     window.AddControl(id, outer);
@@ -145,8 +148,32 @@ void LPaintControl::SetViewOpaque(bool opaque) {
     if (view_) view_->setOpaque(opaque);
 }
 
-void LPaintControl::PostCommand(int command) {
-    if (view_) PostCommandToWindow(*view_.get(), command);
+void LPaintControl::SetCornerRadius(double radius) {
+    cornerRadius_ = radius;
+    Invalidate();
+}
+
+void LPaintControl::SetClipPolygon(const std::vector<Point>& corners) {
+    polygon_ = {};
+    for (const Point corner : corners) polygon_.empty() ? polygon_.moveTo(corner) : polygon_.lineTo(corner);
+    if (!corners.empty()) polygon_.close();
+    Invalidate();
+}
+
+void LPaintControl::ShowImage(const platform::Image& image, double opacity) {
+    image_ = image;
+    imageOpacity_ = opacity;
+    Invalidate();
+}
+
+void LPaintControl::PostCommand(int command, int notifyCode) {
+    if (view_) PostCommandToWindow(*view_.get(), command, notifyCode);
+}
+
+void LPaintControl::QueueCommand(int command, int notifyCode) {
+    platform::post([view = platform::Weak<platform::View>(GetView()), command, notifyCode] {
+        if (LPaintControl* control = GetPaintControlOfView(view.get())) control->OnCommand(command, notifyCode);
+    });
 }
 
 // Also told when only the scale is another one.
@@ -163,15 +190,25 @@ void LPaintControl::UpdateSize(double width, double height) {
 
 void LPaintControl::DrawInView(platform::Painter& painter, Rect dirty) {
     if (view_->opaque()) painter.fill(dirty, platform::Brush::solid(systemColour(platform::SystemColour::Window)));
-    const bool isDimmed = !view_->enabled();
+    const bool isDimmed = dimsWhenDisabled && !view_->enabled();
     if (isDimmed) painter.beginLayer();
-    LPaintContext context(painter, view_->bounds());
     dirty_ = dirty;
-    Paint(context);
+    painter.save();
+    if (cornerRadius_ > 0) painter.clip(platform::look::rounded(view_->bounds(), cornerRadius_), true);
+    if (!polygon_.empty()) painter.clip(polygon_, true);
+    PaintInside(painter);
+    painter.restore();
     if (isDimmed) painter.endLayer(kDimmed);
 }
 
+void LPaintControl::PaintInside(platform::Painter& painter) {
+    if (image_) return painter.draw(image_, view_->bounds(), {}, imageOpacity_);
+    LPaintContext context(painter, view_->bounds());
+    Paint(context);
+}
+
 LPaintControl* GetPaintControlOfView(const platform::View* view) {
+    if (const auto* scroller = dynamic_cast<const platform::ScrollView*>(view)) view = scroller->document();
     const auto* painted = dynamic_cast<const LPaintView*>(view);
     return painted ? painted->GetControl() : nullptr;
 }

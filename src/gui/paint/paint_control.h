@@ -17,6 +17,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "gui/input/mouse_handler.h"
 #include "gui/keys.h"
@@ -54,7 +55,17 @@ public:
     void SetCursor(const platform::Cursor& cursor);  // while the pointer is over it
     void SetViewOpaque(bool opaque);  // the window's colour lies under it, and nothing else shows through
 
-    void PostCommand(int command);  // to the window, in a later pass of the event loop
+    // What Paint draws outside doesn't show. Corners have a radius; a polygon may take any form: none, the whole.
+    void SetCornerRadius(double radius);
+    void SetClipPolygon(const std::vector<platform::Point>& corners);
+    // Shows the picture over the whole control, and Paint isn't called; until an empty one.
+    void ShowImage(const platform::Image& image, double opacity = 1);
+
+    bool dimsWhenDisabled = true;
+    bool ignoresMouse = false;  // it goes to what the control lies in; from the next Attach on
+
+    void PostCommand(int command, int notifyCode = 0);   // to the window, in a later pass of the event loop
+    void QueueCommand(int command, int notifyCode = 0);  // to this control's OnCommand, likewise
     template <class Event>
     bool NotifyParent(const Event& event) {  // at once; true when a window took it
         return GetView() && SendMessageToWindow(*GetView(), event);
@@ -63,7 +74,7 @@ public:
     void SetCapture() { mouse_->SetCapture(); }  // moves and the release come here, wherever the pointer is
     bool HasCapture() const { return mouse_->HasCapture(); }
 
-    virtual void OnCommand(int /*id*/) {}  // chosen in a pop-up menu of this control
+    virtual void OnCommand(int /*id*/, int /*notifyCode*/) {}  // chosen in a pop-up menu of this control, or queued
 
 protected:
     virtual void Paint(LPaintContext& context) = 0;
@@ -103,6 +114,7 @@ private:
 
     void ViewResized();
     void DrawInView(platform::Painter& painter, platform::Rect dirty);
+    void PaintInside(platform::Painter& painter);
 
     platform::Weak<LPaintView> view_;
     platform::Weak<platform::View> outer_;
@@ -110,6 +122,10 @@ private:
     platform::Size size_;
     double scale_ = 1;
     platform::Rect dirty_;
+    double cornerRadius_ = 0;
+    platform::Path polygon_;
+    platform::Image image_;
+    double imageOpacity_ = 1;
 };
 
-LPaintControl* GetPaintControlOfView(const platform::View* view);  // null: it is something else
+LPaintControl* GetPaintControlOfView(const platform::View* view);  // or of what scrolls there; null: something else

@@ -136,7 +136,7 @@ void MVControlAnimationCurve::OnRButtonDown(Point at) {
     MakeKeyMenu().ShowPopupMenuAtMouse(*this);
 }
 
-void MVControlAnimationCurve::OnCommand(int id) { RunKeyMenuCommand(session_, menuLine_, 0, id); }
+void MVControlAnimationCurve::OnCommand(int id, int) { RunKeyMenuCommand(session_, menuLine_, 0, id); }
 
 bool MVControlAnimationCurve::OnMouseWheel(Point at, int delta) {
     if (scale_.ZoomByWheel(at.x - MVCurvePlane::kLeft, delta) && onScaleChanged) onScaleChanged();

@@ -27,7 +27,7 @@ protected:
     bool OnMouseWheel(platform::Point at, int delta) override;
     bool OnMouseHWheel(platform::Point at, int delta) override;
     void OnCaptureLost() override { gesture_.Cancel(); }
-    void OnCommand(int id) override;
+    void OnCommand(int id, int) override;
 
 private:
     struct Shown {  // null: there is nothing to show

@@ -62,7 +62,7 @@ protected:
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override;
-    void OnCommand(int id) override { RunKeyMenuCommand(session_, menuLine_, menuTime_, id); }
+    void OnCommand(int id, int) override { RunKeyMenuCommand(session_, menuLine_, menuTime_, id); }
 
 private:
     struct Hit {

@@ -265,7 +265,7 @@ bool MVStoryBoard::OnMouseWheel(Point, int delta) {
 
 // Changes
 
-void MVStoryBoard::OnCommand(int id) {
+void MVStoryBoard::OnCommand(int id, int) {
     if (!GetSelected()) return;
     if (id == kDelete) Change({Part::Delete, selected_});
     if (id == kDuplicate) Change({Part::Duplicate, selected_});
