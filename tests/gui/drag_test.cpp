@@ -47,7 +47,10 @@ TEST(DragTest, GoesToTheInnermostThatTakesIt) {
     std::vector<std::string> log;
     LDropTarget inWindow, onCanvas;
     inWindow.AcceptFiles(
-        [&](const std::vector<std::string>& paths, Point) { log.insert(log.end(), paths.begin(), paths.end()); });
+        [&](const std::vector<std::string>& paths, Point) { log.insert(log.end(), paths.begin(), paths.end()); },
+        [&](Point) {
+            if (log.back() != "files over") log.push_back("files over");
+        });
     inWindow.AttachToWindow(window);
     const auto describe = [](const DraggedObject& drag, Point at) {
         return FormatString("object %d at %g", drag.serials.at(1), at.x);
@@ -55,6 +58,7 @@ TEST(DragTest, GoesToTheInnermostThatTakesIt) {
     std::string over;
     onCanvas.Accept<DraggedObject>([&](const DraggedObject& drag, Point at) { log.push_back(describe(drag, at)); },
                                    [&](const DraggedObject& drag, Point at) { over = describe(drag, at); });
+    onCanvas.onEnter = [&](Point) { log.push_back("entered"); };
     onCanvas.onLeave = [&] { log.push_back("left"); };
     onCanvas.AttachToControl(window, 2);
 
@@ -79,5 +83,5 @@ TEST(DragTest, GoesToTheInnermostThatTakesIt) {
                   user.onMain([&] { window.DestroyWindow(); });
               }),
               0);
-    EXPECT_THAT(log, ElementsAre("object 9 at 20", "left", "/A", "/b", "/c"));
+    EXPECT_THAT(log, ElementsAre("entered", "object 9 at 20", "entered", "left", "files over", "/A", "/b", "/c"));
 }

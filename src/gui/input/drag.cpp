@@ -32,7 +32,11 @@ void LDropTarget::AcceptObject(const std::type_info& type, ObjectHandler dropped
     kinds_.push_back({FormatOf(type), withObject(std::move(dropped)), withObject(std::move(over))});
 }
 
-void LDropTarget::AcceptFiles(std::function<void(const std::vector<std::string>&, Point)> dropped) {
+void LDropTarget::AcceptFiles(std::function<void(const std::vector<std::string>&, Point)> dropped,
+                              std::function<void(Point)> over) {
+    const auto moved = [over = std::move(over)](const DragInfo&, Point at) {
+        if (over) over(at);
+    };
     kinds_.push_back({kFiles,
                       [dropped = std::move(dropped)](const DragInfo& drag, Point at) {
                           std::vector<std::string> paths = drag.paths;
@@ -40,7 +44,7 @@ void LDropTarget::AcceptFiles(std::function<void(const std::vector<std::string>&
                                     [](const std::string& a, const std::string& b) { return CompareNoCase(a, b) < 0; });
                           if (!paths.empty()) dropped(paths, at);
                       },
-                      {}});
+                      moved});
 }
 
 void LDropTarget::AttachToWindow(LWindow& window) {
@@ -78,6 +82,11 @@ const LDropTarget::Kind* LDropTarget::FindKind(const DragInfo& drag) const {
     return nullptr;
 }
 
+int LDropTarget::Enter(const DragInfo& drag, Point at) {
+    if (onEnter && FindKind(drag)) onEnter(at);
+    return Move(drag, at);
+}
+
 int LDropTarget::Move(const DragInfo& drag, Point at) {
     const Kind* const kind = FindKind(drag);
     if (kind && kind->over) kind->over(drag, at);
@@ -96,13 +105,12 @@ bool LDropTarget::Drop(const DragInfo& drag, Point at) {
     return true;
 }
 
-bool StartDragOfObject(View& source, const std::type_info& type, const void* data, const platform::Image& picture,
+bool StartDragOfObject(View& source, const std::type_info& type, const void* data, const LDragPicture& picture,
                        std::function<void(Point)> moved) {
     if (dragged) return false;
     dragged = data;
-    const platform::Size size = picture ? picture.size() : platform::Size();
     const int operation =
-        platform::startDrag(source, {{{{FormatOf(type), ""}}}}, picture, {size.w, size.h}, std::move(moved));
+        platform::startDrag(source, {{{{FormatOf(type), ""}}}}, picture.image, picture.pointer, std::move(moved));
     dragged = nullptr;
     return operation != 0;
 }

@@ -36,14 +36,16 @@ public:
     void Accept(Handler<Data> dropped, Handler<Data> over = {}) {
         AcceptObject(typeid(Data), ForObject(std::move(dropped)), ForObject(std::move(over)));
     }
-    void AcceptFiles(std::function<void(const std::vector<std::string>& paths, platform::Point at)> dropped);
+    void AcceptFiles(std::function<void(const std::vector<std::string>& paths, platform::Point at)> dropped,
+                     std::function<void(platform::Point at)> over = {});
 
     // ... then where. Places are points from the top left of that view.
     void AttachToWindow(LWindow& window);
     void AttachToControl(LWindow& window, int id);
     void DetachAll();
 
-    std::function<void()> onLeave;  // a drag that it takes has gone without a drop
+    std::function<void(platform::Point at)> onEnter;  // a drag that it takes has come: before the first `over`
+    std::function<void()> onLeave;                    // it has gone without a drop
 
 private:
     template <class Base>
@@ -67,6 +69,7 @@ private:
     void AcceptObject(const std::type_info& type, ObjectHandler dropped, ObjectHandler over);
     const Kind* FindKind(const platform::DragInfo& drag) const;
     void AttachToView(platform::View& view);
+    int Enter(const platform::DragInfo& drag, platform::Point at);
     int Move(const platform::DragInfo& drag, platform::Point at);
     void Leave();
     bool Drop(const platform::DragInfo& drag, platform::Point at);
@@ -84,7 +87,10 @@ public:
 protected:
     ~LDropView() override = default;
 
-    int dragEntered(const platform::DragInfo& drag) override { return dragMoved(drag); }
+    int dragEntered(const platform::DragInfo& drag) override {
+        LDropTarget* const target = LDropTarget::Of(*this);
+        return target ? target->Enter(drag, this->fromWindow(drag.window)) : 0;
+    }
     int dragMoved(const platform::DragInfo& drag) override {
         LDropTarget* const target = LDropTarget::Of(*this);
         return target ? target->Move(drag, this->fromWindow(drag.window)) : 0;
@@ -98,12 +104,23 @@ protected:
     }
 };
 
-// Drags `data` out of the view, its picture above and left of the pointer. Works only while the mouse moves with the
-// left button down. Returns after the drop: true when something took it.
+// What the user sees at the pointer.
+struct LDragPicture {
+    LDragPicture() = default;
+    explicit(false) LDragPicture(const platform::Image& picture)  // above and left of it
+        : image(picture), pointer{picture.size().w, picture.size().h} {}
+    LDragPicture(const platform::Image& picture, platform::Point at) : image(picture), pointer(at) {}
+
+    platform::Image image;
+    platform::Point pointer;  // where it is in the image
+};
+
+// Drags `data` out of the view. Works only while the mouse moves with the left button down. Returns after the drop:
+// true when something took it.
 bool StartDragOfObject(platform::View& source, const std::type_info& type, const void* data,
-                       const platform::Image& picture, std::function<void(platform::Point screen)> moved);
+                       const LDragPicture& picture, std::function<void(platform::Point screen)> moved);
 template <class Data>
-bool StartDrag(platform::View& source, const Data& data, const platform::Image& picture = {},
+bool StartDrag(platform::View& source, const Data& data, const LDragPicture& picture = {},
                std::function<void(platform::Point screen)> moved = {}) {
     return StartDragOfObject(source, typeid(Data), &data, picture, std::move(moved));
 }
