@@ -33,8 +33,13 @@ void LMarkerBarControl::SetMarkerColor(LGuiColorAlpha color) {
 }
 
 void LMarkerBarControl::RemoveMarker() {
-    if (selected_ < 0) return;
-    markers_.erase(markers_.begin() + selected_);
+    if (selected_ >= 0) Remove(selected_);
+}
+
+// The same one stays selected; in place of the selected one it is the next.
+void LMarkerBarControl::Remove(int marker) {
+    markers_.erase(markers_.begin() + marker);
+    if (marker < selected_) --selected_;
     selected_ = std::min(selected_, static_cast<int>(markers_.size()) - 1);
     hovered_ = -1;
     Invalidate();
@@ -116,14 +121,12 @@ void LMarkerBarControl::OnCaptureLost() {
 
 void LMarkerBarControl::OnRButtonUp(Point at) {
     const int marker = HitTest(at);
-    if (dragging_ || marker < 0) return;
-    selected_ = marker;
-    RemoveByUser();
+    if (!dragging_ && marker >= 0) RemoveByUser(marker);
 }
 
-void LMarkerBarControl::RemoveByUser() {
+void LMarkerBarControl::RemoveByUser(int marker) {
     if (markers_.size() < 2) return;  // a gradient has a colour at least
-    RemoveMarker();
+    Remove(marker);
     Tell(*this, onRemove);
 }
 
@@ -141,7 +144,7 @@ bool LMarkerBarControl::OnKeyDown(LKey key) {
         case LKey::Up: return move(-kKeyStep);
         case LKey::Down: return move(kKeyStep);
         case LKey::Delete:
-        case LKey::Backspace: RemoveByUser(); return true;
+        case LKey::Backspace: RemoveByUser(selected_); return true;
         default: return false;
     }
 }

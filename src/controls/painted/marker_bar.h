@@ -52,7 +52,8 @@ private:
     // Both tell the owner. False: it has taken the bar away.
     bool Select(int marker);
     bool MoveSelected(double position);
-    void RemoveByUser();
+    void Remove(int marker);
+    void RemoveByUser(int marker);
     void PaintMarker(LPaintContext& context, int index) const;
 
     std::vector<LMarkerBarMarker> markers_;
