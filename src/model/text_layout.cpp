@@ -97,7 +97,7 @@ private:
                 case LTextFormat::Bold: style_.bold = value; break;
                 case LTextFormat::Italic: style_.italic = value; break;
                 case LTextFormat::Underline: style_.underline = value; break;
-                case LTextFormat::Color: break;  // the object has one for all
+                default: break;  // colour and alignment are the object's
             }
         }
     }

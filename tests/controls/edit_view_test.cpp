@@ -1,8 +1,11 @@
 #include "controls/text/edit_view.h"
 
+#include "corelib/files/file.h"
 #include "corelib/text/formatted_text.h"
 #include "platform/clipboard.h"
+#include "platform/desktop.h"
 #include "tests/controls/controls_window.h"
+#include "tests/support/scratch.h"
 
 using platform::Driver;
 using platform::Range;
@@ -168,6 +171,59 @@ TEST_F(EditViewTest, RtfKeepsTextAndStyles) {
         user.key("Ctrl+Z");
         EXPECT_EQ(Runs(view), runs) << "there is nothing to take back";
     });
+}
+
+TEST_F(EditViewTest, RtfKeepsTheFormsOfParagraphs) {
+    const platform::ParaStyle shape{.align = TextBox::Right, .firstIndent = 12, .before = 6, .after = 4.5};
+    DriveView({}, [&](Driver& user, LEditView& view) {
+        user.onMain([&] {
+            view.SetText("раз\nдва\nтри");
+            view.setPara({4, 1}, shape);
+            view.setStyle({5, 3}, TextView::Strike | TextView::Back,
+                          {.strike = true, .back = platform::Colour{1, 1, 0}});
+            const std::string rtf = view.GetRtfText();
+            for (const std::string& copy : {rtf, "{" + rtf + "}"}) {
+                view.SetText("");
+                EXPECT_TRUE(view.SetRtfText(copy));
+                EXPECT_EQ(view.text(), "раз\nдва\nтри");
+                EXPECT_EQ(view.paraAt(0), platform::ParaStyle());
+                EXPECT_EQ(view.paraAt(5), shape);
+                EXPECT_EQ(view.paraAt(9), platform::ParaStyle());
+                EXPECT_FALSE(view.styleAt(4).strike || view.styleAt(4).back);
+                EXPECT_TRUE(view.styleAt(6).strike);
+                EXPECT_EQ(view.styleAt(6).back, (platform::Colour{1, 1, 0}));
+            }
+            EXPECT_EQ(view.GetRtfText(), rtf);
+            // Another program's: a new paragraph begins with the usual form.
+            EXPECT_TRUE(view.SetRtfText("{\\rtf1\\pard\\qc one\\par\\pard two}"));
+            EXPECT_EQ(view.paraAt(0).align, TextBox::Centre);
+            EXPECT_EQ(view.paraAt(5).align, TextBox::Left);
+
+            const std::string path = ScratchFolder() + "/text.rtf";
+            ASSERT_TRUE(WriteWholeFile(path, rtf));
+            EXPECT_TRUE(view.LoadRtfText(path));
+            EXPECT_EQ(view.paraAt(5), shape);
+            EXPECT_EQ(view.lineOf(5), 1);
+            EXPECT_FALSE(view.LoadText(path + ".gone"));
+            EXPECT_EQ(view.length(), 11);
+        });
+    });
+}
+
+TEST_F(EditViewTest, AddressesOpenAtAClick) {
+    std::vector<std::string> opened;
+    platform::setUrlOpener([&](const std::string& address) { return opened.push_back(address), true; });
+    DriveView({.richText = true, .detectsLinks = true}, [&](Driver& user, LEditView& view) {
+        user.type("www.example.org/a");
+        EXPECT_FALSE(view.styleAt(2).underline) << "it may go on";
+        user.type(" см.");
+        EXPECT_THAT(Runs(view), ElementsAre("17u13", "413"));
+        EXPECT_TRUE(window.IsFocusRichText());
+        user.click({.tag = kText, .at = platform::Point{30, 12}});
+        user.click({.tag = kText, .at = platform::Point{290, 12}});
+    });
+    platform::setUrlOpener(nullptr);
+    EXPECT_THAT(opened, ElementsAre("http://www.example.org/a"));
 }
 
 TEST_F(EditViewTest, Lines) {

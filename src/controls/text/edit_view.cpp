@@ -4,13 +4,17 @@
 #include <cmath>
 #include <limits>
 
+#include "corelib/files/file.h"
 #include "corelib/text/formatted_text.h"
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 #include "paint/brush.h"
+#include "platform/desktop.h"
+#include "platform/look.h"
 #include "platform/text.h"
 #include "platform/window.h"
 
+using platform::ParaStyle;
 using platform::Range;
 using platform::TextStyle;
 using platform::TextView;
@@ -32,6 +36,8 @@ std::string OneLine(std::string text) {
     return text;
 }
 
+constexpr double kTwip = 1 / 20.0;  // points
+
 // Which part of the style the command has set.
 unsigned Follow(const LTextFormatCommand& command, const LFormattedText& text, TextStyle& style) {
     const auto index = static_cast<size_t>(std::max(0, command.value));
@@ -42,8 +48,22 @@ unsigned Follow(const LTextFormatCommand& command, const LFormattedText& text, T
         case LTextFormat::Bold: style.bold = command.value; return TextView::Bold;
         case LTextFormat::Italic: style.italic = command.value; return TextView::Italic;
         case LTextFormat::Underline: style.underline = command.value; return TextView::Underline;
+        case LTextFormat::Strike: style.strike = command.value; return TextView::Strike;
+        case LTextFormat::BackColor:
+            style.back = index ? std::optional(ToNativeColor(text.GetColor(index))) : std::nullopt;
+            return TextView::Back;
+        default: return 0;
     }
-    return 0;
+}
+
+void Follow(const LTextFormatCommand& command, ParaStyle& paragraph) {
+    switch (command.format) {
+        case LTextFormat::Align: paragraph.align = command.value; break;
+        case LTextFormat::FirstIndent: paragraph.firstIndent = command.value * kTwip; break;
+        case LTextFormat::SpaceBefore: paragraph.before = command.value * kTwip; break;
+        case LTextFormat::SpaceAfter: paragraph.after = command.value * kTwip; break;
+        default: break;
+    }
 }
 
 }  // namespace
@@ -55,6 +75,7 @@ LEditView::LEditView(const LEditFlags& flags)
     setWrap(flags.wrap && !flags.singleLine);
     setEditable(!flags.readOnly);
     setBordered(flags.border);
+    isRich = flags.richText;
     setPara({}, {.align = flags.align});
 }
 
@@ -86,6 +107,33 @@ bool LEditView::accepts(Range replaced, std::string& replacement) {
     return false;
 }
 
+// Links
+
+Range LEditView::FindLink(int position) const {
+    const std::u16string units = Utf8ToUtf16(text());
+    const auto at = static_cast<size_t>(position);
+    constexpr std::u16string_view kSpaces = u" \t\n";
+    if (at >= units.size() || kSpaces.find(units[at]) != std::u16string_view::npos) return {};
+    const size_t before = units.find_last_of(kSpaces, at), start = before == std::u16string::npos ? 0 : before + 1;
+    const std::u16string_view word = std::u16string_view(units).substr(start, units.find_first_of(kSpaces, at) - start);
+    const bool isLink = word.starts_with(u"http://") || word.starts_with(u"https://") || word.starts_with(u"www.");
+    return isLink ? Range{static_cast<int>(start), static_cast<int>(word.size())} : Range();
+}
+
+// An address is complete when a space or a break follows.
+void LEditView::changed() {
+    const int caret = selection().start;
+    if (flags_.detectsLinks && caret > 1 && !FindLink(caret - 1).length) {
+        const Range link = FindLink(caret - 2);
+        const TextStyle style{.underline = true, .colour = platform::look::kAccent};
+        if (link.end() == caret - 1 && styleAt(link.start).colour != style.colour) {
+            setStyle(link, TextView::Underline | TextView::Fore, style);
+        }
+    }
+    isChanged = true;
+    Send(LControlEvent::Action);
+}
+
 // Shift+Tab leads out of every text, Tab only out of a line: elsewhere it is a part of the text.
 bool LEditView::command(CommandKey key) {
     if (key == BackTab || (key == Tab && flags_.singleLine)) {
@@ -97,10 +145,14 @@ bool LEditView::command(CommandKey key) {
 
 // Rich text
 
-void LEditView::SetFormattedText(const LFormattedText& text) {
+void LEditView::SetFormattedText(const LFormattedText& text) { ShowText(text, false); }
+LFormattedText LEditView::GetFormattedText() const { return CollectText(false); }
+
+void LEditView::ShowText(const LFormattedText& text, bool withParagraphs) {
     SetText(text.GetText());
     asOne([&] {
         TextStyle style;
+        ParaStyle paragraph;
         unsigned known = 0;
         int at = 0;
         size_t byte = 0;
@@ -109,39 +161,66 @@ void LEditView::SetFormattedText(const LFormattedText& text) {
             at += UnitsOf(std::string_view(text.GetText()).substr(byte, to - byte));
             byte = to;
             if (known) setStyle({start, at - start}, known, style);
+            if (withParagraphs && at > start) setPara({start, at - start}, paragraph);
         };
         for (const LTextFormatCommand& command : text.GetCommands()) {
             styleUntil(std::min(command.position, text.GetText().size()));
             known |= Follow(command, text, style);
+            Follow(command, paragraph);
         }
         styleUntil(text.GetText().size());
     });
     forgetUndo();
 }
 
-LFormattedText LEditView::GetFormattedText() const {
+LFormattedText LEditView::CollectText(bool withParagraphs) const {
     LFormattedText text;
     const std::u16string units = Utf8ToUtf16(this->text());
     std::optional<TextStyle> before;
-    std::vector<LGuiColor> colors;
-    for (Range run; run.end() < length();) {
-        const TextStyle style = styleAt(run.end(), &run);
+    ParaStyle paragraphBefore;
+    std::vector<std::optional<LGuiColor>> colors;
+    if (withParagraphs) text.SetColor(0, {}), colors.emplace_back();  // no letter has this one: it stands for none
+    const auto indexOf = [&](const platform::Colour& native) {
+        const LGuiColor color = FromNativeColor(native);
+        const auto known = std::find(colors.begin(), colors.end(), color);
+        const auto index = static_cast<size_t>(known - colors.begin());
+        if (known == colors.end()) text.SetColor(index, *colors.emplace_back(color));
+        return static_cast<int32_t>(index);
+    };
+    Range run, line;
+    for (int at = 0; at < length();) {
+        const TextStyle style = styleAt(at, &run);
+        const ParaStyle paragraph = paraAt(at, &line);
+        const int end = withParagraphs ? std::min(run.end(), line.end()) : run.end();
         const auto tell = [&](auto TextStyle::*member, LTextFormat format, int32_t value) {
             if (!before || (*before).*member != style.*member) text.AddCommand(format, value);
         };
-        const LGuiColor color = FromNativeColor(style.colour);
-        auto known = std::find(colors.begin(), colors.end(), color);
-        const auto index = static_cast<size_t>(known - colors.begin());
-        if (known == colors.end()) text.SetColor(index, colors.emplace_back(color));
+        const auto tellOfParagraph = [&](auto ParaStyle::*member, LTextFormat format, double value) {
+            if (paragraphBefore.*member != paragraph.*member) {
+                text.AddCommand(format, static_cast<int32_t>(std::lround(value)));
+            }
+        };
         tell(&TextStyle::family, LTextFormat::Font, text.FindOrAddFont(style.family));
         tell(&TextStyle::size, LTextFormat::Size, static_cast<int32_t>(std::lround(style.size * 2)));
-        tell(&TextStyle::colour, LTextFormat::Color, static_cast<int32_t>(index));
+        tell(&TextStyle::colour, LTextFormat::Color, indexOf(style.colour));
         tell(&TextStyle::bold, LTextFormat::Bold, style.bold);
         tell(&TextStyle::italic, LTextFormat::Italic, style.italic);
         tell(&TextStyle::underline, LTextFormat::Underline, style.underline);
-        text.AppendText(Utf16ToUtf8(
-            std::u16string_view(units).substr(static_cast<size_t>(run.start), static_cast<size_t>(run.length))));
+        if (withParagraphs) {
+            if (style.strike != (before && before->strike)) text.AddCommand(LTextFormat::Strike, style.strike);
+            if (style.back != (before ? before->back : std::nullopt)) {
+                text.AddCommand(LTextFormat::BackColor, style.back ? indexOf(*style.back) : 0);
+            }
+            tellOfParagraph(&ParaStyle::align, LTextFormat::Align, paragraph.align);
+            tellOfParagraph(&ParaStyle::firstIndent, LTextFormat::FirstIndent, paragraph.firstIndent / kTwip);
+            tellOfParagraph(&ParaStyle::before, LTextFormat::SpaceBefore, paragraph.before / kTwip);
+            tellOfParagraph(&ParaStyle::after, LTextFormat::SpaceAfter, paragraph.after / kTwip);
+            paragraphBefore = paragraph;
+        }
+        text.AppendText(
+            Utf16ToUtf8(std::u16string_view(units).substr(static_cast<size_t>(at), static_cast<size_t>(end - at))));
         before = style;
+        at = end;
     }
     return text;
 }
@@ -149,11 +228,22 @@ LFormattedText LEditView::GetFormattedText() const {
 bool LEditView::SetRtfText(const std::string& rtf) {
     LFormattedText text;
     const bool whole = text.ReadRtf(rtf);
-    SetFormattedText(text);
+    ShowText(text, true);
     return whole;
 }
 
-std::string LEditView::GetRtfText() const { return GetFormattedText().WriteRtf(); }
+std::string LEditView::GetRtfText() const { return CollectText(true).WriteRtf(); }
+
+bool LEditView::LoadText(const std::string& path) {
+    const std::optional<std::string> text = ReadWholeFile(path);
+    if (text) SetText(*text);
+    return text.has_value();
+}
+
+bool LEditView::LoadRtfText(const std::string& path) {
+    const std::optional<std::string> rtf = ReadWholeFile(path);
+    return rtf && SetRtfText(*rtf);
+}
 
 TextStyle LEditView::GetSelectionStyle() const {
     const Range chosen = selection();
@@ -226,7 +316,15 @@ bool LEditView::key(const platform::KeyEvent& event) {
 
 bool LEditView::mouse(const platform::MouseEvent& event) {
     if (event.kind == platform::MouseEvent::Down && !std::exchange(comesBack_, false)) keptSelection_.reset();
-    return LTextControl::mouse(event);
+    const bool taken = LTextControl::mouse(event);
+    const Range caret = selection();
+    if (flags_.detectsLinks && event.kind == platform::MouseEvent::Up && event.button == 0 && !caret.length) {
+        const Range link = FindLink(caret.start);
+        const auto address =
+            Utf8ToUtf16(text()).substr(static_cast<size_t>(link.start), static_cast<size_t>(link.length));
+        if (link.length) platform::openUrl(Utf16ToUtf8(address));
+    }
+    return taken;
 }
 
 // By id
@@ -236,3 +334,9 @@ void LWindowControls::CreateEditView(int id, const LEditFlags& flags, platform::
 }
 
 LEditView* LWindowControls::GetEditView(int id) const { return FindControl<LEditView>(id); }
+
+bool LWindowControls::IsFocusRichText() const {
+    const platform::Window* const window = view_ ? view_->window() : nullptr;
+    const auto* const text = window && window->isKey() ? dynamic_cast<const TextView*>(window->focus()) : nullptr;
+    return text && text->isRich;
+}

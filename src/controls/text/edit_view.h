@@ -22,8 +22,11 @@ public:
     void PasteText(const std::string& text);  // over the selection, and selects it
     void SetFormattedText(const LFormattedText& text);
     LFormattedText GetFormattedText() const;
+    // RTF holds the forms of the paragraphs, too, which an LFormattedText leaves to whoever shows it.
     bool SetRtfText(const std::string& rtf);  // false: damaged, and only the part before the damage is there
     std::string GetRtfText() const;
+    bool LoadText(const std::string& path);  // false: the file can't be read, and the text stays
+    bool LoadRtfText(const std::string& path);
 
     // What the user has selected, or will type next. Where the selection holds several families or sizes, the answer
     // has none: "" and 0; bold and its kin are told of only when all of it is. `parts` is of TextView::Part.
@@ -34,13 +37,14 @@ public:
 
     int GetLineCount() const;               // as the text has them, at least 1
     int GetLineLength(int position) const;  // of the line that it lies in, with its break
+    bool isChanged = false;                 // by the user, since somebody set this back
 
     void SetBackgroundColor(LGuiColor color);  // the caret takes the opposite one
 
 protected:
     ~LEditView() override;
     bool accepts(platform::Range replaced, std::string& replacement) override;
-    void changed() override { Send(LControlEvent::Action); }
+    void changed() override;
     platform::Range selecting(platform::Range from, platform::Range to) override;
     void selected() override { Send(LControlEvent::SelectionChange); }
     bool command(CommandKey key) override;
@@ -50,6 +54,10 @@ protected:
     void focusLost() override;
 
 private:
+    platform::Range FindLink(int position) const;  // the web address there; its length is 0: there is none
+    void ShowText(const LFormattedText& text, bool withParagraphs);
+    LFormattedText CollectText(bool withParagraphs) const;
+
     const LEditFlags flags_;
     std::optional<platform::Range> keptSelection_;  // while the keyboard is elsewhere, until a click after the way back
     bool comesBack_ = false;

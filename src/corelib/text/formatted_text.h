@@ -25,8 +25,14 @@ enum class LTextFormat : uint8_t {
     Bold,
     Italic,
     Underline,
+    Strike,
+    BackColor,    // index into the text's colours; 0: none
+    Align,        // of the whole paragraph, as all below: left, centre, right, both
+    FirstIndent,  // in twentieths of a point, as the others
+    SpaceBefore,
+    SpaceAfter,
 };
-constexpr size_t kTextFormats = 6;
+constexpr size_t kTextFormats = 12;
 
 struct LTextFormatCommand {
     size_t position = 0;  // in bytes

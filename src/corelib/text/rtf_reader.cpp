@@ -19,7 +19,8 @@ constexpr int kMaxFont = 32767;
 enum class Destination : uint8_t { Text, FontTable, ColorTable, Skipped };
 
 enum class Action : uint8_t {
-    Format,       // value: the LTextFormat
+    Format,  // value: the LTextFormat
+    NewParagraph,
     Destination,  // value: the Destination of the rest of the group
     Character,    // value: the character
     Unicode,
@@ -53,6 +54,16 @@ constexpr Keyword kKeywords[] = {
     FormatWord("i", LTextFormat::Italic, 1),
     FormatWord("ul", LTextFormat::Underline, 1),
     FormatWord("ulnone", LTextFormat::Underline, 0),
+    FormatWord("strike", LTextFormat::Strike, 1),
+    FormatWord("cb", LTextFormat::BackColor, 0),
+    FormatWord("ql", LTextFormat::Align, 0),
+    FormatWord("qc", LTextFormat::Align, 1),
+    FormatWord("qr", LTextFormat::Align, 2),
+    FormatWord("qj", LTextFormat::Align, 3),
+    FormatWord("fi", LTextFormat::FirstIndent, 0),
+    FormatWord("sb", LTextFormat::SpaceBefore, 0),
+    FormatWord("sa", LTextFormat::SpaceAfter, 0),
+    {"pard", Action::NewParagraph},
     {"u", Action::Unicode},
     {"uc", Action::FallbackCount, 0, 1},
     {"par", Action::Character, '\n'},
@@ -221,6 +232,12 @@ private:
         fallbackLeft_ = 0;  // what follows is no character: there was no stand-in, or a shorter one
         switch (keyword.action) {
             case Action::Format: SetFormat(static_cast<LTextFormat>(keyword.value), parameter); break;
+            case Action::NewParagraph:  // with the usual form
+                for (const auto which : {LTextFormat::Align, LTextFormat::FirstIndent, LTextFormat::SpaceBefore,
+                                         LTextFormat::SpaceAfter}) {
+                    if (group_.style[which]) SetFormat(which, 0);
+                }
+                break;
             case Action::Destination: group_.destination = static_cast<Destination>(keyword.value); break;
             case Action::Character: PutChar(static_cast<char32_t>(keyword.value)); break;
             case Action::Unicode:

@@ -12,7 +12,17 @@ constexpr std::string_view kHeader = "\\rtf1\\ansi\\ansicpg1252\\cocoartf1348\\c
 
 constexpr const char* kNoFallbacks = "\\uc0";  // no plain characters follow a \u for readers that don't know it
 
-constexpr const char* kFormatNames[kTextFormats] = {"f", "fs", "cf", "b", "i", "ul"};
+constexpr const char* kFormatNames[kTextFormats] = {"f",      "fs", "cf",    "b",  "i",  "ul",
+                                                    "strike", "cb", "align", "fi", "sb", "sa"};
+constexpr std::string_view kAlignNames[] = {"\\ql", "\\qc", "\\qr", "\\qj"};
+
+void WriteFormat(std::string& rtf, const LTextFormatCommand& command) {
+    if (command.format == LTextFormat::Align) {
+        rtf += kAlignNames[std::clamp<size_t>(static_cast<size_t>(command.value), 0, std::size(kAlignNames) - 1)];
+    } else {
+        AppendFormat(rtf, "\\%s%d", kFormatNames[static_cast<size_t>(command.format)], command.value);
+    }
+}
 
 void WriteEscapedChar(std::string& rtf, char32_t character) {
     if (character < 0x80) {
@@ -70,7 +80,7 @@ void WriteRuns(std::string& rtf, const LFormattedText& text) {
     for (LTextFormatIterator at(text, 0, text.GetText().size()); at.InRange(); at.Advance()) {
         bool needsSpace = false;
         while (const LTextFormatCommand* command = at.Next()) {
-            AppendFormat(rtf, "\\%s%d", kFormatNames[static_cast<size_t>(command->format)], command->value);
+            WriteFormat(rtf, *command);
             needsSpace = true;
         }
         const std::string_view character = at.Character();

@@ -71,7 +71,18 @@ struct LEditFlags {
     bool singleLine = false;  // line breaks become spaces
     bool readOnly = false, upperCase = false, lowerCase = false, digitsOnly = false;
     bool border = true, wrap = true;
+    bool richText = false;      // what is pasted from another text keeps its styles
+    bool detectsLinks = false;  // web addresses that are typed open at a click
     LStaticTextFormat::Align align = LStaticTextFormat::Left;
+};
+
+// A control with a field inside, which answers to the id that follows the control's unless another one has that.
+class LFieldHolder {
+public:
+    virtual platform::View* GetFieldView() const = 0;
+
+protected:
+    ~LFieldHolder() = default;
 };
 
 struct LListColumn {
@@ -113,7 +124,7 @@ public:
     void EnableControl(int id, bool enable);
     bool IsControlEnabled(int id) const;
     void SetControlCommandId(int id, int command, LControlEvent event = LControlEvent::Action);
-    void SetDefaultControl(int id);                // has the keyboard; a button answers Return
+    void SetDefaultControl(int id);                // has the keyboard; a button that acts answers Return
     int HitTestControl(platform::Point at) const;  // 0: none
 
     // The rectangle is the one that the eye sees: controls that draw inside their frame get a wider frame.
@@ -185,7 +196,10 @@ public:
     void SetStaticTextBackground(int id, LGuiColorAlpha color);  // alpha 0: none
     void SetHyperLinkUrl(int id, const std::string& url);
 
-    void CreateImageControl(int id, int picture, platform::Rect at = kUnplacedControl);
+    void CreateImageControl(int id, int picture,
+                            platform::Rect at = kUnplacedControl);  // a side of 0: as the picture's
+    void SetImage(int id, const platform::Image& image);
+    platform::Size GetImageSize(int id) const;
     void CreateGroupBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);  // below the others
     void CreateSeparator(int id, platform::Rect at = kUnplacedControl);
 
@@ -194,6 +208,8 @@ public:
     void CreateEdit(int id, const LInputFlags& flags = {}, platform::Rect at = kUnplacedControl);
     void SetControlText(int id, const std::string& text);
     std::string GetEditText(int id) const;
+    bool IsTextInput(int id) const;   // people can type there
+    bool IsFocusRichText() const;     // the keyboard is in a text with styles
     int GetEditNumber(int id) const;  // 0: it begins with none
     void SetInputPrompt(int id, const std::string& text);
     void SetMaxTextLength(int id, int characters);
@@ -220,6 +236,8 @@ public:
     int AddPullDownListItem(int id, const std::string& title, int64_t data = -1);
     void AddPullDownItems(int id, const std::vector<std::string>& titles);
     void AddPullDownSeparator(int id);
+    void InsertPullDownSeparator(int id, int index);  // behind the item
+    void ClearPullDownSeparators(int id);
     void DeletePullDownItem(int id, int index);
     void ClearPullDownList(int id);
     int GetPullDownItemCount(int id) const;
@@ -241,11 +259,14 @@ public:
     void SetComboNumeric(int id);
     int AddComboItem(int id, const std::string& text, int64_t data = 0);  // one that is there already stays
     void AddComboItems(int id, const std::vector<std::string>& texts);
+    int AddComboItemWithImage(int id, const std::string& text, int picture, int pictureWhileChosen = 0,
+                              int64_t data = 0);  // pictures by number
     int InsertComboItem(int id, int index, const std::string& text);
     void DeleteComboItem(int id, int index);
     int GetComboItemCount(int id) const;
     void SetComboSelection(int id, int index);
     int GetComboSelection(int id) const;
+    void SetComboItemData(int id, int index, int64_t data);
     int64_t GetComboItemData(int id, int index) const;
     int FindComboItem(int id, const std::string& text) const;
 
