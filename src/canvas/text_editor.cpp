@@ -160,7 +160,7 @@ void LTextEditorPanel::Build() {
 }
 
 void LTextEditorPanel::BuildText(const MVObjectText& edited) {
-    CreateEditView(kText);
+    CreateEditView(kText, {.richText = true});
     SetControlCommandId(kText, kSelected, LControlEvent::SelectionChange);
     LEditView* const view = GetEditView(kText);
     const MVString text = edited.GetText().GetValueAtTime(edited.GetLocalTime(session_.GetScene()->currentTime));
