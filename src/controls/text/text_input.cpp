@@ -70,6 +70,8 @@ std::string LWindowControls::GetEditText(int id) const {
     return field ? field->text() : std::string();
 }
 
+bool LWindowControls::IsTextInput(int id) const { return GetEditView(id) || FindTextField(*this, id); }
+
 int LWindowControls::GetEditNumber(int id) const { return ParseInt(GetEditText(id)); }
 
 void LWindowControls::SetInputPrompt(int id, const std::string& text) {
@@ -80,13 +82,13 @@ void LWindowControls::SetInputPrompt(int id, const std::string& text) {
 void LWindowControls::SetMaxTextLength(int id, int characters) {
     if (LEditView* view = GetEditView(id)) {
         view->maximumLength = characters;
-    } else if (auto* field = dynamic_cast<LTextInput*>(FindTextField(*this, id))) {
+    } else if (auto* field = dynamic_cast<LInputField*>(FindTextField(*this, id))) {
         field->rules.maximumLength = static_cast<size_t>(std::max(0, characters));
     }
 }
 
 void LWindowControls::SetEditFilter(int id, std::function<bool(const std::string&)> accepts) {
-    if (auto* field = dynamic_cast<LTextInput*>(FindTextField(*this, id))) field->rules.filter = std::move(accepts);
+    if (auto* field = dynamic_cast<LInputField*>(FindTextField(*this, id))) field->rules.filter = std::move(accepts);
 }
 
 void LWindowControls::SelectAllText(int id) {

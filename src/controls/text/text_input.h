@@ -24,18 +24,29 @@ struct LInputRules {
     bool Accept(platform::TextField::Change& change) const;
 };
 
+// What can be asked of every field, whatever else it is.
+class LInputField {
+public:
+    LInputRules rules;
+    bool isChanged = false;  // by the user, since somebody set this back
+
+protected:
+    ~LInputField() = default;
+};
+
 // Every field sends its id for each change and at the end of typing, and tells in a tip why it has refused something.
-// With a command for Return, it keeps that key from the window's default button.
+// With a command for Return, it keeps that key from the window's default button; with one for Paste, it takes no text
+// of the clipboard.
 template <class Native>
-class LInputControl : public LTextControl<Native> {
+class LInputControl : public LTextControl<Native>, public LInputField {
 public:
     using LTextControl<Native>::LTextControl;
-
-    LInputRules rules;
 
 protected:
     ~LInputControl() override = default;
 
+    void editBegan() override { this->SendIfBound(LControlEvent::Action); }
+    bool mayPaste() override { return !this->SendIfBound(LControlEvent::Paste); }
     bool accepts(platform::TextField::Change& change) override { return rules.Accept(change); }
     void refused(const std::string& error) override {
         LToolTip* const tip = GetBubbleTip(*this);
@@ -44,6 +55,7 @@ protected:
     void changed() override {
         LToolTip* const tip = GetBubbleTip(*this);
         if (tip && !tip->IsFor(*this)) tip->Hide();
+        isChanged = true;
         this->Send(LControlEvent::Action);
     }
     bool key(const platform::KeyEvent& event) override {
