@@ -158,3 +158,20 @@ TEST_F(NumberTest, RangesWithoutWidthAndHugeNumbers) {
         EXPECT_EQ(window.GetSpinValue(kNumber), std::numeric_limits<int>::max());
     });
 }
+
+// Its field is a control of its own, unless another one has the number.
+TEST_F(NumberTest, TheFieldHasTheNextNumber) {
+    constexpr int kField = kNumber + 1, kChanged = 50;
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            EXPECT_EQ(window.FindControl(kField), &window.FindControl<LUpDownInput>(kNumber)->Field());
+            EXPECT_EQ(window.FindControl(kNumber), window.FindControl<LUpDownInput>(kNumber));
+            EXPECT_EQ(window.GetEditText(kField), "5");
+            window.SetControlCommandId(kField, kChanged);
+        });
+        Enter(user, "7");
+        EXPECT_THAT(window.TakeCommands(), testing::Contains(kChanged));
+        user.key("Up");
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kChanged));
+    });
+}

@@ -42,9 +42,14 @@ class LUpDownInput::NumberField : public LTextInput {
 public:
     explicit NumberField(LUpDownInput& owner) : owner_(owner) {}
 
+    void SetCommand(LControlEvent event, int command) override {  // bound to the field, it's the whole control's
+        LTextInput::SetCommand(event, command);
+        owner_.LCommandControl::SetCommand(event, command);
+    }
+
 protected:
     void changed() override {
-        owner_.edited_ = true;
+        owner_.edited_ = isChanged = true;
         owner_.arrows_->setValue(owner_.GetValue());
         owner_.Send(LControlEvent::Action);
     }
@@ -139,10 +144,9 @@ void LUpDownInput::EditEnded(EditEnd how) {
 
 LTextInput& LUpDownInput::Field() const { return *field_; }
 
-void LUpDownInput::SetCommand(LControlEvent event, int command) {
-    LCommandControl::SetCommand(event, command);
-    field_->SetCommand(event, command);
-}
+platform::View* LUpDownInput::GetFieldView() const { return field_.get(); }
+
+void LUpDownInput::SetCommand(LControlEvent event, int command) { field_->SetCommand(event, command); }
 
 void LUpDownInput::setEnabled(bool enabled) {
     LCommandControl::setEnabled(enabled);

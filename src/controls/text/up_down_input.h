@@ -7,7 +7,7 @@
 #include "gui/windows/window_controls.h"
 #include "platform/controls.h"
 
-class LUpDownInput : public LCommandControl<platform::Control> {
+class LUpDownInput : public LCommandControl<platform::Control>, public LFieldHolder {
 public:
     explicit LUpDownInput(const LInputFlags& flags = {});
 
@@ -20,6 +20,7 @@ public:
     double GetValidValue() const;  // within the range
 
     LTextInput& Field() const;
+    platform::View* GetFieldView() const override;
 
     void SetCommand(LControlEvent event, int command) override;
     void setEnabled(bool enabled) override;

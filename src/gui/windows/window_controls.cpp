@@ -27,9 +27,13 @@ View* FindControlById(const View& view, int id) {
     for (View* child : view.children()) {
         if (child->tag == id) return child;
     }
-    if (!view.parent()) return nullptr;
-    for (View* sibling : view.parent()->children()) {
+    const std::vector<View*> siblings = view.parent() ? view.parent()->children() : std::vector<View*>();
+    for (View* sibling : siblings) {
         if (sibling->tag == id) return sibling;
+    }
+    for (View* child : view.children()) {
+        const auto* const holder = child->tag == id - 1 ? dynamic_cast<const LFieldHolder*>(child) : nullptr;
+        if (holder) return holder->GetFieldView();
     }
     return nullptr;
 }
