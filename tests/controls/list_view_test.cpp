@@ -12,7 +12,7 @@ using testing::IsEmpty;
 
 namespace {
 
-constexpr int kList = 1, kSelected = 100, kOpened = 101, kMenu = 102, kDrag = 103;
+constexpr int kList = 1, kSelected = 100, kOpened = 101, kMenu = 102, kDrag = 103, kHeaderMenu = 104;
 constexpr double kRow = 24, kHeader = 24;
 
 using Texts = std::vector<std::string>;
@@ -130,6 +130,7 @@ TEST_F(ListViewTest, ClicksAndReturnAreCommands) {
         user.onMain([&] {
             window.SetControlCommandId(kList, kOpened, LControlEvent::DoubleClick);
             window.SetControlCommandId(kList, kMenu, LControlEvent::RightClick);
+            window.SetControlCommandId(kList, kHeaderMenu, LControlEvent::HeaderRightClick);
             window.command = [&](int id) {
                 if (id == kMenu) chosen = window.GetListViewSelection(kList);
             };
@@ -141,7 +142,8 @@ TEST_F(ListViewTest, ClicksAndReturnAreCommands) {
         user.click(Row(2), 1);
         EXPECT_EQ(chosen, 2) << "the menu is that of the row";
         user.key("Return");
-        EXPECT_THAT(window.TakeCommands(), ElementsAre(kSelected, kOpened, kSelected, kSelected, kMenu, kOpened));
+        EXPECT_THAT(window.TakeCommands(),
+                    ElementsAre(kSelected, kOpened, kSelected, kHeaderMenu, kSelected, kMenu, kOpened));
     });
 }
 
@@ -197,6 +199,8 @@ TEST_F(ListViewTest, AMissingPictureKeepsItsPlace) {
     EXPECT_EQ(list->cell(list->GetRow(0), 0).image.size(), (platform::Size{4, 4}));
     EXPECT_FALSE(list->cell(list->GetRow(0), 1).image);
     EXPECT_TRUE(list->cell(list->GetRow(1), 0).image) << "its text stands below the others";
+    list->GetRow(0)->Cell(1).image = 1;
+    EXPECT_EQ(list->cell(list->GetRow(0), 1).image.size(), (platform::Size{4, 4}));
 }
 
 // Columns

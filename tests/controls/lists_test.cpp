@@ -3,6 +3,7 @@
 
 #include "controls/lists/combo_box.h"
 #include "controls/lists/pull_down_list.h"
+#include "gui/paint/picture_ids.h"
 #include "tests/controls/controls_window.h"
 
 using platform::Driver;
@@ -119,6 +120,43 @@ TEST_F(ListsTest, NumericComboBox) {
         user.key("Backspace");
         EXPECT_EQ(window.GetEditText(kCombo), "12 кбит/") << "what makes it shorter is always welcome";
         EXPECT_EQ(window.GetEditNumber(kCombo), 12);
+    });
+}
+
+// As in every other field.
+TEST_F(ListsTest, ComboBoxesHaveLimits) {
+    Drive([&](Driver& user) {
+        user.onMain([&] { window.SetMaxTextLength(kCombo, 3); });
+        user.click({.tag = kCombo, .at = Point{20, 12}});
+        user.type("abcdef");
+        EXPECT_EQ(window.GetEditText(kCombo), "abc");
+        user.onMain([&] {
+            window.SetControlText(kCombo, "");
+            window.SetEditFilter(kCombo, [](const std::string&) { return false; });
+        });
+        user.type("z");
+        EXPECT_EQ(window.GetEditText(kCombo), "");
+    });
+}
+
+TEST_F(ListsTest, ItemsWithPicturesAndLines) {
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            EXPECT_EQ(window.AddComboItemWithImage(kCombo, "Новый", LPicture::NewProject, 0, 3), 0);
+            EXPECT_EQ(window.AddComboItemWithImage(kCombo, "Новый", LPicture::Play), 0);
+            window.SetComboItemData(kCombo, 0, 5);
+            EXPECT_EQ(window.GetComboItemData(kCombo, 0), 5);
+
+            window.AddPullDownItems(kList, {"Один", "Два"});
+            window.InsertPullDownSeparator(kList, 0);
+            window.InsertPullDownSeparator(kList, 7);
+            const auto& items = window.FindControl<LPullDownList>(kList)->menu->items;
+            ASSERT_EQ(items.size(), 3U);
+            EXPECT_TRUE(items[1]->isSeparator());
+            EXPECT_EQ(window.GetPullDownItemText(kList, 1), "Два");
+            window.ClearPullDownSeparators(kList);
+            EXPECT_EQ(items.size(), 2U);
+        });
     });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "corelib/text/numbers.h"
+#include "gui/paint/pictures.h"
 #include "gui/windows/window_controls.h"
 
 using platform::Rect;
@@ -30,12 +31,23 @@ void LComboBox::ShowItems() {
     rows.reserve(items_.size());
     for (const Item& item : items_) rows.push_back(item.text);
     setRows(std::move(rows));
+    for (size_t i = 0; i < items_.size(); ++i) {
+        setRowImage(static_cast<int>(i), items_[i].image, items_[i].imageWhileChosen);
+    }
+}
+
+void LComboBox::SetItemImage(int index, const platform::Image& image, const platform::Image& whileChosen) {
+    const size_t row = index < 0 ? items_.size() : RowOf(index);
+    if (row == items_.size()) return;
+    items_[row].image = image;
+    items_[row].imageWhileChosen = whileChosen;
+    ShowItems();
 }
 
 int LComboBox::AddItem(const std::string& text, int64_t data) {
     const int known = FindItem(text);
     if (known >= 0) return known;
-    items_.push_back({text, data});
+    items_.push_back({.text = text, .data = data});
     ShowItems();
     return GetCount() - 1;
 }
@@ -44,7 +56,7 @@ int LComboBox::InsertItem(int index, const std::string& text) {
     const int known = FindItem(text);
     if (known >= 0 || index < 0) return known;
     const bool hadSelection = row() >= 0;
-    items_.insert(items_.begin() + static_cast<ptrdiff_t>(RowOf(index)), {text, 0});
+    items_.insert(items_.begin() + static_cast<ptrdiff_t>(RowOf(index)), {.text = text});
     ShowItems();
     index = FindItem(text);
     if (!hadSelection) Select(index);
@@ -82,6 +94,11 @@ std::string LComboBox::GetItemText(int index) const {
 int64_t LComboBox::GetItemData(int index) const {
     const size_t row = index < 0 ? items_.size() : RowOf(index);
     return row < items_.size() ? items_[row].data : 0;
+}
+
+void LComboBox::SetItemData(int index, int64_t data) {
+    const size_t row = index < 0 ? items_.size() : RowOf(index);
+    if (row < items_.size()) items_[row].data = data;
 }
 
 int LComboBox::FindItem(const std::string& text) const {
@@ -122,6 +139,18 @@ void LWindowControls::AddComboItems(int id, const std::vector<std::string>& text
     for (const std::string& text : texts) AddComboItem(id, text);
 }
 
+int LWindowControls::AddComboItemWithImage(int id, const std::string& text, int picture, int pictureWhileChosen,
+                                           int64_t data) {
+    auto* const combo = FindControl<LComboBox>(id);
+    if (!combo) return -1;
+    const int known = combo->FindItem(text);
+    if (known >= 0) return known;
+    const int index = combo->AddItem(text, data);
+    combo->SetItemImage(index, LoadResourceImage(picture),
+                        pictureWhileChosen ? LoadResourceImage(pictureWhileChosen) : platform::Image());
+    return index;
+}
+
 int LWindowControls::InsertComboItem(int id, int index, const std::string& text) {
     auto* const combo = FindControl<LComboBox>(id);
     return combo ? combo->InsertItem(index, text) : -1;
@@ -143,6 +172,10 @@ void LWindowControls::SetComboSelection(int id, int index) {
 int LWindowControls::GetComboSelection(int id) const {
     const auto* combo = FindControl<LComboBox>(id);
     return combo ? combo->GetSelection() : -1;
+}
+
+void LWindowControls::SetComboItemData(int id, int index, int64_t data) {
+    if (auto* combo = FindControl<LComboBox>(id)) combo->SetItemData(index, data);
 }
 
 int64_t LWindowControls::GetComboItemData(int id, int index) const {

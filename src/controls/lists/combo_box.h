@@ -13,6 +13,7 @@ public:
 
     int AddItem(const std::string& text, int64_t data = 0);  // the index, also of one that was there before
     int InsertItem(int index, const std::string& text);
+    void SetItemImage(int index, const platform::Image& image, const platform::Image& whileChosen = {});
     void AddSeparator();
     void DeleteItem(int index);
     void Clear();
@@ -20,6 +21,7 @@ public:
     int GetCount() const;
     std::string GetItemText(int index) const;
     int64_t GetItemData(int index) const;
+    void SetItemData(int index, int64_t data);
     int FindItem(const std::string& text) const;
 
     void Select(int index);  // -1: empties the field
@@ -36,6 +38,7 @@ private:
     struct Item {
         std::string text;
         int64_t data = 0;
+        platform::Image image = {}, imageWhileChosen = {};
         bool IsSeparator() const { return text == kSeparator; }
     };
 

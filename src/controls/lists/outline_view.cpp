@@ -1,5 +1,7 @@
 #include "controls/lists/outline_view.h"
 
+#include <algorithm>
+
 #include "gui/keys.h"
 #include "gui/paint/pictures.h"
 #include "gui/windows/window_controls.h"
@@ -27,6 +29,12 @@ const std::string& LListItem::Text(int column) const {
     static const std::string none;
     const auto place = static_cast<size_t>(column);
     return place < texts.size() ? texts[place] : none;
+}
+
+LListCell& LListItem::Cell(int column) {
+    const auto place = static_cast<size_t>(std::max(0, column));
+    if (cells.size() <= place) cells.resize(place + 1);
+    return cells[place];
 }
 
 LOutlineView::LOutlineView() : LCommandControl(static_cast<platform::RowSource&>(*this), kUnplacedControl) {}
@@ -99,11 +107,16 @@ platform::Cell LOutlineView::cell(Row row, int column) {
     const LListItem& item = ItemAt(row);
     platform::Cell cell{.text = item.Text(column), .checked = item.checked, .checkShown = item.hasCheckBox};
     if (item.color) cell.colour = ToNativeColor(*item.color);
-    if (column > 0 || images_.empty()) return cell;
+    if (images_.empty()) return cell;
     const auto image = [this](int index) {
         const auto place = static_cast<size_t>(index);
         return place < images_.size() && images_[place] ? images_[place] : EmptyImage();
     };
+    if (column > 0) {
+        const auto place = static_cast<size_t>(column);
+        if (place < item.cells.size() && item.cells[place].image >= 0) cell.image = image(item.cells[place].image);
+        return cell;
+    }
     cell.image = image(item.image);
     if (item.selectedImage >= 0) cell.selectedImage = image(item.selectedImage);
     return cell;
@@ -132,6 +145,8 @@ bool LOutlineView::mouse(const platform::MouseEvent& event) {
     const bool taken = OutlineView::mouse(event);
     if (event.kind != platform::MouseEvent::Down) return taken;
     const platform::Point at = fromWindow(event.window);
+    const bool isInHeader = bounds().contains(at) && at.y < rowsRect().y;
+    if (event.button == 1 && isInHeader) return SendIfBound(LControlEvent::HeaderRightClick) || taken;
     if (event.button == 1) return (rowsRect().contains(at) && SendIfBound(LControlEvent::RightClick)) || taken;
     const int command = GetCommand(event.clicks == 2 ? LControlEvent::DoubleClick : LControlEvent::Click);
     const bool onRow = event.button == 0 && indexAt(at) >= 0;

@@ -13,9 +13,16 @@
 #include "gui/input/drag.h"
 #include "platform/outline.h"
 
+// What a cell has beside its text.
+struct LListCell {
+    int image = -1;  // before the text, by its index in the view's images; -1: none
+    int64_t data = 0;
+};
+
 // A row of a list, or an item of a tree. Call update() of the view after changing one.
 struct LListItem {
     std::vector<std::string> texts;  // by column
+    std::vector<LListCell> cells;    // likewise, as far as Cell has made them
     int64_t data = 0;
     int image = -1;          // before the first text, by its index in the view's images; -1: none
     int selectedImage = -1;  // in its place while the item is selected; -1: the same
@@ -27,6 +34,7 @@ struct LListItem {
     std::vector<std::unique_ptr<LListItem>> items;
 
     const std::string& Text(int column = 0) const;  // empty: it has none there
+    LListCell& Cell(int column);                    // of a column behind the first
 };
 
 class LOutlineView : private platform::RowSource, public LCommandControl<LDropView<platform::OutlineView>> {

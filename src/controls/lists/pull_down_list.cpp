@@ -62,6 +62,17 @@ void LPullDownList::AddSeparator() {
     menu->changed();
 }
 
+void LPullDownList::InsertSeparator(int index) {
+    if (!GetItem(index)) return;
+    menu->items.insert(menu->items.begin() + static_cast<ptrdiff_t>(PlaceOf(index)) + 1, platform::Menu::separator());
+    menu->changed();
+}
+
+void LPullDownList::ClearSeparators() {
+    std::erase_if(menu->items, [](const Ref<MenuItem>& item) { return item->isSeparator(); });
+    menu->changed();
+}
+
 void LPullDownList::DeleteItem(int index) {
     if (!GetItem(index)) return;
     const bool wasChosen = GetSelection() == index;
@@ -135,6 +146,14 @@ void LWindowControls::AddPullDownItems(int id, const std::vector<std::string>& t
 
 void LWindowControls::AddPullDownSeparator(int id) {
     if (auto* list = FindControl<LPullDownList>(id)) list->AddSeparator();
+}
+
+void LWindowControls::InsertPullDownSeparator(int id, int index) {
+    if (auto* list = FindControl<LPullDownList>(id)) list->InsertSeparator(index);
+}
+
+void LWindowControls::ClearPullDownSeparators(int id) {
+    if (auto* list = FindControl<LPullDownList>(id)) list->ClearSeparators();
 }
 
 void LWindowControls::DeletePullDownItem(int id, int index) {

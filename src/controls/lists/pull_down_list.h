@@ -15,6 +15,8 @@ public:
     int AddItem(const std::string& title, int64_t data = -1, const platform::Image& image = {});  // the item's index
     int InsertItem(int index, const std::string& title, int64_t data = -1);  // at the end when nothing is there
     void AddSeparator();
+    void InsertSeparator(int index);  // behind the item
+    void ClearSeparators();
     void DeleteItem(int index);  // the one before it is chosen in its place
     void Clear();
 
