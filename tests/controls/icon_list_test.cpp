@@ -131,3 +131,26 @@ TEST_F(IconListTest, ItemsGoToTheirGroups) {
         user.onMain([&] { EXPECT_EQ(list.AddItem("В ней", 0, 0, 9), 6); });
     });
 }
+
+TEST_F(IconListTest, CommandsAndGroupsOfAnyNumber) {
+    constexpr int kMenu = 77;
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            list.AddGroup(0, "Свои");
+            EXPECT_EQ(list.AddItem("Без группы", -1), 0);
+            EXPECT_EQ(list.AddItem("Мой", -1, 0, 0), 6);
+            list.Clear();
+            for (const char* name : {"Снег", "Лес"}) list.AddItem(name, -1, 0, 7);
+            window.SetControlCommandId(kList, kMenu, LControlEvent::RightClick);
+            EXPECT_FALSE(list.GetDragPicture().image);
+        });
+        window.TakeCommands();
+        user.click(At(1), 1);
+        EXPECT_THAT(window.TakeCommands(), testing::Contains(kMenu));
+        user.onMain([&] {
+            const LDragPicture picture = list.GetDragPicture();
+            EXPECT_GT(picture.image.size().w, 90);
+            EXPECT_TRUE((Rect{0, 0, picture.image.size().w, picture.image.size().h}).contains(picture.pointer));
+        });
+    });
+}

@@ -5,6 +5,7 @@
 
 #include "gui/paint/pictures.h"
 #include "gui/windows/window.h"
+#include "paint/image_painter.h"
 #include "platform/text.h"
 
 using platform::Point;
@@ -125,6 +126,44 @@ void LPaintListControl::OnShow(bool visible) {
     bandScrolls_.stop();
     typingEnds_.stop();
     typed_.clear();
+}
+
+void LPaintListControl::SetCommand(LControlEvent event, int command) {
+    const int bound = std::max(0, command);
+    switch (event) {
+        case LControlEvent::SelectionChange: selectionCommand = bound; break;
+        case LControlEvent::Action:
+        case LControlEvent::Click: clickCommand = bound; break;
+        case LControlEvent::DragStart: dragCommand = bound; break;
+        case LControlEvent::RightClick: menuCommand = bound; break;
+        default: break;
+    }
+}
+
+LDragPicture LPaintListControl::GetDragPicture() const {
+    std::vector<int> dragged = grid_.GetItemsIn(GetVisibleArea());
+    std::erase_if(dragged, [this](int item) { return !GetItem(item).selected; });
+    if (dragged.empty()) return {};
+    const Rect first = grid_.GetCell(dragged.front()), last = grid_.GetCell(dragged.back());
+    Rect area{first.x, first.y, 0, last.bottom() - first.y};
+    for (const int item : dragged) {
+        const Rect cell = grid_.GetCell(item);
+        const double right = std::max(area.right(), cell.right());
+        area.x = std::min(area.x, cell.x);
+        area.w = right - area.x;
+    }
+    const double scale = GetScale();
+    LImageBuffer picture(PixelBGRA32, static_cast<int>(area.w * scale), static_cast<int>(area.h * scale),
+                         LAlpha::Premultiplied);
+    if (!picture.HasPixels()) return {};
+    picture.Erase();
+    LImagePainter painter(picture);
+    painter->Scale(scale, scale);
+    painter->Translate(-area.x, -area.y);
+    for (const int item : dragged) PaintItem(painter.Context(), item, true);
+    painter.Flush();
+    const Point pointer = GetView()->fromScreen(platform::pointer());
+    return {MakeImage(picture, scale), {pointer.x - area.x, pointer.y - area.y}};
 }
 
 // Selection

@@ -13,7 +13,9 @@
 #include <string>
 #include <vector>
 
+#include "controls/command_control.h"
 #include "controls/painted/icon_grid.h"
+#include "gui/input/drag.h"
 #include "gui/paint/scroll_paint_control.h"
 #include "platform/look.h"
 #include "platform/loop.h"
@@ -25,8 +27,9 @@ struct LPaintListItem {
     bool selected = false;
 };
 
-class LPaintListControl : public LScrollPaintControl {
+class LPaintListControl : public LScrollPaintControl, public LCommandTable {
 public:
+    static constexpr int kNoGroup = -1;
     enum Selection { One, Several };  // several: with Shift, Command, or a frame drawn around them
 
     explicit LPaintListControl(Selection selection = One);
@@ -38,9 +41,10 @@ public:
     int AddImage(const platform::Image& image);  // the icon's number
     void SetImage(int icon, const platform::Image& image);
     void LoadIcons(const std::vector<int>& pictures);  // in place of those before; a missing one shows nothing
-    void AddGroup(int key, const std::string& title);  // key 0 is there, without a title
-    int AddItem(const std::string& label, int icon, int64_t data = 0, int group = 0);  // its index; -1: no such group
-    void Clear();                                                                      // items and icons
+    void AddGroup(int key, const std::string& title);
+    // The item's index; -1: no such group. Without a group it stands before all of them.
+    int AddItem(const std::string& label, int icon, int64_t data = 0, int group = kNoGroup);
+    void Clear();  // items and icons
     int GetItemCount() const { return static_cast<int>(items_.size()); }
     const LPaintListItem& GetItem(int index) const { return items_[static_cast<size_t>(index)]; }
 
@@ -53,8 +57,11 @@ public:
     // 0: nothing. A click is told on free room, too; Return on an item counts as one. Moving a selected item tells the
     // third: StartDrag it then.
     int selectionCommand = 0, clickCommand = 0, dragCommand = 0;
-    int deleteCommand = 0;  // of the key
-    int menuCommand = 0;    // of a right click, in place of clickCommand; at once
+    int deleteCommand = 0;                                       // of the key
+    int menuCommand = 0;                                         // of a right click, in place of clickCommand; at once
+    void SetCommand(LControlEvent event, int command) override;  // the same, for SetControlCommandId
+
+    LDragPicture GetDragPicture() const;  // the selected items that show, for StartDrag
 
     void SetBackgroundColor(const platform::Colour& color);
     void SetBackgroundImage(const platform::Image& picture);  // in the lower right corner
@@ -79,7 +86,7 @@ protected:
 
 private:
     struct Group {
-        int key = 0;
+        int key = kNoGroup;
         std::string title = {};
         int items = 0;
     };

@@ -214,8 +214,9 @@ void MVMediaFileBin::StartDragging() {
     MVDraggedMedia drag;
     for (const int place : GetSelection()) drag.paths.push_back(files_.GetPaths()[static_cast<size_t>(place)]);
     if (drag.paths.empty()) return;
+    if (!showsList_) return void(StartDrag(*FindControl(kPictures), drag, pictures_.GetDragPicture()));
     const platform::Image* const picture = thumbnails_.Find(drag.paths[0]);
-    StartDrag(*FindControl(showsList_ ? kList : kPictures), drag, picture ? *picture : platform::Image());
+    StartDrag(*FindControl(kList), drag, picture ? *picture : platform::Image());
 }
 
 void MVMediaFileBin::OnCommand(int id, int notifyCode) {
