@@ -24,8 +24,15 @@ bool LButton::mouse(const platform::MouseEvent& event) {
     return LCommandControl::mouse(event);
 }
 
+// A button with another command tells its own number afterwards, too.
+void LButton::SendAction() {
+    const int id = static_cast<int>(tag), command = GetCommand(LControlEvent::Action, id);
+    Send(LControlEvent::Action);
+    if (command != id && command != kNoCommand) SendCommandToWindow(*this, id);
+}
+
 void LButton::clicked() {
-    if (!ActsWhileHeld()) Send(LControlEvent::Action);
+    if (!ActsWhileHeld()) SendAction();
 }
 
 void LButton::trackingEnded() {

@@ -29,6 +29,7 @@ protected:
     void draw(platform::Painter& painter, platform::Rect dirty) override;
 
 private:
+    void SendAction();
     bool ActsWhileHeld() const { return GetCommand(LControlEvent::Press) != kNoCommand; }
 
     bool held_ = false;

@@ -4,6 +4,7 @@
 
 #include "controls/text/text_input.h"
 #include "gui/input/menu.h"
+#include "gui/paint/paint_control.h"
 #include "gui/windows/window_controls.h"
 #include "platform/controls.h"
 #include "platform/window.h"
@@ -35,11 +36,14 @@ int LCommandTable::GetCommand(LControlEvent event, int otherwise) const {
 }
 
 void LWindowControls::SetControlCommandId(int id, int command, LControlEvent event) {
-    if (auto* control = FindControl<LCommandTable>(id)) control->SetCommand(event, command);
+    View* const view = FindControl(id);
+    auto* const painted = dynamic_cast<LCommandTable*>(GetPaintControlOfView(view));
+    if (auto* control = painted ? painted : dynamic_cast<LCommandTable*>(view)) control->SetCommand(event, command);
 }
 
 void LWindowControls::SetDefaultControl(int id) {
-    if (auto* button = FindControl<platform::Button>(id)) {
+    auto* const button = FindControl<platform::Button>(id);
+    if (button && (button->shape() == platform::Button::Push || button->shape() == platform::Button::Flat)) {
         button->keyEquivalent = platform::Button::Return;
         return button->update();
     }

@@ -1,6 +1,7 @@
 // What controls tell their window, by mouse and by keyboard.
 #include "controls/lists/tab_view.h"
 #include "controls/text/edit_view.h"
+#include "platform/clipboard.h"
 #include "tests/controls/controls_window.h"
 
 using platform::Driver;
@@ -164,5 +165,44 @@ TEST_F(CommandsTest, TabsTellBeforeAndAfter) {
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kBefore, kAfter));
         user.onMain([&] { window.FindControl<LTabView>(kTabs)->select(7); });
         EXPECT_THAT(window.TakeCommands(), IsEmpty()) << "the last one shows already";
+    });
+}
+
+TEST_F(CommandsTest, WhereTheKeyboardBegins) {
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            window.SetDefaultControl(kButton);
+            window.SetDefaultControl(kCheck);
+        });
+        EXPECT_EQ(window.GetNativeWindow()->focus(), window.FindControl(kCheck));
+        user.key("Space");
+        EXPECT_TRUE(window.IsChecked(kCheck));
+        user.onMain([&] { window.SetDefaultControl(kField); });
+        user.key("Return");
+        EXPECT_TRUE(window.IsChecked(kCheck)) << "Return is the button's";
+        EXPECT_THAT(window.TakeCommands(), testing::Contains(kButton));
+    });
+}
+
+TEST_F(CommandsTest, AButtonTellsItsOwnNumberToo) {
+    constexpr int kOther = 101;
+    Drive([&](Driver& user) {
+        user.onMain([&] { window.SetControlCommandId(kButton, kOther); });
+        user.click({.tag = kButton, .at = Point{50, 12}});
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kOther, kButton));
+    });
+}
+
+TEST_F(CommandsTest, FieldsAskBeforeTheyTakeTheClipboard) {
+    constexpr int kPaste = 101;
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            platform::setClipboardText("text");
+            window.SetControlCommandId(kField, kPaste, LControlEvent::Paste);
+        });
+        user.click({.tag = kField});
+        user.key("Ctrl+V");
+        EXPECT_EQ(window.GetEditText(kField), "");
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kPaste));
     });
 }
