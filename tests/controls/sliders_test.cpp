@@ -75,9 +75,12 @@ TEST_F(SlidersTest, Decibels) {
         EXPECT_EQ(window.GetDBEditValue(kGain), -36);
         user.wheel({.tag = kGain}, 0, 1);
         EXPECT_EQ(window.GetDBEditValue(kGain), -34);
+        user.wheel({.tag = kGain}, -1, 0);
+        EXPECT_EQ(window.GetDBEditValue(kGain), -36);
+        user.wheel({.tag = kGain}, 1, 0);
         user.key("Right");
         EXPECT_EQ(window.GetDBEditValue(kGain), -33);
-        EXPECT_THAT(window.TakeCommands(), ElementsAre(kGain, kGain, kGain));
+        EXPECT_THAT(window.TakeCommands(), ElementsAre(kGain, kGain, kGain, kGain, kGain));
         user.drag({.tag = kGain}, {.at = Point{490, 150}});
         EXPECT_EQ(window.GetDBEditValue(kGain), 12);
         user.onMain([&] {

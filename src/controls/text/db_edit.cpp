@@ -36,9 +36,15 @@ void LDBEdit::SetValue(int decibels) { setValue(decibels); }
 int LDBEdit::GetValue() const { return static_cast<int>(value()); }
 
 bool LDBEdit::mouse(const platform::MouseEvent& event) {
+    const bool isOverKnob = enabled() && !event.held && knob().contains(fromWindow(event.window));
+    if (event.kind == platform::MouseEvent::Move && std::exchange(showsHand_, isOverKnob) != isOverKnob) {
+        const platform::Cursor hand = platform::Cursor::OpenHand;
+        setCursor(isOverKnob ? &hand : nullptr);
+    }
     if (event.kind != platform::MouseEvent::Wheel || !enabled()) return LCommandControl::mouse(event);
     const double by = std::max(1.0, std::floor((max - min) * kWheelShare)), before = value();
-    SetValue(static_cast<int>(before + (event.dy > 0 ? by : event.dy < 0 ? -by : 0)));
+    const double turned = event.dy != 0 ? event.dy : event.dx;
+    SetValue(static_cast<int>(before + (turned > 0 ? by : turned < 0 ? -by : 0)));
     if (value() != before) changed();
     return true;
 }

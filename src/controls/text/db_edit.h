@@ -17,4 +17,7 @@ protected:
     void draw(platform::Painter& painter, platform::Rect dirty) override;
     bool mouse(const platform::MouseEvent& event) override;
     void changed() override { Send(LControlEvent::Action); }
+
+private:
+    bool showsHand_ = false;  // over the knob
 };
