@@ -143,9 +143,18 @@ void LWindowControls::SetHyperLinkUrl(int id, const std::string& url) {
 }
 
 void LWindowControls::CreateImageControl(int id, int picture, Rect at) {
-    const auto view = platform::makeRef<platform::ImageView>(kUnplacedControl);
+    const auto view = platform::makeRef<platform::ImageView>(at);
     view->setImage(LoadResourceImage(picture));
-    AddControl(id, view, at);
+    AddControl(id, view);
+}
+
+void LWindowControls::SetImage(int id, const platform::Image& image) {
+    if (auto* view = FindControl<platform::ImageView>(id)) view->setImage(image);
+}
+
+platform::Size LWindowControls::GetImageSize(int id) const {
+    const auto* view = FindControl<platform::ImageView>(id);
+    return view ? view->naturalSize() : platform::Size();
 }
 
 void LWindowControls::CreateGroupBox(int id, const std::string& title, Rect at) {
