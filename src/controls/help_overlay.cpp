@@ -43,6 +43,7 @@ void LHelpOverlay::Hide() {
     ends_.clear();
     keys_ = nullptr;
     hovered_ = false;
+    if (IsShown() && closeCommand) PostCommand(closeCommand);
     DetachView();
 }
 

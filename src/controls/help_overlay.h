@@ -23,6 +23,8 @@ public:
     void Hide();
     bool IsShown() const { return GetView() != nullptr; }
 
+    int closeCommand = 0;  // told to the window when it has gone; 0: nothing
+
 protected:
     void Paint(LPaintContext& context) override;
     void OnMouseMove(platform::Point at) override;

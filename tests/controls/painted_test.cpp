@@ -198,6 +198,27 @@ TEST_F(PaintedTest, MarkersStayInOrder) {
 
 // Status bar
 
+TEST_F(PaintedTest, ARemovedMarkerLeavesTheSelectionAlone) {
+    LMarkerBarControl bar;
+    window.build = [&] {
+        Show(bar, {0, 0, 60, 216});
+        bar.SetMarkers({{0, {1, 0, 0}}, {0.25, {2, 0, 0}}, {0.5, {3, 0, 0}}, {1, {4, 0, 0}}});
+    };
+    const auto selected = [&] { return bar.GetMarkers()[static_cast<size_t>(bar.GetSelectedMarker())].color.red; };
+    Drive([&](Driver& user) {
+        user.click(At(55, 108), 1);
+        EXPECT_EQ(bar.GetMarkers().size(), 3U);
+        EXPECT_EQ(selected(), 1);
+        user.click(At(55, 208));
+        user.click(At(55, 58), 1);
+        EXPECT_EQ(selected(), 4);
+        user.click(At(55, 208), 1);
+        EXPECT_EQ(selected(), 1) << "it was the selected one";
+        user.click(At(55, 8), 1);
+        EXPECT_EQ(bar.GetMarkers().size(), 1U) << "the last one stays";
+    });
+}
+
 TEST_F(PaintedTest, StatusPartsSendTheirCommands) {
     LStatusBar bar;
     window.build = [&] {
@@ -217,9 +238,10 @@ TEST_F(PaintedTest, StatusPartsSendTheirCommands) {
 // Help
 
 TEST_F(PaintedTest, HelpLiesOverTheWindowUntilAClickOrAKey) {
-    constexpr int kButton = 7;
+    constexpr int kButton = 7, kClosed = 8;
     constexpr LHelpTip kTips[] = {{"Кнопка", 0.1, 0.1}};
     LHelpOverlay help;
+    help.closeCommand = kClosed;
     window.build = [&] {
         window.CreateButton(kButton, "OK", {}, {10, 10, 100, 24});
         window.SetDefaultButton(kButton);
@@ -235,8 +257,11 @@ TEST_F(PaintedTest, HelpLiesOverTheWindowUntilAClickOrAKey) {
         for (const auto& end : ends) {
             user.onMain([&] { help.ShowOver(window, kTips); });
             EXPECT_TRUE(help.IsShown());
+            window.TakeCommands();
             end();
             EXPECT_FALSE(help.IsShown());
+            user.settle();
+            EXPECT_THAT(window.TakeCommands(), ElementsAre(kClosed));
             EXPECT_THAT(window.TakeCommands(), ElementsAre());
         }
         user.key("Return");
