@@ -21,7 +21,7 @@ namespace {
 enum Id { kLine0 = 101, kLine1, kBar = 104, kTimeLeft = 106, kCaption, kPicture = 110 };
 
 constexpr int kHourglass = 614;
-constexpr char kProductCaption[] = "Morvane Редактор анимации";
+constexpr char kProductCaption[] = "Morvane Редактор анимации, Tessaly Software";
 
 constexpr double kWidth = UnitX(55), kHeight = UnitY(7.5), kGap = UnitY(0.59), kLineHeight = UnitY(1.23);
 constexpr double kPictureSize = 64, kTop = UnitY(0.94);
@@ -99,8 +99,10 @@ void LModalWaitDialog::Window::Build() {
     SetClientSize({kWidth, height});
     CreateCancelButton();
     PlaceDialogButtons({0, 0, kWidth, height});
-    CreateStaticText(kCaption, kProductCaption, {},
-                     {kTextLeft, height - kTop - kLineHeight, MeasureLabelText(kProductCaption), kLineHeight});
+    const double room = GetControlRect(kCommandCancel).x - kDialogMargin;
+    CreateStaticText(
+        kCaption, kProductCaption, {.cut = LStaticTextFormat::CutEnd},
+        {kDialogMargin, height - kTop - kLineHeight, std::min(MeasureLabelText(kProductCaption), room), kLineHeight});
     SetStaticTextColor(kCaption, FromNativeColor(platform::look::kQuietText));
 }
 
