@@ -69,6 +69,10 @@ void LWizard::AddPage(LPagedDialog& page, Size size, const std::string& title, c
     pages_.push_back({&page, size, title, subtitle, hasHelp});
 }
 
+void LWizard::AddPageFromData(LPagedDialog& page, const LDialogData& data, const std::string& subtitle, bool hasHelp) {
+    pages_.push_back({&page, {data.width, data.height}, data.title, subtitle, hasHelp, data.build});
+}
+
 bool LWizard::DoModal(LWindow* owner, const std::string& title) {
     Size largest;
     for (const Page& page : pages_) largest = {std::max(largest.w, page.size.w), std::max(largest.h, page.size.h)};
@@ -162,7 +166,11 @@ void LWizard::ShowPage(int index) {
     current_ = index;
     const Page page = *GetCurrentPage();
     if (!page.window->GetView()) {
-        page.window->Create(*this, page.size);
+        if (page.build) {
+            page.window->CreateWithLayout(*this, {.width = page.size.w, .height = page.size.h, .build = page.build});
+        } else {
+            page.window->Create(*this, page.size);
+        }
         if (!life) return;
         page.window->MoveWindow({kDialogMargin, kPageTop, page.size.w, page.size.h});
         platform::View* const scroller = page.window->GetScrollView();
@@ -173,9 +181,9 @@ void LWizard::ShowPage(int index) {
     const bool isFirst = FindNeighbour(-1) < 0, isLast = FindNeighbour(1) < 0;
     SetStaticText(kTitle, page.title);
     SetStaticText(kSubtitle, page.subtitle);
-    ShowButton(kBack, !isFirst);
-    ShowButton(kCommandOK, !isLast);
-    ShowButton(kFinish, isLast);
+    ShowButton(kBack, page.window->showsBack.value_or(!isFirst));
+    ShowButton(kCommandOK, page.window->showsNext.value_or(!isLast));
+    ShowButton(kFinish, page.window->showsFinish.value_or(isLast));
     ShowControl(kCommandHelp, page.hasHelp);
 
     page.window->OnPageEntered();

@@ -9,6 +9,8 @@
 // shows for the first time, and keeps what was entered until the wizard ends. The pages outlive its run.
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -30,12 +32,18 @@ public:
     void EnableFinish(bool enable);  // and lets the user go back
     LWizard* GetWizard() const;      // null: it isn't shown in one now
     bool advancesWhenShown = false;  // once: it has its answers already
+
+    // Which buttons it offers. None: as its place among the enabled pages says.
+    std::optional<bool> showsBack, showsNext, showsFinish;
 };
 
 class LWizard : public LDialog {
 public:
     void AddPage(LPagedDialog& page, platform::Size size, const std::string& title, const std::string& subtitle = {},
                  bool hasHelp = false);
+    // Under the title of the data, which make the page.
+    void AddPageFromData(LPagedDialog& page, const LDialogData& data, const std::string& subtitle = {},
+                         bool hasHelp = false);
 
     using LDialog::DoModal;
     bool DoModal(LWindow* owner, const std::string& title);  // true: the user came to the end
@@ -65,6 +73,7 @@ private:
         platform::Size size;
         std::string title, subtitle;
         bool hasHelp;
+        std::function<void(LWindow&, bool withButtons)> build = {};  // of its dialog data
     };
 
     Page* GetCurrentPage() { return current_ < 0 ? nullptr : &pages_[static_cast<size_t>(current_)]; }
