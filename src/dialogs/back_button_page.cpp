@@ -10,8 +10,6 @@ namespace {
 
 enum Id { kHeader = 1500, kTitle, kBack };
 
-constexpr double kNarrow = 0.6;               // the level at which one pane is left
-constexpr double kFirstShare = 50.0 / 150.0;  // of the width
 constexpr double kTopHeight = 2 * kButtonRowMargin + kButtonHeight;
 constexpr double kIndent = UnitX(1.25);
 
@@ -20,7 +18,7 @@ constexpr double kIndent = UnitX(1.25);
 void LBackButtonPage::Build() {
     CreateStaticText(kHeader, first_.title, {.cut = LStaticTextFormat::CutEnd});
     CreateStaticText(kTitle, second_.title, {.cut = LStaticTextFormat::CutEnd});
-    CreateButton(kBack, "ᐸ Назад");
+    CreateButton(kBack, backText);
 }
 
 void LBackButtonPage::OnCommand(int id, int notifyCode) {
@@ -83,15 +81,29 @@ void LBackButtonPage::Place(Pane& pane, bool shows, Rect area) {
     if (shows) pane.content->Place(area);
 }
 
+double LBackButtonPage::GetFirstWidth(double width) {
+    const double level = GetLayoutLevel(width);
+    const auto column = [=](const Pane& pane, const Share& share, int index) {
+        if (pane.content) pane.content->Measure(level);
+        const double needed = share.needsWidth && pane.content ? std::ceil(pane.content->size.width) : 0;
+        return LLayoutAxis::Cell{.first = index, .size = needed, .weight = share.weight, .maximum = kUnlimited};
+    };
+    const LLayoutAxis::Cell columns[] = {column(first_, firstShare, 0), column(second_, secondShare, 1)};
+    LLayoutAxis panes;
+    panes.Measure(2, columns);
+    panes.Stretch(width);
+    return std::min(width, panes.Edge(1));
+}
+
 // What stands above the panes stands in one row, and both begin below it.
 void LBackButtonPage::Layout(Rect area) {
-    isNarrow_ = GetLayoutLevel(area.w) <= kNarrow;
+    isNarrow_ = GetLayoutLevel(area.w) <= narrowLevel;
     const bool showsFirst = !isNarrow_ || !isForward_, showsSecond = IsSecondPaneShown();
     const bool showsBack = isNarrow_ && isForward_;
     const bool showsHeader = showsFirst && !first_.title.empty(), showsTitle = showsSecond && !second_.title.empty();
     const double top = area.y + (showsBack || showsHeader || showsTitle ? kTopHeight : 0);
     const double height = std::max(0.0, area.bottom() - top);
-    const double split = isNarrow_ ? (isForward_ ? 0 : area.w) : std::floor(area.w * kFirstShare);
+    const double split = isNarrow_ ? (isForward_ ? 0 : area.w) : GetFirstWidth(area.w);
     Place(first_, showsFirst, {area.x, top, split, height});
     Place(second_, showsSecond, {area.x + split, top, area.w - split, height});
 

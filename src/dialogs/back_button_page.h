@@ -21,6 +21,15 @@ class LBackButtonPage : public LEmbeddedWindow {
 public:
     using LEmbeddedWindow::LEmbeddedWindow;
 
+    // How the panes share the width, to be set before Build: by their weights, and from this level down one at a time.
+    struct Share {
+        int weight = 100;
+        bool needsWidth = false;  // as much as its content takes at least, whatever the other one gets
+    };
+    Share firstShare{.weight = 50}, secondShare;
+    double narrowLevel = 0.6;
+    std::string backText = "ᐸ Назад";
+
     // Items or tables with the page's controls. Those of a content that is replaced are hidden.
     void SetFirstContent(std::unique_ptr<LGUILayoutItem> content);
     void SetSecondContent(std::unique_ptr<LGUILayoutItem> content);
@@ -48,6 +57,7 @@ private:
     };
     void SetContent(Pane& pane, std::unique_ptr<LGUILayoutItem> content);
     void Place(Pane& pane, bool shows, platform::Rect area);
+    double GetFirstWidth(double width);
 
     Pane first_, second_;
     bool isNarrow_ = false, isForward_ = false;

@@ -58,6 +58,31 @@ protected:
 
 }  // namespace
 
+TEST_F(PagesTest, WizardPagesMayChooseTheirButtons) {
+    LWizard wizard;
+    second.showsBack = false;
+    second.showsNext = true;
+    bool built = false;
+    wizard.AddPageFromData(
+        first, {.width = 400, .height = 200, .title = "Из данных", .build = [&](LWindow& page, bool withButtons) {
+                    built = !withButtons;
+                    page.CreateCheckBox(77, "Сетка", {20, 60, 200, 24});
+                }});
+    wizard.AddPage(second, {400, 200}, "Последняя");
+    Drive([&] { wizard.DoModal(&owner, "Экспорт"); },
+          [&](Driver& user) {
+              EXPECT_TRUE(built);
+              EXPECT_THAT(user.tree({}), HasSubstr("Из данных"));
+              user.click({.tag = kCommandOK});
+              user.onMain([&] {
+                  EXPECT_TRUE(wizard.FindControl(LWizard::kBack)->hidden());
+                  EXPECT_FALSE(wizard.FindControl(kCommandOK)->hidden());
+              });
+              user.click({.tag = kCommandOK});
+          });
+    EXPECT_EQ(wizard.GetView(), nullptr) << "behind the last page is the end";
+}
+
 TEST_F(PagesTest, WizardForwardAndBack) {
     bool refuses = true;
     second.ok = [&] { return !std::exchange(refuses, false); };
@@ -221,4 +246,10 @@ TEST_F(PagesTest, PanesTakeTurns) {
     EXPECT_FALSE(shown(kSounds)) << "another folder is to be chosen";
     page.Fill();
     EXPECT_TRUE(shown(kSounds));
+
+    // What the folders need, they get.
+    page.firstShare = {.weight = 0, .needsWidth = true};
+    page.SetFirstContent(std::make_unique<LGUILayoutControlItem>(&page, kFolders, LLayoutSize{.width = 500}));
+    EXPECT_EQ(page.GetControlRect(kFolders).w, 500);
+    EXPECT_EQ(page.GetControlRect(kSounds).x, 500);
 }
