@@ -32,7 +32,7 @@ constexpr LKeyToCommandMap kKeys[] = {
     {LKey::Command | 'W', kCommandCancel},
 };
 
-constexpr platform::Size kWindow = {220, 50}, kLeastWindow = {110, 25};  // in character cells
+constexpr platform::Size kWindow = {220, 60}, kLeastWindow = {110, 35};  // in character cells, with its bars
 constexpr double kMargin = UnitY(0.59);
 
 }  // namespace
