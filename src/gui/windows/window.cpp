@@ -271,7 +271,8 @@ void LWindow::SetClientSize(Size content) {
 
 void LWindow::MoveWindow(Rect frame, bool keepOnScreen) {
     const std::vector<platform::Screen> screens = platform::screens();
-    const platform::Screen* const screen = FindScreenOf(screens, frame);
+    const Rect seen{frame.x, frame.y, std::max(1.0, frame.w), std::max(1.0, frame.h)};
+    const platform::Screen* const screen = FindScreenOf(screens, seen);
     if (!native_ || !screen) return;  // nobody would find it again
     placed_ = true;
     if (native_->isFullScreen()) native_->setFullScreen(false);
