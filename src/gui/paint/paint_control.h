@@ -55,10 +55,10 @@ public:
     void SetCursor(const platform::Cursor& cursor);  // while the pointer is over it
     void SetViewOpaque(bool opaque);  // the window's colour lies under it, and nothing else shows through
 
-    // What Paint draws outside doesn't show. Corners have a radius; a polygon may take any form: none, the whole.
+    // The control's shape: what Paint draws outside doesn't show. At first, and without corners, it is the whole view.
     void SetCornerRadius(double radius);
     void SetClipPolygon(const std::vector<platform::Point>& corners);
-    // Shows the picture over the whole control, and Paint isn't called; until an empty one.
+    // A picture that fills the control in place of what Paint draws. An empty one brings Paint back.
     void ShowImage(const platform::Image& image, double opacity = 1);
 
     bool dimsWhenDisabled = true;

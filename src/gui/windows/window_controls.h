@@ -197,7 +197,7 @@ public:
     void SetHyperLinkUrl(int id, const std::string& url);
 
     void CreateImageControl(int id, int picture,
-                            platform::Rect at = kUnplacedControl);  // a side of 0: as the picture's
+                            platform::Rect at = kUnplacedControl);  // without a size: the picture's
     void SetImage(int id, const platform::Image& image);
     platform::Size GetImageSize(int id) const;
     void CreateGroupBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);  // below the others
