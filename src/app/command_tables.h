@@ -5,6 +5,7 @@
 #include <array>
 #include <span>
 
+#include "app/suite/commands.h"
 #include "controls/toolbar/tabbed_toolbar.h"
 #include "editor/command_ids.h"
 #include "editor_dialogs/menu_parts.h"
@@ -264,6 +265,13 @@ inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::Button, kCmdForum, LPicture::Forum, "Форум", "Форум сообщества"},
     {LToolBar::Button, kCmdQuestions, LPicture::Questions, "ЧВО", "Страница ЧВО"},
     {LToolBar::Button, kCmdLessons, LPicture::Lessons, "Уроки", "Открыть веб-страницу видеоуроков"},
+    {LToolBar::Button, kCmdVideoEditor, LPicture::VideoEditor, "Clipvane", "Монтировать видео"},
+    {LToolBar::Button, kCmdPhotoEditor, LPicture::PhotoEditor, "Fotarelle", "Редактировать фотографии"},
+    {LToolBar::Button, kCmdVideoConverter, LPicture::VideoConverter, "Vidomorf", "Преобразовать видео в другой формат"},
+    {LToolBar::Button, kCmdSoundEditor, LPicture::SoundEditor, "Sonvelt", "Записать и обработать звук"},
+    {LToolBar::Button, kCmdScreenRecorder, LPicture::ScreenRecorder, "Skrinavo", "Записать видео с экрана"},
+    {LToolBar::Button, kCmdDrawingProgram, LPicture::DrawingProgram, "Pictavo", "Рисовать логотипы и иллюстрации"},
+    {LToolBar::Button, kCmdLabelDesigner, LPicture::LabelDesigner, "Labelune", "Оформить обложку диска"},
 };
 
 // As they are for those who have the feature variant.
@@ -298,7 +306,8 @@ enum LToolBarTabId {
     kTabHome = 2350,
     kTabEdit,
     kTabObjectsAndTools,
-    kTabHelp = 2355,
+    kTabPrograms = 2354,
+    kTabHelp,
     kTabDraw = 2357,
     kTabObjects,
 };
@@ -368,6 +377,10 @@ inline constexpr int ObjectTabItems[] = {
 };
 inline constexpr int DrawTabItems[] = {kCmdPencil, kCmdLine, kCmdFill, kCmdEraser, kCmdPolyline, kCmdBezier};
 inline constexpr int HelpTabItems[] = {kCmdHelp, kCmdForum, kCmdQuestions, kCmdLessons};
+inline constexpr int ProgramTabItems[] = {
+    kCmdVideoEditor,    kCmdPhotoEditor,    kCmdVideoConverter, kCmdSoundEditor,
+    kCmdScreenRecorder, kCmdDrawingProgram, kCmdLabelDesigner,
+};
 
 inline constexpr LToolBarTab ToolBarTabs[] = {
     {kTabHome, "Главная", HomeTabItems},
@@ -376,6 +389,7 @@ inline constexpr LToolBarTab ToolBarTabs[] = {
     {kTabObjects, "Объект", ObjectTabItems},
     {kTabDraw, "Рисовать", DrawTabItems},
     {kTabHelp, "Справка", HelpTabItems},
+    {kTabPrograms, "Программы", ProgramTabItems},
 };
 
 const LToolBar::ToolBarItem& FindToolBarButton(int command);  // a line when there is none

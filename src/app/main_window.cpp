@@ -6,6 +6,7 @@
 #include "app/cloud_files.h"
 #include "app/command_tables.h"
 #include "app/options/options_dialog.h"
+#include "app/suite/commands.h"
 #include "app/window_commands.h"
 #include "canvas/character/character_wizard.h"
 #include "canvas/tools/tools.h"
@@ -126,6 +127,7 @@ void MainDialog::AddCommands() {
     commands.Add(ListToolCommands());
     commands.Add(ListPageCommands());
     commands.Add(ListWindowCommands(*this));
+    commands.Add(ListSuiteCommands(*this));
     commands.Add(files_.ListCommands());
     commands.Add(ListCloudCommands(*this, files_));
     commands.Add(media_.ListCommands());

@@ -1,9 +1,6 @@
 #include "app/window_commands.h"
 
 #include "app/program/web_links.h"
-#include "app/suite/launcher.h"
-#include "app/suite/related_programs.h"
-#include "app/suite/sound_editor.h"
 #include "corelib/os/help.h"
 #include "dialogs/text_input_dialog.h"
 #include "editor/command_ids.h"
@@ -24,15 +21,6 @@ constexpr Page kPages[] = {
     {kCmdLessons, LMakerHost::Site, "/animation/ru/tutorial.html"},
 };
 
-// Other programs of ours.
-enum Program { kClipvane = kCmdFirstProgram, kSonvelt = kCmdFirstProgram + 3, kPictavo = kCmdFirstProgram + 5 };
-
-MVCommand StartProgram(int id, const char* name, LWindow& window) {
-    return {.id = id, .run = [=, &window](MVEditorSession&) {
-                (void)RunRelatedProgram(&window, {.name = name, .installedBy = "co"});  // it has told what went wrong
-            }};
-}
-
 void Rename(MVEditorSession& session, LWindow& window) {
     const std::vector<MVObject*> selected = session.GetSelectedObjects();
     if (selected.size() != 1) return;
@@ -48,10 +36,6 @@ std::vector<MVCommand> ListWindowCommands(LWindow& window) {
         {.id = kCmdRename,
          .isEnabled = HasSelection,
          .run = [&window](MVEditorSession& session) { Rename(session, window); }},
-        {.id = kCmdOtherPrograms, .run = [&window](MVEditorSession&) { ShowSuiteLauncher(&window, "Видео"); }},
-        StartProgram(kClipvane, "Clipvane", window),
-        StartProgram(kPictavo, "Pictavo", window),
-        {.id = kSonvelt, .run = [&window](MVEditorSession&) { SendToSoundEditor(&window, "-restore"); }},
     };
 }
 
