@@ -12,6 +12,7 @@
 #include "app/install/applications.h"
 #include "app/install/language_page.h"
 #include "app/program/web_links.h"
+#include "app/recent_files.h"
 #include "app/recovery.h"
 #include "corelib/files/copy.h"
 #include "corelib/files/file.h"
@@ -170,30 +171,22 @@ void FinishInstallation() {
 }
 
 void FetchRefData(LTaskContext& task) {
-    constexpr char kArchive[] = "morvanemaci.zip";
+    constexpr char kArchive[] = "morvanemaci.zip", kData[] = "refdata=";
     constexpr size_t kLongestAnswer = 4096;
     constexpr int kTimeoutMs = 20'000;
-    std::error_code error;
-    const fs::path archive = JoinPath(GetUserFolder(LUserFolder::Downloads), kArchive);
-    struct stat loaded {
-    }, program{};
-    stat(GetExecutablePath().c_str(), &program);
-    std::string name, age;
-    if (stat(archive.c_str(), &loaded) == 0 && loaded.st_mtime > program.st_mtime) {
-        name = kArchive;
-        age = FormatString("&age=%d", time(nullptr) - loaded.st_mtime);
-    }
-    const std::string url =
-        BuildMakerUrl(LMakerHost::Site,
-                      FormatString("/cgi-bin/getrefdata.exe?software=Morvane&lang=RU&platform=Mac&download=%U&iid=%s%s",
-                                   name, ReadSetting(kSoftware, "IID"), age));
+    std::string url = BuildMakerUrl(LMakerHost::Site, "/cgi-bin/getrefdata.exe?software=Morvane&lang=RU&platform=Mac");
+    if (url.empty()) return;
+    const int64_t loaded = GetTimeOfChange(JoinPath(GetUserFolder(LUserFolder::Downloads), kArchive));
+    const bool isThere = loaded > GetTimeOfChange(GetExecutablePath());
+    AppendFormat(url, "&download=%s&iid=%s", isThere ? kArchive : "", ReadSetting(kSoftware, "IID"));
+    if (isThere) AppendFormat(url, "&age=%d", time(nullptr) - loaded);
+
     std::string answer;
-    if (url.empty() || FetchUrlText(task, url, answer, kLongestAnswer, kTimeoutMs) != LResult::Done) return;
-    const std::string key = "refdata=";
-    const size_t at = answer.find(key);
+    if (FetchUrlText(task, url, answer, kLongestAnswer, kTimeoutMs) != LResult::Done) return;
+    const size_t at = answer.find(kData);
     if (at == answer.npos) return;
+    std::string_view rest = std::string_view(answer).substr(at + std::size(kData) - 1);
     std::string data;
-    std::string_view rest = std::string_view(answer).substr(at + key.size());
     UrlDecodeAppend(data, TakeUntil(rest, "&"));
     WriteSetting(kSoftware, "RefData", data);
 }
