@@ -164,7 +164,7 @@ void LSuiteProgramTile::OnRButtonDown(Point at) {
     if (hovered_.isButton) ShowLaunchMenu(*this);
 }
 
-void LSuiteProgramTile::OnCommand(int id) {
+void LSuiteProgramTile::OnCommand(int id, int /*notifyCode*/) {
     const int chosen = std::exchange(pressed_, -1);
     if (id == kStartInMenu && chosen >= 0) onStart(entries_[static_cast<size_t>(chosen)]);
 }
@@ -235,6 +235,6 @@ void LSuiteTasksPanel::OnRButtonDown(Point at) {
     if (hovered_ >= 0) ShowLaunchMenu(*this);
 }
 
-void LSuiteTasksPanel::OnCommand(int id) {
+void LSuiteTasksPanel::OnCommand(int id, int /*notifyCode*/) {
     if (id == kStartInMenu && hovered_ >= 0) onStart(tasks_[static_cast<size_t>(hovered_)]);
 }

@@ -26,7 +26,7 @@ protected:
     void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
-    void OnCommand(int id) override;
+    void OnCommand(int id, int notifyCode) override;
 
 private:
     struct Row {
@@ -64,7 +64,7 @@ protected:
     void OnMouseLeave() override { SetHovered(-1); }
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
-    void OnCommand(int id) override;
+    void OnCommand(int id, int notifyCode) override;
 
 private:
     platform::Rect GetLine(size_t index) const;
