@@ -44,6 +44,7 @@ void MVPlayback::PlayRendered() {
     if (!IsRendering()) return;
     const int64_t end = TimeOfFrame(nextFrame_, frameRate_);
     range_.end = std::min(range_.end, std::max(end, range_.start + 1));
+    sound_.SetEnd(range_.end);
     isRendering_ = false;
     PlayInRealTime();
     stateChanged.Notify();

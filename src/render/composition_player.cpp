@@ -16,8 +16,15 @@ void MVSoundPlayerComposition::Load(const MVSourceComposition& composition, int6
     speed_ = speed;
     LSoundSource mix = CreateCompositionSoundSource(cache_, composition, kSampleRate, kChannels);
     if (!IsSame(speed, 1)) mix = ApplySpeedChange(mix, speed);
-    const auto toFrames = [=](int64_t time) { return static_cast<double>(time) / speed * kSampleRate / 1000; };
-    sound_ = MakeCounted<MVLoopedSound>(mix, toFrames(loopStart), toFrames(loopEnd));
+    sound_ = MakeCounted<MVLoopedSound>(mix, ToFrames(loopStart), ToFrames(loopEnd));
+}
+
+double MVSoundPlayerComposition::ToFrames(int64_t time) const {
+    return static_cast<double>(time) / speed_ * kSampleRate / 1000;
+}
+
+void MVSoundPlayerComposition::SetEnd(int64_t loopEnd) {
+    if (sound_) sound_->SetEnd(ToFrames(loopEnd));
 }
 
 bool MVSoundPlayerComposition::Play(int64_t from) {

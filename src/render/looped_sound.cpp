@@ -23,6 +23,11 @@ int64_t MVLoopedSound::FindPass() const {
     return pass;
 }
 
+void MVLoopedSound::SetEnd(double end) {
+    end_ = std::max(end, start_ + 1);
+    length_ = GetEndOf(0);
+}
+
 void MVLoopedSound::SetLooping(bool loops) { length_ = loops ? kEndless : GetEndOf(FindPass()); }
 
 void MVLoopedSound::SetPosition(int64_t frame) {

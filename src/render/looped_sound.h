@@ -9,6 +9,7 @@ public:
     // Everything up to `end`, then from `start` to `end`. In frames, which needn't be whole: no rounding adds up.
     MVLoopedSound(const LSoundSource& sound, double start, double end);
 
+    void SetEnd(double end);      // before it is read; it doesn't loop then
     void SetLooping(bool loops);  // false: it ends with the repetition that is being read
 
     void Read(int32_t* samples, int64_t frames) override;
@@ -20,7 +21,8 @@ private:
     int64_t GetEndOf(int64_t pass) const;  // pass 0 is the first one
     int64_t FindPass() const;              // that the position lies in
 
-    const double start_, end_;
+    const double start_;
+    double end_;
     int64_t position_ = 0, length_;
     bool isPlaced_ = false;  // the input stands where the position is
 };

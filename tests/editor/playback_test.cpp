@@ -177,6 +177,21 @@ TEST_F(PlaybackTest, FramesAreRenderedFirstAndThenPlayedWithSound) {
     EXPECT_NEAR(heardTimes().first, 400, 5);
 }
 
+TEST_F(PlaybackTest, WhatWasRenderedSoFarLoopsWithItsSound) {
+    scene().format.frameRate = 25;
+    playback().mode = MVPlaybackMode::FromMemory;
+    playback().SetLooping(true);
+    playback().Play(scene(), {.start = 0, .end = 1000});
+    runUntil([this] { return times_.size() >= 5; });
+    playback().PlayRendered();
+    const int64_t end = playback().GetRange().end;
+    ASSERT_LT(end, 1000);
+    times_.clear();
+    runUntil([this] { return std::ranges::count(times_, 0) >= 3; });
+    EXPECT_LT(std::ranges::max(times_), end);
+    EXPECT_LE(toTime(std::ranges::max(platform::playedAudio())), end) << "the sound goes back with the pictures";
+}
+
 TEST(LFPSCounterTest, ReportsOnceASecond) {
     LFPSCounter counter;
     std::vector<int> rates;
