@@ -78,6 +78,7 @@ public:
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
     bool LacksMemory() const { return cache_.IsTooSmall(); }  // what it could keep is rendered again and again
+    bool LacksMemoryFor(MVSerial object) const { return cache_.IsTooSmallFor(object); }
     MVFrameCache& Frames() { return frames_; }
 
     // Whoever edits the scene tells. Frames are forgotten, too.

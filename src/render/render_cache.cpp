@@ -18,6 +18,7 @@ void MVManagerRenderCache::BeginFrame() {
     frameStart_ = ++uses_;
     usedInFrame_ = 0;
     isTooSmall_ = false;
+    unkept_.clear();
 }
 
 void MVManagerRenderCache::Use(Entry& entry) {
@@ -52,6 +53,7 @@ void MVManagerRenderCache::Store(Key key, Entry entry) {
     if (old != entries_.end()) Remove(old);
     if (!MakeRoom(entry.bytes)) {
         isTooSmall_ = true;
+        if (key.place.object) unkept_.insert(key.place.object);
         return;
     }
     held_ += entry.bytes;

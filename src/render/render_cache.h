@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <variant>
 
@@ -30,6 +31,7 @@ public:
 
     bool MakeRoom(size_t bytes);                     // false: what this frame uses leaves none
     bool IsTooSmall() const { return isTooSmall_; }  // for what the last frame would have kept
+    bool IsTooSmallFor(MVSerial object) const { return unkept_.contains(object); }  // with its effects
     size_t GetByteSize() const { return held_; }
     size_t GetLimit() const { return limit_; }
 
@@ -59,6 +61,7 @@ private:
 
     std::map<Key, Entry> entries_;
     size_t limit_;
+    std::set<MVSerial> unkept_;          // objects whose renders found no room in the last frame
     size_t held_ = 0, usedInFrame_ = 0;  // bytes
     uint64_t uses_ = 1, frameStart_ = 1;
     bool isTooSmall_ = false;
