@@ -123,6 +123,22 @@ TEST_F(Buttons, AnArrowIsPressedOnItsOwn) {
     EXPECT_THAT(log, ElementsAre("add: arrow", "add: clicked", "add: ended", "add: arrow"));
 }
 
+// Who has clicked a tool and presses Space means the window: in a player, "play".
+TEST_F(Buttons, SpaceIsTheWindowsAfterAClickOnATool) {
+    add("loop", Button::Flat);
+    add("snap", Button::Toggle);
+    drive([](Driver& user) {
+        for (const int tag : {1, 2}) {
+            user.click({.tag = tag});
+            user.key("Space");
+        }
+        user.key("Shift+Tab");
+        user.key("Space");
+    });
+    std::erase_if(log, [](const std::string& line) { return line.ends_with("ended"); });
+    EXPECT_THAT(log, ElementsAre("loop: clicked", "snap: clicked, on", "loop: clicked"));
+}
+
 // Return belongs to the button that the user went to by keyboard; after a click it is the window's again.
 TEST_F(Buttons, KeysPressThem) {
     add("OK", Button::Push)->keyEquivalent = Button::Return;

@@ -260,11 +260,13 @@ bool Button::mouse(const MouseEvent& event) {
     return true;
 }
 
-// Return presses the button that the user has gone to with the keyboard. After a click it belongs to the window.
+// Return presses the button that the user has gone to with the keyboard. After a click it belongs to the window, and so
+// does Space after a click on the button of a tool bar.
 bool Button::key(const KeyEvent& event) {
     if (event.kind != KeyEvent::Down || event.mods & ~CapsLock) return false;
     const bool isReturn = answers(Return, event.code) && state_->shape == Push && showsFocus(*this);
-    if (event.code == input::Space || isReturn) {
+    const bool isOnToolBar = state_->shape == Flat || state_->shape == Toggle;
+    if ((event.code == input::Space && (!isOnToolBar || showsFocus(*this))) || isReturn) {
         if (!event.repeat) press();
         return true;
     }
