@@ -30,14 +30,17 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
     EXPECT_EQ(undoAll().size(), 2U);
 }
 
-TEST_F(KeyCommands, NoKeyHoldsBackTheSearchForTheNext) {
+TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
     rotation().SetKeyAtTime(10, 1234);  // between two frames: the current time can't be there
     rotation().SetKeyAtTime(20, 2000);
     const std::vector<MVCommand> commands = ListTimeCommands();
-    const auto next = std::ranges::find(commands, kCmdNextKey, &MVCommand::id);
-    for (const int64_t time : {1233, 2000}) {
-        next->run(session, 0);
+    for (const auto& [command, time] :
+         {std::pair(kCmdNextKey, 1233), std::pair(kCmdNextKey, 2000), std::pair(kCmdNextKey, 2000),
+          std::pair(kCmdPreviousKey, 1233), std::pair(kCmdPreviousKey, 2000)}) {
+        std::ranges::find(commands, command, &MVCommand::id)->run(session, 0);
         EXPECT_EQ(scene().currentTime, time);
+        EXPECT_EQ(rotation().Keys()[0].Has(MVKey::Selected), time == 1233);
+        EXPECT_EQ(rotation().Keys()[1].Has(MVKey::Selected), time == 2000);
     }
 }
 

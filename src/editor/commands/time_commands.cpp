@@ -14,24 +14,48 @@ namespace {
 void GoToStart(MVEditorSession& session) { GoToTime(session, 0); }
 void GoToEnd(MVEditorSession& session) { GoToTime(session, GetLastEnd(*session.GetScene())); }
 
+int64_t GetKeyTime(const MVSourceComposition& scene, const MVObject& object, const MVKey& key) {
+    return TimeOnFrame(static_cast<double>(object.origin) + key.time, scene.format.frameRate);
+}
+
 std::vector<int64_t> ListKeyTimes(const MVSourceComposition& scene) {
     std::vector<int64_t> times;
     for (MVObject& object : scene.Objects()) {
         for (MVAnimationBase* parameter : CollectParameters(object)) {
-            for (const MVKey& key : parameter->KeyList()) {
-                times.push_back(TimeOnFrame(static_cast<double>(object.origin) + key.time, scene.format.frameRate));
-            }
+            for (const MVKey& key : parameter->KeyList()) times.push_back(GetKeyTime(scene, object, key));
         }
     }
     return times;
 }
 
-void GoToKey(MVEditorSession& session, int direction) {
+void SelectKeyAtTime(MVEditorSession& session, int64_t time) {
+    MVSourceComposition& scene = *session.GetScene();
+    for (MVObject& object : scene.Objects()) {
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            for (MVKey& key : parameter->KeyList()) {
+                if (GetKeyTime(scene, object, key) != time) continue;
+                if (!key.Has(MVKey::Selected)) scene.DeselectAllKeys();
+                key.Set(MVKey::Selected);
+                return session.Notify({MVChange::Selection});
+            }
+        }
+    }
+}
+
+// Behind the last key and before the first one it goes to the last.
+void GoToKey(MVEditorSession& session, bool forward) {
     const MVSourceComposition& scene = *session.GetScene();
     std::vector<int64_t> times = ListKeyTimes(scene);
-    std::erase_if(times, [&](int64_t time) { return (time - scene.currentTime) * direction <= 0 || time < 0; });
+    std::erase_if(times, [&](int64_t time) { return time < 0 || time > scene.duration; });
     if (times.empty()) return;
-    GoToTime(session, direction > 0 ? std::ranges::min(times) : std::ranges::max(times));
+    std::ranges::sort(times);
+    const auto next = forward ? std::ranges::upper_bound(times, scene.currentTime)
+                              : std::ranges::lower_bound(times, scene.currentTime);
+    const bool isThere = forward ? next != times.end() : next != times.begin();
+    const int64_t time = !isThere ? times.back() : forward ? *next : *(next - 1);
+    session.GetPlayback().Stop();
+    session.SetCurrentTime(time);
+    SelectKeyAtTime(session, time);
 }
 
 // Where a run ends that begins now. Without keys to stop at, everything is played.
