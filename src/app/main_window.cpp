@@ -149,13 +149,15 @@ void MainDialog::AddCommands() {
     commands.Add(toolbars_.ListCommands(*this));
     commands.Add(controls_.ListCommands());
     commands.Add(controls_.GetTimeline().ListCommands());
-    commands.Add({{.id = kCmdOptions, .run = [this](MVEditorSession&) { ShowOptions(); }},
-                  {.id = kCmdRewind,
-                   .isEnabled = HasObjects,
-                   .run = [this](MVEditorSession&) { StepFrames(session_, -GetWindingStep(Now() - keyDownSince_)); }},
-                  {.id = kCmdForward, .isEnabled = HasObjects, .run = [this](MVEditorSession&) {
-                       StepFrames(session_, GetWindingStep(Now() - keyDownSince_));
-                   }}});
+    commands.Add(
+        {{.id = kCmdOptions, .run = [this](MVEditorSession&) { ShowOptions(); }},
+         {.id = kCmdRewind,
+          .isEnabled = HasObjects,
+          .run =
+              [this](MVEditorSession&) { controls_.GetTimeline().StepTime(-GetWindingStep(Now() - keyDownSince_)); }},
+         {.id = kCmdForward, .isEnabled = HasObjects, .run = [this](MVEditorSession&) {
+              controls_.GetTimeline().StepTime(GetWindingStep(Now() - keyDownSince_));
+          }}});
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {

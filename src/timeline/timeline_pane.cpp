@@ -313,7 +313,10 @@ std::vector<MVCommand> MVControlComposition::ListCommands() {
             ShowScale();
         };
     };
+    const auto step = [this](int frames) { return [=, this](MVEditorSession&) { StepTime(frames); }; };
     return {
+        {.id = kCmdStepBack, .isEnabled = HasObjects, .run = step(-1)},
+        {.id = kCmdStepForward, .isEnabled = HasObjects, .run = step(1)},
         {.id = kCmdZoomTimelineIn, .isEnabled = HasComposition, .run = zoom([this](MVTimeScale& scale) {
                                                                     scale.ZoomIn(session_.GetScene()->currentTime);
                                                                 })},
@@ -324,6 +327,13 @@ std::vector<MVCommand> MVControlComposition::ListCommands() {
                                                                        scale.ShowAll();
                                                                    })},
     };
+}
+
+void MVControlComposition::StepTime(int frames) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!showsStoryboard_ || slides_.slides.empty() || !scene) return StepFrames(session_, frames);
+    GoToTime(session_,
+             static_cast<int64_t>(slides_.FindNextStart(static_cast<double>(scene->currentTime), frames > 0)));
 }
 
 void MVControlComposition::MoveSelectedObject(bool up) {

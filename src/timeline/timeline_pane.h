@@ -15,6 +15,7 @@ public:
     explicit MVControlComposition(MVEditorSession& session);
 
     std::vector<MVCommand> ListCommands();
+    void StepTime(int frames);  // backwards below 0; by whole slides while the storyboard shows
 
     void Build() override;
     void TearDown() override { status_.Stop(); }

@@ -100,11 +100,6 @@ void Stop(MVEditorSession& session) {
     }
 }
 
-template <int frames>
-void Step(MVEditorSession& session) {
-    StepFrames(session, frames);
-}
-
 MVCommand MakePlayCommand(int id, double speed) {
     return {.id = id,
             .isEnabled = HasObjects,
@@ -179,9 +174,9 @@ std::vector<MVCommand> ListTimeCommands() {
         {.id = kCmdStop, .isEnabled = HasObjects, .run = Stop},
         {.id = kCmdGoToStart, .isEnabled = HasObjects, .run = GoToStart},
         {.id = kCmdGoToEnd, .isEnabled = HasObjects, .run = GoToEnd},
-        {.id = kCmdStepBack, .isEnabled = HasObjects, .run = Step<-1>},
-        {.id = kCmdStepForward, .isEnabled = HasObjects, .run = Step<1>},
-        {.id = kCmdPreviousKey, .isEnabled = HasObjects, .run = [](MVEditorSession& session) { GoToKey(session, -1); }},
-        {.id = kCmdNextKey, .isEnabled = HasObjects, .run = [](MVEditorSession& session) { GoToKey(session, 1); }},
+        {.id = kCmdPreviousKey,
+         .isEnabled = HasObjects,
+         .run = [](MVEditorSession& session) { GoToKey(session, false); }},
+        {.id = kCmdNextKey, .isEnabled = HasObjects, .run = [](MVEditorSession& session) { GoToKey(session, true); }},
     };
 }

@@ -29,6 +29,16 @@ double MVSlideLayout::ToTime(double x) const {
     return slide.start + std::clamp((x - GetSlideX(found)) / GetSlideWidth(), 0.0, 1.0) * slide.GetLength();
 }
 
+double MVSlideLayout::FindNextStart(double milliseconds, bool forward) const {
+    if (slides.empty()) return 0;
+    if (forward) {
+        const auto next = std::ranges::upper_bound(slides, milliseconds, {}, &MVSlide::start);
+        return next == slides.end() ? slides.back().end : next->start;
+    }
+    const auto here = std::ranges::lower_bound(slides, milliseconds, {}, &MVSlide::start);
+    return here == slides.begin() ? slides.front().start : (here - 1)->start;
+}
+
 bool MVSlideLayout::ScrollTo(int slide) {
     const int last = std::max(slide, 0);
     return std::exchange(first, std::clamp(first, std::max(last - perPage + 1, 0), last)) != first;

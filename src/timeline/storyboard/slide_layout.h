@@ -21,6 +21,7 @@ struct MVSlideLayout {
     int FindSlideAtTime(double milliseconds) const;  // likewise
     double ToX(double milliseconds) const;           // beyond the page for times that don't show
     double ToTime(double x) const;
+    double FindNextStart(double milliseconds, bool forward) const;  // of a slide; or the end of all of them
 
     bool ScrollTo(int slide);  // only as far as needed. False: nothing has changed
 };
