@@ -1,6 +1,7 @@
 #include "timeline/status_strip.h"
 
 #include <cmath>
+#include <utility>
 
 #include "corelib/text/format.h"
 #include "gui/paint/pictures.h"
@@ -28,7 +29,7 @@ void MVStatusIndicator::Show(const std::string& text, const char* toolTip) {
     const bool lacksMemory = session_.GetScene() && session_.GetRender().LacksMemory();
     if (text == text_ && lacksMemory == lacksMemory_) return;
     text_ = text;
-    lacksMemory_ = lacksMemory;
+    if (std::exchange(lacksMemory_, lacksMemory) != lacksMemory && onMemoryNews) onMemoryNews();
     if (GetView()) {
         GetView()->setToolTip(lacksMemory ? "Недостаточно кэш-памяти для корректного рендера кадра композиции"
                                           : toolTip);

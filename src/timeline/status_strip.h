@@ -2,6 +2,7 @@
 // whether its memory is too small.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "editor/session.h"
@@ -11,7 +12,8 @@
 class MVStatusIndicator : public LPaintControl, private LTimerOwner {
 public:
     explicit MVStatusIndicator(MVEditorSession& session);
-    void Stop() { KillAllTimers(); }  // before its window goes
+    std::function<void()> onMemoryNews;  // there is too little, or no longer
+    void Stop() { KillAllTimers(); }     // before its window goes
 
 protected:
     void Paint(LPaintContext& context) override;

@@ -110,6 +110,12 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         menuTime_ = scale_.ToTime(at.x);
         ShowRulerMenu(bookmark);
     };
+    rows_.collectBookmarkTimes = [this] {
+        std::vector<int64_t> times;
+        for (const LTimeLineBookmark& bookmark : ruler_.bookmarks) times.push_back(bookmark.time);
+        return times;
+    };
+    status_.onMemoryNews = [this] { rows_.Invalidate(); };  // they tell which objects it is short for
     rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
     hinting_ = session.requests.Take<editor::ShowAnimationHint>([this](const auto&) { ShowAnimationHint(); });
     askingForTime_ = session.requests.Take<editor::AskForTime>([this](const auto&) { EditPosition(); });

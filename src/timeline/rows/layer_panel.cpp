@@ -183,6 +183,9 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     if (!scene || lines_.empty()) return PaintHint(context);
     MVRowPainter painter(context, *scene, scale_, dirty);
     painter.isFileMissing = [this](const MVObject& object) { return missing_.contains(object.Serial()); };
+    painter.lacksMemory = [this](const MVObject& object) {
+        return session_.GetRender().LacksMemoryFor(object.Serial());
+    };
     cursorX_ = MVRowPainter::GetCursorX(scale_, scene->currentTime);
     if (dirty.x < kTimelineCaptionWidth) valuesTime_ = scene->currentTime;
     const auto first = std::ranges::upper_bound(tops_, dirty.y) - tops_.begin() - 1;
@@ -191,6 +194,7 @@ void MVPanelComposition::Paint(LPaintContext& context) {
         painter.PaintLine(lines_[line], IsUnfolded(lines_[line].row), tops_[line], GetWidth());
         if (lines_[line].row.kind == MVRowId::Sound) PaintSound(context, line);
     }
+    painter.PaintFrameGrid(tops_.back(), GetWidth());
     painter.PaintCursor(tops_.back());
     if (drop_) context.FillRect(kDropMark, 0, drop_->y - 1, GetWidth(), 2);
     if (gesture_) gesture_.Get()->Paint(context);
@@ -435,12 +439,19 @@ void MVPanelComposition::OnMouseMove(Point at) {
     const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
     ShowDuration(part ? object->Serial() : 0);
     const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
-    GetView()->setToolTip(isOnFold ? (IsUnfolded(lines_[hit->line].row) ? "Свернуть" : "Развернуть")
+    GetView()->setToolTip(isOnFold ? GetFoldToolTip(lines_[hit->line].row)
                           : object ? GetSpotToolTip(*session_.GetScene(), lines_[hit->line], hit->spot)
                                    : "");
     const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
     SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
     ShowHoveredObject(session_, object ? object->Serial() : 0);
+}
+
+const char* MVPanelComposition::GetFoldToolTip(const MVRowId& row) const {
+    if (row.kind == MVRowId::Object && session_.GetRender().LacksMemoryFor(row.object)) {
+        return "Недостаточно кэш-памяти для визуализации этого объекта";
+    }
+    return IsUnfolded(row) ? "Свернуть" : "Развернуть";
 }
 
 void MVPanelComposition::OnLButtonUp(Point at) {

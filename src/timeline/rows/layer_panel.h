@@ -33,8 +33,9 @@ public:
     void UnfoldAll(bool unfold);
     void ScrollToObject(MVSerial object);
 
-    std::function<void()> onScaleChanged;  // by a drag beyond the ends of the track
-    std::function<void()> onToggleCurves;  // by a double click on a property
+    std::function<void()> onScaleChanged;                        // by a drag beyond the ends of the track
+    std::function<void()> onToggleCurves;                        // by a double click on a property
+    std::function<std::vector<int64_t>()> collectBookmarkTimes;  // that bars snap to, too
 
     void AcceptDrops(LWindow& window, int id);  // after attaching it with that id
 
@@ -73,7 +74,10 @@ private:
     std::optional<Hit> HitTest(platform::Point at) const;  // none: below the last line
     double GetTop(size_t line) const { return tops_[line]; }
     void ShowEffect(const MVRowId& effect);  // with its values
+    void PressFold(const MVTimelineLine& line);
     void PressTrack(const Hit& hit, const MVPointer& pointer);
+    void ShowRowMenu(const Hit& hit);
+    const char* GetFoldToolTip(const MVRowId& row) const;
     void ShowTime();
     void FindMissingFiles();
     void ShowDuration(MVSerial object);  // beside the pointer; 0: of none

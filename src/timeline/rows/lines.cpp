@@ -172,3 +172,21 @@ MVModelNode* FindRowNode(const MVSourceComposition& scene, const MVRowId& row) {
     }
     return nullptr;
 }
+
+// The row above all effects stands for none of them, the one above all masks for each.
+bool IsRowSelected(const MVSourceComposition& scene, const MVRowId& row) {
+    const MVObject* const object = scene.FindObject(row.object);
+    if (!object || row.kind == MVRowId::Object) return object && object->selected;
+    const bool isOfEffects = row.kind == MVRowId::Effects || row.kind == MVRowId::Effect;
+    const MVSelectionMode mode = isOfEffects ? MVSelectionMode::Effects : MVSelectionMode::Masks;
+    if (row.kind == MVRowId::Sound || scene.GetSelectionMode() != mode || scene.GetEditedObject() != object)
+        return false;
+    switch (row.kind) {
+        case MVRowId::Effects: return std::ranges::none_of(object->GetEffects().Effects(), &MVEffect::selected);
+        case MVRowId::Masks: return std::ranges::all_of(object->GetMasks().Masks(), &MVMask::selected);
+        default: break;
+    }
+    const MVModelNode* const node = FindRowNode(scene, row);
+    return node &&
+           (isOfEffects ? static_cast<const MVEffect*>(node)->selected : static_cast<const MVMask*>(node)->selected);
+}

@@ -52,9 +52,15 @@ struct MVTimelineLine {
     bool IsRow() const { return editor == MVPropertyEditor::None; }
 };
 
+inline bool IsNumber(MVPropertyEditor editor) {
+    return editor >= MVPropertyEditor::Point && editor <= MVPropertyEditor::Integer;
+}
+
 using MVUnfoldedRows = std::set<MVRowId>;  // rows begin folded; a locked object stays so
 
 std::vector<MVTimelineLine> ListTimelineLines(const MVSourceComposition& scene, const MVUnfoldedRows& unfolded);
 
 // Null when it is gone. Effects and masks: the effect or mask; the row above them: their list.
 MVModelNode* FindRowNode(const MVSourceComposition& scene, const MVRowId& row);
+
+bool IsRowSelected(const MVSourceComposition& scene, const MVRowId& row);

@@ -7,6 +7,7 @@
 #include "corelib/text/format.h"
 #include "editor_dialogs/row_buttons.h"
 #include "gui/paint/picture_ids.h"
+#include "model/time_math.h"
 #include "timeline/keys/key_commands.h"
 #include "timeline/rows/line_buttons.h"
 #include "timeline/rows/property_values.h"
@@ -19,7 +20,7 @@ constexpr LGuiColor kLine{255, 255, 255}, kAnimated{255, 224, 224}, kSelectedLin
 constexpr LGuiColor kGrid{227, 230, 235}, kText{31, 35, 41}, kQuietText{99, 107, 120}, kLockedText{160, 166, 176};
 constexpr LGuiColor kAccent{43, 107, 227}, kCursor{237, 59, 31};
 constexpr LGuiColor kKey{78, 86, 99}, kSelectedKey{255, 200, 0}, kKeyOutline{255, 255, 255};
-constexpr LGuiColor kTrimmed{203, 208, 216}, kMissing{200, 30, 20};
+constexpr LGuiColor kTrimmed{203, 208, 216}, kNested{100, 106, 118}, kMissing{255, 200, 200};
 constexpr double kBarRadius = 3;
 
 struct BarColor {
@@ -33,14 +34,19 @@ constexpr BarColor kBarColors[] = {
     {MVNodeType::ImageObject, {215, 178, 112}},
 };
 
-LGuiColor GetBarColor(const MVObject& object) {
-    constexpr LGuiColor kNested{100, 106, 118};
-    if (object.Type() == MVNodeType::ShapeObject && object.GetTransform().GetParentTransform() &&
-        IsSplitVariantOn("MORVANENestedobjcoloron", "MORVANENestedobjcoloroff")) {
-        return kNested;
-    }
-    const auto* const found = std::ranges::find(kBarColors, object.Type(), &BarColor::type);
+LGuiColor GetBarColor(MVNodeType type) {
+    const auto* const found = std::ranges::find(kBarColors, type, &BarColor::type);
     return found == std::end(kBarColors) ? kBarColors[6].fill : found->fill;
+}
+
+LGuiColor Darken(LGuiColor color) {
+    const auto darken = [](uint8_t channel) { return static_cast<uint8_t>(channel / 2); };
+    return {darken(color.red), darken(color.green), darken(color.blue)};
+}
+
+LGuiColor GetTextColorOn(LGuiColor color) {
+    constexpr int kMiddle = 150 * 10;
+    return 3 * color.red + 6 * color.green + color.blue > kMiddle ? kText : kLine;
 }
 
 bool IsClip(const MVObject& object) {
@@ -57,6 +63,17 @@ MVBarExtent GetBarExtent(const MVObject& object, const MVTimeScale& scale) {
     return {bar.left, bar.right, toX(object.origin), toX(object.origin + object.GetFullDuration())};
 }
 
+MVRowPainter::MVRowPainter(LPaintContext& context, const MVSourceComposition& scene, const MVTimeScale& scale,
+                           Rect dirty)
+    : context_(context),
+      scene_(scene),
+      scale_(scale),
+      dirty_(dirty),
+      hasNames_(IsSplitVariantOn("MORVANEPanelcaptionon", "MORVANEPanelcaptionoff")),
+      hasWhiteWarnings_(IsSplitVariantOn("MORVANEMissingfilewhiteon", "MORVANEMissingfilewhiteoff")),
+      hasNestedColor_(IsSplitVariantOn("MORVANENestedobjcoloron", "MORVANENestedobjcoloroff")),
+      tintsNumbers_(!IsSplitVariantOn("MORVANERembgcomppanelv2on", "MORVANERembgcomppanelv2off")) {}
+
 void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width) {
     if (!object_ || object_->Serial() != line.row.object) object_ = scene_.FindObject(line.row.object);
     if (!object_) return;
@@ -66,9 +83,10 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
         line.IsRow() ? nullptr : As<MVAnimationBase>(const_cast<MVModelNode*>(object_->FindBySerial(line.parameter)));
     context_.PushTransform();
     context_.Translate(0, y);
-    context_.FillRect(isObject && object_->selected       ? kSelectedLine
-                      : parameter && parameter->HasKeys() ? kAnimated
-                                                          : kLine,
+    const bool isTinted = parameter && parameter->HasKeys() && (tintsNumbers_ || !IsNumber(line.editor));
+    context_.FillRect(line.IsRow() && IsRowSelected(scene_, line.row) ? kSelectedLine
+                      : isTinted                                      ? kAnimated
+                                                                      : kLine,
                       0, 0, width, height);
     if (dirty_.x < kTimelineCaptionWidth) {
         if (parameter) {
@@ -83,18 +101,22 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
             PaintButton(line, MVLineSpot::GroupToggle, LPicture::Visible, LPicture::Hidden);
         }
     }
-    if (dirty_.right() >= kTimelineCaptionWidth && (isObject || parameter)) {
-        context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
-        isObject ? PaintBar(*object_, width) : PaintKeys(*object_, *parameter);
-        context_.ResetClip();
-    }
     context_.FillRect(kGrid, 0, height - 1, width, 1);
     context_.FillRect(kGrid, kTimelineCaptionWidth - 1, 0, 1, height);
+    if (dirty_.right() >= kTimelineCaptionWidth && isObject) {
+        context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
+        PaintBar(*object_);
+        context_.ResetClip();
+    } else if (parameter) {
+        PaintKeys(*object_, *parameter);
+    }
     context_.PopTransform();
 }
 
 void MVRowPainter::PaintFold(const MVTimelineLine& line, bool isUnfolded) {
-    PaintToggle(line, MVLineSpot::Fold, LPicture::RowUnfolded, LPicture::RowFolded, isUnfolded,
+    const bool warns = line.row.kind == MVRowId::Object && lacksMemory && lacksMemory(*object_);
+    PaintToggle(line, MVLineSpot::Fold, warns ? LPicture::NotEnoughCache : LPicture::RowUnfolded,
+                warns ? LPicture::NotEnoughCache : LPicture::RowFolded, isUnfolded,
                 IsButtonEnabled(scene_, line, MVLineSpot::Fold));
 }
 
@@ -126,25 +148,37 @@ void MVRowPainter::PaintObjectLine(const MVTimelineLine& line, const MVObject& o
     PaintButton(line, MVLineSpot::ParentButton, LPicture::ParentLink, LPicture::ParentLink);
 }
 
-void MVRowPainter::PaintBar(const MVObject& object, double width) {
+void MVRowPainter::PaintBar(const MVObject& object) {
     const MVBarExtent bar = GetBarExtent(object, scale_);
     const double top = 2, height = kTimelineLineHeight - 5;
     if (bar.mediaLeft < bar.left || bar.mediaRight > bar.right) {
         context_.FillRoundRect(SolidBrush(kTrimmed), bar.mediaLeft, top, bar.mediaRight - bar.mediaLeft, height,
                                kBarRadius);
     }
-    const LGuiColor color = object.selected ? kAccent : GetBarColor(object);
+    const bool isNested = object.Type() == MVNodeType::ShapeObject && object.GetTransform().GetParentTransform();
+    const bool isMissing = isFileMissing && isFileMissing(object);
+    LGuiColor color = object.selected ? kAccent : isNested && hasNestedColor_ ? kNested : GetBarColor(object.Type());
+    if (isMissing) color = Darken(color);
     context_.SetOpacity(object.Has(MVObject::Locked) ? 0.5 : 1);
     context_.FillRoundRect(SolidBrush(color), bar.left, top, std::max(bar.right - bar.left, 2.0), height, kBarRadius);
     context_.SetOpacity(1);
-    if (!isFileMissing || !isFileMissing(object)) return;
-    constexpr double kGap = 6;
-    const double left = std::max(bar.left, kTimelineCaptionWidth) + kGap;
-    const std::string& path = static_cast<const MVMediaSource*>(object.GetSource())->path;
-    context_.SetTextColor(kMissing);
-    context_.DrawTextFormatted(FormatString("Отсутствует источник файлов: %s", path),
-                               {.valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis}, left, top,
-                               width - left, height);
+    if (isMissing) {
+        const std::string& path = static_cast<const MVMediaSource*>(object.GetSource())->path;
+        PaintOnBar(FormatString("Отсутствует источник файлов: %s", path), hasWhiteWarnings_ ? kLine : kMissing,
+                   bar.left, bar.right);
+    } else if (hasNames_) {
+        PaintOnBar(object.GetName(), GetTextColorOn(color), bar.left, bar.right);
+    }
+}
+
+// From where the bar begins to show.
+void MVRowPainter::PaintOnBar(const std::string& text, LGuiColor color, double left, double right) {
+    constexpr double kGap = 6, kLeast = 12;
+    left = std::max(left, kTimelineCaptionWidth) + kGap;
+    if (right - left < kLeast) return;
+    context_.SetTextColor(color);
+    context_.DrawTextFormatted(text, {.valign = LDrawTextFormat::Middle, .trim = LDrawTextFormat::Ellipsis}, left, 1,
+                               right - left, kTimelineLineHeight - 3);
 }
 
 void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& object, const MVAnimationBase& parameter) {
@@ -170,7 +204,7 @@ void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter)
     };
     for (const MVKey& key : parameter.KeyList()) {
         const double x = ToX(static_cast<double>(object.origin) + key.time);
-        if (x < std::max(dirty_.x, kTimelineCaptionWidth) - kSize || x > dirty_.right() + kSize) continue;
+        if (x < std::max(dirty_.x - kSize, kTimelineCaptionWidth - 0.5) || x > dirty_.right() + kSize) continue;
         paintDisc(x, kKeyOutline, kSize);
         paintDisc(x, key.Has(MVKey::Selected) ? kSelectedKey : kKey, kInner);
     }
@@ -178,6 +212,21 @@ void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter)
 
 double MVRowPainter::GetCursorX(const MVTimeScale& scale, int64_t time) {
     return kTimelineCaptionWidth + std::floor(scale.ToX(static_cast<double>(time)));
+}
+
+void MVRowPainter::PaintFrameGrid(double height, double width) {
+    constexpr double kMostFrames = 89;
+    static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
+    const double rate = scene_.format.frameRate, length = FrameLength(rate);
+    if (length <= 0 || static_cast<double>(scale_.GetSpan()) / length > kMostFrames) return;
+    if (!IsSplitVariantOn("MORVANEFrametimelineon", "MORVANEFrametimelineoff")) return;
+    for (int64_t frame = FrameAt(static_cast<double>(scale_.start), rate);; ++frame) {
+        const double x = std::floor(ToX(static_cast<double>(TimeOfFrame(frame, rate))));
+        if (x >= std::min(width, dirty_.right())) return;
+        if (x >= std::max(kTimelineCaptionWidth, dirty_.x)) {
+            context_.StrokeLine(SolidBrush(kTrimmed), &dashes, x, 0, x, height, 1);
+        }
+    }
 }
 
 void MVRowPainter::PaintCursor(double height) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "editor/session.h"
 #include "paint/paint_context.h"
@@ -12,19 +13,21 @@ class MVRowPainter {
 public:
     // What lies outside of `dirty` needn't be painted.
     MVRowPainter(LPaintContext& context, const MVSourceComposition& scene, const MVTimeScale& scale,
-                 platform::Rect dirty)
-        : context_(context), scene_(scene), scale_(scale), dirty_(dirty) {}
+                 platform::Rect dirty);
 
     std::function<bool(const MVObject& object)> isFileMissing;  // of a picture, film or sound
+    std::function<bool(const MVObject& object)> lacksMemory;    // to be kept with its effects
 
     // With its top at y. `width` is that of the whole panel.
     void PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width);
-    void PaintCursor(double height);  // the current time, over all lines
+    void PaintFrameGrid(double height, double width);  // where single frames can be told apart
+    void PaintCursor(double height);                   // the current time, over all lines
     static double GetCursorX(const MVTimeScale& scale, int64_t time);
 
 private:
     void PaintObjectLine(const MVTimelineLine& line, const MVObject& object);
-    void PaintBar(const MVObject& object, double width);
+    void PaintBar(const MVObject& object);
+    void PaintOnBar(const std::string& text, LGuiColor color, double left, double right);
     void PaintKeys(const MVObject& object, MVAnimationBase& parameter);
     void PaintProperty(const MVTimelineLine& line, const MVObject& object, const MVAnimationBase& parameter);
     void PaintFold(const MVTimelineLine& line, bool isUnfolded);
@@ -38,6 +41,7 @@ private:
     const MVSourceComposition& scene_;
     const MVTimeScale& scale_;
     const platform::Rect dirty_;
+    const bool hasNames_, hasWhiteWarnings_, hasNestedColor_, tintsNumbers_;
     const MVObject* object_ = nullptr;  // of the line before
 };
 
