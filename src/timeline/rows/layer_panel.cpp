@@ -249,7 +249,7 @@ void MVPanelComposition::OnLButtonDown(Point at) {
     }
     const MVTimelineLine line = lines_[hit->line];
     switch (hit->spot) {
-        case MVLineSpot::Fold: return Unfold(line.row, !IsUnfolded(line.row));
+        case MVLineSpot::Fold: return PressFold(line);
         case MVLineSpot::Track: return PressTrack(*hit, pointer);
         case MVLineSpot::Name:
         case MVLineSpot::None:
@@ -264,6 +264,16 @@ void MVPanelComposition::OnLButtonDown(Point at) {
         case MVLineSpot::NoFill: return RemoveFill(session_, line);
         default: PressLineButton(session_, line, hit->spot);
     }
+}
+
+// Who unfolds a row goes on with what it stands for.
+void MVPanelComposition::PressFold(const MVTimelineLine& line) {
+    const MVSourceComposition& scene = *session_.GetScene();
+    const MVObject* const object = scene.FindObject(line.row.object);
+    if (!object || object->Has(MVObject::Locked)) return;
+    const bool unfolds = !IsUnfolded(line.row);
+    if (unfolds && !IsRowSelected(scene, line.row)) ClickLine(session_, line, {});
+    Unfold(line.row, unfolds);
 }
 
 void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
