@@ -1,5 +1,6 @@
 #include "timeline/rows/row_commands.h"
 
+#include "effects/records/object_effects.h"
 #include "tests/editor/editor_test.h"
 #include "timeline/rows/line_buttons.h"
 
@@ -20,6 +21,7 @@ protected:
 TEST_F(RowCommands, AClickSelectsOneMaskOrAllOfThem) {
     click(rowOf(MVRowId::Mask, 1));
     EXPECT_TRUE(!mask(0).selected && mask(1).selected);
+    EXPECT_TRUE(IsRowSelected(scene(), rowOf(MVRowId::Mask, 1)) && !IsRowSelected(scene(), rowOf(MVRowId::Masks)));
     click(rowOf(MVRowId::Mask, 1));
     mask(1).GetVertexPath().SelectAllVertices(true);
     click(rowOf(MVRowId::Mask, 1));
@@ -27,6 +29,19 @@ TEST_F(RowCommands, AClickSelectsOneMaskOrAllOfThem) {
     click(rowOf(MVRowId::Masks));
     EXPECT_TRUE(mask(0).selected && mask(1).selected);
     EXPECT_THAT(undoAll(), ElementsAre("Выбрать маски", "Снять выделение вершины", "Выбрать маску"));
+}
+
+TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {
+    RegisterEffects();
+    for (const int id : {EffectSepia, EffectPixelate}) object(0).GetEffects().AppendChild(CloneEffectParams(id));
+    object(0).GetTransform().GetRotation().InsertKey(1, 0).Set(MVKey::Selected);
+    RemoveEffects(session, rowOf(MVRowId::Effect, 0));
+    ASSERT_EQ(object(0).GetEffects().GetChildren().size(), 1U);
+    EXPECT_EQ(object(0).GetEffects().Effects()[0].effectId, EffectPixelate);
+    RemoveEffects(session, rowOf(MVRowId::Effects));
+    EXPECT_TRUE(object(0).GetEffects().GetChildren().empty());
+    EXPECT_TRUE(object(0).GetTransform().GetRotation().HasKeys());
+    EXPECT_THAT(undoAll(), ElementsAre("Удалить эффекты", "Удалить эффект"));
 }
 
 TEST_F(RowCommands, MasksAndObjectsAreRenamed) {

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "corelib/files/path.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
-#include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "editor_dialogs/object_menu.h"
@@ -495,19 +495,8 @@ void MVPanelComposition::OnRButtonDown(Point at) {
     const auto hit = HitTest(at);
     const MVSourceComposition* const scene = session_.GetScene();
     if (!scene || !hit) return;
-    const MVTimelineLine line = lines_[hit->line];
-    if (line.IsRow() && (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Effect)) {
-        ClickLine(session_, line, {});
-        LMenu menu;
-        menu.AddItem(1, line.row.kind == MVRowId::Effect ? "Удалить эффект" : "Удалить эффекты");
-        if (menu.ChooseAtMouse(*this)) RemoveSelected(session_);
-        return;
-    }
-    if (lines_[hit->line].IsRow()) {
-        const MVSerial object = lines_[hit->line].row.object;
-        return ShowObjectMenu(session_, *this, {object, MVObjectMenu::Timeline, true, !unfolded_.empty()});
-    }
     menuLine_ = lines_[hit->line];
+    if (menuLine_.IsRow()) return ShowRowMenu(*hit);
     menuTime_ = scene->currentTime;
     const double x = at.x - kTimelineCaptionWidth;
     const MVPointer alone;
@@ -517,6 +506,24 @@ void MVPanelComposition::OnRButtonDown(Point at) {
     }
     ClickLine(session_, menuLine_, alone);
     MakePropertyMenu(session_, menuLine_).ShowPopupMenuAtMouse(*this);
+}
+
+void MVPanelComposition::ShowRowMenu(const Hit& hit) {
+    const MVTimelineLine line = lines_[hit.line];
+    const MVObject* const object = session_.GetScene()->FindObject(line.row.object);
+    const bool isOnTrack = hit.spot == MVLineSpot::Track;
+    if (!object) return;
+    if (line.row.kind == MVRowId::Object) {
+        const auto part = isOnTrack ? FindBarPart(*object, scale_, hit.at.x) : MVBarPart::Bar;
+        if (!part || part == MVBarPart::Media) return;
+        return ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Timeline, true, !unfolded_.empty()});
+    }
+    const bool isEffect = line.row.kind == MVRowId::Effect;
+    if (isOnTrack || (!isEffect && line.row.kind != MVRowId::Effects)) return;
+    ClickLine(session_, line, {});
+    LMenu menu;
+    menu.AddItem(1, isEffect ? "Удалить эффект" : "Удалить эффекты");
+    if (menu.ChooseAtMouse(*this)) RemoveEffects(session_, line.row);
 }
 
 void MVPanelComposition::OnSize(platform::Size) { Invalidate(); }

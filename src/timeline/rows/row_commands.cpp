@@ -173,6 +173,19 @@ void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& 
     static_cast<MVMask&>(*node).name = name;
 }
 
+void RemoveEffects(MVEditorSession& session, const MVRowId& row) {
+    const MVSourceComposition* const scene = session.GetScene();
+    MVModelNode* const node = scene ? FindRowNode(*scene, row) : nullptr;
+    if (!node) return;
+    MVEdit edit(session, row.kind == MVRowId::Effect ? "Удалить эффект" : "Удалить эффекты");
+    edit.ChangeScene();
+    if (row.kind == MVRowId::Effect) {
+        scene->FindObject(row.object)->GetEffects().TakeChild(*node);
+    } else {
+        node->RemoveChildren();
+    }
+}
+
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
     MVObject* const object = session.GetScene()->FindObject(line.row.object);
     const MVSourceComposition& scene = *session.GetScene();

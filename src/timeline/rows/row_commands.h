@@ -16,6 +16,8 @@ void ClickBesideName(MVEditorSession& session);  // of a property: no key and no
 
 void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name);  // an object or a mask
 
+void RemoveEffects(MVEditorSession& session, const MVRowId& row);  // that one, or all that the row stands above
+
 // One of the small buttons. What shows or hides an object does so for all selected ones when it is one of them.
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button);
 
