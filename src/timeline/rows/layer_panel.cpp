@@ -290,7 +290,9 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
         SelectForDrag(session_, *object, pointer);
         draggedBar_ = object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();
-        snapTimes.insert(snapTimes.end(), {0, session_.GetScene()->currentTime});
+        if (collectBookmarkTimes) std::ranges::copy(collectBookmarkTimes(), std::back_inserter(snapTimes));
+        const MVSourceComposition& scene = *session_.GetScene();
+        snapTimes.insert(snapTimes.end(), {0, scene.duration, scene.currentTime});
         gesture = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
     } else {
         if (!pointer.Has(LKey::Shift)) DeselectAll(session_);
