@@ -426,6 +426,7 @@ void MVControlComposition::EditBookmark(int index) {
     if (index >= 0) bookmark = ruler_.bookmarks[place];
     const auto edited = RunBookmarkDialog(this, bookmark);
     if (!edited || !session_.GetScene() || (index >= 0 && place >= ruler_.bookmarks.size())) return;
+    if (index >= 0 && edited->name == bookmark.name && edited->color == bookmark.color) return;
     MVEdit edit(session_, index < 0 ? "Добавить закладку" : "Редактировать закладку");
     edit.ChangeScene(MVChange::View);
     if (index < 0) {
