@@ -57,9 +57,10 @@ struct AskWhetherUnfolded {
     MVSerial object = 0;
     bool* answer = nullptr;
 };
-struct ShowEffectValues {  // unfolds the effect and what it stands below
+struct ShowPartValues {  // unfolds an effect or a mask, and what it stands below
     MVSerial object = 0;
-    int index = 0;  // of the effect in its object
+    int index = 0;  // of the part in its object
+    bool isMask = false;
 };
 
 struct ShowAnimationHint {};  // at the current time: how the first key becomes movement

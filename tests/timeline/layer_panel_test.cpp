@@ -11,7 +11,7 @@
 
 using LayerPanel = EditorSessionTest;
 
-TEST_F(LayerPanel, ShowsTheValuesOfAnAddedEffect) {
+TEST_F(LayerPanel, ShowsTheValuesOfWhatIsAdded) {
     RegisterEffects();
     session.commands.Add(ListObjectCommands());
     MVTimeScale scale;
@@ -25,6 +25,10 @@ TEST_F(LayerPanel, ShowsTheValuesOfAnAddedEffect) {
     }
     EXPECT_THAT(captions, testing::ElementsAre("Эффекты", "Сепия", "Интенсивность", "Пикселизация", "Размер пикселя"));
     EXPECT_EQ(scene().GetSelectedProperty(), &object(1).GetEffects().Effects()[1]);
+
+    session.commands.Run(session, kCmdNewMask);
+    EXPECT_EQ(rows.GetLines().back().caption, "Развернуть");
+    EXPECT_TRUE(IsRowSelected(scene(), rows.GetLines().back().row));
 }
 
 // Their picture is transparent and as large as the composition, in whatever shape that is.

@@ -44,6 +44,9 @@ void AddMask(MVEditorSession& session) {
     for (MVMask& other : masks.Masks()) other.selected = false;
     masks.AppendChild(MVMask::CreateRectangular(area, masks.MakeDefaultMaskName())).selected = true;
     scene.SelectObject(object, MVSelectionMode::Masks);
+    const editor::ShowPartValues added{object.Serial(), static_cast<int>(masks.GetChildren().size()) - 1, true};
+    edit.End();
+    session.requests.Send(added);
 }
 
 void RemoveAllMasks(MVEditorSession& session) {
@@ -66,7 +69,7 @@ void AppendEffect(MVObject& object, int effectId) {
 void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
     session.GetScene()->SelectObject(object, MVSelectionMode::Effects);
     const auto count = static_cast<int>(object.GetEffects().GetChildren().size());
-    const editor::ShowEffectValues added{object.Serial(), count - 1};
+    const editor::ShowPartValues added{object.Serial(), count - 1};
     edit.End();
     session.requests.Send(added);
 }

@@ -81,8 +81,8 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
         if (session_.GetScene() && target.Find()) SetParentObject(target, hit ? lines_[hit->line].row.object : 0);
     });
     drops_.onLeave = [this] { ShowDrop({}); };
-    showingEffects_ = session.requests.Take<editor::ShowEffectValues>([this](const editor::ShowEffectValues& effect) {
-        ShowEffect({effect.object, MVRowId::Effect, effect.index});
+    showingParts_ = session.requests.Take<editor::ShowPartValues>([this](const editor::ShowPartValues& part) {
+        ShowPart({part.object, part.isMask ? MVRowId::Mask : MVRowId::Effect, part.index});
     });
 }
 
@@ -139,11 +139,12 @@ void MVPanelComposition::UnfoldAll(bool unfold) {
     Rebuild();
 }
 
-void MVPanelComposition::ShowEffect(const MVRowId& effect) {
-    unfolded_.insert({{effect.object}, {effect.object, MVRowId::Effects}, effect});
+void MVPanelComposition::ShowPart(const MVRowId& part) {
+    unfolded_.insert(
+        {{part.object}, {part.object, part.kind == MVRowId::Mask ? MVRowId::Masks : MVRowId::Effects}, part});
     Rebuild();
-    const auto first = static_cast<size_t>(std::ranges::find(lines_, effect, &MVTimelineLine::row) - lines_.begin());
-    const auto count = static_cast<size_t>(std::ranges::count(lines_, effect, &MVTimelineLine::row));
+    const auto first = static_cast<size_t>(std::ranges::find(lines_, part, &MVTimelineLine::row) - lines_.begin());
+    const auto count = static_cast<size_t>(std::ranges::count(lines_, part, &MVTimelineLine::row));
     ScrollIntoView({0, GetTop(first), 1, GetTop(first + count) - GetTop(first)});
 }
 

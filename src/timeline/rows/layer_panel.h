@@ -73,7 +73,7 @@ private:
     };
     std::optional<Hit> HitTest(platform::Point at) const;  // none: below the last line
     double GetTop(size_t line) const { return tops_[line]; }
-    void ShowEffect(const MVRowId& effect);  // with its values
+    void ShowPart(const MVRowId& part);  // an effect or a mask, with its values
     void PressFold(const MVTimelineLine& line);
     void PressTrack(const Hit& hit, const MVPointer& pointer);
     void ShowRowMenu(const Hit& hit);
@@ -128,6 +128,6 @@ private:
     int typedNumber_ = 0;       // kTypedName: the name
     MVTimelineLine menuLine_;   // where the menu of keys was opened
     int64_t menuTime_ = 0;
-    LConnection showingEffects_, playing_;
+    LConnection showingParts_, playing_;
     MVPaneRefresh refresh_;
 };
