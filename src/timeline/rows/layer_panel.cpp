@@ -189,13 +189,14 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     };
     cursorX_ = MVRowPainter::GetCursorX(scale_, scene->currentTime);
     if (dirty.x < kTimelineCaptionWidth) valuesTime_ = scene->currentTime;
+    const double width = kTimelineCaptionWidth + scale_.width;  // the ruler's, whether there is a scroll bar or not
     const auto first = std::ranges::upper_bound(tops_, dirty.y) - tops_.begin() - 1;
     for (auto line = static_cast<size_t>(std::max<ptrdiff_t>(first, 0)); line < lines_.size(); ++line) {
         if (tops_[line] >= dirty.bottom()) break;
-        painter.PaintLine(lines_[line], IsUnfolded(lines_[line].row), tops_[line], GetWidth());
+        painter.PaintLine(lines_[line], IsUnfolded(lines_[line].row), tops_[line], width);
         if (lines_[line].row.kind == MVRowId::Sound) PaintSound(context, line);
     }
-    painter.PaintFrameGrid(tops_.back(), GetWidth());
+    painter.PaintFrameGrid(tops_.back(), width);
     painter.PaintCursor(tops_.back());
     if (drop_) context.FillRect(kDropMark, 0, drop_->y - 1, GetWidth(), 2);
     if (gesture_) gesture_.Get()->Paint(context);
