@@ -268,13 +268,13 @@ void MVPanelComposition::OnLButtonDown(Point at) {
     }
 }
 
-// Who unfolds a row goes on with what it stands for.
+// Who unfolds an object goes on with it.
 void MVPanelComposition::PressFold(const MVTimelineLine& line) {
     const MVSourceComposition& scene = *session_.GetScene();
     const MVObject* const object = scene.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     const bool unfolds = !IsUnfolded(line.row);
-    if (unfolds && !IsRowSelected(scene, line.row)) ClickLine(session_, line, {});
+    if (unfolds && line.row.kind == MVRowId::Object && !object->selected) ClickLine(session_, line, {});
     Unfold(line.row, unfolds);
 }
 
