@@ -28,7 +28,9 @@ TEST_F(RowCommands, AClickSelectsOneMaskOrAllOfThem) {
     EXPECT_FALSE(mask(1).GetVertexPath().HasSelectedVertices());
     click(rowOf(MVRowId::Masks));
     EXPECT_TRUE(mask(0).selected && mask(1).selected);
-    EXPECT_THAT(undoAll(), ElementsAre("Выбрать маски", "Снять выделение вершины", "Выбрать маску"));
+    click(rowOf(MVRowId::Object));
+    EXPECT_TRUE(object(0).selected && scene().GetSelectionMode() == MVSelectionMode::Object) << "back from its masks";
+    EXPECT_THAT(undoAll(), ElementsAre("Выбрать объект", "Выбрать маски", "Снять выделение вершины", "Выбрать маску"));
 }
 
 TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {

@@ -38,12 +38,14 @@ void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& po
     if (!anchor && !scene.GetSelectedObjects().empty()) anchor = scene.GetSelectedObjects().front();
     if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
 
-    scene.lastClickedObject = adds || !object.selected ? object.Serial() : 0;
-    if (object.selected && !adds) {
+    const bool isChosen =
+        object.selected && scene.GetSelectionMode() == MVSelectionMode::Object;  // and not a part of it
+    scene.lastClickedObject = adds || !isChosen ? object.Serial() : 0;
+    if (isChosen && !adds) {
         object.selected = false;
         return session.Notify({MVChange::Selection});
     }
-    MVEdit edit(session, object.selected ? "Отменить выбор объекта" : "Выбрать объект");
+    MVEdit edit(session, adds && object.selected ? "Отменить выбор объекта" : "Выбрать объект");
     edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
     if (adds) {
         scene.SetEditedObject(nullptr, MVSelectionMode::Object);
