@@ -26,7 +26,7 @@ void MVTimeScale::SetDuration(int64_t duration, double frameRate) {
     const double perPoint =
         isWhole ? (width > 0 ? static_cast<double>(duration) / width : 0) : GetMillisecondsPerPoint();
     extent = duration > 0 ? duration + RoundToInteger(perPoint * kLastKeyWidth) : 0;
-    if (isNew) {
+    if (isWhole) {
         Show(0, extent);
     } else if (wasAtEnd) {
         Show(std::min(start, extent), extent);

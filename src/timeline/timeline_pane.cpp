@@ -466,6 +466,9 @@ void MVControlComposition::ReadStateField(const LChunk& field) {
         for (const LChunk& part : field) ruler_.ReadStateField(part);
         if (keepsView_) scale_ = before;
         scale_.Show(scale_.start, scale_.end);  // whatever the file says
+        if (const MVSourceComposition* scene = session_.GetScene()) {
+            scale_.SetDuration(scene->duration, scene->format.frameRate);  // the file is from a window of any width
+        }
     } else if (field.tag == kRowsState) {
         rows_.ReadState(field);
     } else if (field.tag == kCurvesState && !keepsView_) {
