@@ -6,15 +6,11 @@
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
 #include "project/app_settings.h"
+#include "timeline/rows/lines.h"
 
 namespace {
 
 constexpr double kSnapReach = 10;  // points
-
-bool IsClip(const MVObject& object) {
-    return object.Type() == MVNodeType::CompositionObject || object.Type() == MVNodeType::VideoObject ||
-           object.Type() == MVNodeType::SoundObject;
-}
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};

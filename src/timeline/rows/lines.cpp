@@ -173,6 +173,11 @@ MVModelNode* FindRowNode(const MVSourceComposition& scene, const MVRowId& row) {
     return nullptr;
 }
 
+bool IsClip(const MVObject& object) {
+    return object.Type() == MVNodeType::CompositionObject || object.Type() == MVNodeType::VideoObject ||
+           object.Type() == MVNodeType::SoundObject;
+}
+
 // The row above all effects stands for none of them, the one above all masks for each.
 bool IsRowSelected(const MVSourceComposition& scene, const MVRowId& row) {
     const MVObject* const object = scene.FindObject(row.object);

@@ -49,11 +49,6 @@ LGuiColor GetTextColorOn(LGuiColor color) {
     return 3 * color.red + 6 * color.green + color.blue > kMiddle ? kText : kLine;
 }
 
-bool IsClip(const MVObject& object) {
-    return object.Type() == MVNodeType::CompositionObject || object.Type() == MVNodeType::VideoObject ||
-           object.Type() == MVNodeType::SoundObject;
-}
-
 }  // namespace
 
 MVBarExtent GetBarExtent(const MVObject& object, const MVTimeScale& scale) {
