@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint64_t kShinesThrough = 1;  // objects there look different from those in front of them
 constexpr double kNowOpacity = 0.8;
-constexpr size_t kFirstBatch = 64;  // objects that are drawn before anyone asks whether they hide the others
+constexpr size_t kFirstBatch = 16;  // objects that are drawn before anyone asks whether they hide the others
 
 size_t LimitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
