@@ -4,6 +4,7 @@
 #include "canvas/canvas_display.h"
 #include "editor/messages.h"
 #include "gui/windows/window.h"
+#include "imagecodecs/codecs.h"
 #include "model/shape_object.h"
 #include "paint/image_painter.h"
 #include "platform/loop.h"
@@ -61,6 +62,35 @@ void panned(benchmark::State& state) {
 
 void unchanged(benchmark::State& state) {
     paint(state, [](MVSourceComposition&, Display&) {});
+}
+
+// Frame after frame of a sample, as it is played for the first time: from the next time to the painted canvas.
+void played(benchmark::State& state, const std::string& name) {
+    constexpr LSize size = {1920, 1080};
+    const platform::App app("canvas_bench");
+    RegisterImageCodecs();
+    MVEditorSession session;
+    LPlainTaskContext task;
+    if (session.OpenProject(task, SAMPLES "/" + name + ".apj") != LResult::Done) {
+        state.SkipWithError("no sample");
+        return;
+    }
+    session.GetRender().SetEffectThreads(false);  // as playback has it
+    LWindow window;
+    Display display(session);
+    window.CreateNativeWindow({1.0 * size.width, 1.0 * size.height}, platform::Window::Titled);
+    display.Attach(window, 1);
+    window.SetControlRect(1, {0, 0, 1.0 * size.width, 1.0 * size.height});
+    LImageBuffer screen(PixelBGRA32, size.width, size.height, LAlpha::Premultiplied);
+    LImagePainter painter(screen);
+    int64_t time = 0;
+    for (auto _ : state) {
+        session.SetCurrentTime(time = (time + 33) % session.GetScene()->duration);
+        do display.Paint(painter.Context());
+        while (!session.GetPlayback().isFrameShown());
+    }
+    display.DetachView();
+    window.DestroyWindow();
 }
 
 // A project of 1,000 objects, half of them selected when `selects` is set.
@@ -159,6 +189,11 @@ BENCHMARK(dragMany)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(beginDrag)->Iterations(20)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(hover)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(draw)->Arg(10)->Arg(5000)->Iterations(100)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(played, northern_lights, "northern_lights")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(played, year_in_numbers, "year_in_numbers")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(played, dance, "dance")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(played, good_morning, "good_morning")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(played, meeting, "meeting")->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(edited)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(panned)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(unchanged)->UseRealTime()->Unit(benchmark::kMillisecond);

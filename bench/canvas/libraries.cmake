@@ -1,0 +1,1 @@
+target_compile_definitions(${target}_bench PRIVATE "SAMPLES=\"${PROJECT_SOURCE_DIR}/samples\"")
