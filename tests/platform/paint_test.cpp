@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <numeric>
+#include <random>
 
 #include <gmock/gmock.h>
 
@@ -69,6 +70,44 @@ TEST(Painter, CoversPixelsByTheirArea) {
         hard.painter.setAntialias(false);
         hard.painter.fill(Rect{x, 0, 1, 1}, Brush::solid(kWhite));
         EXPECT_THAT(hard.pixels, ElementsAre(0, 0xFFFFFFFF, 0)) << x;
+    }
+}
+
+// Against the slow way: how many points of a fine grid lie inside.
+TEST(Painter, CoversAnyShapeLikeAFineGrid) {
+    constexpr int kFine = 16, kWidth = 60, kHeight = 40;
+    std::minstd_rand random;
+    const auto around = [](double angle, double radius) {
+        return Point{31.3 + radius * 1.6 * std::cos(angle), 20.7 + radius * std::sin(angle)};
+    };
+    for (int round = 0; round < 40; ++round) {
+        // Jagged, with lines and curves, and larger than the picture here and there.
+        Path path;
+        double last = 10;
+        path.moveTo(around(0, last));
+        for (int i = 0; i < 9; ++i) {
+            const double next = 4 + random() % 250 * 0.1, angle = i * 0.63;
+            if (random() % 2) {
+                path.lineTo(around(angle + 0.63, next));
+            } else {
+                path.curveTo(around(angle + 0.21, last), around(angle + 0.42, next), around(angle + 0.63, next));
+            }
+            last = next;
+        }
+        Canvas smooth(kWidth, kHeight), fine(kWidth * kFine, kHeight * kFine);
+        smooth.painter.fill(path, round % 2, Brush::solid(kWhite));
+        fine.painter.setAntialias(false);
+        fine.painter.setTransform({kFine, 0, 0, kFine, 0, 0});
+        fine.painter.fill(path, round % 2, Brush::solid(kWhite));
+        for (int y = 0; y < kHeight; ++y) {
+            for (int x = 0; x < kWidth; ++x) {
+                int inside = 0;
+                for (int i = 0; i < kFine * kFine; ++i)
+                    inside += fine.at(x * kFine + i % kFine, y * kFine + i / kFine) > 0;
+                ASSERT_NEAR(smooth.alpha(x, y), 255.0 * inside / (kFine * kFine), 20)
+                    << x << ", " << y << " of " << round;
+            }
+        }
     }
 }
 
@@ -252,8 +291,8 @@ TEST(Painter, Strokes) {
     EXPECT_GT(ink(angle, {.width = 4}), open + 3) << "only a closed corner is mitred";
 }
 
-// One scene with a bit of everything, painted whole and in bands by all threads: no pixel may differ.
-TEST(Painter, ThreadsAndBandsPaintAlike) {
+// One scene with a bit of everything, painted whole and in tiles by all threads: no pixel may differ.
+TEST(Painter, ThreadsAndTilesPaintAlike) {
     const App app("test");
     const auto paint = [](Painter& painter) {
         painter.fill(Rect{0, 0, 300, 200}, Brush::solid(kWhite));
@@ -273,15 +312,20 @@ TEST(Painter, ThreadsAndBandsPaintAlike) {
     Canvas whole(300, 200);
     paint(whole.painter);
     for (int round = 0; round < 20; ++round) {
-        Canvas banded(300, 200);
+        Canvas tiled(300, 200);
         ParallelRows(
             200,
             [&](int first, int last) {
-                Painter painter(banded.rows(first, last), {0, double(first)});
-                paint(painter);
+                for (const auto& [left, right] : {std::pair(0, 10 * round + 17), {10 * round + 17, 300}}) {
+                    PixelView tile = tiled.rows(first, last);
+                    tile.data += left * 4;
+                    tile.width = right - left;
+                    Painter painter(tile, {double(left), double(first)});
+                    paint(painter);
+                }
             },
             3);
-        ASSERT_EQ(whole.pixels, banded.pixels);
+        ASSERT_EQ(whole.pixels, tiled.pixels);
     }
 }
 
