@@ -15,6 +15,7 @@
 #include "model/source_object.h"
 #include "tests/dialogs/dialogs_test.h"
 #include "tests/support/fake_drive.h"
+#include "tests/support/films.h"
 #include "tests/support/pictures.h"
 
 using platform::Driver;
@@ -91,11 +92,9 @@ TEST_F(ExportJobTest, AFilmIsWhatTheSettingsSay) {
         MVExportJob job(project, cache, settings);
         EXPECT_EQ(job.length, 300);
         ASSERT_EQ(RunExportJob(task, job), LResult::Done) << job.error;
-        const std::string probe = "ffprobe -v error -of csv=p=0 -show_entries ";
-        EXPECT_THAT(RunTool(probe + "stream=width,height,r_frame_rate -select_streams v " + job.path),
-                    HasSubstr(expected));
-        EXPECT_THAT(RunTool(probe + "stream=codec_name,channels -select_streams a " + job.path), HasSubstr("aac,2"));
-        EXPECT_NEAR(std::stod(RunTool(probe + "format=duration " + job.path)), 0.3, 0.04) << preset;
+        EXPECT_THAT(ProbeFilm(job.path, "stream=width,height,r_frame_rate", "-select_streams v"), HasSubstr(expected));
+        EXPECT_THAT(ProbeFilm(job.path, "stream=codec_name,channels", "-select_streams a"), HasSubstr("aac,2"));
+        EXPECT_NEAR(std::stod(ProbeFilm(job.path, "format=duration")), 0.3, 0.04) << preset;
     }
     EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4"));
 }
@@ -257,7 +256,7 @@ TEST_F(ExportJobTest, ADataDiscHoldsTheFilm) {
     EXPECT_THAT(RunTool("7z l '" + settings.disc.imagePath + "'"), HasSubstr("Мой фильм.mp4"));
     const std::string film = folder + "/film.mp4";
     RunTool("7z x -so '" + settings.disc.imagePath + "' > " + film);
-    EXPECT_NEAR(std::stod(RunTool("ffprobe -v error -of csv=p=0 -show_entries format=duration " + film)), 0.3, 0.04);
+    EXPECT_NEAR(std::stod(ProbeFilm(film, "format=duration")), 0.3, 0.04);
 
     settings.disc.imagePath = folder + "/other.iso";
     {
@@ -289,7 +288,7 @@ TEST_F(ExportJobTest, ABlurayDiscPlaysTheFilm) {
     EXPECT_THAT(RunTool("bd_list_titles -a " + settings.disc.imagePath + " 2>&1"),
                 HasSubstr("chapters:   1 angles:  1 clips:   1 (playlist: 00000.mpls) V:1 A:1 "));
     RunTool("bd_splice -p 0 " + settings.disc.imagePath + " " + film + " 2>&1");
-    EXPECT_NEAR(std::stod(RunTool("ffprobe -v error -of csv=p=0 -show_entries format=duration " + film)), 0.3, 0.05);
+    EXPECT_NEAR(std::stod(ProbeFilm(film, "format=duration")), 0.3, 0.05);
     RunTool("ffmpeg -v error -i " + film + " -frames:v 1 " + frame);
     LImageBuffer image;
     ASSERT_TRUE(LoadImageFile(image, frame));

@@ -294,10 +294,9 @@ TEST_F(Html5Test, Films) {
         }
         MVHtml5ExportJob job(project, cache, settings, FormatString("%s%d", folder, isMasked));
         ASSERT_EQ(ExportHtml5(task, job), LResult::Done);
-        const std::string probe = "ffprobe -v error -of csv=p=0 -show_entries ", video = job.folder + "/1.mp4";
-        EXPECT_EQ(RunTool(probe + "stream=width,height,nb_frames " + video),
-                  isMasked ? "176,288,15\n" : "176,144,15\n");
-        EXPECT_NEAR(std::stod(RunTool(probe + "format=duration " + job.folder + "/2.mp3")), 0.5, 0.06);
+        const std::string video = job.folder + "/1.mp4";
+        EXPECT_EQ(ProbeFilm(video, "stream=width,height,nb_frames"), isMasked ? "176,288,15\n" : "176,144,15\n");
+        EXPECT_NEAR(std::stod(ProbeFilm(job.folder + "/2.mp3", "format=duration")), 0.5, 0.06);
         const std::string picture = ScratchFolder() + "/first.png";
         RunTool("ffmpeg -v error -i " + video + " -frames:v 1 " + picture);
         LImageBuffer first;

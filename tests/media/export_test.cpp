@@ -15,6 +15,7 @@
 #include "media/film_plan.h"
 #include "media/open.h"
 #include "tests/media/films.h"
+#include "tests/support/films.h"
 #include "tests/support/scratch.h"
 
 using testing::DoubleNear;
@@ -204,7 +205,7 @@ TEST(Export, Discs) {
         session.video = MakeCounted<NumberedFilm>(kSize);
         ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
         EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        std::string found = RunTool("ffprobe -v error -of csv=p=0 -show_entries " + std::string(what) + " " + path);
+        std::string found = ProbeFilm(path, what);
         std::ranges::replace(found, '\n', ' ');
         EXPECT_THAT(found, testing::HasSubstr(expected));
     }
@@ -232,8 +233,7 @@ TEST(Export, SoundStaysWithItsPictures) {
         LExportSession session;
         ASSERT_TRUE(Open(session, kind, path));
         EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        std::istringstream packets(
-            RunTool("ffprobe -v error -show_entries packet=codec_type,dts_time -of csv=p=0 " + path));
+        std::istringstream packets(ProbeFilm(path, "packet=codec_type,dts_time"));
         double picture = 0, ahead = 0;
         for (std::string packet; std::getline(packets, packet);) {
             const double time = std::atof(packet.c_str() + packet.find(',') + 1);
@@ -431,12 +431,9 @@ TEST(ExportSettings, ReachTheFile) {
         session.lengthLimit = 400;
         ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
         EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        std::string found = RunTool(
-            "ffprobe -v error -count_frames -select_streams v -of csv=p=0 -show_entries "
-            "stream=codec_name,width,height,r_frame_rate,nb_read_frames " +
-            path);
-        found +=
-            RunTool("ffprobe -v error -select_streams a -of csv=p=0 -show_entries stream=codec_name,channels " + path);
+        std::string found = ProbeFilm(path, "stream=codec_name,width,height,r_frame_rate,nb_read_frames",
+                                      "-count_frames -select_streams v");
+        found += ProbeFilm(path, "stream=codec_name,channels", "-select_streams a");
         std::ranges::replace(found, '\n', ' ');
         EXPECT_THAT(found, testing::StartsWith(streams));
     }
@@ -481,8 +478,7 @@ TEST(ExportSettings, BitratesAndKeyFrames) {
         session.video = MakeCounted<NoisyFilm>(kSize);
         ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
         EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        std::istringstream packets(
-            RunTool("ffprobe -v error -show_entries packet=codec_type,size,flags -of csv=p=0 " + path));
+        std::istringstream packets(ProbeFilm(path, "packet=codec_type,size,flags"));
         double videoBits = 0, soundBits = 0;
         int keys = 0;
         for (std::string packet; std::getline(packets, packet);) {
@@ -517,9 +513,7 @@ TEST(ExportSettings, HalfOfTheRowsAtATime) {
         session.lengthLimit = 400;
         ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, settings));
         EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        EXPECT_THAT(RunTool("ffprobe -v error -select_streams v -show_entries stream=field_order,r_frame_rate "
-                            "-of csv=p=0 " +
-                            path),
+        EXPECT_THAT(ProbeFilm(path, "stream=field_order,r_frame_rate", "-select_streams v"),
                     testing::StartsWith(stream));
     }
 }
@@ -531,7 +525,7 @@ TEST(Export, SoundOutlastsThePictures) {
     ASSERT_TRUE(Open(session, LOutputKind::Mkv, path));
     session.endWithVideo = false;
     EXPECT_EQ(EncodePump(task, session), LResult::Done);
-    EXPECT_NEAR(std::stod(RunTool("ffprobe -v error -show_entries format=duration -of csv=p=0 " + path)), 10, 0.1);
+    EXPECT_NEAR(std::stod(ProbeFilm(path, "format=duration")), 10, 0.1);
 }
 
 // Pictures whose lowest row comes first in memory.

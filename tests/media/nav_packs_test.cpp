@@ -8,6 +8,7 @@
 
 #include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
+#include "tests/support/films.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -145,8 +146,7 @@ TEST(VobScan, FindsWhatIsThere) {
     ASSERT_EQ(ScanVobFiles(task, files, 25, units, chapters), LResult::Done);
     EXPECT_TRUE(chapters.IsEmpty());
 
-    std::istringstream packets(
-        RunTool("ffprobe -v error -select_streams v -show_entries packet=pts,pos,flags -of csv=p=0 " + path));
+    std::istringstream packets(ProbeFilm(path, "packet=pts,pos,flags", "-select_streams v"));
     std::vector<int64_t> starts, sectors, expectedStarts, expectedSectors;
     for (std::string packet; std::getline(packets, packet);) {
         if (packet.find('K') == packet.npos) continue;

@@ -10,6 +10,7 @@
 #include "media/nav_packs.h"
 #include "media/subtitle_tracks.h"
 #include "tests/media/films.h"
+#include "tests/support/films.h"
 #include "tests/support/scratch.h"
 
 using testing::ElementsAre;
@@ -51,8 +52,7 @@ TEST(DvdVideo, KeepsItsBitRate) {
     session.video = MakeCounted<Noise>();
     ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, Pal()));
     ASSERT_EQ(EncodePump(task, session), LResult::Done);
-    std::istringstream packets(
-        RunTool("ffprobe -v error -select_streams v -show_entries packet=dts_time,size,flags -of csv=p=0 " + path));
+    std::istringstream packets(ProbeFilm(path, "packet=dts_time,size,flags", "-select_streams v"));
     std::map<int, double> seconds;
     double all = 0;
     int pictures = 0;
@@ -90,10 +90,7 @@ TEST(DvdVideo, GoesOnInOtherFiles) {
     EXPECT_GE(count, 3);
     const std::string path = ScratchFolder() + "/whole.vob";
     ASSERT_TRUE(WriteWholeFile(path, whole));
-    EXPECT_THAT(
-        RunTool("ffprobe -v error -select_streams v -count_frames -show_entries stream=nb_read_frames -of csv=p=0 " +
-                path),
-        testing::StartsWith("75"));
+    EXPECT_THAT(ProbeFilm(path, "stream=nb_read_frames", "-count_frames -select_streams v"), testing::StartsWith("75"));
 
     LVobuTable units;
     ASSERT_EQ(ScanVobFiles(task, files, 25, units, chapters), LResult::Done);

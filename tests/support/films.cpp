@@ -43,6 +43,10 @@ const std::string& TestFilm(const std::string& fileName, const std::string& opti
     return path;
 }
 
+std::string ProbeFilm(const std::string& path, const std::string& entries, const std::string& options) {
+    return RunTool("ffprobe -v error " + options + " -of csv=p=0 -show_entries " + entries + " '" + path + "'");
+}
+
 int NumberInPicture(const LImageBuffer& image) {
     const int bytes = image.GetType() == PixelBGRA32 ? 4 : 1;
     int number = 0;

@@ -14,4 +14,7 @@ constexpr int kTestSoundRate = 44100;
 // The path of such a film, made once for all tests. The options name codecs and the like.
 const std::string& TestFilm(const std::string& fileName, const std::string& options = "");
 
+// What ffprobe says of any film: ProbeFilm(path, "stream=width,height", "-select_streams v") gives "640,360\n".
+std::string ProbeFilm(const std::string& path, const std::string& entries, const std::string& options = "");
+
 int NumberInPicture(const LImageBuffer& image);
