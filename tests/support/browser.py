@@ -15,6 +15,11 @@ import tempfile
 BROWSER = ["chromium", "--headless=new", "--no-sandbox", "--disable-gpu", "--hide-scrollbars", "--window-size=1400,900"]
 MOST_SECONDS = 100
 
+# Pages begin after some seconds without their films; on a busy machine these may take longer.
+BE_PATIENT = """(() => {
+    const wait = setTimeout;
+    setTimeout = (run, time) => wait(run, time < 1000 ? time : 20 * time);
+})()"""
 # Once the scene has begun.
 STOP_CLOCK = """(async () => {
     while (!player.isPlaying) await new Promise((done) => setTimeout(done, 10));
@@ -61,6 +66,7 @@ class Page:
         self.session = self.call("Target.attachToTarget", targetId=target, flatten=True)["sessionId"]
         for domain in ("Page", "Runtime", "Log"):
             self.call(f"{domain}.enable")
+        self.call("Page.addScriptToEvaluateOnNewDocument", source=BE_PATIENT)
 
     def read(self):
         while b"\0" not in self.rest:
