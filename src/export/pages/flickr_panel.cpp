@@ -1,7 +1,7 @@
-#include "export/pages/flickr_panel.h"
-
+// What is said about a film at Flickr, and who may see it there.
 #include "corelib/os/help.h"
 #include "dialogs/wait_dialog.h"
+#include "export/pages/upload_panel.h"
 #include "net/upload/flickr.h"
 
 namespace {
@@ -33,7 +33,19 @@ constexpr LWindowControls::ToolTip kToolTips[] = {
      "Это видео будет скрыто из результатов поиска. Оно будет доступно только людям, прошедшим по прямой ссылке."},
 };
 
-}  // namespace
+class LFlickrUploadPage : public LUploadPanel {
+public:
+    explicit LFlickrUploadPage(const MVExportContext& context) : LUploadPanel(context) {}
+
+    void Build() override;
+    void OnCommand(int id, int notifyCode) override;
+    void ShowHelp() override;
+    bool ValidateAndStore() override;
+
+private:
+    void BuildLayout();
+    bool EnsureSignedIn();
+};
 
 void LFlickrUploadPage::Build() {
     const MVExportSettings::Flickr& film = context_.settings.flickr;
@@ -137,4 +149,10 @@ bool LFlickrUploadPage::EnsureSignedIn() {
     film.tokenSecret = account.tokenSecret;
     film.userId = account.userId;
     return account.IsSignedIn();
+}
+
+}  // namespace
+
+std::unique_ptr<LUploadPanel> MakeFlickrPanel(const MVExportContext& context) {
+    return std::make_unique<LFlickrUploadPage>(context);
 }

@@ -3,17 +3,13 @@
 #include <algorithm>
 
 #include "export/cloud/cloud_upload_panel.h"
-#include "export/pages/flickr_panel.h"
-#include "export/pages/vimeo_panel.h"
-#include "export/pages/youtube_panel.h"
 
 namespace {
 
 constexpr int kEntered = 11500;
 
-template <class Panel>
-std::unique_ptr<LUploadPanel> Make(const MVExportContext& context) {
-    return std::make_unique<Panel>(context);
+std::unique_ptr<LUploadPanel> MakeCloudPanel(const MVExportContext& context) {
+    return std::make_unique<LCloudUploadPanel>(context);
 }
 
 struct PanelKind {
@@ -22,12 +18,12 @@ struct PanelKind {
     std::unique_ptr<LUploadPanel> (*make)(const MVExportContext& context);
 };
 constexpr PanelKind kPanels[] = {
-    {MVDestination::YouTube, "Выбрать настройки YouTube", Make<LYouTubeUploadPage>},
-    {MVDestination::Flickr, "Выбрать настройки Flickr", Make<LFlickrUploadPage>},
-    {MVDestination::Dropbox, "Выбрать настройки Dropbox", Make<LCloudUploadPanel>},
-    {MVDestination::GoogleDrive, "Выбрать настройки Google Drive", Make<LCloudUploadPanel>},
-    {MVDestination::Vimeo, "Выбрать настройки Vimeo", Make<LVimeoUploadPanel>},
-    {MVDestination::OneDrive, "Выбрать настройки OneDrive", Make<LCloudUploadPanel>},
+    {MVDestination::YouTube, "Выбрать настройки YouTube", MakeYouTubePanel},
+    {MVDestination::Flickr, "Выбрать настройки Flickr", MakeFlickrPanel},
+    {MVDestination::Dropbox, "Выбрать настройки Dropbox", MakeCloudPanel},
+    {MVDestination::GoogleDrive, "Выбрать настройки Google Drive", MakeCloudPanel},
+    {MVDestination::Vimeo, "Выбрать настройки Vimeo", MakeVimeoPanel},
+    {MVDestination::OneDrive, "Выбрать настройки OneDrive", MakeCloudPanel},
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 // service that is chosen.
 #pragma once
 
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -33,5 +34,9 @@ protected:
 
     const MVExportContext context_;
 };
+
+std::unique_ptr<LUploadPanel> MakeYouTubePanel(const MVExportContext& context);
+std::unique_ptr<LUploadPanel> MakeFlickrPanel(const MVExportContext& context);
+std::unique_ptr<LUploadPanel> MakeVimeoPanel(const MVExportContext& context);
 
 std::string CleanDescription(std::string_view typed);  // without blanks that nobody meant

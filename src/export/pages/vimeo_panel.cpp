@@ -1,5 +1,4 @@
-#include "export/pages/vimeo_panel.h"
-
+// How a film goes to Vimeo, and what is said about it there.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -7,6 +6,7 @@
 #include "corelib/os/help.h"
 #include "corelib/text/format.h"
 #include "dialogs/wait_dialog.h"
+#include "export/pages/upload_panel.h"
 #include "net/upload/vimeo.h"
 
 namespace {
@@ -61,7 +61,22 @@ Format FitFilm(const char* name, LSize size) {
     return fitting;
 }
 
-}  // namespace
+class LVimeoUploadPanel : public LUploadPanel {
+public:
+    explicit LVimeoUploadPanel(const MVExportContext& context) : LUploadPanel(context) {}
+
+    void Build() override;
+    void OnCommand(int id, int notifyCode) override;
+    void ShowHelp() override;
+    bool ValidateAndStore() override;
+
+private:
+    void BuildFormats();
+    void BuildLayout();
+    void ShowPassword();
+    void StoreFormat();
+    bool EnsureSignedIn();
+};
 
 // Building. The first item of both lists follows the film.
 
@@ -191,4 +206,10 @@ bool LVimeoUploadPanel::EnsureSignedIn() {
     if (!FindWindow(self)) return false;
     ShowControl(kSignOut, IsSignedInToVimeo());
     return result == LResult::Done;
+}
+
+}  // namespace
+
+std::unique_ptr<LUploadPanel> MakeVimeoPanel(const MVExportContext& context) {
+    return std::make_unique<LVimeoUploadPanel>(context);
 }

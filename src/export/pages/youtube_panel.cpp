@@ -1,14 +1,18 @@
-#include "export/pages/youtube_panel.h"
-
+// How a film goes to YouTube, and what is said about it there.
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "corelib/os/help.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/queued_notify.h"
+#include "corelib/threads/thread.h"
 #include "dialogs/wait_dialog.h"
+#include "export/pages/upload_panel.h"
 #include "export/settings/presets.h"
+#include "net/upload/youtube.h"
 
 namespace {
 
@@ -77,7 +81,34 @@ std::string CollapseBlanks(std::string_view text) {
     return collapsed;
 }
 
-}  // namespace
+class LYouTubeUploadPage : public LUploadPanel {
+public:
+    explicit LYouTubeUploadPage(const MVExportContext& context) : LUploadPanel(context) {}
+
+    void Build() override;
+    void TearDown() override { loader_.StopAndWait(); }
+    void OnCommand(int id, int notifyCode) override;
+    void ShowHelp() override;
+
+    void Entered() override { LoadCategories(); }
+    bool ValidateAndStore() override;
+
+private:
+    void BuildFormats();
+    void BuildLayout();
+    void LoadCategories();
+    void ShowCategories(std::vector<YouTubeCategory> categories);
+
+    bool Refuse(int id, const std::string& text, const std::string& title = {});
+    bool StoreTexts();
+    bool StoreKeywords();
+    bool StoreFormat();
+    bool SignIn();
+
+    std::vector<YouTubeCategory> categories_;  // in the order of their list; empty until they have come
+    LQueuedNotifyDataHandler loaded_;
+    LThread loader_;
+};
 
 // Building
 
@@ -271,4 +302,10 @@ bool LYouTubeUploadPage::SignIn() {
                task.SetStatusLine("Авторизация");
                return YouTubeSignIn(signingIn, {});
            }) == LResult::Done;
+}
+
+}  // namespace
+
+std::unique_ptr<LUploadPanel> MakeYouTubePanel(const MVExportContext& context) {
+    return std::make_unique<LYouTubeUploadPage>(context);
 }
