@@ -7,6 +7,7 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
 #include "export/settings/free_names.h"
 #include "tests/support/scratch.h"
 
@@ -158,7 +159,13 @@ TEST(ExportPresets, GiveTheFilmItsForm) {
          {1000, 500},
          30},
         {"pictures", [](auto& s) { s.destination = MVDestination::ImageSequence; }, LOutputKind::None, {1024, 576}, 12},
+        {"the film's own rate",
+         [](auto& s) { s.destination = MVDestination::Flickr; },
+         LOutputKind::Mp4,
+         {1024, 576},
+         12},
     };
+    SetSplitVariant("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff", true);
     for (const auto& row : rows) {
         MVExportSettings settings;
         row.choose(settings);

@@ -148,10 +148,14 @@ void LYouTubeUploadPage::BuildFormats() {
     for (const Rate& rate : kRates) AddPullDownListItem(kRate, rate.name);
     const double smartRate = SmartRate(context_.source.frameRate);
     AddPullDownListItem(kRate, FormatString("Переменная (Умная макс %.0ffps)", smartRate));
-    const auto* const rate = std::ranges::find_if(kRates, [&](const Rate& one) {
-        return one.isFixed == film.fixedFrameRate &&
-               std::abs(one.rate - film.frameRate) <= std::numeric_limits<double>::epsilon();
-    });
+    const auto findRate = [](double wanted, bool isFixed) {
+        return std::ranges::find_if(kRates, [&](const Rate& one) {
+            return one.isFixed == isFixed && std::abs(one.rate - wanted) <= std::numeric_limits<double>::epsilon();
+        });
+    };
+    const Rate* rate = std::end(kRates);
+    if (context_.source.keepsFrameRate) rate = findRate(context_.source.frameRate, true);
+    if (rate == std::end(kRates)) rate = findRate(film.frameRate, film.fixedFrameRate);
     const bool isSmart = rate == std::end(kRates) && !film.fixedFrameRate && film.frameRate == smartRate;
     SetPullDownSelection(kRate, rate != std::end(kRates) || isSmart ? static_cast<int>(rate - kRates) : 0);
 }

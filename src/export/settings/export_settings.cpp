@@ -5,6 +5,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
+#include "editor/typed_duration.h"
 
 namespace {
 
@@ -255,6 +256,7 @@ void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaV
             settings.fixedFrameRate = youtube.fixedFrameRate;
             settings.frameRate = youtube.frameRate;
             break;
+        case MVDestination::Flickr: settings.changeFrameRate = !AreTimesTyped(); break;  // else the film keeps its own
         case MVDestination::Vimeo:
             settings.width = vimeo.width;
             settings.height = vimeo.height;
