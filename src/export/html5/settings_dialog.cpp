@@ -245,6 +245,7 @@ void LHtml5ExportReportDialog::Build() {
     table->AddDialogButtons({.help = true});
     SetLayout(std::move(table));
     CenterOnParent();
+    GetNativeWindow()->setFocus(FindControl(kCommandOK));  // not the link
 }
 
 void LHtml5ExportReportDialog::OnCommand(int id, int notifyCode) {
