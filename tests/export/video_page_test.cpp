@@ -260,6 +260,27 @@ TEST_F(VideoPageTest, AnotherSize) {
     EXPECT_EQ(GetFilmSize(stored), (LSize{500, 480}));
 }
 
+// Nothing can be set then but the file that the pictures go into.
+TEST_F(VideoPageTest, FilmsThatAreOnlyCopied) {
+    const auto extensions = [](const char* input) {
+        WriteSetting("ExportDialog", "InputFile_Format", input);
+        std::string all;
+        for (const LVideoFileFormat& format : ListVideoFileFormats(true)) all += format.extension;
+        return all;
+    };
+    EXPECT_EQ(extensions(".AVI"), ".avi.mkv.mov.mp4");
+    EXPECT_EQ(extensions(".flv"), "");
+    EXPECT_EQ(extensions(".MOV"), ".mkv.mov.mp4");
+    settings.losslessMode = true;
+    const LOutputSettings stored = Run([](Driver& user, PageHost& host) {
+        user.settle();
+        for (const int list : {kTemplate, kSize, kRate}) EXPECT_FALSE(host.page.IsControlEnabled(list)) << list;
+        Choose(user, host, kFormat, ".mkv");
+    });
+    EXPECT_EQ(stored.kind, LOutputKind::Mkv);
+    DeleteSetting("ExportDialog", "InputFile_Format");
+}
+
 TEST_F(VideoPageTest, LittleRoomOnTheDisk) {
     bool isStored = true;
     PageHost host(settings, source, kComputerPresets);

@@ -99,7 +99,8 @@ void LVideoFileExportPage::Build() {
         SetToolTip(row.listId, row.toolTip);
     }
     FillPresetCombo(*this, kTemplate, presetList_);
-    for (const LVideoFileFormat& format : kVideoFileFormats) AddPullDownListItem(kFormat, format.extension);
+    formats_ = ListVideoFileFormats(export_.losslessMode);
+    for (const LVideoFileFormat& format : formats_) AddPullDownListItem(kFormat, format.extension);
     for (const char* const text : kResizeTypes) AddPullDownListItem(kResizeType, text);
     preview_.Attach(*this, kPreview);
 
@@ -155,6 +156,11 @@ void LVideoFileExportPage::BuildLayout() {
     SetLayout(std::move(table));
 }
 
+// A film that is only copied stays as it is.
+void LVideoFileExportPage::UpdateControls() {
+    for (const int id : {kTemplate, kRate}) EnableControl(id, !export_.losslessMode);
+}
+
 // Shows the settings. Whatever the user does changes these first.
 void LVideoFileExportPage::ShowSettings() {
     const std::string extension = GetOutputExtension(settings_);
@@ -179,7 +185,7 @@ void LVideoFileExportPage::ShowSizesAndRates() {
     for (const LSizeItem& item : sizes_) AddPullDownListItem(kSize, item.text);
     if (!isFixed) AddPullDownListItem(kSize, kOther);
     SetPullDownSelection(kSize, FindFilmSize(sizes_, GetFilmSize(settings_)));
-    EnableControl(kSize, HasSizeChoice(settings_));
+    EnableControl(kSize, HasSizeChoice(settings_) && !export_.losslessMode);
 
     rates_ = ListFilmRates(settings_, isPortable_);
     ClearPullDownList(kRate);
@@ -193,6 +199,7 @@ void LVideoFileExportPage::ShowSizesAndRates() {
 void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
     SetPullDownSelection(kTemplate, std::max(FindPullDownItem(kTemplate, PresetDisplayNameFromId(presetId)), 0));
     settings_ = export_.output;
+    settings_.losslessMode = export_.losslessMode;
     if (settings_.kind != LOutputKind::None) return ShowSettings();  // set up already
     settings_.SelectProfile(LOutputKind::Mp4, kOutputProfile);
     LoadTemplate();
@@ -211,6 +218,10 @@ std::string LVideoFileExportPage::GetFreeSpaceText() const { return GetLabelText
 std::string LVideoFileExportPage::GetFormatText() const { return GetPullDownText(kFormat); }
 
 bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
+    if (GetFormatText().empty()) {
+        ShowBubbleTip(kFormat, "Пожалуйста, выберите правильный формат файла.", "Неверный формат файла");
+        return false;
+    }
     if (freeMegabytes_ && 3 * megabytes_ > static_cast<double>(*freeMegabytes_)) {
         LMessageBox question{.message = "Внимание, заканчивается место на диске!",
                              .detail = FormatString("У вас заканчивается место на диске %s. Процесс экспорта может не "
@@ -247,7 +258,9 @@ void LVideoFileExportPage::OnCommand(int id, int notifyCode) {
             return LoadTemplate();
         case kFormat: {
             const auto index = static_cast<size_t>(GetPullDownSelection(kFormat));
-            ChangeFormat(settings_, kVideoFileFormats[index], !IsCustom());
+            if (index >= formats_.size()) return;
+            ChangeFormat(settings_, formats_[index], !IsCustom());
+            if (export_.lossless == kLosslessWanted && !CanKeepLossless(formats_[index])) export_.lossless = 0;
             return SettingsChanged();
         }
         case kSize: return ChooseSize();

@@ -52,6 +52,7 @@ public:
     void SetLabelColumnWidth(double width);
 
     void Build() override;
+    void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
 
 private:
@@ -73,6 +74,7 @@ private:
 
     LOutputSettings settings_;  // what the page shows
     bool isCustomUnsaved_ = false;
+    std::vector<LVideoFileFormat> formats_;
     std::vector<LSizeItem> sizes_;
     std::vector<LFrameRateItem> rates_;
 

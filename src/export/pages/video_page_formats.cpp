@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <span>
 
 #include "corelib/settings/output_limits.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "corelib/text/strings.h"
 #include "export/settings/export_settings.h"
 #include "media/film_plan.h"
 
@@ -36,6 +38,7 @@ constexpr SizeRow kSizes[] = {
 };
 constexpr SizeRow kPortableSizes[] = {{{320, 240}}, {{480, 320}}, {{1024, 768}}};
 constexpr LSize kLargestRealMedia{2560, 1440};
+constexpr LOutputKind kLosslessKinds[] = {LOutputKind::Avi, LOutputKind::Mkv, LOutputKind::Mov, LOutputKind::Mp4};
 constexpr int kPalHeight = 576, kPalRate = 25;  // of DV
 
 struct RateRow {
@@ -177,6 +180,22 @@ int GetVideoCodec(const LOutputSettings& settings) {
 }
 
 }  // namespace
+
+bool CanKeepLossless(const LVideoFileFormat& format) {
+    return std::ranges::find(kLosslessKinds, format.kind) != std::end(kLosslessKinds);
+}
+
+std::vector<LVideoFileFormat> ListVideoFileFormats(bool losslessMode) {
+    std::vector<LVideoFileFormat> formats(std::begin(kVideoFileFormats), std::end(kVideoFileFormats));
+    if (!losslessMode) return formats;
+    const std::string input = ReadSetting(kExportSection, "InputFile_Format");
+    std::erase_if(formats, std::not_fn(CanKeepLossless));
+    const auto isInput = [&](const LVideoFileFormat& format) { return EqualNoCase(input, format.extension); };
+    if (std::ranges::none_of(formats, isInput)) return {};
+    // AVI files take only what comes from AVI files.
+    std::erase_if(formats, [&](const auto& format) { return format.kind == LOutputKind::Avi && !isInput(format); });
+    return formats;
+}
 
 void ChangeFormat(LOutputSettings& settings, const LVideoFileFormat& format, bool carriesBitrates) {
     const Bitrates rates = carriesBitrates ? ReadBitrates(settings) : Bitrates();

@@ -23,6 +23,10 @@ inline constexpr LVideoFileFormat kVideoFileFormats[] = {
     {".webm", LOutputKind::WebM},    {".wmv", LOutputKind::WindowsMedia},
 };
 
+// All of them, or those into which a film can be copied: for exports that don't encode anything.
+std::vector<LVideoFileFormat> ListVideoFileFormats(bool losslessMode);
+bool CanKeepLossless(const LVideoFileFormat& format);
+
 // Goes over to another format, with what the user has set up for that one before. Size and frame rate stay; the bit
 // rates do when they are carried.
 void ChangeFormat(LOutputSettings& settings, const LVideoFileFormat& format, bool carriesBitrates);
