@@ -39,7 +39,7 @@ SHOW_TIME = """(async (time) => {
     }
     await passFrames(2);
     drawFrame(time);
-    await passFrames(2);
+    await passFrames(5);
 })"""
 FIND_CANVAS = """(() => {
     const {x, y} = canvas.getBoundingClientRect();
