@@ -38,7 +38,7 @@ LResult Export(MVEditorSession& session, LWindow& window, const MVHtml5ExportSet
     return result;
 }
 
-void SaveHtml5(MVEditorSession& session, LWindow& window, const MVExportHost& host) {
+void SaveHtml5Command(MVEditorSession& session, LWindow& window, const MVExportHost& host) {
     session.GetPlayback().Stop();
     if (!host.prepare() || !session.GetScene()) return;
     MVHtml5ExportSettings settings;
@@ -53,6 +53,6 @@ void SaveHtml5(MVEditorSession& session, LWindow& window, const MVExportHost& ho
 MVCommand GetHtml5Command(LWindow& window, const MVExportHost& host) {
     return {.id = kCmdSaveHtml5,
             .isEnabled = HasComposition,
-            .run = [&window, host](MVEditorSession& session) { SaveHtml5(session, window, host); },
+            .run = [&window, host](MVEditorSession& session) { SaveHtml5Command(session, window, host); },
             .texts = {"Сохранить HTML5"}};
 }

@@ -102,8 +102,8 @@ LOutputSettings MakeClipvaneSettings(const MVExportSource& source) {
 }
 
 // True: the film has been made. Without a destination the wizard asks for one.
-bool SaveVideo(MVEditorSession& session, LWindow& window, const MVExportHost& host,
-               std::optional<MVDestination> destination, bool isForClipvane = false) {
+bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportHost& host,
+                      std::optional<MVDestination> destination, bool isForClipvane = false) {
     session.GetPlayback().Stop();
     if (!CheckLength(window, *session.GetScene()) || !host.prepare() || !session.GetScene()) return false;
 
@@ -145,11 +145,12 @@ int CommandOf(MVDestination destination) { return kCmdFirstExportKind + static_c
 std::vector<MVCommand> ListExportCommands(LWindow& window, const MVExportHost& host) {
     std::vector<MVCommand> commands;
     const auto add = [&](int id, std::optional<MVDestination> destination) {
-        commands.push_back({.id = id,
-                            .isEnabled = HasComposition,
-                            .run = [&window, host, destination](
-                                       MVEditorSession& session) { SaveVideo(session, window, host, destination); },
-                            .texts = {"Сохранить видео"}});
+        commands.push_back(
+            {.id = id,
+             .isEnabled = HasComposition,
+             .run = [&window, host,
+                     destination](MVEditorSession& session) { SaveVideoCommand(session, window, host, destination); },
+             .texts = {"Сохранить видео"}});
     };
     add(kCmdSaveVideo, {});
     add(kCmdExportDialog, {});
@@ -160,7 +161,7 @@ std::vector<MVCommand> ListExportCommands(LWindow& window, const MVExportHost& h
 }
 
 bool ExportToClipvane(MVEditorSession& session, LWindow& window, const MVExportHost& host) {
-    return SaveVideo(session, window, host, MVDestination::Computer, true);
+    return SaveVideoCommand(session, window, host, MVDestination::Computer, true);
 }
 
 void FillExportMenu(LMenu& menu, const MVCommandTable& commands) {

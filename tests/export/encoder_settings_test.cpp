@@ -32,7 +32,7 @@ protected:
     // Closes what the script leaves open. False: the last dialog was cancelled.
     bool Edit(LOutputSettings& settings, const std::function<void(Driver&)>& script, const LSourceSound& sound = {}) {
         bool accepted = false;
-        Drive([&] { accepted = EditEncoderSettings(&owner, settings, sound); },
+        Drive([&] { accepted = ShowEncoderSettingsDialog(&owner, settings, sound); },
               [&](Driver& user) {
                   script(user);
                   while (user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) user.key("Escape");

@@ -32,20 +32,21 @@ TEST_F(Gallery, Encoders) {
     for (int kind = 0; kind <= static_cast<int>(LOutputKind::Apng); ++kind) {
         LOutputSettings settings;
         settings.SelectProfile(static_cast<LOutputKind>(kind), "VideoOutput");
-        Show("encoder" + std::to_string(kind), [&] { EditEncoderSettings(&owner, settings); });
+        Show("encoder" + std::to_string(kind), [&] { ShowEncoderSettingsDialog(&owner, settings); });
     }
     LOutputSettings avi, phone;
     avi.SelectProfile(LOutputKind::Avi, "VideoOutput");
     Show(
-        "encoder_h264", [&] { EditEncoderSettings(&owner, avi); }, [](Driver& user) { user.click({.tag = 104}); });
+        "encoder_h264", [&] { ShowEncoderSettingsDialog(&owner, avi); },
+        [](Driver& user) { user.click({.tag = 104}); });
     phone.SelectProfile(LOutputKind::ThreeGp, "VideoOutput");
     phone.threeGp.videoCodec = LCodec::Mpeg4;
-    Show("encoder_mpeg4", [&] { EditEncoderSettings(&owner, phone); });
+    Show("encoder_mpeg4", [&] { ShowEncoderSettingsDialog(&owner, phone); });
     LOutputSettings mpeg;
     mpeg.SelectProfile(LOutputKind::Mpeg, "VideoOutput");
     mpeg.mpeg.averageBitrate = 9001;
     Show(
-        "encoder_error", [&] { EditEncoderSettings(&owner, mpeg); }, [](Driver& user) { user.key("Return"); });
+        "encoder_error", [&] { ShowEncoderSettingsDialog(&owner, mpeg); }, [](Driver& user) { user.key("Return"); });
     LMp3EncoderSettings mp3;
     Show("mp3", [&] { RunMp3OptionsDialog(&owner, mp3); });
 }

@@ -65,7 +65,7 @@ std::vector<int*> ListLosslessChoices(LOutputSettings& settings) {
 
 }  // namespace
 
-bool EditEncoderSettings(LWindow* owner, LOutputSettings& settings, const LSourceSound& sound) {
+bool ShowEncoderSettingsDialog(LWindow* owner, LOutputSettings& settings, const LSourceSound& sound) {
     const EncoderDialog* found = std::ranges::find(kDialogs, settings.kind, &EncoderDialog::kind);
     if (found == std::end(kDialogs)) found = &kFrameDialog;
     LOutputSettings edited = settings;
@@ -93,7 +93,7 @@ bool EditEncoderSettings(LWindow* owner, LOutputSettings& settings, int& lossles
     LOutputSettings edited = settings;
     const std::vector<int*> places = ListLosslessChoices(edited);
     for (int* const place : places) *place = lossless;
-    if (!EditEncoderSettings(owner, edited, sound)) return false;
+    if (!ShowEncoderSettingsDialog(owner, edited, sound)) return false;
     settings = edited;
     const auto chosen = std::ranges::find_if(places, [](const int* place) { return *place >= 0 && *place <= 2; });
     lossless = chosen == places.end() ? 0 : **chosen;

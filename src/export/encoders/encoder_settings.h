@@ -10,7 +10,7 @@ struct LSourceSound {  // of what is exported; the dialogs of AVI and MPEG offer
 };
 
 // False: cancelled, and nothing has changed. Otherwise the settings are stored in their profile, too.
-bool EditEncoderSettings(LWindow* owner, LOutputSettings& settings, const LSourceSound& sound = {});
+bool ShowEncoderSettingsDialog(LWindow* owner, LOutputSettings& settings, const LSourceSound& sound = {});
 
 // The same for callers that remember apart from the settings whether the film's own pictures may be copied: 0 where
 // that is possible, 1 always, 2 never.

@@ -166,7 +166,7 @@ void LHtml5ExportAdvancedPage::Build() {
 void LHtml5ExportAdvancedPage::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kPictures: EditJpegQuality(this, settings_.images.jpegQuality); break;
-        case kVideo: EditEncoderSettings(this, settings_.video); break;
+        case kVideo: ShowEncoderSettingsDialog(this, settings_.video); break;
         case kSound: RunMp3OptionsDialog(this, settings_.sound); break;
         default: LDialogPage::OnCommand(id, notifyCode);
     }

@@ -150,5 +150,5 @@ void LBlurayDiscSettingsPanel::BuildLayout(double labelWidth) {
 
 void LBlurayDiscSettingsPanel::OnCommand(int id, int notifyCode) {
     if (id != kCustom) return LEmbeddedWindow::OnCommand(id, notifyCode);
-    EditEncoderSettings(this, output_);
+    ShowEncoderSettingsDialog(this, output_);
 }

@@ -21,7 +21,6 @@ private:
     void SetFolder(const std::string& folder);
     void SetExtension(const std::string& extension);
     void ChoosePath();
-    void RememberFolder();
     std::string GetName() const;  // as the file will have it
     std::string GetPath() const { return folder_ + "/" + GetName(); }
     bool CheckName();
