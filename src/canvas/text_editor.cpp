@@ -236,6 +236,12 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
     WriteText();
 }
 
+// The keyboard goes back to the text: what is typed or cut next is meant for it.
+void LTextEditorPanel::ChangeStyleByButton(unsigned part) {
+    ChangeStyle(part);
+    SetDefaultControl(kText);
+}
+
 void LTextEditorPanel::Align(int align) {
     LEditView* const view = GetEditView(kText);
     view->setPara({0, view->length()}, {.align = align});
@@ -286,12 +292,12 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kFont: return ChangeStyle(TextView::Family);
         case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();  // it is being typed
-        case kBold: return ChangeStyle(TextView::Bold);
-        case kItalic: return ChangeStyle(TextView::Italic);
-        case kUnderline: return ChangeStyle(TextView::Underline);
+        case kBold: return ChangeStyleByButton(TextView::Bold);
+        case kItalic: return ChangeStyleByButton(TextView::Italic);
+        case kUnderline: return ChangeStyleByButton(TextView::Underline);
         case kFirstAlign:
         case kFirstAlign + 1:
-        case kFirstAlign + 2: return Align(id - kFirstAlign);
+        case kFirstAlign + 2: Align(id - kFirstAlign); return SetDefaultControl(kText);
         case kAlpha:
         case kStrokeWidth: return WriteProperty(id);
         case kText: hint_.start(kHintSeconds); return WriteText();

@@ -33,7 +33,8 @@ private:
     void BuildProperties(const MVObjectText& edited);
     void ShowStyle();                  // of the selection, in the row above the text
     void ChangeStyle(unsigned parts);  // to what that row says
-    void Align(int align);             // MVTextAlign; the whole text
+    void ChangeStyleByButton(unsigned part);
+    void Align(int align);  // MVTextAlign; the whole text
     void ChooseColor(MVFillButton& swatch);
     void WriteText();
     void WriteProperty(int control);
