@@ -264,6 +264,11 @@ TEST_F(TextViews, MovedWordsKeepTheirStyles) {
         text->isRich = isRich;
         text->setText("один два");
         text->setStyle({0, 4}, TextView::Bold | TextView::FontSize, {.size = 20, .bold = true});
+        text->setPara({0, 8}, {.align = TextBox::Centre});
+        text->select({0, 4});
+        text->cut();
+        text->paste();
+        EXPECT_EQ(text->paraAt(0).align, TextBox::Centre);
         text->select({0, 4});
         text->cut();
         text->select({4, 0});

@@ -274,8 +274,14 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
     if (newWord) step.beginEditBlock();
     QTextCursor caret;
     if (styled && toQt(replacement) == text) {  // the owner takes it as it is
+        QTextCursor place = cursor({replaced.start, 0});
+        const QTextBlockFormat shape = place.blockFormat();
+        step.beginEditBlock();
         caret = cursor(replaced);
         caret.insertFragment(*styled);
+        place.setPosition(replaced.start);
+        place.setBlockFormat(shape);  // which the fragment may have changed
+        step.endEditBlock();
     } else {
         caret = insert(replaced, toQt(replacement));
     }
