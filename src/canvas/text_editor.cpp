@@ -7,6 +7,7 @@
 #include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/strings.h"
+#include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/color/color_picker.h"
@@ -315,6 +316,13 @@ void LTextEditorPanel::ShowHint() {
     ShouldShowBubbleTip(kHintKey);
     ShowWindowBubbleTip("Нажмите (Esc), чтобы завершить редактирование текста.",
                         {frame.x + frame.w / 2, frame.bottom()});
+}
+
+// What was typed is taken back first; then come the steps before.
+bool LTextEditorPanel::OnKeyDown(LKey key) {
+    const bool isRedo = key == (LKey::Command | LKey::Shift | 'Z');
+    if (!isRedo && key != (LKey::Command | 'Z')) return LModelessDialog::OnKeyDown(key);
+    return session_.commands.Run(session_, isRedo ? kCmdRedo : kCmdUndo);
 }
 
 bool LTextEditorPanel::CanCancel() { return std::chrono::steady_clock::now() - opened_ >= kLeastTime; }

@@ -22,6 +22,7 @@ public:
     void Build() override;
     void TearDown() override { hint_.stop(); }
     void OnCommand(int id, int notifyCode) override;
+    bool OnKeyDown(LKey key) override;
     bool CanCancel() override;
     void EndDialog(int code) override;
     void ShowHelp() override;

@@ -5,6 +5,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "model/shape_object.h"
@@ -177,6 +178,7 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         const auto* const object = As<MVObjectText>(editor.Scene().GetEditedObject());
         return object ? object->GetText().GetValueAtTime(0).GetText() : "none";
     };
+    editor.session.commands.Add(ListEditCommands());
     Drive([&](Driver& user) {
         user.onMain([&] { editor.session.SetTool(MVTool::Text); });
         user.click({.tag = kDisplay});
@@ -192,5 +194,10 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         user.settle();
         user.type("b");
         EXPECT_EQ(text(), "b") << "what was undone doesn't come back";
+        user.key("Ctrl+Z");
+        EXPECT_EQ(text(), "");
+        user.key("Ctrl+Z");  // the typing, of which nothing is left
+        user.key("Ctrl+Z");
+        EXPECT_EQ(text(), "none") << "steps before the typing are undone, too";
     });
 }

@@ -82,7 +82,8 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override {
-        if (!view) return event->ignore();
+        const bool isHistory = event->matches(QKeySequence::Undo) || event->matches(QKeySequence::Redo);
+        if (!view || isHistory) return event->ignore();  // keyEquivalent() had nothing to undo
         const Ref<TextView> held(&view->owner);
         if (view->changedBy(*event)) return;
         QTextEdit::keyPressEvent(event);
@@ -590,6 +591,8 @@ bool TextView::acceptsFocus() const { return enabled(); }
 bool TextView::keyEquivalent(const KeyEvent& event) {
     const editing::Command command = editing::commandOf(event);
     if (window()->focus() != this) return false;
+    const bool isHistory = command == editing::Command::Undo || command == editing::Command::Redo;
+    if (isHistory && !state_->can(command)) return false;  // the window may have something to undo
     if (command != editing::Command::SelectAll) return editing::run(*this, command);
     state_->widget->selectAll();  // by the user, who is to be heard of
     state_->tellSelected();
