@@ -84,7 +84,7 @@ void LSketchDialog::Build() {
     canvas_.Attach(*this, kCanvas);
     CreateOkButton("Создать");
     CreateCancelButton();
-    SetDrawnOn(false);
+    SetDrawnOn(isDrawnOn_);
     TakeBrush();
 }
 
@@ -97,6 +97,7 @@ void LSketchDialog::Layout(Rect area) {
 }
 
 void LSketchDialog::SetDrawnOn(bool isDrawnOn) {
+    isDrawnOn_ = isDrawnOn;
     toolBar_.EnableCommand(kClear, isDrawnOn);
     toolBar_.EnableCommand(kEraser, isDrawnOn);
 }

@@ -55,4 +55,5 @@ private:
     LStatusBar statusBar_;
     LSketchBrushPanel panel_{[this] { TakeBrush(); }};
     LSketchBrush::Tool tool_ = LSketchBrush::Pencil;
+    bool isDrawnOn_ = false;
 };

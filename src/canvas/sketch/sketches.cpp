@@ -52,7 +52,9 @@ void MVSketchContainer::KeepSaved() {
 
 void MVSketchContainer::Draw() {
     LSketchDialog dialog(session_.GetScene()->GetAspect());
-    if (dialog.Run(&window_)) AddSketch(dialog.GetSketchImage());
+    while (dialog.Run(&window_) && !AddSketch(dialog.GetSketchImage())) {
+        // The disk is full, maybe: the drawing stays, and can be tried again.
+    }
 }
 
 std::string MVSketchContainer::Save(const LImageBuffer& image) {
