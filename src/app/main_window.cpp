@@ -161,7 +161,8 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
-    if (id != kCmdUndo && id != kCmdRedo) session_.SetTool(MVTool::Select);
+    const bool isOfBrush = id >= kCmdPencil && id <= kCmdThickerBrush;  // these choose their tool, or keep it
+    if (id != kCmdUndo && id != kCmdRedo && !isOfBrush) session_.SetTool(MVTool::Select);
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);
 }
 
