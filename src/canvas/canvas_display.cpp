@@ -175,6 +175,11 @@ void MVCanvasDisplay::FollowModifier(LKey key) {
     ShowCursor();
 }
 
+std::string MVCanvasDisplay::GetHint() const {
+    const char* const hint = gesture_ ? gesture_.Get()->GetHint() : "";
+    return *hint ? hint : GetCanvasHint(session_);
+}
+
 void MVCanvasDisplay::ShowCursor() {
     if (gesture_) {
         SetCursor(gesture_.Get()->GetCursor());

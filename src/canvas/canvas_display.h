@@ -19,6 +19,7 @@ public:
 
     const MVCanvasView& GetCanvasView() const { return view_; }
     platform::Point GetPointer() const { return pointer_; }  // where it was last
+    std::string GetHint() const;                             // what the user can do now; a line each
 
     std::function<void(const MVHandle& handle)> onHandleHovered;  // another one than before; none: it is left
 

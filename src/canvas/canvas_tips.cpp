@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "canvas/edited_paths.h"
+#include "canvas/gestures/transform_objects.h"
 #include "canvas/tools/tools.h"
 #include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/settings.h"
@@ -76,8 +77,7 @@ void MVCanvasTips::ShowShapePathTip() {
 void MVCanvasTips::ShowProportionsTip() {
     const MVHandle handle = HitTestHandle(view_, display_.GetPointer(), false);
     if (!handle.IsFrame()) return;
-    Show(kProportions, "Удерживайте Shift при изменении масштаба, чтобы сохранить текущие пропорции объекта.",
-         PlaceHandle(view_, handle));
+    Show(kProportions, kProportionsHint, PlaceHandle(view_, handle));
 }
 
 void MVCanvasTips::ShowRestingTip() {

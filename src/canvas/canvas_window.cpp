@@ -14,7 +14,12 @@ enum ControlId { kDisplay = 100 };
 }  // namespace
 
 MVCanvas::MVCanvas(MVEditorSession& session)
-    : session_(session), hints_(session), display_(session), bar_(session), textEditor_(session), toolPanel_(session) {
+    : session_(session),
+      hints_(session, [this] { return display_.GetHint(); }),
+      display_(session),
+      bar_(session),
+      textEditor_(session),
+      toolPanel_(session) {
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
     bar_.onTyped = [this] { TakeKeyboard(); };
     drops_.AcceptFiles([&session](const std::vector<std::string>& paths, platform::Point) {

@@ -38,6 +38,7 @@ public:
 
     virtual void Paint(LPaintContext& /*context*/) const {}  // over the view, while it lasts
     virtual platform::Cursor GetCursor() const { return platform::Cursor::Arrow; }
+    virtual const char* GetHint() const { return ""; }  // what else the user can do; "": what the tool says
 };
 
 // The one gesture that a view has at a time. When the project is replaced, by undo above all, it is gone.

@@ -29,7 +29,7 @@ void MVHintbar::Build() {
 }
 
 void MVHintbar::Update() {
-    if (IsCreated()) SetHintText(GetCanvasHint(session_));
+    if (IsCreated()) SetHintText(getHint_());
 }
 
 void MVHintbar::SetHintText(const std::string& text) {

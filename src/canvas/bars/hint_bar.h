@@ -6,7 +6,8 @@
 
 class MVHintbar : public LEmbeddedWindow {
 public:
-    explicit MVHintbar(MVEditorSession& session) : session_(session) {}
+    MVHintbar(MVEditorSession& session, std::function<std::string()> getHint)
+        : session_(session), getHint_(std::move(getHint)) {}
 
     static double GetHeight();
 
@@ -20,6 +21,7 @@ private:
     void Update();
 
     MVEditorSession& session_;
+    const std::function<std::string()> getHint_;
     std::string hint_;
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
                                if (change.kind != MVChange::Time) Update();

@@ -74,11 +74,15 @@ private:
     double last_ = 0, turned_ = 0;
 };
 
+inline constexpr char kProportionsHint[] =
+    "Удерживайте Shift при изменении масштаба, чтобы сохранить текущие пропорции объекта.";
+
 // The opposite handle stays where it is. With Shift the proportions are kept.
 class MVScaleObjects : public MVTransformDrag {
 public:
     MVScaleObjects(const MVCanvasView& view, platform::Point pressedAt, const MVHandle& handle);
     platform::Cursor GetCursor() const override { return cursor_; }
+    const char* GetHint() const override { return kProportionsHint; }
 
 private:
     void DragTo(const MVPointer& pointer) override;
