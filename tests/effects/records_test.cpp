@@ -305,6 +305,29 @@ TEST(ObjectEffects, ProjectsKeepThem) {
     }
 }
 
+TEST(ObjectEffects, GetWhatOlderProjectsLack) {
+    MVEffectList effects, opened;
+    effects.AppendChild(std::make_unique<MVEffect>(EffectEqualizer));
+    auto& echo = effects.AppendChild(CloneEffectParams(EffectEcho));
+    static_cast<MVNumberParameter&>(*echo.GetChildren()[1]).constant = 77;
+    echo.TakeChild(*echo.GetChildren()[0]);
+    LChunkFile file(1, 1);
+    MVModelWriter writer{file};
+    WriteEffectList(writer, effects);
+    LChunkReader saved;
+    ASSERT_TRUE(saved.Open(file.Finish(), 1));
+
+    RegisterEffects();
+    MVModelReader reader;
+    ReadEffectList(reader, saved.Root(), opened);
+    SetEffectCatalogue(nullptr);
+    const auto chain = BuildAudioChain(opened);
+    ASSERT_EQ(chain.size(), 2u);
+    EXPECT_EQ(chain[0]->GetField("gain1000").constant, 0);
+    EXPECT_EQ(chain[1]->fields[1].constant, 77);
+    EXPECT_EQ(chain[1]->fields[0].constant, CreateEffectParams(EffectEcho)->fields[0].constant);
+}
+
 TEST(ClipProperties, TextsOfOldProjects) {
     const auto empty = ReadClipProperties("");
     EXPECT_TRUE(empty.effects.empty() && empty.fadePoints.empty() && !empty.isMuted && !empty.changesPitch);

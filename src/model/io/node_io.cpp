@@ -1,6 +1,7 @@
 #include "model/io/node_io.h"
 
 #include "corelib/text/strings.h"
+#include "model/effect_catalogue.h"
 #include "model/io/field_io.h"
 #include "model/io/item_io.h"
 #include "model/io/object_io.h"
@@ -75,6 +76,16 @@ void ReadElements(MVModelReader& reader, const LChunk& chunk, MVModelNode& list,
     }
 }
 
+// Projects saved before an effect got some of its parameters lack these, and it can't work without them.
+void AddMissingParameters(MVEffect& effect) {
+    const MVEffectCatalogue* const catalogue = GetEffectCatalogue();
+    const auto usual = catalogue ? catalogue->CreateEffect(effect.effectId) : nullptr;
+    if (!usual) return;
+    for (const auto& parameter : usual->GetChildren()) {
+        if (!effect.FindById(parameter->Id())) effect.AppendChild(parameter->Clone());
+    }
+}
+
 }  // namespace
 
 void WriteNodeRecord(MVModelWriter& writer, uint16_t tag, const MVModelNode& node) {
@@ -121,6 +132,7 @@ void ReadEffect(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
                 break;
         }
     }
+    AddMissingParameters(effect);
 }
 
 void WriteMask(MVModelWriter& writer, const MVMask& mask) {
