@@ -1,5 +1,6 @@
 #include "effects/records/equalizer.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "corelib/text/format.h"
@@ -13,6 +14,24 @@ constexpr int kUsualQuality = 5;
 int LimitedCount(int count, int most) { return count >= 0 && count <= most ? count : 0; }
 
 }  // namespace
+
+std::vector<double> MVEffectParamsEqualizer::BuildResponse(int32_t sampleRate) const {
+    return BuildEqualizerResponse(points, display == 0 ? std::span<const Band>() : bands, sampleRate);
+}
+
+void MVEffectParamsEqualizer::MoveCurveToGains() {
+    constexpr int32_t kSampleRate = 44100;
+    const std::vector<double> response = BuildResponse(kSampleRate);
+    for (const auto& [frequency, key] : kEqualizerGains) {
+        const auto bin = static_cast<size_t>(frequency * 2 / kSampleRate * static_cast<float>(response.size()));
+        MVEffectParamNumber& field = GetField(key);
+        const auto& range = field.Type().range;
+        field.constant =
+            std::clamp(field.constant + 20 * std::log10(response[bin] / 100), range.minimum, range.maximum);
+    }
+    points.clear();
+    bands.clear();
+}
 
 void MVEffectParamsEqualizer::WriteText(std::string& text) const {
     text = FormatString("iPresetIndex=%d&iDisplayIndex=%d", preset, display);

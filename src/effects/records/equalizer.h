@@ -3,6 +3,12 @@
 #include "audio/effects/equalizer.h"
 #include "effects/records/params.h"
 
+// What an object can set.
+constexpr struct {
+    float frequency;  // Hz
+    const char* field;
+} kEqualizerGains[] = {{60, "gain60"}, {250, "gain250"}, {1000, "gain1000"}, {4000, "gain4000"}, {12000, "gain12000"}};
+
 // Lifts and lowers frequencies: along a curve through points, or by sliders for bands. The gains that objects have are
 // its fields; they add to these, and aren't in the text.
 class MVEffectParamsEqualizer : public MVEffectParams {
@@ -16,6 +22,9 @@ public:
     std::vector<Band> bands;
     int preset = 0;
     int display = 0;  // what the editor shows, and what counts: 0 the curve, otherwise the bands
+
+    std::vector<double> BuildResponse(int32_t sampleRate) const;  // of curve or bands, as of BuildEqualizerResponse
+    void MoveCurveToGains();  // as near as they come to it: objects have nothing else
 
     void WriteText(std::string& text) const override;
     void ParseText(std::string_view text) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "effects/records/clip_properties.h"
+#include "effects/records/equalizer.h"
 #include "model/effect_catalogue.h"
 
 namespace {
@@ -88,6 +89,7 @@ std::unique_ptr<MVEffect> CloneEffectParams(int effectId, const MVEffectParams* 
     std::unique_ptr<MVEffectParams> params;
     if (source && source->EffectId() == effectId) {
         params = source->Clone();
+        if (effectId == EffectEqualizer) static_cast<MVEffectParamsEqualizer&>(*params).MoveCurveToGains();
     } else {
         params = CreateEffectParams(effectId);
         for (MVEffectParamNumber& field : params->fields) {

@@ -132,15 +132,9 @@ LSoundSource Normalize(const LSoundSource& source, const Clip& clip) {
 
 LSoundSource Equalize(const LSoundSource& source, const Clip& clip) {
     const auto& settings = static_cast<const MVEffectParamsEqualizer&>(clip.params);
-    const auto bands = settings.display == 0 ? std::vector<LEqualizerBand>() : settings.bands;
-    std::vector<double> response = BuildEqualizerResponse(settings.points, bands, source->GetSampleRate());
-
-    const auto gain = [&](const char* key) { return float(clip.Number(key)); };
-    const LEqualizerPoint gains[] = {{60, gain("gain60")},
-                                     {250, gain("gain250")},
-                                     {1000, gain("gain1000")},
-                                     {4000, gain("gain4000")},
-                                     {12000, gain("gain12000")}};
+    std::vector<double> response = settings.BuildResponse(source->GetSampleRate());
+    std::vector<LEqualizerPoint> gains;
+    for (const auto& [frequency, field] : kEqualizerGains) gains.push_back({frequency, float(clip.Number(field))});
     const std::vector<double> more = BuildEqualizerResponse(gains, {}, source->GetSampleRate());
     for (size_t i = 0; i < response.size(); i++) response[i] *= more[i] / 100;
     return LSoundEqualizerEffect(std::move(response)).Apply(source);
