@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
 #include "model/shape_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -12,15 +13,17 @@ namespace {
 // One number that isn't any would stop the whole script.
 double Finite(double value) { return std::isfinite(value) ? value : 0; }
 
-std::string JoinNumbers(std::initializer_list<double> numbers) {
+std::string FormatValue(double value) { return FormatDecimal6(Finite(value)); }
+std::string FormatValue(MVPoint value) {
     std::string text;
-    for (const double number : numbers) AppendFormat(text, text.empty() ? "%lf" : ", %lf", Finite(number));
+    AppendDecimals6(text, {Finite(value.x), Finite(value.y)});
     return text;
 }
-
-std::string FormatValue(double value) { return JoinNumbers({value}); }
-std::string FormatValue(MVPoint value) { return JoinNumbers({value.x, value.y}); }
-std::string FormatValue(const MVColor& value) { return JoinNumbers({value.red, value.green, value.blue}); }
+std::string FormatValue(const MVColor& value) {
+    std::string text;
+    AppendDecimals6(text, {Finite(value.red), Finite(value.green), Finite(value.blue)});
+    return text;
+}
 
 bool IsZero(double value) { return IsNearZero(value); }
 bool IsZero(MVPoint value) { return IsNearZero(value.x) && IsNearZero(value.y); }
