@@ -109,8 +109,8 @@ bool LSoundRecorder::WaitForBlock(LTaskContext& task, Block& block) {
 
 void LSoundRecorder::Run(LTaskContext& task) {
     Block block, leadIn;
-    for (int i = 0; i < kFirstBlocks && !options_.startsAtOnce; i++) WaitForBlock(task, block);
     bool goesOn = true;
+    for (int i = 0; i < kFirstBlocks && goesOn && !options_.startsAtOnce; i++) goesOn = WaitForBlock(task, block);
     while (goesOn && WaitForBlock(task, block)) {
         LDBMultiChannel levels;
         MeasureLevel(block, block.frames, &levels);
