@@ -22,7 +22,7 @@ bool LSoundOutput::Open(const LSoundSource& source) {
     Stop();
     if (!source->IsUsable()) return false;
     if (!output_) {
-        const auto uid = FindOutputDevice(device_.device);
+        const auto uid = GetOutputDeviceId(device_.device);
         if (uid) output_ = platform::audio().openOutput(*uid);
         if (!output_) return false;
         output_->setCallback([this](int32_t* to, int64_t frames) { return Render(to, frames); });

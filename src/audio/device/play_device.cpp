@@ -2,7 +2,7 @@
 
 #include "platform/audio.h"
 
-std::optional<std::string> FindOutputDevice(int device) {
+std::optional<std::string> GetOutputDeviceId(int device) {
     if (device == 0) {
         if (platform::audio().defaultOutput().empty()) return std::nullopt;
         return "";

@@ -14,4 +14,4 @@ struct LSoundPlayDevice {
 };
 
 // Its name for the platform, "" for the default one; none when it isn't there.
-std::optional<std::string> FindOutputDevice(int device);
+std::optional<std::string> GetOutputDeviceId(int device);

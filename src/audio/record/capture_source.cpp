@@ -14,7 +14,7 @@ LCaptureSoundSource::LCaptureSoundSource(const LSoundRecordDevice& device, int32
     : LSoundSourceBase(sampleRate, channels, kFullScale),
       ring_(static_cast<size_t>(kSecondsKept) * static_cast<size_t>(GetSampleRate()) * GetChannels()),
       capacity_(int64_t{kSecondsKept} * GetSampleRate()) {
-    const std::string uid = GetInputDeviceUid(device);
+    const std::string uid = GetInputDeviceUID(device);
     if (IsUsable() && !uid.empty()) input_ = platform::audio().openInput(uid);
     if (input_ && input_->open(GetSampleRate(), GetChannels(), device.channel, kSoundBlock / 8) > 0) {
         input_->setCallback([this](const int32_t* from, int64_t frames) { Capture(from, frames); });

@@ -1,6 +1,6 @@
 // What an input device hears, as a source: to play it or to process it while it comes in.
 //
-//   const auto voice = MakeCounted<LCaptureSoundSource>(GetDefaultRecordDevice(), 44100, 1);
+//   const auto voice = MakeCounted<LCaptureSoundSource>(GetDefaultInputDevice(), 44100, 1);
 //   if (!voice->IsUsable()) ...
 //
 // It grows until Stop. What nobody has read in time for four seconds is lost.

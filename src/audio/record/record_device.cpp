@@ -22,7 +22,7 @@ void AppendChannels(const std::vector<std::string>& names, std::vector<std::stri
     }
 }
 
-int FindInputDevice(const std::string& text) {
+int FindInputDeviceByName(const std::string& text) {
     const auto inputs = platform::audio().inputs();
     for (size_t i = 0; i < inputs.size() && !text.empty(); i++)
         if (inputs[i].uid == text || inputs[i].name == text) return static_cast<int>(i);
@@ -41,7 +41,7 @@ GainTable& Gains() {
 
 }  // namespace
 
-std::vector<std::string> ListInputDevices() {
+std::vector<std::string> EnumerateInputDevices() {
     std::vector<std::string> names;
     for (const auto& device : platform::audio().inputs()) names.push_back(device.name);
     return names;
@@ -55,17 +55,17 @@ std::vector<std::string> ListInputChannels(int device) {
     return labels;
 }
 
-LSoundRecordDevice GetDefaultRecordDevice() { return ParseRecordDevice(platform::audio().defaultInput(), 0); }
+LSoundRecordDevice GetDefaultInputDevice() { return ParseRecordDevice(platform::audio().defaultInput(), 0); }
 
 LSoundRecordDevice ParseRecordDevice(const std::string& text, int channel) {
-    LSoundRecordDevice found{.device = FindInputDevice(text)};
+    LSoundRecordDevice found{.device = FindInputDeviceByName(text)};
     const auto channels = std::ssize(ListInputChannels(found.device));
     if (channel > 0 && channel < channels) found.channel = channel;
     found.isStereo = found.channel == 0 && channels > 1;
     return found;
 }
 
-std::string GetInputDeviceUid(const LSoundRecordDevice& device) {
+std::string GetInputDeviceUID(const LSoundRecordDevice& device) {
     const auto inputs = platform::audio().inputs();
     return device.device >= 0 && device.device < std::ssize(inputs) ? inputs[static_cast<size_t>(device.device)].uid
                                                                     : "";

@@ -14,13 +14,13 @@ struct LSoundRecordDevice {
     bool operator==(const LSoundRecordDevice&) const = default;
 };
 
-std::vector<std::string> ListInputDevices();             // their names
+std::vector<std::string> EnumerateInputDevices();        // their names
 std::vector<std::string> ListInputChannels(int device);  // as people choose them; empty when the device isn't there
 
-LSoundRecordDevice GetDefaultRecordDevice();
+LSoundRecordDevice GetDefaultInputDevice();
 // As it was stored: `text` is the device's identifier, which outlives a change of its number, or its name.
 LSoundRecordDevice ParseRecordDevice(const std::string& text, int channel);
-std::string GetInputDeviceUid(const LSoundRecordDevice& device);  // "": it isn't there
+std::string GetInputDeviceUID(const LSoundRecordDevice& device);  // "": it isn't there
 
 // How much louder the recorder makes a channel, in decibels. Kept as long as the program runs. [any thread]
 LdB GetInputChannelGain(const std::string& deviceUid, int channel);

@@ -50,7 +50,7 @@ void LSoundRecorder::Close() {
 
 bool LSoundRecorder::OpenInput() {
     opened_ = device;
-    deviceUid_ = GetInputDeviceUid(device);
+    deviceUid_ = GetInputDeviceUID(device);
     if (!deviceUid_.empty()) input_ = platform::audio().openInput(deviceUid_);
     if (!input_) return false;
     const int rate = writer_->GetSampleRate(), channels = writer_->GetChannels();

@@ -41,7 +41,7 @@ public:
     explicit LSoundRecorder(LSoundRecorderNotify* listener = nullptr) : listener_(listener) {}
     ~LSoundRecorder() { Close(); }
 
-    LSoundRecordDevice device = GetDefaultRecordDevice();  // for the next start
+    LSoundRecordDevice device = GetDefaultInputDevice();  // for the next start
 
     bool Start(const LSoundWriterRef& writer, const LRecordingOptions& options);
     void Stop();

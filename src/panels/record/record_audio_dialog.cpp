@@ -97,8 +97,8 @@ private:
     State GetState() const;
 
     void BuildLayout();
-    void FillChannels(int selected);
-    LSoundRecordDevice GetShownDevice() const;
+    void FillInputChannelList(int selected);
+    LSoundRecordDevice ReadRecordDevice() const;
     void ApplyGain();
 
     void SetKeyboard(int button);
@@ -146,10 +146,10 @@ void MVRecordAudioDialog::Build() {
 
     LSoundRecordDevice device =
         ParseRecordDevice(ReadSetting(kDeviceSection, kDeviceKey), ReadSettingInt(kDeviceSection, kChannelKey, 0));
-    if (device.device < 0) device = GetDefaultRecordDevice();
-    AddPullDownItems(kDevice, ListInputDevices());
+    if (device.device < 0) device = GetDefaultInputDevice();
+    AddPullDownItems(kDevice, EnumerateInputDevices());
     SetPullDownSelection(kDevice, device.device);
-    FillChannels(device.channel);
+    FillInputChannelList(device.channel);
 
     CreateStaticText(kNameLabel, "Имя аудиофайла:");
     CreateEdit(kName);
@@ -193,19 +193,19 @@ void MVRecordAudioDialog::BuildLayout() {
     SetLayout(std::move(table));
 }
 
-void MVRecordAudioDialog::FillChannels(int selected) {
+void MVRecordAudioDialog::FillInputChannelList(int selected) {
     ClearPullDownList(kChannel);
     AddPullDownItems(kChannel, ListInputChannels(GetPullDownSelection(kDevice)));
     SetPullDownSelection(kChannel, selected);
 }
 
-LSoundRecordDevice MVRecordAudioDialog::GetShownDevice() const {
+LSoundRecordDevice MVRecordAudioDialog::ReadRecordDevice() const {
     return ParseRecordDevice(GetPullDownText(kDevice), GetPullDownSelection(kChannel));
 }
 
 void MVRecordAudioDialog::ApplyGain() {
-    const LSoundRecordDevice device = GetShownDevice();
-    SetInputChannelGain(GetInputDeviceUid(device), device.channel, static_cast<LdB>(GetDBEditValue(kGain)));
+    const LSoundRecordDevice device = ReadRecordDevice();
+    SetInputChannelGain(GetInputDeviceUID(device), device.channel, static_cast<LdB>(GetDBEditValue(kGain)));
 }
 
 void MVRecordAudioDialog::TearDown() {
@@ -249,7 +249,7 @@ void MVRecordAudioDialog::OnCommand(int id, int notifyCode) {
             EndRecording();
             UpdateControls();
             return HandOver();
-        case kDevice: FillChannels(0); [[fallthrough]];
+        case kDevice: FillInputChannelList(0); [[fallthrough]];
         case kChannel:
         case kGain: return ApplyGain();
         case kMixer: OpenSoundSettings(); return;
@@ -276,7 +276,7 @@ void MVRecordAudioDialog::Record() {
 }
 
 bool MVRecordAudioDialog::CreateFile() {
-    if (GetShownDevice().device < 0) {
+    if (ReadRecordDevice().device < 0) {
         ShowBubbleTip(kDevice, kCannotStart);
         return false;
     }
@@ -291,7 +291,7 @@ bool MVRecordAudioDialog::CreateFile() {
     }
     path_ = path;
     ApplyGain();
-    recorder_.device = GetShownDevice();
+    recorder_.device = ReadRecordDevice();
     keepAwake_.emplace("Запись аудио");
     return true;
 }

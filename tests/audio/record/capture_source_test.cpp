@@ -24,6 +24,6 @@ TEST(CaptureSoundSource, GivesWhatTheDeviceHears) {
     voice->Stop();
     EXPECT_FALSE(voice->IsGrowing());
     platform::setAudioClock({.unplugged = true});
-    EXPECT_FALSE(MakeCounted<LCaptureSoundSource>(GetDefaultRecordDevice(), kRate, 2)->IsUsable());
+    EXPECT_FALSE(MakeCounted<LCaptureSoundSource>(GetDefaultInputDevice(), kRate, 2)->IsUsable());
     platform::setAudioClock({});
 }

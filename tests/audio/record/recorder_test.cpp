@@ -116,12 +116,12 @@ TEST_F(SoundRecorderTest, EndsWhenTheDiskIsFullAndStartsOnlyWithADevice) {
     EXPECT_FALSE(recorder_.Start(writer, {})) << "has failed";
     platform::setAudioClock({.unplugged = true});
     EXPECT_FALSE(recorder_.Start(MakeCounted<MemoryWriter>(kRate, 1), {}));
-    EXPECT_EQ(GetDefaultRecordDevice(), LSoundRecordDevice());
+    EXPECT_EQ(GetDefaultInputDevice(), LSoundRecordDevice());
     EXPECT_THAT(events_, IsEmpty());
 }
 
 TEST_F(SoundRecorderTest, DevicesAndChannelsHaveNames) {
-    EXPECT_THAT(ListInputDevices(), ElementsAre("Microphone", "Line in"));
+    EXPECT_THAT(EnumerateInputDevices(), ElementsAre("Microphone", "Line in"));
     EXPECT_THAT(ListInputChannels(0), ElementsAre("Voice"));
     EXPECT_THAT(ListInputChannels(1), ElementsAre("Канал 1", "Канал 2"));
     EXPECT_THAT(ListInputChannels(2), IsEmpty());
