@@ -131,11 +131,15 @@ std::string MVManagerMediaFile::FindOrMake(const std::string& path, MVCacheKind 
     return file;
 }
 
-// Plain samples in two channels. Not usable when the sound can't be decoded.
+// Plain samples in two channels. Where they can't be kept, such as on a full disk, the sound as it is; not usable when
+// it can't be decoded.
 LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open) {
     const std::string file = FindOrMake(
         path, MVCacheKind::Sound, [&](const std::string& made) { return WriteSound(task, open(task, path), made); });
-    return file.empty() ? LSoundSource() : OpenWaveReader(file);
+    if (!file.empty()) return OpenWaveReader(file);
+    LSoundSource sound;
+    if (!task.ShouldStop()) sound = open(task, path);
+    return sound->GetLength() > 0 ? sound : LSoundSource();
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task, const std::string& path) {

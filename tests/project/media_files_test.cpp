@@ -71,6 +71,16 @@ TEST_F(MediaFiles, BecomeItems) {
     EXPECT_EQ(cache.Find(film, MVCacheKind::Sound), kept) << "decoded once";
 }
 
+TEST_F(MediaFiles, AreHeardWithoutRoomForTheCache) {
+    MVManagerFileCache nowhere("/dev/null/cache");
+    MVManagerMediaFile loader(nowhere);
+    for (const char* options : {"-pix_fmt yuv420p -bf 3", "-vn"}) {
+        const auto item = loader.LoadFile(task, TestFilm("film.mp4", options));
+        ASSERT_TRUE(item) << options;
+        EXPECT_TRUE(item->CreateObject()->HasSound()) << options;
+    }
+}
+
 TEST_F(MediaFiles, ReportTellsWhy) {
     const std::string folder = ScratchFolder();
     for (const char* name : {"project.APJ", "text.mp4", "noise.mp3"})
