@@ -19,7 +19,7 @@ void MixTracks(benchmark::State& state) {
     std::vector<int32_t> second(2 * kRate);
     for (size_t i = 0; i < second.size(); ++i) second[i] = int32_t(i * 7919 % 40000) - 20000;
     for (int i = 0; i < kSeconds; ++i) writer->Write(second.data(), kRate);
-    writer->Finish();
+    (void)writer->Finish();
 
     MVSourceComposition scene("", {16, 9}, kSeconds * 1000);
     for (int i = 0; i < kTracks; ++i) {
