@@ -37,6 +37,25 @@ double largestPart(Point p) { return std::max(std::abs(p.x), std::abs(p.y)); }
 
 Point bend(Point a, Point b, Point c) { return {a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y}; }
 
+// How far a line has come on one axis after a part of its way on the other, to the nearest whole number.
+class Slope {
+public:
+    Slope(int64_t rise, int64_t way) : slope_(static_cast<double>(rise) / static_cast<double>(way)) {
+        isShort_ = std::abs(rise) < kShort;
+        if (isShort_) pace_ = static_cast<int64_t>(slope_ * double(int64_t{1} << 32));
+    }
+    int64_t at(int64_t part) const {
+        return isShort_ ? (part * pace_ + (int64_t{1} << 31)) >> 32 : rounded(static_cast<double>(part) * slope_);
+    }
+
+private:
+    static constexpr int64_t kShort = 1 << 30;
+
+    double slope_;
+    bool isShort_;
+    int64_t pace_ = 0;  // with 32 binary places
+};
+
 typedef int32_t Areas __attribute__((vector_size(32)));
 typedef uint8_t Covers __attribute__((vector_size(32)));
 
@@ -78,25 +97,6 @@ Coverage& Coverage::ofThisThread() {
     static thread_local Coverage instance;
     return instance;
 }
-
-// How far a line has come on one axis after a part of its way on the other, to the nearest whole number.
-class Slope {
-public:
-    Slope(int64_t rise, int64_t way) : slope_(static_cast<double>(rise) / static_cast<double>(way)) {
-        isShort_ = std::abs(rise) < kShort;
-        if (isShort_) pace_ = static_cast<int64_t>(slope_ * double(int64_t{1} << 32));
-    }
-    int64_t at(int64_t part) const {
-        return isShort_ ? (part * pace_ + (int64_t{1} << 31)) >> 32 : rounded(static_cast<double>(part) * slope_);
-    }
-
-private:
-    static constexpr int64_t kShort = 1 << 30;
-
-    double slope_;
-    bool isShort_;
-    int64_t pace_ = 0;  // with 32 binary places
-};
 
 // Adds the lines of a figure to the steps of a strip. All places count from the strip's top left.
 class Coverage::Lines {
