@@ -310,6 +310,7 @@ TEST(ObjectEffects, GetWhatOlderProjectsLack) {
     effects.AppendChild(std::make_unique<MVEffect>(EffectEqualizer));
     auto& echo = effects.AppendChild(CloneEffectParams(EffectEcho));
     static_cast<MVNumberParameter&>(*echo.GetChildren()[1]).constant = 77;
+    static_cast<MVNumberParameter&>(*echo.GetChildren()[1]).allowsKeys = true;
     echo.TakeChild(*echo.GetChildren()[0]);
     LChunkFile file(1, 1);
     MVModelWriter writer{file};
@@ -326,6 +327,8 @@ TEST(ObjectEffects, GetWhatOlderProjectsLack) {
     EXPECT_EQ(chain[0]->GetField("gain1000").constant, 0);
     EXPECT_EQ(chain[1]->fields[1].constant, 77);
     EXPECT_EQ(chain[1]->fields[0].constant, CreateEffectParams(EffectEcho)->fields[0].constant);
+    for (const auto& parameter : opened.Effects()[1].GetChildren())
+        EXPECT_FALSE(static_cast<MVAnimationBase&>(*parameter).allowsKeys) << "an echo doesn't follow them";
 }
 
 TEST(ClipProperties, TextsOfOldProjects) {

@@ -97,7 +97,11 @@ std::unique_ptr<MVEffect> CloneEffectParams(int effectId, const MVEffectParams* 
         }
     }
     auto effect = std::make_unique<MVEffect>(effectId, MVPropertyId{FindEffectType(effectId)->property});
-    for (const Channels channels : GroupByParameter(*params)) effect->AppendChild(MakeParameter(channels));
+    const bool ignoresKeys = FindEffectType(effectId)->traits & MVEffectType::IgnoresKeys;
+    for (const Channels channels : GroupByParameter(*params)) {
+        auto& parameter = effect->AppendChild(MakeParameter(channels));
+        if (ignoresKeys && !parameter.HasKeys()) parameter.allowsKeys = false;
+    }
     return effect;
 }
 

@@ -76,13 +76,18 @@ void ReadElements(MVModelReader& reader, const LChunk& chunk, MVModelNode& list,
     }
 }
 
-// Projects saved before an effect got some of its parameters lack these, and it can't work without them.
-void AddMissingParameters(MVEffect& effect) {
+// Projects saved earlier lack parameters that the effect has got since, and may offer keys where it ignores them.
+void UpdateParameters(MVEffect& effect) {
     const MVEffectCatalogue* const catalogue = GetEffectCatalogue();
     const auto usual = catalogue ? catalogue->CreateEffect(effect.effectId) : nullptr;
     if (!usual) return;
-    for (const auto& parameter : usual->GetChildren()) {
-        if (!effect.FindById(parameter->Id())) effect.AppendChild(parameter->Clone());
+    for (const auto& child : usual->GetChildren()) {
+        auto* const parameter = As<MVAnimationBase>(effect.FindById(child->Id()));
+        if (!parameter) {
+            effect.AppendChild(child->Clone());
+        } else if (!parameter->HasKeys()) {
+            parameter->allowsKeys = static_cast<const MVAnimationBase&>(*child).allowsKeys;
+        }
     }
 }
 
@@ -132,7 +137,7 @@ void ReadEffect(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
                 break;
         }
     }
-    AddMissingParameters(effect);
+    UpdateParameters(effect);
 }
 
 void WriteMask(MVModelWriter& writer, const MVMask& mask) {
