@@ -11,6 +11,7 @@
 namespace {
 
 constexpr double kSlowestVarispeed = 0.1;
+constexpr double kFastestGrains = 1e6;  // positions at higher speeds wouldn't fit into 64 bits
 
 void ReadInBlocks(LSoundSourceBase& source, int32_t* samples, int64_t frames) {
     for (int64_t done = 0; done < frames; done += kSoundBlock)
@@ -66,9 +67,9 @@ class LSoundGrainStretchSource : public LSoundSourceFilter {
 public:
     LSoundGrainStretchSource(const LSoundSource& input, double speed)
         : LSoundSourceFilter(input),
-          speed_(speed),
+          speed_(std::min(speed, kFastestGrains)),
           grainFrames_(GetSampleRate() < 1800 ? 20 : std::min(GetSampleRate() / 90, 2730)),
-          position_(int64_t(double(input->GetPosition()) / speed)) {
+          position_(int64_t(double(input->GetPosition()) / speed_)) {
         for (auto* grain : {&last_, &next_}) grain->resize(2 * grainFrames_ * GetChannels());
         // The first half of a grain is heard alone, over the second half the next one comes up.
         const int alone = grainFrames_ / 2, fading = grainFrames_ - alone;
