@@ -158,6 +158,12 @@ void LTextEditorPanel::Build() {
     SetLayout(std::move(table));
     opened_ = std::chrono::steady_clock::now();
     hint_.start(kHintSeconds);
+    menuLock_.emplace();
+}
+
+void LTextEditorPanel::TearDown() {
+    hint_.stop();
+    menuLock_.reset();
 }
 
 void LTextEditorPanel::BuildText(const MVObjectText& edited) {

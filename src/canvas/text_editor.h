@@ -3,9 +3,11 @@
 #pragma once
 
 #include <chrono>
+#include <optional>
 
 #include "editor/session.h"
 #include "editor_dialogs/fill/fill_button.h"
+#include "gui/input/menu_lock.h"
 #include "gui/windows/modeless_dialog.h"
 
 class MVEdit;
@@ -20,7 +22,7 @@ public:
     void Update(LWindow& owner, platform::Point below, bool isReplaced = false);  // the project was, by undo above all
 
     void Build() override;
-    void TearDown() override { hint_.stop(); }
+    void TearDown() override;
     void OnCommand(int id, int notifyCode) override;
     bool OnKeyDown(LKey key) override;
     bool CanCancel() override;
@@ -46,6 +48,7 @@ private:
     MVFillButton color_, strokeColor_;
     MVSerial edited_ = 0;
     bool isFilling_ = false;
+    std::optional<LModalMenuLock> menuLock_;  // Ctrl+B is no wish to save a film here
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // of the window when the hint was begun
