@@ -213,8 +213,10 @@ void MainDialog::TakeRequests() {
             return LResult::Done;
         });
     }));
-    connections_.push_back(requests.Take<editor::ShowCommandHint>(
-        [this](const auto& hint) { toolBar_.ShowCommandHint(hint.command, hint.text); }));
+    connections_.push_back(requests.Take<editor::ShowCommandHint>([this](const auto& hint) {
+        const bool isInMenu = hint.command == kCmdFill || hint.command == kCmdEraser;
+        toolBar_.ShowCommandHint(isInMenu ? kCmdDrawingToolsMenu : hint.command, hint.text);
+    }));
     connections_.push_back(
         requests.Take<editor::OfferProject>([this](const auto& offer) { OfferProject(offer.tool); }));
     connections_.push_back(
