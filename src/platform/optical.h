@@ -31,12 +31,13 @@ public:
 };
 
 struct DriveName {
+    int number = 0;  // stays the drive's own while others are plugged in and out
     std::string vendor, product;
 };
 std::vector<DriveName> opticalDrives();
-std::unique_ptr<OpticalDrive> openDrive(int index);  // null: gone
+std::unique_ptr<OpticalDrive> openDrive(int number);  // null: gone
 
 // For tests: takes the place of all real drives.
-void setFakeDrives(std::vector<DriveName> names, std::function<std::unique_ptr<OpticalDrive>(int index)> open);
+void setFakeDrives(std::vector<DriveName> names, std::function<std::unique_ptr<OpticalDrive>(int number)> open);
 
 }  // namespace platform

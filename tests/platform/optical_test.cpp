@@ -18,8 +18,8 @@ TEST(Optical, FakesTakeThePlaceOfRealDrives) {
     EXPECT_EQ(openDrive(static_cast<int>(real)), nullptr);
     EXPECT_EQ(openDrive(-1), nullptr);
 
-    setFakeDrives({{"ACME", "Burner"}, {"ACME", "Unplugged"}},
-                  [](int index) { return index == 0 ? std::make_unique<Drive>() : nullptr; });
+    setFakeDrives({{0, "ACME", "Burner"}, {1, "ACME", "Unplugged"}},
+                  [](int number) { return number == 0 ? std::make_unique<Drive>() : nullptr; });
     ASSERT_EQ(opticalDrives().size(), 2U);
     EXPECT_EQ(opticalDrives()[0].product, "Burner");
     EXPECT_EQ(openDrive(1), nullptr);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -170,10 +171,11 @@ private:
 }  // namespace
 
 FakeDrives::FakeDrives(std::vector<FakeDisc*> discs) {
-    const std::vector<platform::DriveName> names(discs.size(), {"FAKE", "Burner"});
-    platform::setFakeDrives(names, [discs](int index) -> std::unique_ptr<platform::OpticalDrive> {
-        if (index < 0 || static_cast<size_t>(index) >= discs.size()) return nullptr;
-        return std::make_unique<FakeDrive>(*discs[static_cast<size_t>(index)]);
+    std::vector<platform::DriveName> names;
+    for (size_t i = 0; i < discs.size(); ++i)
+        if (discs[i]) names.push_back({static_cast<int>(i), "FAKE", "Burner"});
+    platform::setFakeDrives(std::move(names), [discs](int number) {
+        return std::make_unique<FakeDrive>(*discs[static_cast<size_t>(number)]);
     });
 }
 

@@ -28,6 +28,6 @@ struct FakeDisc {
 // Takes the place of all drives until the end of the test.
 class FakeDrives {
 public:
-    explicit FakeDrives(std::vector<FakeDisc*> discs);
+    explicit FakeDrives(std::vector<FakeDisc*> discs);  // by the drives' numbers; null: that drive is gone
     ~FakeDrives();
 };

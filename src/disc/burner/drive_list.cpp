@@ -13,10 +13,11 @@ std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task) {
     std::vector<LDiscDriveRecord> records;
     for (const platform::DriveName& name : names) {
         LDiscDriveRecord& record = records.emplace_back();
+        record.number = name.number;
         record.vendor = name.vendor;
         record.product = name.product;
         LDiscDrive drive;
-        if (task.ShouldStop() || !drive.OpenToAsk(static_cast<int>(records.size()) - 1)) continue;
+        if (task.ShouldStop() || !drive.OpenToAsk(name.number)) continue;
         (void)GetDriveCaps(task, drive, record.caps);  // what it doesn't tell it can't do
         LDiscInfo disc;
         const bool isThere = drive.IsReady(task) || drive.IsReady(task);  // the first answer may be old news

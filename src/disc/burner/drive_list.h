@@ -9,6 +9,7 @@
 #include "disc/burner/media.h"
 
 struct LDiscDriveRecord {
+    int number = 0;  // by which it is opened
     std::string vendor, product;
     LDiscDriveCaps caps;
     LMediaKind media = LMediaKind::None;
@@ -16,4 +17,4 @@ struct LDiscDriveRecord {
     uint32_t freeSectors = 0;
 };
 
-std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task);  // eight at most, in the order of their numbers
+std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task);  // eight at most, by number

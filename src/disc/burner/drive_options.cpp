@@ -37,7 +37,7 @@ void LDiscDriveOptions::Load() {
         LPlainTaskContext silent;
         const std::vector<LDiscDriveRecord> drives = ScanDrives(silent);
         const auto writer = std::ranges::find_if(drives, [](const auto& record) { return record.caps.cd; });
-        if (writer != drives.end()) drive = static_cast<int>(writer - drives.begin());
+        if (writer != drives.end()) drive = writer->number;
         loadEject = drive != kNoDrive;
     }
     for (const auto& [key, value] : kSwitches) {

@@ -33,13 +33,13 @@ uint32_t ReadBig(std::span<const uint8_t> bytes, size_t at, int count) {
     return value;
 }
 
-bool LDiscDrive::Open(int index) {
-    drive_ = platform::openDrive(index);
+bool LDiscDrive::Open(int number) {
+    drive_ = platform::openDrive(number);
     isHeld_ = false;
     return drive_ != nullptr;
 }
 
-bool LDiscDrive::OpenToAsk(int index) { return Open(index) && (isHeld_ = drive_->openShared()); }
+bool LDiscDrive::OpenToAsk(int number) { return Open(number) && (isHeld_ = drive_->openShared()); }
 
 // Commands
 

@@ -52,8 +52,8 @@ struct LWriteSpeeds {
 
 class LDiscDrive final : public LBlockSink {
 public:
-    bool Open(int index);       // this very drive; false: there is none
-    bool OpenToAsk(int index);  // likewise, beside others who use its disc
+    bool Open(int number);       // this very drive; false: there is none
+    bool OpenToAsk(int number);  // likewise, beside others who use its disc
 
     struct Wait {
         bool missingIsError = false;

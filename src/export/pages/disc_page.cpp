@@ -177,12 +177,12 @@ void LDiscExportPage::DetectRecorders() {
 
 void LDiscExportPage::ShowDrives() {
     ClearPullDownList(kDrive);
-    for (size_t i = 0; i < drives_.size(); ++i) {
-        const LDiscDriveCaps& caps = drives_[i].caps;
+    for (const LDiscDriveRecord& drive : drives_) {
+        const LDiscDriveCaps& caps = drive.caps;
         const bool isOffered =
             caps.bluray || (!IsBluray(context_.settings) && (caps.hdDvd || caps.CanWrite(LDiscFamily::Dvd)));
         if (isOffered) {
-            AddPullDownListItem(kDrive, drives_[i].vendor + " " + drives_[i].product, static_cast<int64_t>(i));
+            AddPullDownListItem(kDrive, drive.vendor + " " + drive.product, drive.number);
         }
     }
     AddPullDownListItem(kDrive, "Файл образа", kNoDrive);

@@ -1,5 +1,6 @@
 #include "export/run/discs.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -61,9 +62,9 @@ std::optional<LDiscDriveRecord> FindDrive(LWindow* owner, int number) {
         drives = ScanDrives(task);
         return LResult::Done;
     });
-    const auto index = static_cast<size_t>(number);
-    if (scanned != LResult::Done || index >= drives.size()) return {};
-    return drives[index];
+    const auto found = std::ranges::find(drives, number, &LDiscDriveRecord::number);
+    if (scanned != LResult::Done || found == drives.end()) return {};
+    return *found;
 }
 
 bool CanBeErased(const LDiscDriveRecord& drive) {

@@ -1,5 +1,6 @@
 #include "platform/optical.h"
 
+#include <algorithm>
 #include <mutex>
 #include <optional>
 #include <utility>
@@ -30,10 +31,11 @@ std::vector<DriveName> opticalDrives() {
     return fake.open ? fake.names : realDrives();
 }
 
-std::unique_ptr<OpticalDrive> openDrive(int index) {
+std::unique_ptr<OpticalDrive> openDrive(int number) {
     const FakeDrives fake = currentFakes();
-    if (!fake.open) return openRealDrive(index);
-    return index >= 0 && static_cast<size_t>(index) < fake.names.size() ? fake.open(index) : nullptr;
+    if (!fake.open) return openRealDrive(number);
+    const auto found = std::ranges::find(fake.names, number, &DriveName::number);
+    return found == fake.names.end() ? nullptr : fake.open(number);
 }
 
 void setFakeDrives(std::vector<DriveName> names, std::function<std::unique_ptr<OpticalDrive>(int)> open) {

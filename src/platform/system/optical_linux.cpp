@@ -137,14 +137,15 @@ private:
 
 std::vector<DriveName> realDrives() {
     std::vector<DriveName> names;
-    for (const int number : driveNumbers()) names.push_back({describe(number, "vendor"), describe(number, "model")});
+    for (const int number : driveNumbers())
+        names.push_back({number, describe(number, "vendor"), describe(number, "model")});
     return names;
 }
 
-std::unique_ptr<OpticalDrive> openRealDrive(int index) {
+std::unique_ptr<OpticalDrive> openRealDrive(int number) {
     const std::vector<int> numbers = driveNumbers();
-    if (index < 0 || static_cast<size_t>(index) >= numbers.size()) return nullptr;
-    return std::make_unique<LinuxDrive>(numbers[static_cast<size_t>(index)]);
+    if (!std::binary_search(numbers.begin(), numbers.end(), number)) return nullptr;
+    return std::make_unique<LinuxDrive>(number);
 }
 
 }  // namespace platform

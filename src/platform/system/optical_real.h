@@ -6,6 +6,6 @@
 namespace platform {
 
 std::vector<DriveName> realDrives();
-std::unique_ptr<OpticalDrive> openRealDrive(int index);
+std::unique_ptr<OpticalDrive> openRealDrive(int number);
 
 }  // namespace platform

@@ -167,6 +167,17 @@ TEST_F(BurnJobTest, EndsRewritableDiscsWithAnchors) {
     }
 }
 
+// The other drive would take its place if drives were counted.
+TEST_F(BurnJobTest, TakesNoOtherDriveWhenTheChosenOneIsUnplugged) {
+    const FakeDrives left({nullptr, &disc});
+    ASSERT_EQ(ScanDrives(task).size(), 1U);
+    EXPECT_EQ(ScanDrives(task)[0].number, 1);
+    options.drive = 0;
+    EXPECT_EQ(Burn(), LResult::Failed);
+    EXPECT_EQ(status.code, LBurnCode::NoDrive);
+    EXPECT_EQ(disc.log, "");
+}
+
 TEST_F(BurnJobTest, ErasesWhenTold) {
     disc = {.profile = 0x14, .bytes = std::string(100'000, 'o'), .state = 2, .isErasable = true};
     options.eraseRewritable = true;
