@@ -175,7 +175,7 @@ LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, co
         status = drive.ReadDiscInformation(task, info);
         ShowStep(task);
     }
-    drive.EnableWriteCache(task);
+    (void)drive.EnableWriteCache(task);  // it only makes the drive faster
     return status;
 }
 

@@ -75,8 +75,9 @@ std::optional<uint32_t> ReadFormatCapacities(LTaskContext& task, LDiscDrive& dri
     }
     if (type == 3 && !sectors) {
         if (kind == DvdR || kind == DvdRw || kind == DvdRDualLayer || kind == HdDvdR) {
-            std::vector<uint8_t> structure(2052);
-            if (!drive.Execute(task, LMmcCommand(0xAD).Set(7, 0x10).Set(8, 2052, 2), structure)) return {};
+            constexpr int kPhysicalFormat = 0x10;
+            std::vector<uint8_t> structure;
+            if (!drive.ReadDiscStructure(task, kPhysicalFormat, structure).IsDone()) return {};
             const uint32_t size = ReadBig(structure, 12) - ReadBig(structure, 8);
             sectors = size > kLeadOut + 1 ? size - (kLeadOut - 1) : 0;
         } else {
@@ -196,8 +197,8 @@ LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind
 }
 
 LBurnStatus OpenMedia(LTaskContext& task, LDiscDrive& drive, LDiscType& type) {
-    drive.ReadTimeouts(task);
-    drive.IsReady(task);  // takes what happened since the last time
+    (void)drive.ReadTimeouts(task);  // else the usual ones hold
+    drive.IsReady(task);             // takes what happened since the last time
     if (LBurnStatus status = drive.WaitForMechanism(task); status.Is(LBurnCode::Cancelled)) return status;
     for (int left = kOpenMs; !drive.IsReady(task) && left > 0; left -= kComingPollMs) {
         if (!drive.IsHeld()) return drive.Fail(LBurnCode::DriveBusy);

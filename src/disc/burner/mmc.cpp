@@ -120,13 +120,14 @@ bool LDiscDrive::ModeSelect(LTaskContext& task, std::vector<uint8_t> page) {
     return Execute(task, select, data, true, kSelectMs);
 }
 
-void LDiscDrive::ReadTimeouts(LTaskContext& task) {
+LBurnStatus LDiscDrive::ReadTimeouts(LTaskContext& task) {
     const std::vector<uint8_t> page = ModeSense(task, 0x1D, 12);
-    if (page.empty()) return;
+    if (page.empty()) return Fail(LBurnCode::ScsiFailed, "Режим считывания страницы 5 не сработал");
     usualMs_ = std::max(ReadBig(page, 6, 2), 10U) * 1000;
     const uint32_t slow = ReadBig(page, 8, 2);
     longMs_ = (slow < 5 ? 10 : slow) * 1000;
     perBlockMs_ = (page[4] & 8 ? std::max(ReadBig(page, 10, 2), 100U) : 100U);
+    return {};
 }
 
 // Waiting
@@ -230,7 +231,9 @@ LBurnStatus LDiscDrive::ReadTrackInformation(LTaskContext& task, int track, LDis
     std::vector<uint8_t> reply = read(track);
     if (reply.empty() && track == 255) reply = read(1);
     if (reply.size() < 28) {
-        return Fail(LBurnCode::ScsiFailed, "Считывание информации о дорожке - неверная дорожка");
+        const bool isRefused = reply_.status != 0;
+        return Fail(LBurnCode::ScsiFailed, isRefused ? "Считывание информации о дорожке - неверная дорожка"
+                                                     : "Считывание информации о дорожке - данных не получено");
     }
     info = {.mode = reply[5] & 0x0F,
             .start = ReadBig(reply, 8),
@@ -238,6 +241,15 @@ LBurnStatus LDiscDrive::ReadTrackInformation(LTaskContext& task, int track, LDis
             .freeBlocks = ReadBig(reply, 16),
             .size = ReadBig(reply, 24)};
     return {};
+}
+
+LBurnStatus LDiscDrive::ReadDiscStructure(LTaskContext& task, int format, std::vector<uint8_t>& structure) {
+    structure.assign(2052, 0);
+    LMmcCommand command(0xAD);
+    command.Set(1, IsBluray()).Set(7, static_cast<uint32_t>(format)).Set(8, static_cast<uint32_t>(structure.size()), 2);
+    if (Execute(task, command, structure)) return {};
+    if (HasSense(3, 0x31, 0)) return Fail(LBurnCode::CannotReadKeyArea);
+    return Fail(LBurnCode::ScsiFailed, "Не удалось прочитать структуру DVD");
 }
 
 std::optional<LWriteSpeeds> LDiscDrive::GetWriteSpeeds(LTaskContext& task) {
@@ -302,12 +314,12 @@ LBurnStatus LDiscDrive::SetWriteParameters(LTaskContext& task, std::vector<uint8
     return WaitUntilReady(task, {.missingIsError = true});
 }
 
-void LDiscDrive::EnableWriteCache(LTaskContext& task) {
+LBurnStatus LDiscDrive::EnableWriteCache(LTaskContext& task) {
     std::vector<uint8_t> page = ModeSense(task, 8, 12);
-    if (page.empty()) return;
+    if (page.empty()) return Fail(LBurnCode::ScsiFailed, "Кэшируемая страница не реализована");
     page[0] &= 0x3F;
     page[2] = 4;
-    ModeSelect(task, std::move(page));
+    return ModeSelect(task, std::move(page)) ? LBurnStatus{} : Fail(LBurnCode::ScsiFailed, "Не удалось задать кэш");
 }
 
 LBurnStatus LDiscDrive::ReserveTrack(LTaskContext& task, uint32_t sectors, uint32_t multiple) {

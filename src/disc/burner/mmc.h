@@ -81,14 +81,16 @@ public:
     bool HasFeature(LTaskContext& task, int feature) { return !GetFeature(task, feature).empty(); }
     std::vector<uint8_t> ModeSense(LTaskContext& task, int page, size_t size);  // empty: the drive hasn't it
     bool ModeSelect(LTaskContext& task, std::vector<uint8_t> page);
-    void ReadTimeouts(LTaskContext& task);
+    LBurnStatus ReadTimeouts(LTaskContext& task);
 
     LBurnStatus ReadDiscInformation(LTaskContext& task, LDiscInfo& info);
     LBurnStatus ReadTrackInformation(LTaskContext& task, int track, LDiscTrackInfo& info);
+    // What the disc says of itself, by the number of the description.
+    LBurnStatus ReadDiscStructure(LTaskContext& task, int format, std::vector<uint8_t>& structure);
     std::optional<LWriteSpeeds> GetWriteSpeeds(LTaskContext& task);
     LBurnStatus SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& caps, double times, uint32_t lastSector);
     LBurnStatus SetWriteParameters(LTaskContext& task, std::vector<uint8_t> page);
-    void EnableWriteCache(LTaskContext& task);
+    LBurnStatus EnableWriteCache(LTaskContext& task);
     LBurnStatus ReserveTrack(LTaskContext& task, uint32_t sectors, uint32_t multiple);
     LBurnStatus SynchronizeCache(LTaskContext& task);
     LBurnStatus CloseTrackSession(LTaskContext& task, int function, int track, bool busy = true);
