@@ -102,14 +102,16 @@ LBurnStatus LDiscBurnJob::WriteDisc(LTaskContext& task, LDiscPlanOptions plan) {
     LDiscDriveCaps caps;
     LBurnStatus status = CheckDriveAndMedia(task, drive, caps);
     if (!status.IsDone()) return status;
+    const LDiscTypeInfo& info = GetDiscTypeInfo(type_);
+    if (!info.iso && !info.udf) return {LBurnCode::CannotMakeFileSystem};  // before a disc is erased for it
 
     plan.sectorsPerBlock = drive.SectorsPerWrite();
     LDataDiscThread image(disc_, type_, std::move(plan));
     if (!image.Start()) return {LBurnCode::CannotMakeFileSystem};
-    LDiscInfo info;
-    status = PrepareMedia(task, drive, caps, info);
+    LDiscInfo state;
+    status = PrepareMedia(task, drive, caps, state);
     if (status.IsDone()) status = WaitForPlan(task, image);
-    if (status.IsDone() && !options_.overburn) status = CheckRoom(task, drive, info, image.Sectors());
+    if (status.IsDone() && !options_.overburn) status = CheckRoom(task, drive, state, image.Sectors());
     if (status.IsDone() && !options_.overburn)
         status = drive.SetWriteSpeed(task, caps, options_.speed, image.Sectors() - 1);
     if (status.IsDone()) status = WriteToDisc(task, drive, caps, image);
@@ -127,7 +129,7 @@ LBurnStatus LDiscBurnJob::CheckDriveAndMedia(LTaskContext& task, LDiscDrive& dri
     if (options_.loadEject) drive.CloseTray();
     LBurnStatus status = OpenMedia(task, drive, type_);
     if (!status.IsDone()) return status;
-    (void)GetDriveCaps(task, drive, caps);  // what it doesn't tell it can't do
+    if (!GetDriveCaps(task, drive, caps).IsDone()) caps.cd = true;  // all burners can
     const LDiscTypeInfo& info = GetDiscTypeInfo(type_);
     if (!caps.CanWrite(info.family)) return {WhyDriveCannotWrite(info.family)};
     if (MediaFitsDiscType(drive.GetMedia(), type_)) return {};
