@@ -116,7 +116,9 @@ LResult EncodeTitleVob(LTaskContext& task, LDvdVtsWriter& set, const std::string
             if (start == 0 && hasChapters) set.chapters.Insert(0);
             set.NextSegment(clip, start);
         };
-        const LResult result = encoder.EncodeVobFile(task, FormatString("Кодирование заголовка %d", set.number), error);
+        const std::string text =
+            set.number == 0 ? "Кодирование корневого заголовка" : FormatString("Кодирование заголовка %d", set.number);
+        const LResult result = encoder.EncodeVobFile(task, text, error);
         if (result != LResult::Done) return result;
     }
     const LResult result = encoder.Describe(task);
