@@ -149,7 +149,7 @@ LResult WaitForDisc(LWindow* owner, MVExportJob& job, LDiscType type, int64_t by
             question.detail = FormatString(
                 "Вставлен неверный тип диска. Пожалуйста, заново вставьте %s диск, затем нажмите Продолжить.",
                 type == LDiscType::BlurayVideo ? "BD" : "DVD");
-        } else if (GetFreeBytes(*drive) < bytes) {
+        } else if (drive->freeSectors > 0 && GetFreeBytes(*drive) < bytes) {  // some drives don't tell
             question.detail =
                 "Диск, который вы вставили, меньше, чем тот, что был раньше. Это значит, что ваш фильм может не "
                 "поместиться на диск. Пожалуйста, вставьте предыдущий диск, затем нажмите Продолжить.";
