@@ -225,7 +225,7 @@ TEST_F(ExportWizardTest, SetsUpVideoDiscs) {
         user.type(text);
     };
     EXPECT_TRUE(Run([&](Driver& user) {
-        EXPECT_THAT(user.tree({}), HasSubstr("878.91MB"));
+        EXPECT_THAT(user.tree({}), HasSubstr("3.81GB"));
         user.click({.tag = kNtsc});
         user.click({.tag = kNormal});
         user.click({.tag = kCustom});
@@ -244,11 +244,12 @@ TEST_F(ExportWizardTest, SetsUpVideoDiscs) {
 
     settings.destination = MVDestination::BlurayVideo;
     EXPECT_TRUE(Run([&](Driver& user) {
-        EXPECT_THAT(user.tree({}), HasSubstr("3.09GB"));
+        EXPECT_THAT(user.tree({}), HasSubstr("4.83GB"));
         EXPECT_THAT(user.tree({}), ContainsRegex("11324 [^\n]*свободно на"));
         user.click({.tag = kCustom});
         replace(user, "25000");
         user.key("Return");
+        EXPECT_THAT(user.tree({}), HasSubstr("11.12GB"));
         user.key("Return");
     }));
     LOutputSettings output{.profile = kOutputProfile};

@@ -29,5 +29,7 @@ struct LVideoBitrate {
 };
 bool EstimateVideoBitrate(int codec, LSize size, int quality, double frameRate, LVideoBitrate& bitrate);
 
+constexpr int64_t kDvdImageBytes = 4'692'251'771;
+
 // The average that fills a disc beside the sound; raises the peak to it.
 int ComputeDiscVideoBitrate(int64_t milliseconds, int audioBitrate, int& peakBitrate, int64_t capacityBytes);

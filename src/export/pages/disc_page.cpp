@@ -7,6 +7,7 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/os/help.h"
+#include "corelib/settings/output_limits.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "dialogs/file_panels.h"
@@ -50,10 +51,19 @@ bool IsNameForPlayers(const std::string& name) {
     return name.find_first_not_of(kLetters) == std::string::npos;
 }
 
-// Of a film with the usual bit rate of such a disc.
-double EstimateMegabytes(const MVExportContext& context) {
-    const double kilobytesPerMs = IsBluray(context.settings) ? 0.9 : 0.25;
-    return static_cast<double>(context.source.duration) * kilobytesPerMs / 1024;
+// Both with the sound, in kbit/s.
+
+int GetBitrate(const MVExportSettings::DiscVideo& dvd, int64_t length) {
+    int peak = dvd.maxBitrate;
+    const int average =
+        dvd.autoBitrate ? ComputeDiscVideoBitrate(length, dvd.audioBitrate, peak, kDvdImageBytes) : dvd.averageBitrate;
+    return average + dvd.audioBitrate;
+}
+
+int GetBitrate(const LOutputSettings& bluray) {
+    constexpr int kSound = 1536, kUsual = 6000;  // the latter when the pictures decide
+    const LVideoQuality& video = bluray.m2ts.video;
+    return (video.useQuality ? kUsual : video.bitrate) + kSound;
 }
 
 std::string& GetDataPreset(MVExportSettings& settings) {
@@ -65,7 +75,9 @@ std::string& GetDataPreset(MVExportSettings& settings) {
 LDiscExportPage::LDiscExportPage(const MVExportContext& context)
     : LExportPage(context, MVExportStep::Disc),
       video_(context.settings, context.source, IsBluray(context.settings) ? kBlurayDataPresets : kDvdDataPresets),
-      dvd_(context.settings.disc.dvd) {}
+      dvd_(context.settings.disc.dvd) {
+    dvd_.changed = bluray_.changed = [this] { ShowFilmSize(); };
+}
 
 // Building
 
@@ -140,7 +152,7 @@ void LDiscExportPage::BuildLayout() {
         const int count = IsBluray(context_.settings) ? LBlurayDiscSettingsPanel::kRows : LDvdDiscSettingsPanel::kRows;
         panel.size = {.height = count * (kRowHeight + kRowGap), .verticalWeight = 0};
         addRow({{kMegabytesLabel, label}, {kMegabytes, field}, {kFreeSpace, field}});
-        SetStaticText(kMegabytes, DescribeFilmSize(EstimateMegabytes(context_)));
+        ShowFilmSize();
         rows.AddSpacer({});
     }
     for (LEmbeddedWindow* const other : ListPanels()) other->ShowWindow(other == &GetPanel());
@@ -149,6 +161,14 @@ void LDiscExportPage::BuildLayout() {
     ShowControl(kRemember, makesImage && folder_ != GetDefaultExportFolder());
     SetLayout(std::move(table));
     Relayout();
+}
+
+void LDiscExportPage::ShowFilmSize() {
+    constexpr double kMegabyte = 1 << 20;
+    const int64_t length = context_.source.duration;
+    const int bitrate =
+        IsBluray(context_.settings) ? GetBitrate(bluray_.GetOutput()) : GetBitrate(dvd_.GetVideo(), length);
+    SetStaticText(kMegabytes, DescribeFilmSize(static_cast<double>(length) * bitrate / 8 / kMegabyte));
 }
 
 // Drives

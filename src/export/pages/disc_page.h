@@ -23,6 +23,7 @@ private:
     std::array<LEmbeddedWindow*, 3> ListPanels() { return {&video_, &dvd_, &bluray_}; }
     LEmbeddedWindow& GetPanel();  // of the chosen disc
     void BuildLayout();
+    void ShowFilmSize();  // of a disc for players
     void DetectRecorders();
     void ShowDrives();
     int GetDrive() const;  // kNoDrive: an image is made

@@ -76,7 +76,9 @@ void LDvdDiscSettingsPanel::BuildLayout(double labelWidth) {
 void LDvdDiscSettingsPanel::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kHelp: return OpenKnowledgeBaseArticle(kSystemArticle);
-        case kCustom: EditDvdBitrates(this, video_); return;
+        case kCustom:
+            if (EditDvdBitrates(this, video_)) changed();
+            return;
         default: return LEmbeddedWindow::OnCommand(id, notifyCode);
     }
 }
@@ -150,5 +152,5 @@ void LBlurayDiscSettingsPanel::BuildLayout(double labelWidth) {
 
 void LBlurayDiscSettingsPanel::OnCommand(int id, int notifyCode) {
     if (id != kCustom) return LEmbeddedWindow::OnCommand(id, notifyCode);
-    ShowEncoderSettingsDialog(this, output_);
+    if (ShowEncoderSettingsDialog(this, output_)) changed();
 }

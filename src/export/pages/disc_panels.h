@@ -1,6 +1,8 @@
 // The panels on which the user decides how the film of a video disc is encoded. Each lies in the disc page.
 #pragma once
 
+#include <functional>
+
 #include "export/pages/export_page.h"
 #include "platform/look.h"
 
@@ -19,6 +21,8 @@ public:
     void Build() override;
     void OnCommand(int id, int notifyCode) override;
 
+    std::function<void()> changed;  // the user has chosen other bit rates
+
 private:
     MVExportSettings::DiscVideo video_;
 };
@@ -34,6 +38,8 @@ public:
 
     void Build() override;
     void OnCommand(int id, int notifyCode) override;
+
+    std::function<void()> changed;  // the user has chosen other bit rates
 
 private:
     LOutputSettings output_;

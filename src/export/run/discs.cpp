@@ -117,7 +117,7 @@ LResult RunDataDiscExport(LWindow* owner, MVExportJob& job) {
 
 // Video discs, for players.
 
-constexpr int64_t kDvdBytes = 4'692'251'771, kBlurayBytes = 26'843'545'600;  // of images
+constexpr int64_t kBlurayBytes = 26'843'545'600;  // of an image
 
 bool FitsFilm(const LDiscDriveRecord& drive, LDiscType type, MVExportJob& job) {
     if (drive.media == LMediaKind::None) {
@@ -171,7 +171,7 @@ bool HasNextDisc(LWindow* owner) {
 LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     const MVExportSettings::Disc& disc = job.settings.disc;
     const bool makesImage = disc.drive == MVExportSettings::kNoDrive, isDvd = type == LDiscType::DvdVideo;
-    int64_t bytes = isDvd ? kDvdBytes : kBlurayBytes;
+    int64_t bytes = isDvd ? kDvdImageBytes : kBlurayBytes;
     if (!makesImage) {
         const auto drive = FindDrive(owner, disc.drive);
         if (!drive) return Fail(job, kNoDrive);
