@@ -1,0 +1,67 @@
+// Images of data discs, beside a plain copy of the same files. Both end when the bytes are on the disk.
+#include <cstdlib>
+#include <filesystem>
+
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include "corelib/files/file.h"
+#include "disc/burner/burn_job.h"
+
+namespace {
+
+constexpr int kFiles = 4;
+constexpr size_t kPart = 16 << 20, kParts = 64;  // each file has 1 GB
+
+// Removed when the program ends.
+class Films {
+public:
+    Films() {
+        std::filesystem::create_directories(folder / "films");
+        std::string part(kPart, '\0');
+        for (size_t i = 0; i < kPart; ++i) part[i] = static_cast<char>(i * i >> 7);
+        for (int i = 0; i < kFiles; ++i) {
+            LFile file;
+            bool isWritten = file.Open(folder / "films" / std::to_string(i), LFile::Write);
+            for (size_t j = 0; j < kParts; ++j) isWritten = isWritten && file.WriteBytes(part.data(), kPart);
+            if (!isWritten) std::exit(1);
+        }
+    }
+    ~Films() { std::filesystem::remove_all(folder); }
+
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "image_bench";
+};
+
+const Films& GetFilms() {
+    static const Films films;
+    return films;
+}
+
+void Image(benchmark::State& state) {
+    const std::filesystem::path& folder = GetFilms().folder;
+    LDiscCompilation disc("Films");
+    for (int i = 0; i < kFiles; ++i) disc.Root().AddFile(folder / "films" / std::to_string(i));
+    for (auto _ : state) {
+        LPlainTaskContext task;
+        LDiscBurnJob job(disc, LDiscType::JolietDvd, folder / "films.iso");
+        if (job.Run(task) != LResult::Done) state.SkipWithError(job.GetErrorText().c_str());
+    }
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    state.counters["MB"] = static_cast<double>(usage.ru_maxrss) / 1024;
+    std::filesystem::remove(folder / "films.iso");
+}
+
+void Copy(benchmark::State& state) {
+    const std::string folder = GetFilms().folder;
+    for (auto _ : state) {
+        const std::string command = "cp -r --reflink=never " + folder + "/films " + folder + "/copy && sync " + folder +
+                                    "/copy/* && rm -r " + folder + "/copy";
+        if (std::system(command.c_str()) != 0) state.SkipWithError("no copy");
+    }
+}
+
+}  // namespace
+
+BENCHMARK(Image)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(Copy)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
