@@ -122,10 +122,17 @@ void LSketchCanvas::Erase(Point centre) {
     const int right = std::min(image_.GetWidth(), static_cast<int>(centre.x + radius) + 1);
     const int bottom = std::min(image_.GetHeight(), static_cast<int>(centre.y + radius) + 1);
     for (int y = first(centre.y - radius); y < bottom; ++y) {
+        const double down = y + 0.5 - centre.y, whole = std::max(0.0, radius - 0.5);
+        const double inside =
+            std::sqrt(std::max(0.0, whole * whole - down * down));  // from the middle to the soft edge
         for (int x = first(centre.x - radius); x < right; ++x) {
-            const double distance = std::hypot(x + 0.5 - centre.x, y + 0.5 - centre.y);
-            const double left = std::clamp(distance - radius + 0.5, 0.0, 1.0);  // of the colour
             uint8_t* const pixel = image_.Row(y) + 4 * x;
+            const double across = x + 0.5 - centre.x;
+            if (std::abs(across) < inside) {
+                std::fill_n(pixel, 4, uint8_t{0});
+                continue;
+            }
+            const double left = std::clamp(std::hypot(across, down) - radius + 0.5, 0.0, 1.0);  // of the colour
             for (int channel = 0; channel < 4 && left < 1; ++channel) {
                 pixel[channel] = static_cast<uint8_t>(pixel[channel] * left);
             }
