@@ -118,7 +118,7 @@ TEST_F(FilePanelTest, SavesUnderAFullName) {
         int filter;
     } cases[] = {
         {"Фильм", "Фильм.mp4", 0}, {"Фильм.MOV", "Фильм.MOV", 0},           {"Обложка.png", "Обложка.png", 1},
-        {"v1.2", "v1.2.mp4", 0},   {" Архив/Весна ", "Архив/Весна.mp4", 0},
+        {"v1.2", "v1.2.mp4", 0},   {" Архив/Весна ", "Архив/Весна.mp4", 0}, {"Лето.mp4.mp4", "Лето.mp4", 0},
     };
     panel_.mode = FilePanel::Save;
     for (const auto& c : cases) {

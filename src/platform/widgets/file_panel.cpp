@@ -331,9 +331,13 @@ std::vector<std::string> FileView::selected() const {
     return paths;
 }
 
-// A name in this folder, or a path of its own.
+// A name in this folder, or a path of its own. Who types a name over the proposed one may add the extension that is
+// still there.
 std::string FileView::typedPath() const {
-    const std::string text(TrimWhitespace(fromQt(name_->widget->text())));
+    std::string text(TrimWhitespace(fromQt(name_->widget->text())));
+    const std::string extension = PathExtension(text);
+    if (saving() && !extension.empty() && text.ends_with(extension + extension))
+        text.resize(text.size() - extension.size());
     const std::string home = fromQt(QDir::homePath());
     return text.starts_with("~/") ? home + text.substr(1)
                                   : fromQt(QDir::cleanPath(QDir(rows_.folder()).absoluteFilePath(toQt(text))));
