@@ -159,11 +159,13 @@ void LTextEditorPanel::Build() {
     opened_ = std::chrono::steady_clock::now();
     hint_.start(kHintSeconds);
     menuLock_.emplace();
+    typing_.emplace(session_, "Ввод текста");
 }
 
 void LTextEditorPanel::TearDown() {
     hint_.stop();
     menuLock_.reset();
+    typing_.reset();
 }
 
 void LTextEditorPanel::BuildText(const MVObjectText& edited) {
@@ -232,8 +234,7 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
     LEditView* const view = GetEditView(kText);
     view->SetSelectionStyle(parts, style);
     if (MVObjectText* const text = FindEdited(); text && view->selection().length == view->length()) {
-        MVEdit edit(session_, "Ввод текста", "typing");  // what will be typed into it later looks the same
-        LFontDescription& font = edit.Change(*text).font;
+        LFontDescription& font = typing_->Change(*text).font;  // what will be typed into it later looks the same
         if (parts & TextView::Family) font.face = style.family;
         if (parts & TextView::FontSize) font.size = style.size;
         if (parts & TextView::Bold) font.bold = style.bold;
@@ -253,8 +254,8 @@ void LTextEditorPanel::Align(int align) {
     LEditView* const view = GetEditView(kText);
     view->setPara({0, view->length()}, {.align = align});
     if (MVObjectText* const text = FindEdited()) {
-        MVEdit edit(session_, "Ввод текста", "typing");
-        edit.Change(*text).alignment = static_cast<MVTextAlign>(align);
+        typing_->Change(*text).alignment = static_cast<MVTextAlign>(align);
+        typing_->End();
     }
     ShowStyle();
 }
@@ -286,16 +287,18 @@ void LTextEditorPanel::WriteText() {
     MVObjectText* const text = FindEdited();
     if (!text) return;
     const MVString typed = GetEditView(kText)->GetFormattedText();
-    MVEdit edit(session_, "Ввод текста", "typing");
-    WriteValue(edit, *session_.GetScene(), *text, text->GetText(), typed);
+    WriteValue(*typing_, *session_.GetScene(), *text, text->GetText(), typed);
     text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());  // undone in it, maybe
-    if (text->customName) return;
-    const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(typed.GetText()))));
-    text->MVObject::SetName(line.empty() ? "Текст" : line);
+    if (!text->customName) {
+        const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(typed.GetText()))));
+        text->MVObject::SetName(line.empty() ? "Текст" : line);
+    }
+    typing_->End();
 }
 
 void LTextEditorPanel::OnCommand(int id, int notifyCode) {
     if (isFilling_) return;
+    if (!typing_) return LModelessDialog::OnCommand(id, notifyCode);  // the fields are coming or going
     switch (id) {
         case kFont: return ChangeStyle(TextView::Family);
         case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();  // it is being typed

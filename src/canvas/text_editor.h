@@ -5,12 +5,12 @@
 #include <chrono>
 #include <optional>
 
+#include "editor/edit.h"
 #include "editor/session.h"
 #include "editor_dialogs/fill/fill_button.h"
 #include "gui/input/menu_lock.h"
 #include "gui/windows/modeless_dialog.h"
 
-class MVEdit;
 class MVObjectText;
 
 class LTextEditorPanel : public LModelessDialog {
@@ -48,6 +48,7 @@ private:
     MVFillButton color_, strokeColor_;
     MVSerial edited_ = 0;
     bool isFilling_ = false;
+    std::optional<MVEdit> typing_;            // one step: the text view takes back its parts
     std::optional<LModalMenuLock> menuLock_;  // Ctrl+B is no wish to save a film here
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};

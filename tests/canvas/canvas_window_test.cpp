@@ -1,5 +1,7 @@
 #include "canvas/canvas_window.h"
 
+#include <thread>
+
 #include <gmock/gmock.h>
 
 #include "corelib/settings/settings.h"
@@ -194,6 +196,7 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         user.settle();
         user.type("b");
         EXPECT_EQ(text(), "b") << "what was undone doesn't come back";
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // no pause makes this a step of its own
         user.key("Ctrl+Z");
         EXPECT_EQ(text(), "");
         user.key("Ctrl+Z");  // the typing, of which nothing is left
