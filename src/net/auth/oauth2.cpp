@@ -75,6 +75,7 @@ const LOAuth2Provider kMicrosoftSignIn = {
     .signInPath = "/consumers/oauth2/v2.0/authorize",
     .signInQuery = "&response_mode=query",
     .tokenPath = "/consumers/oauth2/v2.0/token",
+    .opening = "Ожидание авторизации от Microsoft...",
 };
 const LOAuth2Provider kDropboxSignIn = {
     .name = "Dropbox",
@@ -153,6 +154,7 @@ LResult LOAuth2Account::AskInBrowser(LTaskContext& task, const std::string& scop
                                     provider_.tokenPath.empty() ? "token" : "code", state, provider_.signInQuery);
     if (!scopes.empty()) page += "&scope=" + scopes;
 
+    if (provider_.opening) task.SetStatusLine(provider_.opening);
     LRedirectWaiter waiter(RedirectWord(provider_.redirectUri));
     if (!platform::openUrl(page)) {
         task.SetStatus(kNotSignedIn);

@@ -27,6 +27,7 @@ struct LOAuth2Provider {
     std::string_view signInPath;
     std::string_view signInQuery;    // what this service wants to be asked, too
     std::string_view tokenPath;      // "": the browser brings the token itself
+    const char* opening = nullptr;   // what the task says while the browser opens
     bool givesRefreshToken = false;  // always; a reply without one is damaged
     bool repeatsScopes = false;      // with each new token: users may have taken some back
 

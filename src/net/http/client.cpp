@@ -46,6 +46,7 @@ public:
         const LHttpFilePart& part = request.file;
         if (part.path.empty()) return;
         isReadable_ = file_.Open(part.path, LFile::Read) && file_.Seek(part.offset);
+        position_ = part.offset;
         const uint64_t behind = isReadable_ ? file_.Size() - std::min(file_.Size(), part.offset) : 0;
         fileSize_ = part.size == LHttpFilePart::kToEnd ? behind : part.size;
         isReadable_ = isReadable_ && fileSize_ <= behind;
@@ -53,7 +54,9 @@ public:
 
     bool IsReadable() const { return isReadable_; }
     uint64_t Size() const { return begin_.size() + fileSize_ + end_.size(); }
-    bool IsFile() const { return file_.IsOpen(); }
+    // The next block comes from the file.
+    bool IsAtFile() const { return begin_.empty() && fileSize_ > 0; }
+    std::string DescribeFile(const char* format) { return FormatString(format, position_ / 1024, file_.Size() / 1024); }
 
     // Each call goes on where the last one ended. Empty when the file hasn't what it should.
     std::string_view Next() {
@@ -61,6 +64,7 @@ public:
         if (fileSize_ == 0) return TakeBlock(end_);
         block_.resize(static_cast<size_t>(std::min<uint64_t>(fileSize_, kSendBlock)));
         fileSize_ -= block_.size();
+        position_ += block_.size();
         return file_.ReadBytes(block_.data(), block_.size()) == block_.size() ? block_ : std::string_view();
     }
 
@@ -73,7 +77,7 @@ private:
 
     std::string_view begin_, end_;
     LFile file_;
-    uint64_t fileSize_ = 0;  // what is left of it
+    uint64_t position_ = 0, fileSize_ = 0;  // in the file; what is left to send of it
     std::string block_;
     bool isReadable_ = true;
 };
@@ -103,6 +107,7 @@ public:
         if (!body_.IsReadable()) return FailToRead();
         LResult result = Connect(url);
         if (result == LResult::Done) result = SendRequest(url, sendsHeaders);
+        if (result == LResult::Done) Begin(LHttpStep::Receiving, request_.lines.receiving);
         if (result == LResult::Done && !reader_.IsFinal()) result = reader_.ReadFinalHead(request_.replyTimeoutMs);
         if (result == LResult::Done && !IsRedirect(request_, reply_)) result = ReadBody(take);
         if (result == LResult::Failed && reply_.error.empty()) reply_.error = socket_.Error();
@@ -110,7 +115,13 @@ public:
     }
 
 private:
+    void Begin(LHttpStep step, const char* text) {
+        reply_.step = step;
+        if (text) task_.SetStatusLine(text, 1);
+    }
+
     LResult Connect(const LUrl& url) {
+        Begin(LHttpStep::Connecting, request_.lines.connecting);
         LResult result = socket_.Connect(task_, url.host, url.port, client_.connectTimeout);
         if (result == LResult::Done && url.IsSecure()) result = socket_.StartTls(task_, client_.connectTimeout);
         if (result == LResult::Done) task_.SetProgress(kConnected);
@@ -120,6 +131,7 @@ private:
     LResult SendRequest(const LUrl& url, bool sendsHeaders) {
         const std::optional<std::string> head = BuildHead(request_, url, sendsHeaders, body_.Size());
         if (!head) return Fail("Неверный запрос.");
+        Begin(LHttpStep::Sending, request_.lines.sending);
         const LResult result = socket_.SendAll(task_, *head, client_.stallTimeout);
         return result == LResult::Done ? SendBody() : result;
     }
@@ -129,6 +141,10 @@ private:
         LRangeTaskContext task(task_, kConnected, kSent - kConnected);
         const uint64_t size = body_.Size();
         for (uint64_t sent = 0; sent < size;) {
+            if (body_.IsAtFile()) {
+                reply_.step = LHttpStep::SendingFile;
+                task.SetStatusLine(body_.DescribeFile(request_.lines.file), request_.lines.fileLine);
+            }
             const std::string_view block = body_.Next();
             if (block.empty()) return FailToRead();
             LResult result = socket_.SendAll(task, block, client_.stallTimeout);
@@ -140,8 +156,6 @@ private:
             }
             if (result != LResult::Done || reader_.IsFinal()) return result;
             task.SetProgress(static_cast<double>(sent) / static_cast<double>(size));
-            if (!body_.IsFile()) continue;
-            task.SetStatusLine(FormatString("Загрузка файла... [%d из %d кб]", sent / 1024, size / 1024), 0);
         }
         return LResult::Done;
     }

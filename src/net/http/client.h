@@ -32,6 +32,17 @@ struct LHttpFilePart {
     uint64_t size = kToEnd;
 };
 
+enum class LHttpStep { Connecting, Sending, SendingFile, Receiving };
+
+// What the task says meanwhile, for requests that take long.
+struct LHttpStatusLines {
+    const char* connecting = nullptr;  // these stand in line 1; null leaves it
+    const char* sending = nullptr;
+    const char* receiving = nullptr;
+    const char* file = "Загрузка файла... [%d из %d кб]";  // of the whole file, also when only a part goes out
+    int fileLine = 0;
+};
+
 struct LHttpRequest {
     std::string method = "GET";
     std::string url;  // "http://" or "https://", with its query
@@ -40,13 +51,15 @@ struct LHttpRequest {
     LHttpFilePart file = {};       // more of the body, when it has a path
     std::string bodyEnd = {};      // what follows the file
     int replyTimeoutMs = 180'000;  // how long the server may think about it
+    LHttpStatusLines lines = {};
 };
 
 struct LHttpReply {
     int status = 0;  // 0: there was no answer
     std::vector<LHttpHeader> headers;
-    std::string body;   // at most 200,000,000 bytes
-    std::string error;  // a sentence for the user
+    std::string body;                        // at most 200,000,000 bytes
+    std::string error;                       // a sentence for the user
+    LHttpStep step = LHttpStep::Connecting;  // the last one that was begun
 
     bool Succeeded() const { return status >= 200 && status < 300; }
     bool MaySucceedLater() const;                     // the server, or the way there, has a trouble that may pass

@@ -20,7 +20,7 @@ constexpr char kRedirectWord[] = "flickrauth";
 constexpr int kReplyTimeout = 1'200'000;
 constexpr int kUnknownAccount = 98;
 
-constexpr char kNoToken[] = "Не удалось получить токен авторизации.";
+constexpr char kNoToken[] = "Не удалось получить токен авторизации.", kNotUploaded[] = "Загрузка не сработала.";
 
 std::string Site() { return "https://" + ReadServiceHost("FlickrSite", "www.flickr.com"); }
 
@@ -62,6 +62,16 @@ LResult AskUser(LTaskContext& task, const std::string& token, std::string& verif
     verifier = answer.GetString("oauth_verifier");
     if (verifier.empty()) return Fail(task, "Не удалось интерпретировать маркер доступ из ответа сервера.");
     return LResult::Done;
+}
+
+const char* DescribeFailure(LHttpStep step) {
+    switch (step) {
+        case LHttpStep::Connecting: return "Не удается подключиться к Flickr";
+        case LHttpStep::Sending: return "Не удается отправить запрос к Flickr";
+        case LHttpStep::SendingFile: return "Не удается отправить файл на Flickr";
+        case LHttpStep::Receiving: return kNotUploaded;
+    }
+    return "";
 }
 
 std::vector<LHttpHeader> DescribePicture(const LFlickrUploadRequest& request, const std::string& apiKey,
@@ -136,7 +146,11 @@ LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, LFlickrAuth& ac
     LHttpRequest upload{.method = "POST",
                         .url = url,
                         .headers = {OAuthAuthorizationHeader(credentials, "POST", url, fields)},
-                        .replyTimeoutMs = kReplyTimeout};
+                        .replyTimeoutMs = kReplyTimeout,
+                        .lines = {.connecting = "Отправка запроса на загрузку...",
+                                  .receiving = "Получение ответа",
+                                  .file = "Идет загрузка...",
+                                  .fileLine = 1}};
     SetMultipartBody(upload, fields,
                      {.field = "photo",
                       .path = request.path,
@@ -153,9 +167,9 @@ LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, LFlickrAuth& ac
         if (!photo.empty()) page = Site() + FormatString("/photos/%U/%U", account.userId, photo);
         return result;
     }
-    if (result == LResult::Failed) return Fail(task, "Не удается отправить файл на Flickr\n" + reply.error);
+    if (result == LResult::Failed) return Fail(task, FormatString("%s\n%s", DescribeFailure(reply.step), reply.error));
     if (error == kUnknownAccount) account = {};
-    return Fail(task, error ? GetFlickrErrorText(error) : "Загрузка не сработала.");
+    return Fail(task, error ? GetFlickrErrorText(error) : kNotUploaded);
 }
 
 bool ReadFlickrReply(std::string_view reply, std::string_view element, std::string& text, int& error) {

@@ -46,7 +46,8 @@ public:
                 .url = url_,
                 .headers = {{"Tus-Resumable", "1.0.0"},
                             {"Upload-Offset", FormatString("%d", part.offset)},
-                            {"Content-Type", "application/offset+octet-stream"}}};
+                            {"Content-Type", "application/offset+octet-stream"}},
+                .lines = {.file = "Процесс загрузки: %d кб из %d кб"}};
     }
 
     std::optional<uint64_t> ReceivedBytes(const LHttpReply& reply) override {

@@ -107,7 +107,6 @@ LResult Fail(LTaskContext& task, const std::string& message) {
 LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
                     std::string& address) {
     task.SetStatusLine("Начало процесса загрузки...");
-    task.SetStatusLine("Отправление запроса для загрузки.", 1);
     LFile film;
     if (!film.Open(request.path, LFile::Read)) {
         return Fail(task, FormatString("Не удалось прочитать файл \"%s\".", request.path));
@@ -120,7 +119,10 @@ LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUpl
                         .headers = {{"Content-Type", "application/json; charset=UTF-8"},
                                     {"X-Upload-Content-Length", FormatString("%d", film.Size())},
                                     {"X-Upload-Content-Type", "video/*"}},
-                        .body = DescribeVideo(request)},
+                        .body = DescribeVideo(request),
+                        .lines = {.connecting = "Подключение к YouTube.",
+                                  .sending = "Отправление запроса для загрузки.",
+                                  .receiving = "Получение  ответа от YouTube."}},
                        reply);
     if (result == LResult::Cancelled) return result;
     address = reply.Header("Location");
@@ -251,6 +253,7 @@ LResult YouTubeUploadVideo(LTaskContext& task, const LHttpClient& web, const You
     if (result != LResult::Done) return result;
 
     task.SetStatusLine("Загрузка видео...");
+    task.SetStatusLine("", 1);
     Film film(task, web, address);
     LHttpReply reply;
     result = UploadInParts(task, web, request.path, film, reply);
