@@ -1,15 +1,18 @@
-#include "net/cloud/google_drive.h"
-
+// Files at Google Drive, over version 2 of its interface. The service knows no paths, only folders with an id: each
+// operation that is given a path asks for the user's folders first. A title may hold "/", which paths show as "_".
 #include <algorithm>
 #include <array>
 #include <map>
 #include <utility>
 
 #include "corelib/files/path.h"
+#include "corelib/parsers/json.h"
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
+#include "net/auth/oauth2.h"
 #include "net/auth/services.h"
+#include "net/cloud/storage.h"
 #include "net/mail/address.h"
 
 namespace {
@@ -84,10 +87,8 @@ LFolderAccess AccessOfRole(const std::string& role) {
     return EqualNoCase(role, "reader") ? LFolderAccess::Viewer : LFolderAccess::Owner;
 }
 
-}  // namespace
-
 // The user's folders, and shortcuts to folders. They are asked for once, when the first path needs them.
-class LGoogleDriveStorage::Folders {
+class Folders {
 public:
     bool isLoaded = false;
 
@@ -103,457 +104,473 @@ private:
     std::map<std::pair<std::string, std::string>, std::string> ids_;
 };
 
-// Signing in
+struct File {
+    std::string id, revision;  // without an id there is no such file
+};
 
-LResult LGoogleDriveStorage::CheckAuthorization(LTaskContext& task, LCloudAccess& access, LCloudScope scope) {
-    const LResult result = account_.Refresh(task, web_, ScopeName(scope), &error_);
-    access = result == LResult::Done ? LCloudAccess::Granted
-             : error_.empty()        ? LCloudAccess::SignInNeeded
-                                     : LCloudAccess::Refused;
-    return result;
-}
+class LGoogleDriveStorage : public LCloudStorage {
+public:
+    using LCloudStorage::LCloudStorage;
 
-LResult LGoogleDriveStorage::Authorize(LTaskContext& task, LCloudScope scope) {
-    task.SetStatusLine("Проверка статуса авторизации");
-    LRangeTaskContext check(task, 0, 0.2), signIn(task, 0.2, 0.8);
-    LCloudAccess access;
-    const LResult result = CheckAuthorization(check, access, scope);
-    if (result != LResult::Failed) return result;
-    error_.clear();
-    task.SetStatusLine("Авторизация");
-    return account_.SignIn(signIn, web_, ScopeName(scope));
-}
+    // Signing in
 
-// Requests
+    void SignOut() override { account_.SignOut(); }
 
-LResult LGoogleDriveStorage::Judge(LResult result, const LHttpReply& reply) {
-    error_.clear();
-    if (result != LResult::Failed) return result;
-    LJsonValue json;
-    json.ParseQuietly(reply.body);
-    error_ = json["error"]["message"].Text();
-    if (error_.empty()) error_ = reply.error;
-    return result;
-}
-
-LResult LGoogleDriveStorage::Fail(std::string reason) {
-    error_ = std::move(reason);
-    return LResult::Failed;
-}
-
-LResult LGoogleDriveStorage::Call(LTaskContext& task, const LHttpRequest& request, LJsonValue& reply) {
-    LHttpReply answer;
-    const LResult result = Judge(account_.Send(task, web_, request, answer), answer);
-    reply.ParseQuietly(answer.body);
-    return result;
-}
-
-LResult LGoogleDriveStorage::Change(LTaskContext& task, const std::string& method, const std::string& path,
-                                    const std::string& body, LJsonValue& reply) {
-    return Call(task,
-                {.method = method,
-                 .url = ApiUrl("/drive/v2/files" + path),
-                 .headers = {{"Content-Type", "application/json"}},
-                 .body = body,
-                 .replyTimeoutMs = kReplyTimeout},
-                reply);
-}
-
-// Gives each item of a list to `read`, page by page.
-template <class Read>
-LResult LGoogleDriveStorage::CallForItems(LTaskContext& task, const std::string& path, const std::string& query,
-                                          Read read) {
-    const std::string url = ApiUrl(path) + "?" + query;
-    std::string token;
-    for (;;) {
-        LJsonValue page;
-        const std::string next = token.empty() ? url : url + FormatString("&pageToken=%U", token);
-        if (const LResult result = Call(task, {.url = next}, page); result != LResult::Done) return result;
-        if (!page["items"].Exists()) return Fail(kUnclearReply);
-        for (const LJsonValue& item : page["items"]) read(item);
-        const std::string last = std::exchange(token, page["nextPageToken"].Text());
-        if (token.empty()) return LResult::Done;
-        if (token == last) return Fail(kUnclearReply);  // else it would go on for ever
+    LResult CheckAuthorization(LTaskContext& task, LCloudAccess& access, LCloudScope scope) override {
+        const LResult result = account_.Refresh(task, web_, ScopeName(scope), &error_);
+        access = result == LResult::Done ? LCloudAccess::Granted
+                 : error_.empty()        ? LCloudAccess::SignInNeeded
+                                         : LCloudAccess::Refused;
+        return result;
     }
-}
 
-// Paths
+    LResult Authorize(LTaskContext& task, LCloudScope scope) override {
+        task.SetStatusLine("Проверка статуса авторизации");
+        LRangeTaskContext check(task, 0, 0.2), signIn(task, 0.2, 0.8);
+        LCloudAccess access;
+        const LResult result = CheckAuthorization(check, access, scope);
+        if (result != LResult::Failed) return result;
+        error_.clear();
+        task.SetStatusLine("Авторизация");
+        return account_.SignIn(signIn, web_, ScopeName(scope));
+    }
 
-LResult LGoogleDriveStorage::LoadFolders(LTaskContext& task, Folders& folders) {
-    if (folders.isLoaded) return LResult::Done;
-    const std::string condition =
-        FormatString("(mimeType='%s' or mimeType='%s') and trashed=false", kFolderType, kShortcutType);
-    const std::string query = FormatString(
-        "q=%U&maxResults=1000&fields=nextPageToken,items(id,title,parents,mimeType,shortcutDetails)", condition);
-    const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
-        const bool isShortcut = item["mimeType"].Text() == kShortcutType;
-        const std::string id = isShortcut ? item["shortcutDetails"]["targetId"].Text() : item["id"].Text();
-        const std::string target = TargetType(item);
-        const bool isFolder = target == kFolderType || (isShortcut && target.empty());
-        if (id.empty() || !isFolder) return;
-        const LJsonValue parent = item["parents"][size_t(0)];
-        const bool isAtRoot = !parent.Exists() || parent["isRoot"].Boolean();
-        folders.Add(isAtRoot ? kRoot : parent["id"].Text(), ShownTitle(item), id);
-    });
-    folders.isLoaded = result == LResult::Done;
-    return result;
-}
+    // Files
 
-// Calls `step` with the title of each folder in the path. It puts the folder's id in the place of its parent's; "" ends
-// the walk.
-template <class Step>
-LResult LGoogleDriveStorage::Walk(LTaskContext& task, Folders& folders, const std::string& path, std::string& id,
-                                  Step step) {
-    id = kRoot;
-    for (std::string_view rest = path; !rest.empty() && !id.empty();) {
-        const std::string title(TakeUntil(rest, "/\\"));
-        if (!rest.empty()) rest.remove_prefix(1);
-        if (title.empty()) continue;
-        LResult result = LoadFolders(task, folders);
-        if (result == LResult::Done) result = step(title);
+    LResult UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+                       const LCloudUpload& options) override {
+        task.SetStatusLine("Загрузка файла на Google Drive");
+        if (!FileExists(local)) return Fail(FormatString("Не удалось прочитать файл \"%s\".", local));
+        LRangeTaskContext search(task, 0, 0.2), sending(task, 0.2, 0.8);
+        Folders folders;
+        std::string folder;
+        File old;
+        LResult result = MakeFolder(search, folders, GetParentFolder(remote), folder);
+        if (result == LResult::Done && options.overwrites) result = FindFile(search, folders, remote, old);
         if (result != LResult::Done) return result;
-    }
-    return LResult::Done;
-}
 
-// The id is "" when there is no such folder.
-LResult LGoogleDriveStorage::FindFolder(LTaskContext& task, Folders& folders, const std::string& path,
-                                        std::string& id) {
-    return Walk(task, folders, path, id, [&](const std::string& title) {
-        id = folders.Find(id, title);
-        return LResult::Done;
-    });
-}
-
-// Makes what is missing of the path.
-LResult LGoogleDriveStorage::MakeFolder(LTaskContext& task, Folders& folders, const std::string& path,
-                                        std::string& id) {
-    return Walk(task, folders, path, id, [&](const std::string& title) {
-        const std::string parent = std::exchange(id, folders.Find(id, title));
-        if (!id.empty()) return LResult::Done;
+        const std::string file = old.id.empty() ? "" : FormatString("/%U", old.id);
         LJsonValue reply;
-        const LResult result =
-            Change(task, "POST", "?supportsAllDrives=true",
-                   FormatString("{\"title\":\"%J\",\"parents\":[{\"id\":\"%J\"}],\"mimeType\":\"%s\"}", title, parent,
-                                kFolderType),
-                   reply);
-        id = reply["id"].Text();
-        return result == LResult::Done && id.empty() ? Fail(kUnclearReply) : result;
-    });
-}
-
-LResult LGoogleDriveStorage::FindFile(LTaskContext& task, Folders& folders, const std::string& path, File& file) {
-    file = {};
-    const std::string name = GetFileName(path);
-    std::string folder;
-    const LResult result = FindFolder(task, folders, GetParentFolder(path), folder);
-    if (result != LResult::Done || folder.empty() || name.empty()) return result;
-    std::string condition =
-        FormatString("%s in parents and mimeType!='%s' and trashed=false", Quote(folder), kFolderType);
-    const bool isTitle = name.find('_') == name.npos;  // else it may stand for a "/"
-    if (isTitle) condition += " and title=" + Quote(name);
-    const std::string query =
-        FormatString("q=%U&maxResults=1000&fields=nextPageToken,items(id,title,headRevisionId)", condition);
-    return CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
-        if (file.id.empty() && ShownTitle(item) == name) file = {item["id"].Text(), item["headRevisionId"].Text()};
-    });
-}
-
-// For operations that can do nothing without it.
-LResult LGoogleDriveStorage::Require(LResult result, const std::string& id, const std::string& path) {
-    if (result != LResult::Done || !id.empty()) return result;
-    return Fail(FormatString("На Google Drive нет \"%s\".", path));
-}
-
-LResult LGoogleDriveStorage::RequireFolder(LTaskContext& task, const std::string& path, std::string& id) {
-    Folders folders;
-    const LResult result = FindFolder(task, folders, path, id);
-    return Require(result, id, path);
-}
-
-LResult LGoogleDriveStorage::RequireFile(LTaskContext& task, Folders& folders, const std::string& path, File& file) {
-    const LResult result = FindFile(task, folders, path, file);
-    return Require(result, file.id, path);
-}
-
-// Files
-
-LResult LGoogleDriveStorage::UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
-                                        const LCloudUpload& options) {
-    task.SetStatusLine("Загрузка файла на Google Drive");
-    if (!FileExists(local)) return Fail(FormatString("Не удалось прочитать файл \"%s\".", local));
-    LRangeTaskContext search(task, 0, 0.2), sending(task, 0.2, 0.8);
-    Folders folders;
-    std::string folder;
-    File old;
-    LResult result = MakeFolder(search, folders, GetParentFolder(remote), folder);
-    if (result == LResult::Done && options.overwrites) result = FindFile(search, folders, remote, old);
-    if (result != LResult::Done) return result;
-
-    const std::string file = old.id.empty() ? "" : FormatString("/%U", old.id);
-    LJsonValue reply;
-    result = Call(
-        sending,
-        {.method = old.id.empty() ? "POST" : "PUT",
-         .url = ApiUrl("/upload/drive/v2/files" + file + "?uploadType=multipart&supportsAllDrives=true"),
-         .headers = {{"Content-Type", FormatString("multipart/related; boundary=\"%s\"", kBoundary)}},
-         .body = FormatString("--%s\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n%s\r\n\r\n"
-                              "--%s\r\nContent-Type: %s\r\n\r\n",
-                              kBoundary, TitleAndParent(GetFileName(remote), folder), kBoundary, ContentType(local)),
-         .file = {local},
-         .bodyEnd = FormatString("\r\n--%s--", kBoundary),
-         .replyTimeoutMs = kReplyTimeout},
-        reply);
-    if (result != LResult::Done) return result;
-    const std::string link = reply["alternateLink"].Text();
-    if (options.link) *options.link = link;
-    return link.empty() ? Fail(kUnclearReply) : result;
-}
-
-LResult LGoogleDriveStorage::DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
-                                          const std::string&) {
-    task.SetStatusLine("Загрузка файла из Google Drive");
-    task.SetStatusLine("Загрузка файла...", 1);
-    LRangeTaskContext search(task, 0, 0.15), receiving(task, 0.15, 0.85);
-    Folders folders;
-    File file;
-    LResult result = RequireFile(search, folders, remote, file);
-    if (result != LResult::Done) return result;
-    const std::string revision = file.revision.empty() ? "" : FormatString("revisionID=%U&", file.revision);
-    LHttpReply reply;
-    result = account_.Download(
-        receiving, web_,
-        {.url = ApiUrl(FormatString("/drive/v2/files/%U?%salt=media&supportsAllDrives=true", file.id, revision)),
-         .replyTimeoutMs = kReplyTimeout},
-        local, reply);
-    return Judge(result, reply);
-}
-
-LResult LGoogleDriveStorage::DeleteFile(LTaskContext& task, const std::string& path) {
-    task.SetStatusLine("Перемещение файла Google Drive в корзину");
-    Folders folders;
-    File file;
-    LResult result = FindFile(task, folders, path, file);
-    if (result == LResult::Done && file.id.empty()) result = FindFolder(task, folders, path, file.id);
-    result = Require(result, file.id == kRoot ? "" : file.id, path);
-    if (result != LResult::Done) return result;
-    LJsonValue reply;
-    return Change(task, "POST", FormatString("/%U/trash", file.id), "", reply);
-}
-
-LResult LGoogleDriveStorage::RemoteFileExists(LTaskContext& task, const std::string& path, bool& exists) {
-    task.SetStatusLine("Поиск файла на Google Drive");
-    Folders folders;
-    File file;
-    const LResult result = FindFile(task, folders, path, file);
-    exists = !file.id.empty();
-    return result;
-}
-
-LResult LGoogleDriveStorage::FolderExists(LTaskContext& task, const std::string& path, bool& exists) {
-    task.SetStatusLine("Искать папку на Google Drive");
-    Folders folders;
-    std::string id;
-    const LResult result = FindFolder(task, folders, path, id);
-    exists = result == LResult::Done && !id.empty();
-    return result;
-}
-
-LResult LGoogleDriveStorage::CopyFile(LTaskContext& task, const std::string& from, const std::string& to) {
-    task.SetStatusLine("Копирование файла");
-    Folders folders;
-    File file;
-    std::string folder;
-    LResult result = RequireFile(task, folders, from, file);
-    if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), folder);
-    if (result != LResult::Done) return result;
-    LJsonValue reply;
-    return Change(task, "POST", FormatString("/%U/copy?supportsAllDrives=true", file.id),
-                  TitleAndParent(GetFileName(to), folder), reply);
-}
-
-LResult LGoogleDriveStorage::MoveFile(LTaskContext& task, const std::string& from, const std::string& to) {
-    task.SetStatusLine("Перемещение файла");
-    Folders folders;
-    File file;
-    std::string oldFolder, newFolder;
-    LResult result = RequireFile(task, folders, from, file);
-    if (result == LResult::Done) result = FindFolder(task, folders, GetParentFolder(from), oldFolder);
-    if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), newFolder);
-    if (result != LResult::Done) return result;
-    LJsonValue reply;
-    return Change(
-        task, "PUT",
-        FormatString("/%U?addParents=%U&removeParents=%U&supportsAllDrives=true", file.id, newFolder, oldFolder), "",
-        reply);
-}
-
-LResult LGoogleDriveStorage::CreateFolder(LTaskContext& task, const std::string& path) {
-    task.SetStatusLine("Создание папки");
-    Folders folders;
-    std::string id;
-    return MakeFolder(task, folders, path, id);
-}
-
-// Lists
-
-LResult LGoogleDriveStorage::QueryEntries(LTaskContext& task, const std::string& folder, const std::string& condition,
-                                          Entries& entries) {
-    entries.clear();
-    Entries found;
-    const std::string query = FormatString(
-        "q=%U&maxResults=1000&fields=nextPageToken,items(id,mimeType,title,fileSize,shortcutDetails)"
-        "&supportsAllDrives=true",
-        condition);
-    const LBusyTask busy(task);
-    const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
-        const std::string name = ShownTitle(item), id = item["id"].Text(), type = TargetType(item);
-        if (name.empty() || id.empty() || type.empty()) return;  // a shortcut may have lost its target
-        const int64_t size = std::max<int64_t>(ParseInt64(item["fileSize"].Text()), 0);
-        found.emplace_back(name, JoinPath(folder, name), type == kFolderType, static_cast<uint64_t>(size), id);
-    });
-    if (result != LResult::Done) return result;
-    std::ranges::stable_sort(found, {}, [](const RemoteEntry& entry) {
-        return std::pair<bool, const std::string&>(!entry.isFolder, entry.path);
-    });
-    entries = std::move(found);
-    return result;
-}
-
-LResult LGoogleDriveStorage::ListFolder(LTaskContext& task, const std::string& path, Entries& entries) {
-    return ListFolderByProperty(task, path, {}, {}, entries);
-}
-
-LResult LGoogleDriveStorage::ListFolderByProperty(LTaskContext& task, const std::string& path, const std::string& key,
-                                                  const std::string& value, Entries& entries) {
-    entries.clear();
-    std::string folder;
-    if (const LResult result = RequireFolder(task, path, folder); result != LResult::Done) return result;
-    const std::string property = key.empty() ? "" : PropertyCondition(key, value);
-    return QueryEntries(task, path, Quote(folder) + " in parents and trashed=false" + property, entries);
-}
-
-LResult LGoogleDriveStorage::ListShared(LTaskContext& task, Entries& entries) {
-    return QueryEntries(task, "/", "sharedWithMe and trashed=false", entries);
-}
-
-LResult LGoogleDriveStorage::ListSharedByProperty(LTaskContext& task, const std::string& key, const std::string& value,
-                                                  Entries& entries) {
-    return QueryEntries(task, "/", "sharedWithMe and trashed=false" + PropertyCondition(key, value), entries);
-}
-
-// Sharing
-
-LResult LGoogleDriveStorage::ShareFolder(LTaskContext& task, const std::string& path, const std::string& email,
-                                         const std::string& message, LFolderAccess access) {
-    if (!IsValidEmailAddress(email)) return Fail("Неверный электронный адрес назначения: " + email);
-    task.SetStatusLine(FormatString("Поделиться папкой \"%s\" на \"%s\"", FileTitle(path), email));
-    std::string folder;
-    if (const LResult result = RequireFolder(task, path, folder); result != LResult::Done) return result;
-    const std::string invitation =
-        message.empty() ? "" : FormatString("emailMessage=%U&sendNotificationEmail=true&", message);
-    const std::string body = FormatString("{\"role\":\"%s\",\"type\":\"user\",\"value\":\"%J\"}",
-                                          access == LFolderAccess::Viewer ? "reader" : "writer", email);
-    LJsonValue reply;
-    return Change(task, "POST", FormatString("/%U/permissions?%ssupportsAllDrives=true", folder, invitation), body,
-                  reply);
-}
-
-LResult LGoogleDriveStorage::UnshareFolder(LTaskContext& task, const std::string& path, const std::string& email) {
-    if (!IsValidEmailAddress(email)) return Fail("Неверный электронный адрес назначения: " + email);
-    task.SetStatusLine(FormatString("Отмена общего доступа к папке %s из %s", FileTitle(path), email));
-    std::string folder;
-    LJsonValue permission, reply;
-    LResult result = RequireFolder(task, path, folder);
-    if (result == LResult::Done) {
-        result = Call(task, {.url = ApiUrl(FormatString("/drive/v2/permissionIds/%U", email))}, permission);
+        result = Call(sending,
+                      {.method = old.id.empty() ? "POST" : "PUT",
+                       .url = ApiUrl("/upload/drive/v2/files" + file + "?uploadType=multipart&supportsAllDrives=true"),
+                       .headers = {{"Content-Type", FormatString("multipart/related; boundary=\"%s\"", kBoundary)}},
+                       .body = FormatString("--%s\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n%s\r\n\r\n"
+                                            "--%s\r\nContent-Type: %s\r\n\r\n",
+                                            kBoundary, TitleAndParent(GetFileName(remote), folder), kBoundary,
+                                            ContentType(local)),
+                       .file = {local},
+                       .bodyEnd = FormatString("\r\n--%s--", kBoundary),
+                       .replyTimeoutMs = kReplyTimeout,
+                       .lines = {.connecting = "Отправка запроса...", .fileLine = 1}},
+                      reply);
+        if (result != LResult::Done) return result;
+        const std::string link = reply["alternateLink"].Text();
+        if (options.link) *options.link = link;
+        return link.empty() ? Fail(kUnclearReply) : result;
     }
-    if (result != LResult::Done) return result;
-    const std::string id = permission["id"].Text();
-    if (id.empty()) return Fail(FormatString("Google Drive не знает адреса %s.", email));
-    return Change(task, "DELETE", FormatString("/%U/permissions/%U?supportsAllDrives=true", folder, id), "", reply);
-}
 
-LResult LGoogleDriveStorage::ListFolderMembers(LTaskContext& task, const std::string& path,
-                                               std::vector<FolderMember>& members) {
-    members.clear();
-    std::string folder;
-    LResult result = RequireFolder(task, path, folder);
-    if (result != LResult::Done) return result;
-    result = CallForItems(task, FormatString("/drive/v2/files/%U/permissions", folder), "supportsAllDrives=true",
-                          [&](const LJsonValue& item) {
-                              members.push_back({item["emailAddress"].Text(), AccessOfRole(item["role"].Text())});
-                          });
-    SortMembers(members);
-    return result;
-}
+    LResult DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+                         const std::string&) override {
+        task.SetStatusLine("Загрузка файла из Google Drive");
+        task.SetStatusLine("Загрузка файла...", 1);
+        LRangeTaskContext search(task, 0, 0.15), receiving(task, 0.15, 0.85);
+        Folders folders;
+        File file;
+        LResult result = RequireFile(search, folders, remote, file);
+        if (result != LResult::Done) return result;
+        const std::string revision = file.revision.empty() ? "" : FormatString("revisionID=%U&", file.revision);
+        LHttpReply reply;
+        result = account_.Download(
+            receiving, web_,
+            {.url = ApiUrl(FormatString("/drive/v2/files/%U?%salt=media&supportsAllDrives=true", file.id, revision)),
+             .replyTimeoutMs = kReplyTimeout},
+            local, reply);
+        return Judge(result, reply);
+    }
 
-LResult LGoogleDriveStorage::AddSharedEntry(LTaskContext& task, const RemoteEntry& entry, const std::string& path) {
-    return AddShortcutToEntry(task, entry, GetParentFolder(path));
-}
+    // A folder, too. It goes into the bin.
+    LResult DeleteFile(LTaskContext& task, const std::string& path) override {
+        task.SetStatusLine("Перемещение файла Google Drive в корзину");
+        Folders folders;
+        File file;
+        LResult result = FindFile(task, folders, path, file);
+        if (result == LResult::Done && file.id.empty()) result = FindFolder(task, folders, path, file.id);
+        result = Require(result, file.id == kRoot ? "" : file.id, path);
+        if (result != LResult::Done) return result;
+        LJsonValue reply;
+        return Change(task, "POST", FormatString("/%U/trash", file.id), "", reply);
+    }
 
-// Properties
+    LResult RemoteFileExists(LTaskContext& task, const std::string& path, bool& exists) override {
+        task.SetStatusLine("Поиск файла на Google Drive");
+        Folders folders;
+        File file;
+        const LResult result = FindFile(task, folders, path, file);
+        exists = !file.id.empty();
+        return result;
+    }
 
-LResult LGoogleDriveStorage::AddPublicProperty(LTaskContext& task, const std::string& id, const std::string& key,
-                                               const std::string& value) {
-    task.SetStatusLine("Добавление свойств...");
-    LJsonValue reply;
-    return Change(task, "POST", FormatString("/%U/properties", id),
-                  FormatString("{\"key\":\"%J\",\"value\":\"%J\",\"visibility\":\"PUBLIC\"}", key, value), reply);
-}
+    LResult FolderExists(LTaskContext& task, const std::string& path, bool& exists) override {
+        task.SetStatusLine("Искать папку на Google Drive");
+        Folders folders;
+        std::string id;
+        const LResult result = FindFolder(task, folders, path, id);
+        exists = result == LResult::Done && !id.empty();
+        return result;
+    }
 
-LResult LGoogleDriveStorage::SetEntryProperty(LTaskContext& task, const RemoteEntry& entry, const std::string& key,
-                                              const std::string& value) {
-    return AddPublicProperty(task, entry.id, key, value);
-}
+    LResult CopyFile(LTaskContext& task, const std::string& from, const std::string& to) override {
+        task.SetStatusLine("Копирование файла");
+        Folders folders;
+        File file;
+        std::string folder;
+        LResult result = RequireFile(task, folders, from, file);
+        if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), folder);
+        if (result != LResult::Done) return result;
+        LJsonValue reply;
+        return Change(task, "POST", FormatString("/%U/copy?supportsAllDrives=true", file.id),
+                      TitleAndParent(GetFileName(to), folder), reply);
+    }
 
-LResult LGoogleDriveStorage::SetFileProperty(LTaskContext& task, const std::string& path, const std::string& key,
-                                             const std::string& value) {
-    Folders folders;
-    File file;
-    const LResult result = RequireFile(task, folders, path, file);
-    return result == LResult::Done ? AddPublicProperty(task, file.id, key, value) : result;
-}
+    // It keeps its name.
+    LResult MoveFile(LTaskContext& task, const std::string& from, const std::string& to) override {
+        task.SetStatusLine("Перемещение файла");
+        Folders folders;
+        File file;
+        std::string oldFolder, newFolder;
+        LResult result = RequireFile(task, folders, from, file);
+        if (result == LResult::Done) result = FindFolder(task, folders, GetParentFolder(from), oldFolder);
+        if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), newFolder);
+        if (result != LResult::Done) return result;
+        LJsonValue reply;
+        return Change(
+            task, "PUT",
+            FormatString("/%U?addParents=%U&removeParents=%U&supportsAllDrives=true", file.id, newFolder, oldFolder),
+            "", reply);
+    }
 
-LResult LGoogleDriveStorage::SetFolderProperty(LTaskContext& task, const std::string& path, const std::string& key,
-                                               const std::string& value) {
-    std::string id;
-    const LResult result = RequireFolder(task, path, id);
-    return result == LResult::Done ? AddPublicProperty(task, id, key, value) : result;
-}
+    LResult CreateFolder(LTaskContext& task, const std::string& path) override {
+        task.SetStatusLine("Создание папки");
+        Folders folders;
+        std::string id;
+        return MakeFolder(task, folders, path, id);
+    }
 
-// Shortcuts
+    // Lists
 
-LResult LGoogleDriveStorage::CreateShortcut(LTaskContext& task, const std::string& title, const std::string& target,
-                                            const std::string& folder) {
-    task.SetStatusLine(FormatString("Создание ярлыка для %s...", title));
-    std::string parent;
-    LResult result = RequireFolder(task, folder, parent);
-    if (result != LResult::Done) return result;
-    LJsonValue reply;
-    result = Change(task, "POST", "",
-                    FormatString("{\"title\":\"%J\",\"mimeType\":\"%s\",\"shortcutDetails\":{\"targetId\":\"%J\"},"
-                                 "\"parents\":[{\"id\":\"%J\"}]}",
-                                 title, kShortcutType, target, parent),
+    LResult ListFolder(LTaskContext& task, const std::string& path, Entries& entries) override {
+        return ListFolderByProperty(task, path, {}, {}, entries);
+    }
+
+    LResult ListFolderByProperty(LTaskContext& task, const std::string& path, const std::string& key,
+                                 const std::string& value, Entries& entries) override {
+        entries.clear();
+        std::string folder;
+        if (const LResult result = RequireFolder(task, path, folder); result != LResult::Done) return result;
+        const std::string property = key.empty() ? "" : PropertyCondition(key, value);
+        return QueryEntries(task, path, Quote(folder) + " in parents and trashed=false" + property, entries);
+    }
+
+    LResult ListShared(LTaskContext& task, Entries& entries) override {
+        return QueryEntries(task, "/", "sharedWithMe and trashed=false", entries);
+    }
+
+    LResult ListSharedByProperty(LTaskContext& task, const std::string& key, const std::string& value,
+                                 Entries& entries) override {
+        return QueryEntries(task, "/", "sharedWithMe and trashed=false" + PropertyCondition(key, value), entries);
+    }
+
+    // Sharing
+
+    LResult ShareFolder(LTaskContext& task, const std::string& path, const std::string& email,
+                        const std::string& message, LFolderAccess access) override {
+        if (!IsValidEmailAddress(email)) return Fail("Неверный электронный адрес назначения: " + email);
+        task.SetStatusLine(FormatString("Поделиться папкой \"%s\" на \"%s\"", FileTitle(path), email));
+        std::string folder;
+        if (const LResult result = RequireFolder(task, path, folder); result != LResult::Done) return result;
+        const std::string invitation =
+            message.empty() ? "" : FormatString("emailMessage=%U&sendNotificationEmail=true&", message);
+        const std::string body = FormatString("{\"role\":\"%s\",\"type\":\"user\",\"value\":\"%J\"}",
+                                              access == LFolderAccess::Viewer ? "reader" : "writer", email);
+        LJsonValue reply;
+        return Change(task, "POST", FormatString("/%U/permissions?%ssupportsAllDrives=true", folder, invitation), body,
+                      reply);
+    }
+
+    LResult UnshareFolder(LTaskContext& task, const std::string& path, const std::string& email) override {
+        if (!IsValidEmailAddress(email)) return Fail("Неверный электронный адрес назначения: " + email);
+        task.SetStatusLine(FormatString("Отмена общего доступа к папке %s из %s", FileTitle(path), email));
+        std::string folder;
+        LJsonValue permission, reply;
+        LResult result = RequireFolder(task, path, folder);
+        if (result == LResult::Done) {
+            result = Call(task, {.url = ApiUrl(FormatString("/drive/v2/permissionIds/%U", email))}, permission);
+        }
+        if (result != LResult::Done) return result;
+        const std::string id = permission["id"].Text();
+        if (id.empty()) return Fail(FormatString("Google Drive не знает адреса %s.", email));
+        return Change(task, "DELETE", FormatString("/%U/permissions/%U?supportsAllDrives=true", folder, id), "", reply);
+    }
+
+    LResult ListFolderMembers(LTaskContext& task, const std::string& path,
+                              std::vector<FolderMember>& members) override {
+        members.clear();
+        std::string folder;
+        LResult result = RequireFolder(task, path, folder);
+        if (result != LResult::Done) return result;
+        result = CallForItems(task, FormatString("/drive/v2/files/%U/permissions", folder), "supportsAllDrives=true",
+                              [&](const LJsonValue& item) {
+                                  members.push_back({item["emailAddress"].Text(), AccessOfRole(item["role"].Text())});
+                              });
+        SortMembers(members);
+        return result;
+    }
+
+    LResult AddSharedEntry(LTaskContext& task, const RemoteEntry& entry, const std::string& path) override {
+        return AddShortcutToEntry(task, entry, GetParentFolder(path));
+    }
+
+    // Properties
+
+    // Properties are public: programs of other users can look for them, too.
+    LResult SetEntryProperty(LTaskContext& task, const RemoteEntry& entry, const std::string& key,
+                             const std::string& value) override {
+        return AddPublicProperty(task, entry.id, key, value);
+    }
+
+    LResult SetFileProperty(LTaskContext& task, const std::string& path, const std::string& key,
+                            const std::string& value) override {
+        Folders folders;
+        File file;
+        const LResult result = RequireFile(task, folders, path, file);
+        return result == LResult::Done ? AddPublicProperty(task, file.id, key, value) : result;
+    }
+
+    LResult SetFolderProperty(LTaskContext& task, const std::string& path, const std::string& key,
+                              const std::string& value) override {
+        std::string id;
+        const LResult result = RequireFolder(task, path, id);
+        return result == LResult::Done ? AddPublicProperty(task, id, key, value) : result;
+    }
+
+    // Shortcuts
+
+    LResult AddShortcutToEntry(LTaskContext& task, const RemoteEntry& entry, const std::string& folder) override {
+        return CreateShortcut(task, entry.name, entry.id, folder);
+    }
+
+    LResult AddShortcutToFile(LTaskContext& task, const std::string& path, const std::string& folder) override {
+        Folders folders;
+        File file;
+        const LResult result = RequireFile(task, folders, path, file);
+        return result == LResult::Done ? CreateShortcut(task, FileTitle(path), file.id, folder) : result;
+    }
+
+    LResult AddShortcutToFolder(LTaskContext& task, const std::string& path, const std::string& folder) override {
+        std::string id;
+        const LResult result = RequireFolder(task, path, id);
+        return result == LResult::Done ? CreateShortcut(task, FileTitle(path), id, folder) : result;
+    }
+
+private:
+    LResult Judge(LResult result, const LHttpReply& reply) {
+        error_.clear();
+        if (result != LResult::Failed) return result;
+        LJsonValue json;
+        json.ParseQuietly(reply.body);
+        error_ = json["error"]["message"].Text();
+        if (error_.empty()) error_ = reply.error;
+        return result;
+    }
+
+    LResult Fail(std::string reason) {
+        error_ = std::move(reason);
+        return LResult::Failed;
+    }
+
+    LResult Call(LTaskContext& task, const LHttpRequest& request, LJsonValue& reply) {
+        LHttpReply answer;
+        const LResult result = Judge(account_.Send(task, web_, request, answer), answer);
+        reply.ParseQuietly(answer.body);
+        return result;
+    }
+
+    LResult Change(LTaskContext& task, const std::string& method, const std::string& path, const std::string& body,
+                   LJsonValue& reply) {
+        return Call(task,
+                    {.method = method,
+                     .url = ApiUrl("/drive/v2/files" + path),
+                     .headers = {{"Content-Type", "application/json"}},
+                     .body = body,
+                     .replyTimeoutMs = kReplyTimeout},
                     reply);
-    return result == LResult::Done && reply["id"].Text().empty() ? Fail(kUnclearReply) : result;
-}
+    }
 
-LResult LGoogleDriveStorage::AddShortcutToEntry(LTaskContext& task, const RemoteEntry& entry,
-                                                const std::string& folder) {
-    return CreateShortcut(task, entry.name, entry.id, folder);
-}
+    // Gives each item of a list to `read`, page by page.
+    template <class Read>
+    LResult CallForItems(LTaskContext& task, const std::string& path, const std::string& query, Read read) {
+        const std::string url = ApiUrl(path) + "?" + query;
+        std::string token;
+        for (;;) {
+            LJsonValue page;
+            const std::string next = token.empty() ? url : url + FormatString("&pageToken=%U", token);
+            if (const LResult result = Call(task, {.url = next}, page); result != LResult::Done) return result;
+            if (!page["items"].Exists()) return Fail(kUnclearReply);
+            for (const LJsonValue& item : page["items"]) read(item);
+            const std::string last = std::exchange(token, page["nextPageToken"].Text());
+            if (token.empty()) return LResult::Done;
+            if (token == last) return Fail(kUnclearReply);  // else it would go on for ever
+        }
+    }
 
-LResult LGoogleDriveStorage::AddShortcutToFile(LTaskContext& task, const std::string& path, const std::string& folder) {
-    Folders folders;
-    File file;
-    const LResult result = RequireFile(task, folders, path, file);
-    return result == LResult::Done ? CreateShortcut(task, FileTitle(path), file.id, folder) : result;
-}
+    // Paths
 
-LResult LGoogleDriveStorage::AddShortcutToFolder(LTaskContext& task, const std::string& path,
-                                                 const std::string& folder) {
-    std::string id;
-    const LResult result = RequireFolder(task, path, id);
-    return result == LResult::Done ? CreateShortcut(task, FileTitle(path), id, folder) : result;
+    LResult LoadFolders(LTaskContext& task, Folders& folders) {
+        if (folders.isLoaded) return LResult::Done;
+        const std::string condition =
+            FormatString("(mimeType='%s' or mimeType='%s') and trashed=false", kFolderType, kShortcutType);
+        const std::string query = FormatString(
+            "q=%U&maxResults=1000&fields=nextPageToken,items(id,title,parents,mimeType,shortcutDetails)", condition);
+        const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
+            const bool isShortcut = item["mimeType"].Text() == kShortcutType;
+            const std::string id = isShortcut ? item["shortcutDetails"]["targetId"].Text() : item["id"].Text();
+            const std::string target = TargetType(item);
+            const bool isFolder = target == kFolderType || (isShortcut && target.empty());
+            if (id.empty() || !isFolder) return;
+            const LJsonValue parent = item["parents"][size_t(0)];
+            const bool isAtRoot = !parent.Exists() || parent["isRoot"].Boolean();
+            folders.Add(isAtRoot ? kRoot : parent["id"].Text(), ShownTitle(item), id);
+        });
+        folders.isLoaded = result == LResult::Done;
+        return result;
+    }
+
+    // Calls `step` with the title of each folder in the path. It puts the folder's id in the place of its parent's; ""
+    // ends the walk.
+    template <class Step>
+    LResult Walk(LTaskContext& task, Folders& folders, const std::string& path, std::string& id, Step step) {
+        id = kRoot;
+        for (std::string_view rest = path; !rest.empty() && !id.empty();) {
+            const std::string title(TakeUntil(rest, "/\\"));
+            if (!rest.empty()) rest.remove_prefix(1);
+            if (title.empty()) continue;
+            LResult result = LoadFolders(task, folders);
+            if (result == LResult::Done) result = step(title);
+            if (result != LResult::Done) return result;
+        }
+        return LResult::Done;
+    }
+
+    // The id is "" when there is no such folder.
+    LResult FindFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id) {
+        return Walk(task, folders, path, id, [&](const std::string& title) {
+            id = folders.Find(id, title);
+            return LResult::Done;
+        });
+    }
+
+    // Makes what is missing of the path.
+    LResult MakeFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id) {
+        return Walk(task, folders, path, id, [&](const std::string& title) {
+            const std::string parent = std::exchange(id, folders.Find(id, title));
+            if (!id.empty()) return LResult::Done;
+            LJsonValue reply;
+            const LResult result =
+                Change(task, "POST", "?supportsAllDrives=true",
+                       FormatString("{\"title\":\"%J\",\"parents\":[{\"id\":\"%J\"}],\"mimeType\":\"%s\"}", title,
+                                    parent, kFolderType),
+                       reply);
+            id = reply["id"].Text();
+            return result == LResult::Done && id.empty() ? Fail(kUnclearReply) : result;
+        });
+    }
+
+    LResult FindFile(LTaskContext& task, Folders& folders, const std::string& path, File& file) {
+        file = {};
+        const std::string name = GetFileName(path);
+        std::string folder;
+        const LResult result = FindFolder(task, folders, GetParentFolder(path), folder);
+        if (result != LResult::Done || folder.empty() || name.empty()) return result;
+        std::string condition =
+            FormatString("%s in parents and mimeType!='%s' and trashed=false", Quote(folder), kFolderType);
+        const bool isTitle = name.find('_') == name.npos;  // else it may stand for a "/"
+        if (isTitle) condition += " and title=" + Quote(name);
+        const std::string query =
+            FormatString("q=%U&maxResults=1000&fields=nextPageToken,items(id,title,headRevisionId)", condition);
+        return CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
+            if (file.id.empty() && ShownTitle(item) == name) file = {item["id"].Text(), item["headRevisionId"].Text()};
+        });
+    }
+
+    // For operations that can do nothing without it.
+    LResult Require(LResult result, const std::string& id, const std::string& path) {
+        if (result != LResult::Done || !id.empty()) return result;
+        return Fail(FormatString("На Google Drive нет \"%s\".", path));
+    }
+
+    LResult RequireFolder(LTaskContext& task, const std::string& path, std::string& id) {
+        Folders folders;
+        const LResult result = FindFolder(task, folders, path, id);
+        return Require(result, id, path);
+    }
+
+    LResult RequireFile(LTaskContext& task, Folders& folders, const std::string& path, File& file) {
+        const LResult result = FindFile(task, folders, path, file);
+        return Require(result, file.id, path);
+    }
+
+    LResult QueryEntries(LTaskContext& task, const std::string& folder, const std::string& condition,
+                         Entries& entries) {
+        entries.clear();
+        Entries found;
+        const std::string query = FormatString(
+            "q=%U&maxResults=1000&fields=nextPageToken,items(id,mimeType,title,fileSize,shortcutDetails)"
+            "&supportsAllDrives=true",
+            condition);
+        const LBusyTask busy(task);
+        const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
+            const std::string name = ShownTitle(item), id = item["id"].Text(), type = TargetType(item);
+            if (name.empty() || id.empty() || type.empty()) return;  // a shortcut may have lost its target
+            const int64_t size = std::max<int64_t>(ParseInt64(item["fileSize"].Text()), 0);
+            found.emplace_back(name, JoinPath(folder, name), type == kFolderType, static_cast<uint64_t>(size), id);
+        });
+        if (result != LResult::Done) return result;
+        std::ranges::stable_sort(found, {}, [](const RemoteEntry& entry) {
+            return std::pair<bool, const std::string&>(!entry.isFolder, entry.path);
+        });
+        entries = std::move(found);
+        return result;
+    }
+
+    LResult AddPublicProperty(LTaskContext& task, const std::string& id, const std::string& key,
+                              const std::string& value) {
+        task.SetStatusLine("Добавление свойств...");
+        LJsonValue reply;
+        return Change(task, "POST", FormatString("/%U/properties", id),
+                      FormatString("{\"key\":\"%J\",\"value\":\"%J\",\"visibility\":\"PUBLIC\"}", key, value), reply);
+    }
+
+    LResult CreateShortcut(LTaskContext& task, const std::string& title, const std::string& target,
+                           const std::string& folder) {
+        task.SetStatusLine(FormatString("Создание ярлыка для %s...", title));
+        std::string parent;
+        LResult result = RequireFolder(task, folder, parent);
+        if (result != LResult::Done) return result;
+        LJsonValue reply;
+        result = Change(task, "POST", "",
+                        FormatString("{\"title\":\"%J\",\"mimeType\":\"%s\",\"shortcutDetails\":{\"targetId\":\"%J\"},"
+                                     "\"parents\":[{\"id\":\"%J\"}]}",
+                                     title, kShortcutType, target, parent),
+                        reply);
+        return result == LResult::Done && reply["id"].Text().empty() ? Fail(kUnclearReply) : result;
+    }
+
+    LOAuth2Account account_{kGoogleSignIn, "GoogleDriveAuthCache"};
+};
+
+}  // namespace
+
+std::unique_ptr<LCloudStorage> MakeGoogleDriveStorage(const LHttpClient& web) {
+    return std::make_unique<LGoogleDriveStorage>(web);
 }

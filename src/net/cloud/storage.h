@@ -1,8 +1,8 @@
 // A user's files at a cloud service, whichever it is. Dialogs and commands know this interface alone.
 //
-//   LDropboxStorage cloud;
-//   LResult result = ConnectCloud(task, cloud);
-//   if (result == LResult::Done) result = cloud.UploadFile(task, "/Фильмы/Лето.apj", path, {.overwrites = true});
+//   const std::unique_ptr<LCloudStorage> cloud = MakeDropboxStorage();
+//   LResult result = ConnectCloud(task, *cloud);
+//   if (result == LResult::Done) result = cloud->UploadFile(task, "/Фильмы/Лето.apj", path, {.overwrites = true});
 //
 // Remote paths begin with "/", which alone is the root. A client is made for one dialog or one upload; it blocks, and
 // says on the task's status lines what it does. Failed: the service refused, can't be reached, or can't do this at all;
@@ -10,6 +10,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -125,6 +126,11 @@ protected:
     const LHttpClient web_;
     std::string error_;
 };
+
+// Longer files than the largest request, in bytes, go to Dropbox in parts.
+std::unique_ptr<LCloudStorage> MakeDropboxStorage(const LHttpClient& web = {}, uint64_t largestRequest = 157'286'400);
+std::unique_ptr<LCloudStorage> MakeGoogleDriveStorage(const LHttpClient& web = {});
+std::unique_ptr<LCloudStorage> MakeOneDriveStorage(const LHttpClient& web = {});
 
 // Before anything else: signs the user in when the service doesn't know them any more.
 LResult ConnectCloud(LTaskContext& task, LCloudStorage& cloud);

@@ -1,5 +1,3 @@
-#include "net/cloud/one_drive.h"
-
 #include <gmock/gmock.h>
 
 #include "corelib/files/file.h"
@@ -7,6 +5,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "net/cloud/storage.h"
 #include "tests/net/service_test.h"
 #include "tests/support/scratch.h"
 
@@ -19,29 +18,29 @@ constexpr char kSection[] = "MicrosoftAuth";
 class OneDriveTest : public ServiceTest {
 protected:
     OneDriveTest() : ServiceTest("one_drive_server.py", {"MicrosoftGraph", "MicrosoftSignIn"}) {}
-    ~OneDriveTest() override { cloud_.SignOut(); }
+    ~OneDriveTest() override { cloud_->SignOut(); }
 
     std::string Download(const std::string& path) {
         const std::string file = ScratchFolder() + "/file";
-        EXPECT_EQ(cloud_.DownloadFile(task_, path, file, {}), LResult::Done) << cloud_.LastError();
+        EXPECT_EQ(cloud_->DownloadFile(task_, path, file, {}), LResult::Done) << cloud_->LastError();
         return ReadWholeFile(file).value_or("");
     }
 
     LCloudAccess CheckAccess() {
         LCloudAccess access = LCloudAccess::Granted;
-        const LResult result = cloud_.CheckAuthorization(task_, access, LCloudScope::OwnFiles);
+        const LResult result = cloud_->CheckAuthorization(task_, access, LCloudScope::OwnFiles);
         EXPECT_EQ(result == LResult::Done, access == LCloudAccess::Granted);
         return access;
     }
 
-    LOneDriveStorage cloud_;
+    std::unique_ptr<LCloudStorage> cloud_ = MakeOneDriveStorage();
 };
 
 }  // namespace
 
 TEST_F(OneDriveTest, StaysSignedIn) {
     EXPECT_EQ(CheckAccess(), LCloudAccess::SignInNeeded);
-    ASSERT_EQ(ConnectCloud(task_, cloud_), LResult::Done) << cloud_.LastError() << task_.told;
+    ASSERT_EQ(ConnectCloud(task_, *cloud_), LResult::Done) << cloud_->LastError() << task_.told;
     EXPECT_EQ(CheckAccess(), LCloudAccess::Granted);
     WriteEncipheredSetting(kSection, "AccessToken", "stale");
     EXPECT_EQ(Download("/don't touch"), "mine");
@@ -54,37 +53,37 @@ TEST_F(OneDriveTest, StaysSignedIn) {
     WriteEncipheredSetting(kSection, "AccessToken", "stale");
     EXPECT_EQ(CheckAccess(), LCloudAccess::SignInNeeded);
     server_.grant = "short";
-    ASSERT_EQ(cloud_.Authorize(task_, LCloudScope::OwnFiles), LResult::Done) << cloud_.LastError() << task_.told;
+    ASSERT_EQ(cloud_->Authorize(task_, LCloudScope::OwnFiles), LResult::Done) << cloud_->LastError() << task_.told;
     EXPECT_EQ(CheckAccess(), LCloudAccess::Granted);
     WriteSettingNumber(kSection, "AccessTokenExpires", 1);
     EXPECT_EQ(CheckAccess(), LCloudAccess::SignInNeeded);
     EXPECT_EQ(task_.told, "");
 
     server_.grant = "good";
-    ASSERT_EQ(cloud_.Authorize(task_, LCloudScope::OwnFiles), LResult::Done) << cloud_.LastError() << task_.told;
+    ASSERT_EQ(cloud_->Authorize(task_, LCloudScope::OwnFiles), LResult::Done) << cloud_->LastError() << task_.told;
     WriteSetting("ServiceHosts", "MicrosoftSignIn", "127.0.0.1:1");
     EXPECT_EQ(CheckAccess(), LCloudAccess::Refused) << "there is no connection";
-    EXPECT_THAT(cloud_.LastError(), HasSubstr("Не удалось запросить маркер доступа."));
+    EXPECT_THAT(cloud_->LastError(), HasSubstr("Не удалось запросить маркер доступа."));
 }
 
 TEST_F(OneDriveTest, KeepsFiles) {
-    ASSERT_EQ(ConnectCloud(task_, cloud_), LResult::Done) << cloud_.LastError() << task_.told;
+    ASSERT_EQ(ConnectCloud(task_, *cloud_), LResult::Done) << cloud_->LastError() << task_.told;
     std::string name = "/Morvane/";
     for (int i = 0; i < 100; ++i) name += "ж";
     name += "' #%25&+😀.mp4";
     bool exists = true;
-    EXPECT_EQ(cloud_.RemoteFileExists(task_, name, exists), LResult::Done) << cloud_.LastError();
+    EXPECT_EQ(cloud_->RemoteFileExists(task_, name, exists), LResult::Done) << cloud_->LastError();
     EXPECT_FALSE(exists);
     std::string link;
-    ASSERT_EQ(cloud_.UploadFile(task_, name, MakeFile("one"), {.link = &link}), LResult::Done)
-        << cloud_.LastError() << task_.told;
+    ASSERT_EQ(cloud_->UploadFile(task_, name, MakeFile("one"), {.link = &link}), LResult::Done)
+        << cloud_->LastError() << task_.told;
     EXPECT_THAT(link, HasSubstr("https://one.example.org/Morvane/"));
-    EXPECT_EQ(cloud_.UploadFile(task_, name, MakeFile("two"), {}), LResult::Failed);
-    EXPECT_THAT(cloud_.LastError(), HasSubstr("Не удалось инициировать загрузку.\nnameAlreadyExists!"));
+    EXPECT_EQ(cloud_->UploadFile(task_, name, MakeFile("two"), {}), LResult::Failed);
+    EXPECT_THAT(cloud_->LastError(), HasSubstr("Не удалось инициировать загрузку.\nnameAlreadyExists!"));
     EXPECT_EQ(Download(name), "one");
-    EXPECT_EQ(cloud_.RemoteFileExists(task_, name, exists), LResult::Done);
+    EXPECT_EQ(cloud_->RemoteFileExists(task_, name, exists), LResult::Done);
     EXPECT_TRUE(exists);
-    EXPECT_EQ(cloud_.RemoteFileExists(task_, "/Morvane", exists), LResult::Done);
+    EXPECT_EQ(cloud_->RemoteFileExists(task_, "/Morvane", exists), LResult::Done);
     EXPECT_FALSE(exists) << "a folder";
 
     // Parts get lost, and replies to parts that have arrived.
@@ -92,26 +91,26 @@ TEST_F(OneDriveTest, KeepsFiles) {
     for (const std::string accidents : {"", " 503 lost"}) {
         SCOPED_TRACE(accidents);
         const std::string path = "/Morvane/film" + accidents;
-        EXPECT_EQ(cloud_.UploadFile(task_, path, MakeFile(film), {.overwrites = true}), LResult::Done)
-            << cloud_.LastError() << task_.told;
+        EXPECT_EQ(cloud_->UploadFile(task_, path, MakeFile(film), {.overwrites = true}), LResult::Done)
+            << cloud_->LastError() << task_.told;
         EXPECT_TRUE(Download(path) == film);
     }
 
     std::vector<RemoteEntry> entries;
-    ASSERT_EQ(cloud_.ListFolder(task_, "/Много", entries), LResult::Done) << cloud_.LastError() << task_.told;
+    ASSERT_EQ(cloud_->ListFolder(task_, "/Много", entries), LResult::Done) << cloud_->LastError() << task_.told;
     ASSERT_EQ(entries.size(), 250u);
     EXPECT_EQ(entries[1].path, "/Много/1.png");
     EXPECT_EQ(entries[1].size, 1u);
-    ASSERT_EQ(cloud_.ListFolder(task_, "/", entries), LResult::Done) << cloud_.LastError() << task_.told;
+    ASSERT_EQ(cloud_->ListFolder(task_, "/", entries), LResult::Done) << cloud_->LastError() << task_.told;
     ASSERT_EQ(entries.size(), 3u);
     EXPECT_EQ(entries[0].path, "/Morvane");
     EXPECT_TRUE(entries[0].isFolder);
 
-    EXPECT_EQ(cloud_.ShareFolder(task_, "/Много", "a@example.org", "Привет\n", LFolderAccess::Viewer), LResult::Done);
-    EXPECT_EQ(cloud_.ShareFolder(task_, "/Много", "stranger@example.org", "", LFolderAccess::Viewer), LResult::Failed);
-    EXPECT_THAT(cloud_.LastError(), HasSubstr("Не удалось поделиться папкой."));
-    EXPECT_EQ(cloud_.DeleteFile(task_, name), LResult::Done) << cloud_.LastError();
-    EXPECT_EQ(cloud_.DeleteFile(task_, name), LResult::Failed);
+    EXPECT_EQ(cloud_->ShareFolder(task_, "/Много", "a@example.org", "Привет\n", LFolderAccess::Viewer), LResult::Done);
+    EXPECT_EQ(cloud_->ShareFolder(task_, "/Много", "stranger@example.org", "", LFolderAccess::Viewer), LResult::Failed);
+    EXPECT_THAT(cloud_->LastError(), HasSubstr("Не удалось поделиться папкой."));
+    EXPECT_EQ(cloud_->DeleteFile(task_, name), LResult::Done) << cloud_->LastError();
+    EXPECT_EQ(cloud_->DeleteFile(task_, name), LResult::Failed);
     EXPECT_EQ(Download("/don't touch"), "mine");
 }
 
@@ -134,22 +133,22 @@ TEST(OneDrive, DoubtsWhatServersSay) {
         {200, R"({"value":[{"name":"a","size":1}],"@odata.nextLink":"https://example.org/"})", LResult::Failed},
         {200, R"({"value":[],"@odata.nextLink":"https://example.org/?%24skipToken=same"})", LResult::Failed},
     };
-    LOneDriveStorage cloud;
+    const std::unique_ptr<LCloudStorage> cloud = MakeOneDriveStorage();
     for (const auto& c : cases) {
         SCOPED_TRACE(c.list);
         reply("/v1.0/me/drive/root/children", c.status, c.list);
         LPlainTaskContext task;
         std::vector<RemoteEntry> entries;
-        EXPECT_EQ(cloud.ListFolder(task, "/", entries), c.result);
+        EXPECT_EQ(cloud->ListFolder(task, "/", entries), c.result);
         EXPECT_TRUE(entries.empty());
-        EXPECT_TRUE(c.result == LResult::Done || !cloud.LastError().empty());
+        EXPECT_TRUE(c.result == LResult::Done || !cloud->LastError().empty());
     }
     for (const char* session : {"{}", R"({"uploadUrl":"http://127.0.0.1/"})"}) {
         reply("/v1.0/me/drive/root:%2Fa:/createUploadSession", 200, session);
         LPlainTaskContext task;
-        EXPECT_EQ(cloud.UploadFile(task, "/a", "/etc/hostname", {}), LResult::Failed);
-        EXPECT_THAT(cloud.LastError(), HasSubstr("Не удалось интерпретировать URL загрузки."));
+        EXPECT_EQ(cloud->UploadFile(task, "/a", "/etc/hostname", {}), LResult::Failed);
+        EXPECT_THAT(cloud->LastError(), HasSubstr("Не удалось интерпретировать URL загрузки."));
     }
-    cloud.SignOut();
+    cloud->SignOut();
     DeleteSettingSection("ServiceHosts");
 }
