@@ -86,6 +86,25 @@ TEST_F(CloudDialogsTest, FilesAreNamedWithAnAcceptedExtension) {
     }
 }
 
+TEST_F(CloudDialogsTest, AsksBeforeAFileIsReplaced) {
+    cloud.root = {File("Film.apj")};
+    LCloudSaveDialog dialog(cloud, {".apj"});
+    Drive([&] { dialog.Run(&owner); },
+          [&](Driver& user) {
+              AwaitList(user);
+              user.click({.tag = kName});
+              user.type("film");
+              user.key("Return");
+              EXPECT_THAT(user.tree({}), HasSubstr("уже существует"));
+              user.key("Return");
+              user.click({.tag = kName});
+              user.key("End");
+              user.type("2");
+              user.key("Return");
+          });
+    EXPECT_EQ(dialog.path, "/film2.apj");
+}
+
 TEST_F(CloudDialogsTest, SeveralFilesAreChosenFromAFolderThatMayChange) {
     cloud.root = {Folder("Было"), Folder("Нельзя"), File("b.apj", 1023), File("a.mp4", 1024)};
     LCloudOpenDialog dialog(cloud);

@@ -146,6 +146,11 @@ std::vector<RemoteEntry> LCloudBrowseDialog::GetSelectedFiles() const {
     return files;
 }
 
+bool LCloudBrowseDialog::HasFile(const std::string& name) const {
+    return std::ranges::any_of(
+        entries_, [&](const RemoteEntry& entry) { return !entry.isFolder && EqualNoCase(entry.name, name); });
+}
+
 // Opening
 
 void LCloudOpenDialog::UpdateControls() { EnableControl(kCommandOK, !GetSelectedFiles().empty()); }
@@ -223,6 +228,10 @@ bool LCloudSaveDialog::OnOK() {
     }
     const std::string format = GetPullDownText(kFormat);
     if (!IsAccepted(PathExtension(name))) name += format;
+    if (HasFile(name) && !ConfirmBox(this, "Если заменить его, прежнее содержимое будет потеряно.",
+                                     FormatString("Файл «%s» уже существует", name), "Заменить")) {
+        return false;
+    }
     path = JoinPath(GetFolder(), name);
     WriteSetting(kSection, kFormatKey, format);
     return true;

@@ -30,6 +30,7 @@ protected:
 
     std::vector<RemoteEntry> GetSelectedFiles() const;  // in the order of their rows
     const std::string& GetFolder() const { return folder_; }
+    bool HasFile(const std::string& name) const;  // in that folder; services see no difference between "a" and "A"
 
 private:
     void ListSelectedFolder();
