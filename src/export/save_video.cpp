@@ -63,6 +63,8 @@ bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
     return question.DoModal(&window) == 1;
 }
 
+void TellSaved() { ShowMessageBox("Видео успешно сохранено", "Видео сохранено"); }
+
 void TellResult(LWindow& window, const MVExportJob& job, LResult result) {
     if (result == LResult::Cancelled) return;
     if (result == LResult::Failed) {
@@ -84,8 +86,10 @@ void TellResult(LWindow& window, const MVExportJob& job, LResult result) {
             if (news.DoModal(&window) == 1) RevealInFinder(job.path);
             break;
         }
-        case MVExportStep::Upload: ShowMessageBox("Видео успешно загружено", "Видео загружено"); break;
-        case MVExportStep::Disc: ShowMessageBox("Видео успешно сохранено", "Видео сохранено"); break;
+        case MVExportStep::Upload:
+            if (job.settings.destination == MVDestination::Vimeo) return TellSaved();
+            return ShowMessageBox("Видео успешно загружено", "Видео загружено");
+        case MVExportStep::Disc: return TellSaved();
     }
 }
 
