@@ -30,9 +30,8 @@ TEST(RulerTicks, AreLabelledInRoundTimes) {
 TEST(RulerTicks, RiseAndLieOnFrames) {
     for (const double rate : {1.0, 12.0, 23.976, 24.0, 25.0, 29.97, 30.0, 50.0, 59.94, 60.0}) {
         for (const double width : {5.0, 300.0, 2500.0}) {
-            for (int64_t span = 1000; span < 40'000'000; span = span * 3 / 2) {
-                const MVTimeScale scale{
-                    .width = width, .start = span / 3, .end = span / 3 + span, .extent = 60'000'000};
+            for (int64_t span = 1000; span < 1'000'000'000'000; span = span * 3 / 2) {
+                const MVTimeScale scale{.width = width, .start = span / 3, .end = span / 3 + span, .extent = 2 * span};
                 const std::vector<MVRulerTick> ticks = ListRulerTicks(scale, rate);
                 ASSERT_FALSE(ticks.empty());
                 ASSERT_LT(ticks.size(), 2000U);

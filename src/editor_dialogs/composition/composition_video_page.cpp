@@ -247,7 +247,7 @@ bool LCompositionVideoPage::OnOK() {
     if (isOtherRate) settings_.frameRate = GetDecimalValue(kRate);
     const Duration duration = ReadDuration();
     if (isOtherRate || duration != shownDuration_) {
-        settings_.duration = ToMilliseconds(duration, settings_.frameRate);
+        settings_.duration = LimitTime(ToMilliseconds(duration, settings_.frameRate));
     }
     return true;
 }

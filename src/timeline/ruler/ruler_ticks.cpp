@@ -43,10 +43,12 @@ Steps RoundFrames(int atLeast, double frameRate) {
 Steps ChooseSteps(const MVTimeScale& scale, double frameRate) {
     const double labels = std::max(1.0, std::floor(scale.width / kLabelWidth));
     const double frames = std::ceil(static_cast<double>(scale.GetSpan()) / labels / FrameLength(frameRate));
-    const MVTimecode least = FramesToTimecode(std::max<int64_t>(RoundToInteger(frames), 1), frameRate);
+    const auto perSecond = static_cast<double>(RoundToInteger(frameRate));  // no number is left out of a length
+    const MVTimecode least = FramesToTimecode(std::max<int64_t>(RoundToInteger(frames), 1), perSecond);
     if (least.hours) {
         const int hours = least.hours + (least.minutes || least.seconds || least.frames ? 1 : 0);
-        return {{Step::Hours, hours}, hours == 1 ? Step{Step::Minutes, 30} : Step{Step::Hours, 1}};
+        if (hours == 1) return {{Step::Hours, 1}, {Step::Minutes, 30}};
+        return {{Step::Hours, hours}, {Step::Hours, hours <= 10 ? 1 : 0}};
     }
     if (least.minutes) return RoundSixtieths(least.minutes + (least.seconds || least.frames ? 1 : 0), Step::Minutes);
     if (least.seconds) return RoundSixtieths(least.seconds + (least.frames ? 1 : 0), Step::Seconds);
@@ -81,6 +83,15 @@ MVTimecode Advance(const MVTimecode& from, const Step& step, double frameRate) {
     return to;
 }
 
+// Where numbers are dropped, time codes begin anew each day. The ruler goes on.
+MVTimecode FindTimecode(int64_t time, double frameRate) {
+    const int64_t frame = FrameAt(static_cast<double>(time), frameRate);
+    const int64_t day = TimecodeToFrames({24}, frameRate);
+    MVTimecode code = FramesToTimecode(frame % day, frameRate);
+    code.hours += static_cast<int32_t>(24 * (frame / day));
+    return code;
+}
+
 std::string MakeLabel(const MVTimecode& code, Step::Unit unit, double frameRate) {
     const int first = code.seconds == 0 && code.minutes % 10 != 0 ? GetDroppedFrames(frameRate) : 0;
     switch (unit) {
@@ -105,7 +116,7 @@ std::vector<MVRulerTick> ListRulerTicks(const MVTimeScale& scale, double frameRa
     };
 
     // From a round number before what shows.
-    const MVTimecode start = FramesToTimecode(FrameAt(static_cast<double>(scale.start), frameRate), frameRate);
+    const MVTimecode start = FindTimecode(scale.start, frameRate);
     MVTimecode at{start.hours / std::max(major.unit == Step::Hours ? major.count : 1, 1) *
                   (major.unit == Step::Hours ? major.count : 1)};
     if (major.unit >= Step::Minutes) {
