@@ -46,7 +46,7 @@ enum Id { kList = 5, kSelected = 10, kClicked, kDragged };
 
 class IconListTest : public ControlsTest {
 protected:
-    IconListTest() {
+    explicit IconListTest(LPaintListControl::Selection selection = LPaintListControl::Several) : list(selection) {
         window.build = [this] {
             list.selectionCommand = kSelected;
             list.Attach(window, kList);
@@ -68,7 +68,12 @@ protected:
         return selected;
     }
 
-    LPaintListControl list{LPaintListControl::Several};
+    LPaintListControl list;
+};
+
+class FileListTest : public IconListTest {
+protected:
+    FileListTest() : IconListTest(LPaintListControl::Ranges) {}
 };
 
 }  // namespace
@@ -95,6 +100,22 @@ TEST_F(IconListTest, SelectsByMouse) {
         user.moveTo(At(1));
         user.releaseButton();
         EXPECT_THAT(Selected(), ElementsAre(1, 2, 4)) << "drawn around";
+    });
+}
+
+TEST_F(FileListTest, SelectsRanges) {
+    Drive([&](Driver& user) {
+        user.click(At(1));
+        user.click(At(3), 0, platform::Shift);
+        EXPECT_THAT(Selected(), ElementsAre(1, 2, 3));
+        user.click(At(0), 0, platform::Shift);
+        EXPECT_THAT(Selected(), ElementsAre(0, 1));
+        user.click(At(4), 0, platform::Command);
+        user.onMain([&] { list.dragCommand = kDragged; });
+        user.drag(At(1), At(3));
+        EXPECT_THAT(Selected(), ElementsAre(0, 1, 4)) << "all of them are dragged";
+        user.click(At(1));
+        EXPECT_THAT(Selected(), ElementsAre(1));
     });
 }
 

@@ -89,7 +89,7 @@ void LPaintListControl::Clear() {
     items_.clear();
     icons_.clear();
     for (Group& group : groups_) group.items = 0;
-    current_ = hovered_ = toggledOnRelease_ = -1;
+    current_ = hovered_ = toggledOnRelease_ = leftOnRelease_ = -1;
     pressedAt_.reset();
     Rearrange();
 }
@@ -208,6 +208,17 @@ void LPaintListControl::ToggleItems(const std::vector<int>& items) {
     }
 }
 
+// The next range starts at the same item.
+void LPaintListControl::SelectRange(int from, int to, bool adds) {
+    std::vector<int> changed;
+    for (int i = 0; i < GetItemCount(); ++i) {
+        const bool isSelected = GetItem(i).selected;
+        const bool isInside = i >= std::min(from, to) && i <= std::max(from, to);
+        if (isSelected != (isInside || (adds && isSelected))) changed.push_back(i);
+    }
+    ToggleItems(changed);
+}
+
 int LPaintListControl::FindItemByName(const std::string& text, bool whole) {
     const std::string wanted = platform::lower(text);
     const auto found = std::ranges::find_if(items_, [&](const LPaintListItem& item) {
@@ -228,16 +239,22 @@ Rect LPaintListControl::Band::Area() const {
 
 void LPaintListControl::OnLButtonDown(Point at) {
     const int item = grid_.ItemAt(at);
-    const bool adds = selection_ == Several && platform::modifiersNow() & (platform::Shift | platform::Command);
+    const unsigned modifiers = platform::modifiersNow();
+    const bool takesRange = selection_ == Ranges && modifiers & platform::Shift && item >= 0 && current_ >= 0;
+    const bool adds = selection_ != One && modifiers & (platform::Shift | platform::Command);
     const bool wasSelected = item >= 0 && GetItem(item).selected;
-    toggledOnRelease_ = adds && wasSelected ? item : -1;
-    if (item >= 0) {
+    toggledOnRelease_ = adds && !takesRange && wasSelected ? item : -1;
+    leftOnRelease_ = selection_ == Ranges && !adds && wasSelected ? item : -1;
+    if (takesRange) {
+        SelectRange(current_, item, modifiers & platform::Command);
+        pressedAt_ = at;
+    } else if (item >= 0) {
         current_ = item;
         if (!wasSelected) adds ? ToggleItems({item}) : SelectItem(item);
         pressedAt_ = at;
     } else {
         if (!adds) SelectItem(-1);
-        if (selection_ == Several) band_ = {at, at};
+        if (selection_ != One) band_ = {at, at};
     }
     SetCapture();
     if (clickCommand) PostCommand(clickCommand);
@@ -253,7 +270,7 @@ void LPaintListControl::OnMouseMove(Point at) {
         if (!dragCommand || !pressedAt_) return;
         if (std::hypot(at.x - pressedAt_->x, at.y - pressedAt_->y) < kDragDistance) return;
         pressedAt_.reset();
-        toggledOnRelease_ = -1;
+        toggledOnRelease_ = leftOnRelease_ = -1;
         GetWindow()->SendCommand(dragCommand);  // at once: a drag can only begin while the mouse moves
         return;
     }
@@ -275,6 +292,8 @@ void LPaintListControl::OnLButtonUp(Point) {
     pressedAt_.reset();
     const int toggled = std::exchange(toggledOnRelease_, -1);
     if (toggled >= 0) ToggleItems({toggled});
+    const int left = std::exchange(leftOnRelease_, -1);
+    if (left >= 0) SelectItem(left);
     if (const std::optional<Band> band = std::exchange(band_, std::nullopt)) {
         ToggleItems(grid_.GetItemsIn(band->Area()));
         Invalidate();
@@ -283,7 +302,7 @@ void LPaintListControl::OnLButtonUp(Point) {
 
 void LPaintListControl::OnCaptureLost() {
     pressedAt_.reset();
-    toggledOnRelease_ = -1;
+    toggledOnRelease_ = leftOnRelease_ = -1;
     band_.reset();
     Invalidate();
 }
@@ -304,7 +323,8 @@ void LPaintListControl::SetHovered(int item) {
     for (const int changed : {before, item}) {
         if (changed >= 0) Invalidate(grid_.GetCell(changed));
     }
-    GetView()->setToolTip(item >= 0 && IsLabelCut(item) ? GetItem(item).label : std::string());
+    const std::string tip = item < 0 ? "" : describe ? describe(item) : IsLabelCut(item) ? GetItem(item).label : "";
+    GetView()->setToolTip(tip);
 }
 
 // The keyboard

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -30,7 +31,9 @@ struct LPaintListItem {
 class LPaintListControl : public LScrollPaintControl, public LCommandTable {
 public:
     static constexpr int kNoGroup = -1;
-    enum Selection { One, Several };  // several: with Shift, Command, or a frame drawn around them
+    // Several: with Shift, Command, or a frame drawn around them. Ranges: as files are selected, so that Shift takes
+    // all up to the clicked one, and a click on one of several leaves only it.
+    enum Selection { One, Several, Ranges };
 
     explicit LPaintListControl(Selection selection = One);
 
@@ -62,6 +65,9 @@ public:
     void SetCommand(LControlEvent event, int command) override;  // the same, for SetControlCommandId
 
     LDragPicture GetDragPicture() const;  // the selected items that show, for StartDrag
+
+    // What an item's tool tip says. Without it, names that are cut are shown in full.
+    std::function<std::string(int item)> describe;
 
     void SetBackgroundColor(const platform::Colour& color);
     void SetBackgroundImage(const platform::Image& picture);  // in the lower right corner
@@ -97,6 +103,7 @@ private:
 
     void Rearrange();
     void ToggleItems(const std::vector<int>& items);
+    void SelectRange(int from, int to, bool adds);
     void SetHovered(int item);
     void ScrollBand();
     bool IsLabelCut(int item) const;
@@ -112,6 +119,7 @@ private:
     int current_ = -1;  // where the arrow keys start
     int hovered_ = -1;
     int toggledOnRelease_ = -1;                 // unless it is dragged away
+    int leftOnRelease_ = -1;                    // as the only selected one, unless it is dragged away
     std::optional<platform::Point> pressedAt_;  // on an item, until it is dragged away
     std::optional<Band> band_;
     platform::Timer bandScrolls_;
