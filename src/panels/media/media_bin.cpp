@@ -1,8 +1,10 @@
 #include "panels/media/media_bin.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "corelib/files/path.h"
+#include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
 #include "editor/dragged_media.h"
@@ -63,6 +65,7 @@ void MVMediaFileBin::Build() {
     pictures_.menuCommand = kShowMenu;
     pictures_.deleteCommand = kDelete;
     pictures_.selectionCommand = kSelectionChanged;
+    pictures_.describe = [this](int place) { return Describe(shown_[static_cast<size_t>(place)]); };
     CreateListView(kList, {{.title = "Имя", .width = 16, .stretches = true},
                            {.title = "Тип", .width = 7},
                            {.title = "Длительность", .width = 13}});
@@ -72,7 +75,7 @@ void MVMediaFileBin::Build() {
     SetControlCommandId(kList, kDragList, LControlEvent::DragStart);
     drops_.AttachToWindow(*this);
     showsList_ = !showsList_;
-    ToggleView();
+    ToggleViewMode();
 }
 
 void MVMediaFileBin::Layout(platform::Rect area) {
@@ -95,7 +98,11 @@ void MVMediaFileBin::ShowProject() {
     std::vector<std::string> used;
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) used.push_back(item->path);
     std::ranges::sort(used);
-    if (std::exchange(used_, used) != used || shown_ != files_.GetPaths()) ShowFiles();
+    const std::vector<std::string> before = std::exchange(used_, std::move(used));
+    if (shown_ != files_.GetPaths()) return ShowFiles();
+    std::vector<std::string> changed;  // the others keep their pictures, and the selection stays
+    std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
+    for (const std::string& path : changed) ShowThumbnail(path);
 }
 
 void MVMediaFileBin::ShowFiles() {
@@ -118,6 +125,12 @@ const std::string& MVMediaFileBin::GetDuration(const std::string& path) {
         found->second = FormatMillisecondsText(ProbeMediaDurationMs(path));
     }
     return found->second;
+}
+
+std::string MVMediaFileBin::Describe(const std::string& path) {
+    std::string text = FormatString("%s\nType: %s", GetFileName(path), GetMediaKindName(GetMediaKind(path)));
+    const std::string& duration = GetDuration(path);
+    return duration.empty() ? text : text + "\nDuration: " + duration;
 }
 
 platform::Image MVMediaFileBin::GetThumbnail(const std::string& path) {
@@ -145,7 +158,7 @@ void MVMediaFileBin::ShowThumbnail(const std::string& path) {
     if (place < pictures_.GetItemCount()) pictures_.SetImage(pictures_.GetItem(place).icon, GetThumbnail(path));
 }
 
-void MVMediaFileBin::ToggleView() {
+void MVMediaFileBin::ToggleViewMode() {
     const std::vector<int> selected = GetSelection();
     showsList_ = !showsList_;
     ShowFiles();
@@ -221,7 +234,7 @@ void MVMediaFileBin::StartDragging() {
 
 void MVMediaFileBin::OnCommand(int id, int notifyCode) {
     switch (id) {
-        case kToggleView: return ToggleView();
+        case kToggleView: return ToggleViewMode();
         case kDelete:
         case kRemoveFromBin: DeleteSelected(); return;
         case kLoadMedia: session_.commands.Run(session_, kCmdLoadMedia); return;

@@ -31,23 +31,25 @@ public:
     void OnCommand(int id, int notifyCode) override;
 
 private:
-    void ShowProject();  // marks the files that it shows now
+    void ShowProject();  // marks the files that it uses now
     void ShowFiles();
     void ShowThumbnail(const std::string& path);
     const std::string& GetDuration(const std::string& path);
+    std::string Describe(const std::string& path);
     platform::Image GetThumbnail(const std::string& path);  // with a mark when the project shows the file
     void AddDroppedFiles(const std::vector<std::string>& paths);
     std::vector<int> GetSelection() const;
-    void ToggleView();
+    void ToggleViewMode();
     void ShowMenu();
     void StartDragging();
 
     MVEditorSession& session_;
     MVMediaBinFiles files_;
-    std::vector<std::string> shown_, used_;                   // by the pictures; in the project, sorted
+    std::vector<std::string> shown_;                          // by the pictures
+    std::vector<std::string> used_;                           // in the project, sorted
     std::unordered_map<std::string, std::string> durations_;  // of films: asking them takes a while
     bool showsList_ = false;
-    LPaintListControl pictures_{LPaintListControl::Several};
+    LPaintListControl pictures_{LPaintListControl::Ranges};
     MVThumbnailLoader thumbnails_;
     LDropTarget drops_;
     LConnection projectReplaced_;
