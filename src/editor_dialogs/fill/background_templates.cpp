@@ -59,7 +59,7 @@ bool LoadBackgroundTemplate(LWindow* owner, int index, LImageBuffer& image) {
     if (!chosen.file) return LoadResourceImage(image, chosen.picture, "gif");
 
     const std::string path = JoinPath(MakeAppDataSubfolder("Backgrounds"), chosen.name, ".jpg");
-    if (!FileExists(path)) {
+    if (!FileExists(path) || !LoadImageFile(image, path)) {  // a damaged file is fetched again
         const auto fetch = [&](LTaskContext& task) {
             task.SetStatusLine("Загрузка фонового шаблона");
             return FetchLibraryFile(task, std::string(kLibraryFolder) + chosen.file, path,
@@ -67,7 +67,6 @@ bool LoadBackgroundTemplate(LWindow* owner, int index, LImageBuffer& image) {
         };
         if (RunTask(owner, {.title = "Закачка", .delay = kWaitDelay}, fetch) != LResult::Done) return false;
     }
-    if (!LoadImageFile(image, path)) return false;
     WriteSetting("Settings", "CanvasBackground", path);
     return true;
 }
