@@ -72,6 +72,12 @@ std::vector<LPathPoint> Flatten(const LPathBuilder& path) {
 
 }  // namespace
 
+std::string CollectTextRuns(const LSvgText& text) {
+    std::string all;
+    for (const LSvgTextChunk& chunk : text.chunks) all += chunk.text;
+    return all;
+}
+
 // Where the next run goes. Each run takes one value of every list; what is left is for the next element inside.
 struct LSvgTextReader::Places {
     enum List { X, Y, Dx, Dy, Rotate, ListCount };

@@ -7,6 +7,8 @@
 #include "svg/document.h"
 #include "svg/style.h"
 
+std::string CollectTextRuns(const LSvgText& text);  // all that it says
+
 class LSvgTextReader {
 public:
     using Pay = std::function<bool(const LXmlNode& target)>;  // for following a reference; false: no more of them

@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "corelib/crypto/base64.h"
@@ -7,6 +8,7 @@
 #include "imaging/files/image_file.h"
 #include "platform/loop.h"
 #include "svg/parser.h"
+#include "svg/texts.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -71,7 +73,9 @@ TEST_F(SvgText, References) {
     EXPECT_EQ(chunk(shapes[0]).text, "said");
     EXPECT_EQ(chunk(shapes[0]).place, (LPathPoint{5, 6}));
 
-    const auto& letters = std::get<LSvgText>(shapes[1].geometry).chunks;
+    const auto& walking = std::get<LSvgText>(shapes[1].geometry);
+    EXPECT_THAT(CollectTextRuns(walking), testing::StartsWith("Жук "));
+    const auto& letters = walking.chunks;
     EXPECT_EQ(letters[0].text, "Ж");
     EXPECT_NEAR(letters[0].place.x, 10, 1e-9);
     EXPECT_NEAR(letters[0].place.y, 20, 1e-9);
