@@ -1,19 +1,71 @@
-// The object list of a large composition: it is made anew after each change of its objects.
+// The list of a composition with 5,000 objects. Run it with QT_QPA_PLATFORM=offscreen. It is to repaint within 8 ms,
+// and to follow an edit within 16 ms.
 #include <benchmark/benchmark.h>
 
-#include "panels/objects/object_rows.h"
+#include "editor/edit.h"
+#include "gui/windows/window.h"
+#include "panels/objects/object_list.h"
+#include "platform/loop.h"
 
-static void ListRowsOf5000Objects(benchmark::State& state) {
-    MVSourceComposition scene("Сцена");
-    MVObject* parent = nullptr;
-    for (int i = 0; i < 5000; ++i) {
-        auto& object = scene.AppendChild(std::make_unique<MVObjectNull>("Объект " + std::to_string(i)));
-        if (i % 10 == 0) {
-            parent = &object;
-        } else {
-            object.GetTransform().LinkParent(&parent->GetTransform());
+namespace {
+
+constexpr int kObjects = 5000, kList = 1;
+constexpr platform::Rect kArea{0, 0, 320, 900};
+
+struct ObjectList {
+    ObjectList() {
+        session.CreateProject();
+        MVObject* parent = nullptr;
+        for (int i = 0; i < kObjects; ++i) {
+            auto& object =
+                session.GetScene()->AppendChild(std::make_unique<MVObjectNull>("Объект " + std::to_string(i)));
+            if (i % 10 == 0) {
+                parent = &object;
+            } else {
+                object.GetTransform().LinkParent(&parent->GetTransform());
+            }
+        }
+        window.CreateNativeWindow({kArea.w, kArea.h}, platform::Window::Titled);
+        list.Attach(window, kList);
+        window.SetControlRect(kList, kArea);
+        window.ShowWindow(true);
+        list.Rebuild();
+        Show();
+    }
+    ~ObjectList() {
+        list.DetachView();
+        window.DestroyWindow();
+    }
+
+    void Show() {  // as the event loop does after a change
+        while (platform::runOnce(0) == platform::Pass::Handled) {
         }
     }
-    for (auto _ : state) benchmark::DoNotOptimize(ListObjectRows(scene));
+
+    const platform::App app{"object_list_bench"};
+    MVEditorSession session;
+    LWindow window;
+    MVControlObjectTree list{session};
+};
+
+void Repaint(benchmark::State& state) {
+    ObjectList test;
+    double y = 0;
+    for (auto _ : state) {
+        test.list.ScrollTo({0, y = y > 100'000 ? 0 : y + 333});
+        test.list.RedrawNow();
+    }
 }
-BENCHMARK(ListRowsOf5000Objects)->Unit(benchmark::kMillisecond);
+
+void FollowEdit(benchmark::State& state) {
+    ObjectList test;
+    for (auto _ : state) {
+        test.session.Notify({MVChange::Structure});
+        test.Show();
+    }
+}
+
+BENCHMARK(Repaint)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(FollowEdit)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
