@@ -197,7 +197,7 @@ LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& option
     return menu;
 }
 
-void RunObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial object, int command) {
+void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial object, int command) {
     const Target target{session, window, object};
     if (command <= 0 || !session.GetScene() || (object && !target.Find())) return;
     if (command >= kFirstParent) {
@@ -218,7 +218,7 @@ void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial s
     const MVObject* const object = scene ? scene->FindObject(serial) : nullptr;
     if (!object || object->Has(MVObject::Locked)) return;
     const int command = BuildParentMenu(*scene, *object).ChooseAtMouse(control);
-    RunObjectMenuCommand(session, control.GetWindow(), serial, command);
+    HandleObjectMenuCommand(session, control.GetWindow(), serial, command);
 }
 
 void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVObjectMenu& options) {
@@ -233,5 +233,5 @@ void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVOb
     MVObjectMenu menu = options;
     if (scene->GetSelectedObjects().size() > 1) menu.object = 0;
     const int command = BuildObjectMenu(session, menu).ChooseAtMouse(control);
-    RunObjectMenuCommand(session, control.GetWindow(), menu.object, command);
+    HandleObjectMenuCommand(session, control.GetWindow(), menu.object, command);
 }

@@ -27,4 +27,4 @@ void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial o
 
 // Its parts. Object 0: the menu of all selected ones.
 LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& menu);
-void RunObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial object, int command);
+void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial object, int command);

@@ -41,7 +41,7 @@ protected:
         };
         const int command = find(find, *Build(object.Serial(), place).Native());
         ASSERT_NE(command, 0) << title;
-        RunObjectMenuCommand(session, nullptr, object.Serial(), command);
+        HandleObjectMenuCommand(session, nullptr, object.Serial(), command);
     }
 
     MVSerial unfolded = 0;
@@ -119,7 +119,7 @@ TEST_F(ObjectMenuTest, RemovesAllMasks) {
 TEST_F(ObjectMenuTest, DeletesAllSelectedObjects) {
     for (MVObject& each : scene().Objects()) each.selected = true;
     const LMenu menu = Build(0);
-    RunObjectMenuCommand(session, nullptr, 0, static_cast<int>(menu.Native()->items[0]->tag));
+    HandleObjectMenuCommand(session, nullptr, 0, static_cast<int>(menu.Native()->items[0]->tag));
     EXPECT_EQ(names(), "");
     EXPECT_THAT(undoAll(), ElementsAre("Удалить выбранные объекты"));
 }

@@ -148,7 +148,7 @@ TEST_F(ObjectListTest, ADeletedCompositionLeavesNothingBehind) {
     EXPECT_EQ(GetDeletionQuestion(session), "");
     scene().AppendChild(std::make_unique<MVObjectComposition>(&first)).selected = true;
     session.GetClipboard().Copy(&scene());
-    ShowComposition(session, first.Serial());
+    ChangeActiveComposition(session, first.Serial());
     EXPECT_EQ(GetDeletionQuestion(session),
               "Композиция 1 используется в:\n1 Композиция.\n1 элемент буфера обмена.\n"
               "Вы уверены, что хотите удалить ее из проекта?");
@@ -168,7 +168,7 @@ TEST_F(ObjectListTest, TheOneBeforeADeletedCompositionIsShown) {
     CopyComposition(session);
     EXPECT_EQ(scene().name, "Композиция 3");
     EXPECT_EQ(rows(), "а.б.в..гд");
-    ShowComposition(session, session.GetProject().compositions[1]->Serial());
+    ChangeActiveComposition(session, session.GetProject().compositions[1]->Serial());
     DeleteComposition(session);
     EXPECT_EQ(scene().name, "Композиция 1");
     DeleteComposition(session);

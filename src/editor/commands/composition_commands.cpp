@@ -22,7 +22,7 @@ void ForEachTopLevelObject(MVSourceComposition& scene, Action action) {
 
 }  // namespace
 
-void ShowComposition(MVEditorSession& session, MVSerial composition) {
+void ChangeActiveComposition(MVEditorSession& session, MVSerial composition) {
     const MVProject& project = session.GetProject();
     if (composition == project.activeComposition || !project.FindComposition(composition)) return;
     MVEdit edit(session, "Изменить активную композицию");

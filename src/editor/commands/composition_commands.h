@@ -6,7 +6,7 @@
 
 #include "editor/session.h"
 
-void ShowComposition(MVEditorSession& session, MVSerial composition);  // nothing when it is gone
+void ChangeActiveComposition(MVEditorSession& session, MVSerial composition);  // nothing when it is gone
 
 // What a new one is like: 30 seconds at 30 frames a second, with a free name.
 std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project);

@@ -34,7 +34,7 @@ void AskForNewComposition(MVEditorSession& session, LWindow& window) {
     AddComposition(session, std::move(composition));
 }
 
-void EditComposition(MVEditorSession& session, LWindow& window, MVCompositionPage page) {
+void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompositionPage page) {
     if (!session.GetScene()) return;
     const MVSerial edited = session.GetScene()->Serial();
     const MVCompositionSettings before(*session.GetScene());
@@ -61,11 +61,13 @@ std::vector<MVCommand> ListCompositionCommands(LWindow& window) {
          .run = [&window](MVEditorSession& session) { AskForNewComposition(session, window); }},
         {.id = kCmdCompositionSettings,
          .isEnabled = HasComposition,
-         .run = [&window](MVEditorSession& session) { EditComposition(session, window); }},
+         .run = [&window](MVEditorSession& session) { EditCompositionSettings(session, window); }},
         {.id = kCmdBackground,
          .isEnabled = HasComposition,
          .run =
-             [&window](MVEditorSession& session) { EditComposition(session, window, MVCompositionPage::Background); },
+             [&window](MVEditorSession& session) {
+                 EditCompositionSettings(session, window, MVCompositionPage::Background);
+             },
          .texts = {"Фон"}},
         {.id = kCmdChooseComposition,
          .isEnabled = HasComposition,

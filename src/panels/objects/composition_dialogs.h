@@ -7,5 +7,6 @@
 std::vector<MVCommand> ListCompositionCommands(LWindow& window);
 
 void AskForNewComposition(MVEditorSession& session, LWindow& window);
-void EditComposition(MVEditorSession& session, LWindow& window, MVCompositionPage page = MVCompositionPage::Video);
+void EditCompositionSettings(MVEditorSession& session, LWindow& window,
+                             MVCompositionPage page = MVCompositionPage::Video);
 void AskToDeleteComposition(MVEditorSession& session, LWindow& window);

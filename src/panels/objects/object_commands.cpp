@@ -99,7 +99,7 @@ void OpenObjectRow(MVEditorSession& session, MVSerial serial) {
         scene->SelectObject(*object, MVSelectionMode::Text);
         session.Notify({MVChange::Selection, serial});
     } else if (const auto* nested = As<MVObjectComposition>(object)) {
-        ShowComposition(session, nested->GetSourceSerial());
+        ChangeActiveComposition(session, nested->GetSourceSerial());
     } else {
         session.commands.Run(session, kCmdRename);
     }

@@ -200,9 +200,13 @@ void MVControlObjectTree::OnLButtonUp(Point) {
 
 void MVControlObjectTree::OnMouseMove(Point at) {
     if (pressedAt_) {
-        if (std::hypot(at.x - pressedAt_->x, at.y - pressedAt_->y) >= kDragDistance) StartDragging();
-        return;
+        if (std::hypot(at.x - pressedAt_->x, at.y - pressedAt_->y) >= kDragDistance) StartObjectDrag();
+    } else {
+        UpdateHover(at);
     }
+}
+
+void MVControlObjectTree::UpdateHover(Point at) {
     refresh_.RefreshNow();
     const MVSerial hovered = FindObjectAt(at);
     const MVObject* const object = session_.GetScene() ? session_.GetScene()->FindObject(hovered) : nullptr;
@@ -231,7 +235,7 @@ void MVControlObjectTree::OnRButtonDown(Point at) {
 
 // Drags
 
-void MVControlObjectTree::StartDragging() {
+void MVControlObjectTree::StartObjectDrag() {
     pressedAt_.reset();
     const std::vector<MVObject*> selected = session_.GetSelectedObjects();
     if (selected.empty()) return;

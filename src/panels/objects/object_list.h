@@ -39,7 +39,8 @@ private:
     std::optional<size_t> FindRow(platform::Point at) const;
     MVSerial FindObjectAt(platform::Point at) const;  // 0: none
     MVObjectDrop FindDrop(platform::Point at) const;
-    void StartDragging();
+    void UpdateHover(platform::Point at);
+    void StartObjectDrag();
 
     void PaintHint(LPaintContext& context) const;
     void PaintRow(LPaintContext& context, size_t index);

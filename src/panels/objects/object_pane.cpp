@@ -28,7 +28,7 @@ constexpr double kSide = 28, kGap = 4;  // of the buttons, as those of the timel
 
 MVTabObjects::MVTabObjects(MVEditorSession& session)
     : session_(session), refresh_(session, [this](const MVChange& change) {
-          if (change.kind >= MVChange::Structure) ShowCompositions();
+          if (change.kind >= MVChange::Structure) RefreshCompositionSelector();
       }) {
     drops_.Accept<MVDraggedObjects>(
         [this](const MVDraggedObjects& drag, platform::Point at) { objects_.Drop(drag, at); },
@@ -46,7 +46,7 @@ void MVTabObjects::Build() {
     objects_.Attach(*this, kObjects);
     drops_.AttachToControl(*this, kObjects);
     objects_.Rebuild();
-    ShowCompositions();
+    RefreshCompositionSelector();
 }
 
 void MVTabObjects::Layout(platform::Rect area) {
@@ -61,7 +61,7 @@ void MVTabObjects::Layout(platform::Rect area) {
     SetControlRect(kObjects, {area.x, area.y + top, area.w, std::max(area.h - top, 0.0)});
 }
 
-void MVTabObjects::ShowCompositions() {
+void MVTabObjects::RefreshCompositionSelector() {
     if (!IsCreated()) return;
     const MVProject& project = session_.GetProject();
     ClearPullDownList(kCompositions);
@@ -82,8 +82,9 @@ void MVTabObjects::UpdateControls() {
 void MVTabObjects::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kCompositions:
-            return ShowComposition(session_, GetPullDownItemData(kCompositions, GetPullDownSelection(kCompositions)));
-        case kProperties: return EditComposition(session_, *this);
+            return ChangeActiveComposition(session_,
+                                           GetPullDownItemData(kCompositions, GetPullDownSelection(kCompositions)));
+        case kProperties: return EditCompositionSettings(session_, *this);
         case kNew: return AskForNewComposition(session_, *this);
         case kCopy: return CopyComposition(session_);
         case kDelete: return AskToDeleteComposition(session_, *this);

@@ -17,7 +17,7 @@ public:
     void OnCommand(int id, int notifyCode) override;
 
 private:
-    void ShowCompositions();
+    void RefreshCompositionSelector();
 
     MVEditorSession& session_;
     MVControlObjectTree objects_{session_};
