@@ -49,11 +49,13 @@ struct Target : View {
         }
         heard.insert(heard.end(), drag.paths.begin(), drag.paths.end());
         fromOutside = !drag.source;
+        if (onDrop) onDrop();
         return true;
     }
     void dragEnded() override { tell("ended"); }
     int welcome = 1, moves = 0;
     bool fromOutside = false;
+    std::function<void()> onDrop;
 };
 
 class DragTest : public testing::Test {
@@ -112,6 +114,25 @@ TEST_F(DragTest, RefusedAndCancelled) {
               0);
     EXPECT_EQ(source_->result, 0);
     EXPECT_THAT(heard, ElementsAre("entered 2", "left 2", "ended 2", "entered 2", "left 2", "ended 2"));
+}
+
+TEST_F(DragTest, ADropMayAskTheUser) {
+    struct Question : Window {
+        Question() : Window({100, 100, 200, 100}, Titled) {}
+        void escape() override { stopModal(*this, 7); }
+    };
+    int answer = 0;
+    shapes_->onDrop = [&] {
+        const auto question = makeRef<Question>();
+        answer = runModal(*question);
+        question->close();
+    };
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  user.drag({.tag = 1}, {.tag = 2});
+                  user.key("Escape");
+              }),
+              0);
+    EXPECT_EQ(answer, 7) << "the keys are its own";
 }
 
 TEST_F(DragTest, FilesFromOutside) {

@@ -155,10 +155,11 @@ public:
         follow(currentMouse()->screen);
         if (picture_) picture_->show(false);
         while (!done_ && !loop::quitting()) loop::turn(true);
-        target_.leave();  // unless it was dropped
         if (picture_) picture_->close();
         QApplication::restoreOverrideCursor();
-        return operation_;
+        if (dropped_) return target_.drop();  // only now: what takes it may ask the user something
+        target_.leave();
+        return 0;
     }
 
 private:
@@ -167,13 +168,13 @@ private:
         if (event.kind == MouseEvent::Drag || event.kind == MouseEvent::Move) follow(event.screen);
         if (event.kind == MouseEvent::Up && event.button == 0) {
             follow(event.screen);
-            done_ = true;
-            operation_ = target_.drop();
+            done_ = dropped_ = true;
         }
         return true;
     }
 
     bool onKey(const KeyEvent& event) {
+        if (done_) return false;
         if (event.kind == KeyEvent::Down && event.code == kEscapeKey) done_ = true;
         return true;
     }
@@ -217,8 +218,7 @@ private:
     const std::function<void(Point)> moved_;
     Ref<Window> picture_;
     Target target_;
-    bool done_ = false;
-    int operation_ = 0;
+    bool done_ = false, dropped_ = false;
     EventFilter input_{[this](const MouseEvent& event) { return onMouse(event); },
                        [this](const KeyEvent& event) { return onKey(event); }};
 };
