@@ -38,11 +38,12 @@ void LDropTarget::AcceptFiles(std::function<void(const std::vector<std::string>&
         if (over) over(at);
     };
     kinds_.push_back({kFiles,
-                      [dropped = std::move(dropped)](const DragInfo& drag, Point at) {
+                      [this, dropped = std::move(dropped)](const DragInfo& drag, Point at) {
                           std::vector<std::string> paths = drag.paths;
                           std::sort(paths.begin(), paths.end(),
                                     [](const std::string& a, const std::string& b) { return CompareNoCase(a, b) < 0; });
-                          if (!paths.empty()) dropped(paths, at);
+                          if (paths.empty()) return;
+                          filesDropped_.PostNotifyData([=] { dropped(paths, at); });
                       },
                       moved});
 }

@@ -16,6 +16,7 @@
 #include <typeinfo>
 #include <vector>
 
+#include "corelib/threads/queued_notify.h"
 #include "platform/clipboard.h"
 #include "platform/view.h"
 
@@ -36,6 +37,8 @@ public:
     void Accept(Handler<Data> dropped, Handler<Data> over = {}) {
         AcceptObject(typeid(Data), ForObject(std::move(dropped)), ForObject(std::move(over)));
     }
+    // `dropped` is told after the drop, so that questions about the files don't hold up the program that they come
+    // from.
     void AcceptFiles(std::function<void(const std::vector<std::string>& paths, platform::Point at)> dropped,
                      std::function<void(platform::Point at)> over = {});
 
@@ -74,6 +77,7 @@ private:
     void Leave();
     bool Drop(const platform::DragInfo& drag, platform::Point at);
 
+    LQueuedNotifyDataHandler filesDropped_;
     std::vector<Kind> kinds_;
     std::vector<platform::Weak<platform::View>> views_;
 };
