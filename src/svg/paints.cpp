@@ -172,6 +172,7 @@ LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color) {
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
                        const LPathBounds& box) {
     if (!paint.on) return {};
-    if (!IsGradient(paint.server)) return {.kind = LSvgPaint::Solid, .color = paint.color};
+    if (!paint.server) return {.kind = LSvgPaint::Solid, .color = paint.color};
+    if (!IsGradient(paint.server)) return {};  // a shape, say: nothing can be filled with it
     return BuildGradientPaint(ReadGradient(definitions, *paint.server, style.fontSize), style, box);
 }
