@@ -254,7 +254,7 @@ LResult LSvgParser::ReadClip(const LXmlNode& element, LSvgStyle& style) {
     if (result == LResult::Done) result = ReadChildren(element, own);
     clip_ = outer;
     references_.pop_back();
-    if (!path.IsEmpty()) style.clip = std::make_shared<const LPathBuilder>(std::move(path));
+    style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty one hides all
     return result;
 }
 

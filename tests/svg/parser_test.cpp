@@ -61,6 +61,7 @@ TEST(SvgStyle, Cascade) {
         {"<circle r='5' stroke-width='nan'/>", "ff000000 none 1.00"},
         {"<circle r='5' stroke-width='+.25e1px'/>", "ff000000 none 2.50"},
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
+        {"<circle id='me' r='5' fill='url(#me)' stroke='teal'/>", "none ff008080 1.00"},
     };
     for (const auto& [element, expected] : cases) {
         const LSvgDocument document = read(std::string(kSheet) + element);
@@ -109,16 +110,18 @@ TEST(SvgParser, Size) {
 TEST(SvgParser, References) {
     const LSvgDocument document = read(
         "<defs><clipPath id='clip'><rect width='9' height='9'/><rect x='20' width='9' height='9'/></clipPath>"
-        "<g id='two'><circle r='1'/><circle r='2'/></g></defs>"
+        "<clipPath id='hidden'/><g id='two'><circle r='1'/><circle r='2'/></g></defs>"
         "<use xlink:href='#two' fill='red' transform='scale(2)'/>"
         "<g clip-path='url(#clip)' transform='translate(5)'><path id='in' d='M0 0h9'/></g><line id='out'/>"
-        "<use xlink:href='#nobody'/>");
-    ASSERT_EQ(document.shapes.size(), 4u);
+        "<use xlink:href='#nobody'/><circle r='1' clip-path='url(#hidden)'/>");
+    ASSERT_EQ(document.shapes.size(), 5u);
     EXPECT_EQ(look(document.shapes[1]), "ffff0000 none 1.00");
     EXPECT_EQ(document.shapes[1].transformation, (platform::Affine{2, 0, 0, 2, 0, 0}));
     ASSERT_TRUE(document.shapes[2].clip);
     EXPECT_EQ(document.shapes[2].clip->GetBounds(), (LPathBounds{5, 0, 34, 9}));
     EXPECT_FALSE(document.shapes[3].clip);
+    ASSERT_TRUE(document.shapes[4].clip);
+    EXPECT_TRUE(document.shapes[4].clip->IsEmpty());
 
     LSvgDocument untouched = {.title = "before"};
     EXPECT_EQ(parse("<html/>", untouched), LResult::Failed);
