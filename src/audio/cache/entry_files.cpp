@@ -115,7 +115,7 @@ LResult CacheSoundSource(LTaskContext& task, const LSoundSource& source, const L
     if (error || space.available < needed + kSpareBytes) return LResult::Failed;
 
     const LSoundWriterRef writer = MakeAudioCacheWriter(source->GetSampleRate(), source->GetChannels(), entry);
-    const LResult result = CopySoundToWriter(task, {.source = source, .writer = writer});
+    const LResult result = CopySoundToWriter(task, {.title = "Создание клипа", .source = source, .writer = writer});
     const bool isWhole = writer->Finish();
     return result == LResult::Done && !isWhole ? LResult::Failed : result;
 }
