@@ -68,6 +68,16 @@ const Mode* FindMode(uint8_t number) {
     return mode == std::end(kModes) ? nullptr : mode;
 }
 
+// The bytes of each word are swapped.
+uint8_t ByteAt(const std::string& file, size_t offset) { return static_cast<uint8_t>(file[offset ^ 1]); }
+
+struct Block {
+    const Mode* mode;  // null: it holds no speech that we know
+    uint8_t frames;    // that begin in it
+
+    Block(const std::string& file, size_t at) : mode(FindMode(ByteAt(file, at + 5))), frames(ByteAt(file, at + 3)) {}
+};
+
 struct ModeTables {
     std::array<std::vector<double>, kMostReflections> reflections;
     std::vector<double> pitchGains, pulseGains;
@@ -114,11 +124,11 @@ public:
     bool DecodeBlock(std::vector<int32_t>& block) override {
         while (block.empty()) {
             if (next_ + kBlockBytes > file_.size()) return false;
-            const Mode* const mode = FindMode(ByteAt(5));
-            if (!mode) return false;
-            if (mode != mode_) pending_.clear();  // the rest of a frame of another length
-            mode_ = mode;
-            DecodeFrames(ByteAt(3), block);
+            const Block header(file_, next_);
+            if (!header.mode) return false;
+            if (header.mode != mode_) pending_.clear();  // the rest of a frame of another length
+            mode_ = header.mode;
+            DecodeFrames(header.frames, block);
             next_ += kBlockBytes;
         }
         return true;
@@ -136,14 +146,12 @@ public:
     }
 
 private:
-    // The bytes of each word are swapped.
-    uint8_t ByteAt(size_t offset) const { return static_cast<uint8_t>(file_[next_ + (offset ^ 1)]); }
-
     // The last frame of a block may end in the next one, which doesn't count it again.
     void DecodeFrames(int frames, std::vector<int32_t>& block) {
         size_t at = kBlockHeaderBytes;
         const auto fill = [&] {
-            while (pending_.size() < mode_->frameBytes && at < kBlockBytes) pending_.push_back(ByteAt(at++));
+            while (pending_.size() < mode_->frameBytes && at < kBlockBytes)
+                pending_.push_back(ByteAt(file_, next_ + at++));
             if (pending_.size() < mode_->frameBytes) return false;
             DecodeFrame(block);
             pending_.clear();
@@ -265,12 +273,11 @@ LSoundSource OpenDssReader(const std::string& path) {
     const Mode* last = nullptr;
     for (size_t at = static_cast<uint8_t>(bytes[0]) * kBlockBytes; at + kBlockBytes <= bytes.size();
          at += kBlockBytes) {
-        const Mode* const mode = FindMode(static_cast<uint8_t>(bytes[at + 4]));
-        if (!mode) break;
-        const size_t most = (kBlockBytes - kBlockHeaderBytes) / mode->frameBytes + 1;
-        length +=
-            static_cast<int64_t>(std::min<size_t>(static_cast<uint8_t>(bytes[at + 2]), most) * mode->FrameSamples());
-        last = mode;
+        const Block block(bytes, at);
+        if (!block.mode) break;
+        const size_t most = (kBlockBytes - kBlockHeaderBytes) / block.mode->frameBytes + 1;
+        length += static_cast<int64_t>(std::min<size_t>(block.frames, most) * block.mode->FrameSamples());
+        last = block.mode;
     }
     if (!last) return MakeFailedSoundSource(LSoundStatus::Malformed);
     Tables tables;
