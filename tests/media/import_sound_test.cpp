@@ -80,6 +80,7 @@ TEST(ImportSoundFile, TellsWhatIsWrong) {
         const char* message;
     } cases[] = {
         {"a.wav", "RIFF\4\0\0\0WAVE", "потому что он поврежден"},
+        {"a.wav", "no sound at all", "потому что он поврежден"},
         {"a.mp3", "no sound at all", "Возможно, он либо поврежден"},
         {"a.ogg", "no sound at all", "формат файла не поддерживается"},
         {"a.wav", nullptr, "Убедитесь, что он существует"},

@@ -53,6 +53,7 @@ constexpr struct {
     {[](const Candidate& file) { return file.IsNamed(".moh"); }, OpenMohFile},
     {[](const Candidate& file) { return file.IsNamed(".vox"); }, OpenVoxSound},
     {[](const Candidate& file) { return file.IsNamed(".raw") || file.IsNamed(".snd"); }, OpenRawSound},
+    {[](const Candidate& file) { return file.IsNamed(".wav"); }, OpenWaveReader},  // damaged, or of another format
 };
 
 LSoundSource OpenNothing(const std::string&) { return MakeFailedSoundSource(LSoundStatus::CannotOpen); }

@@ -220,9 +220,11 @@ TEST(Wave, UnusualFiles) {
 }
 
 TEST(OpenSoundFile, WhatIsNoSoundSaysSo) {
-    const std::string path = JoinPath(ScratchFolder(), "a.wav");
+    const std::string path = JoinPath(ScratchFolder(), "a.wav"), text = JoinPath(ScratchFolder(), "a.txt");
     ASSERT_TRUE(WriteWholeFile(path, "RIFF"));
-    EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::UnknownEncoding);
+    ASSERT_TRUE(WriteWholeFile(text, "RIFF"));
+    EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::Malformed);
+    EXPECT_EQ(OpenSoundFile(text)->GetStatus(), LSoundStatus::UnknownEncoding);
     EXPECT_EQ(OpenSoundFile(path + "x")->GetStatus(), LSoundStatus::CannotOpen);
 }
 
