@@ -5,6 +5,7 @@
 #include "corelib/files/file.h"
 #include "corelib/parsers/property_list.h"
 #include "corelib/settings/settings.h"
+#include "corelib/text/strings.h"
 #include "platform/sound_plugins.h"
 
 namespace {
@@ -74,7 +75,7 @@ void LSoundPluginInfo::LoadFromSettings(std::string_view prefix) {
 void LSoundPluginInfo::WriteChunks(LChunkFile& file) const {
     const auto writeKindAndName = [&] {
         file.WriteInt32(kKindTag, kind);
-        file.WriteString(kNameTag, GetName().substr(0, kMostNameBytes));
+        file.WriteString(kNameTag, CutText(GetName(), kMostNameBytes));
     };
     file.WriteInt32(kKindTag, kind);
     file.WriteContainer(kDescriptionTag, [&] {
