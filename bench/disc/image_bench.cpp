@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kFiles = 4;
+constexpr int kFiles = 4, kRounds = 3;
 constexpr size_t kPart = 16 << 20, kParts = 64;  // each file has 1 GB
 
 // Removed when the program ends.
@@ -37,31 +37,50 @@ const Films& GetFilms() {
     return films;
 }
 
+// With that of programs which have ended.
+double GetProcessorSeconds() {
+    double seconds = 0;
+    for (const int who : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
+        rusage usage;
+        getrusage(who, &usage);
+        for (const timeval& time : {usage.ru_utime, usage.ru_stime})
+            seconds += static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) / 1e6;
+    }
+    return seconds;
+}
+
+void MakeCopy(benchmark::State& state) {
+    const std::string folder = GetFilms().folder;
+    const std::string command = "cp -r --reflink=never " + folder + "/films " + folder + "/copy && sync " + folder +
+                                "/copy/* && rm -r " + folder + "/copy";
+    if (std::system(command.c_str()) != 0) state.SkipWithError("no copy");
+}
+
 void Image(benchmark::State& state) {
     const std::filesystem::path& folder = GetFilms().folder;
     LDiscCompilation disc("Films");
     for (int i = 0; i < kFiles; ++i) disc.Root().AddFile(folder / "films" / std::to_string(i));
+    const double start = GetProcessorSeconds();
     for (auto _ : state) {
         LPlainTaskContext task;
         LDiscBurnJob job(disc, LDiscType::JolietDvd, folder / "films.iso");
         if (job.Run(task) != LResult::Done) state.SkipWithError(job.GetErrorText().c_str());
+        std::filesystem::remove(folder / "films.iso");
     }
+    state.counters["processor"] = (GetProcessorSeconds() - start) / kRounds;
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);
     state.counters["MB"] = static_cast<double>(usage.ru_maxrss) / 1024;
-    std::filesystem::remove(folder / "films.iso");
 }
 
 void Copy(benchmark::State& state) {
-    const std::string folder = GetFilms().folder;
-    for (auto _ : state) {
-        const std::string command = "cp -r --reflink=never " + folder + "/films " + folder + "/copy && sync " + folder +
-                                    "/copy/* && rm -r " + folder + "/copy";
-        if (std::system(command.c_str()) != 0) state.SkipWithError("no copy");
-    }
+    MakeCopy(state);  // the first one takes longer, while a virtual machine gets its memory
+    const double start = GetProcessorSeconds();
+    for (auto _ : state) MakeCopy(state);
+    state.counters["processor"] = (GetProcessorSeconds() - start) / kRounds;
 }
 
 }  // namespace
 
-BENCHMARK(Image)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
-BENCHMARK(Copy)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(Copy)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(kRounds);
+BENCHMARK(Image)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(kRounds);
