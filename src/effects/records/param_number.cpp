@@ -86,14 +86,18 @@ bool MVEffectParamNumber::IsActive() const {
 
 void MVEffectParamNumber::WriteText(std::string& text) const {
     if (!IsToggle()) return ::WriteText(*this, text);
-    MVKeyedValue<int32_t> whole(static_cast<int32_t>(constant));
+    const auto toWhole = [](double value) {  // texts that were read may hold anything
+        constexpr double kFarthest = 1e9;
+        return static_cast<int32_t>(std::clamp(value, -kFarthest, kFarthest));
+    };
+    MVKeyedValue<int32_t> whole(toWhole(constant));
     whole.userData = userData;
     std::vector<MVAnimationKey<int32_t>> keys;
     for (const Key& key : Keys()) {
-        const auto handle = [](const MVControlPoint<double>& from) {
-            return MVControlPoint<int32_t>{from.time, static_cast<int32_t>(from.value)};
+        const auto handle = [&](const MVControlPoint<double>& from) {
+            return MVControlPoint<int32_t>{from.time, toWhole(from.value)};
         };
-        keys.push_back({key, static_cast<int32_t>(key.value), handle(key.previous), handle(key.next)});
+        keys.push_back({key, toWhole(key.value), handle(key.previous), handle(key.next)});
     }
     whole.ReplaceKeys(std::move(keys));
     ::WriteText(whole, text);
