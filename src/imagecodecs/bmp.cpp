@@ -126,14 +126,6 @@ void UnpackBmpColors(const BmpHeader& header, const uint8_t* bytes, uint32_t* ro
     }
 }
 
-// Many programs leave the fourth byte empty.
-void MakeOpaqueUnlessAlpha(LImageBuffer& image) {
-    uint32_t all = 0;
-    for (const uint32_t color : DecodedPixels(image)) all |= color;
-    if (all >> 24 != 0) return;
-    for (uint32_t& color : DecodedPixels(image)) color |= 0xFF000000;
-}
-
 uint32_t Flatten(uint32_t color, LGuiColor background) {
     const uint32_t alpha = color >> 24;
     const auto channel = [&](int shift, uint32_t under) {
@@ -184,7 +176,7 @@ LResult DecodeBmpImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         return IndicesToRow(line.data(), row, header.width, palette);
     };
     const LResult result = ReadRows(task, image, read, upwards);
-    if (result == LResult::Done && header.bits == 32) MakeOpaqueUnlessAlpha(image);
+    if (result == LResult::Done && header.bits == 32) MakeOpaqueUnlessAlpha(image);  // many leave the fourth byte empty
     return result;
 }
 

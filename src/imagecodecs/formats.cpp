@@ -40,6 +40,13 @@ std::span<uint32_t> DecodedPixels(LImageBuffer& image) {
     return {image.Row<uint32_t>(0), static_cast<size_t>(image.GetWidth()) * static_cast<size_t>(image.GetHeight())};
 }
 
+void MakeOpaqueUnlessAlpha(LImageBuffer& image) {
+    uint32_t all = 0;
+    for (const uint32_t color : DecodedPixels(image)) all |= color;
+    if (all >> 24 != 0) return;
+    for (uint32_t& color : DecodedPixels(image)) color |= 0xFF000000;
+}
+
 LResult ReadRows(LTaskContext& task, LImageBuffer& image, const std::function<bool(uint32_t* row)>& read,
                  bool upwards) {
     Progress progress(task, image.GetHeight());

@@ -22,6 +22,7 @@ bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, ui
                         uint64_t pixelsPerByte = 1);
 
 std::span<uint32_t> DecodedPixels(LImageBuffer& image);  // all of them, row after row
+void MakeOpaqueUnlessAlpha(LImageBuffer& image);         // when nothing at all could be seen
 
 // Both go through the picture row by row, from the top or upwards, show how far they are, and stop when asked to.
 // Colours are 0xAARRGGBB.

@@ -134,6 +134,7 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         });
         if (result != LResult::Done) return result;
     }
+    if (!isOnWhite) MakeOpaqueUnlessAlpha(image);  // an extra channel may be a saved selection
     if (isOnWhite && header.mode == kRgb && channels > colors) TakeOffWhite(DecodedPixels(image));
     return LResult::Done;
 }
