@@ -143,6 +143,7 @@ LResult DecodeBmpImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     const size_t pixelsAt = in.Little(4);
     BmpHeader header;
     if (!ReadBmpInfoHeader(in, header) || !IsKnownKind(header)) return LResult::Failed;
+    task.SetStatusLine("Декодирования образа DIB", 1);
     const std::vector<uint32_t> palette = ReadBmpPalette(in, header);
     const size_t at = file.size() - in.Left();
     if (in.HasFailed() || (pixelsAt != 0 && pixelsAt < at)) return LResult::Failed;
@@ -211,6 +212,7 @@ LResult EncodeBmp(LTaskContext& task, const LImageBuffer& image, const LImageSav
         file.append(64, '\0');  // for other colour spaces
     }
 
+    task.SetStatusLine("Кодирование образа DIB", 1);
     std::vector<uint8_t> line(rowBytes);
     std::vector<uint32_t> flat(width);
     const auto write = [&](const uint32_t* row) {
