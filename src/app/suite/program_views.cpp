@@ -57,7 +57,7 @@ void ShowLaunchMenu(LPaintControl& control) {
 void LSuiteProgramTile::Show(std::vector<LSuiteEntry> entries) {
     SetHovered({});
     entries_ = std::move(entries);
-    pressed_ = -1;
+    pressed_ = inMenu_ = -1;
     ArrangeRows();
     ScrollTo({});
     Invalidate();
@@ -160,13 +160,12 @@ void LSuiteProgramTile::OnLButtonUp(Point at) {
 
 void LSuiteProgramTile::OnRButtonDown(Point at) {
     SetHovered(HitTest(at));
-    pressed_ = hovered_.row;
+    inMenu_ = hovered_.row;
     if (hovered_.isButton) ShowLaunchMenu(*this);
 }
 
 void LSuiteProgramTile::OnCommand(int id, int /*notifyCode*/) {
-    const int chosen = std::exchange(pressed_, -1);
-    if (id == kStartInMenu && chosen >= 0) onStart(entries_[static_cast<size_t>(chosen)]);
+    if (id == kStartInMenu && inMenu_ >= 0) onStart(entries_[static_cast<size_t>(inMenu_)]);
 }
 
 // The tasks
@@ -175,6 +174,7 @@ double LSuiteTasksPanel::GetNaturalHeight() { return kHeadlineHeight + kMostTask
 
 void LSuiteTasksPanel::Show(std::vector<LSuiteEntry> tasks) {
     SetHovered(-1);
+    inMenu_ = -1;
     tasks_ = std::move(tasks);
     Invalidate();
 }
@@ -232,9 +232,10 @@ void LSuiteTasksPanel::OnLButtonUp(Point at) {
 
 void LSuiteTasksPanel::OnRButtonDown(Point at) {
     SetHovered(HitTest(at));
-    if (hovered_ >= 0) ShowLaunchMenu(*this);
+    inMenu_ = hovered_;
+    if (inMenu_ >= 0) ShowLaunchMenu(*this);
 }
 
 void LSuiteTasksPanel::OnCommand(int id, int /*notifyCode*/) {
-    if (id == kStartInMenu && hovered_ >= 0) onStart(tasks_[static_cast<size_t>(hovered_)]);
+    if (id == kStartInMenu && inMenu_ >= 0) onStart(tasks_[static_cast<size_t>(inMenu_)]);
 }

@@ -48,6 +48,7 @@ private:
     double width_ = 0;
     Spot hovered_;
     int pressed_ = -1;  // the row whose button is held
+    int inMenu_ = -1;   // the row that the menu was opened for
 };
 
 class LSuiteTasksPanel : public LPaintControl {
@@ -72,5 +73,5 @@ private:
     void SetHovered(int line);
 
     std::vector<LSuiteEntry> tasks_;
-    int hovered_ = -1;
+    int hovered_ = -1, inMenu_ = -1;
 };
