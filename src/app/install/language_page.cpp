@@ -108,7 +108,9 @@ private:
             const LResult installed = InstallProgramArchive(task, archive);
             if (installed == LResult::Failed) task.SetStatus("Не удалось загрузить установочный файл.");
             if (installed != LResult::Done) return installed;
-            return LaunchProgram({archive.GetProgramPath()}) ? LResult::Done : LResult::Failed;
+            if (LaunchProgram({archive.GetProgramPath()})) return LResult::Done;
+            task.SetStatus("Morvane не запущен.");
+            return LResult::Failed;
         });
         hasStartedOther = result == LResult::Done;
         if (hasStartedOther && GetWizard()) GetWizard()->Finish();
