@@ -62,7 +62,9 @@ bool emptyFolder(const fs::path& folder) {
 // What the user has chosen there stays.
 bool makeDefaultFor(const std::string& mimeType, const std::string& desktopFile) {
     const std::string path = JoinPath(GetParentFolder(GetSettingsFolder()), "mimeapps.list");
-    std::string text = ReadWholeFile(path).value_or("");
+    const std::optional<std::string> stored = ReadWholeFile(path);
+    if (!stored && FileExists(path)) return false;  // it says what opens all other files, too
+    std::string text = stored.value_or("");
     const std::string section = "[Default Applications]\n", key = mimeType + '=';
     if (text.find('\n' + key) != std::string::npos) return true;
     if (!text.empty() && text.back() != '\n') text += '\n';
