@@ -200,7 +200,7 @@ private:
             touch(y, 0, 0);
             return;
         }
-        const Slope slope(height, to - from);  // the same wherever the walk starts
+        const Slope slope(height, std::max<int64_t>(to - from, 1));  // the same wherever the walk starts
         const int64_t start = from;
         int reached = 0;
         if (from < 0) {
