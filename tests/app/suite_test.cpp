@@ -90,9 +90,10 @@ TEST_F(Suite, TheSoundEditorGetsItsRequest) {
     Install("sonvelt");
     Run({}, [&](Driver& user) {
         const std::string song = "/music/Моя песня.mp3";
-        user.onMain([&] { platform::post([&] { EXPECT_TRUE(SendToSoundEditor(editor_, song)); }); });
-        EXPECT_TRUE(user.waitFor([&] { return Read("given") == song + "\n"; }));
-        user.settle();
+        bool isStarted = false;
+        user.onMain([&] { platform::post([&] { isStarted = SendToSoundEditor(editor_, song); }); });
+        EXPECT_TRUE(user.waitFor([&] { return isStarted; }));
+        EXPECT_EQ(Read("given"), song + "\n");
 
         // Once it listens, nobody starts it again. It may read slowly.
         std::string message;
