@@ -61,9 +61,8 @@ static void BM_Start(benchmark::State& state) {
     const FreshHome home;
     for (auto _ : state) {
         RunningProgram program;
-        program.Do("tree");  // the window has been painted, and answers
+        for (int pass = 0; pass < 2; ++pass) program.Do("tree");  // it answers once before its first paint
         state.PauseTiming();
-        state.counters["MB"] = ReadMegabytes(program.Id());
         program.Tell("quit");
         program.Wait();
         state.ResumeTiming();
@@ -79,6 +78,7 @@ static void BM_Idle(benchmark::State& state) {
     std::this_thread::sleep_for(std::chrono::seconds(1));
     const double before = ReadProcessorSeconds(program.Id());
     for (auto _ : state) std::this_thread::sleep_for(std::chrono::seconds(2));
+    state.counters["MB"] = ReadMegabytes(program.Id());
     state.counters["processor_ms"] = (ReadProcessorSeconds(program.Id()) - before) * 1000;
 }
 BENCHMARK(BM_Idle)->Unit(benchmark::kSecond)->UseRealTime()->Iterations(1);
