@@ -48,7 +48,7 @@ void chunkTreeWrite(benchmark::State& state) {
         LChunkFile chunks(25, 4);
         LFile file;
         file.Open(path(), LFile::Write);
-        file.WriteText(writeTree(chunks));
+        benchmark::DoNotOptimize(file.WriteText(writeTree(chunks)));
     }
     remove(path().c_str());
 }

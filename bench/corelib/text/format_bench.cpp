@@ -5,6 +5,8 @@
 
 #include "corelib/text/format.h"
 
+#pragma GCC diagnostic ignored "-Wformat-security"  // one of the formats takes no arguments
+
 namespace {
 
 template <class... Args>
