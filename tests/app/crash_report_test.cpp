@@ -19,10 +19,10 @@ constexpr char kOwnVersion[] = "7.55 (beta)";
 
 std::string WriteLog(const std::string& name, int secondsAgo, const std::string& version) {
     const std::string path = JoinPath(GetCrashLogFolder(), name, ".crash");
-    WriteWholeFile(path,
-                   FormatString("Process:     Morvane [1]\nPath:        %s\nIdentifier:  tessaly.morvane\n"
-                                "Version:     %s\nDate/Time:   %s\nVersion: 1\n\n00  _ZN8platform3App3runEv  a.cpp:1\n",
-                                GetExecutablePath(), version, FormatDateTime(time(nullptr) - secondsAgo)));
+    EXPECT_TRUE(WriteWholeFile(
+        path, FormatString("Process:     Morvane [1]\nPath:        %s\nIdentifier:  tessaly.morvane\n"
+                           "Version:     %s\nDate/Time:   %s\nVersion: 1\n\n00  _ZN8platform3App3runEv  a.cpp:1\n",
+                           GetExecutablePath(), version, FormatDateTime(time(nullptr) - secondsAgo))));
     return path;
 }
 

@@ -59,7 +59,7 @@ protected:
         setenv("LANG", "de_DE.UTF-8", 1);
         WriteSetting("ServiceHosts", "MakerDownloads", server_.Host());
         const std::string folder = ScratchFolder(), zip = JoinPath(folder, "a.zip");
-        WriteWholeFile(JoinPath(folder, "morvane"), "#!/bin/sh\ntouch \"$HOME/started\"\n");
+        EXPECT_TRUE(WriteWholeFile(JoinPath(folder, "morvane"), "#!/bin/sh\ntouch \"$HOME/started\"\n"));
         RunTool("python3 -m zipfile -c " + zip + " " + JoinPath(folder, "morvane"));
         WriteSetting("ServiceCredentials", "MorvaneChecksum_de", platform::sha256OfFile(zip));
         const std::string bytes = ReadWholeFile(zip).value_or("");
@@ -109,8 +109,8 @@ TEST_F(Install, CopiesItselfAndStartsTheCopy) {
 
     // A newer one stays, an older one doesn't.
     for (const auto& [version, isReplaced] : {std::pair{"7.100", false}, {"7.6", true}}) {
-        WriteWholeFile(JoinPath(GetApplicationsFolder(), "morvane/resources/version.txt"), version);
-        WriteWholeFile(program, "#!/bin/sh\n", 0755);
+        EXPECT_TRUE(WriteWholeFile(JoinPath(GetApplicationsFolder(), "morvane/resources/version.txt"), version));
+        EXPECT_TRUE(WriteWholeFile(program, "#!/bin/sh\n", 0755));
         install();
         EXPECT_EQ(Installed("morvane").size() > 100, isReplaced) << version;
     }
@@ -136,10 +136,10 @@ TEST_F(Install, SharedFilesOfTheUserStay) {
     for (const std::string& folder : {source, target}) {
         CreateFolderTree(JoinPath(folder, "Web"));
         for (const char* file : {"s.css", "Web/s.css", "Web/mine.txt"}) {
-            WriteWholeFile(JoinPath(folder, file), GetFileName(folder));
+            EXPECT_TRUE(WriteWholeFile(JoinPath(folder, file), GetFileName(folder)));
         }
     }
-    WriteWholeFile(JoinPath(source, "added"), "new");
+    EXPECT_TRUE(WriteWholeFile(JoinPath(source, "added"), "new"));
     EXPECT_TRUE(CopyInstallTree(source, target));
     for (const auto& [file, text] :
          {std::pair{"s.css", "new"}, {"Web/s.css", "new"}, {"Web/mine.txt", "deep"}, {"added", "new"}}) {

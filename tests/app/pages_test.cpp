@@ -36,7 +36,7 @@ TEST(Pages, HearWhatWasUsed) {
     };
     const std::string counts = JoinPath(GetCachesFolder(), "MorvaneCounts.txt");
     const auto writeCounts = [&](std::vector<uint32_t> words) {
-        WriteWholeFile(counts, {reinterpret_cast<const char*>(words.data()), words.size() * 4});
+        EXPECT_TRUE(WriteWholeFile(counts, {reinterpret_cast<const char*>(words.data()), words.size() * 4}));
     };
     DeleteSettingSection("UsageStats");
     DeleteSettingSection("UsageStatsChoice");

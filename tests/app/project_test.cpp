@@ -216,7 +216,7 @@ TEST_F(ProjectTest, EachRecoveryThatWasPutOffIsOfferedAgain) {
     const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
     const std::set<std::string> states = {"первый сбой", "второй сбой"};
     for (const std::string& state : states) {
-        WriteWholeFile(left, state);
+        EXPECT_TRUE(WriteWholeFile(left, state));
         MVRecovery::StashLastAutosave();
     }
     std::set<std::string> offered;

@@ -35,7 +35,8 @@ protected:
     StartTest() : home_(ScratchFolder()), usualHome_(getenv("HOME")), usualRuntime_(getenv("XDG_RUNTIME_DIR")) {
         setenv("HOME", home_.c_str(), 1);
         setenv("XDG_RUNTIME_DIR", MakeAppDataSubfolder("run").c_str(), 1);
-        WriteWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings"), "Settings/EnableWelcomeDialog=0\n");
+        EXPECT_TRUE(
+            WriteWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings"), "Settings/EnableWelcomeDialog=0\n"));
     }
     ~StartTest() override {
         setenv("HOME", usualHome_.c_str(), 1);

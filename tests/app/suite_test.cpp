@@ -38,7 +38,9 @@ protected:
         platform::setUrlOpener({});
     }
 
-    void Write(const std::string& name, const std::string& text) { WriteWholeFile(JoinPath(home_, name), text, 0755); }
+    void Write(const std::string& name, const std::string& text) {
+        EXPECT_TRUE(WriteWholeFile(JoinPath(home_, name), text, 0755));
+    }
     std::string Read(const std::string& name) { return ReadWholeFile(JoinPath(home_, name)).value_or(""); }
 
     void Install(const std::string& name) {
@@ -47,7 +49,7 @@ protected:
         const std::string script =
             "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"$HOME/given\"\n"
             "while [ -d \"$HOME\" ] && ! [ -e \"$HOME/end\" ]; do sleep 0.05; done\n";
-        WriteWholeFile(JoinPath(folder, name), script, 0755);
+        EXPECT_TRUE(WriteWholeFile(JoinPath(folder, name), script, 0755));
     }
 
     const std::string home_, usualHome_;

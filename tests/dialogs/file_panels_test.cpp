@@ -92,7 +92,8 @@ TEST_F(FilePanelsTest, AsksAboutTheExtension) {
 }
 
 TEST_F(FilePanelsTest, OpensFilesOfTheUsualType) {
-    for (const char* name : {"а.mp4", "б.PNG", "в.png", "г.txt"}) WriteWholeFile(JoinPath(folder, name), "x");
+    for (const char* name : {"а.mp4", "б.PNG", "в.png", "г.txt"})
+        EXPECT_TRUE(WriteWholeFile(JoinPath(folder, name), "x"));
     LFilePanel panel{.title = "Добавить",
                      .folder = folder,
                      .types = {{"Видео", "*.mp4"}, {"Картинки", "*.jpg;*.png"}, {"Все файлы", "*.*"}},

@@ -82,7 +82,7 @@ TEST_F(Gallery, FilePanels) {
     const std::string folder = ScratchFolder() + "/Фильмы";
     CreateFolderTree(folder + "/Черновики");
     for (const char* name : {"Отпуск 10.mp4", "Отпуск 2.mp4", "Титры.mov"})
-        WriteWholeFile(folder + "/" + name, std::string(1'500'000, ' '));
+        EXPECT_TRUE(WriteWholeFile(folder + "/" + name, std::string(1'500'000, ' ')));
     LFilePanel panel{.title = "Экспорт видео", .folder = folder, .types = {{"Видео (*.mp4;*.mov)", "*.mp4;*.mov"}}};
     panel.extension = "mp4";
     Show("save", [&] {

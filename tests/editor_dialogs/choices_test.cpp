@@ -120,7 +120,7 @@ TEST(MediaFormat, Texts) {
 TEST_F(ChoicesTest, AnotherFileForAnObject) {
     constexpr int kChange = 102;
     const std::string folder = ScratchFolder();
-    for (const char* name : {"a.png", "b.png"}) WriteWholeFile(JoinPath(folder, name), "x");
+    for (const char* name : {"a.png", "b.png"}) EXPECT_TRUE(WriteWholeFile(JoinPath(folder, name), "x"));
     const MVImageSource photo(JoinPath(folder, "a.png"), LImageFormat(PixelBGRA32, 4, 3));
     const auto choose = [&](int row) {
         std::optional<std::string> chosen;
@@ -140,7 +140,7 @@ TEST_F(ChoicesTest, FilesThatWereMovedTogether) {
     constexpr int kMissingList = 101;
     const std::string before = ScratchFolder(), now = JoinPath(before, "now");
     ASSERT_TRUE(CreateFolderTree(now));
-    for (const char* name : {"a.mov", "b.wav", "c.png", "x.mov"}) WriteWholeFile(JoinPath(now, name), "x");
+    for (const char* name : {"a.mov", "b.wav", "c.png", "x.mov"}) EXPECT_TRUE(WriteWholeFile(JoinPath(now, name), "x"));
     std::vector<std::string> missing;
     for (const char* name : {"a.mov", "b.wav", "c.png", "d.png"}) missing.push_back(JoinPath(before, name));
     const auto run = [&](int row, const std::function<void(Driver&)>& answer) {

@@ -14,12 +14,13 @@ namespace {
 const std::string& CertificateFolder() {
     static const std::string folder = [] {
         const std::string made = ScratchFolder();
-        WriteWholeFile(made + "/ca.conf",
-                       "[ca]\ndefault_ca=a\n[a]\ndatabase=index\nserial=serial\nnew_certs_dir=.\ndefault_md=sha256\n"
-                       "policy=p\nunique_subject=no\n[p]\ncommonName=supplied\n[here]\nsubjectAltName=IP:127.0.0.1\n"
-                       "[there]\nsubjectAltName=DNS:example.org\n");
-        WriteWholeFile(made + "/index", "");
-        WriteWholeFile(made + "/serial", "01");
+        EXPECT_TRUE(WriteWholeFile(
+            made + "/ca.conf",
+            "[ca]\ndefault_ca=a\n[a]\ndatabase=index\nserial=serial\nnew_certs_dir=.\ndefault_md=sha256\n"
+            "policy=p\nunique_subject=no\n[p]\ncommonName=supplied\n[here]\nsubjectAltName=IP:127.0.0.1\n"
+            "[there]\nsubjectAltName=DNS:example.org\n"));
+        EXPECT_TRUE(WriteWholeFile(made + "/index", ""));
+        EXPECT_TRUE(WriteWholeFile(made + "/serial", "01"));
         const std::string begin = "cd " + made + " && openssl ";
         const std::string key = "-newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes ";
         RunTool(begin + "req -x509 " + key + "-keyout ca.key -out ca.pem -subj /CN=Authority 2>&1");

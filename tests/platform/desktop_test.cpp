@@ -58,7 +58,7 @@ TEST(Desktop, AddsTheProgram) {
     setenv("XDG_DATA_HOME", home.c_str(), 1);
     const std::string list = home + "/mimeapps.list", others = "[Added Associations]\na=b\n[Default Applications]\n";
     const std::string mine = "application/x-morvane-project=other.desktop\n";
-    WriteWholeFile(list, others + mine + "text/html=browser.desktop");
+    EXPECT_TRUE(WriteWholeFile(list, others + mine + "text/html=browser.desktop"));
     const auto startLine = [&] {
         const std::string entry = home + "/applications/morvane.desktop";
         EXPECT_EQ(RunTool("desktop-file-validate " + entry), "");
@@ -66,7 +66,7 @@ TEST(Desktop, AddsTheProgram) {
         return text.substr(text.find("Exec"), text.find("\nIcon") - text.find("Exec"));
     };
     const std::string first = home + "/100% $mine", second = home + "/second";
-    WriteWholeFile(first, "");
+    EXPECT_TRUE(WriteWholeFile(first, ""));
     EXPECT_TRUE(addToDesktop(first));
     EXPECT_EQ(ReadWholeFile(list),
               others + "x-scheme-handler/tessaly.morvane=morvane.desktop\n" + mine + "text/html=browser.desktop\n");

@@ -155,7 +155,7 @@ TEST(PictureFiles, StandUpright) {
         "\xFF\xE1\0\x22"
         "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\3\0\1\0\0\0\6\0\0\0\0\0\0\0",
         36);
-    WriteWholeFile(folder + "a.jpg", jpeg.substr(0, 2) + exif + jpeg.substr(2));
+    EXPECT_TRUE(WriteWholeFile(folder + "a.jpg", jpeg.substr(0, 2) + exif + jpeg.substr(2)));
     for (const std::string name : {"a.tiff", "a.jpg"}) {
         Bytes source(*ReadWholeFile(folder + name));
         Picture picture;
@@ -227,7 +227,7 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
         std::string file;
         ASSERT_TRUE(encodeImage(view, c.kind, c.quality, 2835, file)) << c.name;
         const std::string path = ScratchFolder() + "/a." + c.name;
-        WriteWholeFile(path, file);
+        EXPECT_TRUE(WriteWholeFile(path, file));
         std::string expected = pixels;
         for (size_t i = 3; i < expected.size() && !c.alpha; i += 4) expected[i] = '\xFF';
         EXPECT_LE(LargestDifference(ReadPictures({path}), expected), c.tolerance) << c.name;
@@ -261,7 +261,7 @@ TEST(PictureFiles, DamageIsSurvived) {
                    {"", "a.tiff"},
                    {"", "a.jp2"},
                    {"", "a.heic"}});
-    WriteWholeFile(folder + "a.dng", cameraRaw(32, 32));
+    EXPECT_TRUE(WriteWholeFile(folder + "a.dng", cameraRaw(32, 32)));
     for (LDirectoryIterator file(folder); file.Next();) {
         const std::string name = file.Name(), whole = ReadWholeFile(file.Path()).value();
         uint32_t random = 1;

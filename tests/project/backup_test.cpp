@@ -30,7 +30,7 @@ public:
 
     std::string AddMedia(const std::string& name, const std::string& contents) {
         const std::string path = ScratchFolder() + "/" + name;
-        WriteWholeFile(path, contents);
+        EXPECT_TRUE(WriteWholeFile(path, contents));
         project.compositions[0]->AppendChild(
             MVVideoSource(path, LMediaVideoFormat(), 5000, 48'000, 2, 1000).CreateObject());
         return path;

@@ -19,12 +19,12 @@ public:
 
     std::string AddMedia(const std::string& name) {
         const std::string path = JoinPath(media, name);
-        WriteWholeFile(path, name);
+        EXPECT_TRUE(WriteWholeFile(path, name));
         return path;
     }
     static std::string AddSound(MVManagerFileCache& cache, const std::string& mediaFile, size_t bytes = 3) {
         const std::string sound = cache.MakeCacheFileName(mediaFile, MVCacheKind::Sound);
-        WriteWholeFile(sound, std::string(bytes, 'x'));
+        EXPECT_TRUE(WriteWholeFile(sound, std::string(bytes, 'x')));
         cache.Add(sound);
         return sound;
     }
@@ -62,13 +62,13 @@ TEST_F(FileCache, ChangedMediaFilesAreReadAnew) {
     MVManagerFileCache cache(folder);
     std::filesystem::rename(path, path + "x");
     EXPECT_EQ(cache.Find(path, MVCacheKind::Sound), sound) << "its disk may come back";
-    WriteWholeFile(path, "другое");
+    EXPECT_TRUE(WriteWholeFile(path, "другое"));
     EXPECT_EQ(cache.Find(path, MVCacheKind::Sound), "");
     EXPECT_FALSE(FileExists(sound));
 
     sound = cache.MakeCacheFileName(path, MVCacheKind::Sound);
     EXPECT_EQ(cache.ClearCache(), 0) << "somebody is writing it";
-    WriteWholeFile(path, "ещё длиннее");
+    EXPECT_TRUE(WriteWholeFile(path, "ещё длиннее"));
     cache.Add(sound);
     EXPECT_EQ(cache.Find(path, MVCacheKind::Sound), "") << "a part of it was read only";
     std::filesystem::remove(AddSound(cache, path));
@@ -90,7 +90,7 @@ TEST_F(FileCache, ForgedIndexDeletesNothing) {
     SetKeptCacheSize(0);
     { MVManagerFileCache cache(folder); }
     EXPECT_TRUE(FileExists(precious));
-    WriteWholeFile(folder + "/cachelist.sdf", "lsdf");
+    EXPECT_TRUE(WriteWholeFile(folder + "/cachelist.sdf", "lsdf"));
     MVManagerFileCache cache(folder);
     EXPECT_EQ(cache.Find(path, MVCacheKind::Sound), "");
 }
@@ -100,8 +100,8 @@ TEST_F(FileCache, Clear) {
     MVManagerFileCache cache(folder);
     const std::string sound = AddSound(cache, path);
     EXPECT_EQ(cache.ClearCache(), 0);
-    WriteWholeFile(folder + "/left.wav", "");
-    WriteWholeFile(folder + "/left.png", "");
+    EXPECT_TRUE(WriteWholeFile(folder + "/left.wav", ""));
+    EXPECT_TRUE(WriteWholeFile(folder + "/left.png", ""));
     std::filesystem::create_directories(folder + "/sub");
     EXPECT_EQ(cache.ClearCache(), 2);
     EXPECT_EQ(cache.Find(path, MVCacheKind::Sound), sound);

@@ -72,7 +72,7 @@ print('\n'.join(corners))
 
 TEST(OldLayouts, LookTheSame) {
     const std::string folder = ScratchFolder(), path = folder + "/old.apj";
-    WriteWholeFile(folder + "/write.py", kWriter);
+    EXPECT_TRUE(WriteWholeFile(folder + "/write.py", kWriter));
     std::istringstream expected(RunTool("python3 " + folder + "/write.py " + path));
 
     LPlainTaskContext task;

@@ -72,7 +72,7 @@ TEST(ProjectFile, SavedAgainItIsTheSame) {
 
     // An independent reader: every chunk fits exactly into the one around it.
     const std::string reader = path + ".py";
-    WriteWholeFile(reader, R"(
+    EXPECT_TRUE(WriteWholeFile(reader, R"(
 import struct, sys
 data = open(sys.argv[1], 'rb').read()
 assert data[:12] == b'lsdf' + struct.pack('<HIH', 1, 25, 4) and data[-4:] == b'lsdf'
@@ -87,7 +87,7 @@ def read(at, end, depth):
     assert at == end
     return tags if depth < 3 else []
 print(read(12, len(data) - 4, 0))
-)");
+)"));
     EXPECT_EQ(RunTool("python3 " + reader + " " + path),
               "[(0, [(1, b'7.55\\x00'), (6, [(26, []), (27, None), (28, None)]), (101, [(145, []), (180, [])])])]\n");
 }
@@ -100,7 +100,7 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
     const std::string before = saved(*open);
 
     for (size_t length = 0; length < bytes.size(); length += 13) {
-        WriteWholeFile(damagedPath, bytes.substr(0, length), -1, false);
+        EXPECT_TRUE(WriteWholeFile(damagedPath, bytes.substr(0, length), -1, false));
         EXPECT_EQ(LoadProject(task, damagedPath, *open), LResult::Failed) << length;
     }
     EXPECT_EQ(LoadProject(task, path + "none", *open), LResult::Failed);
@@ -110,7 +110,7 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
     for (int round = 0; round < 300; ++round) {  // whatever comes out can be used
         std::string damaged = bytes;
         for (int i = 0; i < 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
-        WriteWholeFile(damagedPath, damaged, -1, false);
+        EXPECT_TRUE(WriteWholeFile(damagedPath, damaged, -1, false));
         if (LoadProject(task, damagedPath, *open) == LResult::Done) saved(*open);
     }
 }
@@ -296,7 +296,7 @@ TEST(ProjectItems, ShorterCompositions) {
 
 TEST(LockedFiles, HeldUntilTheyAreLetGo) {
     const std::string path = ScratchFolder() + "/море.mp4";
-    WriteWholeFile(path, "x");
+    EXPECT_TRUE(WriteWholeFile(path, "x"));
     LFileLocker locker;
     EXPECT_TRUE(locker.Lock(path) && locker.Lock(path));
     EXPECT_FALSE(locker.Lock(path + "x"));

@@ -214,7 +214,7 @@ std::string MakePhoto() {
     }
     RegisterImageCodecs();
     const std::string path = ScratchFolder() + "/Фото.png";
-    SaveImageFile(image, path);
+    EXPECT_TRUE(SaveImageFile(image, path));
     return path;
 }
 

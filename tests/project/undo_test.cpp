@@ -202,7 +202,7 @@ TEST(UndoFolder, FullDisk) {
 TEST(UndoFolder, LatestSnapshot) {
     const std::string folder = ScratchFolder();
     EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), "");
-    for (const char* name : {"000.apj", "001.apj", "003.apj"}) WriteWholeFile(JoinPath(folder, name), "");
+    for (const char* name : {"000.apj", "001.apj", "003.apj"}) EXPECT_TRUE(WriteWholeFile(JoinPath(folder, name), ""));
     EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/001.apj") << "a gap ends them";
 
     MVProject project;

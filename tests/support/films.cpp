@@ -23,8 +23,8 @@ const std::string& RawFolder() {  // what all films are made of
             sound += clicks ? std::string("\xFF\x5F\xFF\x5F", 4) : std::string(4, '\0');
         }
         const std::string path = ScratchFolder();
-        WriteWholeFile(path + "/pictures", pictures);
-        WriteWholeFile(path + "/sound", sound);
+        EXPECT_TRUE(WriteWholeFile(path + "/pictures", pictures));
+        EXPECT_TRUE(WriteWholeFile(path + "/sound", sound));
         return path;
     }();
     return folder;

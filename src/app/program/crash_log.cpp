@@ -238,5 +238,5 @@ void DemangleCrashLog(const std::string& path) {
         readable += rest.substr(0, 1);
         rest.remove_prefix(!rest.empty());
     }
-    if (!readable.empty()) WriteWholeFile(path, readable, 0600);
+    if (!readable.empty()) (void)WriteWholeFile(path, readable, 0600);  // else it stays as it is
 }

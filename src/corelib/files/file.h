@@ -84,7 +84,8 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 std::optional<std::string> ReadTextFile(const std::string& path);  // UTF-8, or UTF-16 with a mark, given back as UTF-8
 
 // Through LSaveFile. False: errno says why.
-bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1, bool flush = true);
+[[nodiscard]] bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1,
+                                  bool flush = true);
 
 bool IsOutOfSpace(int error);  // errno of a write: the disk, or what it takes of a file, is full
 

@@ -34,7 +34,8 @@ bool LoadImageFile(LImageBuffer& image, const std::string& path);
 // The file that was there stays until the new one is complete.
 LResult SaveImageFileWithTask(LTaskContext& task, const LImageBuffer& image, const std::string& path,
                               const LImageSaveSettings& settings = {});
-bool SaveImageFile(const LImageBuffer& image, const std::string& path, const LImageSaveSettings& settings = {});
+[[nodiscard]] bool SaveImageFile(const LImageBuffer& image, const std::string& path,
+                                 const LImageSaveSettings& settings = {});
 
 // Files in memory, by the extension that they would have: "png".
 bool DecodeImageMemory(LImageBuffer& image, std::string_view file, std::string_view extension);

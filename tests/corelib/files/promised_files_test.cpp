@@ -31,7 +31,9 @@ protected:
         CreateFolderTree(from);
         CreateFolderTree(to);
     }
-    void Write(const std::string& name, size_t bytes) { WriteWholeFile(JoinPath(from, name), std::string(bytes, 'x')); }
+    void Write(const std::string& name, size_t bytes) {
+        EXPECT_TRUE(WriteWholeFile(JoinPath(from, name), std::string(bytes, 'x')));
+    }
 
     const std::string folder = ScratchFolder(), from = folder + "/from", to = folder + "/to";
     std::vector<std::string> paths;
@@ -41,8 +43,8 @@ protected:
 }  // namespace
 
 TEST_F(PromisedFilesTest, MovedOnceNoneGrows) {
-    WriteWholeFile(JoinPath(to, "a.png"), "old");
-    WriteWholeFile(JoinPath(to, "a_0.png"), "old");
+    EXPECT_TRUE(WriteWholeFile(JoinPath(to, "a.png"), "old"));
+    EXPECT_TRUE(WriteWholeFile(JoinPath(to, "a_0.png"), "old"));
     LFile writer;
     task.round = [&](int count) {
         if (count == 1) Write("a.png", 10);

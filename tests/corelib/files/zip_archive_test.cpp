@@ -36,13 +36,13 @@ TEST(ZipArchive, UnpacksOverWhatIsThere) {
     makeArchives({{archive, "[('a b/ü.txt', 'new', 0o100644), ('tool', 'x', 0o100755)]"}});
     const std::string out = folder + "/out 'put'";
     CreateFolderTree(out + "/a b");
-    WriteWholeFile(out + "/a b/ü.txt", "old");
+    EXPECT_TRUE(WriteWholeFile(out + "/a b/ü.txt", "old"));
     LPlainTaskContext task;
     EXPECT_EQ(ExtractZipArchive(task, archive, out), LResult::Done);
     EXPECT_EQ(ReadWholeFile(out + "/a b/ü.txt"), "new");
     EXPECT_EQ(access((out + "/tool").c_str(), X_OK), 0);
 
-    WriteWholeFile(archive, "no archive");
+    EXPECT_TRUE(WriteWholeFile(archive, "no archive"));
     EXPECT_EQ(ExtractZipArchive(task, archive, out), LResult::Failed);
     EXPECT_EQ(ExtractZipArchive(task, folder + "/missing.zip", out), LResult::Failed);
 }

@@ -7,13 +7,13 @@
 
 TEST(PropertyList, Texts) {
     const std::string path = ScratchFolder() + "/Info.plist";
-    WriteWholeFile(path, R"(<?xml version="1.0" encoding="UTF-8"?>
+    EXPECT_TRUE(WriteWholeFile(path, R"(<?xml version="1.0" encoding="UTF-8"?>
 <plist version="1.0"><dict>
     <key>Version</key> <!-- of the system --> <string>13.0 &amp; later</string>
     <key>Build</key> <integer>7</integer>
     <key>Note</key> <string></string>
     <key>Nested</key> <dict><key>Inner</key><string>x</string></dict>
-</dict></plist>)");
+</dict></plist>)"));
     LPropertyList list;
     ASSERT_TRUE(list.Load(path));
     EXPECT_EQ(list.GetText("Version"), "13.0 & later");
@@ -22,7 +22,7 @@ TEST(PropertyList, Texts) {
     EXPECT_EQ(list.GetText("Build"), std::nullopt) << "a number";
     EXPECT_FALSE(list.Has("Inner"));
 
-    WriteWholeFile(path, "<plist><array/></plist>");
+    EXPECT_TRUE(WriteWholeFile(path, "<plist><array/></plist>"));
     EXPECT_FALSE(list.Load(path));
     EXPECT_TRUE(list.Has("Version"));
 }

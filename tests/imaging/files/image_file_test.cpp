@@ -67,12 +67,12 @@ protected:
 }  // namespace
 
 TEST_F(ImageFile, LoadingTellsWhatItDoes) {
-    WriteWholeFile(folder + "a.DIGIT", "80FF0000");
+    EXPECT_TRUE(WriteWholeFile(folder + "a.DIGIT", "80FF0000"));
     EXPECT_THAT(Load("a.DIGIT"), ElementsAre("0 Загрузка a.DIGIT", "1 Декодирования образа DIGITS", "1 ..."));
     EXPECT_EQ(image.Row<uint32_t>(0)[0], 0x80FF0000u);
 
-    WriteWholeFile(folder + "b.dig", "12");
-    WriteWholeFile(folder + "b.tar.gz", "");
+    EXPECT_TRUE(WriteWholeFile(folder + "b.dig", "12"));
+    EXPECT_TRUE(WriteWholeFile(folder + "b.tar.gz", ""));
     std::filesystem::create_directory(folder + "c.dig");
     EXPECT_THAT(Load("b.dig").back(), "! Не удалось загрузить изображение.");
     EXPECT_THAT(Load("b.tar.gz").back(), "! Не удалось распознать тип файла.");
@@ -99,8 +99,8 @@ TEST_F(ImageFile, EncodersGetStraightColors) {
 }
 
 TEST_F(ImageFile, AFailedSaveLeavesTheOldFile) {
-    WriteWholeFile(folder + "a.dig", "old");
-    WriteWholeFile(folder + "a.read", "old");
+    EXPECT_TRUE(WriteWholeFile(folder + "a.dig", "old"));
+    EXPECT_TRUE(WriteWholeFile(folder + "a.read", "old"));
     LImageBuffer good(PixelBGRA32, 1, 1);
     good.Fill(0xFFFFFFFF);
     const LImageBuffer bad(PixelBGRA32, 2, 1);

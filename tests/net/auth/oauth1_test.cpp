@@ -36,8 +36,8 @@ TEST(OAuth1, SignsAsOthersDo) {
                      url, header.value, fields, credentials.consumerSecret, credentials.tokenSecret);
     }
     const std::string folder = ScratchFolder();
-    WriteWholeFile(folder + "/cases", cases);
-    WriteWholeFile(folder + "/sign.py", R"(
+    EXPECT_TRUE(WriteWholeFile(folder + "/cases", cases));
+    EXPECT_TRUE(WriteWholeFile(folder + "/sign.py", R"(
 import json, sys
 from oauthlib.oauth1.rfc5849 import signature, utils
 for line in open(sys.argv[1], encoding="utf-8"):
@@ -50,7 +50,7 @@ for line in open(sys.argv[1], encoding="utf-8"):
     text = signature.signature_base_string("POST", signature.base_string_uri(case["url"]), signature.normalize_parameters(pairs))
     expected = signature.sign_hmac_sha1(text, case["secret"], case["token_secret"])
     print("good" if signed == expected else f"{case} {text} {expected}")
-)");
+)"));
     std::string expected;
     for (int i = 0; i < 40; ++i) expected += "good\n";
     EXPECT_EQ(RunTool("/usr/bin/python3 " + folder + "/sign.py " + folder + "/cases"), expected);

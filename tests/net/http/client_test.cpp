@@ -86,7 +86,7 @@ TEST_P(HttpReplies, AreReadWholeOrNotAtAll) {
         EXPECT_EQ(reply.body, c.body);
         EXPECT_EQ(reply.error.empty(), c.result == LResult::Done) << reply.error;
 
-        WriteWholeFile(file, "old");
+        EXPECT_TRUE(WriteWholeFile(file, "old"));
         EXPECT_EQ(web.Download(task, {.url = server.Url(path)}, file, reply), c.result);
         EXPECT_EQ(ReadWholeFile(file), c.result == LResult::Done ? c.body : "old");
         EXPECT_EQ(FilesIn(folder), 1u);
@@ -99,7 +99,7 @@ TEST(HttpClient, SendsWhatItIsGiven) {
     const std::string file = ScratchFolder() + "/film";
     std::string film(3'000'000, '\0');
     for (size_t i = 0; i < film.size(); ++i) film[i] = static_cast<char>(i * i >> 8);
-    WriteWholeFile(file, film);
+    EXPECT_TRUE(WriteWholeFile(file, film));
 
     const LHttpClient web = MakeClient();
     LPlainTaskContext task;
@@ -121,7 +121,7 @@ TEST(HttpClient, SendsWhatItIsGiven) {
     LHttpRequest form{.method = "POST", .url = server.Url("/a")};
     SetMultipartBody(form, {{"title", "a\"b"}}, {.field = "photo\"\r\n", .path = file, .name = "ж.bin"});
     ASSERT_EQ(web.Send(task, form, reply), LResult::Done) << reply.error;
-    WriteWholeFile(file + ".form", server.Request(3));
+    EXPECT_TRUE(WriteWholeFile(file + ".form", server.Request(3)));
     const std::string parsed = RunTool(
         "/usr/bin/python3 -c 'import email, email.policy, sys\n"
         "head, body = open(sys.argv[1], \"rb\").read().split(b\"\\r\\n\", 1)\n"
@@ -254,7 +254,7 @@ TEST(HttpClient, LeavesTheOldFileOnAFullDisk) {
     const RawServer server;
     server.Reply("/large", std::string(kOk) + "Content-Length: 5000000\r\n\r\n<zeros 5000000>");
     const std::string folder = ScratchFolder(), file = folder + "/file";
-    WriteWholeFile(file, "old");
+    EXPECT_TRUE(WriteWholeFile(file, "old"));
     LPlainTaskContext task;
     LHttpReply reply;
     {

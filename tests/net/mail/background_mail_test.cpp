@@ -48,7 +48,7 @@ TEST(Mail, GoesByOtherPrograms) {
     ASSERT_TRUE(
         WriteWholeFile(folder + "/sendmail", script + "\ncat >> " + got + "\nexit $(cat " + folder + "/code)\n", 0700));
     ASSERT_TRUE(WriteWholeFile(folder + "/xdg-email", script + "\n", 0700));
-    WriteWholeFile(folder + "/code", "0");
+    EXPECT_TRUE(WriteWholeFile(folder + "/code", "0"));
     const std::string path = getenv("PATH");
     setenv("PATH", (folder + ":" + path).c_str(), 1);
 
@@ -67,7 +67,7 @@ TEST(Mail, GoesByOtherPrograms) {
     EXPECT_THAT(message, testing::StartsWith("-oi|-f|me\";$HOME@b.org|--|a@b.org|c@b.org|MIME-Version: 1.0\n"));
     EXPECT_THAT(message, HasSubstr("\n\none\n.\ntwo\n--"));
     EXPECT_THAT(message, testing::EndsWith("--\n"));
-    WriteWholeFile(folder + "/code", "75");
+    EXPECT_TRUE(WriteWholeFile(folder + "/code", "75"));
     EXPECT_EQ(SendMail(task, request), LResult::Failed);
     EXPECT_THAT(task.told, HasSubstr("\"sendmail\""));
 

@@ -55,7 +55,7 @@ TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.accidents);
-        WriteWholeFile(film, bytes);
+        EXPECT_TRUE(WriteWholeFile(film, bytes));
         const Server server("upload_server.py", {arrived, c.accidents});
         TestPolicy policy(server.Url("/file"), c.partSize);
         LPlainTaskContext task;
@@ -65,7 +65,7 @@ TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
         EXPECT_EQ(reply.error.empty(), c.result == LResult::Done);
     }
 
-    WriteWholeFile(film, "");
+    EXPECT_TRUE(WriteWholeFile(film, ""));
     for (const std::string accidents : {"503,503,503", "503,ok"}) {
         const Server server("upload_server.py", {arrived, accidents});
         TestPolicy policy(server.Url("/nowhere"), 300'000);
