@@ -188,7 +188,7 @@ TEST(Keyed, Paste) {
 TEST(Keyed, NewKeysGetTheHandlesThatThePropertyWants) {
     MVKeyedValue<double> smooth;
     smooth.userData = MVKey::Automatic;
-    for (const double value : {0.0, 12.0, 24.0}) smooth.UpdateKeyHandles(*smooth.SetValueAtTime(value, value));
+    for (const double value : {0.0, 12.0, 24.0}) smooth.UpdateKeyHandles(smooth.InsertKey(value, value));
     EXPECT_TRUE(smooth.AddKeyAtTime(6).Has(MVKey::Automatic));
     MVKeyedValue<double> eased;
     eased.InsertKey(0, 0);

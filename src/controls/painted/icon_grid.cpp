@@ -51,7 +51,10 @@ Rect LIconGrid::GetTitle(int group) const {
 
 std::vector<int> LIconGrid::GetItemsIn(Rect area) const {
     std::vector<int> found;
-    const auto index = [](double from, double length) { return static_cast<int>(std::floor(from / length)); };
+    const auto index = [](double from, double length) {
+        constexpr double kFar = 1e9;  // there may be no room at all
+        return length > 0 ? static_cast<int>(std::clamp(std::floor(from / length), -kFar, kFar)) : 0;
+    };
     for (const Rows& rows : groups_) {
         if (rows.items == 0 || area.bottom() <= rows.top || area.y >= rows.bottom) continue;
         const int lastRow = index(std::min(area.bottom(), rows.bottom) - rows.top - 1e-6, cell_.h);

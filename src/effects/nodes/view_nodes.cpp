@@ -114,8 +114,10 @@ private:
         LMatrix view =
             LMatrix{{{kDistance, 0, 0, 0}, {0, kDistance, 0, 0}, {0, 0, 1, 0}, {0, 0, -kDistance, 1}}} * lens;
         const auto angle = [&](const char* axis, const char* path) {
-            const double degrees = params_->GetField(axis).GetAngleAtTime(
-                static_cast<double>(time), static_cast<int>(params_->GetField(path).constant));
+            using Number = MVEffectParamNumber;
+            const double stored = std::trunc(params_->GetField(path).constant);
+            const int way = stored == 1 ? Number::Shorter : stored == 2 ? Number::Longer : Number::AsTheyAre;
+            const double degrees = params_->GetField(axis).GetAngleAtTime(static_cast<double>(time), way);
             return std::isfinite(degrees) ? static_cast<float>(-degrees * std::numbers::pi / 180) : 0;
         };
         view.RotateX(angle("x", "xpath"));

@@ -90,7 +90,9 @@ struct Balloons : Kind {
     }
 
     LGuiColor ColorOf(const char* key) const {
-        return LGuiColor::FromRGB(static_cast<uint32_t>(static_cast<int64_t>(params.GetField(key).constant)));
+        const double stored = params.GetField(key).constant;
+        const bool isColor = std::abs(stored) < 0x1p32;  // else the file is damaged
+        return LGuiColor::FromRGB(isColor ? static_cast<uint32_t>(static_cast<int64_t>(stored)) : 0);
     }
     bool IsSet(const char* key) const { return params.GetField(key).constant != 0; }
 

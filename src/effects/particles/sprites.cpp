@@ -142,7 +142,7 @@ std::shared_ptr<const LImageBuffer> MVSpriteSet::Get(int number) const {
 LImageBuffer MakeSnowSprite(int frameWidth, double blurriness) {
     constexpr int kMostRadius = 256;  // it is painted larger than that
     const int radius = std::clamp(frameWidth / 68, 1, kMostRadius);
-    const float exponent = 1 - static_cast<float>(std::clamp(blurriness, 0.0, 1.0));
+    const float exponent = 1 - static_cast<float>(blurriness > 0 ? std::min(blurriness, 1.0) : 0);  // or NaN
     LImageBuffer dot(PixelBGRA32, 2 * radius, 2 * radius);
     if (!dot.HasPixels()) return dot;
     for (int y = 0; y < 2 * radius; ++y)
