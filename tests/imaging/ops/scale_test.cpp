@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include "imaging/ops/stretch.h"
+
 namespace {
 
 uint8_t Wave(double x, double y, int channel) {
@@ -162,4 +164,55 @@ TEST(Scale, NearestTakesTheMiddle) {
     ASSERT_TRUE(ScaleImageRect(source, {1, 0, 20, 1}, target, {2, 1}, false, LScaleMode::Nearest));
     EXPECT_EQ(target.Row<uint32_t>(0)[0], 2u);
     EXPECT_EQ(target.Row<uint32_t>(0)[1], 4u);
+}
+
+// What becomes of a row and of a column. Rows of YUV begin with their first gap, as long as they grow enough.
+TEST(Stretch, ByWholeNumbers) {
+    using Line = std::vector<int>;
+    constexpr int kOpaque = 0x8000, kWhite = 0x7FFF, kGrey = 15 << 10 | 15 << 5 | 15;
+    const struct {
+        LPixelType type;
+        Line from, row, column;
+    } cases[] = {
+        {PixelYUV420P, {10, 20}, {10, 20, 20}, {10, 20, 20}},
+        {PixelYUV420P, {10, 20}, {15, 20, 20, 20, 20}, {10, 15, 20, 20, 20}},
+        {PixelYUV420P, {100, 0}, {75, 25, 0, 0, 0, 0}, {100, 66, 33, 0, 0, 0}},
+        {PixelYUVJ420P,
+         {0, 100, 200},
+         {50, 100, 124, 149, 173, 200, 200, 200, 200},
+         {0, 50, 100, 124, 149, 173, 200, 200, 200}},
+        {PixelYUVJ420P, {0, 50, 100, 150, 200}, {0, 50, 124}, {0, 50, 200}},
+        {PixelBGRA32, {7, 5, 3}, {7, 5, 3}, {7, 5, 3}},
+        {PixelRGBA32, {0, 200}, {0, 99, 200, 200}, {0, 99, 200, 200}},
+        {PixelBGR24, {0, 40, 80, 120, 160, 200, 240}, {0, 59, 219}, {0, 59, 240}},
+        {PixelRGB555, {0, kWhite}, {0, kGrey | kOpaque, kWhite, kWhite}, {0, kGrey | kOpaque, kWhite, kWhite}},
+        {PixelARGB1555, {0, 0xFFFF}, {0, kGrey, 0xFFFF, 0xFFFF}, {0, kGrey, 0xFFFF, 0xFFFF}},
+    };
+    for (const auto& c : cases)
+        for (const bool isRow : {true, false}) {
+            const Line& expected = isRow ? c.row : c.column;
+            const int from = static_cast<int>(c.from.size()), to = static_cast<int>(expected.size());
+            LImageBuffer source(c.type, isRow ? from : 2, isRow ? 2 : from),
+                target(c.type, isRow ? to : 3, isRow ? 3 : to);
+            const int bytes = IsPlanarYuv(c.type) ? 1 : BitsPerPixel(c.type) / 8;
+            const auto at = [&](LImageBuffer& image, int x, int y) { return image.Row(y) + x * bytes; };
+            source.Fill(0xFF808080);
+            for (int i = 0; i < from; ++i)
+                for (int other = 0; other < 2; ++other) {
+                    uint8_t* const pixel = isRow ? at(source, i, other) : at(source, other, i);
+                    std::fill_n(pixel, bytes, static_cast<uint8_t>(c.from[i]));
+                    if (bytes == 2) pixel[1] = static_cast<uint8_t>(c.from[i] >> 8);
+                }
+            ASSERT_TRUE(IsPlanarYuv(c.type) ? ScalePlanarFrame(target, source) : StretchImage(target, source));
+            Line result;
+            for (int i = 0; i < to; ++i) {
+                const uint8_t* const pixel = isRow ? at(target, i, 2) : at(target, 2, i);
+                result.push_back(bytes == 2 ? pixel[0] | pixel[1] << 8 : pixel[0]);
+            }
+            EXPECT_EQ(result, expected) << c.type;
+            if (bytes == 1) EXPECT_EQ(target.Row(target.GetFormat().PlaneHeight(2) - 1, 2)[1], 128);
+        }
+    LImageBuffer narrow(PixelBGR24, 1, 9), picture(PixelBGR24, 9, 9);
+    EXPECT_FALSE(StretchImage(picture, narrow));
+    EXPECT_FALSE(ScalePlanarFrame(picture, picture));
 }
