@@ -61,7 +61,7 @@ public:
     }
 
 private:
-    LResult ChangeFrame(LTaskContext&, LVideoFrame& frame) override {
+    LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
         const LSize size = frame.image.GetSize();
         const LRectangle part = ShownPart(*params_, static_cast<double>(frame.time)).InPixels(size);
         LImageBuffer shown;
@@ -74,13 +74,14 @@ private:
             shown.Reformat(LImageFormat(PixelBGRA32, format_.GetWidth(), format_.GetHeight(), LAlpha::Premultiplied));
             if (!shown.Create(shown.GetFormat())) return LResult::NoMemory;
             shown.Erase();
-            if (!part.IsEmpty() && !Enlarge(frame.image, part, shown)) return LResult::NoMemory;
+            const LResult result = part.IsEmpty() ? LResult::Done : Enlarge(task, frame.image, part, shown);
+            if (result != LResult::Done) return result;
         }
         frame.image = std::move(shown);
         return LResult::Done;
     }
 
-    bool Enlarge(const LImageBuffer& image, const LRectangle& part, LImageBuffer& shown) const {
+    LResult Enlarge(LTaskContext& task, const LImageBuffer& image, const LRectangle& part, LImageBuffer& shown) const {
         LSize size = shown.GetSize();
         if (!KeepsShape(*params_)) {
             double width = 0, height = 0;
@@ -89,9 +90,10 @@ private:
                     std::max(1, static_cast<int>(std::lround(height)))};
         }
         LImageBuffer large;
-        if (!ScaleImageRect(image, part, large, size, false)) return false;
+        const LResult result = ScaleImageRectWithTask(task, image, part, large, size, false);
+        if (result != LResult::Done) return result;
         const int x = (size.width - shown.GetWidth()) / 2, y = (size.height - shown.GetHeight()) / 2;
-        return CropTurnImage(shown, large, {x, y, x + shown.GetWidth(), y + shown.GetHeight()}, 0) == LResult::Done;
+        return CropTurnImage(shown, large, {x, y, x + shown.GetWidth(), y + shown.GetHeight()}, 0);
     }
 
     const std::unique_ptr<const MVEffectParams> params_;

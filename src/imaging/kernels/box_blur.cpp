@@ -84,13 +84,12 @@ LResult BlurReduced(LTaskContext& task, LImageBuffer& image, const std::array<in
         small(image.GetType(), reduced(image.GetWidth()), reduced(image.GetHeight()), LAlpha::Premultiplied);
     const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
     const int channels = BitsPerPixel(image.GetType()) / 8;
-    if (!colors || !small.HasPixels() || !ResamplePlane(LPlane(small), LPlane(*colors), channels))
-        return LResult::NoMemory;
-    const LResult result = FilterLines(task, small, small, BoxLines(widths));
-    if (result != LResult::Done) return result;
-    if (!ResamplePlane(LPlane(image), LPlane(small), channels)) return LResult::NoMemory;
-    AdoptOvershotAlpha(image);
-    return LResult::Done;
+    if (!colors || !small.HasPixels()) return LResult::NoMemory;
+    LResult result = ResamplePlane(task, LPlane(small), LPlane(*colors), channels);
+    if (result == LResult::Done) result = FilterLines(task, small, small, BoxLines(widths));
+    if (result == LResult::Done) result = ResamplePlane(task, LPlane(image), LPlane(small), channels);
+    if (result == LResult::Done) AdoptOvershotAlpha(image);
+    return result;
 }
 
 }  // namespace

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "corelib/base/vectorized.h"
-#include "corelib/threads/parallel.h"
+#include "imaging/kernels/rows.h"
 
 namespace {
 
@@ -252,15 +252,17 @@ L_VECTORIZED void Tile::WriteRows(int x0, int x1, int y0) {
     }
 }
 
-void Resample(const LPlane& to, const LPlane& from, int channels) {
+LResult Resample(LTaskContext& task, const LPlane& to, const LPlane& from, int channels) {
     const Weights across(from.width, to.width), down(from.height, to.height);
-    ParallelRows((to.height + kRows - 1) / kRows,
-                 [&](int first, int last) {
-                     Tile tile(to, from, across, down, channels);
-                     for (int y = first; y < last; ++y)
-                         for (int x = 0; x < to.width; x += ColumnsOf(channels)) tile.Make(x, y * kRows);
-                 },
-                 1);
+    LQuietTaskContext quiet(task);
+    return ForRows(
+        quiet, (to.height + kRows - 1) / kRows,
+        [&](LRowBand& tiles) {
+            Tile tile(to, from, across, down, channels);
+            for (int y; tiles.Next(y);)
+                for (int x = 0; x < to.width; x += ColumnsOf(channels)) tile.Make(x, y * kRows);
+        },
+        1);
 }
 
 // Pictures that shrink very much do so in several steps: of more than 80 weights a pixel the rounding would show.
@@ -268,15 +270,12 @@ int NextSize(int from, int to) { return from / to >= 20 ? from / 8 : to; }
 
 }  // namespace
 
-bool ResamplePlane(const LPlane& to, const LPlane& from, int channels) {
+LResult ResamplePlane(LTaskContext& task, const LPlane& to, const LPlane& from, int channels) {
     const int width = NextSize(from.width, to.width), height = NextSize(from.height, to.height);
-    if (width == to.width && height == to.height) {
-        Resample(to, from, channels);
-        return true;
-    }
+    if (width == to.width && height == to.height) return Resample(task, to, from, channels);
     const LPixelType type = channels == 1 ? PixelIndex8 : channels == 3 ? PixelBGR24 : PixelBGRA32;
     const LImageBuffer between(type, width, height);
-    if (!between.HasPixels()) return false;
-    Resample(LPlane(between), from, channels);
-    return ResamplePlane(to, LPlane(between), channels);
+    if (!between.HasPixels()) return LResult::NoMemory;
+    const LResult result = Resample(task, LPlane(between), from, channels);
+    return result == LResult::Done ? ResamplePlane(task, to, LPlane(between), channels) : result;
 }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "corelib/threads/parallel.h"
 #include "imaging/core/plane.h"
+#include "imaging/kernels/rows.h"
 #include "imaging/ops/crop_turn.h"
 #include "imaging/ops/premultiplied.h"
 
@@ -36,21 +36,27 @@ uint32_t Sample(const LPlane& plane, int64_t x, int64_t y) {
 }  // namespace
 
 bool RotateImage(const LImageBuffer& source, LImageBuffer& target, double turns) {
+    LPlainTaskContext task;
+    return RotateImageWithTask(task, source, target, turns) == LResult::Done;
+}
+
+LResult RotateImageWithTask(LTaskContext& task, const LImageBuffer& source, LImageBuffer& target, double turns) {
     const auto fraction = static_cast<float>(turns - std::floor(turns));
-    if (!source.HasPixels()) return false;
+    if (task.ShouldStop()) return LResult::Cancelled;
+    if (!source.HasPixels()) return LResult::Failed;
     if (std::fmod(fraction, 0.25f) == 0) {
         const int angle = static_cast<int>(fraction * 360) % 360;
         const auto [width, height] = source.GetSize();
         const LRectangle whole = angle % 180 == 0 ? LRectangle{0, 0, width, height} : LRectangle{0, 0, height, width};
         LImageBuffer turned;
-        if (CropTurnImage(turned, source, whole, angle) != LResult::Done) return false;
-        target = std::move(turned);
-        return true;
+        const LResult result = CropTurnImage(turned, source, whole, angle);
+        if (result == LResult::Done) target = std::move(turned);
+        return result;
     }
-    if (source.GetType() != PixelBGRA32) return false;
+    if (source.GetType() != PixelBGRA32) return LResult::Failed;
     LImageBuffer copy;
     const LImageBuffer* const from = WithPremultipliedColors(source, copy);
-    if (!from) return false;
+    if (!from) return LResult::NoMemory;
 
     const double angle = fraction * 360 * 0.01745329251, cosine = std::cos(angle), sine = std::sin(angle);
     const double width = source.GetWidth(), height = source.GetHeight();
@@ -58,12 +64,12 @@ bool RotateImage(const LImageBuffer& source, LImageBuffer& target, double turns)
     format.SetSize({static_cast<int>(std::ceil(std::abs(width * cosine) + std::abs(height * sine))),
                     static_cast<int>(std::ceil(std::abs(width * sine) + std::abs(height * cosine)))});
     LImageBuffer turned(format);
-    if (!turned.HasPixels()) return false;
+    if (!turned.HasPixels()) return LResult::NoMemory;
 
     const LPlane fromPlane(*from), toPlane(turned);
     const auto stepX = static_cast<int64_t>(cosine * kOne), stepY = static_cast<int64_t>(-sine * kOne);
-    ParallelRows(toPlane.height, [&](int first, int last) {
-        for (int y = first; y < last; ++y) {
+    const LResult result = ForRows(task, toPlane.height, [&](LRowBand& rows) {
+        for (int y; rows.Next(y);) {
             // From centre to centre, for the first pixel of the row.
             const double dx = 0.5 - toPlane.width / 2.0, dy = y + 0.5 - toPlane.height / 2.0;
             auto fromX = static_cast<int64_t>((cosine * dx + sine * dy + width / 2 - 0.5) * kOne);
@@ -73,7 +79,8 @@ bool RotateImage(const LImageBuffer& source, LImageBuffer& target, double turns)
                 row[x] = Sample(fromPlane, fromX, fromY);
         }
     });
+    if (result != LResult::Done) return result;
     AdoptAlpha(turned, LAlpha::Premultiplied);
     target = std::move(turned);
-    return true;
+    return result;
 }

@@ -48,51 +48,70 @@ bool ScaleNearest(LImageBuffer& target, const LImageBuffer& source) {
     }
 }
 
-bool ScaleInto(const LImageBuffer& source, LImageBuffer& target, LSize size, LScaleMode mode) {
+LResult ScaleSmoothly(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source) {
+    const LPixelType type = source.GetType();
+    if (!source.HasPixels() || target.GetType() != type || !(IsPackedRgb(type) || IsPlanarYuv(type)))
+        return LResult::Failed;
+    if (!target.HasPixels() && !target.Create(target.GetFormat())) return LResult::NoMemory;
+    if (target.GetSize() == source.GetSize() && target.GetFormat().IsBottomUp() == source.GetFormat().IsBottomUp())
+        return target.CopyPixels(source) ? LResult::Done : LResult::Failed;
+
+    if (BitsPerPixel(type) == 16) {
+        LImageBuffer wideSource(PixelBGRA32, source.GetWidth(), source.GetHeight());
+        LImageBuffer wideTarget(PixelBGRA32, target.GetWidth(), target.GetHeight());
+        if (!wideSource.ConvertFrom(source)) return LResult::NoMemory;
+        const LResult result = ScaleSmoothly(task, wideTarget, wideSource);
+        return result == LResult::Done && !target.ConvertFrom(wideTarget) ? LResult::Failed : result;
+    }
+    LImageBuffer copy;
+    const bool opaque = IsOpaque(source);
+    const LImageBuffer* const from = opaque ? &source : WithPremultipliedColors(source, copy);
+    if (!from) return LResult::NoMemory;
+    const int channels = IsPlanarYuv(type) ? 1 : BitsPerPixel(type) / 8;
+    for (int plane = 0; plane < target.GetFormat().PlaneCount(); ++plane) {
+        const LResult result = ResamplePlane(task, LPlane(target, plane), LPlane(*from, plane), channels);
+        if (result != LResult::Done) return result;
+    }
+    if (!opaque) AdoptOvershotAlpha(target);
+    return LResult::Done;
+}
+
+LResult ScaleInto(LTaskContext& task, const LImageBuffer& source, LImageBuffer& target, LSize size, LScaleMode mode) {
     LImageFormat format = source.GetFormat();
     format.SetSize(size);
     LImageBuffer scaled(format);  // the target may be the source
-    const bool done =
-        scaled.HasPixels() && (mode == LScaleMode::Smooth ? ScaleImage(scaled, source) : ScaleNearest(scaled, source));
-    if (!done) scaled.Clear();
+    LResult result = LResult::Failed;
+    if (scaled.HasPixels() && mode == LScaleMode::Smooth)
+        result = ScaleSmoothly(task, scaled, source);
+    else if (scaled.HasPixels() && ScaleNearest(scaled, source))
+        result = LResult::Done;
+    if (result != LResult::Done) scaled.Clear();
     target = std::move(scaled);
-    return done;
+    return result;
 }
 
 }  // namespace
 
 bool ScaleImage(LImageBuffer& target, const LImageBuffer& source) {
-    const LPixelType type = source.GetType();
-    if (!source.HasPixels() || target.GetType() != type || !(IsPackedRgb(type) || IsPlanarYuv(type)) ||
-        !(target.HasPixels() || target.Create(target.GetFormat())))
-        return false;
-    if (target.GetSize() == source.GetSize() && target.GetFormat().IsBottomUp() == source.GetFormat().IsBottomUp())
-        return target.CopyPixels(source);
-
-    if (BitsPerPixel(type) == 16) {
-        LImageBuffer wideSource(PixelBGRA32, source.GetWidth(), source.GetHeight());
-        LImageBuffer wideTarget(PixelBGRA32, target.GetWidth(), target.GetHeight());
-        return wideSource.ConvertFrom(source) && ScaleImage(wideTarget, wideSource) && target.ConvertFrom(wideTarget);
-    }
-    LImageBuffer copy;
-    const bool opaque = IsOpaque(source);
-    const LImageBuffer* const from = opaque ? &source : WithPremultipliedColors(source, copy);
-    if (!from) return false;
-    const int channels = IsPlanarYuv(type) ? 1 : BitsPerPixel(type) / 8;
-    for (int plane = 0; plane < target.GetFormat().PlaneCount(); ++plane)
-        if (!ResamplePlane(LPlane(target, plane), LPlane(*from, plane), channels)) return false;
-    if (!opaque) AdoptOvershotAlpha(target);
-    return true;
+    LPlainTaskContext task;
+    return ScaleSmoothly(task, target, source) == LResult::Done;
 }
 
 bool ScaleTo(const LImageBuffer& source, LImageBuffer& target, LSize size, bool keepAspect, LScaleMode mode) {
+    LPlainTaskContext task;
     if (keepAspect) size = FittedSize(source.GetSize(), size, 0.5);
-    return ScaleInto(source, target, size, mode);
+    return ScaleInto(task, source, target, size, mode) == LResult::Done;
 }
 
 bool ScaleImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LSize size,
                     bool keepAspect, LScaleMode mode) {
+    LPlainTaskContext task;
+    return ScaleImageRectWithTask(task, source, area, target, size, keepAspect, mode) == LResult::Done;
+}
+
+LResult ScaleImageRectWithTask(LTaskContext& task, const LImageBuffer& source, const LRectangle& area,
+                               LImageBuffer& target, LSize size, bool keepAspect, LScaleMode mode) {
     if (keepAspect) size = FittedSize({area.Width(), area.Height()}, size, 0);
     const LRectangle inside = area.Intersected({0, 0, source.GetWidth(), source.GetHeight()});
-    return ScaleInto(source.Part(inside), target, size, mode);
+    return ScaleInto(task, source.Part(inside), target, size, mode);
 }

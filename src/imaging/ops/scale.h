@@ -1,6 +1,8 @@
 // Pictures in another size.
 #pragma once
 
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
 enum class LScaleMode { Nearest = 0, Smooth = 1 };  // Nearest: packed RGB types alone
@@ -16,3 +18,6 @@ bool ScaleTo(const LImageBuffer& source, LImageBuffer& target, LSize size, bool 
              LScaleMode mode = LScaleMode::Smooth);
 bool ScaleImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LSize size,
                     bool keepAspect, LScaleMode mode = LScaleMode::Smooth);
+LResult ScaleImageRectWithTask(LTaskContext& task, const LImageBuffer& source, const LRectangle& area,
+                               LImageBuffer& target, LSize size, bool keepAspect,
+                               LScaleMode mode = LScaleMode::Smooth);  // empty, too, when it was cancelled

@@ -3,6 +3,7 @@
 #include "imaging/ops/argb.h"
 #include "imaging/ops/copy_rect.h"
 #include "imaging/ops/rotate.h"
+#include "imaging/ops/scale.h"
 
 TEST(CopyRect, ClipsToBothPictures) {
     LImageBuffer source(PixelBGR24, 20, 4), target(PixelRGB24, 16, 4);
@@ -94,4 +95,16 @@ TEST(Argb, MaskedChannels) {
     } cases[] = {
         {0x7C00, 0x7C00, 255}, {0x7C00, 0x0400, 8}, {0xFFFFFFFF, 0x80000000, 128}, {0, 0xFFFF, 0}, {0x11, 0x10, 170}};
     for (const auto& c : cases) EXPECT_EQ(ExtractMaskedChannel(c.mask, c.value), c.channel) << c.mask;
+}
+
+TEST(Rotate, StopsWhenItIsTold) {
+    struct : LPlainTaskContext {
+        bool ShouldStop() override { return true; }
+    } stopped;
+    const LImageBuffer source(PixelBGRA32, 9, 9);
+    LImageBuffer target(PixelBGR24, 1, 1);
+    EXPECT_EQ(RotateImageWithTask(stopped, source, target, 0.1), LResult::Cancelled);
+    EXPECT_EQ(target.GetSize(), (LSize{1, 1})) << "as it was";
+    EXPECT_EQ(ScaleImageRectWithTask(stopped, source, {0, 0, 9, 9}, target, {8, 8}, false), LResult::Cancelled);
+    EXPECT_FALSE(target.HasPixels());
 }
