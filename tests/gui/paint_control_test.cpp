@@ -258,3 +258,31 @@ TEST_F(PaintControlTest, LeavesTheMouseToWhatItLiesOn) {
     });
     EXPECT_THAT(log_, ElementsAre("glass command 7 2"));
 }
+
+TEST_F(PaintControlTest, DrawsInUnitsOfItsOwn) {
+    struct Units : Recorder {
+        using LPaintControl::ScaleToSize;
+        using Recorder::Recorder, LPaintControl::GetPixelSize, LPaintControl::ScaleToDevicePixels;
+    } control(log_, "units");
+    control.Attach(window_, 3);
+    window_.SetControlRect(3, {200, 10, 80, 40});
+    const struct {
+        platform::Size given;
+        bool keepShape;
+        platform::Size design, pixels;  // how large a pixel is then
+    } cases[] = {
+        {{160, 20}, false, {2, 0.5}, {160, 20}},
+        {{160, 20}, true, {4, 4}, {20, 20}},
+        {{0, 20}, false, {1, 1}, {1, 1}},
+    };
+    for (const auto& c : cases) {
+        uint8_t pixel[4];
+        platform::Painter painter({pixel, 1, 1, sizeof pixel});
+        LPaintContext context(painter, {0, 0, 1, 1});
+        control.ScaleToSize(context, c.given, c.keepShape);
+        EXPECT_EQ(control.GetPixelSize(context), c.design);
+        context.ResetTransform();
+        control.ScaleToDevicePixels(context, c.given, c.keepShape);
+        EXPECT_EQ(control.GetPixelSize(context), c.pixels);
+    }
+}

@@ -1,5 +1,7 @@
 #include "gui/paint/paint_control.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "gui/windows/window.h"
@@ -205,6 +207,23 @@ void LPaintControl::PaintInside(platform::Painter& painter) {
     if (image_) return painter.draw(image_, view_->bounds(), {}, imageOpacity_);
     LPaintContext context(painter, view_->bounds());
     Paint(context);
+}
+
+void LPaintControl::ScaleToDevicePixels(LPaintContext& context, Size unitsPerPixel, bool keepShape) const {
+    if (unitsPerPixel.w <= 0 || unitsPerPixel.h <= 0) return;
+    if (keepShape) unitsPerPixel.w = unitsPerPixel.h = std::min(unitsPerPixel.w, unitsPerPixel.h);
+    context.Scale(1 / (scale_ * unitsPerPixel.w), 1 / (scale_ * unitsPerPixel.h));
+}
+
+void LPaintControl::ScaleToSize(LPaintContext& context, Size design, bool keepShape) const {
+    if (design.w <= 0 || design.h <= 0) return;
+    const double both = std::min(size_.w, size_.h) / std::max(design.w, design.h);
+    context.Scale(keepShape ? both : size_.w / design.w, keepShape ? both : size_.h / design.h);
+}
+
+Size LPaintControl::GetPixelSize(const LPaintContext& context) const {
+    const platform::Affine m = context.GetTransform();
+    return {1 / (scale_ * std::hypot(m.a, m.b)), 1 / (scale_ * std::hypot(m.c, m.d))};
 }
 
 LPaintControl* GetPaintControlOfView(const platform::View* view) {

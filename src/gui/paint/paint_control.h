@@ -80,6 +80,13 @@ protected:
     virtual void Paint(LPaintContext& context) = 0;
     platform::Rect GetDirtyArea() const { return dirty_; }  // while painting: what lies outside needn't be painted
 
+    // For Paint, to draw in units other than points. With the shape kept both axes have the same unit.
+    void ScaleToDevicePixels(LPaintContext& context, platform::Size unitsPerPixel = {1, 1},
+                             bool keepShape = false) const;
+    void ScaleToSize(LPaintContext& context, platform::Size design,
+                     bool keepShape = false) const;                   // it fills the control
+    platform::Size GetPixelSize(const LPaintContext& context) const;  // of the screen's pixels, in the context's units
+
     virtual void OnSize(platform::Size) {}
     virtual void OnShow(bool /*visible*/) {}
     virtual void OnBackingScaleChanged(double /*scale*/) {}
