@@ -120,6 +120,9 @@ TEST(EffectRecords, Texts) {
         EXPECT_NE(text.find(c.written), std::string::npos) << c.id << ": " << text;
         EXPECT_EQ(textOf(*parsed(c.id, text)), text) << c.id;
     }
+    const auto equalizer = CreateEffectParams(EffectEqualizer);
+    static_cast<MVEffectParamsEqualizer&>(*equalizer).points = {{62.5099f, -1.5009f}};
+    EXPECT_NE(textOf(*equalizer).find("&Point0X=62509&Point0Y=-1500"), std::string::npos) << "cut, not rounded";
     EXPECT_EQ(GetDefaultEqualizerBands(10), (std::vector{30, 60, 120, 240, 480, 960, 1920, 3840, 7680, 15360}));
 }
 

@@ -38,7 +38,7 @@ void MVEffectParamsEqualizer::WriteText(std::string& text) const {
     if (display == 0) {
         AppendFormat(text, "&nPoints=%d", points.size());
         for (size_t i = 0; i < points.size(); ++i) {
-            const auto thousandths = [](float value) { return std::lround(1000 * value); };
+            const auto thousandths = [](float value) { return static_cast<int>(1000 * value); };
             AppendFormat(text, "&Point%dX=%d&Point%dY=%d", i, thousandths(points[i].frequency), i,
                          thousandths(points[i].gain));
         }
