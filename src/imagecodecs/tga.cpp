@@ -159,7 +159,7 @@ LResult EncodeTga(LTaskContext& task, const LImageBuffer& image, const LImageSav
     const uint64_t asColors = pixels * static_cast<uint64_t>(colorBytes);
     const uint64_t asIndices =
         palette.empty() ? asColors + 1 : pixels + palette.size() * static_cast<uint64_t>(colorBytes);
-    // Greys may have alpha, too, but hardly anybody reads them.
+    // Greys with alpha would have 16 bits, which ImageMagick and FFmpeg take for colours.
     const int type = grey && !alpha ? kGrey : asColors < asIndices ? kColored : kMapped;
 
     const auto put = [&](std::string& to, uint32_t color) {
