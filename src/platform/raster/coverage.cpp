@@ -15,6 +15,7 @@ namespace {
 constexpr int64_t kUnit = 256;       // corners lie on a grid of this many lines a pixel
 constexpr int kWholeBits = 17;       // of the area of a pixel: twice 256 x 256, so that triangles are whole numbers
 constexpr double kFlatness = 0.01;   // how far a curve's pieces may stray from it, in pixels
+constexpr double kStraight = 0.001;  // how far a curve's controls may stray from a line that replaces it
 constexpr double kMaxPieces = 4000;  // of a curve, however large it is
 constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; what lies beyond is nonsense
 
@@ -36,6 +37,14 @@ bool isFinite(const Affine& m) { return std::isfinite(m.a + m.b + m.c + m.d + m.
 double largestPart(Point p) { return std::max(std::abs(p.x), std::abs(p.y)); }
 
 Point bend(Point a, Point b, Point c) { return {a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y}; }
+
+// Sides of shapes are often curves whose controls lie on the line from a to d.
+bool isStraight(Point a, Point b, Point c, Point d) {
+    const Point way = {d.x - a.x, d.y - a.y};
+    const double beside = std::max(std::abs((b.x - a.x) * way.y - (b.y - a.y) * way.x),
+                                   std::abs((c.x - a.x) * way.y - (c.y - a.y) * way.x));
+    return beside < kStraight * largestPart(way);
+}
 
 // How far a line has come on one axis after a part of its way on the other, to the nearest whole number.
 class Slope {
@@ -318,6 +327,7 @@ void Coverage::appendCurve(Point a, Point b, Point c, Point d) {
     const auto [left, right] = std::minmax({a.x, b.x, c.x, d.x});
     const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
     if (bottom < strip_.top || top > strip_.bottom || left > strip_.right || right < strip_.left) return;
+    if (isStraight(a, b, c, d)) return;
     const Point first = bend(a, b, c), last = bend(b, c, d);
     const double bent = std::max(largestPart(first), largestPart(last));
     const int pieces = static_cast<int>(std::min(kMaxPieces, 1 + std::sqrt(0.75 * bent / kFlatness)));
