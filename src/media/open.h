@@ -17,6 +17,7 @@
 bool EnsureFFmpegComponent();  // false: the libraries are missing, or too old
 
 bool IsVideoExtension(std::string_view path);
+bool HoldsFilmOrSound(const std::string& path);         // whatever its name
 int64_t ProbeMediaDurationMs(const std::string& path);  // 0 when it isn't known
 
 LMediaSourceRef OpenMediaSource(const std::string& path);  // a failed one when it can't be read

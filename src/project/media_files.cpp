@@ -25,6 +25,12 @@ constexpr std::string_view kAudioExtensions[] = {
     ".ape",  ".cda", ".opus", ".oga", ".vox", ".snd", ".midi", ".smf",  ".aup", ".dct", ".dart", ".ds2",
 };
 
+// Where the name tells nothing, what the file holds decides.
+bool MayBeFilm(const std::string& path) {
+    if (IsVideoExtension(path)) return true;
+    return !IsAudioExtension(path) && !FileTypeFromExtension(PathExtension(path)) && HoldsFilmOrSound(path);
+}
+
 bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
     if (!sound->IsUsable() || sound->GetLength() <= 0) return false;
     const LSoundWriterRef writer = CreatePcmFileWriter(file, sound->GetSampleRate(), 2, 16);
@@ -143,7 +149,7 @@ LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::strin
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task, const std::string& path) {
-    if (!IsVideoExtension(path) || !EnsureFFmpegComponent()) return nullptr;
+    if (!MayBeFilm(path) || !EnsureFFmpegComponent()) return nullptr;
     LMediaInfoRecord info;
     const std::string known = cache_.Find(path, MVCacheKind::MediaInfo);
     if (known.empty() || !ReadMediaInfo(known, info)) {
@@ -176,7 +182,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task, const std::string& path) {
-    if (!IsAudioExtension(path) && !IsVideoExtension(path)) return nullptr;  // films may have nothing but sound
+    if (!IsAudioExtension(path) && !MayBeFilm(path)) return nullptr;  // films may have nothing but sound
     const LSoundSource sound = CacheSound(task, path, OpenSound);
     if (!sound->IsUsable()) return nullptr;
     FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {

@@ -71,6 +71,23 @@ TEST_F(MediaFiles, BecomeItems) {
     EXPECT_EQ(cache.Find(film, MVCacheKind::Sound), kept) << "decoded once";
 }
 
+TEST_F(MediaFiles, AreKnownByWhatTheyHold) {
+    const std::string folder = ScratchFolder(), film = folder + "/film.ps", sound = folder + "/Звук без типа";
+    ASSERT_EQ(rename(TestFilm("film.mpg", "-pix_fmt yuv420p").c_str(), film.c_str()), 0);
+    RunTool("ffmpeg -v error -f lavfi -i sine=d=2 -f wav '" + sound + "'");
+    const auto seen = files.LoadFile(task, film), heard = files.LoadFile(task, sound);
+    ASSERT_TRUE(seen && heard);
+    EXPECT_EQ(seen->Type(), MVNodeType::VideoItem);
+    EXPECT_EQ(heard->Type(), MVNodeType::AudioItem);
+
+    std::string text = "%!PS-Adobe-3.0\n";
+    while (text.size() < 2000) text += "0 0 moveto 100 100 lineto stroke\n";
+    for (const char* name : {"/page.ps", "/page.nfo", "/page"}) {
+        ASSERT_TRUE(WriteWholeFile(folder + name, text));
+        EXPECT_EQ(Reason(folder + name), "Не удалось загрузить медиафайл.") << name;
+    }
+}
+
 TEST_F(MediaFiles, AreHeardWithoutRoomForTheCache) {
     MVManagerFileCache nowhere("/dev/null/cache");
     MVManagerMediaFile loader(nowhere);

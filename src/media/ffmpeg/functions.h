@@ -84,6 +84,7 @@
     F(av_guess_frame_rate) \
     F(av_guess_sample_aspect_ratio) \
     F(av_interleaved_write_frame) \
+    F(av_probe_input_buffer2) \
     F(av_read_frame) \
     F(av_seek_frame) \
     F(av_stream_add_side_data) \

@@ -49,6 +49,16 @@ int64_t ProbeMediaDurationMs(const std::string& path) {
     return file && file->duration > 0 ? file->duration / 1000 : 0;
 }
 
+bool HoldsFilmOrSound(const std::string& path) {
+    AVIOContext* file = nullptr;
+    if (!LoadFFmpeg() || ffmpeg.avio_open2(&file, ("file:" + path).c_str(), AVIO_FLAG_READ, nullptr, nullptr) < 0)
+        return false;
+    const AVInputFormat* format = nullptr;
+    const int score = ffmpeg.av_probe_input_buffer2(file, &format, "", nullptr, 0, 0);
+    ffmpeg.avio_closep(&file);
+    return score > AVPROBE_SCORE_RETRY && !std::string_view(format->name).ends_with("_pipe");  // that is a picture
+}
+
 LInputFile OpenInputFile(const std::string& path) {
     if (!LoadFFmpeg()) return nullptr;
     AVFormatContext* opening = ffmpeg.avformat_alloc_context();
