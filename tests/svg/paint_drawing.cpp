@@ -1,12 +1,37 @@
 #include "tests/svg/paint_drawing.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "paint/image_painter.h"
 
 namespace {
 
-LGuiBrush makeBrush(const LSvgPaint& paint) {
+constexpr int kRounds = 8;  // of a gradient that goes on beyond its end
+
+// Gradients that go on become longer ones, with all the stops that are seen.
+LSvgPaint unroll(LSvgPaint paint) {
+    if (paint.spread == LSvgPaint::Pad) return paint;
+    const std::vector<LGradientStop> once = std::exchange(paint.stops, {});
+    for (int round = 0; round < kRounds; ++round) {
+        const bool isMirrored = paint.spread == LSvgPaint::Reflect && round % 2;
+        for (size_t i = 0; i < once.size(); ++i) {
+            const LGradientStop& stop = once[isMirrored ? once.size() - 1 - i : i];
+            const double position = isMirrored ? 1 - stop.position : stop.position;
+            paint.stops.push_back({stop.color, (round + position) / kRounds});
+        }
+    }
+    paint.rx *= kRounds;
+    paint.ry *= kRounds;
+    const double x = paint.to.x - paint.from.x, y = paint.to.y - paint.from.y;
+    constexpr int kBefore = kRounds / 2;
+    paint.from = {paint.from.x - kBefore * x, paint.from.y - kBefore * y};
+    paint.to = {paint.from.x + kRounds * x, paint.from.y + kRounds * y};
+    return paint;
+}
+
+LGuiBrush makeBrush(const LSvgPaint& source) {
+    const LSvgPaint paint = unroll(source);
     if (paint.kind == LSvgPaint::Linear) return LinearGradientBrush(paint.from, paint.to, paint.stops);
     if (paint.kind != LSvgPaint::Radial) return SolidBrush(paint.color);
     std::vector<LGradientStop> stops = paint.stops;
