@@ -111,7 +111,9 @@ LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
 }
 
 LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
-    tree_.ParseChildren(text, &task_);  // a damaged drawing is shown up to the damage
+    std::string expanded;
+    if (!ExpandXmlEntities(text, expanded)) return LResult::Failed;
+    tree_.ParseChildren(expanded, &task_);  // a damaged drawing is shown up to the damage
     if (task_.ShouldStop()) return LResult::Cancelled;
     if (!tree_.FindChild("svg")) return LResult::Failed;
     if (const LXmlNode* title = tree_.FindChild("title")) document_.title = FirstText(*title);

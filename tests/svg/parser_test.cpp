@@ -222,6 +222,11 @@ TEST(SvgParser, HostileDrawingsEndSoon) {
         uses += "<g id='u" + std::to_string(i) + "'>" +
                 repeat("<use xlink:href='#u" + std::to_string(i - 1) + "'/>", 10) + "</g>";
     }
+    std::string entities = "<!DOCTYPE svg [<!ENTITY e0 '<circle r=\"5\"/>'>";
+    for (int i = 1; i <= 10; ++i) {
+        const std::string inner = "&e" + std::to_string(i - 1) + ";";
+        entities += "<!ENTITY e" + std::to_string(i) + " '" + repeat(inner, 10) + "'>";
+    }
     const std::string longPath = repeat("h1v1", 50'000);
     const struct {
         const char* what;
@@ -240,6 +245,8 @@ TEST(SvgParser, HostileDrawingsEndSoon) {
          LResult::Done, 1},
         {"deep", repeat("<g>", 100'000), LResult::Failed, 0},
         {"uses of uses", uses, LResult::Failed, 0},
+        {"entities of entities", entities + "]>&e10;", LResult::Failed, 0},
+        {"an entity in itself", "<!DOCTYPE svg [<!ENTITY a '&a;'>]>&a;", LResult::Failed, 0},
         {"a long clip path, often",
          "<clipPath id='a'><path d='M0 0" + longPath + "'/></clipPath>" +
              repeat("<g clip-path='url(#a)'><rect width='9' height='9'/></g>", 10'000),

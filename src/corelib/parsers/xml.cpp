@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 #include <filesystem>
+#include <map>
 #include <type_traits>
 
 #include "corelib/files/file.h"
@@ -20,6 +21,10 @@ constexpr size_t kMaxEntityBytes = 23;          // between "&" and ";"
 constexpr size_t kBytesPerQuestion = 64 << 10;  // parsed before the task is asked again
 
 constexpr uint64_t kMemoryPerByte = 20;  // of a file, once it is a tree
+
+constexpr std::string_view kEntityDeclaration = "<!ENTITY";
+constexpr int kMaxEntityDepth = 16;            // of entities within others
+constexpr int64_t kMaxEntityGrowth = 8 << 20;  // bytes that all of them may add
 
 constexpr std::string_view kComment = "!--";
 constexpr std::string_view kCharacterData = "![CDATA[";
@@ -40,6 +45,10 @@ constexpr struct {
     std::string_view name;
     char character;
 } kEntities[] = {{"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"apos", '\''}};
+
+auto FindKnownEntity(std::string_view name) {
+    return std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& entity) { return entity.name == name; });
+}
 
 // A set of bytes; asking costs one look-up.
 class ByteSet {
@@ -155,8 +164,7 @@ void Parser::TakeEntity(std::string& to) {
         if (character) AppendUtf8(to, character);
         return;
     }
-    const auto known =
-        std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& e) { return e.name == entity; });
+    const auto known = FindKnownEntity(entity);
     to += known == std::end(kEntities) ? '&' : known->character;
 }
 
@@ -291,6 +299,57 @@ void Parser::AskTask() {
     if (task_->ShouldStop()) at_ = text_.size();
 }
 
+class EntityExpander {
+public:
+    explicit EntityExpander(std::string_view text);
+
+    bool IsNeeded() const { return !values_.empty(); }
+    bool Append(std::string& to, std::string_view text, int depth = 0);
+
+private:
+    std::map<std::string_view, std::string_view> values_;
+    int64_t room_ = kMaxEntityGrowth;
+};
+
+// Leaves out those that stand in other files, and those for the document type alone ("% name").
+EntityExpander::EntityExpander(std::string_view text) {
+    for (size_t at; (at = text.find(kEntityDeclaration)) != std::string_view::npos;) {
+        text.remove_prefix(at + kEntityDeclaration.size());
+        const auto skipBlanks = [&] { text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size())); };
+        skipBlanks();
+        const std::string_view name = TakeUntil(text, " \t\r\n");
+        skipBlanks();
+        if (!text.starts_with('"') && !text.starts_with('\'')) continue;
+        const std::string_view quote = text.substr(0, 1);
+        text.remove_prefix(1);
+        const std::string_view value = TakeUntil(text, quote);
+        if (FindKnownEntity(name) == std::end(kEntities)) values_.emplace(name, value);
+    }
+}
+
+bool EntityExpander::Append(std::string& to, std::string_view text, int depth) {
+    // A value without elements may stand in an attribute, which its quotes mustn't end.
+    const bool isPlain = depth > 0 && text.find('<') == std::string_view::npos;
+    while (true) {
+        const size_t at = std::min(text.find_first_of(isPlain ? "&\"'" : "&"), text.size());
+        to += text.substr(0, at);
+        text.remove_prefix(at);
+        if (text.empty()) return true;
+        const size_t end = text.find_first_of("; \t\r\n<&\"'", 1);
+        const auto entity = text[0] == '&' && end != std::string_view::npos && text[end] == ';'
+                                ? values_.find(text.substr(1, end - 1))
+                                : values_.end();
+        if (entity == values_.end()) {
+            text[0] == '&' ? to += '&' : to += text[0] == '"' ? "&quot;" : "&apos;";
+            text.remove_prefix(1);
+            continue;
+        }
+        room_ -= 1 + static_cast<int64_t>(entity->second.size());
+        if (room_ < 0 || depth == kMaxEntityDepth || !Append(to, entity->second, depth + 1)) return false;
+        text.remove_prefix(end + 1);
+    }
+}
+
 // Line breaks of every kind become "\n".
 void AppendTextLines(std::string& to, std::string_view text) {
     while (true) {
@@ -411,6 +470,14 @@ LResult LoadXmlFile(LXmlNode& document, LTaskContext& task, const std::string& p
     }
     message = document.ParseChildren(*text, &task);
     return task.ShouldStop() ? LResult::Cancelled : LResult::Done;
+}
+
+bool ExpandXmlEntities(std::string_view text, std::string& expanded) {
+    expanded.clear();
+    EntityExpander entities(text);
+    if (entities.IsNeeded()) return entities.Append(expanded, text);
+    expanded = text;
+    return true;
 }
 
 void AppendXmlEscaped(std::string& to, std::string_view text) {

@@ -38,4 +38,8 @@ struct LXmlNode {
 // An error in the text leaves a message and the tree up to there, and is Done; Failed: the file couldn't be read.
 LResult LoadXmlFile(LXmlNode& document, LTaskContext& task, const std::string& path, std::string& message);
 
+// Puts in what the document type declares: <!ENTITY leaf "#0a0"> for each &leaf; in the text. Only drawings need it.
+// False when that never ends, or fills the memory.
+bool ExpandXmlEntities(std::string_view text, std::string& expanded);
+
 void AppendXmlEscaped(std::string& to, std::string_view text);

@@ -81,6 +81,24 @@ TEST(Xml, FirstErrorWithItsPlace) {
     }
 }
 
+TEST(Xml, PutsInDeclaredEntities) {
+    const std::string declarations =
+        "<!DOCTYPE a [<!ENTITY font \"font:'Serif'\">\n<!ENTITY  all '<b style=\"&font;\"/>' ><!ENTITY lt 'no'>"
+        "<!ENTITY % other 'no'><!ENTITY far SYSTEM 'file:///etc/passwd'><!ENTITY font 'the first one counts'>]>";
+    const struct {
+        const char *source, *expanded;
+    } cases[] = {
+        {"<a x='&font;'/>", "<a x='font:&apos;Serif&apos;'/>"},
+        {"<a>&all;</a>", "<a><b style=\"font:&apos;Serif&apos;\"/></a>"},
+        {"&lt;&other;&far;&nobody;&#65;& &font", "&lt;&other;&far;&nobody;&#65;& &font"},
+    };
+    for (const auto& [source, expected] : cases) {
+        std::string expanded;
+        EXPECT_TRUE(ExpandXmlEntities(declarations + source, expanded));
+        EXPECT_EQ(expanded.substr(expanded.find("]>") + 2), expected);
+    }
+}
+
 TEST(Xml, HostileTextsDoNoHarm) {
     std::string deep;
     for (int i = 0; i < 1'000'000; ++i) deep += "<a>";
