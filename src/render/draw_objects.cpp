@@ -26,6 +26,15 @@ double SourceTime(const MVObject& object, double time) {
     return source > -step && source < end + step ? std::clamp(source, 0.0, end) : source;
 }
 
+// Times of frames are cut to whole milliseconds, and the speed multiplies what was cut: without room for it, films at
+// double speed would stumble, and those played backwards begin with their last picture twice.
+int64_t FilmTime(const MVObject& object, double time) {
+    const double source = SourceTime(object, time);
+    const double shown =
+        object.speed > 0 ? std::ceil(source + std::max(object.speed - 1, 0.0)) : std::floor(source + object.speed - 1);
+    return RoundToInteger(std::max(shown, 0.0));
+}
+
 }  // namespace
 
 struct MVManagerRender::Outline {
@@ -119,7 +128,7 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
     MVFrameJob* const job = jobs_.back().get();
     const bool isFilm = source.Type() == MVNodeType::VideoItem;
-    const MVFilePicture file = {source.path, isFilm, isFilm ? RoundToInteger(SourceTime(object, time)) : 0};
+    const MVFilePicture file = {source.path, isFilm, isFilm ? FilmTime(object, time) : 0};
     std::shared_ptr<const MVPicture> picture;
     if (!job->files_.Find(file, picture)) {
         group.content->AddLater(

@@ -9,9 +9,12 @@
 #include "media/export.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
+#include "model/time_math.h"
 #include "render/composition_source.h"
+#include "render/manager_render.h"
 #include "render/sound_mix.h"
 #include "tests/audio/sounds.h"
+#include "tests/support/films.h"
 #include "tests/support/scratch.h"
 
 TEST(Film, ShowsAndPlaysTheScene) {
@@ -59,4 +62,31 @@ TEST(Film, ShowsAndPlaysTheScene) {
     const std::span<const float> samples(reinterpret_cast<const float*>(bytes.data()), bytes.size() / 4);
     const auto first = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 0.1; });
     EXPECT_NEAR(static_cast<double>(first - samples.begin()) * 1000 / kRate, 1000, 1);
+}
+
+TEST(Film, PlaysEvenlyAtAnySpeed) {
+    const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestFilmSize.width, kTestFilmSize.height), kTestFilmRate);
+    const MVVideoSource source(TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
+    MVMatrix toUnits;
+    toUnits.SetImageSourceMatrix(kTestFilmSize);
+    const MVMatrix view = {.m00 = 1 / toUnits.m00,
+                           .m11 = 1 / toUnits.m11,
+                           .m30 = -toUnits.m30 / toUnits.m00,
+                           .m31 = -toUnits.m31 / toUnits.m11};
+    LPlainTaskContext task;
+    for (const int speed : {1, 2, 3, -1, -2}) {
+        MVSourceComposition scene("Сцена", {16, 9}, 20'000);
+        auto& film = scene.AppendChild(std::make_unique<MVObjectVideo>(source));
+        film.ChangeSpeed(speed);
+        constexpr int kStart = 2;  // at 66 of 66.7 milliseconds
+        film.origin = TimeOfFrame(kStart, kTestFilmRate);
+        MVManagerRender render;
+        for (int i = 0; i < 10; ++i) {
+            LImageBuffer frame;
+            ASSERT_TRUE(
+                render.RenderFrame(task, scene, TimeOfFrame(kStart + i, kTestFilmRate), view, kTestFilmSize, frame));
+            const int expected = speed * i + (speed < 0 ? kTestFilmPictures - 1 : 0);
+            EXPECT_EQ(NumberInPicture(frame), expected) << "speed " << speed << ", frame " << i;
+        }
+    }
 }
