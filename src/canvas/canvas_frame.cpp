@@ -9,7 +9,7 @@ using std::chrono::steady_clock;
 namespace {
 
 constexpr auto kWait = std::chrono::milliseconds(25);  // nobody sees that the program stands still
-constexpr auto kPatience = std::chrono::seconds(1);    // with a frame that is out of date
+constexpr auto kPatience = std::chrono::seconds(1);    // at least, with a frame that is out of date
 
 // The last key before now. Those of masks, effects and the volume don't count.
 std::optional<int64_t> FindPreviousKey(const MVSourceComposition& composition) {
@@ -47,7 +47,10 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
     if (!isChanged_ && what == begun_) return;
     if (job_) {
         isChanged_ = true;  // the next one follows when this one has ended
-        if (steady_clock::now() - begin_ > kPatience) thread_.SignalStop();
+        // Where all frames take long, a film that plays would never show one.
+        if (steady_clock::now() - begin_ > std::max<steady_clock::duration>(kPatience, 2 * lastTook_)) {
+            thread_.SignalStop();
+        }
         return;
     }
     isChanged_ = false;
@@ -70,11 +73,11 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
             arrived_();
         });
     });
-    if (!isRunning || (!isSlow_ && thread_.Finished().Wait(kWait.count()))) TakeFrame();
+    if (!isRunning || (lastTook_ <= kWait && thread_.Finished().Wait(kWait.count()))) TakeFrame();
 }
 
 void MVCanvasFrame::TakeFrame() {
-    isSlow_ = steady_clock::now() - begin_ > kWait;
+    lastTook_ = steady_clock::now() - begin_;
     thread_.StopAndWait();  // it has nothing left to do
     if (auto image = render_.EndPreview(*job_)) {
         image_ = std::move(image);

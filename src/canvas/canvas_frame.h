@@ -47,7 +47,7 @@ private:
     bool isChanged_ = true;
     std::shared_ptr<MVFrameJob> job_;  // null: none is being made
     std::chrono::steady_clock::time_point begin_;
-    bool isSlow_ = false;  // the last one was: it isn't worth waiting for the next
+    std::chrono::steady_clock::duration lastTook_{};  // after a slow one it isn't worth waiting for the next
     LQueuedNotifyDataHandler notify_;
     LThread thread_;
 };

@@ -38,7 +38,7 @@ public:
     ~SlowFilm() override { SetMediaBackend(nullptr); }
     LMediaSourceRef OpenVideo(const std::string&) override { return this; }
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
-        task.Sleep(200);
+        task.Sleep(delay);
         frame.image.Create(format_);
         frame.image.Fill(color);
         return true;
@@ -47,6 +47,7 @@ public:
     bool IsAtEnd() const override { return false; }
 
     std::atomic<uint32_t> color = 0xFF0000FF;
+    std::atomic<int> delay = 200;  // milliseconds
 };
 
 class CanvasDisplay : public testing::Test, public LWindow {
@@ -254,5 +255,13 @@ TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
         EXPECT_EQ(pixel(), 0xFF969696) << "it has moved at once";
         user.onMain([&] { Scene().viewOffset.x = 0; });
         EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == green; }));
+
+        // While it plays, frames are seen though each one comes too late.
+        film->color = blue;
+        film->delay = 1200;
+        EXPECT_TRUE(user.waitFor([&] {
+            Scene().currentTime = Scene().currentTime % 500 + 1;
+            return Pixel(160, 100) == blue;
+        }));
     });
 }
