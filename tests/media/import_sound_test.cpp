@@ -72,6 +72,22 @@ TEST(ImportSoundFile, SpeechOfTelephones) {
     EXPECT_NEAR(double(sound->GetLength()), 3 * 8000, 400);
 }
 
+// FFmpeg guesses the length of these files, and guesses wrong.
+TEST(ImportSoundFile, LengthThatNobodyKnows) {
+    std::string voc("Creative Voice File\x1A\x1A\0\x14\1\x1F\x11\x09", 27);
+    constexpr uint32_t samples = 24000, head = 12, codec = 0x200;
+    AppendLittle(voc, head + samples / 2, 3);
+    AppendLittle(voc, 8000, 4);
+    voc += "\x10\1";
+    AppendLittle(voc, codec, 2);
+    const std::string path = JoinPath(ScratchFolder(), "a.voc");
+    ASSERT_TRUE(WriteWholeFile(path, voc + std::string(4 + samples / 2, '\x19') + '\0'));
+    Listening task;
+    LSoundSource sound;
+    EXPECT_EQ(ImportSoundFile(task, path, sound), LResult::Done);
+    EXPECT_EQ(sound->GetLength(), int64_t{samples});
+}
+
 TEST(ImportSoundFile, TellsWhatIsWrong) {
     const std::string folder = ScratchFolder();
     const struct {

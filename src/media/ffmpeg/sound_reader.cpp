@@ -35,11 +35,11 @@ public:
         sound_.channels = channels > 0 ? channels : stream.codecpar->ch_layout.nb_channels;
         sound_.peak = HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
 
-        LTimeSpan span = GetTimeSpan(decoder_.GetFile()).value_or(LTimeSpan{});
-        if (span.end == 0) span = MeasureTimeSpan(path, stream.index);
+        const std::optional<LTimeSpan> known = GetTimeSpan(decoder_.GetFile());
+        LTimeSpan span = known ? *known : MeasureTimeSpan(path, stream.index);
         zero_ = GetFilmStart().value_or(span.start);
         if (zero_ - span.start > kSecond / 2) zero_ = span.start;
-        if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)
+        if (known && stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)  // else it is guessed, too
             span.end = std::min(span.end, ToMicroseconds(stream.start_time + stream.duration, stream.time_base));
         sound_.length = ToFrames(span.end, kMicroseconds);
         return true;
