@@ -15,7 +15,17 @@ constexpr size_t kHeaderBytes = 26, kMaxBlocks = 50;
 constexpr int kEndless = 0xFFFF;                // repeats: it's played once here
 constexpr int64_t kMostRepeatedSeconds = 3600;  // a few bytes could fill the disk
 enum BlockType : uint8_t { kEnd, kSound, kContinued, kSilence, kRepeat = 6, kRepeatEnd, kExtended, kNewSound };
-enum Codec : int { kNoCodec = 255, kUInt8 = 0, kAdpcm4, kAdpcm26, kAdpcm2, kInt16, kALaw = 6, kMuLaw };
+enum Codec : int {
+    kNoCodec = 255,
+    kUInt8 = 0,
+    kAdpcm4,
+    kAdpcm26,
+    kAdpcm2,
+    kInt16,
+    kALaw = 6,
+    kMuLaw,
+    kAdpcm16 = 0x2000
+};
 
 struct VocBlock {
     uint64_t start = 0;  // of its data
@@ -33,15 +43,27 @@ struct VocSound {
     std::vector<VocBlock> blocks;
 };
 
-// Two to four codes in each byte change a sample of 8 bits. The first byte of a block is a sample itself.
+// Two to four codes in each byte change a sample of 8 bits, and the first byte of a block is a sample itself. Samples
+// of 16 bits have two codes in each byte, and start from silence.
 class VocAdpcm {
 public:
     explicit VocAdpcm(int codec) : codec_(codec) {}
 
-    static int CodesInByte(int codec) { return codec == kAdpcm4 ? 2 : codec == kAdpcm26 ? 3 : 4; }
-    static int64_t SamplesIn(int codec, int64_t bytes) { return bytes > 0 ? (bytes - 1) * CodesInByte(codec) + 1 : 0; }
+    static int64_t SamplesIn(int codec, int64_t bytes) {
+        if (codec == kAdpcm16) return bytes * 2;
+        const int codes = codec == kAdpcm4 ? 2 : codec == kAdpcm26 ? 3 : 4;
+        return bytes > 0 ? (bytes - 1) * codes + 1 : 0;
+    }
 
     void Decode(uint8_t byte, bool isFirst, std::vector<int32_t>& samples) {
+        if (codec_ == kAdpcm16) {
+            if (isFirst) {
+                value_ = 0;
+                step_ = kLeastStep16;
+            }
+            for (const int code : {byte >> 4, byte & 15}) samples.push_back(DecodeWord(code) * 16);
+            return;
+        }
         if (isFirst) {
             value_ = byte;
             step_ = 0;
@@ -71,11 +93,21 @@ public:
     }
 
 private:
+    static constexpr int kLeastStep16 = 511, kGreatestStep16 = 32767;
+
+    int DecodeWord(int code) {
+        constexpr int growth[8] = {230, 230, 230, 230, 307, 409, 512, 614};  // in 256ths
+        const int magnitude = code & 7, change = (2 * magnitude + 1) * step_ / 8;
+        value_ = std::clamp((value_ * 254 >> 8) + (code & 8 ? -change : change), -32768, 32767);
+        step_ = std::clamp(step_ * growth[magnitude] >> 8, kLeastStep16, kGreatestStep16);
+        return value_;
+    }
+
     const int codec_;
     int value_ = 0, step_ = 0;
 };
 
-bool IsAdpcm(int codec) { return codec == kAdpcm4 || codec == kAdpcm26 || codec == kAdpcm2; }
+bool IsAdpcm(int codec) { return codec == kAdpcm4 || codec == kAdpcm26 || codec == kAdpcm2 || codec == kAdpcm16; }
 
 LPcmFormat FormatOf(int codec) {
     switch (codec) {
