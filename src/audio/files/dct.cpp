@@ -144,8 +144,10 @@ private:
 
 LSoundSource OpenChannel(const std::string& data) {
     const std::string path = MakeTemporaryFile(".wav");
-    if (path.empty() || !WriteWholeFile(path, data, -1, false)) return MakeFailedSoundSource(LSoundStatus::NoInput);
-    return OpenTempWaveSource(path);
+    if (path.empty()) return MakeFailedSoundSource(LSoundStatus::NoInput);
+    const bool isWritten = WriteWholeFile(path, data, -1, false);
+    const LSoundSource sound = OpenTempWaveSource(path);  // which deletes the file
+    return isWritten ? sound : MakeFailedSoundSource(LSoundStatus::NoInput);
 }
 
 }  // namespace
