@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <span>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -23,7 +24,7 @@ public:
     }
 
 private:
-    static constexpr size_t kReadBytes = 64 << 10;
+    static constexpr size_t kReadBytes = 256 << 10;
 
     void Move(uint64_t offset, size_t count) {
         start_ = std::min(offset, size_);
@@ -35,3 +36,18 @@ private:
     uint64_t size_, start_ = 0;
     std::vector<uint8_t> bytes_;
 };
+
+inline std::string_view AsText(std::span<const uint8_t> bytes) {
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// Behind the ID3 tags that stand there: players put titles and pictures before a sound.
+inline uint64_t SkipTags(LFileWindow& file, uint64_t start) {
+    for (;;) {
+        const auto tag = file.Bytes(start, 10);
+        const bool isTag = tag.size() == 10 && AsText(tag).starts_with("ID3") && tag[3] != 0xFF && tag[4] != 0xFF &&
+                           ((tag[6] | tag[7] | tag[8] | tag[9]) & 0x80) == 0;
+        if (!isTag) return start;
+        start += 10 + (uint64_t{tag[6]} << 21 | uint64_t{tag[7]} << 14 | uint64_t{tag[8]} << 7 | tag[9]);
+    }
+}

@@ -15,19 +15,13 @@ constexpr size_t kUsualFrameBytes = 64 << 10, kMostFrameBytes = 16 << 20;
 constexpr int64_t kNearBytes = 128 << 10;  // from here on it's faster to decode than to search
 enum BlockType : uint8_t { kStreamInfo = 0 };
 
-std::string_view AsText(std::span<const uint8_t> bytes) {
-    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 struct Stream {
     LFlacStreamInfo info;
     uint64_t start = 0;  // of its frames
 };
 
 std::optional<Stream> ReadStreamInfo(LFileWindow& file) {
-    uint64_t at = 0;
-    for (auto tag = file.Bytes(0, 10); tag.size() == 10 && AsText(tag).starts_with("ID3"); tag = file.Bytes(at, 10))
-        at += 10 + (uint64_t{tag[6]} << 21) + (uint64_t{tag[7]} << 14) + (uint64_t{tag[8]} << 7) + tag[9];
+    uint64_t at = SkipTags(file, 0);
     if (AsText(file.Bytes(at, 4)) != "fLaC") return {};
     at += 4;
 

@@ -17,10 +17,6 @@ constexpr size_t kLongestFreeFrame = 4608;     // in bytes
 constexpr size_t kTagBytes = 128;              // at the end: title and singer
 constexpr int64_t kMostUnusableFrames = 1000;  // at the start, before giving up
 
-std::string_view AsText(std::span<const uint8_t> bytes) {
-    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 // Finds frames in a file, from any place on.
 class FrameFinder {
 public:
@@ -35,8 +31,7 @@ public:
     FrameFinder(LFile file, uint64_t start, uint64_t end)
         : window_(std::move(file)), end_(std::min(end, window_.Size())) {
         if (end_ > start + kTagBytes && AsText(window_.Bytes(end_ - kTagBytes, 3)) == "TAG") end_ -= kTagBytes;
-        start = SkipTags(start);
-        for (; start < end_; start++) {
+        for (start = SkipTags(window_, start); start < end_; start++) {
             const auto header = ReadMp3FrameHeader(window_.Bytes(start, kMp3HeaderBytes));
             if (!header) continue;
             first_.header = *header;
@@ -66,14 +61,6 @@ public:
     }
 
 private:
-    uint64_t SkipTags(uint64_t start) {
-        for (;;) {
-            const auto tag = window_.Bytes(start, 10);
-            if (tag.size() < 10 || !AsText(tag).starts_with("ID3")) return start;
-            start += 10 + (uint64_t{tag[6]} << 21) + (uint64_t{tag[7]} << 14) + (uint64_t{tag[8]} << 7) + tag[9];
-        }
-    }
-
     // Four bytes look like a header now and then; another one in the right place is no accident.
     bool IsFollowed(const Frame& frame) {
         if (frame.End() + kMp3HeaderBytes > end_) return frame.End() <= end_;

@@ -100,7 +100,9 @@ TEST(Mp3, WhatStandsAroundTheSound) {
     const Samples expected = ReadSamples(OpenSoundFile(path), 50000);
     const std::string picture = std::string("ID3\3\0\0\0\0\x10\0", 10) + std::string(2048, '\xFF');
     const std::string title = "TAG" + std::string(125, '\xFF');
-    for (const std::string& before : {picture, std::string(30000, 'x'), std::string("\xFF\xFB\x90\x64 no frame")}) {
+    const std::string noTag = "ID3\3\xFF\xFF\xFF\xFF\xFF\xFF";
+    for (const std::string& before :
+         {picture, noTag, std::string(30000, 'x'), std::string("\xFF\xFB\x90\x64 no frame")}) {
         ASSERT_TRUE(WriteWholeFile(path, before + sound + title));
         const LSoundSource source = OpenSoundFile(path);
         EXPECT_EQ(source->GetLength(), 50000);
