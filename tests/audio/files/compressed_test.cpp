@@ -166,4 +166,41 @@ TEST(Flac, IsAsLongAsItsFrames) {
     EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::Malformed);
 }
 
+// As it is when a broadcast was recorded: only frames, whose numbers don't start at 0.
+TEST(Flac, FramesWithoutHead) {
+    const std::string path = Encode(MakeWave(44100, 2, 100000), "sound.flac", "-frame_size 4096");
+    const Samples expected = ReadSamples(OpenSoundFile(path), 100000);
+    const std::string bytes = *ReadWholeFile(path);
+    const size_t first = bytes.find("\xFF\xF8"), later = bytes.find(bytes.substr(first, 4), bytes.size() / 2);
+    for (const size_t start : {first, later}) {
+        ASSERT_TRUE(WriteWholeFile(path, bytes.substr(start)));
+        const LSoundSource source = OpenSoundFile(path);
+        EXPECT_EQ(source->GetSampleRate(), 44100);
+        const int64_t length = source->GetLength(), missing = 100000 - length;
+        EXPECT_EQ(missing % 4096, 0);
+        EXPECT_EQ(missing == 0, start == first);
+        EXPECT_TRUE(std::equal(&expected[size_t(missing * 2)], expected.data() + expected.size(),
+                               ReadSamples(source, length).begin()));
+    }
+}
+
+// Of 32 bits, with channels so far apart that their difference has 33.
+TEST(Flac, WidestSamples) {
+    constexpr unsigned char bytes[] = {
+        0x66, 0x4C, 0x61, 0x43, 0x80, 0x00, 0x00, 0x22, 0x00, 0x18, 0x00, 0x18, 0x00, 0x00, 0x24, 0x00,
+        0x00, 0x24, 0x0A, 0xC4, 0x43, 0xF0, 0x00, 0x00, 0x00, 0x18, 0xE5, 0xF1, 0x19, 0x54, 0xDC, 0x1F,
+        0x9E, 0x31, 0xA1, 0xC0, 0x66, 0xD5, 0x13, 0xF2, 0x17, 0x93, 0xFF, 0xF8, 0x69, 0xAE, 0x00, 0x17,
+        0x4D, 0x12, 0xFF, 0xFF, 0xFF, 0xFF, 0x00, 0x3F, 0xFF, 0xFF, 0x8B, 0x3F, 0xFF, 0xFF, 0xFF, 0xDF,
+        0xEC, 0xED, 0x2F, 0xAF, 0xD9, 0xDA, 0x5F, 0x70, 0x03, 0xFF, 0xFF, 0xE0, 0x55, 0x01,
+    };
+    const std::string path = JoinPath(ScratchFolder(), "wide.flac");
+    ASSERT_TRUE(WriteWholeFile(path, {reinterpret_cast<const char*>(bytes), sizeof bytes}));
+    Samples expected;
+    for (int i = 0; i < 24; i++) {
+        const int64_t left = INT32_MAX - int64_t{i} * i * 5000001;
+        expected.insert(expected.end(), {int32_t(left >> 12), int32_t((-left - 1) >> 12)});
+    }
+    EXPECT_EQ(ReadSamples(OpenSoundFile(path), 24), expected);
+}
+
 }  // namespace
