@@ -172,7 +172,7 @@ TEST_F(ListsTest, ById) {
             window.SelectPullDownText(kList, "другое");
             EXPECT_EQ(window.GetPullDownText(kList), "25 кадров");
             EXPECT_EQ(window.FindPullDownItemByData(kList, 600), 2);
-            EXPECT_EQ(window.GetPullDownItemData(kList, 5), -1);
+            EXPECT_EQ(window.GetPullDownItemData(kList, 5), 0) << "no such item";
 
             window.SetPullDownSelection(kCombo, 1);
             EXPECT_EQ(window.GetPullDownItemCount(kCombo), -1) << "another kind of control";

@@ -198,7 +198,7 @@ std::string LWindowControls::GetPullDownItemText(int id, int index) const {
 int64_t LWindowControls::GetPullDownItemData(int id, int index) const {
     const auto* list = FindControl<LPullDownList>(id);
     const MenuItem* const item = list ? list->GetItem(index) : nullptr;
-    return item ? item->tag : -1;
+    return item ? item->tag : 0;
 }
 
 int LWindowControls::FindPullDownItem(int id, const std::string& title) const {
