@@ -119,6 +119,7 @@ bool LModalWaitDialog::Show(LWindow* owner) {
     if (!window_->Open(below)) return false;
     stopped_ = false;
     timeLeft_ = LTimeLeft(SecondsNow());
+    if (isIndeterminate_) SetIndeterminate(true);
     session_ = std::make_unique<Session>(*window_->GetNativeWindow());
     Turn();
     return true;
@@ -130,6 +131,7 @@ void LModalWaitDialog::Close() {
     if (!std::exchange(window_, nullptr)) return;
     for (std::string& line : lines_) line.clear();
     progress_ = 0;
+    isIndeterminate_ = false;
 }
 
 void LModalWaitDialog::Cancel() {
@@ -217,16 +219,14 @@ void LModalWaitDialog::SetProgress(double fraction) {
     if (!text.empty()) window_->SetStaticText(kTimeLeft, text);
 }
 
-void LModalWaitDialog::BeginIndeterminateProgress() {
-    if (!window_) return;
-    window_->ShowControl(kTimeLeft, false);
-    window_->SetProgressIndeterminate(kBar, true);
-}
+void LModalWaitDialog::BeginIndeterminateProgress() { SetIndeterminate(true); }
+void LModalWaitDialog::EndIndeterminateProgress() { SetIndeterminate(false); }
 
-void LModalWaitDialog::EndIndeterminateProgress() {
+void LModalWaitDialog::SetIndeterminate(bool on) {
+    isIndeterminate_ = on;
     if (!window_) return;
-    window_->ShowControl(kTimeLeft, true);
-    window_->SetProgressIndeterminate(kBar, false);
+    window_->ShowControl(kTimeLeft, !on);
+    window_->SetProgressIndeterminate(kBar, on);
 }
 
 namespace {
@@ -246,8 +246,8 @@ public:
     void SetStatus(const std::string& text) override { Show().SetStatus(text); }
     void SetStatusLine(const std::string& text, unsigned line) override { dialog_.SetStatusLine(text, line); }
     void SetProgress(double fraction) override { dialog_.SetProgress(fraction); }
-    void BeginIndeterminateProgress() override { Show().BeginIndeterminateProgress(); }
-    void EndIndeterminateProgress() override { Show().EndIndeterminateProgress(); }
+    void BeginIndeterminateProgress() override { dialog_.BeginIndeterminateProgress(); }
+    void EndIndeterminateProgress() override { dialog_.EndIndeterminateProgress(); }
 
 private:
     LModalWaitDialog& Show() {

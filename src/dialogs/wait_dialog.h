@@ -58,6 +58,7 @@ private:
     class Window;
     struct Session;
 
+    void SetIndeterminate(bool on);
     void RequestCancel();
     void Turn();
     int Ask(LMessageBox& box);
@@ -68,6 +69,7 @@ private:
     bool stopped_ = true;
     std::string lines_[2];
     double progress_ = 0;
+    bool isIndeterminate_ = false;
     Clock::time_point turned_, painted_[2];  // the status lines
     LTimeLeft timeLeft_;
 };
