@@ -174,3 +174,25 @@ TEST_F(ObjectListTest, TheOneBeforeADeletedCompositionIsShown) {
     DeleteComposition(session);
     EXPECT_EQ(scene().name, "Композиция 3");
 }
+
+TEST_F(ObjectListTest, ALargeCompositionCanBeCancelledWhileItLoads) {
+    class CancelledTask : public LPlainTaskContext {
+    public:
+        bool ShouldStop() override { return true; }
+    };
+    std::vector<std::string> titles;
+    const LConnection working = session.requests.Take<editor::DoLongTask>([&](const editor::DoLongTask& request) {
+        titles.push_back(request.title);
+        CancelledTask task;
+        request.run(task);
+    });
+    const MVSerial large = scene().Serial();
+    while (scene().GetChildren().size() < 11) scene().AppendChild(std::make_unique<MVObjectNull>("е"));
+    CopyComposition(session);
+    EXPECT_EQ(session.GetProject().compositions.size(), 1u);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    ChangeActiveComposition(session, large);
+    EXPECT_EQ(scene().name, "Композиция 2");
+    EXPECT_THAT(titles, ElementsAre("Загрузка композиции", "Загрузка композиции"));
+    EXPECT_THAT(undoAll(), ElementsAre("Добавить новую композицию"));
+}

@@ -1,9 +1,11 @@
 #include "editor/commands/composition_commands.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "corelib/text/format.h"
 #include "editor/edit.h"
+#include "editor/messages.h"
 #include "imaging/core/rational.h"
 #include "project/project_items.h"
 
@@ -11,6 +13,26 @@ namespace {
 
 constexpr int64_t kDuration = 30'000;  // milliseconds
 constexpr uint64_t kFinestAspect = 10'000;
+
+// What is done with all objects of a composition takes a moment when there are many. The user sees that, and may cancel
+// it as long as nothing has changed.
+void LoadComposition(MVEditorSession& session, const MVSourceComposition& composition, const std::string& action,
+                     const char* detail, const std::function<void(LTaskContext& task)>& load) {
+    constexpr size_t kFewObjects = 10, kManyObjects = 5000;
+    constexpr uint32_t kFirstPaint = 50;  // milliseconds until the dialog has been painted
+    const size_t count = composition.GetChildren().size();
+    if (count <= kFewObjects) {
+        LPlainTaskContext task;
+        return load(task);
+    }
+    session.requests.Send(editor::DoLongTask{"Загрузка композиции", [&](LTaskContext& task) {
+                                                 task.SetStatusLine(action, 0);
+                                                 task.SetStatusLine(detail, 1);
+                                                 task.BeginIndeterminateProgress();
+                                                 if (count > kManyObjects && task.Sleep(kFirstPaint)) return;
+                                                 load(task);
+                                             }});
+}
 
 // Children come along with their parents.
 template <class Action>
@@ -22,11 +44,16 @@ void ForEachTopLevelObject(MVSourceComposition& scene, Action action) {
 
 }  // namespace
 
-void ChangeActiveComposition(MVEditorSession& session, MVSerial composition) {
+void ChangeActiveComposition(MVEditorSession& session, MVSerial composition, const char* undoName) {
     const MVProject& project = session.GetProject();
-    if (composition == project.activeComposition || !project.FindComposition(composition)) return;
-    MVEdit edit(session, "Изменить активную композицию");
-    edit.ChangeProject().activeComposition = composition;
+    const MVSourceComposition* const chosen = project.FindComposition(composition);
+    if (composition == project.activeComposition || !chosen) return;
+    LoadComposition(session, *chosen, FormatString("Opening %s", chosen->name), "Загрузка объектов",
+                    [&](LTaskContext& task) {
+                        MVEdit edit(session, undoName);
+                        MVProject& changed = edit.ChangeProject();
+                        if (!task.ShouldStop()) changed.activeComposition = composition;
+                    });
 }
 
 std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project) {
@@ -45,11 +72,14 @@ void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceCompositio
 void CopyComposition(MVEditorSession& session) {
     const MVSourceComposition* const active = session.GetScene();
     if (!active) return;
-    MVEdit edit(session, "Добавить копию композиции");
-    MVProject& project = edit.ChangeProject();
-    auto copy = CloneNode(*active);
-    copy->name = MakeDefaultCompositionName(project);
-    AddActiveComposition(project, std::move(copy));
+    LoadComposition(session, *active, "Создание копии композиции...", "Добавление объектов", [&](LTaskContext& task) {
+        auto copy = CloneNode(*active);
+        if (task.ShouldStop()) return;
+        MVEdit edit(session, "Добавить копию композиции");
+        MVProject& project = edit.ChangeProject();
+        copy->name = MakeDefaultCompositionName(project);
+        AddActiveComposition(project, std::move(copy));
+    });
 }
 
 std::string GetDeletionQuestion(const MVEditorSession& session) {

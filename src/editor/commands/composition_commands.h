@@ -6,7 +6,9 @@
 
 #include "editor/session.h"
 
-void ChangeActiveComposition(MVEditorSession& session, MVSerial composition);  // nothing when it is gone
+// Nothing when it is gone.
+void ChangeActiveComposition(MVEditorSession& session, MVSerial composition,
+                             const char* undoName = "Изменить активную композицию");
 
 // What a new one is like: 30 seconds at 30 frames a second, with a free name.
 std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project);

@@ -4,9 +4,9 @@
 #include <chrono>
 
 #include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
-#include "editor/edit.h"
 #include "model/time_math.h"
 
 namespace {
@@ -157,8 +157,7 @@ void ShowNextComposition(MVEditorSession& session) {
         std::ranges::find(all, session.GetProject().activeComposition, [](const auto& each) { return each->Serial(); });
     if (all.size() < 2 || active == all.end()) return;
     const MVSerial next = (active + 1 == all.end() ? all.front() : *(active + 1))->Serial();
-    MVEdit edit(session, "Переключить активную композицию");
-    edit.ChangeProject().activeComposition = next;
+    ChangeActiveComposition(session, next, "Переключить активную композицию");
 }
 
 std::vector<MVCommand> ListTimeCommands() {
