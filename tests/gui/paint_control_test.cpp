@@ -36,6 +36,7 @@ struct Recorder : LPaintControl {
     void OnLButtonDown(Point at) override {
         Say("down", at);
         if (captures) SetCapture();
+        if (onPress) onPress();
     }
     void OnLButtonDblClk(Point at) override { Say("double", at); }
     void OnLButtonUp(Point at) override {
@@ -57,6 +58,7 @@ struct Recorder : LPaintControl {
     Log& log;
     const char* const name;
     bool captures = false;
+    std::function<void()> onPress;
 };
 
 struct TestWindow : LWindow {
@@ -128,6 +130,16 @@ TEST_F(PaintControlTest, CaptureBringsAllMoves) {
     EXPECT_THAT(log_, ElementsAre("left enter", "left move 5 6", "left down 5 6", "left move 100 0", "left up 100 0",
                                   "left leave", "right enter", "right leave", "left enter", "left move 5 6",
                                   "left down 5 6", "left capture lost", "left leave"));
+}
+
+TEST_F(PaintControlTest, AClickElsewhereGivesItNoKeyboard) {
+    left_.onPress = [this] {  // as when a window opens that has such controls
+        platform::Window& native = *window_.GetNativeWindow();
+        native.setFocus(nullptr);
+        native.moveFocus(true);
+        EXPECT_FALSE(native.focus());
+    };
+    Drive([](Driver& user) { user.click({.tag = 1}); });
 }
 
 // A control has the keyboard after a click, not by Tab. The window gets what it leaves. Letters are those of the keys,

@@ -57,16 +57,18 @@ struct {
     bool menuPressTaken = false;  // the right press that Qt's context menu would follow
 } state;
 
-// The event that is being handled, as long as it is.
-template <class Event>
+// The event that is being handled, as long as it is. One that came before it and opened a dialog doesn't count now.
 class Current {
 public:
-    Current(const Event*& slot, const Event& event) : slot_(slot), before_(std::exchange(slot, &event)) {}
-    ~Current() { slot_ = before_; }
+    explicit Current(const MouseEvent& event) { state.mouse = &event, state.key = nullptr; }
+    explicit Current(const KeyEvent& event) { state.mouse = nullptr, state.key = &event; }
+    ~Current() { state.mouse = mouseBefore_, state.key = keyBefore_; }
+    Current(const Current&) = delete;
+    Current& operator=(const Current&) = delete;
 
 private:
-    const Event*& slot_;
-    const Event* before_;
+    const MouseEvent* const mouseBefore_ = state.mouse;
+    const KeyEvent* const keyBefore_ = state.key;
 };
 
 int buttonOf(Qt::MouseButton button) { return button == Qt::LeftButton ? 0 : button == Qt::RightButton ? 1 : 2; }
@@ -153,7 +155,7 @@ void hover(View* at, const MouseEvent& event) {
     MouseEvent told = event;
     const auto tell = [&](MouseEvent::Kind kind, View& view) {
         told.kind = kind;
-        const Current current(state.mouse, told);
+        const Current current(told);
         if (!filtersTake(told, &EventFilter::Impl::mouse)) offerAlone(view, told);
     };
     for (size_t i = left.size(); i-- > 0;) tell(MouseEvent::Exit, *left[i]);
@@ -193,7 +195,7 @@ void handleMouse(Window& window, MouseEvent event, Native& native) {
     endLostPresses(event);
     const Ref<View> pressed(state.pressed[event.button].get());
     if (event.kind == MouseEvent::Up) state.pressed[event.button] = {};
-    const Current current(state.mouse, event);
+    const Current current(event);
     if (filtersTake(event, &EventFilter::Impl::mouse)) return;
 
     View* const under = contentAt(window, event.window);
@@ -296,7 +298,7 @@ bool menuTakes(Window& window, const KeyEvent& event) {
 }
 
 void handleKey(Window& window, const KeyEvent& event, Native& native) {
-    const Current current(state.key, event);
+    const Current current(event);
     if (filtersTake(event, &EventFilter::Impl::key) || !window.enabled()) return;
 
     const Ref<View> focus(window.focus());
@@ -456,6 +458,9 @@ void input::forget(View& view) {
 }
 
 // The header's functions
+
+input::WithoutMouse::WithoutMouse() : before_(std::exchange(state.mouse, nullptr)) {}
+input::WithoutMouse::~WithoutMouse() { state.mouse = before_; }
 
 const MouseEvent* currentMouse() { return state.mouse; }
 const KeyEvent* currentKey() { return state.key; }

@@ -2,6 +2,7 @@
 // the window.
 #include <algorithm>
 
+#include "platform/windows/input.h"
 #include "platform/windows/view_impl.h"
 #include "platform/windows/window_impl.h"
 
@@ -54,6 +55,7 @@ bool Window::setFocus(View* view) {
 }
 
 void Window::moveFocus(bool forward) {
+    const input::WithoutMouse byItself;  // a click may have opened the window, but it went elsewhere
     std::vector<View*> order;
     if (impl_->content) collect(*impl_->content, order);
     if (order.empty()) return;

@@ -38,6 +38,18 @@ void forget(View& view);  // and those in it: focus, presses, capture and hover 
 void releaseCapture();    // not by its holder, who is told
 void endPresses();        // a drag takes over: their views hear of neither moves nor the release
 
+// While it lives, no mouse event is being handled, as far as anybody can tell.
+class WithoutMouse {
+public:
+    WithoutMouse();
+    ~WithoutMouse();
+    WithoutMouse(const WithoutMouse&) = delete;
+    WithoutMouse& operator=(const WithoutMouse&) = delete;
+
+private:
+    const MouseEvent* const before_;
+};
+
 KeyEvent keyEvent(const QKeyEvent& event);
 unsigned modifiers(int qtModifiers);
 
