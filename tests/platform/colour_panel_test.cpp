@@ -53,6 +53,17 @@ TEST(ColourPanel, TypedNumbersAreExact) {
     EXPECT_EQ(chosen, (Colour{0, 1, 128 / 255.0F, 0.5F}));
 }
 
+TEST(ColourPanel, ByKeyboard) {
+    const auto chosen = choose({1, 1, 1}, [](Driver& user) {
+        for (const char* part : {"0", "51", "102"}) {
+            user.key("Tab");
+            user.type(part);
+        }
+        user.key("Return");
+    });
+    EXPECT_EQ(chosen, (Colour{0, 0.2F, 0.4F}));
+}
+
 TEST(ColourPanel, ByMouse) {
     const auto chosen = choose({0, 0, 1}, [](Driver& user) {
         user.press({.at = Point{100, 60}});     // in the square: paler, and darker

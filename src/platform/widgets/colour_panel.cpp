@@ -92,6 +92,16 @@ public:
     void escape() override { end(2); }
 };
 
+class Field : public Native<QLineEdit> {
+public:
+    explicit Field(Rect frame) : Native(new QLineEdit, frame) {}
+
+protected:
+    void focusGained() override {  // by Tab, what is typed replaces the number
+        if (!currentMouse()) widget->selectAll();
+    }
+};
+
 class ColourView : public View {
 public:
     ColourView(ColourWindow& window, Colour start);
@@ -110,7 +120,7 @@ private:
     Colour colour_;
     Hsv hsv_;
     Rect pressed_;  // the square or the bar, while the button is held
-    std::array<Ref<Native<QLineEdit>>, 4> fields_;
+    std::array<Ref<Field>, 4> fields_;
 };
 
 ColourView::ColourView(ColourWindow& window, Colour start) : start_(start), colour_(start), hsv_(toHsv(start, {})) {
@@ -142,7 +152,7 @@ ColourView::ColourView(ColourWindow& window, Colour start) : start_(start), colo
 
 void ColourView::addField(Tag tag, int row, std::function<void(const std::string&)> typed) {
     const Rect frame{kColumn + kLabel, kFieldsTop + row * (kField + kGap), kColumnWidth - kLabel, kField};
-    const auto field = makeRef<Native<QLineEdit>>(new QLineEdit, frame);
+    const auto field = makeRef<Field>(frame);
     field->tag = tag;
     field->impl().text = [edit = field->widget] { return fromQt(edit->text()); };
     QObject::connect(field->widget, &QLineEdit::textEdited,
