@@ -271,4 +271,32 @@ TEST(SoundFiles, Moh) {
     EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::Malformed);
 }
 
+// Whatever they claim, damaged files have an end, and neither reading nor seeking does any harm.
+TEST(SoundFiles, SurviveDamage) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"a.mp3", ""},  {"a.flac", ""}, {"a.voc", ""}, {"a.wav", "-c:a adpcm_ima_wav"}, {"a.wav", "-c:a libmp3lame"},
+        {"a.aiff", ""}, {"a.au", ""},   {"a.wav", ""}, {"a.gsm", "-c:a libgsm"},
+    };
+    constexpr int64_t longest = int64_t{3600} * 48000;
+    const std::string folder = ScratchFolder();
+    for (const auto& [name, options] : cases) {
+        const std::string path = JoinPath(folder, name);
+        RunTool("ffmpeg -v error -y -f lavfi -i sine=duration=0.5:sample_rate=8000 " + std::string(options) + " " +
+                path);
+        TryDamaged(
+            *ReadWholeFile(path),
+            [&, file = name](const std::string& damaged) {
+                ASSERT_TRUE(WriteWholeFile(path, damaged));
+                const LSoundSource source = OpenSoundFile(path);
+                const int64_t length = source->GetLength();
+                ASSERT_LE(length, longest) << file;
+                for (const int64_t position : {length / 2, length - 100, int64_t{0}}) {
+                    source->SetPosition(position);
+                    ReadSamples(source, 5000);
+                }
+            },
+            150);
+    }
+}
+
 }  // namespace
