@@ -223,6 +223,22 @@ TEST_F(TextViews, TypedTextTakesTheChosenStyleThenThatBeforeIt) {
     });
 }
 
+TEST_F(TextViews, DeletedTextLeavesItsStyle) {
+    text->setText("один");
+    text->setStyle({0, 4}, TextView::Bold | TextView::FontSize, {.size = 20, .bold = true});
+    drive([&](Driver& user) {
+        user.click({.tag = 1});
+        user.key("Ctrl+A");
+        user.key("Delete");
+        EXPECT_EQ(text->typing().size, 20);
+        user.type("два");
+        EXPECT_EQ(runs(), "0+3 bold 20");
+        for (int i = 0; i < 3; ++i) user.key("Backspace");
+        user.type("три");
+        EXPECT_EQ(runs(), "0+3 bold 20");
+    });
+}
+
 TEST_F(TextViews, ParagraphsKeepTheirShape) {
     text->setText("раз\nдва\nтри");
     const ParaStyle shape{.align = TextBox::Right, .firstIndent = 12, .before = 3, .after = 6};

@@ -268,6 +268,7 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
     if (!editable || !owner.enabled() || !owner.accepts(within(replaced), replacement)) return;
     replaced = within(replaced);
     if (!replaced.length && replacement.empty()) return;
+    const QTextCharFormat format = formatTyped(replaced);
 
     QTextCursor step(&document());  // Qt joins what is typed to one, but not with a block of its own
     const bool newWord = replaced.start && !text.isEmpty() &&
@@ -287,6 +288,11 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
         caret = insert(replaced, toQt(replacement));
     }
     if (newWord) step.endEditBlock();
+    if (replacement.empty() && caret.block().length() == 1) {  // a line without letters would forget their style
+        step.joinPreviousEditBlock();
+        caret.setBlockCharFormat(format);
+        step.endEditBlock();
+    }
     widget->setTextCursor(caret);
     tellSelected();
     owner.changed();
