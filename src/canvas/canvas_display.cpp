@@ -154,6 +154,7 @@ void MVCanvasDisplay::FinishGesture(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     gesture_.Finish(MVPointer::Now(at));
     ShowCursor();
+    if (onReleased) onReleased();
 }
 
 void MVCanvasDisplay::OnCaptureLost() { gesture_.Cancel(); }

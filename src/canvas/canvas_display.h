@@ -22,6 +22,7 @@ public:
     std::string GetHint() const;                             // what the user can do now; a line each
 
     std::function<void(const MVHandle& handle)> onHandleHovered;  // another one than before; none: it is left
+    std::function<void()> onReleased;                             // after a press
 
 protected:
     void Paint(LPaintContext& context) override;

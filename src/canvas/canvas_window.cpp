@@ -22,6 +22,7 @@ MVCanvas::MVCanvas(MVEditorSession& session)
       toolPanel_(session) {
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
     bar_.onTyped = [this] { TakeKeyboard(); };
+    display_.onReleased = [this] { textEditor_.TakeKeyboard(); };
     drops_.AcceptFiles([&session](const std::vector<std::string>& paths, platform::Point) {
         session.requests.Send(editor::AddFiles{paths});
     });

@@ -85,6 +85,12 @@ void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isRepl
     SetDefaultControl(kText);
 }
 
+void LTextEditorPanel::TakeKeyboard() {
+    if (!IsCreated()) return;
+    ShowWindow(true);
+    SetDefaultControl(kText);
+}
+
 // The text that is edited is seen as at the end of its animation.
 void LTextEditorPanel::HoldAnimations(MVSerial edited) {
     for (const auto& composition : session_.GetProject().compositions) {

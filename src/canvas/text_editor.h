@@ -20,6 +20,7 @@ public:
 
     // Opens and closes it as the editing begins and ends. `below`: the middle of its upper edge, on the screen.
     void Update(LWindow& owner, platform::Point below, bool isReplaced = false);  // the project was, by undo above all
+    void TakeKeyboard();                                                          // while it is open
 
     void Build() override;
     void TearDown() override;

@@ -204,3 +204,20 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         EXPECT_EQ(text(), "none") << "steps before the typing are undone, too";
     });
 }
+
+TEST_F(CanvasWindow, ClicksKeepOrEndTheTyping) {
+    editor.session.commands.Add(ListEditCommands());
+    editor.SetTitle("Холст");
+    Drive([&](Driver& user) {
+        user.onMain([&] { editor.session.SetTool(MVTool::Text); });
+        user.click({"Холст", kDisplay, {{800, 200}}});
+        user.type("ЖЖ");
+        user.click({"Холст", kDisplay, {{815, 225}}});
+        user.type("Ж");
+        EXPECT_EQ(editor.session.GetSelectedObjects().front()->GetName(), "ЖЖЖ");
+        EXPECT_EQ(editor.Scene().GetSelectionMode(), MVSelectionMode::Text);
+        user.click({"Холст", kDisplay, {{500, 300}}});
+        EXPECT_EQ(editor.Scene().GetSelectionMode(), MVSelectionMode::Object);
+        EXPECT_EQ(editor.session.GetSelectedObjects().size(), 1U);
+    });
+}

@@ -5,6 +5,7 @@
 #include "canvas/gestures/select_area.h"
 #include "canvas/gestures/transform_objects.h"
 #include "corelib/settings/variants.h"
+#include "editor/commands/edit_commands.h"
 #include "gui/paint/pictures.h"
 
 namespace {
@@ -54,6 +55,10 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         return std::make_unique<MVMovePathPoints>(view, pointer, point);
     }
     MVObject* const hit = view.HitTestObject(pointer.at);
+    if (!hit && scene.GetSelectionMode() == MVSelectionMode::Text) {
+        EndEditMode(view.session);
+        return nullptr;
+    }
     if (!hit) return std::make_unique<MVSelectArea>(view, pointer);
     const bool opens =
         hit->selected && !IsSplitVariantOn("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff");
