@@ -274,11 +274,31 @@ void Coverage::placeOutline(std::span<const Path::Element> outline, const Affine
         covers_.resize(static_cast<size_t>(width_));
         runs_.resize(static_cast<size_t>(width_ / kBlock + 1));
     }
+    divideOutline(outline);
 }
+
+void Coverage::divideOutline(std::span<const Path::Element> outline) {
+    parts_.clear();
+    if (box_.Height() <= stripRows()) {
+        parts_.push_back({0, outline.size(), double(box_.top), double(box_.bottom)});
+        return;
+    }
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const double y = points_[i].y;
+        if (outline[i].kind == 'M') parts_.push_back({i, i, y, y});
+        Figures& part = parts_.back();
+        part.end = i + 1;
+        if (outline[i].kind == 'Z') continue;
+        part.top = std::min(part.top, y);
+        part.bottom = std::max(part.bottom, y);
+    }
+}
+
+int Coverage::stripRows() const { return std::max(1, kStripSteps / std::max(1, width_)); }
 
 bool Coverage::nextStrip() {
     strip_.top = strip_.bottom;
-    strip_.bottom = std::min(box_.bottom, strip_.top + std::max(1, kStripSteps / std::max(1, width_)));
+    strip_.bottom = std::min(box_.bottom, strip_.top + stripRows());
     if (strip_.IsEmpty()) return false;
     const auto rows = static_cast<size_t>(strip_.Height());
     if (steps_.size() < rows * static_cast<size_t>(width_)) steps_.resize(rows * static_cast<size_t>(width_));
@@ -286,7 +306,7 @@ bool Coverage::nextStrip() {
     return true;
 }
 
-void Coverage::addEdges(std::span<const Path::Element> outline) {
+void Coverage::addEdges(std::span<const Path::Element> outline, const Figures& part) {
     const Lines lines(*this);
     const auto cornerAt = [](Point p) { return Corner{toLine(p.x), toLine(p.y)}; };
     const auto finish = [&] {
@@ -296,7 +316,7 @@ void Coverage::addEdges(std::span<const Path::Element> outline) {
         corners_.clear();
     };
     Point start, from;
-    for (size_t i = 0; i < outline.size(); ++i) {
+    for (size_t i = part.first; i < part.end; ++i) {
         const Point p = points_[i];
         switch (outline[i].kind) {
             case 'M':

@@ -42,7 +42,9 @@ public:
         rule_ = rule;
         placeOutline(outline, toPixels, area);
         while (nextStrip()) {
-            addEdges(outline);
+            for (const Figures& part : parts_) {
+                if (part.bottom >= strip_.top && part.top <= strip_.bottom) addEdges(outline, part);
+            }
             for (int y = strip_.top; y < strip_.bottom; ++y) {
                 collectRuns(y);
                 if (runCount_ > 0) row(y, std::span<const Run>(runs_.data(), runCount_));
@@ -54,11 +56,17 @@ private:
     struct Corner {
         int64_t x, y;  // in 1/256 of a pixel
     };
+    struct Figures {
+        size_t first, end;   // of their elements
+        double top, bottom;  // pixels
+    };
     class Lines;
 
     void placeOutline(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area);
+    void divideOutline(std::span<const Path::Element> outline);
+    int stripRows() const;
     bool nextStrip();
-    void addEdges(std::span<const Path::Element> outline);
+    void addEdges(std::span<const Path::Element> outline, const Figures& part);
     void appendCurve(Point a, Point b, Point c, Point d);
     void collectRuns(int y);
     void appendEven(int first, int end, int32_t area);
@@ -66,6 +74,7 @@ private:
 
     Rule rule_;
     std::vector<Point> points_;    // of the outline, on the pixels
+    std::vector<Figures> parts_;   // of it: a strip needs only those that reach into it
     LRectangle box_;               // around them, as far as it lies in the area
     LRectangle strip_;             // those rows of it that are being worked on
     int farthest_ = 0;             // where runs end

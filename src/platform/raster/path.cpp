@@ -224,8 +224,24 @@ SimpleStroke::SimpleStroke(Outline line, const Stroke& stroke) {
     }
 }
 
+// Empty unless all of its figures are simple.
+static Path simpleStrokes(Outline path, const Stroke& stroke) {
+    Path result;
+    for (size_t i = 0, end; i < path.size(); i = end) {
+        end = i + 1;
+        while (end < path.size() && path[end].kind != 'M') ++end;
+        const SimpleStroke simple(path.subspan(i, end - i), stroke);
+        if (simple.count == 0) return {};
+        for (const Path::Element& e : simple.outline()) {
+            e.kind == 'M' ? result.moveTo(e.p) : e.kind == 'L' ? result.lineTo(e.p) : result.close();
+        }
+    }
+    return result;
+}
+
 Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     if (!(stroke.width > 0)) return {};
+    if (Path simple = simpleStrokes(path.elements(), stroke); !simple.empty()) return simple;
     // Qt's curves are good enough at the size at which they are seen.
     const double size = kStrokeDetail * std::clamp(scale, 1e-6, 1e6);
     QPainterPathStroker stroker;
