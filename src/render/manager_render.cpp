@@ -115,10 +115,11 @@ std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposit
 std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job) {
     if (!EndFrame(job)) return nullptr;
     const auto& kept = job.final_;
-    if (kept && job.changed_.empty() && frames_.IsView(job.frame_->GetSize(), kept->view)) {
-        frames_.Store(kept->composition, kept->time, job.frame_);
+    auto frame = std::move(job.frame_);  // whoever still holds the job would keep its memory from the next but one
+    if (kept && job.changed_.empty() && frames_.IsView(frame->GetSize(), kept->view)) {
+        frames_.Store(kept->composition, kept->time, frame);
     }
-    return job.frame_;
+    return frame;
 }
 
 std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<LImageBuffer> frame) {
