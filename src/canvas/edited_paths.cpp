@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "canvas/overlays/grips.h"
 #include "editor/edit.h"
 #include "gui/units.h"
 #include "model/shape_object.h"
@@ -13,8 +14,7 @@ using platform::Point;
 namespace {
 
 constexpr LGuiColor kShapeColor{127, 192, 192}, kMaskColor{255, 255, 0}, kShade{60, 60, 60};
-constexpr double kReach = UnitX(0.5) + 1, kVertexSize = UnitX(1);  // points of the canvas
-constexpr double kHandleSize = UnitX(1.25) - 2, kFirstSize = UnitX(1.4);
+constexpr double kReach = UnitX(0.5) + 1, kFirstSize = UnitX(1.4);  // points of the canvas
 
 struct Placed {
     Point vertex, before, after;
@@ -47,11 +47,6 @@ std::vector<Placed> PlaceVertices(const MVCanvasView& view, const MVObject& obje
     return placed;
 }
 
-void PaintHandle(LPaintContext& context, LGuiColor color, Point vertex, Point end) {
-    context.StrokeLine(SolidBrush(color), nullptr, vertex.x, vertex.y, end.x, end.y, 1);
-    context.FillEllipse(SolidBrush(color), end.x - kHandleSize / 2, end.y - kHandleSize / 2, kHandleSize, kHandleSize);
-}
-
 void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject& object, const MVVertexPath& path,
                LGuiColor color) {
     const double time = GetTime(view, object);
@@ -63,11 +58,9 @@ void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject&
     const std::vector<Placed> placed = PlaceVertices(view, object, path);
     for (size_t i = 0; i < placed.size(); ++i) {
         const Placed& at = placed[i];
-        if (at.showsBefore) PaintHandle(context, color, at.vertex, at.before);
-        if (at.showsAfter) PaintHandle(context, color, at.vertex, at.after);
-        const double x = at.vertex.x - kVertexSize / 2, y = at.vertex.y - kVertexSize / 2;
-        context.FillRect(path.IsVertexSelected(i) ? color : kShade, x, y, kVertexSize, kVertexSize);
-        context.FrameRect(SolidBrush(color), nullptr, x, y, kVertexSize, kVertexSize, 1);
+        if (at.showsBefore) PaintCurveHandle(context, at.vertex, at.before, color);
+        if (at.showsAfter) PaintCurveHandle(context, at.vertex, at.after, color);
+        PaintGrip(context, at.vertex, color, path.IsVertexSelected(i) ? color : kShade);
     }
     if (placed.empty()) return;
     context.StrokeEllipse(SolidBrush(color), nullptr, placed[0].vertex.x - kFirstSize, placed[0].vertex.y - kFirstSize,

@@ -62,10 +62,10 @@ std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
     std::vector<MVObject*> objects;
     const MVSourceComposition* const scene = view.session.GetScene();
     if (!scene) return objects;
+    const MVObject* const edited =
+        scene->GetSelectionMode() > MVSelectionMode::Effects ? scene->GetEditedObject() : nullptr;
     for (MVObject* object : scene->GetSelectedObjects()) {
-        const bool isEdited =
-            object == scene->GetEditedObject() && scene->GetSelectionMode() > MVSelectionMode::Effects;
-        if (!isEdited && object->Type() != MVNodeType::SoundObject && scene->IsObjectVisible(*object)) {
+        if (object != edited && object->Type() != MVNodeType::SoundObject && scene->IsObjectVisible(*object)) {
             objects.push_back(object);
         }
     }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "canvas/handles.h"
+#include "canvas/overlays/grips.h"
 #include "gui/units.h"
 #include "model/time_math.h"
 #include "model/values/points.h"
@@ -13,7 +14,7 @@ using platform::Point;
 namespace {
 
 constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
-constexpr double kReach = UnitX(0.5) + 1, kKeySize = UnitX(1), kHandleSize = UnitX(1.25) - 2;  // points of the canvas
+constexpr double kReach = UnitX(0.5) + 1;  // points of the canvas
 
 using Key = MVPointParameter::Key;
 
@@ -45,11 +46,6 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
     return placed;
 }
 
-void PaintHandle(LPaintContext& context, Point key, Point end) {
-    context.StrokeLine(SolidBrush(kPath), nullptr, key.x, key.y, end.x, end.y, 1);
-    context.FillEllipse(SolidBrush(kPath), end.x - kHandleSize / 2, end.y - kHandleSize / 2, kHandleSize, kHandleSize);
-}
-
 }  // namespace
 
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
@@ -78,10 +74,8 @@ void PaintMotionPath(LPaintContext& context, const MVCanvasView& view, const MVO
 
     const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();
     for (size_t i = 0; i < placed.size(); ++i) {
-        if (placed[i].showsPrevious) PaintHandle(context, placed[i].key, placed[i].previous);
-        if (placed[i].showsNext) PaintHandle(context, placed[i].key, placed[i].next);
-        const double x = placed[i].key.x - kKeySize / 2, y = placed[i].key.y - kKeySize / 2;
-        context.FillRect(keys[i].Has(MVKey::Selected) ? kPath : kShade, x, y, kKeySize, kKeySize);
-        context.FrameRect(SolidBrush(kPath), nullptr, x, y, kKeySize, kKeySize, 1);
+        if (placed[i].showsPrevious) PaintCurveHandle(context, placed[i].key, placed[i].previous, kPath);
+        if (placed[i].showsNext) PaintCurveHandle(context, placed[i].key, placed[i].next, kPath);
+        PaintGrip(context, placed[i].key, kPath, keys[i].Has(MVKey::Selected) ? kPath : kShade);
     }
 }

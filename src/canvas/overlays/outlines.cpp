@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "canvas/motion_path.h"
+#include "canvas/overlays/grips.h"
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
 #include "model/values/points.h"
@@ -15,21 +16,27 @@ namespace {
 
 constexpr LGuiColor kSelected{45, 155, 235}, kHandle{200, 200, 200}, kObjectBounds{200, 200, 200};
 constexpr LGuiColor kHovered{255, 0, 0}, kNull{163, 73, 164};
-constexpr double kHandleSize = UnitX(1), kAnchorSize = UnitX(1.5), kCrossSize = UnitX(2);
+constexpr double kAnchorSize = UnitX(1.5), kCrossSize = UnitX(2) + 1;
 
+// Through the middle of pixels, and in the order of a rectangle.
 void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& quad) {
-    outlines.MoveTo(view.ToCanvas(quad.corners[0]));
-    for (const MVPoint corner : {quad.corners[1], quad.corners[2], quad.corners[3]}) {
-        outlines.LineTo(view.ToCanvas(corner));
-    }
+    const auto at = [&](int corner) {
+        const Point point = view.ToCanvas(quad.corners[corner]);
+        return Point{point.x + 0.5, point.y + 0.5};
+    };
+    outlines.MoveTo(at(0));
+    for (const int corner : {3, 2, 1}) outlines.LineTo(at(corner));
     outlines.Close();
 }
 
-void PaintAnchor(LPaintContext& context, Point at, bool isHovered) {
-    const LGuiBrush brush = SolidBrush(isHovered ? kSelected : kHandle);
-    context.StrokeEllipse(brush, nullptr, at.x - kAnchorSize / 2, at.y - kAnchorSize / 2, kAnchorSize, kAnchorSize, 1);
-    context.StrokeLine(brush, nullptr, at.x - kCrossSize / 2, at.y, at.x + kCrossSize / 2, at.y, 1);
-    context.StrokeLine(brush, nullptr, at.x, at.y - kCrossSize / 2, at.x, at.y + kCrossSize / 2, 1);
+void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
+    LPathBuilder ring;
+    for (const double size : {kAnchorSize + 1, kAnchorSize - 1}) {
+        ring.AddEllipse(at.x + 0.5 - size / 2, at.y + 0.5 - size / 2, size, size);
+    }
+    context.FillPath(SolidBrush(color), ring);
+    context.FillRect(color, at.x - (kCrossSize - 1) / 2, at.y, kCrossSize, 1);
+    context.FillRect(color, at.x, at.y - (kCrossSize - 1) / 2, 1, kCrossSize);
 }
 
 }  // namespace
@@ -45,14 +52,11 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHa
         MVObject* const object = objects[i];
         PaintMotionPath(context, view, *object);
         for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
-            const Point at = PlaceHandle(view, {object, grip}, frames[i]);
             const LGuiColor fill = hovered == MVHandle{object, grip} ? kSelected : kHandle;
-            context.FillRect(fill, at.x - kHandleSize / 2, at.y - kHandleSize / 2, kHandleSize, kHandleSize);
-            context.FrameRect(SolidBrush(kSelected), nullptr, at.x - kHandleSize / 2, at.y - kHandleSize / 2,
-                              kHandleSize, kHandleSize, 1);
+            PaintGrip(context, PlaceHandle(view, {object, grip}, frames[i]), kSelected, fill);
         }
-        PaintAnchor(context, PlaceHandle(view, {object, MVHandle::Anchor}, frames[i]),
-                    hovered == MVHandle{object, MVHandle::Anchor});
+        const MVHandle anchor{object, MVHandle::Anchor};
+        PaintAnchor(context, PlaceHandle(view, anchor, frames[i]), hovered == anchor ? kSelected : kHandle);
     }
     if (objects.size() != 1 || objects[0]->Has(MVObject::Locked)) return;
     const platform::Image picture = LoadResourceImage(LPicture::TurnHandle);
