@@ -16,6 +16,7 @@ namespace {
 
 constexpr LGuiColor kSelected{45, 155, 235}, kHandle{200, 200, 200}, kObjectBounds{200, 200, 200};
 constexpr LGuiColor kHovered{255, 0, 0}, kNull{163, 73, 164};
+constexpr LGuiColorAlpha kShade{60, 60, 60, 110};
 constexpr double kAnchorSize = UnitX(1.5), kCrossSize = UnitX(2) + 1;
 
 // Through the middle of pixels, and in the order of a rectangle.
@@ -30,13 +31,18 @@ void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& 
 }
 
 void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
-    LPathBuilder ring;
-    for (const double size : {kAnchorSize + 1, kAnchorSize - 1}) {
-        ring.AddEllipse(at.x + 0.5 - size / 2, at.y + 0.5 - size / 2, size, size);
-    }
-    context.FillPath(SolidBrush(color), ring);
-    context.FillRect(color, at.x - (kCrossSize - 1) / 2, at.y, kCrossSize, 1);
-    context.FillRect(color, at.x, at.y - (kCrossSize - 1) / 2, 1, kCrossSize);
+    const auto paint = [&](LGuiColorAlpha ink, double width) {
+        LPathBuilder ring;
+        for (const double size : {kAnchorSize + width, kAnchorSize - width}) {
+            ring.AddEllipse(at.x + 0.5 - size / 2, at.y + 0.5 - size / 2, size, size);
+        }
+        const double length = kCrossSize + width - 1, along = (length - 1) / 2, across = (width - 1) / 2;
+        context.FillPath(SolidBrush(ink), ring);
+        context.FillRect(ink, at.x - along, at.y - across, length, width);
+        context.FillRect(ink, at.x - across, at.y - along, width, length);
+    };
+    paint(kShade, 3);  // it is seen on any ground
+    paint(color, 1);
 }
 
 }  // namespace
