@@ -1,5 +1,5 @@
 // Windows are full of rectangles and lines: once the first ones are drawn, the next ones take no memory.
-#ifndef __SANITIZE_ADDRESS__  // it has allocators of its own
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // they have allocators of their own
 
 #include <cstdlib>
 #include <new>

@@ -14,8 +14,8 @@ constexpr size_t kLargePage = 2 << 20;
 constexpr size_t kSmallest = 1 << 20;  // below, the usual allocator does as well
 constexpr size_t kMostKept = 128 << 20;
 
-#ifdef __SANITIZE_ADDRESS__
-constexpr bool kKeepsBlocks = false;  // it finds uses of blocks that were given back
+#ifdef __clang__
+constexpr bool kKeepsBlocks = !__has_feature(address_sanitizer);  // it finds uses of blocks that were given back
 #else
 constexpr bool kKeepsBlocks = true;
 #endif

@@ -133,7 +133,11 @@ bool Receiver::event(QEvent* event) {
     shared().mayNest = true;
     if (event->type() == kCallEvent) {
         ++shared().events;
-        const auto call = std::move(static_cast<CallEvent*>(event)->call);
+        std::function<void()> call;
+        {
+            std::lock_guard guard(shared().lock);  // held by who posted it: the thread sanitizer sees no lock of Qt's
+            call = std::move(static_cast<CallEvent*>(event)->call);
+        }
         call();
         return true;
     }
