@@ -64,7 +64,7 @@ void GatherLine(int length, int sourceLength, const Place& place) {
         skipped = 0;
         error -= 2 * sourceSteps;
     }
-    if (error < 0) place(pixel, sourceSteps, skipped);
+    if (error < 0) place(pixel, sourceSteps, skipped);  // the last source pixel was passed over
 }
 
 template <class Pixel>
@@ -117,7 +117,7 @@ void ScaleRow8(uint8_t* to, int width, const uint8_t* from, int sourceWidth) {
     std::fill(to + rest, to + width, from[sourceWidth - 1]);
 }
 
-// The rows of a plane, in the same steps as the pixels of a row. `mix(to, a, b, weight)` may write over a or b.
+// The rows of a plane, in the same steps as the pixels of a row. In `mix(to, a, b, weight)` two rows may be the same.
 template <class ScaleRow, class MixRows>
 void ScaleRows(const LPlane& to, const LPlane& from, const ScaleRow& scale, const MixRows& mix) {
     uint8_t* const last = to.Row(to.height - 1);
