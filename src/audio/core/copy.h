@@ -18,3 +18,13 @@ struct LSoundCopyJob {
 // Converts to the writer's format, and limits what is too loud for 16 bits. The writer isn't finished: others may
 // follow.
 LResult CopySoundToWriter(LTaskContext& task, const LSoundCopyJob& job);
+
+struct LSoundRenderJob {
+    std::string title;
+    LSoundSource source;  // all of it
+    LSoundWriterRef writer = MakeNullSoundWriter();
+    int64_t duration = 0;  // that it will probably have, in milliseconds; 0: nobody knows
+};
+
+// The same for a sound that may still be growing: waits until it is complete.
+LResult RenderSoundToWriter(LTaskContext& task, const LSoundRenderJob& job);

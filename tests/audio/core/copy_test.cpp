@@ -38,6 +38,56 @@ TEST(CopySound, CopiesTheRestOfASound) {
     EXPECT_EQ(CopySoundToWriter(task, job), LResult::Failed);
 }
 
+// Half of it is there at first; the rest comes while somebody waits.
+class GrowingSound : public MemorySound {
+public:
+    using MemorySound::MemorySound;
+    int64_t GetLength() const override { return MemorySound::GetLength() / (isGrowing_ ? 2 : 1); }
+    bool IsGrowing() const override { return isGrowing_; }
+    void WaitForData(uint32_t) override { isGrowing_ = false; }
+
+private:
+    bool isGrowing_ = true;
+};
+
+TEST(RenderSound, WaitsForTheWholeSound) {
+    class Watching : public Stopping {
+    public:
+        using Stopping::Stopping;
+        void SetStatusLine(const std::string& text, unsigned line) override {
+            if (line == 0) title = text;
+        }
+        void BeginIndeterminateProgress() override { open++; }
+        void EndIndeterminateProgress() override { open--; }
+
+        std::string title;
+        int open = 0;
+    };
+    const Samples noise = Noise(48000);
+    const auto job = [&](int64_t duration) {
+        return LSoundRenderJob{.title = "Песня",
+                               .source = MakeCounted<GrowingSound>(noise, 48000),
+                               .writer = MakeCountingSoundWriter(48000, 1),
+                               .duration = duration};
+    };
+    const std::pair<int, LResult> cases[] = {{1000, LResult::Done}, {2, LResult::Cancelled}};
+    for (const auto& [patience, result] : cases) {
+        Watching task(patience);
+        const LSoundRenderJob all = job(0);
+        EXPECT_EQ(RenderSoundToWriter(task, all), result);
+        EXPECT_EQ(all.writer->GetFramesWritten() == 48000, result == LResult::Done);
+        EXPECT_EQ(task.title, "Прочитать 0:00:00 из Песня");
+        EXPECT_EQ(task.open, 0);
+    }
+    Watching task(1000);
+    EXPECT_EQ(RenderSoundToWriter(task, job(2000)), LResult::Done);
+    EXPECT_EQ(task.progress, 0.5);
+    LSoundRenderJob nowhere = job(0);
+    nowhere.writer = MakeNullSoundWriter();
+    EXPECT_EQ(RenderSoundToWriter(task, nowhere), LResult::Failed);
+    EXPECT_EQ(task.open, 0);
+}
+
 TEST(Waveform, EachPointHasItsShareOfTheFrames) {
     Stopping task(1000);
     Samples samples(30000);
