@@ -103,5 +103,12 @@ TEST(Gradient, Painted) {
     EXPECT_NEAR(colorAt(radial, 50, 50), 0, 4);
     EXPECT_NEAR(colorAt(radial, 75, 50), 128, 4);
     EXPECT_NEAR(colorAt(radial, 99, 50), 255, 4);
+
+    const MVGradient rings{.stops = {{{0, 0, 0}, 0}, {{0, 0, 0}, 0.5f}, {{1, 1, 1}, 0.5f}, {{1, 1, 1}, 1}},
+                           .fromX = 0.5f,
+                           .toX = 1,
+                           .type = 1};
+    EXPECT_EQ(colorAt(rings, 72, 50), 0);
+    EXPECT_EQ(colorAt(rings, 78, 50), 255);
     EXPECT_EQ(CreateGradientBrush({.stops = {}}, {0, 0, 1, 1}, 255), std::nullopt);
 }

@@ -1,5 +1,6 @@
 #include "model/values/gradient_brush.h"
 
+#include <algorithm>
 #include <cmath>
 
 std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const MVRectangle& area, uint8_t alpha) {
@@ -19,5 +20,6 @@ std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const M
     const double toCorner = std::hypot(0.5 + std::abs(gradient.fromX - 0.5), 0.5 + std::abs(gradient.fromY - 0.5));
     const double length = std::hypot(gradient.toX - gradient.fromX, gradient.toY - gradient.fromY) / toCorner;
     for (LGradientStop& stop : stops) stop.position = 1 - stop.position * length;
+    std::ranges::reverse(stops);  // of two at the same position, the outer one still lies outside
     return RadialGradientBrush(from, area.Width() * toCorner, area.Height() * toCorner, stops);
 }
