@@ -36,6 +36,7 @@ LGuiBrush makeBrush(const LSvgPaint& source) {
     if (paint.kind != LSvgPaint::Radial) return SolidBrush(paint.color);
     std::vector<LGradientStop> stops = paint.stops;
     for (LGradientStop& stop : stops) stop.position = 1 - stop.position;
+    std::ranges::reverse(stops);
     return RadialGradientBrush(paint.centre, paint.rx, paint.ry, stops);
 }
 

@@ -171,8 +171,8 @@ TEST(SvgParser, LooksRight) {
         "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='400' height='400'>"
         "<defs><linearGradient id='a' x2='1' y2='1'><stop stop-color='red'/><stop offset='1' stop-color='blue'/>"
         "</linearGradient><radialGradient id='b' xlink:href='#a'/>"
-        "<linearGradient id='d' xlink:href='#a' x2='.25' y2='0' spreadMethod='repeat'/>"
-        "<radialGradient id='e' xlink:href='#a' r='.2' spreadMethod='reflect'/>"
+        "<linearGradient id='d' xlink:href='#a' x2='.25' y2='0' spreadMethod='reflect'/>"
+        "<radialGradient id='e' xlink:href='#a' r='.2' spreadMethod='repeat'/>"
         "<clipPath id='c'><circle cx='50' cy='50' r='30'/><rect width='50' height='50'/></clipPath></defs>"
         "<g fill-rule='evenodd' fill='gold' stroke='green' stroke-width='3'>";
     int count = 0;
