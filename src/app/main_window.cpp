@@ -222,7 +222,7 @@ void MainDialog::TakeRequests() {
     connections_.push_back(
         requests.Take<editor::AddFiles>([this](const auto& files) { files_.AddFiles(files.paths); }));
     connections_.push_back(requests.Take<editor::ReplaceObjectSource>(
-        [this](const auto& request) { media_.ReplaceSource(request.object); }));
+        [this](const auto& request) { media_.ReplaceObjectSource(request.object); }));
 }
 
 void MainDialog::OfferProject(const std::string& tool) {

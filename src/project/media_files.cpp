@@ -58,7 +58,7 @@ public:
     void SetStatus(const std::string&) override {}
 };
 
-LSoundSource OpenFilmSound(LTaskContext&, const std::string& path) { return OpenMediaSound(path, 2); }
+LSoundSource OpenVideoSoundTrack(LTaskContext&, const std::string& path) { return OpenMediaSound(path, 2); }
 
 LSoundSource OpenSound(LTaskContext& task, const std::string& path) {
     MutedTask muted(task);
@@ -168,7 +168,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
     if (info.duration <= 0) info.duration = kUsualDuration;
     info.format.ApplyPixelAspect();  // objects have the shape of their items
 
-    const LSoundSource sound = CacheSound(task, info.path, OpenFilmSound);
+    const LSoundSource sound = CacheSound(task, info.path, OpenVideoSoundTrack);
     if (task.ShouldStop()) return nullptr;
     FindOrMake(info.path, MVCacheKind::Thumbnail, [&](const std::string& made) {
         const LMediaSourceRef film = OpenMediaSource(info.path);

@@ -67,7 +67,7 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
     }
 }
 
-MVObject* ReplaceObjectSource(MVSourceComposition& composition, MVObject& object, MVMediaSource& file) {
+MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file) {
     const bool wasSound = object.Type() == MVNodeType::SoundObject;
     if (wasSound != (file.Type() == MVNodeType::AudioItem)) return nullptr;
     std::unique_ptr<MVObject> replacement = file.CreateObject();

@@ -24,4 +24,4 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
 
 // The object shows another file from now on: there is a new one in its place, with its times, its place and parent, its
 // masks, effects and volume. Null, and nothing has changed, when only one of the two files is a sound.
-MVObject* ReplaceObjectSource(MVSourceComposition& composition, MVObject& object, MVMediaSource& file);
+MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file);

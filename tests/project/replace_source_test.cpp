@@ -4,7 +4,7 @@
 #include "model/source_object.h"
 #include "project/project_items.h"
 
-TEST(ReplaceObjectSource, KeepsWhatWasMadeOfTheObject) {
+TEST(ReplaceSourceKeepingProperties, KeepsWhatWasMadeOfTheObject) {
     MVSourceComposition scene("Сцена");
     MVImageSource photo("/photo.png", LImageFormat(PixelBGRA32, 64, 64));
     MVVideoSource film("/film.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 64, 64)), 9000);
@@ -19,8 +19,8 @@ TEST(ReplaceObjectSource, KeepsWhatWasMadeOfTheObject) {
     object.GetMasks().AppendChild(std::make_unique<MVMask>());
     child.GetTransform().LinkParent(&object.GetTransform());
 
-    EXPECT_EQ(ReplaceObjectSource(scene, object, sound), nullptr);
-    MVObject* const replaced = ReplaceObjectSource(scene, object, film);
+    EXPECT_EQ(ReplaceSourceKeepingProperties(scene, object, sound), nullptr);
+    MVObject* const replaced = ReplaceSourceKeepingProperties(scene, object, film);
     ASSERT_TRUE(replaced);
     EXPECT_EQ(scene.ListObjects().at(1), replaced);
     EXPECT_EQ(replaced->Type(), MVNodeType::VideoObject);
@@ -32,5 +32,5 @@ TEST(ReplaceObjectSource, KeepsWhatWasMadeOfTheObject) {
     EXPECT_EQ(scene.FindParentObject(child), replaced);
 
     replaced->SetName("Луна");
-    EXPECT_EQ(ReplaceObjectSource(scene, *replaced, photo)->GetName(), "Луна");
+    EXPECT_EQ(ReplaceSourceKeepingProperties(scene, *replaced, photo)->GetName(), "Луна");
 }

@@ -82,17 +82,17 @@ void MVAddMedia::ChooseDrawing() {
     std::string path;
     if (!ShowOpenFileDialog(&window_, panel, path)) return;
     WriteSetting("Settings", kFolder, panel.folder);
-    AddDrawing(path);
+    ImportSvg(path);
 }
 
 void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
     std::vector<std::string> media, drawings;
     for (const std::string& path : paths) (EqualNoCase(PathExtension(path), ".svg") ? drawings : media).push_back(path);
-    if (!media.empty()) AddMedia(media);
-    for (const std::string& path : drawings) AddDrawing(path);
+    if (!media.empty()) AddFileList(media);
+    for (const std::string& path : drawings) ImportSvg(path);
 }
 
-void MVAddMedia::AddMedia(const std::vector<std::string>& paths) {
+void MVAddMedia::AddFileList(const std::vector<std::string>& paths) {
     const Items items = Load(paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
@@ -101,10 +101,10 @@ void MVAddMedia::AddMedia(const std::vector<std::string>& paths) {
         for (const auto& item : items) usable.push_back(item->path);
         addToBin(usable);
     }
-    Insert(items);
+    InsertLoadedMedia(items);
 }
 
-void MVAddMedia::ReplaceSource(MVSerial serial) {
+void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
     const auto find = [&] { return session_.GetScene() ? session_.GetScene()->FindObject(serial) : nullptr; };
     const auto* const source = find() ? dynamic_cast<const MVMediaSource*>(find()->GetSource()) : nullptr;
     const auto path = source ? RunFileSourceDialog(&window_, find()->GetName(), *source) : std::nullopt;
@@ -117,7 +117,7 @@ void MVAddMedia::ReplaceSource(MVSerial serial) {
         return ShowMessage(&window_, "Несоответствие типа файла.");
     }
     MVEdit edit(session_, "Заменить источник файла объекта");
-    ReplaceObjectSource(edit.ChangeScene(), *object, *items[0]);
+    ReplaceSourceKeepingProperties(edit.ChangeScene(), *object, *items[0]);
 }
 
 MVAddMedia::Items MVAddMedia::Load(std::vector<std::string> paths, const char* title) {
@@ -143,7 +143,7 @@ void MVAddMedia::TellWhatFailed() {
 }
 
 // The user is asked about all files first: nothing has changed before the last answer.
-void MVAddMedia::Insert(const Items& items) {
+void MVAddMedia::InsertLoadedMedia(const Items& items) {
     std::vector<std::unique_ptr<MVObject>> objects;
     int64_t duration = session_.GetScene() ? session_.GetScene()->duration : GetLongest(items);
     std::optional<Answer> forAll;
@@ -200,7 +200,7 @@ void MVAddMedia::OfferToHearSound() {
     playback.stateChanged.Notify();
 }
 
-void MVAddMedia::AddDrawing(const std::string& path) {
+void MVAddMedia::ImportSvg(const std::string& path) {
     std::unique_ptr<MVSourceComposition> made;  // for a project without any
     if (!session_.GetScene()) made = MakeComposition(session_.GetProject());
     std::vector<std::unique_ptr<MVObject>> objects;

@@ -21,16 +21,16 @@ public:
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
     std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: this user has none
-    void ReplaceSource(MVSerial object);                                  // by another file, which the user chooses
+    void ReplaceObjectSource(MVSerial object);                            // by another file, which the user chooses
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
     Items Load(std::vector<std::string> paths, const char* title);
-    void AddMedia(const std::vector<std::string>& paths);
+    void AddFileList(const std::vector<std::string>& paths);
     void TellWhatFailed();
     void OfferToHearSound();  // playback is silent as it is set
-    void Insert(const Items& items);
-    void AddDrawing(const std::string& path);  // as shapes and texts
+    void InsertLoadedMedia(const Items& items);
+    void ImportSvg(const std::string& path);  // as shapes and texts
     enum class Answer { Cancel, MakeSceneLonger, CutObject };
     Answer AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll);
 
