@@ -112,9 +112,9 @@ MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, c
     return gradient;
 }
 
-double scaleOf(const platform::Affine& place) { return std::sqrt(std::abs(place.determinant())); }
+double ScaleOf(const platform::Affine& place) { return std::sqrt(std::abs(place.determinant())); }
 
-LGuiColor colorOf(const LSvgPaint& paint) { return paint.stops.empty() ? paint.color : paint.stops.front().color; }
+LGuiColor ColorOf(const LSvgPaint& paint) { return paint.stops.empty() ? paint.color : paint.stops.front().color; }
 
 // Colours of shapes have no transparency: the object as a whole takes it.
 double GetOpacity(const LSvgPaint& paint) {
@@ -183,8 +183,8 @@ std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const std::string& n
     auto object = std::make_unique<MVObjectShape>(name);
     SetVertices(path, object->GetVertexPath());
     object->GetTransform().GetPosition().constant = ToModel(centre);
-    object->GetStrokeColor().constant = MVColor::FromGuiColor(colorOf(shape.stroke));
-    object->GetStrokeWidth().constant = shape.stroke.kind ? shape.strokeWidth * scaleOf(place) : 0;
+    object->GetStrokeColor().constant = MVColor::FromGuiColor(ColorOf(shape.stroke));
+    object->GetStrokeWidth().constant = shape.stroke.kind ? shape.strokeWidth * ScaleOf(place) : 0;
     if (shape.fill.kind == LSvgPaint::Solid || shape.fill.kind == LSvgPaint::Pattern) {
         object->GetFillColor().constant = MVColor::FromGuiColor(shape.fill.color);
     } else if (shape.fill.kind && box.Width() > 0 && box.Height() > 0) {
@@ -230,14 +230,14 @@ std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& 
     MVString text;
     text.SetText(chunk.text);
     object->GetText().constant = text;
-    object->GetFillColor().constant = MVColor::FromGuiColor(colorOf(shape.fill));
+    object->GetFillColor().constant = MVColor::FromGuiColor(ColorOf(shape.fill));
     object->GetTransform().GetOpacity().constant = GetOpacity(shape.fill);
     const double lineHeight = std::max(1.0, std::round(font.size * kFontScaleRatio));  // fonts have whole ones
     object->font = {font.family, lineHeight, font.weight > 500, font.italic, font.underline, font.strike};
 
     const MVRectangle own = object->GetBoundsAtTime(0);
     if (own.IsEmpty()) return nullptr;
-    const double scale = box.Width() * scaleOf(place) / own.Width();
+    const double scale = box.Width() * ScaleOf(place) / own.Width();
     PlaceObject(*object, place, box, {scale, scale});
     return object;
 }
@@ -297,9 +297,9 @@ std::unique_ptr<MVObject> MakeLayer(const std::string& name, const MVObject& can
 }
 
 // Makes the objects, each with its parent: its layer, or the hindmost object.
-class DrawingImport {
+class MVSvgImport {
 public:
-    DrawingImport(const platform::Affine& place, int64_t duration, std::vector<std::unique_ptr<MVObject>>& objects)
+    MVSvgImport(const platform::Affine& place, int64_t duration, std::vector<std::unique_ptr<MVObject>>& objects)
         : place_(place), duration_(duration), objects_(objects) {}
 
     void BeginLayer(const std::string& name);
@@ -317,7 +317,7 @@ private:
     std::string firstLayer_;  // the hindmost object holds it
 };
 
-void DrawingImport::BeginLayer(const std::string& name) {
+void MVSvgImport::BeginLayer(const std::string& name) {
     if (firstLayer_.empty() || objects_.empty()) {
         firstLayer_ = name;
         return;
@@ -326,7 +326,7 @@ void DrawingImport::BeginLayer(const std::string& name) {
     parent_ = &objects_.back()->GetTransform();
 }
 
-bool DrawingImport::AddShape(const LSvgShape& shape) {
+bool MVSvgImport::AddShape(const LSvgShape& shape) {
     if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
         for (const LSvgTextChunk& chunk : text->chunks) Add(MakeText(shape, chunk, place_));
     } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
@@ -344,7 +344,7 @@ bool DrawingImport::AddShape(const LSvgShape& shape) {
     return true;
 }
 
-void DrawingImport::Add(std::unique_ptr<MVObject> object, MVTransform* parent) {
+void MVSvgImport::Add(std::unique_ptr<MVObject> object, MVTransform* parent) {
     if (!object) return;
     object->duration = duration_;
     if (!parent_) parent_ = &object->GetTransform();
@@ -352,7 +352,7 @@ void DrawingImport::Add(std::unique_ptr<MVObject> object, MVTransform* parent) {
     objects_.push_back(std::move(object));
 }
 
-void DrawingImport::Finish() {
+void MVSvgImport::Finish() {
     if (!firstLayer_.empty()) objects_.front()->SetName(firstLayer_);
     pictures_.Keep();
 }
@@ -366,7 +366,7 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
     if (result != LResult::Done) return result;
 
     objects.clear();
-    DrawingImport drawing(PlaceDrawing(document, composition), composition.duration, objects);
+    MVSvgImport drawing(PlaceDrawing(document, composition), composition.duration, objects);
     auto layer = document.layers.begin();
     for (size_t i = 0; i < document.shapes.size(); ++i) {
         if (task.ShouldStop()) return LResult::Cancelled;

@@ -47,14 +47,14 @@ private:
     bool relative_ = false, moved_ = true;
 };
 
-bool isOneOf(char c, std::string_view set) { return c && set.find(c) != std::string_view::npos; }
+bool IsOneOf(char c, std::string_view set) { return c && set.find(c) != std::string_view::npos; }
 
 LPathBuilder PathDataReader::Read() {
     char previous = 0;
     while (true) {
         const size_t left = data_.size();
         const char command = ScanPathCommand(data_, previous);
-        if (!command || (isOneOf(command, "Zz") && data_.size() == left)) break;  // numbers that belong to no command
+        if (!command || (IsOneOf(command, "Zz") && data_.size() == left)) break;  // numbers that belong to no command
         relative_ = std::islower(static_cast<unsigned char>(command));
         if (!ReadCommand(static_cast<char>(std::toupper(command)), static_cast<char>(std::toupper(previous)))) break;
         previous = command;
@@ -84,7 +84,7 @@ bool PathDataReader::ReadCommand(char command, char previous) {
             return true;
         case 'S':
             if (!ReadPoints({p.data(), 2})) return false;
-            CurveTo(isOneOf(previous, "CS") ? Reflected() : at_, p[0], p[1]);
+            CurveTo(IsOneOf(previous, "CS") ? Reflected() : at_, p[0], p[1]);
             return true;
         case 'Q':
             if (!ReadPoints({p.data(), 2})) return false;
@@ -92,7 +92,7 @@ bool PathDataReader::ReadCommand(char command, char previous) {
             return true;
         case 'T':
             if (!ReadPoints({p.data(), 1})) return false;
-            QuadTo(isOneOf(previous, "QT") ? Reflected() : at_, p[0]);
+            QuadTo(IsOneOf(previous, "QT") ? Reflected() : at_, p[0]);
             return true;
         case 'A': return ReadArc();
         case 'Z':

@@ -46,7 +46,7 @@ bool LookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
     return false;
 }
 
-uint8_t readAlpha(std::string_view text) { return static_cast<uint8_t>(ReadSvgFraction(text) * 255); }
+uint8_t ReadAlpha(std::string_view text) { return static_cast<uint8_t>(ReadSvgFraction(text) * 255); }
 
 void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgStyle::Paint& paint) {
     if (text.starts_with("url")) {
@@ -124,9 +124,9 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "stroke") {
         ReadPaint(definitions, value, stroke);
     } else if (name == "fill-opacity" || name == "opacity") {
-        fill.color.alpha = readAlpha(value);
+        fill.color.alpha = ReadAlpha(value);
     } else if (name == "stroke-opacity") {
-        stroke.color.alpha = readAlpha(value);
+        stroke.color.alpha = ReadAlpha(value);
     } else if (name == "fill-rule") {
         LookUp(kFillRules, value, evenOdd);
     } else if (name == "stroke-linecap") {

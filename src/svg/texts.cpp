@@ -130,7 +130,7 @@ void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style
 void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style, Places& places) {
     for (const LXmlNode& child : element.children) {
         if (child.name.empty() || child.name == "![CDATA[") {
-            ReadRun(element, TextOf(child), style, places);
+            EmitTextRun(element, TextOf(child), style, places);
             continue;
         }
         if (child.name == "!--" || child.name == "title" || child.name == "desc") continue;
@@ -140,7 +140,7 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
         const LXmlNode* target = definitions_.FindElement(GetSvgReference(child));
         if (child.name == "tref") {
             if (target && pay_(*target) && !target->children.empty()) {
-                ReadRun(child, TextOf(target->children.front()), own, places);
+                EmitTextRun(child, TextOf(target->children.front()), own, places);
             }
         } else if (child.name == "textPath") {
             if (!target || !pay_(*target)) continue;
@@ -154,10 +154,11 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
     }
 }
 
-void LSvgTextReader::ReadRun(const LXmlNode& element, std::string_view raw, const LSvgStyle& style, Places& places) {
+void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, const LSvgStyle& style,
+                                 Places& places) {
     std::string text = NormaliseTextSpaces(raw);
     if (text.empty() || !(style.fontSize > 0)) return;
-    if (!line_.empty()) return ReadRunOnPath(element, text, style, places);
+    if (!line_.empty()) return EmitTextOnPath(element, text, style, places);
 
     LSvgText run = {.font = MakeFont(style)};
     const double width = platform::TextLayout(text, platform::Font::make(run.font)).used().w;
@@ -171,8 +172,8 @@ void LSvgTextReader::ReadRun(const LXmlNode& element, std::string_view raw, cons
     add_(element, std::move(run), style);
 }
 
-void LSvgTextReader::ReadRunOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style,
-                                   Places& places) {
+void LSvgTextReader::EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style,
+                                    Places& places) {
     LSvgText run = {.font = MakeFont(style)};
     const platform::Font font = platform::Font::make(run.font);
     double dx = 0, dy = 0;

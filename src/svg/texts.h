@@ -22,8 +22,8 @@ private:
 
     void ReadElement(const LXmlNode& element, const LSvgStyle& style, Places& outer);
     void ReadContent(const LXmlNode& element, const LSvgStyle& style, Places& places);
-    void ReadRun(const LXmlNode& element, std::string_view text, const LSvgStyle& style, Places& places);
-    void ReadRunOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style, Places& places);
+    void EmitTextRun(const LXmlNode& element, std::string_view text, const LSvgStyle& style, Places& places);
+    void EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style, Places& places);
 
     const LSvgDefinitions& definitions_;
     const Pay pay_;
