@@ -116,9 +116,9 @@ public:
     void Hide() {
         hide_.stop();
         over_.clear();
+        window_->orderOut();  // first: without its parent it may show up elsewhere
         if (parent_) parent_->removeChild(*window_);
         parent_ = {};
-        window_->orderOut();
     }
 
     // `place` is told the size of the box.

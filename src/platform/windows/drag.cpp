@@ -148,6 +148,7 @@ public:
         size_ = image.size();
         picture_ = makeRef<Window>(Rect{0, 0, size_.w, size_.h}, Window::Plain, Window::Kind::Tip);
         picture_->setContent(makeRef<DragPicture>(size_, image));
+        source.window()->addChild(*picture_);
     }
 
     int run() {

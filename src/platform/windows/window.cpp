@@ -46,7 +46,18 @@ void cutOutTransparentParts(QWidget& widget) {
     widget.setMask(shape);
 }
 
+// The one used last that takes input, but not this one.
+Window* topWindow(const Window* but) {
+    const auto found = std::find_if(windows.rbegin(), windows.rend(), [but](const Window* other) {
+        return other != but && other->isVisible() && other->enabled() && !other->impl().blocked &&
+               other->impl().kind != Window::Kind::Tip;
+    });
+    return found == windows.rend() ? nullptr : *found;
+}
+
 }  // namespace
+
+bool isWayland() { return QGuiApplication::platformName().startsWith("wayland"); }
 
 Window* keyWindow() { return keyed; }
 Weak<Window>& awaitedKeyWindow() { return awaited; }
@@ -67,7 +78,8 @@ void WindowWidget::moveEvent(QMoveEvent* event) {
     if (placed.size() == windowHandle()->size()) placed.moveTopLeft(windowHandle()->position());
     const QPoint by = event->pos() - event->oldPos();
     for (Window* child : window->children()) {
-        if (child->isVisible()) child->impl().widget->move(child->impl().widget->pos() + by);
+        const QWindow* const native = child->impl().widget->windowHandle();
+        if (child->isVisible() && !native->parent()) child->impl().widget->move(child->impl().widget->pos() + by);
     }
 }
 
@@ -143,9 +155,16 @@ const std::vector<Window*>& Window::Impl::all() { return windows; }
 
 Point Window::Impl::contentOrigin() const { return {0, bar ? static_cast<double>(bar->height()) : 0}; }
 
+// Wayland tells nobody where a window is, and Qt's widgets and native windows guess differently. Menus and the mouse go
+// by the native ones.
+QRect Window::Impl::onScreen() const {
+    const QWindow* const native = widget->windowHandle();
+    return native && isWayland() ? QRect(native->mapToGlobal(QPoint()), widget->size()) : widget->geometry();
+}
+
 Point Window::Impl::contentOnScreen() const {
     const Point origin = contentOrigin();
-    return fromQtScreen(QPointF(widget->geometry().topLeft()) + toQt(origin));
+    return fromQtScreen(QPointF(onScreen().topLeft()) + toQt(origin));
 }
 
 Qt::WindowFlags Window::Impl::flags() const {
@@ -282,6 +301,21 @@ void Window::Impl::activate() {
     widget->activateWindow();
 }
 
+// Some desktops leave a window above another one only if it belongs to that one.
+void Window::Impl::standAbove(Window* below) {
+    for (Window* window : {&owner, below}) {
+        if (window && !window->impl().widget->windowHandle()) window->impl().widget->create();
+    }
+    QWindow* const native = widget->windowHandle();
+    QWindow* const owning = below ? below->impl().widget->windowHandle() : nullptr;
+    if (!native) return;
+    if (kind != Kind::Tip || !isWayland()) return native->setTransientParent(owning);
+    // There only what is a part of another window can be moved.
+    const Rect place = owner.frame();
+    native->setParent(owning);
+    owner.setFrame(place);
+}
+
 void Window::Impl::closeAsked() {
     const Ref<Window> held(&owner);
     if (enabled && owner.shouldClose()) owner.close();
@@ -308,7 +342,7 @@ Window::Window(Rect content, unsigned style, Kind kind) : impl_(std::make_unique
 }
 
 Window::~Window() {
-    for (Window* child : children()) child->impl_->parent = {};
+    for (Window* child : children()) removeChild(*child);
     impl_->widget->window = nullptr;
     if (impl_->content) {
         impl_->content->impl().window = nullptr;
@@ -362,12 +396,14 @@ Rect Window::Impl::outerFrame(const QRect& inner) const {
     return {at.x, at.y, static_cast<double>(outer.width()), static_cast<double>(outer.height())};
 }
 
-Rect Window::frame() const { return impl_->outerFrame(impl_->widget->geometry()); }
+Rect Window::frame() const { return impl_->outerFrame(impl_->onScreen()); }
 
 void Window::setFrame(Rect outer) {
     const Ref<Window> held(this);
     const QRect rounded(toQtScreen({outer.x, outer.y}).toPoint(), roundedSize({outer.w, outer.h}));
-    const QRect inner = rounded.marginsRemoved(impl_->margins());
+    QRect inner = rounded.marginsRemoved(impl_->margins());
+    const QWindow* const native = impl_->widget->windowHandle();
+    if (native && native->parent()) inner.translate(-native->parent()->mapToGlobal(QPoint()));
     const bool fixed = impl_->widget->minimumSize() == impl_->widget->maximumSize();
     if (fixed) impl_->widget->setFixedSize(inner.size().expandedTo({1, 1}));
     impl_->widget->setGeometry(QRect(inner.topLeft(), inner.size().expandedTo({1, 1})));
@@ -430,6 +466,11 @@ void Window::show(bool activate) {
     impl_->widget->setAttribute(Qt::WA_ShowWithoutActivating, !activate || impl_->kind == Kind::Tip);
     if (impl_->minimised) minimise(false);
     if (impl_->kind == Kind::Tip) cutOutTransparentParts(*impl_->widget);
+    Window* const below = impl_->level == Level::Modal && !impl_->parent ? topWindow(this) : nullptr;
+    if (below) impl_->standAbove(below);
+    // A window that covers the screen lies where it says only so.
+    const QRect screen = impl_->widget->screen()->geometry();
+    if (isWayland() && !(impl_->style & Titled) && impl_->widget->geometry() == screen) setFullScreen(true);
     impl_->widget->show();
     if (activate) impl_->activate();
     if (impl_->content) impl_->content->impl().tellShown(true);
@@ -449,13 +490,7 @@ void Window::orderOut() {
     if (!wasKey || (keyed && keyed != this)) return;
 
     // Not every desktop gives the keyboard back by itself.
-    const auto next = std::find_if(windows.rbegin(), windows.rend(), [this](Window* other) {
-        return other != this && other->isVisible() && other->enabled() && !other->impl_->blocked &&
-               other->impl_->kind != Kind::Tip;
-    });
-    Window* const heir = impl_->parent && impl_->parent->isVisible() ? impl_->parent.get()
-                         : next != windows.rend()                    ? *next
-                                                                     : nullptr;
+    Window* const heir = impl_->parent && impl_->parent->isVisible() ? impl_->parent.get() : topWindow(this);
     if (heir) {
         heir->impl_->activate();
     } else {
@@ -480,10 +515,7 @@ void Window::addChild(Window& child) {
     if (child.impl_->parent) child.impl_->parent->removeChild(child);
     child.impl_->parent = this;
     impl_->children.emplace_back(&child);
-    for (Window* window : {this, &child}) {
-        if (!window->impl_->widget->windowHandle()) window->impl_->widget->create();
-    }
-    child.impl_->widget->windowHandle()->setTransientParent(impl_->widget->windowHandle());
+    child.impl_->standAbove(this);
     if (!child.isVisible()) return;
     if (child.impl_->blocked) {  // Qt looks at the owner only when a window shows
         child.impl_->widget->hide();
@@ -496,7 +528,7 @@ void Window::removeChild(Window& child) {
     if (child.impl_->parent.get() != this) return;
     child.impl_->parent = {};
     std::erase_if(impl_->children, [&](const Weak<Window>& other) { return !other || other.get() == &child; });
-    if (QWindow* native = child.impl_->widget->windowHandle()) native->setTransientParent(nullptr);
+    child.impl_->standAbove(nullptr);
 }
 
 std::vector<Window*> Window::children() const {

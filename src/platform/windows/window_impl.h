@@ -57,6 +57,7 @@ struct Window::Impl {
     static const std::vector<Window*>& all();
 
     Point contentOrigin() const;  // in the widget
+    QRect onScreen() const;       // the widget, where Qt believes it to be
     Point contentOnScreen() const;
     Qt::WindowFlags flags() const;
     QMargins margins() const;  // the title bar and borders
@@ -69,6 +70,7 @@ struct Window::Impl {
     void setExposed(bool on);
     void checkScale();
     void activate();
+    void standAbove(Window* below);  // null: of its own
 
     // The callbacks, for the platform's own sources.
     bool key(const KeyEvent& event) { return Ref<Window>(&owner)->key(event); }
@@ -77,6 +79,8 @@ struct Window::Impl {
     void closeAsked();
     void setKey(bool on);
 };
+
+bool isWayland();  // windows don't know where they are, nor may they see the screen
 
 Window* keyWindow();
 Weak<Window>& awaitedKeyWindow();                // asked for the keys; the desktop may take its time
