@@ -6,6 +6,10 @@ pkg_check_modules(EGL REQUIRED IMPORTED_TARGET egl)
 pkg_check_modules(SDL2 REQUIRED IMPORTED_TARGET sdl2)
 target_link_libraries(${target} PRIVATE Qt6::Widgets Qt6::DBus OpenSSL::SSL PkgConfig::EGL PkgConfig::SDL2)
 target_compile_definitions(${target} PRIVATE QT_NO_KEYWORDS)  # "slots" and "emit" are words like others
+set(moc ${PROJECT_BINARY_DIR}/moc)
+qt_generate_moc(src/platform/system/portal.cpp ${moc}/portal.moc)
+set_source_files_properties(src/platform/system/portal.cpp PROPERTIES OBJECT_DEPENDS ${moc}/portal.moc
+                                                                      INCLUDE_DIRECTORIES ${moc})
 precompile(${target} ${standard_headers} ${qt_headers})
 
 # Without one of these its kind of picture can't be opened; everything else works.

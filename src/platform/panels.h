@@ -27,8 +27,8 @@ struct FilePanel {
     bool foldersToo = false, mayCreateFolder = true;
     std::vector<std::string> paths;  // the answer
 
-    // False: cancelled, and nothing above has changed. Save adds the filter's extension, then asks before it lets an
-    // existing file go.
+    // The desktop's own panel where it has one. False: cancelled, and nothing above has changed. Save adds the filter's
+    // extension, then asks before it lets an existing file go.
     bool run(Window* owner);
 };
 
@@ -46,6 +46,9 @@ struct Alert {
 };
 
 std::optional<Colour> runColourPanel(Colour start, Window* owner);  // nothing: closed without a choice
+
+// For desktops where no program may see the screen. False: we may, or the desktop has no eyedropper.
+bool runDesktopEyedropper(Window* owner, std::optional<Colour>& picked);
 
 enum class SystemColour {
     Window,

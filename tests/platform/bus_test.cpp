@@ -1,26 +1,29 @@
 // What we ask of the desktop's services, with a bus of our own and made-up services on it.
-#include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusUnixFileDescriptor>
-#include <QDBusVirtualObject>
+#include <QUrl>
 #include <csignal>
 
+#include <QtDBus/QtDBus>
 #include <gmock/gmock.h>
 #include <poll.h>
 #include <stdlib.h>
 #include <unistd.h>
 
+#include "corelib/files/file.h"
 #include "platform/desktop.h"
 #include "platform/loop.h"
+#include "platform/panels.h"
+#include "platform/testing.h"
+#include "platform/window.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
 using namespace platform;
 using testing::ElementsAre;
+using testing::ElementsAreArray;
 
 namespace {
 
-// Stands for the login service and the file manager; writes down what it is asked.
+// Stands for the login service, the file manager and the desktop's file panel; writes down what it is asked.
 class Services : public QDBusVirtualObject {
 public:
     Services() : bus_(QDBusConnection::connectToBus(QDBusConnection::SessionBus, "services")) {
@@ -40,6 +43,8 @@ public:
     }
 
     std::vector<std::string> asked;
+    std::vector<std::string> chosen;  // in the file panel, one time after the other; "": it is cancelled
+    QVariantMap panel;                // what it was told
 
 private:
     QString introspect(const QString&) const override { return {}; }
@@ -49,52 +54,112 @@ private:
             for (const QString& text : argument.toStringList()) asked.push_back(text.toStdString());
         }
         QDBusMessage reply = message.createReply();
+        if (message.interface() == "org.freedesktop.portal.FileChooser") return choose(message, connection);
         if (message.member() == "Inhibit") reply << QVariant::fromValue(QDBusUnixFileDescriptor(ends_[1]));
         return connection.send(reply);
+    }
+
+    bool choose(const QDBusMessage& message, const QDBusConnection& connection) {
+        panel = qdbus_cast<QVariantMap>(message.arguments()[2]);
+        const QString path = "/org/freedesktop/portal/desktop/request/" + message.service().mid(1).replace('.', '_') +
+                             '/' + panel["handle_token"].toString();
+        QDBusMessage answer = QDBusMessage::createSignal(path, "org.freedesktop.portal.Request", "Response");
+        const std::string file = chosen.front();
+        chosen.erase(chosen.begin());
+        const QStringList uris(QUrl::fromLocalFile(QString::fromStdString(file)).toString(QUrl::FullyEncoded));
+        answer << (file.empty() ? 1u : 0u) << (file.empty() ? QVariantMap() : QVariantMap{{"uris", uris}});
+        return connection.send(message.createReply(QVariant::fromValue(QDBusObjectPath(path)))) &&
+               connection.send(answer);
     }
 
     QDBusConnection bus_;
     int ends_[2] = {-1, -1};
 };
 
+struct Bus : testing::Test {
+    static void SetUpTestSuite() {
+        const std::string address = RunTool("dbus-daemon --session --fork --print-address=1 --print-pid=1 2>&1");
+        const std::string line = address.substr(0, address.find('\n'));
+        daemon = static_cast<pid_t>(std::stol(address.substr(address.find('\n') + 1)));
+        setenv("DBUS_SESSION_BUS_ADDRESS", line.c_str(), 1);
+        setenv("DBUS_SYSTEM_BUS_ADDRESS", line.c_str(), 1);
+    }
+    static void TearDownTestSuite() { kill(daemon, SIGTERM); }
+    void SetUp() override {
+        if (!QDBusConnection::sessionBus().isConnected())
+            GTEST_SKIP() << "an earlier test in this process has looked for the bus, and won't look again";
+    }
+
+    inline static pid_t daemon = 0;
+    const App app{"test"};
+};
+
 }  // namespace
 
-TEST(Bus, KeepsAwakeAndReveals) {
-    const std::string address = RunTool("dbus-daemon --session --fork --print-address=1 --print-pid=1 2>&1");
-    const std::string line = address.substr(0, address.find('\n'));
-    const pid_t daemon = static_cast<pid_t>(std::stol(address.substr(address.find('\n') + 1)));
-    setenv("DBUS_SESSION_BUS_ADDRESS", line.c_str(), 1);
-    setenv("DBUS_SYSTEM_BUS_ADDRESS", line.c_str(), 1);
+TEST_F(Bus, KeepsAwakeAndReveals) {
+    Services services;
+    services.offer("org.freedesktop.login1");
     {
-        const App app("test");
-        if (!QDBusConnection::sessionBus().isConnected()) {
-            kill(daemon, SIGTERM);
-            GTEST_SKIP() << "an earlier test in this process has looked for the bus, and won't look again";
-        }
-        Services services;
-        services.offer("org.freedesktop.login1");
-        {
-            const KeepAwake awake("Запись звука");
-            EXPECT_TRUE(turnUntil([&] { return !services.asked.empty(); }));
-            EXPECT_THAT(services.asked, ElementsAre("Inhibit", "idle:shutdown", "Morvane", "Запись звука", "block"));
-            EXPECT_TRUE(services.isLockHeld());
-        }
-        EXPECT_TRUE(turnUntil([&] { return !services.isLockHeld(); }));
-
-        const std::string folder = ScratchFolder();
-        std::vector<std::string> opened;
-        setUrlOpener([&](const std::string& path) { return opened.push_back(path), true; });
-        EXPECT_TRUE(reveal(folder)) << "no file manager: the folder opens";
-        EXPECT_TRUE(turnUntil([&] { return !opened.empty(); }));
-        EXPECT_THAT(opened, ElementsAre(folder));
-
-        services.asked.clear();
-        services.offer("org.freedesktop.FileManager1");
-        EXPECT_TRUE(reveal(folder));
+        const KeepAwake awake("Запись звука");
         EXPECT_TRUE(turnUntil([&] { return !services.asked.empty(); }));
-        EXPECT_THAT(services.asked, ElementsAre("ShowItems", "file://" + folder, ""));
-        EXPECT_FALSE(reveal(folder + "/nothing"));
-        setUrlOpener(nullptr);
+        EXPECT_THAT(services.asked, ElementsAre("Inhibit", "idle:shutdown", "Morvane", "Запись звука", "block"));
+        EXPECT_TRUE(services.isLockHeld());
     }
-    kill(daemon, SIGTERM);
+    EXPECT_TRUE(turnUntil([&] { return !services.isLockHeld(); }));
+
+    const std::string folder = ScratchFolder();
+    std::vector<std::string> opened;
+    setUrlOpener([&](const std::string& path) { return opened.push_back(path), true; });
+    EXPECT_TRUE(reveal(folder)) << "no file manager: the folder opens";
+    EXPECT_TRUE(turnUntil([&] { return !opened.empty(); }));
+    EXPECT_THAT(opened, ElementsAre(folder));
+
+    services.asked.clear();
+    services.offer("org.freedesktop.FileManager1");
+    EXPECT_TRUE(reveal(folder));
+    EXPECT_TRUE(turnUntil([&] { return !services.asked.empty(); }));
+    EXPECT_THAT(services.asked, ElementsAre("ShowItems", "file://" + folder, ""));
+    EXPECT_FALSE(reveal(folder + "/nothing"));
+    setUrlOpener(nullptr);
+}
+
+TEST_F(Bus, FilesAreChosenInTheDesktopsPanel) {
+    const std::string folder = ScratchFolder(), film = folder + "/Отпуск №1.mp4", fresh = folder + "/Зима.mov";
+    ASSERT_TRUE(WriteWholeFile(film, "old"));
+    const struct {
+        const char* what;
+        FilePanel::Mode mode;
+        std::vector<std::string> chosen;  // "": cancelled
+        int answer;                       // to the question whether to replace a file; 0: it isn't asked
+        std::string path;
+    } cases[] = {
+        {"opened", FilePanel::OpenMany, {film}, 0, film},
+        {"cancelled", FilePanel::Open, {""}, 0, ""},
+        {"a folder", FilePanel::Folder, {folder}, 0, folder},
+        {"a new name", FilePanel::Save, {fresh}, 0, fresh},
+        {"the desktop has asked", FilePanel::Save, {film}, 0, film},
+        {"replaced once it has its extension", FilePanel::Save, {folder + "/Отпуск №1"}, 2, film},
+        {"not replaced: asked again", FilePanel::Save, {folder + "/Отпуск №1", fresh}, 1, fresh},
+    };
+    Services services;
+    services.offer("org.freedesktop.portal.Desktop");
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        services.chosen = c.chosen;
+        FilePanel panel{.mode = c.mode, .folder = folder, .name = "Фильм.mp4", .filters = {{"Видео", {"mp4", "mov"}}}};
+        int accepted = -1;
+        EXPECT_EQ(runDriven([&](Driver& user) {
+                      user.onMain([&] { post([&] { accepted = panel.run(nullptr); }); });
+                      if (c.answer) {
+                          user.waitFor([] { return modalWindow() && modalWindow()->title() == "Morvane"; });
+                          user.click({.tag = c.answer});
+                      }
+                      EXPECT_TRUE(user.waitFor([&] { return accepted >= 0; }));
+                  }),
+                  0);
+        EXPECT_EQ(accepted, !c.path.empty());
+        EXPECT_THAT(panel.paths, ElementsAreArray(c.path.empty() ? std::vector<std::string>() : std::vector{c.path}));
+        EXPECT_EQ(services.panel["current_folder"].toByteArray(), QByteArray::fromStdString(folder + '\0'));
+        EXPECT_EQ(services.panel["filters"].value<QDBusArgument>().currentSignature(), "a(sa(us))");
+    }
 }

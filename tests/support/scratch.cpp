@@ -26,6 +26,7 @@ void setUpHome() {
     std::filesystem::permissions(runtime, std::filesystem::perms::owner_all);
     setenv("HOME", home.c_str(), 1);
     setenv("XDG_RUNTIME_DIR", runtime.c_str(), 1);
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no panels on the desktop of whoever runs the tests
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"}) unsetenv(name);
 }
 

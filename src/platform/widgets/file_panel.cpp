@@ -9,6 +9,7 @@
 #include "platform/panels.h"
 #include "platform/raster/image_impl.h"
 #include "platform/widgets/file_list.h"
+#include "platform/widgets/file_names.h"
 #include "platform/widgets/panel_parts.h"
 #include "platform/windows/input.h"
 #include "platform/windows/qt_types.h"
@@ -38,22 +39,6 @@ constexpr PanelTexts kTexts[] = {
     {"Сохранить файл", "Сохранить"},
     {"Выбрать папку", "Выбрать"},
 };
-
-bool has(const FileFilter& filter, const std::string& extension) {
-    return std::any_of(filter.extensions.begin(), filter.extensions.end(),
-                       [&](const std::string& e) { return EqualNoCase("." + e, extension); });
-}
-
-// The filter that a name belongs to; the chosen one first. -1: none knows its extension.
-int filterOf(const std::vector<FileFilter>& filters, int chosen, const std::string& name) {
-    const std::string extension = PathExtension(name);
-    const int count = static_cast<int>(filters.size());
-    for (int i = 0; i <= count; ++i) {
-        const int index = i ? i - 1 : chosen;
-        if (index >= 0 && index < count && has(filters[static_cast<size_t>(index)], extension)) return index;
-    }
-    return -1;
-}
 
 class FileWindow;
 
@@ -132,11 +117,9 @@ private:
 
     std::vector<std::string> selected() const;
     std::string typedPath() const;
-    std::string pathToSave();
+    std::string chosenPathToSave();
     std::vector<std::string> pathsToOpen();
     std::vector<std::string> typedPathToOpen();
-    bool mayReplace(const std::string& path);
-    std::string refuse(const std::string& message, const std::string& detail = {});  // gives back ""
 
     FileWindow& window_;
     FileRows rows_{[this] { showRows(); }};
@@ -280,7 +263,7 @@ void FileView::makeFolder() {
     for (int i = 2; here.exists(name); ++i) name = QStringLiteral("Новая папка %1").arg(i);
     toSelect_ = rows_.makeFolder(name);
     if (toSelect_.isEmpty()) {
-        refuse("Не удалось создать папку", "В этой папке нельзя ничего сохранить.");
+        refuse(&window_, "Не удалось создать папку", "В этой папке нельзя ничего сохранить.");
         return;
     }
     const Row made = rows_.find(toSelect_);
@@ -293,9 +276,9 @@ void FileView::rename(Row row, const std::string& name) {
     if (after == before) return;
     const std::string problem = CheckFileNameMessage(name);
     if (!problem.empty()) {
-        refuse(problem);
+        refuse(&window_, problem);
     } else if (after.exists()) {
-        refuse(FormatString("«%s» здесь уже есть", name));
+        refuse(&window_, FormatString("«%s» здесь уже есть", name));
     } else if (rows_.rename(row, toQt(name))) {
         toSelect_ = after.filePath();
         showRows();
@@ -343,46 +326,12 @@ std::string FileView::typedPath() const {
                                   : fromQt(QDir::cleanPath(QDir(rows_.folder()).absoluteFilePath(toQt(text))));
 }
 
-std::string FileView::refuse(const std::string& message, const std::string& detail) {
-    Alert{.message = message, .detail = detail, .style = Alert::Warning}.run(&window_);
+// "": the user goes on.
+std::string FileView::chosenPathToSave() {
+    const std::string path = typedPath();
+    if (!IsFolder(path)) return pathToSave(path, result, &window_);
+    enter(toQt(path));
     return {};
-}
-
-bool FileView::mayReplace(const std::string& path) {
-    Alert question{.message = FormatString("Файл «%s» уже существует", GetFileName(path)),
-                   .detail = "Если заменить его, прежнее содержимое будет потеряно.",
-                   .buttons = {"Отмена", "Заменить"},
-                   .style = Alert::Warning,
-                   .escapeButton = 1};
-    return question.run(&window_) == 2;
-}
-
-// The full path under the typed name, once nothing speaks against it. "": the user goes on.
-std::string FileView::pathToSave() {
-    std::string path = typedPath();
-    if (IsFolder(path)) {
-        enter(toQt(path));
-        return {};
-    }
-    const std::string problem = CheckFileNameMessage(GetFileName(path)), folder = GetParentFolder(path);
-    if (!problem.empty()) return refuse(problem);
-    if (!IsFolder(folder)) return refuse("Папка не найдена", FormatString("Папки «%s» нет.", folder));
-
-    int filter = result.filter;
-    if (!result.filters.empty() && !result.filters[static_cast<size_t>(filter)].extensions.empty()) {
-        const int known = filterOf(result.filters, filter, path);
-        if (known >= 0) {
-            filter = known;
-        } else {
-            path += "." + result.filters[static_cast<size_t>(filter)].extensions[0];
-            const std::string tooLong = CheckFileNameMessage(GetFileName(path));
-            if (!tooLong.empty()) return refuse(tooLong);
-        }
-    }
-    if (IsFolder(path)) return refuse(FormatString("«%s» — это папка", GetFileName(path)));
-    if (FileExists(path) && !mayReplace(path)) return {};
-    result.filter = filter;
-    return path;
 }
 
 std::vector<std::string> FileView::typedPathToOpen() {
@@ -397,8 +346,9 @@ std::vector<std::string> FileView::typedPathToOpen() {
         return {};
     }
     const bool exists = result.mode == FilePanel::Folder ? IsFolder(path) : FileExists(path);
-    if (!exists) return {refuse("Файл не найден", FormatString("Файла «%s» нет.", path))};
-    return {path};
+    if (exists) return {path};
+    refuse(&window_, "Файл не найден", FormatString("Файла «%s» нет.", path));
+    return {};
 }
 
 // Empty when a folder was entered instead, or nothing is selected.
@@ -412,7 +362,7 @@ std::vector<std::string> FileView::pathsToOpen() {
 }
 
 void FileView::accept() {
-    std::vector<std::string> paths = saving()   ? std::vector{pathToSave()}
+    std::vector<std::string> paths = saving()   ? std::vector{chosenPathToSave()}
                                      : typing() ? typedPathToOpen()
                                                 : pathsToOpen();
     if (paths.empty() || paths[0].empty()) return;
@@ -483,6 +433,7 @@ void FileView::draw(Painter& painter, Rect) {
 }  // namespace
 
 bool FilePanel::run(Window* owner) {
+    if (const std::optional<bool> answer = runDesktopFilePanel(*this, owner)) return *answer;
     const auto window = makeRef<FileWindow>(title.empty() ? kTexts[mode].title : title);
     const auto view = makeRef<FileView>(*window, *this);
     window->setContent(view);

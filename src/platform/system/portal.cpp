@@ -1,0 +1,107 @@
+#include "platform/system/portal.h"
+
+#include <QGuiApplication>
+#include <QWindow>
+
+#include <QtDBus/QtDBus>
+
+#include "platform/loop.h"
+#include "platform/panels.h"
+#include "platform/windows/window_impl.h"
+
+namespace platform {
+
+namespace {
+
+constexpr char kService[] = "org.freedesktop.portal.Desktop";
+constexpr char kRequest[] = "org.freedesktop.portal.Request";
+constexpr int kLongestStart = 5000;  // milliseconds, until the service has taken the request
+
+// Blocks our windows while another program's dialog is open.
+class Shade : public Window {
+public:
+    Shade() : Window({0, 0, 1, 1}, Plain) {
+        impl().widget->setAttribute(Qt::WA_DontShowOnScreen);
+        setLevel(Level::Modal);
+        show(false);
+    }
+};
+
+// By which the desktop keeps its dialog above ours. Wayland names windows in a way that Qt doesn't tell.
+QString nameOf(const Window* window) {
+    if (!window || !window->isVisible() || QGuiApplication::platformName() != "xcb") return {};
+    return "x11:" + QString::number(window->impl().widget->winId(), 16);
+}
+
+}  // namespace
+
+class PortalAnswer : public QObject {
+    Q_OBJECT
+public:
+    explicit PortalAnswer(Window& shade) : shade_(shade) {}
+    std::optional<QVariantMap> results;
+
+public Q_SLOTS:
+    void take(uint code, const QVariantMap& found) {
+        results = code == 0 ? found : QVariantMap();
+        stopModal(shade_, 1);
+    }
+
+private:
+    Window& shade_;
+};
+
+std::optional<QVariantMap> askDesktop(const QString& method, Window* owner, const std::optional<QString>& title,
+                                      QVariantMap options) {
+    static int count = 0;
+    static bool isSilent = false;
+    QDBusConnection session = QDBusConnection::sessionBus();
+    if (isSilent || !session.isConnected()) return {};
+
+    // The answer may come before that of the call, so its name is agreed on first.
+    const QString token = QString("morvane%1").arg(++count);
+    const QString sender = session.baseService().mid(1).replace('.', '_');
+    const QString path = "/org/freedesktop/portal/desktop/request/" + sender + '/' + token;
+    options["handle_token"] = token;
+
+    const auto shade = makeRef<Shade>();
+    PortalAnswer answer(*shade);
+    session.connect(kService, path, kRequest, "Response", &answer, SLOT(take(uint, QVariantMap)));
+    const QDBusServiceWatcher crash(kService, session, QDBusServiceWatcher::WatchForUnregistration);
+    QObject::connect(&crash, &QDBusServiceWatcher::serviceUnregistered, [&] { stopModal(*shade, 1); });
+
+    auto call =
+        QDBusMessage::createMethodCall(kService, "/org/freedesktop/portal/desktop",
+                                       "org.freedesktop.portal." + method.section('.', 0, 0), method.section('.', 1));
+    call << nameOf(owner);
+    if (title) call << *title;
+    call << options;
+    const QDBusPendingCallWatcher taken(session.asyncCall(call, kLongestStart));
+    QObject::connect(&taken, &QDBusPendingCallWatcher::finished, [&] {
+        isSilent = taken.error().type() == QDBusError::NoReply;
+        if (taken.isError()) stopModal(*shade, 1);
+    });
+    runModal(*shade);
+    shade->close();
+    if (!answer.results)
+        session.send(QDBusMessage::createMethodCall(kService, path, kRequest, "Close"));  // should it still come up
+    return answer.results;
+}
+
+bool runDesktopEyedropper(Window* owner, std::optional<Colour>& picked) {
+    if (!isWayland()) return false;
+    const std::optional<QVariantMap> answer = askDesktop("Screenshot.PickColor", owner, {}, {});
+    if (!answer) return false;
+    if (answer->isEmpty()) return true;
+    double parts[3] = {};
+    const auto colour = answer->value("color").value<QDBusArgument>();
+    colour.beginStructure();
+    for (double& part : parts) colour >> part;
+    colour.endStructure();
+    picked = Colour{static_cast<float>(parts[0]), static_cast<float>(parts[1]), static_cast<float>(parts[2])};
+    return true;
+}
+
+}  // namespace platform
+
+#include "portal.moc"
