@@ -4,9 +4,11 @@
 
 #include "gui/input/menu_lock.h"
 #include "gui/paint/pictures.h"
+#include "paint/brush.h"
 #include "platform/events.h"
 #include "platform/loop.h"
 #include "platform/paint.h"
+#include "platform/panels.h"
 #include "platform/view.h"
 #include "platform/window.h"
 
@@ -102,6 +104,9 @@ std::optional<LGuiColor> PickColorFromPicture(Window* owner, const Image& pictur
 }
 
 std::optional<LGuiColor> PickScreenColor(Window* owner) {
+    std::optional<platform::Colour> picked;
+    if (platform::runDesktopEyedropper(owner, picked))
+        return picked ? std::optional(FromNativeColor(*picked)) : std::nullopt;
     const platform::Screen main = platform::mainScreen();
     const Rect all{0, 0, main.frame.w, main.frame.h};
     return PickColorFromPicture(owner, platform::captureScreen(main.id, all), main.frame);

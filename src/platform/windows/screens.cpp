@@ -1,7 +1,9 @@
 #include <QGuiApplication>
+#include <QPainter>
 #include <QPixmap>
 #include <QScreen>
 
+#include "platform/look.h"
 #include "platform/raster/image_impl.h"
 #include "platform/windows/qt_types.h"
 #include "platform/windows/window_impl.h"
@@ -18,6 +20,20 @@ QPointF origin() {
 Rect ours(const QRect& r) {
     const Point at = fromQtScreen(r.topLeft());
     return {at.x, at.y, static_cast<double>(r.width()), static_cast<double>(r.height())};
+}
+
+// Our own windows without their dialogs, for desktops where no program may see more.
+QPixmap grabWindows(const QScreen& screen, const QRect& area) {
+    QPixmap picture(area.size() * screen.devicePixelRatio());
+    picture.setDevicePixelRatio(screen.devicePixelRatio());
+    picture.fill(toQt(look::kWindow));
+    QPainter painter(&picture);
+    painter.translate(-area.topLeft() - screen.geometry().topLeft());
+    for (const Window* window : Window::Impl::all()) {
+        if (!window->isVisible() || window->impl().parent) continue;
+        painter.drawPixmap(window->impl().onScreen().topLeft(), window->impl().widget->grab());
+    }
+    return picture;
 }
 
 }  // namespace
@@ -50,7 +66,8 @@ Image captureScreen(int id, Rect area) {
     const auto all = QGuiApplication::screens();
     if (id < 0 || id >= all.size()) return {};
     const QRect r = toQt(area).toAlignedRect();
-    const QPixmap picture = all[id]->grabWindow(0, r.x(), r.y(), r.width(), r.height());
+    QPixmap picture = all[id]->grabWindow(0, r.x(), r.y(), r.width(), r.height());
+    if (picture.isNull() && isWayland()) picture = grabWindows(*all[id], r);
     return fromQt(picture.toImage(), picture.devicePixelRatio());
 }
 
