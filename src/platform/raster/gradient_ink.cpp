@@ -14,11 +14,9 @@ namespace {
 constexpr double kShortest = 1e-6;     // gradient
 constexpr double kLongestLine = 4096;  // pixels that rows share
 constexpr int kLeastMargin = 512;
+constexpr int kSpare = Ink::kSpare;
 
-// Straight, 0 to 255.
-struct Channels {
-    float r, g, b, a;
-};
+using Channels = GradientInk::Channels;
 
 Channels channelsOf(const Colour& c, double alpha) {
     const auto part = [](double value) { return value > 0 ? static_cast<float>(std::min(value, 1.0) * 255) : 0; };
@@ -62,6 +60,19 @@ L_VECTORIZED void radialSteps(int* to, int x, int count, const Affine& toCircle,
 void takeColours(uint32_t* to, int count, const uint32_t* ramp, uint32_t at, uint32_t pace, int shift) {
 #pragma GCC unroll 8
     for (int i = 0; i < count; ++i, at += pace) to[i] = ramp[at >> shift];
+}
+
+// The same without a ramp, when its colours are `from`, from + change, from + 2 change ... Writes up to seven more than
+// wanted, as vectors do.
+L_VECTORIZED void mixColours(uint32_t* to, int count, const Channels& from, const Channels& change, uint32_t at,
+                             uint32_t pace, int shift) {
+    count = (count + kSpare) & ~kSpare;
+    for (int i = 0; i < count; ++i, at += pace) {
+        const auto steps = static_cast<float>(static_cast<int>(at >> shift));
+        const auto channel = [&](float start, float each) { return static_cast<int>(start + each * steps); };
+        to[i] = static_cast<uint32_t>(channel(from.a, change.a) << 24 | channel(from.r, change.r) << 16 |
+                                      channel(from.g, change.g) << 8 | channel(from.b, change.b));
+    }
 }
 
 }  // namespace
@@ -132,26 +143,39 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
     ramp_.resize(static_cast<size_t>(count) + 2);
     ramp_.front() = multiplied(channelsOf(stops_.front().colour, alpha));
     ramp_.back() = multiplied(channelsOf(stops_.back().colour, alpha));
+    const auto hasSameAlpha = [&](const Brush::Stop& stop) { return stop.colour.a == stops_.front().colour.a; };
+    const bool isStraight = !brush.premultiplied && !std::ranges::all_of(stops_, hasSameAlpha);
     const auto mixedPart = [&](const Brush::Stop& stop) {
         const Channels c = channelsOf(stop.colour, alpha);
-        const float k = brush.premultiplied ? c.a / 255 : 1;
+        const float k = isStraight ? 1 : c.a / 255;
         return Channels{c.r * k, c.g * k, c.b * k, c.a};
     };
     const auto firstStep = [&](double at) { return static_cast<int>(std::ceil(at * count - 0.5)); };
     uint32_t* const to = ramp_.data() + 1;
-    std::fill(to, to + firstStep(stops_.front().at), before());
-    std::fill(to + firstStep(stops_.back().at), to + count, after());
     Channels last = mixedPart(stops_.front());
     opaque_ = last.a > 254.5f;
     steepest_ = 0;
+    isPlain_ =
+        brush.kind == Brush::Linear && stops_.size() == 2 && stops_[0].at == 0 && stops_[1].at == 1 && !isStraight;
+    if (!isPlain_) {
+        std::fill(to, to + firstStep(stops_.front().at), before());
+        std::fill(to + firstStep(stops_.back().at), to + count, after());
+    }
     for (size_t i = 1; i < stops_.size(); ++i) {
         const Channels next = mixedPart(stops_[i]);
         opaque_ &= next.a > 254.5f;
         const double from = stops_[i - 1].at, length = stops_[i].at - from;
         const int first = firstStep(from), between = firstStep(stops_[i].at) - first;
-        if (between > 0) {
+        if (isPlain_) {
+            const float step = 1 / static_cast<float>(count);
+            change_ = {(next.r - last.r) * step, (next.g - last.g) * step, (next.b - last.b) * step,
+                       (next.a - last.a) * step};
+            const auto firstOf = [](float channel, float change) { return channel + change / 2 + 0.5f; };
+            first_ = {firstOf(last.r, change_.r), firstOf(last.g, change_.g), firstOf(last.b, change_.b),
+                      firstOf(last.a, change_.a)};
+        } else if (between > 0) {
             fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
-                     static_cast<float>(1 / (count * length)), last, next, !brush.premultiplied);
+                     static_cast<float>(1 / (count * length)), last, next, isStraight);
         }
         const float change =
             std::max({std::abs(next.r - last.r), std::abs(next.g - last.g), std::abs(next.b - last.b)}) +
@@ -177,7 +201,7 @@ const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
     if (count > margin_) {
         margin_ = std::max(2 * count, kLeastMargin);
         const int length = lineLength_ + 2 * margin_;
-        if (line_.size() < static_cast<size_t>(length)) line_.resize(static_cast<size_t>(length));
+        if (line_.size() < static_cast<size_t>(length)) line_.resize(static_cast<size_t>(length + kSpare));
         fillLine(line_.data(), dx_ * (first - margin_), length);
     }
     const double moved = (start_ + dy_ * y) * double(kOne) / static_cast<double>(dx_);
@@ -188,28 +212,28 @@ const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
 // The colours of pixels in a row, of which the first lies at that part of the ramp.
 void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
     const int64_t last = at + dx_ * (count - 1);
-    const uint32_t* const colours = ramp_.data() + 1;
-    const int shift = 32 - rampBits_;
-    if (dx_ == 0) {
-        std::fill_n(to, count, at < 0 ? before() : at >= kOne ? after() : colours[at >> shift]);
-        return;
-    }
     int enters = 0, leaves = count;
     if (std::min(at, last) < 0 || std::max(at, last) >= kOne) {
         // The row enters the ramp where it has reached one end, and leaves it at the other.
         enters = firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count);
         leaves = firstBeyond(at, dx_ > 0 ? kOne : -1, count);
-        std::fill(to, to + enters, dx_ > 0 ? before() : after());
-        std::fill(to + leaves, to + count, dx_ > 0 ? after() : before());
     }
-    takeColours(to + enters, leaves - enters, colours, static_cast<uint32_t>(at + dx_ * enters),
-                static_cast<uint32_t>(dx_), shift);
+    const auto start = static_cast<uint32_t>(at + dx_ * enters), pace = static_cast<uint32_t>(dx_);
+    const int shift = 32 - rampBits_;
+    if (isPlain_) {
+        mixColours(to + enters, leaves - enters, first_, change_, start, pace, shift);
+    } else {
+        takeColours(to + enters, leaves - enters, ramp_.data() + 1, start, pace, shift);
+    }
+    std::fill(to, to + enters, dx_ > 0 ? before() : after());
+    std::fill(to + leaves, to + count, dx_ > 0 ? after() : before());
 }
 
 // The first pixel whose position has reached `limit` on the way.
 int GradientInk::firstBeyond(int64_t at, int64_t limit, int count) const {
     const int64_t way = dx_ > 0 ? limit - at : at - limit, pace = std::abs(dx_);
-    return way <= 0 ? 0 : static_cast<int>(std::min<int64_t>(count, (way + pace - 1) / pace));
+    if (way <= 0) return 0;
+    return pace == 0 ? count : static_cast<int>(std::min<int64_t>(count, (way + pace - 1) / pace));
 }
 
 void GradientInk::radialRow(uint32_t* to, int x, int y, int count) {

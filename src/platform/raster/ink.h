@@ -20,8 +20,11 @@ public:
     virtual bool opaque() const { return false; }   // every colour is
     virtual bool endless() const { return false; }  // has colours beside the shape as well
 
+    static constexpr int kSpare = 7;  // pixels behind a row, into which vectors of eight may write
+
 protected:
     uint32_t* room(int count) {
+        count += kSpare;
         if (room_.size() < static_cast<size_t>(count)) room_.resize(static_cast<size_t>(count));
         return room_.data();
     }
@@ -48,6 +51,10 @@ private:
 // Of linear and radial gradients. Keeps the memory of the last one for the next.
 class GradientInk : public Ink {
 public:
+    struct Channels {
+        float r, g, b, a;  // 0 to 255
+    };
+
     // toPixels: from the shape's space to the pixels.
     void setBrush(const Brush& brush, const Affine& toPixels, double alpha);
 
@@ -74,6 +81,11 @@ private:
     int rampBits_ = 0;
     std::vector<Brush::Stop> stops_;  // in order
     float steepest_ = 0;              // how many levels a channel changes from 0 to 1 at most, at that pace
+
+    // Most linear ones lead from one colour to another. These need no ramp: its colours are mixed where they are
+    // wanted.
+    bool isPlain_ = false;
+    Channels first_ = {}, change_ = {};  // of the ramp's steps
 
     int64_t dx_ = 0;  // linear: the part at a pixel's centre is dx x + dy y + start
     double dy_ = 0, start_ = 0;
