@@ -58,7 +58,7 @@ constexpr int kPixels = 8;
 
 uint32_t over(uint32_t to, uint32_t from) { return from + scaled(to, 255 - (from >> 24)); }
 
-L_VECTORIZED int overRow(uint32_t* to, const uint32_t* from, int count) {
+L_VECTORIZED void overRow(uint32_t* to, const uint32_t* from, int count) {
     int i = 0;
     for (; i + kPixels <= count; i += kPixels) {
         Pixels below, colours;
@@ -67,10 +67,10 @@ L_VECTORIZED int overRow(uint32_t* to, const uint32_t* from, int count) {
         over(below, colours);
         std::memcpy(to + i, &below, sizeof below);
     }
-    return i;
+    for (; i < count; ++i) to[i] = over(to[i], from[i]);
 }
 
-L_VECTORIZED int overRow(uint32_t* to, const uint32_t* from, int count, uint32_t cover, const uint8_t* masks) {
+L_VECTORIZED void overRow(uint32_t* to, const uint32_t* from, int count, uint32_t cover, const uint8_t* masks) {
     const Pixels all = Pixels{} + (cover | cover << 16);
     int i = 0;
     for (; i + kPixels <= count; i += kPixels) {
@@ -85,7 +85,10 @@ L_VECTORIZED int overRow(uint32_t* to, const uint32_t* from, int count, uint32_t
         over(below, colours);
         std::memcpy(to + i, &below, sizeof below);
     }
-    return i;
+    for (; i < count; ++i) {
+        const uint32_t part = masks ? divide255(masks[i] * cover) : cover;
+        to[i] = over(to[i], scaled(from[i], part));
+    }
 }
 
 uint32_t difference(uint32_t to, uint32_t from) {
@@ -103,18 +106,12 @@ uint32_t difference(uint32_t to, uint32_t from) {
 
 void blendRow(uint32_t* to, const uint32_t* from, int count, uint8_t cover, const uint8_t* masks,
               Painter::Blend blend) {
-    int i = 0;
-    if (blend == Painter::Over && count >= kPixels) {
-        i = cover == 255 && !masks ? overRow(to, from, count) : overRow(to, from, count, cover, masks);
-    }
-    for (; i < count; ++i) {
+    if (blend == Painter::Over)
+        return cover == 255 && !masks ? overRow(to, from, count) : overRow(to, from, count, cover, masks);
+    for (int i = 0; i < count; ++i) {
         const uint32_t part = masks ? divide255(uint32_t(masks[i]) * cover) : cover;
         const uint32_t colour = scaled(from[i], part);
-        switch (blend) {
-            case Painter::Over: to[i] = over(to[i], colour); break;
-            case Painter::Copy: to[i] = colour + scaled(to[i], 255 - part); break;
-            case Painter::Difference: to[i] = difference(to[i], colour); break;
-        }
+        to[i] = blend == Painter::Copy ? colour + scaled(to[i], 255 - part) : difference(to[i], colour);
     }
 }
 

@@ -20,7 +20,6 @@ constexpr double kMaxPieces = 4000;  // of a curve, however large it is
 constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; what lies beyond is nonsense
 
 constexpr int kBlock = 8;             // steps
-constexpr int kShortGap = 8;          // blocks: an even part of a row that isn't worth a run of its own
 constexpr int kStripSteps = 1 << 16;  // stay in the processor's cache
 
 // The nearest line of the grid; std::floor is a call on older processors.
@@ -366,27 +365,28 @@ void Coverage::appendCurve(Point a, Point b, Point c, Point d) {
 
 void Coverage::collectRuns(int y) {
     uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
-    runCount_ = 0;
     uint64_t* const touched = touched_.data() + (y - strip_.top) * words_;
+    runCount_ = 0;
     int32_t area = 0;
     int done = 0;  // steps
     for (int word = 0; word < words_; ++word) {
         uint64_t bits = std::exchange(touched[word], 0);
         while (bits) {
-            const int first = std::countr_zero(bits);
-            int last = first;
-            do {
-                last = std::countr_zero(bits);
-                bits &= bits - 1;
-            } while (bits && std::countr_zero(bits) - last <= kShortGap);
-            const int from = (word * 64 + first) * kBlock, end = (word * 64 + last + 1) * kBlock;
-            appendEven(done, from, area);
+            // Up to the next gap that is worth a run of its own: more than seven blocks.
+            uint64_t closed = bits | bits << 1;
+            closed |= closed << 2;
+            closed |= closed << 4;
+            const int first = std::countr_zero(bits), length = std::countr_one(closed >> first);
+            const uint64_t part = bits & ~uint64_t{0} >> (64 - length) << first;
+            bits ^= part;
+            const int from = (word * 64 + first) * kBlock, end = (word * 64 + std::bit_width(part)) * kBlock;
+            if (area != 0) appendEven(done, from, area);
             area = sumSteps(covers_.data() + from, steps + from, end - from, area, rule_.winding);
             appendCovers(from, end);
             done = end;
         }
     }
-    appendEven(done, width_, area);
+    if (area != 0) appendEven(done, width_, area);
     if (runCount_ == 0) return;
     Run& last = runs_[runCount_ - 1];
     last.length = std::min(last.length, farthest_ - last.x);
