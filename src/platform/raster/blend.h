@@ -31,6 +31,8 @@ void mixRows(uint32_t* to, const uint32_t* a, const uint32_t* b, const uint32_t*
 void addRow(uint16_t* sums, const uint32_t* from, int count);
 void averageRow(uint32_t* to, const uint16_t* sums, int count, int across, int rows);
 
+constexpr int pixelBytes(PixelView::Layout layout) { return layout == PixelView::Bgr ? 3 : 4; }
+
 // Pixels of any layout as colours, and back.
 void loadRow(uint32_t* to, const uint8_t* from, int count, PixelView::Layout layout);
 void storeRow(uint8_t* to, const uint32_t* from, int count, PixelView::Layout layout);

@@ -64,8 +64,9 @@ void takeColours(uint32_t* to, int count, const uint32_t* ramp, uint32_t at, uin
 
 // The same without a ramp, when its colours are `from`, from + change, from + 2 change ... Writes up to seven more than
 // wanted, as vectors do.
-L_VECTORIZED void mixColours(uint32_t* to, int count, const Channels& from, const Channels& change, uint32_t at,
-                             uint32_t pace, int shift) {
+L_VECTORIZED void mixColours(uint32_t* to, int count, uint32_t at, uint32_t pace, int shift,
+                             const GradientInk::Mix& mix) {
+    const auto [from, change] = mix;
     count = (count + kSpare) & ~kSpare;
     for (int i = 0; i < count; ++i, at += pace) {
         const auto steps = static_cast<float>(static_cast<int>(at >> shift));
@@ -168,11 +169,12 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
         const int first = firstStep(from), between = firstStep(stops_[i].at) - first;
         if (isPlain_) {
             const float step = 1 / static_cast<float>(count);
-            change_ = {(next.r - last.r) * step, (next.g - last.g) * step, (next.b - last.b) * step,
-                       (next.a - last.a) * step};
-            const auto firstOf = [](float channel, float change) { return channel + change / 2 + 0.5f; };
-            first_ = {firstOf(last.r, change_.r), firstOf(last.g, change_.g), firstOf(last.b, change_.b),
-                      firstOf(last.a, change_.a)};
+            const Channels change = {(next.r - last.r) * step, (next.g - last.g) * step, (next.b - last.b) * step,
+                                     (next.a - last.a) * step};
+            const auto middle = [](float channel, float way) { return channel + way / 2 + 0.5f; };
+            mix_ = {{middle(last.r, change.r), middle(last.g, change.g), middle(last.b, change.b),
+                     middle(last.a, change.a)},
+                    change};
         } else if (between > 0) {
             fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
                      static_cast<float>(1 / (count * length)), last, next, isStraight);
@@ -212,21 +214,23 @@ const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
 // The colours of pixels in a row, of which the first lies at that part of the ramp.
 void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
     const int64_t last = at + dx_ * (count - 1);
-    int enters = 0, leaves = count;
-    if (std::min(at, last) < 0 || std::max(at, last) >= kOne) {
-        // The row enters the ramp where it has reached one end, and leaves it at the other.
-        enters = firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count);
-        leaves = firstBeyond(at, dx_ > 0 ? kOne : -1, count);
-    }
-    const auto start = static_cast<uint32_t>(at + dx_ * enters), pace = static_cast<uint32_t>(dx_);
-    const int shift = 32 - rampBits_;
-    if (isPlain_) {
-        mixColours(to + enters, leaves - enters, first_, change_, start, pace, shift);
-    } else {
-        takeColours(to + enters, leaves - enters, ramp_.data() + 1, start, pace, shift);
-    }
+    if ((at | last) >> 32 == 0) return fillInside(to, at, count);  // neither lies below 0, nor beyond 1
+    // The row enters the ramp where it has reached one end, and leaves it at the other.
+    const int enters = firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count),
+              leaves = firstBeyond(at, dx_ > 0 ? kOne : -1, count);
+    fillInside(to + enters, at + dx_ * enters, leaves - enters);
     std::fill(to, to + enters, dx_ > 0 ? before() : after());
     std::fill(to + leaves, to + count, dx_ > 0 ? after() : before());
+}
+
+void GradientInk::fillInside(uint32_t* to, int64_t at, int count) const {
+    const auto start = static_cast<uint32_t>(at), pace = static_cast<uint32_t>(dx_);
+    const int shift = 32 - rampBits_;
+    if (isPlain_) {
+        mixColours(to, count, start, pace, shift, mix_);
+    } else {
+        takeColours(to, count, ramp_.data() + 1, start, pace, shift);
+    }
 }
 
 // The first pixel whose position has reached `limit` on the way.

@@ -54,6 +54,10 @@ public:
     struct Channels {
         float r, g, b, a;  // 0 to 255
     };
+    // The colours of a ramp: from, from + change, from + 2 change ...
+    struct Mix {
+        Channels from, change;
+    };
 
     // toPixels: from the shape's space to the pixels.
     void setBrush(const Brush& brush, const Affine& toPixels, double alpha);
@@ -69,6 +73,7 @@ private:
     void setEven(uint32_t colour);
     const uint32_t* sharedRow(int x, int y, int count);
     void fillLine(uint32_t* to, int64_t at, int count) const;
+    void fillInside(uint32_t* to, int64_t at, int count) const;
     void radialRow(uint32_t* to, int x, int y, int count);
     int firstBeyond(int64_t at, int64_t limit, int count) const;
 
@@ -85,7 +90,7 @@ private:
     // Most linear ones lead from one colour to another. These need no ramp: its colours are mixed where they are
     // wanted.
     bool isPlain_ = false;
-    Channels first_ = {}, change_ = {};  // of the ramp's steps
+    Mix mix_ = {};
 
     int64_t dx_ = 0;  // linear: the part at a pixel's centre is dx x + dy y + start
     double dy_ = 0, start_ = 0;

@@ -24,8 +24,6 @@ constexpr int64_t kPixelsAlone = 200'000;                    // larger pictures 
 
 Rect rectOf(const LRectangle& r) { return {double(r.left), double(r.top), double(r.Width()), double(r.Height())}; }
 
-int pixelBytes(PixelView::Layout layout) { return layout == PixelView::Bgr ? 3 : 4; }
-
 int toPixel(double value) { return value > -1e9 ? static_cast<int>(std::min(value, 1e9)) : -1'000'000'000; }
 
 // The pixels that the rectangle touches.
@@ -79,10 +77,6 @@ private:
 }  // namespace
 
 // The inside
-
-uint8_t* Painter::Impl::Surface::at(int x, int y) const {
-    return pixels.data + (y - area.top) * pixels.stride + (x - area.left) * pixelBytes(pixels.layout);
-}
 
 Painter::Impl::Impl(const PixelView& pixels, Point origin) {
     const int left = toPixel(std::floor(origin.x)), top = toPixel(std::floor(origin.y));
@@ -153,31 +147,34 @@ void Painter::Impl::enter(const Surface& target) {
 void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_t cover, const uint8_t* masks,
                         bool opaque) {
     if (state.mask) {
-        const uint8_t* const clip = state.mask->at(x, y);
-        if (masks) {
-            if (covers.size() < static_cast<size_t>(count)) covers.resize(static_cast<size_t>(count));
-            for (int i = 0; i < count; ++i) {
-                covers[static_cast<size_t>(i)] =
-                    static_cast<uint8_t>(divide255(divide255(uint32_t(masks[i]) * cover) * clip[i]));
-            }
-            masks = covers.data();
-            cover = 255;
-        } else {
-            masks = clip;
-        }
+        masks = clipMasks(state.mask->at(x, y), count, cover, masks);
+        cover = 255;
     }
     uint8_t* const to = surface.at(x, y);
     const PixelView::Layout layout = surface.pixels.layout;
     const bool direct = layout == PixelView::BgraPremultiplied || (layout == PixelView::Bgrx && state.blend == Over);
-    if (direct && opaque && cover == 255 && !masks && state.blend != Difference) {
+    if (!direct || reinterpret_cast<uintptr_t>(to) % 4 != 0) {
+        putConverted(to, count, colours, cover, masks);
+    } else if (opaque && cover == 255 && !masks && state.blend != Difference) {
         std::memcpy(to, colours, static_cast<size_t>(count) * 4);
-        return;
-    }
-    if (direct && reinterpret_cast<uintptr_t>(to) % 4 == 0) {
+    } else {
         blendRow(reinterpret_cast<uint32_t*>(to), colours, count, cover, masks, state.blend);
-        return;
     }
+}
+
+const uint8_t* Painter::Impl::clipMasks(const uint8_t* clip, int count, uint8_t cover, const uint8_t* masks) {
+    if (!masks && cover == 255) return clip;
+    if (covers.size() < static_cast<size_t>(count)) covers.resize(static_cast<size_t>(count));
+    for (int i = 0; i < count; ++i) {
+        const uint32_t part = masks ? divide255(uint32_t(masks[i]) * cover) : cover;
+        covers[static_cast<size_t>(i)] = static_cast<uint8_t>(divide255(part * clip[i]));
+    }
+    return covers.data();
+}
+
+void Painter::Impl::putConverted(uint8_t* to, int count, const uint32_t* colours, uint8_t cover, const uint8_t* masks) {
     if (row.size() < static_cast<size_t>(count)) row.resize(static_cast<size_t>(count));
+    const PixelView::Layout layout = surface.pixels.layout;
     const int bytes = pixelBytes(layout);
     for (int i = 0; i < count; ++i) {  // only what is covered: straight colours lose a little on the way there and back
         const int first = i;
@@ -191,13 +188,14 @@ void Painter::Impl::put(int x, int y, int count, const uint32_t* colours, uint8_
 
 void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink& ink, double opacity) {
     const auto part = static_cast<uint32_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
+    const bool isOpaque = ink.opaque();
     const auto putRow = [&](int y, std::span<const Coverage::Run> runs) {
         // One look at the ink for the whole row: most shapes have one long run between two short ones.
         const int left = runs.front().x, right = runs.back().x + runs.back().length;
         const uint32_t* const colours = ink.row(left, y, right - left);
         for (const Coverage::Run& run : runs) {
             const uint32_t cover = run.covers ? part : divide255(run.cover * part);
-            put(run.x, y, run.length, colours + (run.x - left), static_cast<uint8_t>(cover), run.covers, ink.opaque());
+            put(run.x, y, run.length, colours + (run.x - left), static_cast<uint8_t>(cover), run.covers, isOpaque);
         }
     };
     Coverage::ofThisThread().eachRow(outline, place, state.clip, {winding, state.antialias, ink.endless()}, putRow);

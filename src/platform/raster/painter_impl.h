@@ -17,6 +17,7 @@
 
 #include "corelib/base/geometry.h"
 #include "platform/paint.h"
+#include "platform/raster/blend.h"
 #include "platform/raster/ink.h"
 #include "platform/raster/path_impl.h"
 
@@ -37,7 +38,9 @@ struct Painter::Impl {
         LRectangle area;
         PixelView pixels;
 
-        uint8_t* at(int x, int y) const;
+        uint8_t* at(int x, int y) const {
+            return pixels.data + (y - area.top) * pixels.stride + (x - area.left) * pixelBytes(pixels.layout);
+        }
     };
 
     // How much of each pixel a clip lets through.
@@ -85,6 +88,8 @@ struct Painter::Impl {
     void withInk(const Brush& brush, Fill&& fill);
     // covers: one more factor for each pixel, or null.
     void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, const uint8_t* covers, bool opaque);
+    const uint8_t* clipMasks(const uint8_t* clip, int count, uint8_t cover, const uint8_t* masks);
+    void putConverted(uint8_t* to, int count, const uint32_t* colours, uint8_t cover, const uint8_t* masks);
     void clipTo(const Path& path, bool winding, bool outside);
     void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
     void drawGlyphs(const LaidText& text, Colour colour);

@@ -11,8 +11,6 @@ namespace platform {
 
 namespace {
 
-int pixelBytes(PixelView::Layout layout) { return layout == PixelView::Bgr ? 3 : 4; }
-
 int within(int at, int size, bool tiled) {
     if (!tiled) return std::clamp(at, 0, size - 1);
     const int rest = at % size;
