@@ -4,41 +4,11 @@
 #include <cstring>
 
 #include "corelib/base/vectorized.h"
+#include "platform/raster/pixels.h"
 
 namespace platform {
 
 namespace {
-
-// Eight pixels; compilers turn this into whatever registers the processor has.
-typedef uint32_t Pixels __attribute__((vector_size(32)));
-typedef uint16_t Words __attribute__((vector_size(32)));
-constexpr int kPixels = 8;
-
-// At the end of a row fewer than eight are left.
-[[gnu::always_inline]] inline void load(Pixels& pixels, const void* from, int left) {
-    if (left >= kPixels) {
-        std::memcpy(&pixels, from, sizeof pixels);
-    } else {
-        pixels = Pixels{};
-        std::memcpy(&pixels, from, sizeof(uint32_t) * static_cast<size_t>(left));
-    }
-}
-[[gnu::always_inline]] inline void store(uint32_t* to, const Pixels& pixels, int left) {
-    if (left >= kPixels) {
-        std::memcpy(to, &pixels, sizeof pixels);
-    } else {
-        std::memcpy(to, &pixels, sizeof(uint32_t) * static_cast<size_t>(left));
-    }
-}
-
-// Every channel x part / 255. parts: one in both halves of each pixel.
-[[gnu::always_inline]] inline void multiply(Pixels& colours, const Pixels& parts) {
-    Words even = (reinterpret_cast<Words>(colours) & 255) * reinterpret_cast<Words>(parts) + 128;
-    Words odd = (reinterpret_cast<Words>(colours) >> 8) * reinterpret_cast<Words>(parts) + 128;
-    even = (even + (even >> 8)) >> 8;
-    odd = (odd + (odd >> 8)) & 0xFF00;
-    colours = reinterpret_cast<Pixels>(even | odd);
-}
 
 // Eight bytes, each in both halves of its pixel.
 [[gnu::always_inline]] inline void spread(Pixels& parts, const uint8_t* bytes) {
@@ -49,14 +19,6 @@ constexpr int kPixels = 8;
     parts = reinterpret_cast<Pixels>((pairs & 0xFF) | (pairs & 0xFF00) << 24);
     parts |= parts << 16;
 }
-
-[[gnu::always_inline]] inline void over(Pixels& to, const Pixels& from) {
-    const Pixels rest = 255 - (from >> 24);
-    multiply(to, rest | rest << 16);
-    to += from;
-}
-
-uint32_t over(uint32_t to, uint32_t from) { return from + scaled(to, 255 - (from >> 24)); }
 
 L_VECTORIZED void overRow(uint32_t* to, const uint32_t* from, int count) {
     int i = 0;

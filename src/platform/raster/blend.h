@@ -20,6 +20,8 @@ constexpr uint32_t scaled(uint32_t colour, uint32_t part) {
     return even | odd;
 }
 
+constexpr uint32_t over(uint32_t to, uint32_t from) { return from + scaled(to, 255 - (from >> 24)); }
+
 // `cover` of 255: whole pixels. masks: one more factor for each pixel, or null.
 void blendRow(uint32_t* to, const uint32_t* from, int count, uint8_t cover, const uint8_t* masks, Painter::Blend blend);
 

@@ -7,6 +7,8 @@
 #include <utility>
 
 #include "corelib/base/vectorized.h"
+#include "platform/raster/blend.h"
+#include "platform/raster/pixels.h"
 
 namespace platform {
 
@@ -79,22 +81,56 @@ template <class Area>
     area = area > 255 ? 255 : area;
 }
 
-// Adds up steps, which are 0 afterwards. `area`: of the pixel before them; returned is that of the last one.
-L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32_t area, bool winding) {
+// Adds up eight steps, which are 0 afterwards. `before`: the area of the pixel before them; afterwards of the last one.
+[[gnu::always_inline]] inline void addUp(Areas& areas, uint32_t* steps, Areas& before) {
     const Areas none = {};
-    Areas before = none + area;
+    std::memcpy(&areas, steps, sizeof areas);
+    std::memcpy(steps, &none, sizeof none);
+    areas += ShuffleVector(none, areas, (Areas{0, 8, 9, 10, 11, 12, 13, 14}));
+    areas += ShuffleVector(none, areas, (Areas{0, 0, 8, 9, 10, 11, 12, 13}));
+    areas += ShuffleVector(none, areas, (Areas{0, 0, 0, 0, 8, 9, 10, 11}));
+    areas += before;
+    before = ShuffleVector(areas, (Areas{7, 7, 7, 7, 7, 7, 7, 7}));
+}
+
+// `area`: of the pixel before the first; returned is that of the last one.
+L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32_t area, bool winding) {
+    Areas areas, before = Areas{} + area;
     for (int i = 0; i < count; i += kBlock) {
-        Areas areas;
-        std::memcpy(&areas, steps + i, sizeof areas);
-        std::memcpy(steps + i, &none, sizeof none);
-        areas += ShuffleVector(none, areas, (Areas{0, 8, 9, 10, 11, 12, 13, 14}));
-        areas += ShuffleVector(none, areas, (Areas{0, 0, 8, 9, 10, 11, 12, 13}));
-        areas += ShuffleVector(none, areas, (Areas{0, 0, 0, 0, 8, 9, 10, 11}));
-        areas += before;
-        before = ShuffleVector(areas, (Areas{7, 7, 7, 7, 7, 7, 7, 7}));
+        addUp(areas, steps + i, before);
         toCovers(areas, winding);
         const Covers bytes = ShuffleVector(reinterpret_cast<Covers>(areas), (Covers{0, 4, 8, 12, 16, 20, 24, 28}));
         std::memcpy(covers + i, &bytes, kBlock);
+    }
+    return before[0];
+}
+
+// The same for colours that are put over what is there at once, times `part` of 255.
+L_VECTORIZED int32_t blendSteps(uint32_t* to, const uint32_t* from, uint32_t* steps, int count, int32_t area,
+                                bool winding, uint32_t part) {
+    Areas areas, before = Areas{} + area;
+    const Pixels all = Pixels{} + (part | part << 16);
+    Pixels below, colours;
+    const auto blend = [&](int i) __attribute__((always_inline)) {
+        addUp(areas, steps + i, before);
+        toCovers(areas, winding);
+        Pixels parts = reinterpret_cast<Pixels>(areas | areas << 16);
+        if (part != 255) multiply(parts, all);
+        multiply(colours, parts);
+        over(below, colours);
+    };
+    int i = 0;
+    for (; i + kBlock <= count; i += kBlock) {
+        std::memcpy(&below, to + i, sizeof below);
+        std::memcpy(&colours, from + i, sizeof colours);
+        blend(i);
+        std::memcpy(to + i, &below, sizeof below);
+    }
+    if (i < count) {
+        load(below, to + i, count - i);
+        load(colours, from + i, count - i);
+        blend(i);
+        store(to + i, below, count - i);
     }
     return before[0];
 }
@@ -264,6 +300,7 @@ void Coverage::placeOutline(std::span<const Path::Element> outline, const Affine
     if (box_.IsEmpty()) return;
     if (rule_.padded) box_.left -= (box_.left - area.left) % kBlock;  // then vectors are full at the right end, too
     farthest_ = rule_.padded ? area.right : box_.right;
+    isCut_ = box_.right == area.right;
     if (box_.right < farthest_) ++box_.right;  // behind an edge on its right side nothing is covered
 
     strip_ = {box_.left, box_.top, box_.right, box_.top};
@@ -363,34 +400,83 @@ void Coverage::appendCurve(Point a, Point b, Point c, Point d) {
     }
 }
 
-void Coverage::collectRuns(int y) {
-    uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
+// Calls part(first, end) for steps that follow each other up to the next gap that is worth a run of its own: of more
+// than seven blocks. Their marks are gone then.
+template <class Part>
+void Coverage::eachPart(int y, Part part) {
     uint64_t* const touched = touched_.data() + (y - strip_.top) * words_;
-    runCount_ = 0;
-    int32_t area = 0;
-    int done = 0;  // steps
     for (int word = 0; word < words_; ++word) {
         uint64_t bits = std::exchange(touched[word], 0);
         while (bits) {
-            // Up to the next gap that is worth a run of its own: more than seven blocks.
             uint64_t closed = bits | bits << 1;
             closed |= closed << 2;
             closed |= closed << 4;
             const int first = std::countr_zero(bits), length = std::countr_one(closed >> first);
-            const uint64_t part = bits & ~uint64_t{0} >> (64 - length) << first;
-            bits ^= part;
-            const int from = (word * 64 + first) * kBlock, end = (word * 64 + std::bit_width(part)) * kBlock;
-            if (area != 0) appendEven(done, from, area);
-            area = sumSteps(covers_.data() + from, steps + from, end - from, area, rule_.winding);
-            appendCovers(from, end);
-            done = end;
+            const uint64_t near = bits & ~uint64_t{0} >> (64 - length) << first;
+            bits ^= near;
+            part((word * 64 + first) * kBlock, (word * 64 + std::bit_width(near)) * kBlock);
         }
     }
-    if (area != 0) appendEven(done, width_, area);
+}
+
+void Coverage::collectRuns(int y) {
+    uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
+    runCount_ = 0;
+    int32_t area = 0;
+    int done = 0;  // steps
+    eachPart(y, [&](int first, int end) {
+        appendEven(done, first, area);
+        area = sumSteps(covers_.data() + first, steps + first, end - first, area, rule_.winding);
+        appendCovers(first, end);
+        done = end;
+    });
+    appendEven(done, width_, area);
     if (runCount_ == 0) return;
     Run& last = runs_[runCount_ - 1];
     last.length = std::min(last.length, farthest_ - last.x);
     if (last.length <= 0) --runCount_;
+}
+
+std::pair<int, int> Coverage::touchedPixels(int y) const {
+    const uint64_t* const touched = touched_.data() + (y - strip_.top) * words_;
+    int first = 0, last = words_ - 1;
+    while (first < last && !touched[first]) ++first;
+    if (!touched[first]) return {};
+    while (!touched[last]) --last;
+    const int left = (first * 64 + std::countr_zero(touched[first])) * kBlock,
+              right = (last * 64 + std::bit_width(touched[last])) * kBlock;
+    return {strip_.left + left, isCut_ ? farthest_ : std::min(strip_.left + right, farthest_)};
+}
+
+void Coverage::blendRow(int y, uint32_t* to, const uint32_t* colours, int left, const Paint& paint) {
+    uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
+    const int start = left - strip_.left, limit = farthest_ - strip_.left;
+    to -= start;
+    colours -= start;
+    int32_t area = 0;
+    int done = start;  // steps
+    eachPart(y, [&](int first, int end) {
+        if (area != 0) blendEven(to + done, colours + done, first - done, area, paint);
+        const int seen = std::min(end, limit);
+        if (first < seen) {
+            area =
+                blendSteps(to + first, colours + first, steps + first, seen - first, area, rule_.winding, paint.part);
+        }
+        for (int i = std::max(first, (seen + kBlock - 1) & -kBlock); i < end; ++i) steps[i] = 0;
+        done = end;
+    });
+    if (area != 0) blendEven(to + done, colours + done, limit - done, area, paint);
+}
+
+void Coverage::blendEven(uint32_t* to, const uint32_t* colours, int count, int32_t area, const Paint& paint) const {
+    toCovers(area, rule_.winding);
+    const uint32_t part = divide255(static_cast<uint32_t>(area) * paint.part);
+    if (count <= 0 || part == 0) return;
+    if (paint.isOpaque && part == 255) {
+        std::memcpy(to, colours, static_cast<size_t>(count) * sizeof(uint32_t));
+    } else {
+        platform::blendRow(to, colours, count, static_cast<uint8_t>(part), nullptr, Painter::Over);
+    }
 }
 
 void Coverage::appendEven(int first, int end, int32_t area) {

@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "corelib/base/geometry.h"
@@ -52,6 +53,28 @@ public:
         }
     }
 
+    // How colours are put over what is there: `part` of 255 of them.
+    struct Paint {
+        uint8_t part;
+        bool isOpaque;  // all colours are
+    };
+
+    // Blends the path with premultiplied pixels; covers never leave the processor's registers. For each row it asks for
+    // the pixels and colours from the first touched one on: pixelsAt(x, y), colours(x, y, count).
+    template <class PixelsAt, class Colours>
+    void blend(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area, Rule rule,
+               const Paint& paint, PixelsAt&& pixelsAt, Colours&& colours) {
+        rule_ = rule;
+        placeOutline(outline, toPixels, area);
+        while (nextStrip()) {
+            addEdges(outline);
+            for (int y = strip_.top; y < strip_.bottom; ++y) {
+                const auto [left, right] = touchedPixels(y);
+                if (left < right) blendRow(y, pixelsAt(left, y), colours(left, y, right - left), left, paint);
+            }
+        }
+    }
+
 private:
     struct Corner {
         int64_t x, y;  // in 1/256 of a pixel
@@ -68,6 +91,11 @@ private:
     bool nextStrip();
     void addEdges(std::span<const Path::Element> outline, const Figures& part);
     void appendCurve(Point a, Point b, Point c, Point d);
+    template <class Part>
+    void eachPart(int y, Part part);
+    std::pair<int, int> touchedPixels(int y) const;  // from the first to behind the last
+    void blendRow(int y, uint32_t* to, const uint32_t* colours, int left, const Paint& paint);
+    void blendEven(uint32_t* to, const uint32_t* colours, int count, int32_t area, const Paint& paint) const;
     void collectRuns(int y);
     void appendEven(int first, int end, int32_t area);
     void appendCovers(int first, int end);
@@ -78,6 +106,7 @@ private:
     LRectangle box_;               // around them, as far as it lies in the area
     LRectangle strip_;             // those rows of it that are being worked on
     int farthest_ = 0;             // where runs end
+    bool isCut_ = false;           // the area ends before the path does: something may be covered up to there
     std::vector<Corner> corners_;  // of a figure, its curves divided into lines
 
     // By how much the area of each pixel in the strip that the path covers differs from that of its left neighbour.

@@ -188,7 +188,17 @@ void Painter::Impl::putConverted(uint8_t* to, int count, const uint32_t* colours
 
 void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink& ink, double opacity) {
     const auto part = static_cast<uint32_t>(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5);
+    const Coverage::Rule rule = {winding, state.antialias, ink.endless()};
     const bool isOpaque = ink.opaque();
+    const bool isAligned =
+        (reinterpret_cast<uintptr_t>(surface.pixels.data) | static_cast<size_t>(surface.pixels.stride)) % 4 == 0;
+    if (!state.mask && state.blend == Over && surface.pixels.layout == PixelView::BgraPremultiplied && isAligned) {
+        Coverage::ofThisThread().blend(
+            outline, place, state.clip, rule, {static_cast<uint8_t>(part), isOpaque},
+            [&](int x, int y) { return reinterpret_cast<uint32_t*>(surface.at(x, y)); },
+            [&](int x, int y, int count) { return ink.row(x, y, count); });
+        return;
+    }
     const auto putRow = [&](int y, std::span<const Coverage::Run> runs) {
         // One look at the ink for the whole row: most shapes have one long run between two short ones.
         const int left = runs.front().x, right = runs.back().x + runs.back().length;
@@ -198,7 +208,7 @@ void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink
             put(run.x, y, run.length, colours + (run.x - left), static_cast<uint8_t>(cover), run.covers, isOpaque);
         }
     };
-    Coverage::ofThisThread().eachRow(outline, place, state.clip, {winding, state.antialias, ink.endless()}, putRow);
+    Coverage::ofThisThread().eachRow(outline, place, state.clip, rule, putRow);
 }
 
 void Painter::Impl::fill(const LRectangle& pixels, Ink& ink, double opacity) {

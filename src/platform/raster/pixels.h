@@ -1,0 +1,46 @@
+// Eight pixels at once, for loops that go through them. Compilers turn this into whatever registers the processor has.
+// Colours are 0xAARRGGBB, multiplied by their alpha.
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+
+namespace platform {
+
+typedef uint32_t Pixels __attribute__((vector_size(32)));
+typedef uint16_t Words __attribute__((vector_size(32)));
+constexpr int kPixels = 8;
+
+// At the end of a row fewer than eight are left.
+[[gnu::always_inline]] inline void load(Pixels& pixels, const void* from, int left) {
+    if (left >= kPixels) {
+        std::memcpy(&pixels, from, sizeof pixels);
+    } else {
+        pixels = Pixels{};
+        std::memcpy(&pixels, from, sizeof(uint32_t) * static_cast<size_t>(left));
+    }
+}
+[[gnu::always_inline]] inline void store(uint32_t* to, const Pixels& pixels, int left) {
+    if (left >= kPixels) {
+        std::memcpy(to, &pixels, sizeof pixels);
+    } else {
+        std::memcpy(to, &pixels, sizeof(uint32_t) * static_cast<size_t>(left));
+    }
+}
+
+// Every channel x part / 255. parts: one in both halves of each pixel.
+[[gnu::always_inline]] inline void multiply(Pixels& colours, const Pixels& parts) {
+    Words even = (reinterpret_cast<Words>(colours) & 255) * reinterpret_cast<Words>(parts) + 128;
+    Words odd = (reinterpret_cast<Words>(colours) >> 8) * reinterpret_cast<Words>(parts) + 128;
+    even = (even + (even >> 8)) >> 8;
+    odd = (odd + (odd >> 8)) & 0xFF00;
+    colours = reinterpret_cast<Pixels>(even | odd);
+}
+
+[[gnu::always_inline]] inline void over(Pixels& to, const Pixels& from) {
+    const Pixels rest = 255 - (from >> 24);
+    multiply(to, rest | rest << 16);
+    to += from;
+}
+
+}  // namespace platform
