@@ -342,6 +342,12 @@ bool Coverage::nextStrip() {
     return true;
 }
 
+void Coverage::addEdges(std::span<const Path::Element> outline) {
+    for (const Figures& part : parts_) {
+        if (part.bottom >= strip_.top && part.top <= strip_.bottom) addEdges(outline, part);
+    }
+}
+
 void Coverage::addEdges(std::span<const Path::Element> outline, const Figures& part) {
     const Lines lines(*this);
     const auto cornerAt = [](Point p) { return Corner{toLine(p.x), toLine(p.y)}; };

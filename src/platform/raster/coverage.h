@@ -43,9 +43,7 @@ public:
         rule_ = rule;
         placeOutline(outline, toPixels, area);
         while (nextStrip()) {
-            for (const Figures& part : parts_) {
-                if (part.bottom >= strip_.top && part.top <= strip_.bottom) addEdges(outline, part);
-            }
+            addEdges(outline);
             for (int y = strip_.top; y < strip_.bottom; ++y) {
                 collectRuns(y);
                 if (runCount_ > 0) row(y, std::span<const Run>(runs_.data(), runCount_));
@@ -89,6 +87,7 @@ private:
     void divideOutline(std::span<const Path::Element> outline);
     int stripRows() const;
     bool nextStrip();
+    void addEdges(std::span<const Path::Element> outline);
     void addEdges(std::span<const Path::Element> outline, const Figures& part);
     void appendCurve(Point a, Point b, Point c, Point d);
     template <class Part>
