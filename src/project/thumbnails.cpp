@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int kFrameHeight = 36;  // above the waveform
+constexpr int kLarge = 3;         // times the usual size
 
 constexpr LGuiColor kWaveColor = {50, 58, 85};
 constexpr LGuiColor kBadgeColor = {50, 100, 255}, kBadgeTextColor = {248, 248, 248}, kBadgeOutline = {1, 1, 1};
@@ -29,8 +30,8 @@ LImageBuffer LoadPicture(LPicture::Id number) {
     return image;
 }
 
-LImageBuffer MakeCanvas(int height) {
-    LImageBuffer image(PixelBGRA32, kThumbnailSize.width, height);
+LImageBuffer MakeCanvas(LSize size) {
+    LImageBuffer image(PixelBGRA32, size.width, size.height);
     image.Fill(0xFFFFFFFF);
     return image;
 }
@@ -40,20 +41,20 @@ void DrawImage(LPaintContext& context, const LImageBuffer& image, int x, int y) 
 }
 
 // Fitted into the middle, on a grid that shows where it is transparent.
-LImageBuffer MakePicture(const LImageBuffer& image, int height) {
+LImageBuffer MakePicture(const LImageBuffer& image, LSize room, int cell = 5) {
     if (!image.HasPixels()) return {};
-    const LSize size = FitSizeKeepingAspect(image.GetSize(), {kThumbnailSize.width, height});
-    LImageBuffer scaled, canvas = MakeCanvas(height);
+    const LSize size = FitSizeKeepingAspect(image.GetSize(), room);
+    LImageBuffer scaled, canvas = MakeCanvas(room);
     if (!ScaleTo(image, scaled, size, false)) return {};
     LImagePainter painter(canvas);
     if (!painter.IsValid()) return {};
-    painter->FillRect(CheckerboardBrush(5, {175, 175, 175}, {220, 220, 220}), 0, 0, kThumbnailSize.width, height);
-    DrawImage(painter.Context(), scaled, (kThumbnailSize.width - size.width) / 2, (height - size.height) / 2);
+    painter->FillRect(CheckerboardBrush(cell, {175, 175, 175}, {220, 220, 220}), 0, 0, room.width, room.height);
+    DrawImage(painter.Context(), scaled, (room.width - size.width) / 2, (room.height - size.height) / 2);
     return canvas;
 }
 
 LImageBuffer MakeWaveform(MVSoundPeaks peaks, int height) {
-    LImageBuffer canvas = MakeCanvas(height);
+    LImageBuffer canvas = MakeCanvas({kThumbnailSize.width, height});
     LImagePainter painter(canvas);
     if (!painter.IsValid()) return {};
     LLineBatch lines(kWaveColor);
@@ -68,11 +69,12 @@ LImageBuffer MakeWaveform(MVSoundPeaks peaks, int height) {
 }
 
 // Pure black and white stand for other things in lists.
-void Finish(LImageBuffer& image) {
+void Finish(LImageBuffer& image, int line = 1) {
     if (!image.HasPixels()) return;
     LImagePainter painter(image);
     const LSize size = image.GetSize();
-    painter->FrameRect(SolidBrush(LGuiColor()), nullptr, 0.5, 0.5, size.width - 1, size.height - 1, 1);
+    painter->FrameRect(SolidBrush(LGuiColor()), nullptr, line / 2.0, line / 2.0, size.width - line, size.height - line,
+                       line);
     painter.Flush();
     for (int y = 0; y < size.height; ++y) {
         uint32_t* const row = image.Row<uint32_t>(y);
@@ -92,8 +94,15 @@ LImageBuffer ReadFirstFrame(LTaskContext& task, const LMediaSourceRef& film) {
 }  // namespace
 
 LImageBuffer MakeImageThumbnail(const LImageBuffer& image) {
-    LImageBuffer thumbnail = MakePicture(image, kThumbnailSize.height);
+    LImageBuffer thumbnail = MakePicture(image, kThumbnailSize);
     Finish(thumbnail);
+    return thumbnail;
+}
+
+LImageBuffer MakeLargeThumbnail(const LImageBuffer& image) {
+    LImageBuffer thumbnail =
+        MakePicture(image, {kThumbnailSize.width * kLarge, kThumbnailSize.height * kLarge}, 5 * kLarge);
+    Finish(thumbnail, kLarge);
     return thumbnail;
 }
 
@@ -108,10 +117,10 @@ LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks) {
 }
 
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, MVSoundPeaks peaks) {
-    const LImageBuffer frame = MakePicture(ReadFirstFrame(task, film), kFrameHeight);
+    const LImageBuffer frame = MakePicture(ReadFirstFrame(task, film), {kThumbnailSize.width, kFrameHeight});
     const LImageBuffer wave = MakeWaveform(peaks, kThumbnailSize.height - kFrameHeight);
     if (!frame.HasPixels() || !wave.HasPixels()) return {};
-    LImageBuffer thumbnail = MakeCanvas(kThumbnailSize.height);
+    LImageBuffer thumbnail = MakeCanvas(kThumbnailSize);
     {
         LImagePainter painter(thumbnail);
         DrawImage(painter.Context(), frame, 0, 0);

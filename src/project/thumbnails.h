@@ -16,6 +16,8 @@ constexpr LSize kThumbnailSize = {64, 48};
 
 LImageBuffer MakeImageThumbnail(const LImageBuffer& image);
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film);  // its first frame
+// For panes that show pictures larger than lists do: sharp on screens with two pixels a point, too.
+LImageBuffer MakeLargeThumbnail(const LImageBuffer& image);
 
 // Of a sound: a peak for each column, as many as a thumbnail is wide.
 using MVSoundPeaks = std::span<const LWaveformPeak>;

@@ -10,29 +10,33 @@
 
 namespace {
 
-LImageBuffer MakeThumbnail(LTaskContext& task, const std::string& path) {
-    LImageBuffer image;
-    switch (GetMediaKind(path)) {
-        case MVMediaKind::Photo: return LoadImageFile(image, path) ? MakeImageThumbnail(image) : LImageBuffer();
-        case MVMediaKind::Video: return MakeVideoThumbnail(task, OpenMediaSource(path));
-        default: return {};  // a sound has one once it has been used
-    }
-}
-
-LImageBuffer FindOrMakeThumbnail(LTaskContext& task, MVManagerFileCache& cache, const std::string& path) {
+LImageBuffer FindThumbnail(MVManagerFileCache& cache, const std::string& path) {
     LImageBuffer image;
     const std::string known = cache.Find(path, MVCacheKind::Thumbnail);
-    if (!known.empty() && LoadImageFile(image, known)) return image;
-    const bool isPhoto = GetMediaKind(path) == MVMediaKind::Photo;  // that of a film also shows its sound
-    const std::string made = isPhoto ? cache.MakeCacheFileName(path, MVCacheKind::Thumbnail) : "";
-    image = MakeThumbnail(task, path);
-    if (made.empty()) return image;
-    if (image.HasPixels() && SaveImageFile(image, made)) {
+    return !known.empty() && LoadImageFile(image, known) ? std::move(image) : LImageBuffer();
+}
+
+void KeepThumbnail(MVManagerFileCache& cache, const std::string& path, const LImageBuffer& image) {
+    const std::string made = cache.MakeCacheFileName(path, MVCacheKind::Thumbnail);
+    if (made.empty()) return;
+    if (SaveImageFile(image, made)) {
         cache.Add(made);
     } else {
         unlink(made.c_str());
     }
-    return image;
+}
+
+// Sharp, where it has to look at the file itself.
+LImageBuffer MakeThumbnail(LTaskContext& task, MVManagerFileCache& cache, const std::string& path) {
+    LImageBuffer photo;
+    switch (GetMediaKind(path)) {
+        case MVMediaKind::Photo:
+            if (!LoadImageFile(photo, path)) return {};
+            if (cache.Find(path, MVCacheKind::Thumbnail).empty()) KeepThumbnail(cache, path, MakeImageThumbnail(photo));
+            return MakeLargeThumbnail(photo);
+        case MVMediaKind::Video: return MakeVideoThumbnail(task, OpenMediaSource(path));
+        default: return {};  // a sound has one once it has been used
+    }
 }
 
 }  // namespace
@@ -55,15 +59,26 @@ const platform::Image* MVThumbnailLoader::Find(const std::string& path) {
 void MVThumbnailLoader::Work(LTaskContext& task) {
     while (!task.ShouldStop()) {
         std::string path;
+        bool isBlurred = false;
         {
             const std::lock_guard guard(lock_);
-            isWorking_ = !waiting_.empty();
+            isBlurred = waiting_.empty();
+            std::deque<std::string>& next = isBlurred ? blurred_ : waiting_;
+            isWorking_ = !next.empty();
             if (!isWorking_) return;
-            path = std::move(waiting_.front());
-            waiting_.pop_front();
+            path = std::move(next.front());
+            next.pop_front();
         }
-        const LImageBuffer image = FindOrMakeThumbnail(task, cache_, path);
-        const platform::Image picture = image.HasPixels() ? MakeImage(image) : platform::Image();
+        LImageBuffer image = isBlurred ? LImageBuffer() : FindThumbnail(cache_, path);
+        if (!image.HasPixels()) {
+            image = MakeThumbnail(task, cache_, path);
+            if (isBlurred && !image.HasPixels()) continue;  // the file has gone meanwhile
+        } else if (GetMediaKind(path) == MVMediaKind::Photo) {
+            const std::lock_guard guard(lock_);
+            blurred_.push_back(path);
+        }
+        const platform::Image picture =
+            image.HasPixels() ? MakeImage(image, image.GetWidth() / kThumbnailSize.width) : platform::Image();
         notify_.PostNotifyData([this, path, picture] {
             images_[path] = picture;
             asked_.erase(path);

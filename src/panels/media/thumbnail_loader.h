@@ -1,5 +1,5 @@
 // Pictures of media files, made one after the other on a thread of its own. They are kept: none is made twice while the
-// program runs, and those in the file cache aren't made at all.
+// program runs. The file cache has small ones: photos show these until all files have a picture, then sharp ones.
 //
 //   MVThumbnailLoader thumbnails_{session.GetFileCache(), [this](const std::string& path) { ShowThumbnail(path); }};
 //   const platform::Image* image = thumbnails_.Find(path);    null: it comes later
@@ -32,8 +32,8 @@ private:
     std::unordered_set<std::string> asked_;  // those that are on their way
 
     std::mutex lock_;
-    std::deque<std::string> waiting_;
-    bool isWorking_ = false;  // the thread will look at `waiting_` again
+    std::deque<std::string> waiting_, blurred_;  // photos of which only the small picture is there
+    bool isWorking_ = false;                     // the thread will look at `waiting_` again
     LQueuedNotifyDataHandler notify_;
     LThread thread_;
 };
