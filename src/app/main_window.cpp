@@ -46,6 +46,7 @@ MainDialog::MainDialog() {
     recovery_.onNothingRecovered = [this] { startUp_.NothingRecovered(); };
     session_.SetPanes(&controls_);
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
+    files_.findMissingMedia = [this] { media_.FindMissingFiles(); };
     files_.sampleOpened = [this] { startUp_.SampleOpened(); };
     if (controls_.GetMediaBin()) {
         media_.addToBin = [this](const std::vector<std::string>& paths) {

@@ -5,7 +5,6 @@
 
 #include <unistd.h>
 
-#include "app/missing_media.h"
 #include "app/program/low_disk_space.h"
 #include "app/start/samples_dialog.h"
 #include "app/start/start_up.h"
@@ -106,7 +105,7 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
     if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
     MarkHelpOverlaySeen();
-    FindMissingFiles();
+    findMissingMedia();
     return true;
 }
 
@@ -120,7 +119,7 @@ void MVProjectFiles::OpenCopy(const std::string& path) {
     };
     if (!RunOpening(path, open)) return;
     session_.SetModified(false);
-    FindMissingFiles();
+    findMissingMedia();
 }
 
 bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open) {
@@ -146,13 +145,6 @@ void MVProjectFiles::ChooseSample() {
     }
     MarkHelpOverlaySeen();
     sampleOpened();
-}
-
-void MVProjectFiles::FindMissingFiles() {
-    if (!FindMissingMedia(window_, session_.GetProject())) return;
-    session_.GetRender().Clear();
-    session_.SetModified(true);
-    session_.Notify({MVChange::Structure});
 }
 
 bool MVProjectFiles::Save() { return FileExists(session_.GetPath()) ? SaveTo(session_.GetPath()) : SaveAs(); }
@@ -198,7 +190,7 @@ MVProjectFiles::SaveLocation MVProjectFiles::CheckSaveLocation(const std::string
 }
 
 bool MVProjectFiles::PrepareExport() {
-    FindMissingFiles();
+    findMissingMedia();
     for (std::string folder = GetDefaultExportFolder();;) {
         switch (CheckSaveLocation(folder)) {
             case SaveLocation::Good: return true;

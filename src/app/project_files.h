@@ -19,6 +19,7 @@ public:
         : session_(session), window_(window), infoBar_(infoBar), recentFiles_(recentFiles), quit_(std::move(quit)) {}
 
     std::function<void(const std::vector<std::string>& paths)> addMedia;  // all files that are no project
+    std::function<void()> findMissingMedia;                               // asks the user where they are now
     std::function<void()> sampleOpened;
 
     std::vector<MVCommand> ListCommands();
@@ -46,7 +47,6 @@ private:
     bool Save();
     bool SaveAs();
     bool SaveTo(const std::string& path);
-    void FindMissingFiles();
     SaveLocation CheckSaveLocation(const std::string& folder);
     bool CheckLowDiskSpace(const std::string& folder);
     void FreeDiskSpace();

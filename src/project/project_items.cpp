@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "corelib/files/path.h"
 #include "corelib/text/format.h"
 
 std::string MakeDefaultCompositionName(const MVProject& project) {
@@ -26,6 +27,16 @@ std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project) {
         }
     }
     return items;
+}
+
+std::vector<std::string> ListMissingMedia(const MVProject& project) {
+    std::vector<std::string> missing;
+    for (const MVMediaSource* item : CollectMediaItems(project)) {
+        if (std::ranges::find(missing, item->path) == missing.end() && !FileExists(item->path)) {
+            missing.push_back(item->path);
+        }
+    }
+    return missing;
 }
 
 void SetMediaPath(MVMediaSource& item, const std::string& path) {
@@ -95,4 +106,16 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     const size_t place = composition.IndexOfChild(object);
     composition.TakeChild(object);
     return &composition.InsertChild(place, std::move(replacement));
+}
+
+bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file) {
+    bool isShown = false;
+    for (const auto& composition : project.compositions) {
+        for (MVObject* object : composition->ListObjects()) {
+            const auto* const source = dynamic_cast<const MVMediaSource*>(object->GetSource());
+            if (source && source->path == path)
+                isShown |= ReplaceSourceKeepingProperties(*composition, *object, file) != nullptr;
+        }
+    }
+    return isShown;
 }

@@ -13,6 +13,8 @@ MVSourceComposition& AddActiveComposition(MVProject& project, std::unique_ptr<MV
 // Of every object that shows or plays a file, composition by composition.
 std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project);
 
+std::vector<std::string> ListMissingMedia(const MVProject& project);  // their paths, each once
+
 void SetMediaPath(MVMediaSource& item, const std::string& path);  // also of a film's own sound
 
 int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item);
@@ -25,3 +27,5 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
 // The object shows another file from now on: there is a new one in its place, with its times, its place and parent, its
 // masks, effects and volume. Null, and nothing has changed, when only one of the two files is a sound.
 MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file);
+// Likewise for all objects that show the file at `path`. False: there was none that could.
+bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file);

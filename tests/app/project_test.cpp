@@ -2,7 +2,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "app/missing_media.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
@@ -14,10 +13,7 @@
 #include "tests/app/editor.h"
 
 using platform::Driver;
-using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Pair;
-using testing::UnorderedElementsAre;
 
 using ProjectTest = EditorTest;
 
@@ -267,30 +263,4 @@ TEST_F(ProjectTest, HandedOverScenesAreExported) {
         EXPECT_EQ(ReadXmlSetting("SharedExport", "FilePath"), JoinPath(folder_, "Сцена.apng"));
         user.key("Escape");
     });
-}
-
-TEST_F(ProjectTest, MovedMediaIsFoundForAllObjectsThatShowIt) {
-    MVProject project;
-    auto scene = std::make_unique<MVSourceComposition>("Сцена");
-    const MVImageSource photo("/нет/фото.png", LImageFormat(PixelBGRA32, 4, 4));
-    const MVImageSource other("/другое/фото.png", LImageFormat(PixelBGRA32, 4, 4));
-    for (const MVImageSource* source : {&photo, &photo, &other}) {
-        scene->AppendChild(std::make_unique<MVObjectImage>(*source));
-    }
-    project.compositions.push_back(std::move(scene));
-    EXPECT_THAT(ListMissingMedia(project), ElementsAre("/нет/фото.png", "/другое/фото.png"));
-    RelinkMedia(project, {{"/нет/фото.png", MakeProject()}});
-    EXPECT_THAT(ListMissingMedia(project), ElementsAre("/другое/фото.png"));
-}
-
-TEST_F(ProjectTest, MovedMediaIsNotMistakenForAnotherOfItsName) {
-    std::filesystem::create_directory(JoinPath(folder_, "море"));
-    for (const char* name : {"фото.png", "море/фото.png", "звук.wav"}) {
-        ASSERT_TRUE(WriteWholeFile(JoinPath(folder_, name), "-"));
-    }
-    EXPECT_THAT(
-        FindMovedMedia({"/было/фото.png", "/было/море/фото.png", "/другое/фото.png", "/другое/звук.wav"}, folder_),
-        UnorderedElementsAre(Pair("/было/фото.png", JoinPath(folder_, "фото.png")),
-                             Pair("/было/море/фото.png", JoinPath(folder_, "море/фото.png")),
-                             Pair("/другое/звук.wav", JoinPath(folder_, "звук.wav"))));
 }

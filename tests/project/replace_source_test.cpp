@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "model/shape_object.h"
 #include "model/source_object.h"
@@ -33,4 +33,21 @@ TEST(ReplaceSourceKeepingProperties, KeepsWhatWasMadeOfTheObject) {
 
     replaced->SetName("Луна");
     EXPECT_EQ(ReplaceSourceKeepingProperties(scene, *replaced, photo)->GetName(), "Луна");
+}
+
+TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
+    MVProject project;
+    const MVImageSource missing("/нет/фото.png", LImageFormat(PixelBGRA32, 4, 4));
+    const MVImageSource other("/другое/фото.png", LImageFormat(PixelBGRA32, 4, 4));
+    MVImageSource found("/", LImageFormat(PixelBGRA32, 8, 8));
+    MVAudioSource sound("/", 44100, 2, 44100);
+    for (const MVImageSource* source : {&missing, &missing, &other}) {
+        auto scene = std::make_unique<MVSourceComposition>("Сцена");
+        scene->AppendChild(std::make_unique<MVObjectImage>(*source));
+        project.compositions.push_back(std::move(scene));
+    }
+    EXPECT_THAT(ListMissingMedia(project), testing::ElementsAre(missing.path, other.path));
+    EXPECT_FALSE(ReplaceMediaFile(project, missing.path, sound));
+    EXPECT_TRUE(ReplaceMediaFile(project, missing.path, found));
+    EXPECT_THAT(ListMissingMedia(project), testing::ElementsAre(other.path));
 }

@@ -17,6 +17,7 @@
 #include "editor/edit.h"
 #include "editor_dialogs/file_source.h"
 #include "editor_dialogs/media_file_types.h"
+#include "editor_dialogs/missing_files.h"
 #include "editor_dialogs/raw_sound_options.h"
 #include "project/project_items.h"
 #include "svg/import.h"
@@ -118,6 +119,28 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
     }
     MVEdit edit(session_, "Заменить источник файла объекта");
     ReplaceSourceKeepingProperties(edit.ChangeScene(), *object, *items[0]);
+}
+
+void MVAddMedia::FindMissingFiles() {
+    MVProject& project = session_.GetProject();
+    for (;;) {
+        const std::vector<std::string> missing = ListMissingMedia(project);
+        const auto found = missing.empty() ? std::nullopt : RunMissingFilesDialog(&window_, missing);
+        if (!found || found->empty()) return;
+        std::vector<std::string> paths;
+        for (const auto& [before, now] : *found) paths.push_back(now);
+        const Items items = Load(paths, "Загрузка файлов");
+        TellWhatFailed();
+        if (items.empty()) return;
+        bool fits = true;
+        for (const auto& [before, now] : *found) {
+            const auto item = std::ranges::find(items, now, [](const auto& each) { return each->path; });
+            if (item != items.end()) fits &= ReplaceMediaFile(project, before, **item);
+        }
+        session_.SetModified(true);
+        session_.Notify({MVChange::Structure});
+        if (!fits) ShowMessage(&window_, "Несоответствие типа файла.");
+    }
 }
 
 MVAddMedia::Items MVAddMedia::Load(std::vector<std::string> paths, const char* title) {

@@ -22,6 +22,7 @@ public:
     void AddFiles(const std::vector<std::string>& paths);
     std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: this user has none
     void ReplaceObjectSource(MVSerial object);                            // by another file, which the user chooses
+    void FindMissingFiles();  // with the user, until all are there or nobody knows more
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
