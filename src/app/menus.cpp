@@ -160,14 +160,21 @@ LMenu MVMenus::MakeDrawingToolsMenu() const {
 }
 
 LMenu MVMenus::MakeCompositionMenu() const {
+    constexpr size_t kMostListed = 10;  // all others are in a dialog
     LMenu menu(MainWindowKeyTable);
     const MVSourceComposition* const active = session_.GetScene();
+    const auto& items = menu.Native()->items;
     int command = kCmdFirstComposition;
     for (const auto& composition : session_.GetProject().compositions) {
-        if (active && !composition->ContainsComposition(*active)) menu.AddItem(command, composition->name);
+        const bool canShow = active && !composition->ContainsComposition(*active);
+        if (canShow && items.size() == kMostListed) {
+            menu.AddItem(kCmdChooseComposition, "Посмотреть больше...");
+            break;
+        }
+        if (canShow) menu.AddItem(command, composition->name);
         ++command;
     }
-    if (menu.Native()->items.empty()) menu.AddItem(kCmdNothingToChoose, "Нет доступных композиций");
+    if (items.empty()) menu.AddItem(kCmdNothingToChoose, "Нет доступных композиций");
     menu.AddSeparator();
     menu.AddItem(kCmdNewComposition, "Создать новую композицию...");
     return menu;
