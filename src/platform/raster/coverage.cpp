@@ -300,7 +300,7 @@ void Coverage::placeOutline(std::span<const Path::Element> outline, const Affine
     if (box_.IsEmpty()) return;
     if (rule_.padded) box_.left -= (box_.left - area.left) % kBlock;  // then vectors are full at the right end, too
     farthest_ = rule_.padded ? area.right : box_.right;
-    isCut_ = box_.right == area.right;
+    isCut_ = box_.right == farthest_;
     if (box_.right < farthest_) ++box_.right;  // behind an edge on its right side nothing is covered
 
     strip_ = {box_.left, box_.top, box_.right, box_.top};

@@ -105,7 +105,7 @@ private:
     LRectangle box_;               // around them, as far as it lies in the area
     LRectangle strip_;             // those rows of it that are being worked on
     int farthest_ = 0;             // where runs end
-    bool isCut_ = false;           // the area ends before the path does: something may be covered up to there
+    bool isCut_ = false;           // no step shows where the path ends: something may be covered up to there
     std::vector<Corner> corners_;  // of a figure, its curves divided into lines
 
     // By how much the area of each pixel in the strip that the path covers differs from that of its left neighbour.
