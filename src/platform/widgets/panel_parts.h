@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/controls.h"
+#include "platform/look.h"
 #include "platform/loop.h"
 #include "platform/window.h"
 #include "platform/windows/view_impl.h"
@@ -52,7 +53,7 @@ protected:
     void picked() override { chose(static_cast<int>(chosen()->tag)); }
 };
 
-inline constexpr double kButtonHeight = 28;
+inline constexpr double kButtonHeight = look::kHeight;
 Ref<Button> button(const std::string& title, Button::Key key, std::function<void()> clicked);
 double widthOf(const Button& button);
 
