@@ -85,7 +85,7 @@ Box::~Box() = default;
 void Box::draw(Painter& painter, Rect) {
     const Rect area = drawnArea(*this);
     look::drawOutline(painter, area, look::kOutline);
-    look::drawText(painter, title, {10, 5, area.w - 14, 16}, Font::system(11, true), look::kText);
+    look::drawText(painter, title, {10, 3, area.w - 14, 16}, Font::system(11, true), look::kText);
 }
 
 // Line
