@@ -55,9 +55,9 @@ void LTimelinePanel::Layout(platform::Rect area) {
 void LTimelinePanel::ShowScale() {
     if (!IsCreated()) return;
     const auto extent = static_cast<double>(std::max<int64_t>(scale_.extent, 1));
-    const double shown = static_cast<double>(scale_.GetSpan()) / extent;
-    const double least = static_cast<double>(scale_.leastSpan) / extent;
     const bool isWhole = scale_.GetSpan() >= scale_.extent;
+    const double shown = isWhole ? 1 : static_cast<double>(scale_.GetSpan()) / extent;
+    const double least = static_cast<double>(scale_.leastSpan) / extent;
     SetScrollBarRange(kScrollBar, 0, kRange);
     SetScrollBarThumbSize(kScrollBar, static_cast<int>(std::clamp(shown, 0.0, 1.0) * kRange));
     SetScrollBarPos(kScrollBar, static_cast<int>(static_cast<double>(scale_.start) / extent * kRange));
