@@ -3,6 +3,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <sstream>
 
 #include <gmock/gmock.h>
@@ -39,6 +40,27 @@ public:
 
 private:
     pid_t server_ = 0;
+};
+
+// A Wayland desktop in a window on that screen.
+class WaylandScreen : public XScreen {
+public:
+    WaylandScreen() {
+        std::istringstream answer(RunTool(R"(
+            weston --no-config --backend=x11-backend.so --use-pixman --width=1000 --height=600 --idle-time=0 \
+                --socket=test >/dev/null 2>&1 & echo $!
+            until test -S "$XDG_RUNTIME_DIR/test"; do sleep 0.05; done)"));
+        answer >> desktop_;
+        setenv("WAYLAND_DISPLAY", "test", 1);
+        setenv("QT_QPA_PLATFORM", "wayland", 1);
+    }
+    ~WaylandScreen() {
+        if (desktop_ > 0) kill(desktop_, SIGTERM);
+        unsetenv("WAYLAND_DISPLAY");
+    }
+
+private:
+    pid_t desktop_ = 0;
 };
 
 struct RealInput : testing::TestWithParam<const char*> {
@@ -165,4 +187,54 @@ TEST_P(RealInput, MenusOpenUnderTheHand) {
                   EXPECT_THAT(log, testing::Not(testing::Contains("right: down1")));
               }),
               0);
+}
+
+// Wayland tells no window where it is.
+TEST(UnderWayland, PressesAndMenusMeetTheHand) {
+    const WaylandScreen screen;
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>(Rect{0, 0, 400, 300});
+    const auto left = window->add(log, "left", {10, 10, 50, 50}, 1);
+    const auto right = window->add(log, "right", {200, 10, 50, 50}, 2);
+    const auto menu = makeRef<Menu>();
+    for (const char* title : {"first", "second"}) {
+        menu->items.push_back(makeRef<MenuItem>());
+        menu->items.back()->title = title;
+        menu->items.back()->action = [&log](MenuItem& item) { log.push_back(item.title); };
+    }
+    menu->willOpen = [&](Menu&) { log.push_back("opens"); };
+    left->pressed = [&] { capture::take(*left); };
+    right->pressed = [&] { menu->popUp(right->toScreen({0, 50}), *right); };
+    std::optional<Point> seen;
+    const EventFilter mouse([&](const MouseEvent& event) { return seen = event.window, false; }, {});
+    window->show();
+
+    EXPECT_EQ(
+        runDriven([&](Driver& user) {
+            ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
+            user.onMain([&] { window->zoom(); });
+            ASSERT_TRUE(user.waitFor([&] { return window->isZoomed(); }));
+            user.onMain([&] { seen.reset(); });
+            RunTool("xdotool mousemove 640 450");
+            ASSERT_TRUE(user.waitFor([&] { return seen.has_value(); }));
+            const Point origin{640 - seen->x, 450 - seen->y};
+            const auto click = [&](const Ref<Recorder>& view, Point p) {
+                user.onMain([&] { p = view->toWindow(p); });
+                RunTool(FormatString("xdotool mousemove %d %d sleep 0.1 click 1", origin.x + p.x, origin.y + p.y));
+            };
+            const auto heard = [&](const char* what) {
+                return user.waitFor([&] { return std::count(log.begin(), log.end(), what) > 0; });
+            };
+            click(left, {20, 30});
+            EXPECT_TRUE(heard("left: up1"));
+            EXPECT_EQ(left->fromScreen(left->lastMouse.screen), (Point{20, 30}));
+            user.onMain([] { capture::release(); });
+            click(right, {25, 25});
+            EXPECT_TRUE(heard("opens"));
+            user.settle();
+            click(right, {35, 90});
+            EXPECT_TRUE(heard("second"));
+        }),
+        0);
 }
