@@ -3,7 +3,6 @@
 #include "app/command_tables.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
-#include "corelib/settings/variants.h"
 #include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "model/shape_object.h"
@@ -19,12 +18,6 @@ EditorTest::EditorTest() : folder_(ScratchFolder()) {
     WriteSetting("Settings", "EnableWelcomeDialog", "0");
     WriteSetting("Settings", "Runs", "100");  // of somebody who needs no hints
     DeleteSetting("Software", "SVar");
-    for (const std::string name :
-         {"Recentfilesbottom", "Characteranimate", "Stockart", "Savevideohtml5", "Edittab", "Drawtab", "Helptab",
-          "Separateefxtb", "Openprojpdl", "Tbblendingmode", "Sketchobjtab", "Mediabin", "Addobjectstext", "Linehometab",
-          "Sketchhometab", "Newwelcomedlg", "Helpoverlayv3", "Btnforclearcache"}) {
-        SetSplitVariant("MORVANE" + name + "on", "MORVANE" + name + "off", false);
-    }
 }
 
 void EditorTest::Run(const std::vector<std::string>& arguments, const std::function<void(Driver&)>& script) {

@@ -103,6 +103,7 @@ int main(int argc, char** argv) {
     setUpHome();
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     setenv("PLATFORM_AUDIO", "clock", 0);
+    setenv("SPLIT_VARIANTS", "off", 0);
     testing::InitGoogleMock(&argc, argv);
     const int result = RUN_ALL_TESTS();
     std::error_code ignored;

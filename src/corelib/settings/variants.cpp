@@ -1,5 +1,6 @@
 #include "corelib/settings/variants.h"
 
+#include <cstdlib>
 #include <random>
 #include <string>
 
@@ -11,6 +12,11 @@ namespace {
 std::string ReadDrawn() { return ReadSetting("Software", "SVar"); }
 void WriteDrawn(const std::string& keys) { WriteSetting("Software", "SVar", keys); }
 
+bool Draw() {
+    const char* const wanted = std::getenv("SPLIT_VARIANTS");
+    return wanted ? std::string_view(wanted) == "on" : std::random_device()() & 1;
+}
+
 }  // namespace
 
 bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey) {
@@ -18,7 +24,7 @@ bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey) {
     if (drawn.find(onKey) != std::string::npos) return true;
     if (drawn.find(offKey) != std::string::npos) return false;
 
-    const bool on = std::random_device()() & 1;
+    const bool on = Draw();
     WriteDrawn(drawn + std::string(on ? onKey : offKey));
     return on;
 }

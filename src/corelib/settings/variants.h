@@ -1,4 +1,5 @@
 // Some features come in two variants. Which one a user gets is drawn at random at the first question and stays so.
+// SPLIT_VARIANTS=on or off in the environment decides instead, as in tests.
 #pragma once
 
 #include <string_view>

@@ -5,6 +5,7 @@
 #include "corelib/settings/settings.h"
 
 TEST(Variants, DrawnOnceForEachPair) {
+    unsetenv("SPLIT_VARIANTS");
     int on = 0;
     for (int i = 0; i < 100; ++i) {
         DeleteSetting("Software", "SVar");
