@@ -28,6 +28,13 @@ struct Target {
     std::optional<Point> at;  // in the view; none: its middle
 };
 
+// Something that a user reads on the screen.
+struct Caption {
+    std::string text;
+    Rect place;  // in the window's content
+    bool enabled = true;
+};
+
 // Each action ends with settle(). An action on a target that isn't there is reported and fails the run.
 class Driver {
 public:
@@ -46,7 +53,8 @@ public:
     bool waitFor(const std::function<bool()>& condition, int ms = 30000);  // asked on the main thread
     void onMain(const std::function<void()>& call);
 
-    std::string tree(const Target& target);  // id, class, frame, state and text of every view
+    std::string tree(const Target& target);           // id, class, frame, state and text of every view
+    std::vector<Caption> read(const Target& target);  // whatever is written in a view, and the tips of its buttons
     bool grab(const Target& target, const std::string& pngPath);
     void fail(const std::string& why);
     std::string takeFailures();  // a line each

@@ -1,5 +1,6 @@
 #ifdef PLATFORM_DRIVER
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <iomanip>
@@ -12,6 +13,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
@@ -80,6 +82,15 @@ constexpr Command kCommands[] = {
      }},
     {"tree", 1, "tree [WINDOW]",
      [](Driver& user, const Words& w, std::string& answer) { answer = user.tree({.window = wordAt(w, 1)}); }},
+    {"read", 3, "read WINDOW ID",
+     [](Driver& user, const Words& w, std::string& answer) {
+         for (Caption& caption : user.read(targetAt(w, 1))) {  // its middle in view 0
+             std::ranges::replace(caption.text, '\n', ' ');
+             const Rect& at = caption.place;
+             AppendFormat(answer, "%g %g %s %s\n", at.x + at.w / 2, at.y + at.h / 2, caption.enabled ? "on" : "off",
+                          caption.text);
+         }
+     }},
     {"quit", 1, "quit", [](Driver& user, const Words&, std::string&) { user.onMain([] { app()->quit(); }); }},
 };
 

@@ -24,6 +24,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
+#include "platform/raster/painter_impl.h"
 #include "platform/windows/loop_impl.h"
 #include "platform/windows/qt_types.h"
 #include "platform/windows/view_impl.h"
@@ -142,7 +143,7 @@ Qt::KeyboardModifiers toQtMods(unsigned mods) {
 
 // The keyboard
 
-struct Stroke {
+struct Keystroke {
     int key = 0;
     QString text;
 };
@@ -177,7 +178,7 @@ constexpr NamedKey kNamedKeys[] = {
     {"Menu", Qt::Key_Menu},
 };
 
-Stroke strokeOf(std::string_view name) {
+Keystroke strokeOf(std::string_view name) {
     for (const NamedKey& named : kNamedKeys) {
         if (name == named.name) return {named.key, named.text};
     }
@@ -186,7 +187,7 @@ Stroke strokeOf(std::string_view name) {
     return {text.isEmpty() ? 0 : text.at(0).toUpper().unicode(), text};
 }
 
-void strike(QEvent::Type type, const Stroke& stroke) {
+void strike(QEvent::Type type, const Keystroke& stroke) {
     QWindow* window = QGuiApplication::focusWindow();
     if (const QWidget* popUp = QApplication::activePopupWidget()) window = popUp->windowHandle();
     if (!window || !window->isVisible()) {  // a window manager hasn't given the keyboard away yet, or there is none
@@ -201,7 +202,7 @@ void strike(QEvent::Type type, const Stroke& stroke) {
     qt_handleKeyEvent(window, type, stroke.key, before, stroke.text, false, 1);
 }
 
-void typeKey(const Stroke& stroke) {
+void typeKey(const Keystroke& stroke) {
     post([=] { strike(QEvent::KeyPress, stroke); });
     post([=] { strike(QEvent::KeyRelease, stroke); });
 }
@@ -259,6 +260,18 @@ void describe(const View& view, size_t depth, std::string& into) {
     if (view.impl().text) AppendFormat(into, " \"%s\"", view.impl().text());
     into += '\n';
     for (const View* child : view.children()) describe(*child, depth + 1, into);
+}
+
+// What Qt writes, and the tips of pictures.
+void readControls(const View& view, std::vector<Caption>& into) {
+    if (view.hidden()) return;
+    const Point corner = view.toWindow({});
+    const Rect place{corner.x, corner.y, view.bounds().w, view.bounds().h};
+    if (const std::string text = view.impl().text ? view.impl().text() : ""; !text.empty())
+        into.push_back({text, place});
+    const QString tip = view.impl().widget->toolTip();
+    if (!tip.isEmpty()) into.push_back({fromQt(tip), place});
+    for (const View* child : view.children()) readControls(*child, into);
 }
 
 std::string nameOf(const Target& target) { return FormatString("view %d in window \"%s\"", target.tag, target.window); }
@@ -350,13 +363,13 @@ void Driver::wheel(const Target& target, double dx, double dy, bool precise) {
 
 void Driver::key(const std::string& chord) {
     settleActivation(*this);
-    std::vector<Stroke> held;
+    std::vector<Keystroke> held;
     std::string_view rest = chord;
     while (rest.size() > 1 && rest.find('+', 1) != std::string_view::npos) {
         held.push_back(strokeOf(TakeUntil(rest, "+")));
         rest.remove_prefix(1);
     }
-    for (const Stroke& modifier : held) post([=] { strike(QEvent::KeyPress, modifier); });
+    for (const Keystroke& modifier : held) post([=] { strike(QEvent::KeyPress, modifier); });
     typeKey(strokeOf(rest));
     for (size_t i = held.size(); i-- > 0;) post([modifier = held[i]] { strike(QEvent::KeyRelease, modifier); });
     settle();
@@ -364,7 +377,7 @@ void Driver::key(const std::string& chord) {
 
 void Driver::type(const std::string& text) {
     settleActivation(*this);
-    for (const QChar c : toQt(text)) typeKey(c == '\n' ? strokeOf("Return") : Stroke{c.toUpper().unicode(), c});
+    for (const QChar c : toQt(text)) typeKey(c == '\n' ? strokeOf("Return") : Keystroke{c.toUpper().unicode(), c});
     settle();
 }
 
@@ -434,6 +447,31 @@ std::string Driver::tree(const Target& target) {
         if (const auto spot = find(target)) describe(*spot->view, 0, result);
     });
     return result;
+}
+
+std::vector<Caption> Driver::read(const Target& target) {
+    std::vector<Caption> captions;
+    postWait([&] {
+        const auto spot = find(target);
+        if (!spot) return;
+        QWidget* const widget = spot->view->impl().widget;
+        const double scale = widget->devicePixelRatio();
+        const Point corner = spot->view->toWindow({});
+        const Painter::Impl::Reader reader = [&](const QString& text, Rect at) {
+            captions.push_back(
+                {fromQt(text), {corner.x + at.x / scale, corner.y + at.y / scale, at.w / scale, at.h / scale}});
+        };
+        Painter::Impl::reader = &reader;
+        widget->grab();
+        Painter::Impl::reader = nullptr;
+        readControls(*spot->view, captions);
+        for (Caption& caption : captions) {
+            const Rect& at = caption.place;
+            const View* const view = viewAt(*spot->owner->content(), {at.x + at.w / 2, at.y + at.h / 2});
+            caption.enabled = view && view->enabled();
+        }
+    });
+    return captions;
 }
 
 bool Driver::grab(const Target& target, const std::string& pngPath) {

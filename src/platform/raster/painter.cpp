@@ -456,11 +456,25 @@ void Painter::draw(const PixelView& pixels, Rect to, double alpha) {
     impl_->drawPicture(pixels, {to.w / pixels.width, 0, 0, to.h / pixels.height, to.x, to.y}, to, alpha);
 }
 
+#ifdef PLATFORM_DRIVER
+void Painter::Impl::tellReader(const LaidText& text) const {
+    if (!reader || text.lines.empty()) return;
+    const auto byX = [](Point a, Point b) { return a.x < b.x; };
+    const double left = std::ranges::min_element(text.starts, byX)->x;
+    const Rect place = boxOf(toPixels(), {left, text.lines.front().top, text.used.w, text.used.h});
+    const int x = toPixel(place.x + place.w / 2), y = toPixel(place.y + place.h / 2);
+    if (!state.clip.Intersected({x, y, x + 1, y + 1}).IsEmpty()) (*reader)(text.shown.text, place);
+}
+#endif
+
 void Painter::draw(const TextLayout& text, Point topLeft) {
     LaidText& laid = *text.impl().laid;
     const Colour colour = text.impl().colour;
     const Affine kept = transform();
     concat({.tx = topLeft.x, .ty = topLeft.y});
+#ifdef PLATFORM_DRIVER
+    impl_->tellReader(laid);
+#endif
     const Affine place = impl_->toPixels();
     const double pixels = place.a * laid.unit * kLayoutSize;
     const bool plain = isUpright(place) && place.a == place.d && pixels >= kSmallestGlyphs && pixels <= kLargestGlyphs;

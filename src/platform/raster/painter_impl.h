@@ -12,6 +12,7 @@
 #include <QImage>
 #include <QPainter>
 #include <QRegion>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -93,6 +94,13 @@ struct Painter::Impl {
     void clipTo(const Path& path, bool winding, bool outside);
     void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
     void drawGlyphs(const LaidText& text, Colour colour);
+
+#ifdef PLATFORM_DRIVER
+    // Tests read what this thread writes, and where: in pixels of the surface. Null: nobody reads.
+    using Reader = std::function<void(const QString& text, Rect place)>;
+    static inline thread_local const Reader* reader = nullptr;
+    void tellReader(const LaidText& text) const;
+#endif
 
     QPainter* native = nullptr;
     QImage stand;   // where `native` gives no access to its pixels: painted here, drawn at the end
