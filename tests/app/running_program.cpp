@@ -10,8 +10,10 @@
 
 #include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
+#include "corelib/os/folders.h"
 #include "corelib/os/program.h"
 #include "corelib/threads/signal.h"
+#include "tests/support/scratch.h"
 
 namespace {
 
@@ -23,6 +25,16 @@ LDescriptor OpenFifo(const std::string& path) {
 }
 
 }  // namespace
+
+FreshHome::FreshHome() : folder(ScratchFolder()), usualHome_(getenv("HOME")), usualRuntime_(getenv("XDG_RUNTIME_DIR")) {
+    setenv("HOME", folder.c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", MakeAppDataSubfolder("run").c_str(), 1);
+}
+
+FreshHome::~FreshHome() {
+    setenv("HOME", usualHome_.c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", usualRuntime_.c_str(), 1);
+}
 
 RunningProgram::RunningProgram(const std::vector<std::string>& arguments) {
     const std::string drive = JoinPath(MakeTemporaryFolder(), "drive");

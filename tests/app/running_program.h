@@ -1,5 +1,4 @@
-// The program itself, in a process of its own. HOME and XDG_RUNTIME_DIR say where it is at home: to have it alone, name
-// fresh folders.
+// The program itself, in a process of its own.
 #pragma once
 
 #include <optional>
@@ -7,6 +6,20 @@
 #include <vector>
 
 #include "corelib/os/descriptor.h"
+
+// While it lives, programs that are started have a home folder and a session that are empty and theirs alone.
+class FreshHome {
+public:
+    FreshHome();
+    ~FreshHome();
+    FreshHome(const FreshHome&) = delete;
+    FreshHome& operator=(const FreshHome&) = delete;
+
+    const std::string folder;
+
+private:
+    const std::string usualHome_, usualRuntime_;
+};
 
 class RunningProgram {
 public:

@@ -29,18 +29,11 @@ bool WaitFor(const std::function<bool()>& condition) {
     return condition();
 }
 
-// A home that each test has to itself.
 class StartTest : public testing::Test {
 protected:
-    StartTest() : home_(ScratchFolder()), usualHome_(getenv("HOME")), usualRuntime_(getenv("XDG_RUNTIME_DIR")) {
-        setenv("HOME", home_.c_str(), 1);
-        setenv("XDG_RUNTIME_DIR", MakeAppDataSubfolder("run").c_str(), 1);
+    StartTest() {
         EXPECT_TRUE(
             WriteWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings"), "Settings/EnableWelcomeDialog=0\n"));
-    }
-    ~StartTest() override {
-        setenv("HOME", usualHome_.c_str(), 1);
-        setenv("XDG_RUNTIME_DIR", usualRuntime_.c_str(), 1);
     }
 
     std::string MakeProject(const std::string& path) {
@@ -61,10 +54,8 @@ protected:
         });
     }
 
-    const std::string home_;
-
-private:
-    const std::string usualHome_, usualRuntime_;
+    const FreshHome home;
+    const std::string& home_ = home.folder;
 };
 
 void SendRaw(const std::string& bytes) {
