@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 #include <sys/socket.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include "app/program/crash_log.h"
 #include "app/program/hand_over.h"
@@ -167,7 +169,7 @@ TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
         RunningProgram program;
         if (i) program.Do("key Escape");
         EXPECT_THAT(program.Do("tree"), HasSubstr("LWindowView"));
-        kill(program.Id(), SIGSEGV);
+        syscall(SYS_tgkill, program.Id(), program.Id(), SIGSEGV);  // any thread would take that of `kill`
         EXPECT_EQ(program.Wait(), -SIGSEGV);
         EXPECT_THAT(program.Do("tree"), HasSubstr("Заявить об ошибке"));
         program.Do("key Return");
