@@ -18,20 +18,21 @@ constexpr uint64_t kFinestAspect = 10'000;
 // it as long as nothing has changed.
 void LoadComposition(MVEditorSession& session, const MVSourceComposition& composition, const std::string& action,
                      const char* detail, const std::function<void(LTaskContext& task)>& load) {
-    constexpr size_t kFewObjects = 10, kManyObjects = 5000;
-    constexpr uint32_t kFirstPaint = 50;  // milliseconds until the dialog has been painted
+    constexpr size_t kFewObjects = 10;     // never take long
+    constexpr size_t kManyObjects = 5000;  // always do: the dialog comes at once
+    constexpr uint32_t kFirstPaint = 50;   // milliseconds until it has been painted
     const size_t count = composition.GetChildren().size();
     if (count <= kFewObjects) {
         LPlainTaskContext task;
         return load(task);
     }
-    session.requests.Send(editor::DoLongTask{"Загрузка композиции", [&](LTaskContext& task) {
-                                                 task.SetStatusLine(action, 0);
-                                                 task.SetStatusLine(detail, 1);
-                                                 task.BeginIndeterminateProgress();
-                                                 if (count > kManyObjects && task.Sleep(kFirstPaint)) return;
-                                                 load(task);
-                                             }});
+    const auto run = [&](LTaskContext& task) {
+        task.SetStatusLine(action, 0);
+        task.SetStatusLine(detail, 1);
+        task.BeginIndeterminateProgress();
+        if (count <= kManyObjects || !task.Sleep(kFirstPaint)) load(task);
+    };
+    session.requests.Send(editor::DoLongTask{"Загрузка композиции", run});
 }
 
 // Children come along with their parents.
