@@ -148,6 +148,7 @@ void LTextAnimationDialog::Build() {
     duration.AddSpacer({.verticalWeight = 0});
     table->AddDialogButtons({});
     SetLayout(std::move(table));
+    GetNativeWindow()->setFocus(preview_.GetView());  // the arrow keys choose at once
 }
 
 bool LTextAnimationDialog::OnOK() {

@@ -91,7 +91,7 @@ TEST_F(ChoicesTest, TextAnimationsAndTheirLength) {
         std::optional<MVTextAnimationChoice> chosen;
         Drive([&] { chosen = RunTextAnimationDialog(&owner, 4000); },
               [&](Driver& user) {
-                  user.key("Ctrl+A");
+                  user.key("Tab");
                   user.type("0.09");
                   PressReturn(user);  // too short
                   user.key("Ctrl+A");
