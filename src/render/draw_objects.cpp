@@ -28,10 +28,9 @@ double SourceTime(const MVObject& object, double time) {
 
 // Times of frames are cut to whole milliseconds, and the speed multiplies what was cut: without room for it, films at
 // double speed would stumble, and those played backwards begin with their last picture twice.
-int64_t FilmTime(const MVObject& object, double time) {
+int64_t FilmTime(const MVObject& object, double time, double speed) {
     const double source = SourceTime(object, time);
-    const double shown =
-        object.speed > 0 ? std::ceil(source + std::max(object.speed - 1, 0.0)) : std::floor(source + object.speed - 1);
+    const double shown = speed > 0 ? std::ceil(source + std::max(speed - 1, 0.0)) : std::floor(source + speed - 1);
     return RoundToInteger(std::max(shown, 0.0));
 }
 
@@ -128,7 +127,7 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
     MVFrameJob* const job = jobs_.back().get();
     const bool isFilm = source.Type() == MVNodeType::VideoItem;
-    const MVFilePicture file = {source.path, isFilm, isFilm ? FilmTime(object, time) : 0};
+    const MVFilePicture file = {source.path, isFilm, isFilm ? FilmTime(object, time, view.speed * object.speed) : 0};
     std::shared_ptr<const MVPicture> picture;
     if (!job->files_.Find(file, picture)) {
         group.content->AddLater(
@@ -160,6 +159,7 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
                               .inside = {-aspect / 2, -0.5, aspect, 1}};
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
-    DrawObjects(*group.content, *composition, SourceTime(object, time), {place, view.opacity, shownBy});
+    DrawObjects(*group.content, *composition, SourceTime(object, time),
+                {place, view.opacity, shownBy, view.speed * object.speed});
     drawing.AddGroup(place, std::move(group));
 }

@@ -213,7 +213,7 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
                                       .isLayer = object->blendMode != 0,
                                       .mode = static_cast<LBlendMode>(object->blendMode)};
             DrawObject(*group.content, *object, time - static_cast<double>(object->origin),
-                       {view.toPixels, 1, view.shownBy});
+                       {view.toPixels, 1, view.shownBy, view.speed});
             layer.content->AddGroup({}, std::move(group));
         }
         drawing.AddGroup({}, std::move(layer));
@@ -258,7 +258,8 @@ void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, dou
 }
 
 void MVManagerRender::DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
-    const View seen = {object.GetTransform().GetWorldMatrix(time) * view.toPixels, view.opacity, view.shownBy};
+    View seen = view;
+    seen.toPixels = object.GetTransform().GetWorldMatrix(time) * view.toPixels;
     switch (object.Type()) {
         case MVNodeType::CompositionObject: DrawNestedComposition(drawing, object, time, seen); break;
         case MVNodeType::ImageObject:

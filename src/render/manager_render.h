@@ -91,6 +91,7 @@ private:
         MVMatrix toPixels;
         double opacity = 1;
         uint64_t shownBy = 0;  // as in MVObjectPlace
+        double speed = 1;      // of the composition that is drawn, as others play it
     };
 
     std::shared_ptr<MVFrameJob> Begin(LSize size, std::shared_ptr<LImageBuffer> frame);

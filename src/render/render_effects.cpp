@@ -92,7 +92,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
         .showsOlder = usesThreads_ && older.image && ShowsAll(older, matrix, size),
         .isRendering = threads_.IsRendering(place),
     };
-    DrawPlainObject(*made.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy});
+    DrawPlainObject(*made.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy, view.speed});
     drawing.AddLater(area, {[job = jobs_.back().get(), made = std::move(made)](auto& task, auto& where, auto& picture) {
                          return job->FinishObject(task, made, where, picture);
                      }});

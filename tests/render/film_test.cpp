@@ -66,7 +66,9 @@ TEST(Film, ShowsAndPlaysTheScene) {
 
 TEST(Film, PlaysEvenlyAtAnySpeed) {
     const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestFilmSize.width, kTestFilmSize.height), kTestFilmRate);
-    const MVVideoSource source(TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
+    MVVideoSource source(TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
+    MVSourceComposition inner("Внутри", {1, 1}, 10'000);
+    inner.AppendChild(std::make_unique<MVObjectVideo>(source));
     MVMatrix toUnits;
     toUnits.SetImageSourceMatrix(kTestFilmSize);
     const MVMatrix view = {.m00 = 1 / toUnits.m00,
@@ -75,18 +77,20 @@ TEST(Film, PlaysEvenlyAtAnySpeed) {
                            .m31 = -toUnits.m31 / toUnits.m11};
     LPlainTaskContext task;
     for (const int speed : {1, 2, 3, -1, -2}) {
-        MVSourceComposition scene("Сцена", {16, 9}, 20'000);
-        auto& film = scene.AppendChild(std::make_unique<MVObjectVideo>(source));
-        film.ChangeSpeed(speed);
-        constexpr int kStart = 2;  // at 66 of 66.7 milliseconds
-        film.origin = TimeOfFrame(kStart, kTestFilmRate);
-        MVManagerRender render;
-        for (int i = 0; i < 10; ++i) {
-            LImageBuffer frame;
-            ASSERT_TRUE(
-                render.RenderFrame(task, scene, TimeOfFrame(kStart + i, kTestFilmRate), view, kTestFilmSize, frame));
-            const int expected = speed * i + (speed < 0 ? kTestFilmPictures - 1 : 0);
-            EXPECT_EQ(NumberInPicture(frame), expected) << "speed " << speed << ", frame " << i;
+        for (const bool isNested : {false, true}) {
+            MVSourceComposition scene("Сцена", {16, 9}, 20'000);
+            MVObject& film = scene.AppendChild(isNested ? inner.CreateObject() : source.CreateObject());
+            film.ChangeSpeed(speed);
+            constexpr int kStart = 2;  // at 66 of 66.7 milliseconds
+            film.origin = TimeOfFrame(kStart, kTestFilmRate);
+            MVManagerRender render;
+            for (int i = 0; i < 10; ++i) {
+                LImageBuffer frame;
+                const int64_t time = TimeOfFrame(kStart + i, kTestFilmRate);
+                ASSERT_TRUE(render.RenderFrame(task, scene, time, view, kTestFilmSize, frame));
+                const int expected = speed * i + (speed < 0 ? kTestFilmPictures - 1 : 0);
+                EXPECT_EQ(NumberInPicture(frame), expected) << speed << ", frame " << i << (isNested ? ", nested" : "");
+            }
         }
     }
 }
