@@ -27,5 +27,6 @@ endforeach()
 # Loops over pixels: the optimiser's vectors, and arithmetic without error codes. Functions that take vectors are always
 # inlined, so nobody depends on how they are passed.
 set_source_files_properties(
-  src/platform/raster/blend.cpp src/platform/raster/coverage.cpp src/platform/raster/gradient_ink.cpp PROPERTIES
+  src/platform/raster/blend.cpp src/platform/raster/coverage.cpp src/platform/raster/edges.cpp
+  src/platform/raster/gradient_ink.cpp PROPERTIES
   COMPILE_OPTIONS "-O3;-fno-trapping-math;-Wno-psabi")

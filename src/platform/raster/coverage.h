@@ -68,53 +68,48 @@ public:
             addEdges(outline);
             for (int y = strip_.top; y < strip_.bottom; ++y) {
                 const auto [left, right] = touchedPixels(y);
-                if (left < right) blendRow(y, pixelsAt(left, y), colours(left, y, right - left), left, paint);
+                if (left < right) {
+                    blendRow(y, pixelsAt(left, y), colours(left, y, right - left), left, paint);
+                } else {
+                    clearRow(y);
+                }
             }
         }
     }
 
 private:
-    struct Corner {
-        int64_t x, y;  // in 1/256 of a pixel
-    };
     struct Figures {
         size_t first, end;   // of their elements
         double top, bottom;  // pixels
     };
-    class Lines;
 
     void placeOutline(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area);
     void divideOutline(std::span<const Path::Element> outline);
     int stripRows() const;
     bool nextStrip();
     void addEdges(std::span<const Path::Element> outline);
-    void addEdges(std::span<const Path::Element> outline, const Figures& part);
-    void appendCurve(Point a, Point b, Point c, Point d);
     template <class Part>
     void eachPart(int y, Part part);
     std::pair<int, int> touchedPixels(int y) const;  // from the first to behind the last
     void blendRow(int y, uint32_t* to, const uint32_t* colours, int left, const Paint& paint);
+    void clearRow(int y);
     void blendEven(uint32_t* to, const uint32_t* colours, int count, int32_t area, const Paint& paint) const;
     void collectRuns(int y);
     void appendEven(int first, int end, int32_t area);
     void appendCovers(int first, int end);
 
     Rule rule_;
-    std::vector<Point> points_;    // of the outline, on the pixels
-    std::vector<Figures> parts_;   // of it: a strip needs only those that reach into it
-    LRectangle box_;               // around them, as far as it lies in the area
-    LRectangle strip_;             // those rows of it that are being worked on
-    int farthest_ = 0;             // where runs end
-    bool isCut_ = false;           // no step shows where the path ends: something may be covered up to there
-    std::vector<Corner> corners_;  // of a figure, its curves divided into lines
+    std::vector<Point> points_;   // of the outline, on the pixels
+    std::vector<Figures> parts_;  // of it: a strip needs only those that reach into it
+    LRectangle box_;              // around them, as far as it lies in the area
+    LRectangle strip_;            // those rows of it that are being worked on
+    int farthest_ = 0;            // where runs end
+    bool isCut_ = false;          // no step shows where the path ends: something may be covered up to there
 
-    // By how much the area of each pixel in the strip that the path covers differs from that of its left neighbour.
-    // Between two strips all of them are 0.
+    // Of the strip's edges. Between two strips all of them are 0.
     std::vector<uint32_t> steps_;
-    int width_ = 0;  // steps a row
-
-    std::vector<uint64_t> touched_;  // a bit for each block of steps that needn't be 0
-    int words_ = 0;                  // a row
+    int width_ = 0;                 // steps a row
+    std::vector<uint8_t> touched_;  // 1 for each block of steps that needn't be 0
 
     std::vector<uint8_t> covers_;  // of a row
     std::vector<Run> runs_;

@@ -1,0 +1,320 @@
+#include "platform/raster/edges.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <utility>
+
+namespace platform {
+
+namespace {
+
+constexpr int kUnit = 256;           // corners lie on a grid of this many lines a pixel
+constexpr double kFlatness = 0.01;   // how far a curve's pieces may stray from it, in pixels
+constexpr double kStraight = 0.001;  // how far a curve's controls may stray from a line that replaces it
+constexpr double kMaxLines = 4000;   // of a curve, however large it is
+constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; what lies beyond is nonsense
+constexpr int kNearest = 1 << 30;                       // on the grid: what lies as near fits 32 bits
+constexpr double kShortLine = 16;                       // pixels
+constexpr double kMostPieces = 4;                       // of one of a curve's lines
+
+// The nearest line of the grid; std::floor is a call on older processors.
+int64_t rounded(double value) {
+    return static_cast<int64_t>(value + (kFarthest + 0.5)) - static_cast<int64_t>(kFarthest);
+}
+
+int64_t toLine(double pixels) {  // also of what is no number
+    return rounded(std::min(kFarthest, std::max(-kFarthest, pixels * kUnit)));
+}
+
+bool isNear(Point p) { return std::abs(p.x) + std::abs(p.y) < kNearest / kUnit / 2; }  // also of what is no number
+
+Point wayTo(Point from, Point to) { return {to.x - from.x, to.y - from.y}; }
+
+double largestPart(Point p) { return std::max(std::abs(p.x), std::abs(p.y)); }
+
+// Pieces that a line is cut into so that none is longer than a pixel, even when its ends are rounded.
+int pixelsIn(double length) { return static_cast<int>(length * (1 + 1.0 / kUnit)) + 1; }
+
+Point bend(Point a, Point b, Point c) { return {a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y}; }
+
+// Sides of shapes are often curves whose controls lie on the line from a to d.
+bool isStraight(Point a, Point b, Point c, Point d) {
+    const Point way = wayTo(a, d);
+    const double beside = std::max(std::abs((b.x - a.x) * way.y - (b.y - a.y) * way.x),
+                                   std::abs((c.x - a.x) * way.y - (c.y - a.y) * way.x));
+    return beside < kStraight * largestPart(way);
+}
+
+// How far a line has come on one axis after a part of its way on the other, to the nearest whole number.
+class Slope {
+public:
+    Slope(int64_t rise, int64_t way) : slope_(static_cast<double>(rise) / static_cast<double>(way)) {
+        isShort_ = std::abs(rise) < kShort;
+        if (isShort_) pace_ = static_cast<int64_t>(slope_ * double(int64_t{1} << 32));
+    }
+    int64_t at(int64_t part) const {
+        return isShort_ ? (part * pace_ + (int64_t{1} << 31)) >> 32 : rounded(static_cast<double>(part) * slope_);
+    }
+
+private:
+    static constexpr int64_t kShort = 1 << 30;
+
+    double slope_;
+    bool isShort_;
+    int64_t pace_ = 0;  // with 32 binary places
+};
+
+// An edge lowers the area of its pixel by what lies between it and the left side. The next pixel gets it back.
+void addStep(uint32_t* step, int height, int beside) {
+    step[0] += static_cast<uint32_t>(height * 512 - beside);
+    step[1] += static_cast<uint32_t>(beside);
+}
+
+}  // namespace
+
+// Beside the strip, which ends at `right` and `bottom`, parts lose their height or lie on its left side.
+L_VECTORIZED void Edges::cutPieces(Pieces& pieces, int right, int bottom, int width) {
+    const auto part = [](float way, float whole) {
+        const float result = way / whole;  // of 0 / 0, too
+        return result > 0 ? result < 1 ? result : 1 : 0;
+    };
+    const auto nearest = [](float way) { return static_cast<int>(way + (kUnit + 0.5f)) - kUnit; };
+    const auto within = [](int value, int end) { return value < 0 ? 0 : value > end ? end : value; };
+    const int count = (pieces.count - 1 + Strip::kBlock - 1) & -Strip::kBlock;
+    for (int i = 0; i < count; ++i) {
+        const int x = pieces.x[i], y = pieces.y[i], endX = pieces.x[i + 1], endY = pieces.y[i + 1];
+        const auto dx = static_cast<float>(endX - x), dy = static_cast<float>(endY - y);
+        const float atSide = part(static_cast<float>(((x > endX ? x : endX) & -kUnit) - x), dx),
+                    atRow = part(static_cast<float>(((y > endY ? y : endY) & -kUnit) - y), dy);
+        const float first = atSide < atRow ? atSide : atRow, second = atSide < atRow ? atRow : atSide;
+        const int xs[] = {within(x, right), within(x + nearest(dx * first), right),
+                          within(x + nearest(dx * second), right), within(endX, right)};
+        const int ys[] = {within(y, bottom), within(y + nearest(dy * first), bottom),
+                          within(y + nearest(dy * second), bottom), within(endY, bottom)};
+#pragma GCC unroll 3
+        for (int k = 0; k < 3; ++k) {
+            const int left = xs[k] < xs[k + 1] ? xs[k] : xs[k + 1], top = ys[k] < ys[k + 1] ? ys[k] : ys[k + 1];
+            const int pixel = left >> 8, row = (top < bottom ? top : bottom - 1) >> 8, height = ys[k + 1] - ys[k];
+            const int beside = height * (xs[k] + xs[k + 1] - pixel * 2 * kUnit);
+            pieces.parts[k].at[i] = static_cast<uint32_t>(row * width + pixel);
+            pieces.parts[k].own[i] = static_cast<uint32_t>(height * 2 * kUnit - beside);
+            pieces.parts[k].next[i] = static_cast<uint32_t>(beside);
+        }
+    }
+}
+
+// Appends points `first` to `end` of a curve. left, top: of the strip, on the grid.
+L_VECTORIZED void Edges::placePoints(Pieces& pieces, const Course& course, int first, int end, int left, int top) {
+    const Course c = course;
+    int32_t* const x = pieces.x + pieces.count;
+    int32_t* const y = pieces.y + pieces.count;
+    const int count = (end - first + Strip::kBlock - 1) & -Strip::kBlock;
+    const double pace = 1.0 / c.lines, pieceLength = 1.0 / c.pieces;
+    const double shift = kNearest + 0.5;  // above 0 conversions round down
+    for (int i = 0; i < count; ++i) {
+        const double place = (first + i) * pieceLength, line = static_cast<int>(place), part = place - line;
+        const double t = line * pace, u = t + pace;
+        const double fromX = ((c.cube.x * t + c.square.x) * t + c.way.x) * t + c.start.x,
+                     fromY = ((c.cube.y * t + c.square.y) * t + c.way.y) * t + c.start.y,
+                     toX = ((c.cube.x * u + c.square.x) * u + c.way.x) * u + c.start.x,
+                     toY = ((c.cube.y * u + c.square.y) * u + c.way.y) * u + c.start.y;
+        x[i] = static_cast<int32_t>((fromX + (toX - fromX) * part) * kUnit + shift) - kNearest - left;
+        y[i] = static_cast<int32_t>((fromY + (toY - fromY) * part) * kUnit + shift) - kNearest - top;
+    }
+    pieces.count += end - first;
+}
+
+Edges::Edges(const Strip& strip, bool smooth)
+    : strip_(strip),
+      smooth_(smooth),
+      origin_{int64_t{strip.area.left} * kUnit, int64_t{strip.area.top} * kUnit},
+      end_{int64_t{strip.area.Width()} * kUnit, int64_t{strip.area.Height()} * kUnit} {}
+
+void Edges::add(Point from, Point to) {
+    const LRectangle& area = strip_.area;
+    if (from.y == to.y || std::max(from.y, to.y) <= area.top || std::min(from.y, to.y) >= area.bottom) return;
+    if (std::min(from.x, to.x) >= area.right) return;
+    const Corner start = cornerAt(from), end = cornerAt(to);
+    const Point way = wayTo(from, to);
+    const double length = largestPart(way);
+    if (smooth_ && length < kShortLine && isNear(from)) {
+        addShort({from, way, {}, {}, 1, pixelsIn(length)}, start, end);
+    } else {
+        addLine(start, end);
+    }
+}
+
+void Edges::add(Point a, Point b, Point c, Point d) {
+    const LRectangle& area = strip_.area;
+    const auto [left, right] = std::minmax({a.x, b.x, c.x, d.x});
+    const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
+    if (bottom <= area.top || top >= area.bottom || left >= area.right) return;
+    if (right <= area.left || isStraight(a, b, c, d)) return add(a, d);
+    const Point first = bend(a, b, c), last = bend(b, c, d), way = wayTo(a, b);
+    const double bent = std::max(largestPart(first), largestPart(last)),
+                 length = 3 * std::max({largestPart(way), largestPart(wayTo(b, c)), largestPart(wayTo(c, d))});
+    const int lines = static_cast<int>(std::min(kMaxLines, 1 + std::sqrt(0.75 * bent / kFlatness)));
+    Course course = {a, {3 * way.x, 3 * way.y}, {3 * first.x, 3 * first.y}, wayTo(first, last), lines, 1};
+    if (smooth_ && length < kMostPieces * lines && isNear(a)) {
+        course.pieces = pixelsIn(length / lines);
+        addShort(course, cornerAt(a), cornerAt(d));
+        return;
+    }
+    Corner from = cornerAt(a);
+    for (int i = 1; i < lines; ++i) {
+        const double t = static_cast<double>(i) / lines;
+        const Corner to = cornerAt({((course.cube.x * t + course.square.x) * t + course.way.x) * t + a.x,
+                                    ((course.cube.y * t + course.square.y) * t + course.way.y) * t + a.y});
+        addLine(from, to);
+        from = to;
+    }
+    addLine(from, cornerAt(d));
+}
+
+void Edges::finish() {
+    const int count = pieces_.count - 1;
+    if (count <= 0) return;
+    for (int i = 0; i < Strip::kBlock; ++i) {  // vectors go on a little
+        pieces_.x[count + i] = pieces_.x[count];
+        pieces_.y[count + i] = pieces_.y[count];
+    }
+    cutPieces(pieces_, static_cast<int>(end_.x), static_cast<int>(end_.y), strip_.width);
+    uint32_t* const steps = strip_.steps;
+    uint8_t* const touched = strip_.touched;
+    for (int i = 0; i < count; ++i) {
+        for (const Pieces::Parts& parts : pieces_.parts) {
+            const uint32_t at = parts.at[i];
+            steps[at] += parts.own[i];
+            steps[at + 1] += parts.next[i];
+            touched[at / Strip::kBlock] = touched[(at + 1) / Strip::kBlock] = 1;
+        }
+    }
+    pieces_.x[0] = pieces_.x[count];
+    pieces_.y[0] = pieces_.y[count];
+    pieces_.count = 1;
+}
+
+Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, toLine(p.y) - origin_.y}; }
+
+void Edges::addShort(const Course& course, const Corner& from, const Corner& to) {
+    const auto x = static_cast<int32_t>(from.x), y = static_cast<int32_t>(from.y);
+    if (pieces_.count == 0 || pieces_.x[pieces_.count - 1] != x || pieces_.y[pieces_.count - 1] != y) {
+        finish();
+        pieces_.x[0] = x;
+        pieces_.y[0] = y;
+        pieces_.count = 1;
+    }
+    const int count = course.lines * course.pieces;
+    for (int done = 0; done < count;) {
+        const int next = std::min(count, done + Pieces::kMost - pieces_.count);
+        placePoints(pieces_, course, done + 1, next + 1, static_cast<int>(origin_.x), static_cast<int>(origin_.y));
+        done = next;
+        if (done == count) {  // exactly where the next one starts
+            pieces_.x[pieces_.count - 1] = static_cast<int32_t>(to.x);
+            pieces_.y[pieces_.count - 1] = static_cast<int32_t>(to.y);
+        }
+        if (pieces_.count == Pieces::kMost) finish();
+    }
+}
+
+void Edges::addLine(const Corner& from, const Corner& to) {
+    if (from.y == to.y) return;
+    const bool rises = from.y > to.y;
+    const Corner &top = rises ? to : from, &bottom = rises ? from : to;
+    smooth_ ? addSmoothLine(top, bottom, rises ? -1 : 1) : addHardLine(top, bottom, rises ? -1 : 1);
+}
+
+void Edges::addHardLine(const Corner& from, const Corner& to, int sign) {
+    const Slope slope(to.x - from.x, to.y - from.y);
+    for (int64_t y = std::max<int64_t>(0, (from.y + kUnit / 2 - 1) >> 8);; ++y) {
+        const int64_t middle = y * kUnit + kUnit / 2;
+        if (middle >= std::min(to.y, end_.y)) break;
+        const int64_t x = from.x + slope.at(middle - from.y);
+        const int64_t pixel = std::max<int64_t>(0, (x + kUnit / 2 - 1) >> 8);
+        if (pixel * kUnit >= end_.x) continue;
+        addStep(strip_.steps + y * strip_.width + pixel, sign * kUnit, 0);
+        touch(y, pixel, pixel);
+    }
+}
+
+// The part of a line inside one row, of a height that counts negative when the line goes up.
+[[gnu::always_inline]] inline void Edges::addPart(int64_t y, int64_t from, int64_t to, int height, bool isInside) {
+    const int64_t left = std::min(from, to), right = std::max(from, to), pixel = left >> 8,
+                  sides = (right >> 8) - pixel;
+    uint32_t* const step = strip_.steps + y * strip_.width + pixel;
+    if (!isInside || sides > 1) {
+        addWidePart(y, left, right, height);
+    } else if (sides == 0) {
+        addStep(step, height, height * static_cast<int>((left & 255) + (right & 255)));
+        touch(y, pixel, pixel);
+    } else {
+        const int64_t side = (pixel + 1) * kUnit;
+        const int first = static_cast<int>(Slope(height, right - left).at(side - left)), second = height - first;
+        addStep(step, first, first * static_cast<int>((left & 255) + kUnit));
+        addStep(step + 1, second, second * static_cast<int>(right & 255));
+        touch(y, pixel, pixel + 1);
+    }
+}
+
+void Edges::addSmoothLine(const Corner& from, const Corner& to, int sign) {
+    if (to.y <= 0 || from.y >= end_.y) return;
+    const bool isInside = (from.x | to.x) >= 0 && from.x < end_.x && to.x < end_.x;
+    int64_t y = from.y >> 8;
+    if ((to.y - 1) >> 8 == y) {
+        addPart(y, from.x, to.x, sign * static_cast<int>(to.y - from.y), isInside);
+        return;
+    }
+    // Every row asks the line itself, so that it's the same line wherever painting starts.
+    const Slope slope(to.x - from.x, to.y - from.y);
+    int64_t x = from.x, top = from.y;
+    if (top < 0) {
+        x += slope.at(-top);
+        y = top = 0;
+    }
+    for (; top < end_.y; ++y) {
+        const int64_t bottom = std::min(to.y, (y + 1) * kUnit);
+        const int64_t next = bottom == to.y ? to.x : from.x + slope.at(bottom - from.y);
+        addPart(y, x, next, sign * static_cast<int>(bottom - top), isInside);
+        if (bottom == to.y) break;
+        x = next;
+        top = bottom;
+    }
+}
+
+void Edges::addWidePart(int64_t y, int64_t from, int64_t to, int height) {
+    if (from >= end_.x) return;
+    uint32_t* const row = strip_.steps + y * strip_.width;
+    if (to <= 0) {
+        addStep(row, height, 0);
+        touch(y, 0, 0);
+        return;
+    }
+    const Slope slope(height, std::max<int64_t>(to - from, 1));  // the same wherever the walk starts
+    const int64_t start = from;
+    int reached = 0;
+    if (from < 0) {
+        from = 0;
+        reached = static_cast<int>(slope.at(-start));
+        addStep(row, reached, 0);
+    }
+    const int64_t first = from >> 8, last = (std::min(to, end_.x) - 1) >> 8;
+    int inside = static_cast<int>(from & 255);
+    for (int64_t pixel = first; pixel < last; ++pixel) {
+        const int next = static_cast<int>(slope.at((pixel + 1) * kUnit - start)), part = next - reached;
+        addStep(row + pixel, part, part * (inside + 256));
+        reached = next;
+        inside = 0;
+    }
+    const bool ends = to <= end_.x;
+    const int part = (ends ? height : static_cast<int>(slope.at((last + 1) * kUnit - start))) - reached;
+    addStep(row + last, part, part * (inside + (ends ? static_cast<int>(to - last * kUnit) : 256)));
+    touch(y, first, last);
+}
+
+void Edges::touch(int64_t y, int64_t first, int64_t last) {
+    uint8_t* const row = strip_.touched + y * strip_.width / Strip::kBlock;
+    for (int64_t block = first / Strip::kBlock; block <= (last + 1) / Strip::kBlock; ++block) row[block] = 1;
+}
+
+}  // namespace platform
