@@ -216,7 +216,9 @@ void MVRowPainter::PaintFrameGrid(double height, double width) {
     if (length <= 0 || static_cast<double>(scale_.GetSpan()) / length > kMostFrames) return;
     if (!IsSplitVariantOn("MORVANEFrametimelineon", "MORVANEFrametimelineoff")) return;
     for (int64_t frame = FrameAt(static_cast<double>(scale_.start), rate);; ++frame) {
-        const double x = std::floor(ToX(static_cast<double>(TimeOfFrame(frame, rate))));
+        const int64_t time = TimeOfFrame(frame, rate);
+        if (time > scale_.end) return;
+        const double x = std::floor(ToX(static_cast<double>(time)));
         if (x >= std::min(width, dirty_.right())) return;
         if (x >= std::max(kTimelineCaptionWidth, dirty_.x)) {
             context_.StrokeLine(SolidBrush(kTrimmed), &dashes, x, 0, x, height, 1);
