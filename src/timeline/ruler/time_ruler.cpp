@@ -223,6 +223,7 @@ void MVTimelineControl::OnLButtonUp(Point at) {
 }
 
 void MVTimelineControl::OnCaptureLost() {
+    tip_.Hide();
     edgeScroll_.Stop();
     gesture_.Cancel();
 }
