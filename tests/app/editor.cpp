@@ -21,13 +21,16 @@ EditorTest::EditorTest() : folder_(ScratchFolder()) {
 }
 
 void EditorTest::Run(const std::vector<std::string>& arguments, const std::function<void(Driver&)>& script) {
-    Editor editor;
-    editor_ = &editor;
+    auto editor = std::make_unique<Editor>();
+    editor_ = editor.get();
     EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                  user.onMain([&] { platform::post([&] { editor.Start(arguments); }); });
+                  user.onMain([&] { platform::post([&] { editor_->Start(arguments); }); });
                   user.settle();
                   script(user);
-                  user.onMain([&] { editor.DestroyWindow(); });
+                  user.onMain([&] {
+                      editor_->DestroyWindow();
+                      editor = nullptr;  // the tips of its panes last as long as they do
+                  });
               }),
               0);
     editor_ = nullptr;

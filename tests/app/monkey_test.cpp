@@ -24,6 +24,18 @@ constexpr const char* kKeys[] = {
     "Home",     "End",          "Shift+PageUp", "Shift+PageDown", "[",       "]",      "Left",
     "Right",    "Up",           "Down",         "PageUp",         "PageDown"};
 
+struct Pane {
+    int tag;
+    unsigned columns, rows;
+    double rowHeight;
+};
+constexpr Pane kPanes[] = {{100, 59, 42, 10},   // the canvas
+                           {1000, 15, 30, 5},   // the list of objects
+                           {300, 90, 4, 10},    // the ruler
+                           {320, 120, 20, 7}};  // the rows below it
+
+constexpr int64_t kDurations[] = {5000, 0, 36'000'000};
+
 std::vector<int> ListCommands() {
     std::vector<int> commands;
     const auto add = [&](std::span<const MenuTableRow> table) {
@@ -45,11 +57,10 @@ protected:
     auto Any(const List& list) {
         return *(std::begin(list) + random_() % std::size(list));
     }
-    Target AnyPlace() {  // on the canvas, or in the object list
-        const bool isList = random_() % 4 == 0;
-        const double x = 10.0 * (random_() % (isList ? 15 : 59)),
-                     y = isList ? 5.0 * (random_() % 30) : 10.0 * (random_() % 42);
-        return {.window = Title(), .tag = isList ? 1000 : 100, .at = platform::Point{x, y}};
+    Target AnyPlace() {
+        const Pane& pane = random_() % 2 ? kPanes[0] : Any(kPanes);
+        const double x = 10.0 * (random_() % pane.columns), y = pane.rowHeight * (random_() % pane.rows);
+        return {.window = Title(), .tag = pane.tag, .at = platform::Point{x, y}};
     }
 
     void Act(Driver& user) {
@@ -183,6 +194,12 @@ TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
         log_ = FormatString("round %u\n", round);
         contents_.clear();
         Run({MakeProject()}, [&](Driver& user) {
+            user.onMain([&] {
+                MVSourceComposition& scene = *editor_->GetSession().GetScene();
+                scene.duration = kDurations[(round - 1) % std::size(kDurations)];
+                for (MVObject& object : scene.Objects()) object.duration = scene.duration;
+                editor_->GetSession().Notify({MVChange::Structure});
+            });
             for (int i = 0; i < 3; ++i) {
                 user.onMain([&] { editor_->SendCommand(kCmdRectangle); });
                 user.drag(AnyPlace(), AnyPlace(), 1);
