@@ -3,37 +3,24 @@
 // frame of playback less than 1 ms.
 #include <benchmark/benchmark.h>
 
-#include "effects/records/object_effects.h"
+#include "bench/timeline/keyed_objects.h"
 #include "gui/windows/window.h"
-#include "model/shape_object.h"
 #include "platform/loop.h"
 #include "timeline/keys/key_gestures.h"
 #include "timeline/rows/layer_panel.h"
 
 namespace {
 
-constexpr int kObjects = 1000, kProperties = 20, kRows = 1;
+constexpr int kRows = 1;
 constexpr platform::Rect kArea{0, 0, 1600, 600};
 
 struct Timeline {
     Timeline() {
         RegisterEffects();
         session.CreateProject();
-        MVSourceComposition& scene = *session.GetScene();
-        scene.duration = 60'000;
-        for (int i = 0; i < kObjects; ++i) {
-            auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
-            shape.duration = scene.duration;
-            while (CollectParameters(shape).size() < kProperties) {
-                shape.GetEffects().AppendChild(CloneEffectParams(EffectSepia));
-            }
-            for (MVAnimationBase* parameter : CollectParameters(shape)) {
-                for (int time = 0; time < 60'000; time += 6000) parameter->AddKeyAtTime(time + i);
-            }
-            shape.GetTransform().GetPosition().Keys()[5].Set(MVKey::Selected);
-        }
+        AddKeyedObjects(*session.GetScene());
         scale.width = kArea.w - kTimelineCaptionWidth;
-        scale.SetDuration(scene.duration, 30);
+        scale.SetDuration(session.GetScene()->duration, 30);
         window.CreateNativeWindow({kArea.w, kArea.h}, platform::Window::Titled);
         rows.Attach(window, kRows);
         window.SetControlRect(kRows, kArea);

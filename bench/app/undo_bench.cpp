@@ -1,0 +1,49 @@
+// From Ctrl+Z until all panes show 1,000 objects with 20 keyed properties each as they were, all rows unfolded: 100 ms
+// at most. Run it with QT_QPA_PLATFORM=offscreen.
+#include <filesystem>
+
+#include <benchmark/benchmark.h>
+
+#include "app/main_window.h"
+#include "bench/timeline/keyed_objects.h"
+#include "corelib/settings/settings.h"
+#include "editor/edit.h"
+#include "editor/messages.h"
+#include "platform/loop.h"
+
+namespace {
+
+void WaitUntilShown(const MVEditorSession& session) {  // the canvas gets its frame from another thread
+    do platform::runOnce(0.001);
+    while (!const_cast<MVEditorSession&>(session).GetPlayback().isFrameShown());
+    while (platform::runOnce(0) == platform::Pass::Handled) {
+    }
+}
+
+}  // namespace
+
+static void BM_Undo(benchmark::State& state) {
+    const platform::App app("app_bench");
+    WriteSetting("Settings", "EnableWelcomeDialog", "0");
+    MainDialog editor;
+    editor.Start({});
+    MVEditorSession& session = editor.GetSession();
+    session.CreateProject();
+    AddKeyedObjects(*session.GetScene());
+    session.Notify({MVChange::Replaced});
+    session.requests.Send(editor::UnfoldObjectRows{0, true});
+    WaitUntilShown(session);
+    for (auto _ : state) {
+        state.PauseTiming();
+        {
+            MVEdit edit(session, "Правка");
+            edit.Change(*session.GetScene()->ListObjects()[500]).GetTransform().GetPosition().constant.x += 0.1;
+        }
+        WaitUntilShown(session);
+        state.ResumeTiming();
+        session.Undo();
+        WaitUntilShown(session);
+    }
+    editor.DestroyWindow();
+}
+BENCHMARK(BM_Undo)->Iterations(10)->Unit(benchmark::kMillisecond)->UseRealTime();
