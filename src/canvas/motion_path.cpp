@@ -53,9 +53,15 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
         const std::vector<Placed> placed = PlaceKeys(view, *object);
         if (placed.size() < 2 || object->Has(MVObject::Locked)) continue;  // a single key doesn't show
         const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
+        const MVPointParameter& position = object->GetTransform().GetPosition();
+        const double time = object->GetLocalTime(view.session.GetScene()->currentTime);
+        // Before its first key and after the last one the object rests there, and is to be moved at its own time.
+        const auto isUnderObject = [&](const Key& key) {
+            return key.value == position.GetValueAtTime(time) && !IsNearZero(key.time - time);
+        };
         for (size_t i = 0; i < placed.size(); ++i) {
-            const MVKeyId key = object->GetTransform().GetPosition().Keys()[i].id;
-            if (isHit(placed[i].key)) return {object, key, MVMotionPoint::Key};
+            const MVKeyId key = position.Keys()[i].id;
+            if (isHit(placed[i].key) && !isUnderObject(position.Keys()[i])) return {object, key, MVMotionPoint::Key};
             if (placed[i].showsPrevious && isHit(placed[i].previous)) return {object, key, MVMotionPoint::Previous};
             if (placed[i].showsNext && isHit(placed[i].next)) return {object, key, MVMotionPoint::Next};
         }

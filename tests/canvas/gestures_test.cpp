@@ -233,6 +233,19 @@ TEST_F(Gestures, ObjectsTurnWithThePointer) {
     EXPECT_THAT(undoAll(), ElementsAre("Повернуть объект", "Повернуть объект"));
 }
 
+// Its last key lies under it: a drag is to add one at the current time, not to move that one.
+TEST_F(Gestures, AnObjectThatRestsGetsAnotherKey) {
+    MVObject& object = *scene().ListObjects().front();
+    MVPointParameter& position = object.GetTransform().GetPosition();
+    position.SetKeyAtTime({0, 0}, 0);
+    position.SetKeyAtTime({0.3, 0.2}, 1000);
+    scene().SelectObject(object);
+    scene().currentTime = 2000;
+    Drag({0.3, 0.2}, {{0.2, 0.2}, {0.1, 0.2}});
+    ASSERT_EQ(position.Keys().size(), 3U);
+    EXPECT_EQ(position.Keys()[1].value, MVPoint(0.3, 0.2));
+}
+
 TEST_F(Gestures, TextsMoveByTheirTemplates) {
     const auto add = [&](int kind, int64_t duration, bool fits) {
         AddAnimatedText(session, {0.1, 0.2}, {.kind = kind, .duration = duration, .fitsComposition = fits});
