@@ -35,15 +35,15 @@ QString nameOf(const Window* window) {
 
 }  // namespace
 
-class PortalAnswer : public QObject {
+class PortalListener : public QObject {
     Q_OBJECT
 public:
-    explicit PortalAnswer(Window& shade) : shade_(shade) {}
-    std::optional<QVariantMap> results;
+    explicit PortalListener(Window& shade) : shade_(shade) {}
+    std::optional<PortalAnswer> answer;
 
 public Q_SLOTS:
-    void take(uint code, const QVariantMap& found) {
-        results = code == 0 ? found : QVariantMap();
+    void take(uint end, const QVariantMap& results) {
+        answer = {end < PortalAnswer::Other ? static_cast<PortalAnswer::End>(end) : PortalAnswer::Other, results};
         stopModal(shade_, 1);
     }
 
@@ -51,8 +51,8 @@ private:
     Window& shade_;
 };
 
-std::optional<QVariantMap> askDesktop(const QString& method, Window* owner, const std::optional<QString>& title,
-                                      QVariantMap options) {
+std::optional<PortalAnswer> askDesktop(const QString& method, Window* owner, const std::optional<QString>& title,
+                                       QVariantMap options) {
     static int count = 0;
     static bool isSilent = false;
     QDBusConnection session = QDBusConnection::sessionBus();
@@ -65,8 +65,8 @@ std::optional<QVariantMap> askDesktop(const QString& method, Window* owner, cons
     options["handle_token"] = token;
 
     const auto shade = makeRef<Shade>();
-    PortalAnswer answer(*shade);
-    session.connect(kService, path, kRequest, "Response", &answer, SLOT(take(uint, QVariantMap)));
+    PortalListener listener(*shade);
+    session.connect(kService, path, kRequest, "Response", &listener, SLOT(take(uint, QVariantMap)));
     const QDBusServiceWatcher crash(kService, session, QDBusServiceWatcher::WatchForUnregistration);
     QObject::connect(&crash, &QDBusServiceWatcher::serviceUnregistered, [&] { stopModal(*shade, 1); });
 
@@ -83,18 +83,18 @@ std::optional<QVariantMap> askDesktop(const QString& method, Window* owner, cons
     });
     runModal(*shade);
     shade->close();
-    if (!answer.results)
+    if (!listener.answer)
         session.send(QDBusMessage::createMethodCall(kService, path, kRequest, "Close"));  // should it still come up
-    return answer.results;
+    return listener.answer;
 }
 
 bool runDesktopEyedropper(Window* owner, std::optional<Colour>& picked) {
     if (!isWayland()) return false;
-    const std::optional<QVariantMap> answer = askDesktop("Screenshot.PickColor", owner, {}, {});
-    if (!answer) return false;
-    if (answer->isEmpty()) return true;
+    const std::optional<PortalAnswer> answer = askDesktop("Screenshot.PickColor", owner, {}, {});
+    if (!answer || answer->end == PortalAnswer::Other) return false;
+    if (answer->end == PortalAnswer::Cancelled) return true;
     double parts[3] = {};
-    const auto colour = answer->value("color").value<QDBusArgument>();
+    const auto colour = answer->results["color"].value<QDBusArgument>();
     colour.beginStructure();
     for (double& part : parts) colour >> part;
     colour.endStructure();

@@ -104,11 +104,11 @@ std::optional<bool> runDesktopFilePanel(FilePanel& panel, Window* owner) {
     const bool saving = panel.mode == FilePanel::Save;
     FilePanel asked = panel;
     while (true) {
-        const std::optional<QVariantMap> answer = askDesktop(saving ? "FileChooser.SaveFile" : "FileChooser.OpenFile",
-                                                             owner, toQt(panel.title), optionsOf(asked));
+        const std::optional<PortalAnswer> answer = askDesktop(saving ? "FileChooser.SaveFile" : "FileChooser.OpenFile",
+                                                              owner, toQt(panel.title), optionsOf(asked));
         if (!answer) return {};
-        if (answer->isEmpty()) return false;
-        readAnswer(*answer, asked);
+        if (answer->end != PortalAnswer::Done) return false;
+        readAnswer(answer->results, asked);
         if (asked.paths.empty()) {
             refuse(owner, "Файл не найден", "Он лежит не на этом компьютере.");
             continue;
