@@ -76,9 +76,19 @@ private:
     int ends_[2] = {-1, -1};
 };
 
+// Starts none of the services that this machine has.
+constexpr char kBusRules[] = R"(<busconfig>
+    <type>session</type>
+    <listen>unix:tmpdir=/tmp</listen>
+    <policy context="default"><allow own="*"/><allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/></policy>
+</busconfig>)";
+
 struct Bus : testing::Test {
     static void SetUpTestSuite() {
-        const std::string address = RunTool("dbus-daemon --session --fork --print-address=1 --print-pid=1 2>&1");
+        const std::string rules = ScratchFolder() + "/bus.conf";
+        ASSERT_TRUE(WriteWholeFile(rules, kBusRules));
+        const std::string address =
+            RunTool("dbus-daemon --config-file=" + rules + " --fork --print-address=1 --print-pid=1 2>&1");
         const std::string line = address.substr(0, address.find('\n'));
         daemon = static_cast<pid_t>(std::stol(address.substr(address.find('\n') + 1)));
         setenv("DBUS_SESSION_BUS_ADDRESS", line.c_str(), 1);
@@ -141,6 +151,15 @@ TEST_F(Bus, FilesAreChosenInTheDesktopsPanel) {
         {"replaced once it has its extension", FilePanel::Save, {folder + "/Отпуск №1"}, 2, film},
         {"not replaced: asked again", FilePanel::Save, {folder + "/Отпуск №1", fresh}, 1, fresh},
     };
+    FilePanel ours;
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  user.onMain([&] { post([&] { ours.run(nullptr); }); });
+                  EXPECT_TRUE(user.waitFor([] { return modalWindow() && modalWindow()->title() == "Открыть файл"; }));
+                  user.key("Escape");
+              }),
+              0)
+        << "nobody offers one";
+
     Services services;
     services.offer("org.freedesktop.portal.Desktop");
     for (const auto& c : cases) {
