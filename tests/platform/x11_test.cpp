@@ -215,10 +215,18 @@ TEST(UnderWayland, PressesAndMenusMeetTheHand) {
             ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
             user.onMain([&] { window->zoom(); });
             ASSERT_TRUE(user.waitFor([&] { return window->isZoomed(); }));
-            user.onMain([&] { seen.reset(); });
-            RunTool("xdotool mousemove 640 450");
-            ASSERT_TRUE(user.waitFor([&] { return seen.has_value(); }));
-            const Point origin{640 - seen->x, 450 - seen->y};
+            const auto originAt = [&](int x, int y) {
+                user.onMain([&] { seen.reset(); });
+                RunTool(FormatString("xdotool mousemove %d %d", x, y));
+                EXPECT_TRUE(user.waitFor([&] { return seen.has_value(); }));
+                return Point{x - seen->x, y - seen->y};
+            };
+            // The window is still on its way to its new size, and earlier moves to us.
+            Point origin = originAt(640, 450), before;
+            for (int i = 0; i < 50 && origin != before; ++i) {
+                before = origin;
+                origin = originAt(600 + i, 400 + i);
+            }
             const auto click = [&](const Ref<Recorder>& view, Point p) {
                 user.onMain([&] { p = view->toWindow(p); });
                 RunTool(FormatString("xdotool mousemove %d %d sleep 0.1 click 1", origin.x + p.x, origin.y + p.y));

@@ -32,8 +32,10 @@ void setUpHome() {
 
 }  // namespace
 
-// The leak checker asks this: the bus library keeps its buffers until the process ends.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libfontconfig\nleak:libx265"; }
+// The leak checker asks this: these libraries keep buffers until the process ends.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libdbus-1\nleak:libfontconfig\nleak:libx265\nleak:libwayland-client";
+}
 
 // And the memory checker this: a request that is too large fails, as it does without the checker.
 extern "C" const char* __asan_default_options() { return "allocator_may_return_null=1"; }
