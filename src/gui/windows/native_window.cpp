@@ -65,6 +65,12 @@ Rect LNativeWindow::willResize(Rect from, Rect to) {
     return window_ ? window_->OnSizing(FindDraggedEdge(from, to), to) : to;
 }
 
+// Ctrl+W closes the panel that has the keyboard, and not the window with the menu.
+bool LNativeWindow::keyEquivalent(const platform::KeyEvent& event) {
+    const bool closes = MakeKeyFromEvent(event) == LKey(LKey::Command | 'W');
+    return closes && window_ && window_->GetOwnerWindow() && window_->HandleKey(event);
+}
+
 bool LNativeWindow::key(const platform::KeyEvent& event) { return window_ && window_->HandleKey(event); }
 
 void LNativeWindow::escape() {

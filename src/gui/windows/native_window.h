@@ -24,6 +24,7 @@ protected:
     void restored() override;
     bool shouldZoom(platform::Rect) override;
     platform::Rect willResize(platform::Rect from, platform::Rect to) override;
+    bool keyEquivalent(const platform::KeyEvent& event) override;
     bool key(const platform::KeyEvent& event) override;
     void escape() override;
 
