@@ -102,3 +102,16 @@ void MVToolPanel::EndDialog(int code) {
 void MVToolPanel::ShowHelp() {
     if (const Panel* panel = FindPanel(tool_)) OpenHelpTopic(panel->help);
 }
+
+// Shortcuts go on to work while it has the keyboard: P, then L changes the tool.
+bool MVToolPanel::OnKeyDown(LKey key) {
+    const bool isOwn = key == LKey(LKey::Escape) || key == LKey(LKey::Command | 'W');
+    return isOwn ? LModelessDialog::OnKeyDown(key) : PassKeyToEditor();
+}
+bool MVToolPanel::OnKeyRepeat(LKey) { return PassKeyToEditor(); }
+
+bool MVToolPanel::PassKeyToEditor() {
+    const platform::KeyEvent* const key = platform::currentKey();
+    LWindow* const editor = GetOwnerWindow() ? GetOwnerWindow()->GetTopLevelWindow() : nullptr;
+    return key && editor && editor->HandleKey(*key);
+}

@@ -19,9 +19,12 @@ public:
     void OnCommand(int id, int notifyCode) override;
     void EndDialog(int code) override;  // the tool goes with it
     void ShowHelp() override;
+    bool OnKeyDown(LKey key) override;
+    bool OnKeyRepeat(LKey key) override;
 
 private:
     std::unique_ptr<LGUILayoutTable> BuildFill();
+    bool PassKeyToEditor();
 
     MVEditorSession& session_;
     MVTool tool_ = MVTool::Select;  // the one that it shows, if it is open
