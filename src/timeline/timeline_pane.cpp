@@ -400,6 +400,7 @@ void MVControlComposition::ShowRulerMenu(int bookmark) {
     menu.AddSeparator();
     menu.AddItem(kFitDuration, "Обрезать в соответствии с длиной содержимого");
     menu.AddItem(kEditDuration, "Изменить длительность композиции...");
+    menu.EnableItem(kFitDuration, HasSelection(session_));
     menu.AddSeparator();
     menu.AddItem(kToggleCurves, GetCurvesCaption(IsChecked(kCurveEditor)));
     menu.AddItem(kToggleStoryboard, "Открыть редактор раскадровки");
@@ -411,6 +412,7 @@ void MVControlComposition::ShowStoryboardMenu() {
     menu.AddItem(kFitDuration, "Обрезать в соответствии с длиной содержимого");
     menu.AddItem(kToggleCurves, GetCurvesCaption(false));
     menu.AddItem(kToggleStoryboard, "Закрыть редактор раскадровки");
+    menu.EnableItem(kFitDuration, HasSelection(session_));
     menu.ShowPopupMenuAtMouse(*this);
 }
 
