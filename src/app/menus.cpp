@@ -124,6 +124,11 @@ std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
     LMenu menu = (this->*row->make)();
     DisableUnknown(*menu.Native());
     UpdateItems(*menu.Native());
+    if (command == kCmdDrawingToolsMenu) {  // these say what to select first
+        const MVObject* const target = session_.GetTargetObject();
+        menu.EnableItem(kCmdFill, HasObjects(session_));
+        menu.EnableItem(kCmdEraser, target && target->Type() != MVNodeType::TextObject);
+    }
     return menu;
 }
 

@@ -141,6 +141,7 @@ void MVToolbars::Update() {
 
 std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
     std::vector<MVCommand> commands = {
+        {.id = kCmdOpenProjectMenu},
         {.id = kCmdAddObjectMenu,
          .isEnabled = HasComposition,
          .isChecked =
@@ -176,13 +177,14 @@ std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
          .texts = {"Звуковые эффекты", "", "Выбрать аудио для добавления звуковых эффектов"}},
     };
     for (MVCommand& command : commands) {
-        command.run = [this, &window, id = command.id](MVEditorSession&) { ShowMenu(window, id); };
+        const int button = command.id == kCmdOpenProjectMenu ? kCmdOpenProjectSplitButton : command.id;
+        command.run = [=, this, &window, id = command.id](MVEditorSession&) { ShowMenu(window, id, button); };
     }
     return commands;
 }
 
 void MVToolbars::ShowMenu(LWindow& window, int command, int button) const {
-    const platform::Rect place = bar_.GetCommandRect(button ? button : command);
+    const platform::Rect place = bar_.GetCommandRect(button);
     if (const std::optional<LMenu> menu = menus_.MakeButtonMenu(command)) {
         menu->TrackPopup(window, {place.x, place.bottom()});
     }

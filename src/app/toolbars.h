@@ -14,10 +14,10 @@ public:
     void Update();  // what can be pressed and why not, and what is pressed
 
     std::vector<MVCommand> ListCommands(LWindow& window) const;  // of the buttons that open menus
-    // Below the button of the command, or below another one.
-    void ShowMenu(LWindow& window, int command, int button = 0) const;
 
 private:
+    void ShowMenu(LWindow& window, int command, int button) const;  // below the button
+
     const MVEditorSession& session_;
     const MVMenus& menus_;
     LTabbedToolBar& bar_;

@@ -5,6 +5,8 @@
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "editor/commands/edit_commands.h"
+#include "model/shape_object.h"
+#include "model/source_object.h"
 #include "model/text_object.h"
 #include "tests/app/editor.h"
 
@@ -79,7 +81,7 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
 }
 
 TEST_F(CommandsTest, AllHaveSomebodyWhoRunsThem) {
-    std::set<int> offered;
+    std::set<int> offered{kCmdOpenProjectMenu};  // the arrow beside a button
     for (const MenuTableRow& row : MenuBarTable) offered.insert(row.command);
     for (const LToolBar::ToolBarItem& button : ToolBarButtons) offered.insert(button.command);
     for (const LKeyToCommandMap& key : MainWindowKeyTable) offered.insert(key.command);
@@ -87,6 +89,42 @@ TEST_F(CommandsTest, AllHaveSomebodyWhoRunsThem) {
     for (const int command : offered) {
         if (command > 0) EXPECT_TRUE(editor.GetSession().commands.Find(command)) << command;
     }
+}
+
+TEST_F(CommandsTest, NoneIsDisabledWhateverIsSelected) {
+    std::set<int> enabled{kCmdExportToClipvane, kCmdCharacter};  // shown to some users only
+    Run({}, [&](Driver& user) {
+        Send(user, kCmdNewProject);
+        user.onMain([&] {
+            MVSourceComposition& scene = *editor_->GetSession().GetScene();
+            scene.AppendChild(std::make_unique<MVObjectShape>("круг"));
+            scene.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource("шум.wav", 44100, 2, 44100)));
+        });
+        for (const int command :
+             std::initializer_list<int>{kCmdStop, kCmdSelectAll, kCmdFirstVideoEffect, kCmdFirstSoundEffect,
+                                        kCmdNewMask, kCmdStop, kCmdCopy, kCmdUndo}) {
+            Send(user, command);
+            enabled.merge(EnabledCommands());
+        }
+    });
+    for (const MenuTableRow& row : MenuBarTable) {
+        if (row.command > 0) EXPECT_TRUE(enabled.contains(row.command)) << row.title;
+    }
+}
+
+// The panel of the pencil has the keyboard when it opens.
+TEST_F(CommandsTest, KeysWorkBesideThePanelOfATool) {
+    Run({MakeProject()}, [&](Driver& user) {
+        for (const auto& [key, tool] :
+             {std::pair{"P", MVTool::Pencil}, {"L", MVTool::Line}, {"A", MVTool::Rectangle}}) {
+            user.key(key);
+            user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetTool(), tool) << key; });
+        }
+        user.key("P");
+        user.key("Ctrl+W");
+        user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetTool(), MVTool::Select); });
+        EXPECT_NE(Title(), "closed");
+    });
 }
 
 // Each of them is one step, and undo and redo lead through the very same states.
