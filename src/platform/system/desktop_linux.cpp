@@ -100,7 +100,8 @@ bool reveal(const std::string& path) {
     auto call = QDBusMessage::createMethodCall("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
                                                "org.freedesktop.FileManager1", "ShowItems");
     call << QStringList(QUrl::fromLocalFile(toQt(path)).toString(QUrl::FullyEncoded)) << QString();
-    auto* answer = new QDBusPendingCallWatcher(session.asyncCall(call));  // the file manager may have to start first
+    // The file manager may have to start first.
+    auto* answer = new QDBusPendingCallWatcher(session.asyncCall(call), qApp);
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, [openFolder](QDBusPendingCallWatcher* watcher) {
         if (watcher->isError()) openFolder();
         watcher->deleteLater();
