@@ -33,6 +33,7 @@ public:
     ~Services() override {
         for (const int end : ends_) close(end);
         bus_.unregisterObject("/");
+        QDBusConnection::disconnectFromBus("services");
     }
 
     void offer(const char* name) { EXPECT_TRUE(bus_.registerService(name)); }
