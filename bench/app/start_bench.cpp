@@ -3,7 +3,6 @@
 #include <chrono>
 #include <cstdio>
 #include <ctime>
-#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -13,20 +12,6 @@
 #include "tests/app/running_program.h"
 
 namespace {
-
-// A home without settings, and where no other instance runs.
-class FreshHome {
-public:
-    FreshHome() {
-        mkdtemp(folder_);
-        setenv("HOME", folder_, 1);
-        setenv("XDG_RUNTIME_DIR", folder_, 1);
-    }
-    ~FreshHome() { std::filesystem::remove_all(folder_); }
-
-private:
-    char folder_[32] = "/tmp/morvane-bench-XXXXXX";
-};
 
 double ReadMegabytes(int process) {
     std::ifstream status(FormatString("/proc/%d/status", process));

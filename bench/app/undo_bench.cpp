@@ -1,7 +1,5 @@
 // From Ctrl+Z until all panes show 1,000 objects with 20 keyed properties each as they were, all rows unfolded: 100 ms
 // at most. Run it with QT_QPA_PLATFORM=offscreen.
-#include <filesystem>
-
 #include <benchmark/benchmark.h>
 
 #include "app/main_window.h"

@@ -1,6 +1,7 @@
 #include "tests/app/running_program.h"
 
 #include <csignal>
+#include <filesystem>
 #include <tuple>
 
 #include <fcntl.h>
@@ -13,7 +14,6 @@
 #include "corelib/os/folders.h"
 #include "corelib/os/program.h"
 #include "corelib/threads/signal.h"
-#include "tests/support/scratch.h"
 
 namespace {
 
@@ -26,7 +26,8 @@ LDescriptor OpenFifo(const std::string& path) {
 
 }  // namespace
 
-FreshHome::FreshHome() : folder(ScratchFolder()), usualHome_(getenv("HOME")), usualRuntime_(getenv("XDG_RUNTIME_DIR")) {
+FreshHome::FreshHome()
+    : folder(MakeTemporaryFolder("/tmp")), usualHome_(getenv("HOME")), usualRuntime_(getenv("XDG_RUNTIME_DIR")) {
     setenv("HOME", folder.c_str(), 1);
     setenv("XDG_RUNTIME_DIR", MakeAppDataSubfolder("run").c_str(), 1);
 }
@@ -34,6 +35,8 @@ FreshHome::FreshHome() : folder(ScratchFolder()), usualHome_(getenv("HOME")), us
 FreshHome::~FreshHome() {
     setenv("HOME", usualHome_.c_str(), 1);
     setenv("XDG_RUNTIME_DIR", usualRuntime_.c_str(), 1);
+    std::error_code ignored;  // a program that ends may still write there
+    std::filesystem::remove_all(folder, ignored);
 }
 
 RunningProgram::RunningProgram(const std::vector<std::string>& arguments) {
