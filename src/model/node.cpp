@@ -1,6 +1,7 @@
 #include "model/node.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cassert>
 
@@ -79,7 +80,14 @@ MVModelNode* MVModelNode::FindBySerial(MVSerial serial) {
 }
 
 MVModelNode* MVModelNode::FindProperty(MVPropertyId id) const {
-    const auto found = std::ranges::find(children_, id, [](const auto& child) { return child->id_; });
-    assert(found != children_.end());
-    return found->get();
+    // Objects of one kind have their properties in the same order. Whoever goes through thousands of them would wait
+    // for memory at every child that isn't the one.
+    static thread_local std::array<size_t, 64> lastPlaces;
+    size_t& place = lastPlaces[static_cast<size_t>(id) % lastPlaces.size()];
+    if (place >= children_.size() || children_[place]->id_ != id) {
+        const auto found = std::ranges::find(children_, id, [](const auto& child) { return child->id_; });
+        assert(found != children_.end());
+        place = static_cast<size_t>(found - children_.begin());
+    }
+    return children_[place].get();
 }
