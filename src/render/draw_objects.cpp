@@ -52,14 +52,21 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, co
     if (outline.path.IsEmpty() || !(scale > 0)) return;
     const bool hasStroke = outline.strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && makeFill(uint8_t{255});
     const auto alpha = static_cast<uint8_t>(isLayer ? 255 : RoundToInteger(view.opacity * 255));
+    const auto addFill = [&](MVDrawing& to, const platform::Path& path, LGuiBrush brush, bool winding) {
+        if (MVPathParts::IsLong(path)) {
+            to.AddFill(place, *parts_.Get(path, place), brush, winding);
+        } else {
+            to.AddFill(place, path, std::move(brush), winding);
+        }
+    };
     const auto draw = [&](MVDrawing& to) {
         if (std::optional<LGuiBrush> fill = makeFill(alpha)) {
-            to.AddFill(place, outline.path.GetPath(), *std::move(fill), outline.path.winding);
+            addFill(to, outline.path.GetPath(), *std::move(fill), outline.path.winding);
         }
         if (hasStroke) {
             const platform::Path& stroke = strokes_.GetStroke({object.Serial(), view.shownBy}, outline.path,
                                                               outline.strokeStyle, outline.strokeWidth, scale);
-            to.AddFill(place, stroke, SolidBrush({outline.strokeColor.ToGuiColor(), alpha}), true);
+            addFill(to, stroke, SolidBrush({outline.strokeColor.ToGuiColor(), alpha}), true);
         }
     };
     if (!isLayer && object.erasedDiscs.empty()) {
@@ -79,13 +86,14 @@ void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& s
                          shape.fillKind == MVObjectShape::None;
     if (!isKnown) return;  // of a later version
     const LPathBuilder path = shape.GetVertexPath().BuildPathAtTime(time);
+    MVGradient blend = {.stops = {}};
     const auto makeFill = [&](uint8_t alpha) -> std::optional<LGuiBrush> {
         switch (shape.fillKind) {
             case MVObjectShape::Solid:
                 return SolidBrush({shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha});
             case MVObjectShape::Gradient:
-                return CreateGradientBrush(shape.GetGradient().GetValueAtTime(time), shape.GetBoundsAtTime(time, path),
-                                           alpha)
+                return CreateGradientBrush(shape.GetGradient().GetValueAtTime(time, blend),
+                                           shape.GetBoundsAtTime(time, path), alpha)
                     .value_or(SolidBrush({0, 0, 0, alpha}));
             default: return std::nullopt;
         }

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr size_t kShortPath = 100, kLongPath = 500;  // elements
 constexpr double kFarthestPixel = 1e6;
 constexpr double kSharp = 1.0 / 1024;  // of a pixel: a fraction that painters round off, since theirs are 1/256
 
@@ -68,72 +67,6 @@ bool IsRectangle(std::span<const platform::Path::Element> elements, const platfo
     return std::abs(std::abs(area) - 2 * box.w * box.h) < 1e-9 * box.w * box.h;
 }
 
-void AppendElements(platform::Path& path, std::span<const platform::Path::Element> elements) {
-    for (size_t i = 0; i < elements.size(); ++i) {
-        switch (elements[i].kind) {
-            case 'M': path.moveTo(elements[i].p); break;
-            case 'L': path.lineTo(elements[i].p); break;
-            case 'C':
-                path.curveTo(elements[i].p, elements[i + 1].p, elements[i + 2].p);
-                i += 2;
-                break;
-            default: path.close();
-        }
-    }
-}
-
-struct Figure {
-    size_t first, end;  // elements
-    double left, top, right, bottom;
-};
-
-// Calls `take(figures)` for parts between which whole pixels lie: they can be painted one after the other. `least`: the
-// elements of a part; the last one may have fewer.
-template <class Take>
-void CutAtGaps(std::span<Figure> figures, double Figure::*begin, double Figure::*end, size_t least, Take take) {
-    std::ranges::sort(figures, {}, begin);
-    size_t first = 0, elements = 0;
-    double reach = -HUGE_VAL;
-    for (size_t i = 0; i < figures.size(); ++i) {
-        if (elements >= least && std::floor(figures[i].*begin) >= std::ceil(reach)) {
-            take(figures.subspan(first, i - first));
-            first = i;
-            elements = 0;
-        }
-        reach = std::max(reach, figures[i].*end);
-        elements += figures[i].end - figures[i].first;
-    }
-    if (!figures.empty()) take(figures.subspan(first));
-}
-
-// Lines of text, and words in them, as paths of their own: then nobody looks at all of them to paint some.
-std::vector<platform::Path> SplitPath(std::span<const platform::Path::Element> elements, const MVMatrix& place) {
-    std::vector<Figure> figures;
-    for (size_t i = 0; i < elements.size(); ++i) {
-        if (elements[i].kind == 'Z') continue;
-        const MVPoint p = place.Map({elements[i].p.x, elements[i].p.y});
-        if (!std::isfinite(p.x + p.y)) return {};  // nobody can see where it lies
-        if (elements[i].kind == 'M') figures.push_back({i, i, p.x, p.y, p.x, p.y});
-        Figure& figure = figures.back();
-        figure.left = std::min(figure.left, p.x);
-        figure.top = std::min(figure.top, p.y);
-        figure.right = std::max(figure.right, p.x);
-        figure.bottom = std::max(figure.bottom, p.y);
-    }
-    for (size_t i = 0; i < figures.size(); ++i) {
-        figures[i].end = i + 1 < figures.size() ? figures[i + 1].first : elements.size();
-    }
-
-    std::vector<platform::Path> paths;
-    CutAtGaps(figures, &Figure::top, &Figure::bottom, 1, [&](std::span<Figure> row) {
-        CutAtGaps(row, &Figure::left, &Figure::right, kShortPath, [&](std::span<Figure> part) {
-            platform::Path& path = paths.emplace_back();
-            for (const Figure& f : part) AppendElements(path, elements.subspan(f.first, f.end - f.first));
-        });
-    });
-    return paths;
-}
-
 }  // namespace
 
 LRectangle United(const LRectangle& a, const LRectangle& b) {
@@ -153,17 +86,17 @@ void MVDrawing::Add(Step step) {
 }
 
 void MVDrawing::AddFill(const MVMatrix& place, const platform::Path& path, platform::Brush brush, bool winding) {
-    const auto elements = path.elements();
-    if (elements.size() > kLongPath) {
-        for (platform::Path& part : SplitPath(elements, place)) {
-            const LRectangle bounds = TouchedPixels(place, part.box());
-            Add({place, bounds, {}, Fill{std::move(part), brush, winding}});
-        }
-        return;
-    }
     const platform::Rect box = path.box();
-    const LRectangle hidden = IsOpaque(brush) && IsRectangle(elements, box) ? CoveredPixels(place, box) : LRectangle();
+    const LRectangle hidden =
+        IsOpaque(brush) && IsRectangle(path.elements(), box) ? CoveredPixels(place, box) : LRectangle();
     Add({place, TouchedPixels(place, box), hidden, Fill{path, std::move(brush), winding}});
+}
+
+void MVDrawing::AddFill(const MVMatrix& place, std::span<const MVPathPart> parts, const platform::Brush& brush,
+                        bool winding) {
+    for (const MVPathPart& part : parts) {
+        Add({place, TouchedPixels(place, part.box), {}, Fill{part.path, brush, winding}});
+    }
 }
 
 void MVDrawing::AddPicture(const MVMatrix& place, Picture picture) {

@@ -13,6 +13,7 @@
 #include "imaging/kernels/blend.h"
 #include "model/values/matrix.h"
 #include "platform/paint.h"
+#include "render/path_parts.h"
 
 class MVDrawing {
 public:
@@ -61,6 +62,7 @@ public:
 
     // What can't be seen is left out.
     void AddFill(const MVMatrix& place, const platform::Path& path, platform::Brush brush, bool winding);
+    void AddFill(const MVMatrix& place, std::span<const MVPathPart> parts, const platform::Brush& brush, bool winding);
     void AddPicture(const MVMatrix& place, Picture picture);
     void AddGroup(const MVMatrix& place, Group group);
     void AddLater(const LRectangle& bounds, Later later);

@@ -125,6 +125,7 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job)
 std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<LImageBuffer> frame) {
     cache_.BeginFrame();
     strokes_.BeginFrame();
+    parts_.BeginFrame();
     return jobs_.emplace_back(new MVFrameJob(*painter_, cache_, size, std::move(frame)));
 }
 

@@ -119,6 +119,7 @@ private:
     std::unique_ptr<MVPainter> painter_;
     MVManagerRenderCache cache_;
     MVStrokeCache strokes_;
+    MVPathParts parts_;
     MVFrameCache frames_;
     std::array<std::shared_ptr<LImageBuffer>, 2> previews_;  // the last ones: their memory is used again
     std::vector<std::shared_ptr<MVFrameJob>> jobs_;          // begun and not ended; the last one is being read
