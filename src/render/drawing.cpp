@@ -5,6 +5,8 @@
 #include <iterator>
 #include <span>
 
+#include "corelib/threads/parallel.h"
+
 namespace {
 
 constexpr double kFarthestPixel = 1e6;
@@ -133,6 +135,16 @@ void MVDrawing::Append(std::span<MVDrawing> others) {
         std::ranges::move(other.steps_, std::back_inserter(steps_));
         other.steps_.clear();
     }
+}
+
+void MVDrawing::Clear() {
+    ParallelRows(
+        static_cast<int>(steps_.size()),
+        [&](int first, int last) {
+            for (int i = first; i < last; ++i) steps_[static_cast<size_t>(i)].reset();
+        },
+        32);
+    steps_.clear();
 }
 
 LRectangle MVDrawing::GetBounds() const {

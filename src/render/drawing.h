@@ -71,6 +71,7 @@ public:
 
     bool Hides(const LRectangle& area) const;  // what is under it
     bool Finish(LTaskContext& task);           // before it is painted. False: stopped, or no memory
+    void Clear();                              // by all threads: thousands of steps take a while
 
 private:
     void Add(Step step);

@@ -2,6 +2,7 @@
 
 bool MVFrameJob::Run(LTaskContext& task) {
     isDone_ = drawing_.Finish(task) && !task.ShouldStop() && painter_.Paint(drawing_, *frame_);
+    drawing_.Clear();
     return isDone_;
 }
 

@@ -18,6 +18,7 @@ namespace {
 constexpr uint64_t kShinesThrough = 1;  // objects there look different from those in front of them
 constexpr double kNowOpacity = 0.8;
 constexpr size_t kFirstBatch = 16;  // objects that are drawn before anyone asks whether they hide the others
+constexpr size_t kMore = 16;        // times as many are drawn next: threads wait for each other after each batch
 
 size_t LimitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
@@ -224,21 +225,23 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
     std::vector<MVDrawing> parts;
     parts.reserve(objects.size());
     for (size_t i = 0; i < objects.size(); ++i) parts.emplace_back(drawing.GetSize());
+    std::vector<uint8_t> isDrawn(objects.size());
     const auto draw = [&](size_t i) {
         DrawObject(parts[i], *objects[i], time - static_cast<double>(objects[i]->origin), view);
     };
     bool isHidden = false;
     size_t lowest = objects.size();
-    for (size_t batch = kFirstBatch; lowest > 0 && !isHidden; batch *= 4) {
+    for (size_t batch = kFirstBatch; lowest > 0 && !isHidden; batch *= kMore) {
         const size_t end = std::exchange(lowest, lowest - std::min(lowest, batch));
         ParallelRows(static_cast<int>(end - lowest), [&](int first, int last) {
             for (int i = first; i < last; ++i) {
                 const size_t at = lowest + static_cast<size_t>(i);
-                if (IsPlainShape(*objects[at])) draw(at);
+                isDrawn[at] = IsPlainShape(*objects[at]);
+                if (isDrawn[at]) draw(at);
             }
         });
         for (size_t i = end; i-- > lowest && !isHidden;) {
-            if (!IsPlainShape(*objects[i])) draw(i);
+            if (!isDrawn[i]) draw(i);
             isHidden = parts[i].Hides(drawing.GetArea());
             if (isHidden) lowest = i;
         }

@@ -9,6 +9,7 @@ std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const M
         return platform::Point{area.left + x * area.Width(), area.top + y * area.Height()};
     };
     std::vector<LGradientStop> stops;
+    stops.reserve(gradient.stops.size());
     for (const MVGradientStopColor& stop : gradient.stops) {
         stops.push_back({LGuiColorAlpha(stop.color.ToGuiColor(), alpha), stop.position});
     }
