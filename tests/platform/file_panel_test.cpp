@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-enum { Accept = 1, Cancel, List, FileName, Filter, Location, NewFolder };  // the panel's tags
+enum { Accept = 1, Cancel, List, FileName, Filter, Location, NewFolder, Places };  // the panel's tags
 
 class FilePanelTest : public testing::Test {
 protected:
@@ -85,6 +85,21 @@ TEST_F(FilePanelTest, OpensAPathThatIsTyped) {
               }),
               1);
     EXPECT_THAT(panel_.paths, ElementsAre(folder_ / "Отпуск.mp4"));
+}
+
+TEST_F(FilePanelTest, OffersTheFileManagersBookmarks) {
+    const fs::path marks = fs::path(getenv("HOME")) / ".config/gtk-3.0";
+    fs::create_directories(marks);
+    std::ofstream(marks / "bookmarks") << "file://" << (folder_ / "Архив").string() << " Зимние фильмы\n"
+                                       << "sftp://server/films Далеко\nfile:///nowhere\n\n";
+    EXPECT_EQ(run([&](Driver& user) {
+                  EXPECT_THAT(user.tree({.tag = Places}), HasSubstr("Домашняя папка, Зимние фильмы, Компьютер"));
+                  user.click({.tag = Places, .at = Point{40, 36}});
+                  lists(user, "Зима");
+                  user.key("Escape");
+              }),
+              0);
+    fs::remove(marks / "bookmarks");
 }
 
 TEST_F(FilePanelTest, OpensSeveralFilesAndNoFolders) {

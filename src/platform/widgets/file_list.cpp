@@ -4,6 +4,7 @@
 #include <QLocale>
 #include <QStandardPaths>
 #include <QStorageInfo>
+#include <QUrl>
 #include <algorithm>
 #include <map>
 
@@ -134,6 +135,24 @@ Cell FileRows::cell(Row row, int column) {
 
 Image placeIcon(PlaceKind kind) { return look::icon(kind == PlaceKind::Folder ? drawFolder : drawDisk); }
 
+namespace {
+
+constexpr qint64 kLongestBookmarks = 64 * 1024;  // bytes
+
+// The folders that the user has marked in the file manager: a line each, an address and perhaps a name.
+void addBookmarks(QList<Place>& list) {
+    QFile file(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/gtk-3.0/bookmarks");
+    if (!file.open(QIODevice::ReadOnly)) return;
+    for (const QString& line : QString::fromUtf8(file.read(kLongestBookmarks)).split('\n')) {
+        const QString path = QUrl(line.section(' ', 0, 0)).toLocalFile(), name = line.section(' ', 1);
+        const bool known = std::ranges::find(list, path, &Place::path) != list.end();
+        if (known || !QFileInfo(path).isDir()) continue;
+        list.append({PlaceKind::Folder, name.isEmpty() ? QDir(path).dirName() : name, path});
+    }
+}
+
+}  // namespace
+
 QList<Place> places() {
     const struct {
         const char* name;
@@ -151,6 +170,7 @@ QList<Place> places() {
         if (QFileInfo(path).isDir() && (home || path != QDir::homePath()))
             list.append({PlaceKind::Folder, QString::fromUtf8(folder.name), path});
     }
+    addBookmarks(list);
     list.append({PlaceKind::Disk, QStringLiteral("Компьютер"), QStringLiteral("/")});
     for (const QStorageInfo& disk : QStorageInfo::mountedVolumes()) {
         const QString path = disk.rootPath();

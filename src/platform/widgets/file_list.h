@@ -64,7 +64,7 @@ struct Place {
     PlaceKind kind;
     QString name, path;
 };
-QList<Place> places();  // the user's own folders, and what is plugged in
+QList<Place> places();  // the user's own folders and bookmarks, and what is plugged in
 
 Image placeIcon(PlaceKind kind);
 

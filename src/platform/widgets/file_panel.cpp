@@ -163,6 +163,11 @@ FileView::FileView(FileWindow& window, const FilePanel& request)
         auto* const item = new QListWidgetItem(iconOf(placeIcon(place.kind)), place.name, &places);
         item->setData(Qt::UserRole, place.path);
     }
+    places_->impl().text = [&places] {
+        QStringList names;
+        for (int i = 0; i < places.count(); ++i) names << places.item(i)->text();
+        return fromQt(names.join(", "));
+    };
     QObject::connect(&places, &QListWidget::itemClicked,
                      [this](QListWidgetItem* item) { enter(item->data(Qt::UserRole).toString()); });
     location_->chose = [this](int index) {
