@@ -62,8 +62,8 @@ L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32
 }
 
 // The same for colours that are put over what is there at once, times `part` of 255.
-L_VECTORIZED int32_t blendSteps(uint32_t* to, const uint32_t* from, uint32_t* steps, int count, int32_t area,
-                                bool winding, uint32_t part) {
+[[gnu::always_inline]] inline int32_t blendStepsWith(uint32_t* to, const uint32_t* from, uint32_t* steps, int count,
+                                                     int32_t area, bool winding, uint32_t part) {
     Areas areas, before = Areas{} + area;
     const Pixels all = Pixels{} + (part | part << 16);
     Pixels below, colours;
@@ -89,6 +89,11 @@ L_VECTORIZED int32_t blendSteps(uint32_t* to, const uint32_t* from, uint32_t* st
         store(to + i, below, count - i);
     }
     return before[0];
+}
+L_VECTORIZED int32_t blendSteps(uint32_t* to, const uint32_t* from, uint32_t* steps, int count, int32_t area,
+                                bool winding, uint32_t part) {
+    if (winding && part == 255) return blendStepsWith(to, from, steps, count, area, true, 255);  // asks less often
+    return blendStepsWith(to, from, steps, count, area, winding, part);
 }
 
 }  // namespace
@@ -127,6 +132,7 @@ void Coverage::placeOutline(std::span<const Path::Element> outline, const Affine
     if (covers_.size() < static_cast<size_t>(width_)) {
         covers_.resize(static_cast<size_t>(width_));
         runs_.resize(static_cast<size_t>(width_ / kBlock + 1));
+        spans_.resize(runs_.size());
     }
     divideOutline(outline);
 }
@@ -188,26 +194,23 @@ void Coverage::addEdges(std::span<const Path::Element> outline) {
     edges.finish();
 }
 
-// Calls part(first, end) for steps that follow each other up to the next long gap. Their marks are gone then.
-template <class Part>
-void Coverage::eachPart(int y, Part part) {
+// Lists the steps of a row that needn't be 0, and forgets that they were touched.
+void Coverage::findSpans(int y) {
     uint8_t* const touched = touched_.data() + (y - strip_.top) * width_ / kBlock;
-    int first = 0, end = 0;  // blocks
+    spanCount_ = 0;
     for (int i = 0; i < width_ / kBlock; i += kMarks) {
         uint64_t marks;
         std::memcpy(&marks, touched + i, kMarks);
         if (!marks) continue;
         std::memset(touched + i, 0, kMarks);
-        const int next = i + std::countr_zero(marks) / 8;
-        if (end == 0) {
-            first = next;
-        } else if (next - end >= kLongGap) {
-            part(first * kBlock, end * kBlock);
-            first = next;
+        const int first = (i + std::countr_zero(marks) / 8) * kBlock,
+                  end = (i + kMarks - std::countl_zero(marks) / 8) * kBlock;
+        if (spanCount_ > 0 && first - spans_[spanCount_ - 1].end < kLongGap) {
+            spans_[spanCount_ - 1].end = end;
+        } else {
+            spans_[spanCount_++] = {first, end};
         }
-        end = i + kMarks - std::countl_zero(marks) / 8;
     }
-    if (end > 0) part(first * kBlock, end * kBlock);
 }
 
 void Coverage::collectRuns(int y) {
@@ -215,12 +218,13 @@ void Coverage::collectRuns(int y) {
     runCount_ = 0;
     int32_t area = 0;
     int done = 0;  // steps
-    eachPart(y, [&](int first, int end) {
+    findSpans(y);
+    for (const auto& [first, end] : std::span(spans_.data(), spanCount_)) {
         appendEven(done, first, area);
         area = sumSteps(covers_.data() + first, steps + first, end - first, area, rule_.winding);
         appendCovers(first, end);
         done = end;
-    });
+    }
     appendEven(done, width_, area);
     while (runCount_ > 0 && runs_[runCount_ - 1].x >= farthest_) --runCount_;
     if (runCount_ == 0) return;
@@ -228,46 +232,25 @@ void Coverage::collectRuns(int y) {
     last.length = std::min(last.length, farthest_ - last.x);
 }
 
-std::pair<int, int> Coverage::touchedPixels(int y) const {
-    const uint8_t* const touched = touched_.data() + (y - strip_.top) * width_ / kBlock;
-    const auto marksAt = [&](int i) {
-        uint64_t marks;
-        std::memcpy(&marks, touched + i, kMarks);
-        return marks;
-    };
-    int first = 0, last = width_ / kBlock - kMarks;
-    while (first < last && !marksAt(first)) first += kMarks;
-    if (!marksAt(first)) return {};
-    while (!marksAt(last)) last -= kMarks;
-    const int left = (first + std::countr_zero(marksAt(first)) / 8) * kBlock,
-              right = (last + kMarks - std::countl_zero(marksAt(last)) / 8) * kBlock;
-    return {strip_.left + left, isCut_ ? farthest_ : std::min(strip_.left + right, farthest_)};
-}
-
-void Coverage::blendRow(int y, uint32_t* to, const uint32_t* colours, int left, const Paint& paint) {
+// `to` and `colours` belong to the strip's left side.
+void Coverage::blendRow(int y, uint32_t* to, const uint32_t* colours, const Paint& paint) {
     uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
-    const int start = left - strip_.left, limit = farthest_ - strip_.left;
-    to -= start;
-    colours -= start;
+    const int limit = farthest_ - strip_.left;
     int32_t area = 0;
-    int done = start;  // steps
-    eachPart(y, [&](int first, int end) {
+    int done = 0;  // steps
+    for (const auto& [first, end] : std::span(spans_.data(), spanCount_)) {
         if (area != 0) blendEven(to + done, colours + done, first - done, area, paint);
         const int seen = std::min(end, limit);
         if (first < seen) {
             area =
                 blendSteps(to + first, colours + first, steps + first, seen - first, area, rule_.winding, paint.part);
         }
-        for (int i = std::max(first, (seen + kBlock - 1) & -kBlock); i < end; ++i) steps[i] = 0;
+        if (end > limit) {  // what lies beside the area leaves steps, too
+            std::fill(steps + std::max(first, (limit + kBlock - 1) & -kBlock), steps + end, 0);
+        }
         done = end;
-    });
+    }
     if (area != 0) blendEven(to + done, colours + done, limit - done, area, paint);
-}
-
-// What lies beside the area leaves steps, too.
-void Coverage::clearRow(int y) {
-    uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
-    eachPart(y, [&](int first, int end) { std::fill(steps + first, steps + end, 0); });
 }
 
 void Coverage::blendEven(uint32_t* to, const uint32_t* colours, int count, int32_t area, const Paint& paint) const {

@@ -7,6 +7,7 @@
 // The answer for a pixel doesn't depend on `area`, so that pictures painted in bands have no seams.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <utility>
@@ -67,17 +68,20 @@ public:
         while (nextStrip()) {
             addEdges(outline);
             for (int y = strip_.top; y < strip_.bottom; ++y) {
-                const auto [left, right] = touchedPixels(y);
-                if (left < right) {
-                    blendRow(y, pixelsAt(left, y), colours(left, y, right - left), left, paint);
-                } else {
-                    clearRow(y);
-                }
+                findSpans(y);
+                if (spanCount_ == 0) continue;
+                const int first = spans_[0].first, end = isCut_ ? width_ : spans_[spanCount_ - 1].end,
+                          left = strip_.left + first,
+                          count = std::max(0, std::min(strip_.left + end, farthest_) - left);
+                blendRow(y, pixelsAt(strip_.left, y), colours(left, y, count) - first, paint);
             }
         }
     }
 
 private:
+    struct Span {
+        int first, end;  // steps
+    };
     struct Figures {
         size_t first, end;   // of their elements
         double top, bottom;  // pixels
@@ -88,11 +92,8 @@ private:
     int stripRows() const;
     bool nextStrip();
     void addEdges(std::span<const Path::Element> outline);
-    template <class Part>
-    void eachPart(int y, Part part);
-    std::pair<int, int> touchedPixels(int y) const;  // from the first to behind the last
-    void blendRow(int y, uint32_t* to, const uint32_t* colours, int left, const Paint& paint);
-    void clearRow(int y);
+    void findSpans(int y);
+    void blendRow(int y, uint32_t* to, const uint32_t* colours, const Paint& paint);
     void blendEven(uint32_t* to, const uint32_t* colours, int count, int32_t area, const Paint& paint) const;
     void collectRuns(int y);
     void appendEven(int first, int end, int32_t area);
@@ -111,7 +112,10 @@ private:
     int width_ = 0;                 // steps a row
     std::vector<uint8_t> touched_;  // 1 for each block of steps that needn't be 0
 
-    std::vector<uint8_t> covers_;  // of a row
+    // Of a row. Even parts between two spans are long enough to be worth a run of their own.
+    std::vector<Span> spans_;
+    size_t spanCount_ = 0;
+    std::vector<uint8_t> covers_;
     std::vector<Run> runs_;
     size_t runCount_ = 0;
 };
