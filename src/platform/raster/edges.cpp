@@ -65,10 +65,16 @@ private:
     int64_t pace_ = 0;  // with 32 binary places
 };
 
+void addSteps(const Strip& strip, uint64_t at, uint32_t own, uint32_t next) {
+    strip.steps[at] += own;
+    strip.steps[at + 1] += next;
+    strip.touched[at / Strip::kBlock] = strip.touched[(at + 1) / Strip::kBlock] = 1;
+}
+
 // An edge lowers the area of its pixel by what lies between it and the left side. The next pixel gets it back.
-void addStep(uint32_t* step, int height, int beside) {
-    step[0] += static_cast<uint32_t>(height * 512 - beside);
-    step[1] += static_cast<uint32_t>(beside);
+void addPixel(const Strip& strip, int64_t at, int height, int beside) {
+    addSteps(strip, static_cast<uint64_t>(at), static_cast<uint32_t>(height * 2 * kUnit - beside),
+             static_cast<uint32_t>(beside));
 }
 
 }  // namespace
@@ -180,15 +186,9 @@ void Edges::finish() {
         pieces_.y[count + i] = pieces_.y[count];
     }
     cutPieces(pieces_, static_cast<int>(end_.x), static_cast<int>(end_.y), strip_.width);
-    uint32_t* const steps = strip_.steps;
-    uint8_t* const touched = strip_.touched;
+    const Strip strip = strip_;  // of its own: nothing that is written there can change it
     for (int i = 0; i < count; ++i) {
-        for (const Pieces::Parts& parts : pieces_.parts) {
-            const uint32_t at = parts.at[i];
-            steps[at] += parts.own[i];
-            steps[at + 1] += parts.next[i];
-            touched[at / Strip::kBlock] = touched[(at + 1) / Strip::kBlock] = 1;
-        }
+        for (const Pieces::Parts& parts : pieces_.parts) addSteps(strip, parts.at[i], parts.own[i], parts.next[i]);
     }
     pieces_.x[0] = pieces_.x[count];
     pieces_.y[0] = pieces_.y[count];
@@ -233,8 +233,7 @@ void Edges::addHardLine(const Corner& from, const Corner& to, int sign) {
         const int64_t x = from.x + slope.at(middle - from.y);
         const int64_t pixel = std::max<int64_t>(0, (x + kUnit / 2 - 1) >> 8);
         if (pixel * kUnit >= end_.x) continue;
-        addStep(strip_.steps + y * strip_.width + pixel, sign * kUnit, 0);
-        touch(y, pixel, pixel);
+        addPixel(strip_, y * strip_.width + pixel, sign * kUnit, 0);
     }
 }
 
@@ -242,18 +241,16 @@ void Edges::addHardLine(const Corner& from, const Corner& to, int sign) {
 [[gnu::always_inline]] inline void Edges::addPart(int64_t y, int64_t from, int64_t to, int height, bool isInside) {
     const int64_t left = std::min(from, to), right = std::max(from, to), pixel = left >> 8,
                   sides = (right >> 8) - pixel;
-    uint32_t* const step = strip_.steps + y * strip_.width + pixel;
+    const int64_t at = y * strip_.width + pixel;
     if (!isInside || sides > 1) {
         addWidePart(y, left, right, height);
     } else if (sides == 0) {
-        addStep(step, height, height * static_cast<int>((left & 255) + (right & 255)));
-        touch(y, pixel, pixel);
+        addPixel(strip_, at, height, height * static_cast<int>((left & 255) + (right & 255)));
     } else {
         const int64_t side = (pixel + 1) * kUnit;
         const int first = static_cast<int>(Slope(height, right - left).at(side - left)), second = height - first;
-        addStep(step, first, first * static_cast<int>((left & 255) + kUnit));
-        addStep(step + 1, second, second * static_cast<int>(right & 255));
-        touch(y, pixel, pixel + 1);
+        addPixel(strip_, at, first, first * static_cast<int>((left & 255) + kUnit));
+        addPixel(strip_, at + 1, second, second * static_cast<int>(right & 255));
     }
 }
 
@@ -284,10 +281,9 @@ void Edges::addSmoothLine(const Corner& from, const Corner& to, int sign) {
 
 void Edges::addWidePart(int64_t y, int64_t from, int64_t to, int height) {
     if (from >= end_.x) return;
-    uint32_t* const row = strip_.steps + y * strip_.width;
+    const int64_t row = y * strip_.width;
     if (to <= 0) {
-        addStep(row, height, 0);
-        touch(y, 0, 0);
+        addPixel(strip_, row, height, 0);
         return;
     }
     const Slope slope(height, std::max<int64_t>(to - from, 1));  // the same wherever the walk starts
@@ -296,25 +292,19 @@ void Edges::addWidePart(int64_t y, int64_t from, int64_t to, int height) {
     if (from < 0) {
         from = 0;
         reached = static_cast<int>(slope.at(-start));
-        addStep(row, reached, 0);
+        addPixel(strip_, row, reached, 0);
     }
     const int64_t first = from >> 8, last = (std::min(to, end_.x) - 1) >> 8;
     int inside = static_cast<int>(from & 255);
     for (int64_t pixel = first; pixel < last; ++pixel) {
         const int next = static_cast<int>(slope.at((pixel + 1) * kUnit - start)), part = next - reached;
-        addStep(row + pixel, part, part * (inside + 256));
+        addPixel(strip_, row + pixel, part, part * (inside + 256));
         reached = next;
         inside = 0;
     }
     const bool ends = to <= end_.x;
     const int part = (ends ? height : static_cast<int>(slope.at((last + 1) * kUnit - start))) - reached;
-    addStep(row + last, part, part * (inside + (ends ? static_cast<int>(to - last * kUnit) : 256)));
-    touch(y, first, last);
-}
-
-void Edges::touch(int64_t y, int64_t first, int64_t last) {
-    uint8_t* const row = strip_.touched + y * strip_.width / Strip::kBlock;
-    for (int64_t block = first / Strip::kBlock; block <= (last + 1) / Strip::kBlock; ++block) row[block] = 1;
+    addPixel(strip_, row + last, part, part * (inside + (ends ? static_cast<int>(to - last * kUnit) : 256)));
 }
 
 }  // namespace platform

@@ -49,7 +49,8 @@ private:
         static constexpr int kMost = 128;
 
         struct Parts {
-            uint32_t at[kMost], own[kMost], next[kMost];  // the place of the first step, and two that follow each other
+            uint32_t at[kMost], own[kMost],
+                next[kMost];  // a place among the steps, and what is added there and behind it
         };
 
         int count = 0;
@@ -67,7 +68,6 @@ private:
     void addHardLine(const Corner& from, const Corner& to, int sign);
     void addPart(int64_t y, int64_t from, int64_t to, int height, bool isInside);
     void addWidePart(int64_t y, int64_t from, int64_t to, int height);
-    void touch(int64_t y, int64_t first, int64_t last);
 
     const Strip strip_;
     const bool smooth_;
