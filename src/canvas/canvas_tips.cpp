@@ -8,6 +8,7 @@
 #include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/settings.h"
 #include "gui/windows/window.h"
+#include "platform/menu.h"
 
 using platform::Point;
 
@@ -39,8 +40,8 @@ void MVCanvasTips::OnChange() {
 bool MVCanvasTips::Show(const char* key, const std::string& text, Point onCanvas) {
     const platform::Rect canvas = display_.GetScreenRect();
     LWindow* const window = display_.GetWindow();
-    if (!window || !window->GetTopLevelWindow()->IsActive() || onCanvas.x < 0 || onCanvas.y < 0 ||
-        onCanvas.x > canvas.w || onCanvas.y > canvas.h || !ShouldShowBubbleTip(key)) {
+    if (!window || !window->GetTopLevelWindow()->IsActive() || platform::isMenuOpen() || onCanvas.x < 0 ||
+        onCanvas.y < 0 || onCanvas.x > canvas.w || onCanvas.y > canvas.h || !ShouldShowBubbleTip(key)) {
         return false;
     }
     window->ShowWindowBubbleTip(text, {canvas.x + onCanvas.x, canvas.y + onCanvas.y});

@@ -63,4 +63,6 @@ private:
     Weak<Menu> parent_;
 };
 
+bool isMenuOpen();  // any menu, or the list of a combo box
+
 }  // namespace platform

@@ -1,6 +1,6 @@
 #include "platform/menu.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
@@ -238,6 +238,8 @@ bool Menu::popUp(Point topLeftOnScreen, View& forView) {
     if (item) callAction(item);
     return item.get();
 }
+
+bool isMenuOpen() { return QApplication::activePopupWidget(); }
 
 void Window::setMenuBar(Ref<Menu> menu) {
     if (menu) menu->changed();
