@@ -265,6 +265,7 @@ void MVControlComposition::ShowCurves(bool show) {
     if (show && showsStoryboard_) ShowStoryboard(false);
     SetCheck(kCurveEditor, show);
     ShowControl(kCurves, show);
+    rows_.CoverTracks(show);
     ShowToolTips();
 }
 

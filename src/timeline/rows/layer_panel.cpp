@@ -221,6 +221,11 @@ void MVPanelComposition::PaintSound(LPaintContext& context, size_t line) {
     if (object) waveforms_.Paint(context, *object, scale_, track, GetDirtyArea(), GetScale());
 }
 
+void MVPanelComposition::CoverTracks(bool covered) {
+    areTracksCovered_ = covered;
+    Invalidate();
+}
+
 void MVPanelComposition::PaintHint(LPaintContext& context) const {
     if (!session_.GetScene()) return;
     const bool hasBin = IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff");
@@ -236,7 +241,7 @@ void MVPanelComposition::PaintHint(LPaintContext& context) const {
               "инструментов.";
     context.SetTextColor(kHint);
     context.DrawTextFormatted(hint, {.align = LDrawTextFormat::Centre, .wrap = true}, 0, kTimelineLineHeight,
-                              GetWidth(), GetHeight());
+                              areTracksCovered_ ? kTimelineCaptionWidth : GetWidth(), GetHeight());
 }
 
 // Mouse

@@ -32,6 +32,7 @@ public:
     bool IsUnfolded(const MVRowId& row) const { return unfolded_.contains(row); }
     void UnfoldAll(bool unfold);
     void ScrollToObject(MVSerial object);
+    void CoverTracks(bool covered);  // by the curves, which lie on them
 
     std::function<void()> onScaleChanged;                        // by a drag beyond the ends of the track
     std::function<void()> onToggleCurves;                        // by a double click on a property
@@ -97,6 +98,7 @@ private:
     MVEditorSession& session_;
     MVTimeScale& scale_;
     MVUnfoldedRows unfolded_;
+    bool areTracksCovered_ = false;
     std::vector<MVTimelineLine> lines_;
     std::vector<double> tops_;    // of each line, and the end of the last one
     std::set<MVSerial> missing_;  // objects whose file isn't there
