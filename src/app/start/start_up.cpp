@@ -1,7 +1,9 @@
 #include "app/start/start_up.h"
 
 #include "app/menus.h"
+#include "canvas/bars/hint_bar.h"
 #include "corelib/os/help.h"
+#include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/settings.h"
 #include "editor/command_ids.h"
 #include "editor/messages.h"
@@ -87,7 +89,10 @@ void MVStartUp::OnWelcomeAction(const MVWelcomeAnswer& answer) {
     const auto run = [this](int command) { window_.SendCommand(command); };
     switch (answer.action) {
         case MVWelcomeAction::Close: return ShowHelpOverlay();
-        case MVWelcomeAction::NewProject: run(kCmdNewProject); return ShowHelpOverlay();
+        case MVWelcomeAction::NewProject:
+            if (WantsHelpOverlay()) ShouldShowBubbleTip(kHintBarTip);  // counts as shown: it would lie on the overlay
+            run(kCmdNewProject);
+            return ShowHelpOverlay();
         case MVWelcomeAction::OpenProject:
             if (answer.path.empty()) return run(kCmdOpenProject);
             session_.requests.Send(editor::AddFiles{{answer.path}});

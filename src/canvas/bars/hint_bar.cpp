@@ -38,7 +38,7 @@ void MVHintbar::SetHintText(const std::string& text) {
 
 void MVHintbar::ShowHintBarTip() {
     Update();  // a hidden text has no place
-    if (!ShouldShowBubbleTip("BTHintBarShows")) return;
+    if (!ShouldShowBubbleTip(kHintBarTip)) return;
     ShowBubbleTip(kText, "Советы по инструменту отображаются здесь во время работы");
 }
 

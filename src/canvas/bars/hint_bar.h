@@ -4,6 +4,8 @@
 #include "editor/pane_refresh.h"
 #include "gui/windows/embedded_window.h"
 
+inline constexpr char kHintBarTip[] = "BTHintBarShows";  // the bubble that explains it: ShouldShowBubbleTip
+
 class MVHintbar : public LEmbeddedWindow {
 public:
     MVHintbar(MVEditorSession& session, std::function<std::string()> getHint)
