@@ -1,21 +1,22 @@
 #include "tests/app/journeys/journey.h"
 
 #include <chrono>
+#include <functional>
 #include <sstream>
 #include <stdexcept>
 #include <thread>
 
-#include <signal.h>
 #include <stdlib.h>
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
 #include "tests/support/scratch.h"
 
 namespace {
 
-constexpr auto kPatience = std::chrono::seconds(60);  // on a machine that has much else to do
+constexpr auto kPatience = std::chrono::seconds(120);  // on a machine that has much else to do
 constexpr auto kBetweenLooks = std::chrono::milliseconds(10), kLongestPause = std::chrono::milliseconds(200);
 
 // Of a small notebook: the desktop without a screen offers less.
@@ -45,6 +46,33 @@ const Written* FindCaption(const std::vector<Written>& captions, const std::stri
     return found == captions.end() ? nullptr : &*found;
 }
 
+// Of the environment, as long as this lives.
+class Variable {
+public:
+    Variable(const char* name, const std::string& value) : name_(name), usual_(getenv(name)) {
+        setenv(name, value.c_str(), 1);
+    }
+    ~Variable() { setenv(name_, usual_.c_str(), 1); }
+    Variable(const Variable&) = delete;
+    Variable& operator=(const Variable&) = delete;
+
+private:
+    const char* const name_;
+    const std::string usual_;
+};
+
+// Again and again, for two minutes at most: whether it worked.
+bool Try(const std::function<bool()>& step) {
+    const auto end = std::chrono::steady_clock::now() + kPatience;
+    auto pause = kBetweenLooks;  // longer and longer: the program has work to do
+    while (!step()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        std::this_thread::sleep_for(pause);
+        pause = std::min(pause * 3 / 2, kLongestPause);
+    }
+    return true;
+}
+
 }  // namespace
 
 Journey::Place Journey::Row(const std::string& name, const std::string& time) {
@@ -53,12 +81,31 @@ Journey::Place Journey::Row(const std::string& name, const std::string& time) {
     return place;
 }
 
-void Journey::Start(const std::vector<std::string>& arguments) {
-    const std::string usual = getenv("QT_QPA_PLATFORM"), screen = JoinPath(ScratchFolder(), "screen.json");
+Journey::Place Journey::AtRow(const std::string& name, double x) {
+    Place place = Row(name);
+    place.x = x;
+    return place;
+}
+
+void Journey::Start() {
+    const std::string screen = JoinPath(ScratchFolder(), "screen.json"), usual = getenv("QT_QPA_PLATFORM");
     EXPECT_TRUE(WriteWholeFile(screen, kScreen));
-    if (usual == "offscreen") setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + screen).c_str(), 1);
-    program_.emplace(arguments);
-    setenv("QT_QPA_PLATFORM", usual.c_str(), 1);
+    const Variable platform("QT_QPA_PLATFORM", usual == "offscreen" ? "offscreen:configfile=" + screen : usual);
+    const Variable variants("SPLIT_VARIANTS", hasNewFeatures_ ? "on" : "off");
+    program_.emplace();
+}
+
+void Journey::MakeNewProject() {
+    Await("Показывать этот диалог при запуске");
+    Press("Новый проект");
+    Await("Композиция 1");
+}
+
+void Journey::SetDuration(const std::string& duration) {
+    Press("Изменить продолжительность композиции");
+    Press("00:00:30.00");
+    Enter(duration);
+    Press("OK");
 }
 
 void Journey::Quit() {
@@ -66,9 +113,12 @@ void Journey::Quit() {
     EXPECT_EQ(program_->Wait(), 0);
 }
 
-void Journey::Kill() {
-    kill(program_->Id(), SIGKILL);
-    program_->Wait();
+void Journey::KillAndRecover() {
+    program_.reset();  // kills it
+    steps_ += "\n  kill";
+    Start();
+    Press("Что-то другое");
+    Press("Загрузить");
 }
 
 void Journey::Drag(const Place& from, const Place& to) {
@@ -76,28 +126,44 @@ void Journey::Drag(const Place& from, const Place& to) {
     Do("drag " + start + ' ' + Find(to));
 }
 
-void Journey::DropFile(const Place& place, const std::string& path) {
-    Do(FormatString("drop \"\" %d \"%s\"", place.pane, path));
-}
-
 void Journey::Choose(const std::string& item) { Do("pick " + item); }
 
-void Journey::ChooseFile(const std::string& path) {
+void Journey::Enter(const std::string& text) {
     Key("Ctrl+A");
-    Type(path);
+    Type(text);
     Key("Return");
 }
 
 // The editor stays open for half a second, whatever is pressed.
 void Journey::LeaveText() {
-    const auto end = std::chrono::steady_clock::now() + kPatience;
-    while (!IsSeen("Добавить текст") && std::chrono::steady_clock::now() < end) {
+    Try([&] {
         Key("Escape");
-        std::this_thread::sleep_for(kBetweenLooks);
-    }
+        return IsSeen("Добавить текст");
+    });
 }
 
-bool Journey::IsSeen(const std::string& text) { return FindCaption(ReadCaptions(Do("read \"\" 0")), text); }
+void Journey::AwaitEndOf(const std::string& text) {
+    if (!Try([&] { return !IsSeen(text); })) Fail("\"" + text + "\" stays");
+}
+
+void Journey::StartExport(const std::string& name, const Choices& choices) {
+    Choose("Файл/Сохранить видео...");
+    Press("Файл");
+    Press("Видео файл...");
+    Await("Имя файла:");
+    Type(name);
+    for (const auto& [shown, wanted] : choices) {
+        Press(shown.c_str());
+        Choose(wanted);
+    }
+    Press("Создать");
+}
+
+void Journey::ExportFilm(const std::string& name, const Choices& choices) {
+    StartExport(name, choices);
+    Await("Видео сохранено");
+    Press("Закрыть");
+}
 
 std::string Journey::PathOf(const std::string& name) const { return JoinPath(home_.folder, name); }
 
@@ -115,26 +181,33 @@ void Journey::Fail(const std::string& why) {
 
 std::string Journey::Find(const Place& place) {
     if (place.caption.empty()) return FormatString("\"\" %d %g %g", place.pane, place.x, place.y);
-    const auto end = std::chrono::steady_clock::now() + kPatience;
-    std::string before;          // it may be on the move: bars come and go
-    auto pause = kBetweenLooks;  // longer and longer: the program has work to do
-    for (;; std::this_thread::sleep_for(pause), pause = std::min(pause * 3 / 2, kLongestPause)) {
-        const auto look = [&](int pane) { return ReadCaptions(Do(FormatString("read \"\" %d", pane))); };
-        const std::vector<Written> captions = look(place.pane);
-        const std::vector<Written> times = place.time.empty() ? std::vector<Written>() : look(kRuler);
-        const Written* const found = FindCaption(captions, place.caption);
-        const Written* const above = place.time.empty() ? found : FindCaption(times, place.time);
-        const std::string now = found && above && found->state == "on" ? "\"\" 0 " + above->x + ' ' + found->y : "";
-        if (!now.empty() && now == before) return now;
-        before = now;
-        if (std::chrono::steady_clock::now() < end) continue;
-        std::string seen;
-        for (const Written& caption : captions) seen += "\n  " + caption.text;
-        Fail("\"" + place.caption + "\" doesn't come. There is:" + seen);
-    }
+    std::string before, now;
+    const auto standsStill = [&] {  // bars that come and go move it
+        before = std::exchange(now, Look(place));
+        return !now.empty() && now == before;
+    };
+    if (!Try(standsStill)) Fail("\"" + place.caption + "\" doesn't come. There is:\n" + Read(place.pane));
+    return now;
 }
 
-std::string ColourInFilm(const std::string& film, double seconds, int x, int y) {
+// Empty: it isn't there, or can't be used yet.
+std::string Journey::Look(const Place& place) {
+    const std::string written = Read(place.pane), ruler = place.time.empty() ? "" : Read(kRuler);
+    const std::vector<Written> captions = ReadCaptions(written), times = ReadCaptions(ruler);
+    const Written* const found = FindCaption(captions, place.caption);
+    const Written* const above = place.time.empty() ? found : FindCaption(times, place.time);
+    if (!found && !captions.empty() && place.pane == kRows) Scroll(written);
+    if (!found || !above || found->state != "on") return "";
+    return "\"\" 0 " + (place.x > 0 ? FormatString("%g", place.x) : above->x) + ' ' + found->y;
+}
+
+// On to the next rows; behind the last ones come the first.
+void Journey::Scroll(const std::string& rows) {
+    const bool isAtEnd = std::exchange(scrolledFrom_, rows) == rows;
+    program_->Do(FormatString("wheel \"\" %d %d", kRows, isAtEnd ? 1000 : -1));  // a dialog may have come
+}
+
+std::string ColorInFilm(const std::string& film, double seconds, int x, int y) {
     const std::string pixel =
         RunTool(FormatString("ffmpeg -v error -ss %g -i '%s' -frames:v 1 -vf 'crop=2:2:iw*%d/100:ih*%d/100,scale=1:1' "
                              "-f rawvideo -pix_fmt rgb24 -",
@@ -142,4 +215,11 @@ std::string ColourInFilm(const std::string& film, double seconds, int x, int y) 
     std::string levels;
     for (const char part : pixel) levels += static_cast<char>('0' + (static_cast<uint8_t>(part) * 4 + 127) / 255);
     return levels;
+}
+
+bool LookTheSame(const std::string& film, const std::string& other) {
+    constexpr double kInvisible = 50;  // decibels between the signal and the noise, in the worst picture
+    const std::string report = RunTool("ffmpeg -i '" + film + "' -i '" + other + "' -lavfi psnr -f null - 2>&1");
+    const std::string_view worst = std::string_view(report).substr(report.rfind("min:") + 4);
+    return worst.starts_with("inf") || ParseNumber(worst.substr(0, worst.find(' '))).value_or(0) > kInvisible;
 }

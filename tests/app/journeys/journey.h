@@ -28,46 +28,64 @@ protected:
 
         int pane = 0;  // the view's id
         std::string caption;
-        double x = 0, y = 0;  // without a caption: points from the pane's corner
+        double x = 0, y = 0;  // points from the pane's corner, where no caption or time tells
         std::string time;     // written on the ruler: the place lies below it
     };
     static Place Canvas(double x, double y) { return {kCanvas, x, y}; }
     static Place Ruler(const std::string& time) { return {kRuler, time}; }
-    static Place Row(const std::string& name) { return {kRows, name}; }  // of the timeline
-    static Place Row(const std::string& name, const std::string& time);  // where it crosses that time
     static Place ListedObject(const std::string& name) { return {kObjectList, name}; }
+    static Place Curves(double x, double y) { return {kCurves, x, y}; }
+    // Of the timeline, which is scrolled as needed.
+    static Place Row(const std::string& name) { return {kRows, name}; }
+    static Place Row(const std::string& name, const std::string& time);         // where it crosses that time
+    static Place Triangle(const std::string& name) { return AtRow(name, 12); }  // unfolds the row
+    static Place KeyMark(const std::string& name) { return AtRow(name, 41); }
+    static Place Value(const std::string& name) { return AtRow(name, 255); }
 
-    void Start(const std::vector<std::string>& arguments = {});
-    void Quit();  // by the user; whatever it asks is to be answered before
-    void Kill();
+    void Start();
+    void MakeNewProject();                          // from the welcome on; of 30 seconds
+    void SetDuration(const std::string& duration);  // of the composition: "00:00:02.00"
+    void Quit();                                    // by the user; whatever it asks is to be answered before
+    void KillAndRecover();                          // what wasn't saved is there again
 
     void Press(const Place& place) { Point("click", place); }
-    void PressTwice(const Place& place) { Point("double", place); }
     void Drag(const Place& from, const Place& to);
-    void DropFile(const Place& place, const std::string& path);
     void Choose(const std::string& item);  // from the menu or list that is open, else from the menu bar: "Файл/Выход"
-    void ChooseFile(const std::string& path);  // in the file panel that is open
     void Type(const std::string& text) { Do("type " + text); }
     void Key(const std::string& keys) { Do("key " + keys); }  // "Ctrl+S"
+    void Enter(const std::string& text);                      // in place of what a field holds: a file panel, too
     void LeaveText();                                         // after typing on the canvas
     void Await(const Place& place) { Find(place); }
-    bool IsSeen(const std::string& text);
+    void AwaitEndOf(const std::string& text);
 
-    // In the user's home folder.
-    std::string PathOf(const std::string& name) const;
+    using Choices = std::vector<std::pair<std::string, std::string>>;  // what the page shows, and what is wanted
+    void StartExport(const std::string& name, const Choices& choices = {});
+    void ExportFilm(const std::string& name, const Choices& choices = {});  // into the folder "Videos"
+
+    std::string PathOf(const std::string& name) const;  // in the user's home folder
+
+    bool hasNewFeatures_ = false;  // those that come in two forms are new or usual ones, all of them
 
 private:
-    static constexpr int kCanvas = 100, kRuler = 300, kRows = 320, kObjectList = 1000;
+    static constexpr int kCanvas = 100, kRuler = 300, kCurves = 304, kRows = 320, kObjectList = 1000;
 
+    static Place AtRow(const std::string& name, double x);
     std::string Do(const std::string& command);
+    bool IsSeen(const std::string& text) { return !Look(text.c_str()).empty(); }
+    std::string Read(int pane) { return Do("read \"\" " + std::to_string(pane)); }
     std::string Find(const Place& place);  // for the driver
+    std::string Look(const Place& place);
+    void Scroll(const std::string& rows);
     [[noreturn]] void Fail(const std::string& why);
     void Point(const std::string& how, const Place& place) { Do(how + ' ' + Find(place)); }
 
     const FreshHome home_;
     std::optional<RunningProgram> program_;
-    std::string steps_;
+    std::string steps_, scrolledFrom_;
 };
 
 // Red, green and blue of a picture of a film, from 0 to 4 each: "400" is red. The place is in hundredths of its size.
-std::string ColourInFilm(const std::string& film, double seconds, int x, int y);
+std::string ColorInFilm(const std::string& film, double seconds, int x, int y);
+
+// Whether people see no difference. Letters may differ by a shade.
+bool LookTheSame(const std::string& film, const std::string& other);
