@@ -116,7 +116,7 @@ TEST_P(RealInput, MouseKeysResizeAndClose) {
                   const auto heard = [&](const char* last) {
                       return user.waitFor([&] { return !log.empty() && log.back() == last; });
                   };
-                  log.clear();
+                  user.onMain([&] { log.clear(); });
                   RunTool("xdotool mousemove " + pixelOf(left) + " click 1");
                   EXPECT_TRUE(heard("left: up1"));
                   RunTool("xdotool mousedown 1 mousemove " + pixelOf(right) + " mouseup 1 click 4");
@@ -126,12 +126,14 @@ TEST_P(RealInput, MouseKeysResizeAndClose) {
                   EXPECT_TRUE(heard("left: key a"));
                   EXPECT_EQ(left->lastKey.ch, 'A');
 
-                  log.clear();
+                  user.onMain([&] { log.clear(); });
                   RunTool("xdotool search --name real windowsize --sync 640 480");
                   EXPECT_TRUE(heard("resize ended"));
-                  EXPECT_EQ(log.front(), "resize started");
-                  EXPECT_EQ(window->content()->frame().w, 640 / window->scale());
-                  EXPECT_GT(window->frame().h, window->content()->frame().h) << "the title bar";
+                  user.onMain([&] {
+                      EXPECT_EQ(log.front(), "resize started");
+                      EXPECT_EQ(window->content()->frame().w, 640 / window->scale());
+                      EXPECT_GT(window->frame().h, window->content()->frame().h) << "the title bar";
+                  });
                   RunTool("xdotool key alt+F4");
                   EXPECT_TRUE(user.waitFor([&] { return !window->isVisible(); }));
               }),
@@ -177,7 +179,7 @@ TEST_P(RealInput, MenusOpenUnderTheHand) {
                   EXPECT_TRUE(heard("second"));
 
                   // A press beside it closes it, and does no more.
-                  log.clear();
+                  user.onMain([&] { log.clear(); });
                   RunTool("xdotool" + place({25, 25}) + "click 1");
                   EXPECT_TRUE(heard("opens"));
                   user.settle();
