@@ -257,7 +257,7 @@ public:
         if (!EncodeImageMemory(picture, content, "png")) return {};
         const auto written = paths_.find(content);
         if (written != paths_.end()) return written->second;
-        const std::string path = MakeUniquePath(MakeAppDataSubfolder("Drawings"), kPictureName, ".png");
+        std::string path = MakeUniquePath(MakeAppDataSubfolder("Drawings"), kPictureName, ".png");
         if (!WriteWholeFile(path, content)) return {};
         paths_.emplace(std::move(content), path);
         return path;

@@ -32,7 +32,8 @@ Place PlaceOf(int version, bool isFine, int position) {
         const double ratio = std::tan(position * std::numbers::pi / 12);
         return {float(ratio / (1 + ratio)), float(1 / (1 + ratio))};
     }
-    const auto quieter = float(std::exp2((position + 1) / 2 * (isFine ? -0.25 : -0.5)));
+    const int steps = (position + 1) / 2;
+    const auto quieter = float(std::exp2(steps * (isFine ? -0.25 : -0.5)));
     return position % 2 ? Place{quieter, 1} : Place{1, quieter};
 }
 

@@ -39,7 +39,7 @@ std::string Base64Decode(std::string_view text) {
     uint32_t bits = 0;
     int count = 0;  // of the bits that are no whole byte yet
     for (const char c : text) {
-        const int value = kValues[static_cast<uint8_t>(c)];
+        const int8_t value = kValues[static_cast<uint8_t>(c)];
         if (value < 0) continue;
         bits = bits << 6 | static_cast<uint32_t>(value);
         count += 6;

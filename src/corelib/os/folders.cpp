@@ -38,7 +38,7 @@ std::string FolderFromEnvironment(const char* variable) {
 }
 
 std::string HomeFolder() {
-    const std::string home = FolderFromEnvironment("HOME");
+    std::string home = FolderFromEnvironment("HOME");
     if (!home.empty()) return home;
     std::array<char, 4096> texts;
     passwd record;

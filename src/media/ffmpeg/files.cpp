@@ -86,7 +86,7 @@ bool LFFmpegFiles::NewFile::Commit() {
 
 LFFmpegFiles::Stream::~Stream() {
     if (!context) return;
-    ffmpeg.av_freep(&context->buffer);  // it may be another one by now
+    ffmpeg.av_freep(static_cast<void*>(&context->buffer));  // it may be another one by now
     ffmpeg.avio_context_free(&context);
 }
 

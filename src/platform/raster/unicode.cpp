@@ -11,7 +11,7 @@
 namespace platform {
 
 QString toQt(std::string_view text) {
-    const QString unicode = QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
+    QString unicode = QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
     if (!unicode.contains(QChar::ReplacementCharacter) || text.find("\uFFFD") != text.npos) return unicode;
     size_t last = text.size() - 1;
     while (last > 0 && (text[last] & 0xC0) == 0x80) --last;
