@@ -72,7 +72,7 @@ TEST_F(StartUp, SamplesBecomeProjectsOfTheUser) {
         user.click({.tag = kOpenSample});
         user.grab({}, GalleryPath("samples"));
         user.click({.tag = kSamples, .at = Point{400, 100}});
-        EXPECT_THAT(ObjectNames(), EndsWith("Музыка"));
+        EXPECT_TRUE(user.waitFor([&] { return ObjectNames().ends_with("Музыка"); }));
         EXPECT_THAT(Title(), HasSubstr("Без имени"));
         platform::postWait([&] {
             EXPECT_FALSE(editor_->GetSession().IsModified());

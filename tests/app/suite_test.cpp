@@ -1,4 +1,6 @@
 // Other programs of the maker: starting them, handing work to them, and the dialog that offers them.
+#include <future>
+
 #include "app/suite/launcher.h"
 #include "app/suite/program_list.h"
 #include "app/suite/related_programs.h"
@@ -98,7 +100,7 @@ TEST_F(Suite, TheSoundEditorGetsItsRequest) {
         EXPECT_EQ(Read("given"), song + "\n");
 
         // Once it listens, nobody starts it again. It may read slowly.
-        std::string message;
+        std::promise<std::string> heard;
         LPipeListenerWithThreads sonvelt;
         sonvelt.Start("Sonvelt", [&](LTaskContext& task, int socket) {
             std::string got;
@@ -110,12 +112,13 @@ TEST_F(Suite, TheSoundEditorGetsItsRequest) {
                 if (more > 0) got.append(block, static_cast<size_t>(more));
                 task.Sleep(10);
             }
-            message = got;
+            heard.set_value(got);
         });
         Write("given", "nothing new");
         bool isSent = false;
         user.onMain([&] { platform::post([&] { isSent = SendToSoundEditor(editor_, "-restore"); }); });
-        EXPECT_TRUE(user.waitFor([&] { return isSent && !message.empty(); }));
+        EXPECT_TRUE(user.waitFor([&] { return isSent; }));
+        const std::string message = heard.get_future().get();
         EXPECT_EQ(message.size(), 33'284u);
         EXPECT_EQ(message.substr(0, 12), std::string("\2\0\0\0Sonvelt\0", 12));
         EXPECT_STREQ(message.c_str() + 264, "-restore");
