@@ -156,7 +156,7 @@ bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const M
     return written;
 }
 
-bool RestoreProject(std::string bytes, MVProject& project, MVProjectUi* ui) {
+bool RestoreProject(LSharedBytes bytes, MVProject& project, MVProjectUi* ui) {
     ProjectFile file;
     if (!file.chunks.Open(std::move(bytes), kDocumentKind) || !ReadRecords(file, {})) return false;
     project.ReplaceWith(file.project);

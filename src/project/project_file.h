@@ -61,7 +61,7 @@ using MVTakePiece = std::function<void(int64_t number, const std::string& bytes)
 [[nodiscard]] bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const MVTakePiece& take,
                                       std::vector<LChunkFile::Length>& lengths);
 // What these bytes hold takes the place of the project. False: they are damaged, and the project is as it was.
-[[nodiscard]] bool RestoreProject(std::string bytes, MVProject& project, MVProjectUi* ui);
+[[nodiscard]] bool RestoreProject(LSharedBytes bytes, MVProject& project, MVProjectUi* ui);
 // False: the file is as it was, or still isn't there.
 [[nodiscard]] bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options = {});
 // Unless it is done, the project is as it was. Nobody is told why.

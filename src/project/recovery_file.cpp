@@ -79,8 +79,8 @@ void MVRecoveryFile::WriteNow(const MVSnapshot& state) {
     std::string path = path_.empty() ? Find(folder_) : path_;
     if (path.empty()) path = JoinPath(folder_, kFirstName);
 
-    const std::string bytes = state.GetBytes();
-    const auto write = [&] { return WriteWholeFile(path, bytes, -1, false); };
+    const LSharedBytes whole = state.GetBytes();
+    const auto write = [&] { return WriteWholeFile(path, whole.bytes, -1, false); };
     if (!write() && !(IsOutOfSpace(errno) && unlink(path.c_str()) == 0 && write())) {
         const int error = errno;
         if (!std::exchange(isFailing_, true)) TellFailure(error);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <new>
 #include <unordered_map>
 
 namespace {
@@ -41,14 +42,16 @@ bool MVSnapshot::operator==(const MVSnapshot& other) const {
     });
 }
 
-std::string MVSnapshot::GetBytes() const {
+LSharedBytes MVSnapshot::GetBytes() const {
     size_t size = 0;
     for (const auto& piece : pieces_) size += piece->bytes.size();
-    std::string bytes;
-    bytes.reserve(size);
-    for (const auto& piece : pieces_) bytes += piece->bytes;
-    for (const auto& [position, length] : lengths_) std::memcpy(bytes.data() + position, &length, sizeof length);
-    return bytes;
+    std::shared_ptr<void> block = NewBlock(size);
+    if (!block) throw std::bad_alloc();
+    auto* const bytes = static_cast<char*>(block.get());
+    char* end = bytes;
+    for (const auto& piece : pieces_) end = std::ranges::copy(piece->bytes, end).out;
+    for (const auto& [position, length] : lengths_) std::memcpy(bytes + position, &length, sizeof length);
+    return {std::move(block), size};
 }
 
 size_t MVSnapshot::GetMemory() { return memory; }

@@ -16,7 +16,7 @@ public:
 
     bool IsEmpty() const { return pieces_.empty(); }
     bool operator==(const MVSnapshot& other) const;
-    std::string GetBytes() const;
+    LSharedBytes GetBytes() const;
 
     static size_t GetMemory();  // the bytes of all that there are; what they share counts once
 

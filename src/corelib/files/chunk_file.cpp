@@ -166,11 +166,11 @@ bool LChunkReader::Load(const std::string& path, uint32_t documentKind) {
     return Open(bytes ? std::move(*bytes) : std::string(), documentKind);
 }
 
-bool LChunkReader::Open(std::string bytes, uint32_t documentKind) {
+bool LChunkReader::Open(LSharedBytes bytes, uint32_t documentKind) {
     bytes_ = std::move(bytes);
     root_ = LChunk();
     damaged_ = true;
-    const std::string_view file = bytes_;
+    const std::string_view file = bytes_.bytes;
     if (file.size() < kFileHeaderBytes + kChunkHeaderBytes || !file.starts_with(kMagic) ||
         NumberAt<uint16_t>(file, 4) != kVersion || NumberAt<uint32_t>(file, 6) != documentKind) {
         return false;

@@ -13,12 +13,15 @@
 #include <string_view>
 #include <vector>
 
+#include "corelib/os/blocks.h"
+
 // How a chunk's payload is stored. Numbers are little-endian.
 enum class LChunkKind : uint16_t { Container, Byte, Int32, Int64, Float, Double, Text, Raw };
 
 // Builds the file in memory, so that the many small values of a project cost no system calls.
 class LChunkFile {
 public:
+    LChunkFile() = default;  // a part of another file, which takes it as a piece
     LChunkFile(uint32_t documentKind, uint16_t formatWord);
     void Reserve(size_t bytes) { bytes_.reserve(bytes); }  // saves growing to about that size
 
@@ -107,7 +110,7 @@ public:
     LChunkReader& operator=(const LChunkReader&) = delete;
 
     bool Load(const std::string& path, uint32_t documentKind);  // false: can't be read, or isn't such a document
-    bool Open(std::string bytes, uint32_t documentKind);
+    bool Open(LSharedBytes bytes, uint32_t documentKind);
 
     uint16_t FormatWord() const { return formatWord_; }
     const LChunk& Root() const { return root_; }
@@ -116,7 +119,7 @@ public:
     bool IsWhole() const { return !damaged_; }
 
 private:
-    std::string bytes_;
+    LSharedBytes bytes_;
     uint16_t formatWord_ = 0;
     LChunk root_;
     bool damaged_ = true;

@@ -40,6 +40,11 @@ public:
         references_[from].identities[reference] = identity;
     }
 
+    void Append(MVIdentityReader other) {  // what was read beside it, behind what it has
+        registered_.insert(registered_.end(), other.registered_.begin(), other.registered_.end());
+        references_.merge(other.references_);
+    }
+
     void FindNodes(const std::vector<MVModelNode*>& roots);  // there and below; of equal numbers the first one holds
     template <class Target>
     Target* Find(const MVModelNode* from, Reference reference = Node) const {  // null also for a node of another kind

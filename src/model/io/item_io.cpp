@@ -1,9 +1,12 @@
 #include "model/io/item_io.h"
 
 #include <algorithm>
+#include <deque>
+#include <utility>
 
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/parallel.h"
 #include "model/composition.h"
 #include "model/io/field_io.h"
 #include "model/io/node_io.h"
@@ -125,6 +128,29 @@ void ReadMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& m
     }
 }
 
+// On all cores, some objects at a time.
+void WriteObjects(MVModelWriter& writer, const MVSourceComposition& composition) {
+    constexpr size_t atOnce = 128;
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    std::vector<LChunkFile> records(std::min(atOnce, objects.size()));
+    for (size_t start = 0; start < objects.size(); start += atOnce) {
+        const size_t count = std::min(atOnce, objects.size() - start);
+        const auto write = [&](int first, int last) {
+            for (auto i = static_cast<size_t>(first); i < static_cast<size_t>(last); ++i) {
+                MVModelWriter own{.file = records[i], .folder = writer.folder, .identities = writer.identities};
+                WriteNodeRecord(own, kElement, *objects[start + i]);
+            }
+        };
+        ParallelRows(static_cast<int>(count), write, 4);
+        for (size_t i = 0; i < count; ++i) {
+            const std::string& record = records[i].GetPiece();
+            writer.file.WriteRaw(record.data(), record.size());
+            writer.EndPiece(writer.identities.IdentityOf(objects[start + i]));
+            records[i].EndPiece();
+        }
+    }
+}
+
 enum Piece { BeforeObjects, BehindObjects, BackgroundImage };  // of a composition
 
 void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composition) {
@@ -139,10 +165,7 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
     file.WriteDouble(kAspect, composition.GetAspect());
     file.WriteContainer(kObjects, [&] {
         writer.EndPiece(identity + BeforeObjects);
-        for (const MVObject& object : composition.Objects()) {
-            WriteNodeRecord(writer, kElement, object);
-            writer.EndPiece(writer.identities.IdentityOf(&object));
-        }
+        WriteObjects(writer, composition);
     });
     file.WriteInt64(kEditedObject, editedObject);
     file.WriteInt32(kSelectionMode, static_cast<int32_t>(composition.GetSelectionMode()));
@@ -173,11 +196,30 @@ LAspectRatio ReadAspect(const LChunk& field) {
     return {ratio.numerator, ratio.denominator};
 }
 
+// On all cores, each object with a reader of its own.
 void ReadObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition& composition) {
-    composition.RemoveChildren();
+    struct Element {
+        LChunk chunk;
+        MVModelReader reader;
+        std::unique_ptr<MVModelNode> object;
+        bool isDamaged = false;
+    };
+    std::deque<Element> elements;
     for (const LChunk& element : chunk) {
-        if (element.tag != kElement) continue;
-        if (auto object = ReadObject(reader, element, IsObject)) composition.AppendChild(std::move(object));
+        if (element.tag == kElement) elements.push_back({element, {.folder = reader.folder}});
+    }
+    ParallelRows(static_cast<int>(elements.size()), [&](int first, int last) {
+        for (int i = first; i < last; ++i) {
+            Element& element = elements[static_cast<size_t>(i)];
+            element.chunk.damaged = &element.isDamaged;
+            element.object = ReadObject(element.reader, element.chunk, IsObject);
+        }
+    });
+    composition.RemoveChildren();
+    for (Element& element : elements) {
+        if (element.isDamaged) *chunk.damaged = true;
+        reader.Append(std::move(element.reader));
+        if (element.object) composition.AppendChild(std::move(element.object));
     }
 }
 

@@ -3,6 +3,7 @@
 // what a record lacks.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 
 #include "corelib/files/chunk_file.h"
@@ -27,6 +28,11 @@ struct MVModelReader {
     std::string folder;  // of the file
     MVIdentityReader identities;
     int32_t highestSerial = 0;  // of items and objects
+
+    void Append(MVModelReader other) {  // what another reader has read, behind its own
+        identities.Append(std::move(other.identities));
+        highestSerial = std::max(highestSerial, other.highestSerial);
+    }
 };
 
 void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter);
