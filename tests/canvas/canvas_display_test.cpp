@@ -39,6 +39,7 @@ public:
     LMediaSourceRef OpenVideo(const std::string&) override { return this; }
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
         task.Sleep(delay);
+        while (isHeld && !task.ShouldStop()) task.Sleep(1);
         frame.image.Create(format_);
         frame.image.Fill(color);
         return true;
@@ -47,7 +48,8 @@ public:
     bool IsAtEnd() const override { return false; }
 
     std::atomic<uint32_t> color = 0xFF0000FF;
-    std::atomic<int> delay = 200;  // milliseconds
+    std::atomic<int> delay = 0;  // milliseconds
+    std::atomic<bool> isHeld = true;
 };
 
 class CanvasDisplay : public testing::Test, public LWindow {
@@ -241,15 +243,18 @@ TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
         };
         user.onMain([&] { display.Rerender(); });
         EXPECT_EQ(pixel(), red) << "the frame before";
+        film->isHeld = false;
         EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == blue; }));
 
         // What changes meanwhile is shown as soon as it can be.
+        film->isHeld = true;
         film->color = green;
         user.onMain([&] { Scene().currentTime = 100; });
         EXPECT_EQ(pixel(), blue);
         user.onMain([&] { Scene().viewOffset.x = 200; });
         EXPECT_EQ(pixel(), 0xFF969696) << "it has moved at once";
         user.onMain([&] { Scene().viewOffset.x = 0; });
+        film->isHeld = false;
         EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == green; }));
 
         // While it plays, frames are seen though each one comes too late.
