@@ -90,7 +90,9 @@ void LOutlineView::ShowAdded() {
 }
 
 void LOutlineView::EndUpdate() {
-    if (!updates_ || --updates_ || !hasAdded_) return;
+    if (updates_ == 0) return;
+    --updates_;
+    if (updates_ > 0 || !hasAdded_) return;
     ShowSoon();  // for the window, which refreshes then
     ShowAdded();
 }
