@@ -23,6 +23,7 @@ enum LEditorCommand {
     kCmdVideoTutorials = 2109,
     kCmdFreeDiskSpace = 9089,
     kCmdOptions = 2001,
+    kCmdLeftPaneTab = 2112,
     kCmdRecentProjects = 9049,  // the menu of ...
     kCmdFirstRecentProject,     // ... these
     kCmdLastRecentProject = 9059,
@@ -85,7 +86,6 @@ enum LEditorCommand {
     kCmdTextOnCanvas = 2346,
     kCmdTextOfMenu = 2370,
     kCmdAnimatedText = 2345,
-    kCmdAnimatedTextOfMenu = 2369,
     kCmdParentObject = 2024,
     kCmdAddObjectMenu,
     kCmdBalloons = 2065,
@@ -130,13 +130,6 @@ enum LEditorCommand {
     kCmdStepForward,
     kCmdGoToStart,
     kCmdGoToEnd,
-    kCmdTimelineMode = 2344,
-
-    // Canvas and panes
-    kCmdOnionSkin = 2340,
-    kCmdGrid,
-    kCmdSnapToGrid,
-    kCmdLeftPaneTab = 2112,
 
     // Help and other programs
     kCmdHelp = 2336,
@@ -145,9 +138,4 @@ enum LEditorCommand {
     kCmdLessons,
     kCmdOtherPrograms = 98,   // at the end of every tab
     kCmdFirstProgram = 2041,  // of the tab "Программы"
-    kCmdLastProgram = 2047,
-
-    // What happens to the window
-    kCmdMenuOpens = 10003,
-    kCmdWindowActivated,
 };
