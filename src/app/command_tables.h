@@ -40,6 +40,7 @@ inline constexpr LKeyToCommandMap MainWindowKeyTable[] = {
     {LKey::End, kCmdGoToEnd},
     {LKey::F9, kCmdPlay},
     {' ', kCmdPlay},
+    {LKey::Option | ' ', kCmdPlay},
     {'+', kCmdZoomTimelineIn},
     {'*', kCmdShowWholeTimeline},
     {'-', kCmdZoomTimelineOut},
