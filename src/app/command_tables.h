@@ -15,6 +15,7 @@
 
 // The first row of a key is what it does; the others give their commands a key to show.
 inline constexpr LKeyToCommandMap MainWindowKeyTable[] = {
+    {LKey::Delete, kCmdDelete},
     {LKey::Command | LKey::Backspace, kCmdDelete},
     {LKey::Return, kCmdFinishShape},
     {LKey::Escape, kCmdStop},
@@ -34,6 +35,7 @@ inline constexpr LKeyToCommandMap MainWindowKeyTable[] = {
     {LKey::Command | 'I', kCmdAddMediaObject},
     {LKey::Command | 'A', kCmdSelectAll},
     {LKey::Command | ',', kCmdOptions},
+    {LKey::F1, kCmdHelp},
     {LKey::PageUp, kCmdStepBack},
     {LKey::PageDown, kCmdStepForward},
     {LKey::Home, kCmdGoToStart},

@@ -58,7 +58,7 @@ constexpr LKeyToCommandMap kWindowShortcuts[] = {
     {LKey::Command | LKey::Option | 'M', CommandCode("mina")},
     {LKey::Command | LKey::Option | LKey::Control | 'R', 9400},
 };
-constexpr LKey kHelpKey = LKey::Command | LKey::Shift | '/';
+constexpr LKey kHelpKeys[] = {LKey::F1, LKey::Command | LKey::Shift | '/'};
 
 char16_t UpperCase(char16_t c) { return c >= 'a' && c <= 'z' ? static_cast<char16_t>(c - 'a' + 'A') : c; }
 
@@ -190,7 +190,7 @@ bool HandleStandardShortcut(LWindow& window, LKey key, LShortcuts shortcuts) {
 
     if (command) {
         window.SendCommand(command);
-    } else if (GetPressedKey(key) == kHelpKey) {
+    } else if (std::ranges::count(kHelpKeys, GetPressedKey(key))) {
         window.ShowHelp();
     } else {
         return false;

@@ -91,6 +91,7 @@ TEST(KeysTest, StandardShortcuts) {
         {LKey::Command | 'W', kCommandCancel},
         {LKey::Command | 'Q', CommandCode("quit")},
         {LKey::Command | LKey::Shift | '/', -1},
+        {LKey::F1, -1},
         {LKey::Backspace, 1},
         {LKey::Delete, 1},
         {LKey::Command | LKey::Delete, 1},

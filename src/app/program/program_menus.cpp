@@ -68,7 +68,7 @@ constexpr LKeyToCommandMap kShownKeys[] = {
     {LKey::Command | 'Q', kQuit},
     {LKey::Command | 'W', kCloseWindow},
     {LKey::Command | 'M', kMinimise},
-    {LKey::Command | LKey::Shift | '/', kHelpTopics},
+    {LKey::F1, kHelpTopics},
 };
 
 std::string AddressOf(int command) {

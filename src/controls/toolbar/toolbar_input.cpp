@@ -65,7 +65,7 @@ std::string LTabbedToolBar::GetToolTip(Spot spot) const {
     switch (spot.part) {
         case Spot::OnMenuButton: return "Показать скрытые опции";
         case Spot::OnShareIcon: return kShareIcons[spot.index].title;
-        case Spot::OnHelp: return WithKey("Показать справочную документацию", LKey::Command | LKey::Shift | '/');
+        case Spot::OnHelp: return WithKey("Показать справочную документацию", LKey::F1);
         default: return {};
     }
 }
