@@ -1,11 +1,13 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 #include "corelib/base/vectorized.h"
 #include "platform/raster/fixed.h"
 #include "platform/raster/ink.h"
+#include "platform/raster/pixels.h"
 
 namespace platform {
 
@@ -14,9 +16,12 @@ namespace {
 constexpr double kShortest = 1e-6;     // gradient
 constexpr double kLongestLine = 4096;  // pixels that rows share
 constexpr int kLeastMargin = 512;
-constexpr int kSpare = Ink::kSpare;
+constexpr int kMostMixedBits = 8;  // of the steps: in a longer ramp, channels of 16 bits would be half a level off
 
-using Channels = GradientInk::Channels;
+// Straight, 0 to 255.
+struct Channels {
+    float r, g, b, a;
+};
 
 Channels channelsOf(const Colour& c, double alpha) {
     const auto part = [](double value) { return value > 0 ? static_cast<float>(std::min(value, 1.0) * 255) : 0; };
@@ -62,17 +67,38 @@ void takeColours(uint32_t* to, int count, const uint32_t* ramp, uint32_t at, uin
     for (int i = 0; i < count; ++i, at += pace) to[i] = ramp[at >> shift];
 }
 
-// The same without a ramp, when its colours are `from`, from + change, from + 2 change ... Writes up to seven more than
-// wanted, as vectors do.
-L_VECTORIZED void mixColours(uint32_t* to, int count, uint32_t at, uint32_t pace, int shift,
-                             const GradientInk::Mix& mix) {
-    const auto [from, change] = mix;
-    count = (count + kSpare) & ~kSpare;
-    for (int i = 0; i < count; ++i, at += pace) {
-        const auto steps = static_cast<float>(static_cast<int>(at >> shift));
-        const auto channel = [&](float start, float each) { return static_cast<int>(start + each * steps); };
-        to[i] = static_cast<uint32_t>(channel(from.a, change.a) << 24 | channel(from.r, change.r) << 16 |
-                                      channel(from.g, change.g) << 8 | channel(from.b, change.b));
+// The colours from one to the other in so many steps, as fillRamp makes them.
+GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
+    GradientInk::Mix mix;
+    const auto set = [&](int index, float first, float last) {
+        const auto change = static_cast<int>(std::lround((last - first) * 256 / static_cast<float>(count)));
+        // Exact in the middle, so that rounded changes add up to little at both ends.
+        const int middle = static_cast<int>(std::lround((first + last) * 128)) + change / 2 + 128;
+        mix.change[index] = static_cast<uint16_t>(change);
+        mix.from[index] = static_cast<uint16_t>(middle - change * (count / 2));
+    };
+    set(0, from.b, with.b);
+    set(1, from.r, with.r);
+    set(2, from.g, with.g);
+    set(3, from.a, with.a);
+    return mix;
+}
+
+// The same as takeColours without a ramp. Writes up to seven more than wanted, as vectors do.
+L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, uint32_t at, uint32_t pace,
+                             int shift) {
+    const auto both = [&](const uint16_t* halves) { return halves[0] | uint32_t{halves[1]} << 16; };
+    const Pixels none = {};
+    const Words even = reinterpret_cast<Words>(none + both(mix.from)),
+                odd = reinterpret_cast<Words>(none + both(mix.from + 2)),
+                evenChange = reinterpret_cast<Words>(none + both(mix.change)),
+                oddChange = reinterpret_cast<Words>(none + both(mix.change + 2));
+    Pixels places = at + pace * Pixels{0, 1, 2, 3, 4, 5, 6, 7};
+    for (int i = 0; i < count; i += kPixels, places += pace * kPixels) {
+        const Pixels step = places >> shift;
+        const Words steps = reinterpret_cast<Words>(step | step << 16);
+        const Words colours = (even + evenChange * steps) >> 8 | ((odd + oddChange * steps) & 0xFF00);
+        std::memcpy(to + i, &colours, sizeof colours);
     }
 }
 
@@ -156,8 +182,8 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
     Channels last = mixedPart(stops_.front());
     opaque_ = last.a > 254.5f;
     steepest_ = 0;
-    isPlain_ =
-        brush.kind == Brush::Linear && stops_.size() == 2 && stops_[0].at == 0 && stops_[1].at == 1 && !isStraight;
+    isPlain_ = brush.kind == Brush::Linear && stops_.size() == 2 && stops_[0].at == 0 && stops_[1].at == 1 &&
+               !isStraight && rampBits_ <= kMostMixedBits;
     if (!isPlain_) {
         std::fill(to, to + firstStep(stops_.front().at), before());
         std::fill(to + firstStep(stops_.back().at), to + count, after());
@@ -168,13 +194,7 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
         const double from = stops_[i - 1].at, length = stops_[i].at - from;
         const int first = firstStep(from), between = firstStep(stops_[i].at) - first;
         if (isPlain_) {
-            const float step = 1 / static_cast<float>(count);
-            const Channels change = {(next.r - last.r) * step, (next.g - last.g) * step, (next.b - last.b) * step,
-                                     (next.a - last.a) * step};
-            const auto middle = [](float channel, float way) { return channel + way / 2 + 0.5f; };
-            mix_ = {{middle(last.r, change.r), middle(last.g, change.g), middle(last.b, change.b),
-                     middle(last.a, change.a)},
-                    change};
+            mix_ = mixOf(last, next, count);
         } else if (between > 0) {
             fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
                      static_cast<float>(1 / (count * length)), last, next, isStraight);
@@ -227,7 +247,7 @@ void GradientInk::fillInside(uint32_t* to, int64_t at, int count) const {
     const auto start = static_cast<uint32_t>(at), pace = static_cast<uint32_t>(dx_);
     const int shift = 32 - rampBits_;
     if (isPlain_) {
-        mixColours(to, count, start, pace, shift, mix_);
+        mixColours(to, count, mix_, start, pace, shift);
     } else {
         takeColours(to, count, ramp_.data() + 1, start, pace, shift);
     }

@@ -51,12 +51,9 @@ private:
 // Of linear and radial gradients. Keeps the memory of the last one for the next.
 class GradientInk : public Ink {
 public:
-    struct Channels {
-        float r, g, b, a;  // 0 to 255
-    };
-    // The colours of a ramp: from, from + change, from + 2 change ...
+    // The colours of a ramp: from, from + change, from + 2 change ... in 1/256 levels of blue, red, green and alpha.
     struct Mix {
-        Channels from, change;
+        uint16_t from[4], change[4];
     };
 
     // toPixels: from the shape's space to the pixels.
