@@ -109,7 +109,7 @@ TEST_F(StartTest, FindsTheRunningOneFromAnotherSession) {
 TEST_F(StartTest, WithoutADisplayItEndsAndIsForgotten) {
     const std::string usual = getenv("QT_QPA_PLATFORM");
     const std::string display = getenv("DISPLAY") ? getenv("DISPLAY") : "";
-    setenv("QT_QPA_PLATFORM", "xcb", 1);
+    setenv("QT_QPA_PLATFORM", "xcb;wayland", 1);
     setenv("DISPLAY", ":9999", 1);
     EXPECT_EQ(RunningProgram().Wait(), 1);
     EXPECT_FALSE(LDirectoryIterator(GetCrashLogFolder()).Next());

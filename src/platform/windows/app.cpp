@@ -71,7 +71,8 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const 
         std::fputs("Не удалось открыть экран: окна показать негде.\n", stderr);
         _exit(1);
     }
-    if (std::string_view(context.category).substr(0, 6) != "qt.qpa") dropComplaints(type, context, message);
+    const bool isAboutDisplays = !context.category || std::string_view(context.category).starts_with("qt.qpa");
+    if (!isAboutDisplays) dropComplaints(type, context, message);
 }
 
 // Pixels are points times a whole number everywhere, so "1.5;2" and "DP-1=1.5;DP-2=2" become whole, too.
