@@ -112,7 +112,11 @@ void ShowVertexMenu(const MVCanvasView& view, LPaintControl& canvas, const MVVer
         menu.AddItem(kToCorner, "Конвертировать в угол");
         menu.AddItem(kToCurve, "Конвертировать в кривую");
     }
-    if (IsOn("Closepath")) menu.AddItem(kClosePath, "Закрыть контур");
+    if (IsOn("Closepath")) {
+        const auto isOpen = [](const MVVertexPath* path) { return path->openPath || path->flatLayout; };
+        menu.AddItem(kClosePath, "Закрыть контур");
+        menu.EnableItem(kClosePath, std::ranges::any_of(ListEditedPaths(*view.session.GetScene()), isOpen));
+    }
     Run(view.session, menu.ChooseAtMouse(canvas));
 }
 
