@@ -50,7 +50,7 @@ enum class Use { Blur, Sharpen, Soften };  // Soften: never where there was noth
 
 // What to make of the old and the filtered value. `amount`: up to 256.
 template <Use use>
-L_VECTORIZED void Apply(const float* filtered, int amount, uint8_t* values) {
+inline __attribute__((always_inline)) void Apply(const float* filtered, int amount, uint8_t* values) {
     for (int i = 0; i < kLineBytes; ++i) {
         const int old = values[i], mean = static_cast<int>(filtered[i]);
         const int wanted = use == Use::Sharpen ? std::clamp(2 * old - mean, 0, 255) : mean;
@@ -61,9 +61,11 @@ L_VECTORIZED void Apply(const float* filtered, int amount, uint8_t* values) {
 template <Use use>
 class GaussianLines {
 public:
-    explicit GaussianLines(const LGaussianKernel& kernel) : boxes_(kernel.GetBoxes()) {
+    explicit GaussianLines(const LGaussianKernel& kernel) {
         const double part = std::abs(kernel.GetRadius()) * 256 / 6;
         if (use != Use::Soften && part < 256) amount_ = static_cast<int>(part + 0.5);
+        for (const auto& [radius, weight] : kernel.GetBoxes())
+            boxes_.push_back({radius, weight, weight / static_cast<float>(2 * radius + 1)});
         if (boxes_.empty()) return;
         for (int width = 0; width <= 2 * boxes_.back().radius + 1; ++width)
             shares_.push_back(1 / static_cast<float>(std::max(1, width)));
@@ -77,20 +79,35 @@ public:
             auto* const next = reinterpret_cast<float*>(&sums_[i + 1]);
             for (int j = 0; j < kLineBytes; ++j) next[j] = last[j] + lines[i * kLineBytes + j];
         }
+        const int widest = boxes_.back().radius;
         for (int i = 0; i < length; ++i) {
-            Step sum = {};
-            for (const auto& box : boxes_) {
-                const int begin = std::max(0, i - box.radius), end = std::min(length, i + box.radius + 1);
-                const float weight = box.weight * shares_[end - begin];
-                for (size_t j = 0; j < std::size(sum.parts); ++j)
-                    sum.parts[j] += (sums_[end].parts[j] - sums_[begin].parts[j]) * weight;
+            Step sum;
+            for (Floats& part : sum.parts) part = Floats{};
+            if (i >= widest && i + widest < length) {
+                for (const Box& box : boxes_)
+                    AddBox(sum, sums_[i - box.radius], sums_[i + box.radius + 1], box.valueWeight);
+            } else {
+                for (const Box& box : boxes_) {  // the edge cuts some of them
+                    const int begin = std::max(0, i - box.radius), end = std::min(length, i + box.radius + 1);
+                    AddBox(sum, sums_[begin], sums_[end], box.weight * shares_[end - begin]);
+                }
             }
             Apply<use>(reinterpret_cast<const float*>(&sum), amount_, lines + i * kLineBytes);
         }
     }
 
 private:
-    std::vector<LGaussianKernel::Box> boxes_;
+    struct Box {
+        int radius;
+        float weight, valueWeight;  // of its average; of each of its values
+    };
+
+    static inline __attribute__((always_inline)) void AddBox(Step& sum, const Step& begin, const Step& end,
+                                                             float weight) {
+        for (size_t i = 0; i < std::size(sum.parts); ++i) sum.parts[i] += (end.parts[i] - begin.parts[i]) * weight;
+    }
+
+    std::vector<Box> boxes_;
     std::vector<float> shares_;  // of each value, by the number of values in a box
     std::vector<Step> sums_;
     int amount_ = 256;
