@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "corelib/base/geometry.h"
+#include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
 #include "imaging/core/pixels.h"
 #include "imaging/kernels/rows.h"
@@ -166,28 +167,40 @@ struct Grid {
 };
 
 // Of the pixels in a rectangle, by their alpha. Black where there is nothing.
-uint32_t MeanColor(const LImageBuffer& premultiplied, const LRectangle& area) {
-    uint64_t sums[4] = {};
+L_VECTORIZED uint32_t MeanColor(const LImageBuffer& premultiplied, const LRectangle& area) {
+    uint64_t blue = 0, green = 0, red = 0, alpha = 0;
     for (int y = area.top; y < area.bottom; ++y) {
-        uint32_t row[4] = {};
         const auto* const pixels = premultiplied.Row<uint32_t>(y);
-        for (int x = area.left; x < area.right; ++x)
-            for (int i = 0; i < 4; ++i) row[i] += pixels[x] >> 8 * i & 255;
-        for (int i = 0; i < 4; ++i) sums[i] += row[i];
+        uint32_t b = 0, g = 0, r = 0, a = 0;  // a row fits
+        for (int x = area.left; x < area.right; ++x) {
+            b += pixels[x] & 255;
+            g += pixels[x] >> 8 & 255;
+            r += pixels[x] >> 16 & 255;
+            a += pixels[x] >> 24;
+        }
+        blue += b, green += g, red += r, alpha += a;
     }
-    const auto mean = [&](int i) { return static_cast<uint32_t>(sums[i] * 255 / std::max<uint64_t>(1, sums[3])); };
-    return MakeArgb(0, mean(2), mean(1), mean(0));
+    const auto mean = [&](uint64_t sum) { return static_cast<uint32_t>(sum * 255 / std::max<uint64_t>(1, alpha)); };
+    return MakeArgb(0, mean(red), mean(green), mean(blue));
 }
 
-uint32_t Lit(const Relief& relief, uint32_t color) {
-    const uint32_t light = relief.light;
-    if (relief.part == Relief::Edge) return (255 - ((255 - light) * 127 >> 7)) * 0x010101;
-    uint32_t lit = 0;
-    for (int shift = 0; shift < 24; shift += 8) {
-        const uint32_t c = color >> shift & 255;
-        lit |= (c < 128 ? light * c >> 7 : 255 - ((255 - light) * (255 - c) >> 7)) << shift;
+constexpr uint32_t kGrey = 0x808080;  // of the joints, and of the edges before they are lit
+
+// Light above the middle leads to white, below it to black.
+inline uint32_t Lit(uint32_t light, uint32_t color) {
+    const auto channel = [&](int shift) {
+        const uint32_t c = color >> shift & 255, turn = c < 128 ? 0 : 255;
+        return (((light ^ turn) * (c ^ turn) >> 7) ^ turn) << shift;
+    };
+    return channel(16) | channel(8) | channel(0);
+}
+
+// One row of a tile. Alpha stays.
+L_VECTORIZED void PaintRow(const Relief* relief, uint32_t color, uint32_t* pixels, int count) {
+    for (int i = 0; i < count; ++i) {
+        const uint32_t lit = Lit(relief[i].light, relief[i].part == Relief::Face ? color : kGrey);
+        pixels[i] = relief[i].part == Relief::None ? pixels[i] : (pixels[i] & 0xFF000000) | lit;
     }
-    return lit;
 }
 
 }  // namespace
@@ -204,7 +217,7 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
     LImageBuffer made(image.GetFormat());  // when it is stopped, the picture stays as it was
-    if (!colors || !made.HasPixels() || !made.ConvertFrom(image)) return LResult::NoMemory;
+    if (!colors || !made.HasPixels()) return LResult::NoMemory;
     ParallelRows(
         grid.rows,
         [&](int first, int last) {
@@ -216,19 +229,18 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
         },
         1);
 
-    constexpr uint32_t kJoint = 0x808080;
     const LResult result = ForRows(task, frame.bottom, [&](LRowBand& rows) {
         for (int y; rows.Next(y);) {
+            const uint32_t* const from = image.Row<uint32_t>(y);
             uint32_t* const pixels = made.Row<uint32_t>(y);
-            for (int x = 0; x < frame.right; ++x) pixels[x] = (pixels[x] & 0xFF000000) | kJoint;
+            for (int x = 0; x < frame.right; ++x) pixels[x] = (from[x] & 0xFF000000) | kGrey;
             for (int row = grid.FirstRowAt(y); row <= grid.LastRowAt(y); ++row)
                 for (int column = 0; column < grid.columns; ++column) {
                     const LPoint place = grid.PlaceOf(row, column);
+                    const int left = std::max(0, place.x), right = std::min(frame.right, place.x + tile.width);
                     const uint32_t color = means[static_cast<size_t>(row) * grid.columns + column];
-                    for (int x = std::max(0, place.x); x < std::min(frame.right, place.x + tile.width); ++x) {
-                        const Relief& relief = tile.At(x - place.x, y - place.y);
-                        if (relief.part != Relief::None) pixels[x] = (pixels[x] & 0xFF000000) | Lit(relief, color);
-                    }
+                    if (left < right)
+                        PaintRow(&tile.At(left - place.x, y - place.y), color, pixels + left, right - left);
                 }
         }
     });
