@@ -5,7 +5,6 @@
 #include "effects/records/color_curves.h"
 #include "imaging/kernels/color.h"
 #include "imaging/kernels/color_key.h"
-#include "imaging/kernels/mix.h"
 #include "imaging/kernels/noise.h"
 
 namespace {
@@ -33,13 +32,7 @@ LResult ColorAdjustEffect(const LEffectFrame& frame) {
     return levels == LColorLevels() ? LResult::Done : FilterApplyLut(frame.task, frame.image, levels.MakeTable());
 }
 
-LResult PosterizeEffect(const LEffectFrame& frame) {
-    LImageBuffer few;
-    if (!few.CopyFrom(frame.image)) return LResult::Failed;
-    const LResult result = PosterizeImage(frame.task, few);
-    if (result == LResult::Done) MixImages(frame.image, frame.image, few, frame.Part());
-    return result;
-}
+LResult PosterizeEffect(const LEffectFrame& frame) { return PosterizeImage(frame.task, frame.image, frame.Part()); }
 
 LResult ColorStretchEffect(const LEffectFrame& frame) {
     if (!frame.IsOn()) return LResult::Done;

@@ -100,9 +100,9 @@ LResult InvertImage(LTaskContext& task, LImageBuffer& image, double amount) {
     return FilterApplyLut(task, image, MakeTable([&](int i) { return i + std::round((255 - 2 * i) * amount); }));
 }
 
-LResult PosterizeImage(LTaskContext& task, LImageBuffer& image) {
+LResult PosterizeImage(LTaskContext& task, LImageBuffer& image, double amount) {
     constexpr uint8_t kSteps[] = {0, 96, 160, 255};
-    return FilterApplyLut(task, image, MakeTable([&](int i) { return kSteps[i / 64]; }));
+    return FilterApplyLut(task, image, MakeTable([&](int i) { return i + (kSteps[i / 64] - i) * amount; }));
 }
 
 LResult AutoLevelsImage(LTaskContext& task, LImageBuffer& image) {

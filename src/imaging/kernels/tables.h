@@ -28,8 +28,8 @@ struct LColorLevels {
     bool operator==(const LColorLevels&) const = default;
 };
 
-LResult InvertImage(LTaskContext& task, LImageBuffer& image, double amount);  // 0 to 1
-LResult PosterizeImage(LTaskContext& task, LImageBuffer& image);              // four values of each channel
+LResult InvertImage(LTaskContext& task, LImageBuffer& image, double amount);         // 0 to 1
+LResult PosterizeImage(LTaskContext& task, LImageBuffer& image, double amount = 1);  // four values of each channel
 
 // Stretches each channel over all values; about 1 % of the pixels may lie beyond either end.
 LResult AutoLevelsImage(LTaskContext& task, LImageBuffer& image);
