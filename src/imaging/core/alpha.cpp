@@ -5,11 +5,12 @@
 #include "corelib/base/vectorized.h"
 
 L_VECTORIZED void PremultiplyRow(uint32_t* pixels, int count) {
+    if (IsOpaqueRow(pixels, count)) return;  // most are
     for (int i = 0; i < count; ++i) pixels[i] = PremultiplyColor(pixels[i]);
 }
 
 L_VECTORIZED void UnpremultiplyRow(uint32_t* pixels, int count) {
-    if (IsOpaqueRow(pixels, count)) return;  // most are
+    if (IsOpaqueRow(pixels, count)) return;
     for (int i = 0; i < count; ++i) pixels[i] = UnpremultiplyColor(pixels[i]);
 }
 
