@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "corelib/base/vectorized.h"
 #include "platform/raster/blend.h"
 #include "platform/raster/fixed.h"
 #include "platform/raster/ink.h"
@@ -81,6 +82,20 @@ Part takePart(const PixelView& from, LRectangle area, int across, int down) {
         averageRow(to, sums.data(), length, across, last - first);
     }
     return part;
+}
+
+// How far each pixel of a row lies on the way from one pixel of the picture to the next, of 256.
+L_VECTORIZED void partsOf(uint32_t* parts, uint64_t at, uint64_t pace, int count) {
+    for (int i = 0; i < count; ++i, at += pace) parts[i] = static_cast<uint32_t>(at >> 24) & 255;
+}
+
+// How many bytes each of these pixels of the picture lies behind its first one.
+L_VECTORIZED void placesOf(int64_t* places, uint64_t u, uint64_t du, uint64_t v, uint64_t dv, int32_t stride,
+                           int count) {
+    for (int i = 0; i < count; ++i, u += du, v += dv) {
+        const auto x = static_cast<int32_t>(u >> 32), y = static_cast<int32_t>(v >> 32);
+        places[i] = int64_t{y} * stride + int64_t{x} * 4;
+    }
 }
 
 class PictureInk : public Ink {
@@ -171,19 +186,27 @@ private:
         const auto [left, right] = std::minmax({whole(u), whole(u + du * (count - 1))});
         const auto [top, bottom] = std::minmax({whole(v), whole(v + dv * (count - 1))});
         const bool inside = holds(left, right, picture_.width) && holds(top, bottom, picture_.height);
-        for (int i = 0; i < count; ++i, u += du, v += dv) {
-            const int x = whole(u), y = whole(v);
-            if (inside) {
-                const uint8_t* const from = picture_.data + y * picture_.stride + x * 4;
+        partsOf(across, u, du, count);
+        partsOf(down, v, dv, count);
+        if (inside) {
+            int64_t places[kChunk];
+            placesOf(places, u, du, v, dv, static_cast<int32_t>(picture_.stride), count);
+            for (int i = 0; i < count; ++i) {
+                const uint8_t* const from = picture_.data + places[i];
                 std::memcpy(&corners[0][i], from, 4);
                 std::memcpy(&corners[1][i], from + 4, 4);
                 std::memcpy(&corners[2][i], from + picture_.stride, 4);
                 std::memcpy(&corners[3][i], from + picture_.stride + 4, 4);
-            } else {
-                for (int k = 0; k < 4; ++k) corners[k][i] = line(y + k / 2)[column(x + k % 2)];
             }
-            across[i] = part(u);
-            down[i] = part(v);
+        } else {
+            for (int i = 0; i < count; ++i, u += du, v += dv) {
+                const uint32_t *const upper = line(whole(v)), *const lower = line(whole(v) + 1);
+                const int x = column(whole(u)), next = column(whole(u) + 1);
+                corners[0][i] = upper[x];
+                corners[1][i] = upper[next];
+                corners[2][i] = lower[x];
+                corners[3][i] = lower[next];
+            }
         }
         mixRows(corners[0], corners[0], corners[1], across, count);
         mixRows(corners[2], corners[2], corners[3], across, count);
