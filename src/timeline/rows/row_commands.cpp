@@ -91,11 +91,13 @@ void SelectParts(MVEditorSession& session, MVObject& object, MVSelectionMode mod
     const auto isChosen = [&](const MVModelNode& part) {
         return only ? &part == only : mode == MVSelectionMode::Masks;
     };
-    const MVSourceComposition& shown = *session.GetScene();
-    const bool isSame = shown.GetSelectionMode() == mode && shown.GetEditedObject() == &object &&
+    MVSourceComposition& scene = *session.GetScene();
+    scene.SetEditedProperty(nullptr);  // it would be copied in place of the part, as would selected keys
+    const bool isSame = !scene.HasSelectedKeys() && scene.GetSelectionMode() == mode &&
+                        scene.GetEditedObject() == &object &&
                         std::ranges::all_of(parts, [&](const auto& part) { return part.selected == isChosen(part); });
-    if (isSame) return;
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    if (isSame) return session.Notify({MVChange::Selection});
+    edit.ChangeScene(MVChange::Selection);
     scene.DeselectAllKeys();
     scene.SelectObject(object, mode);
     for (auto& part : parts) part.selected = isChosen(part);
