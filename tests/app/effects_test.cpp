@@ -1,0 +1,139 @@
+// What users do with each effect that objects can have, and whether the film shows it as the canvas does.
+#include "app/command_tables.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
+#include "editor/messages.h"
+#include "editor/write_value.h"
+#include "effects/records/object_effects.h"
+#include "render/composition_source.h"
+#include "tests/editor/editor_test.h"
+#include "timeline/keys/key_commands.h"
+#include "timeline/rows/row_commands.h"
+#include "timeline/rows/value_edits.h"
+
+class EffectsTest : public EditorSessionTest {
+protected:
+    static constexpr LSize kSize = {320, 180};
+    static constexpr int64_t kFirstKey = 0, kBetween = 500, kLastKey = 1000;
+
+    EffectsTest() {
+        RegisterEffects();
+        session.commands.Add(ListEditCommands());
+        session.commands.Add(ListObjectCommands());
+        for (MVObject& each : scene().Objects()) {
+            auto& shape = static_cast<MVObjectShape&>(each);
+            shape.fillKind = MVObjectShape::Gradient;
+            shape.GetVertexPath().SetEllipse({0, 0}, 0.3, 0.4);
+            shape.GetGradient().constant.stops = {{{0.9f, 0.3f, 0.1f}, 0}, {{0, 1, 0}, 0.5f}, {{0.2f, 0.3f, 0.7f}, 1}};
+            shape.GetTransform().GetOpacity().constant = 0.8;
+        }
+        render().onRendersArrived = [] {};
+    }
+
+    MVManagerRender& render() { return session.GetRender(); }
+
+    // When no thread works on it any more.
+    std::string OnCanvas(int64_t time) {
+        LPlainTaskContext task;
+        MVMatrix view;
+        view.SetUnitsToPixels(kSize, scene().GetAspect());
+        std::shared_ptr<const LImageBuffer> frame;
+        do {
+            while (render().IsBusy()) platform::runOnce(1);
+            frame = render().RenderPreview(task, scene(), time, view, kSize);
+        } while (render().IsBusy());
+        return BytesOf(*frame);
+    }
+    std::string InFilm(int64_t time) {
+        LPlainTaskContext task;
+        const std::shared_ptr<const MVProject> copy = session.GetProject().MakePrivateCopy();
+        const LMediaVideoFormat format(LImageFormat(PixelBGRA32, kSize.width, kSize.height), 10);
+        const LMediaSourceRef film = CreateCompositionVideoSource({copy, copy->GetActiveComposition()}, format);
+        LVideoFrame frame;
+        EXPECT_TRUE(film->Seek(time) && film->ReadFrame(task, frame));
+        return BytesOf(frame.image);
+    }
+    static std::string BytesOf(const LImageBuffer& image) {
+        std::string bytes;
+        for (int y = 0; y < image.GetHeight(); ++y)
+            bytes.append(reinterpret_cast<const char*>(image.Row(y)), static_cast<size_t>(image.GetWidth()) * 4);
+        return bytes;
+    }
+    void ExpectSameFilm(const char* when) {
+        for (const int64_t time : {kFirstKey, kBetween, kLastKey}) {
+            EXPECT_TRUE(InFilm(time) == OnCanvas(time)) << when << ", at " << time;
+        }
+    }
+
+    void Give(int command) { EXPECT_TRUE(session.commands.Run(session, command)) << command; }
+    MVTimelineLine AllEffects() { return {{object(0).Serial(), MVRowId::Effects}}; }
+
+    // From what it is to the end of its range that is farther away.
+    void Animate(const MVTimelineLine& line) {
+        auto* const parameter = As<MVAnimationBase>(object(0).FindBySerial(line.parameter));
+        if (!parameter->allowsKeys) return;  // a whole number
+        session.SetCurrentTime(kFirstKey);
+        PressLineButton(session, line, MVLineSpot::ToggleKey);
+        session.SetCurrentTime(kLastKey);
+        if (parameter->Type() == MVNodeType::Color) {
+            MVEdit edit(session, "Цвет");
+            WriteValue(edit, scene(), object(0), static_cast<MVColorParameter&>(*parameter), {0.1f, 0.2f, 0.9f});
+        } else {
+            const auto& range = parameter->range;
+            const double now = static_cast<MVNumberParameter&>(*parameter).GetValueAtTime(0);
+            TypeNumber(session, line, 0, now * 2 > range.minimum + range.maximum ? range.minimum : range.maximum);
+        }
+        EXPECT_EQ(parameter->KeyList().size(), 2U) << line.caption;
+    }
+};
+
+TEST_F(EffectsTest, AreAddedKeyedSwitchedOffCopiedAndUndone) {
+    const LConnection unfolding = session.requests.Take<editor::ShowPartValues>([](const auto&) {}),
+                      fetching = session.requests.Take<editor::DoLongTask>([](const auto&) {});
+    std::vector<int> commands = {VideoEffectCommand(EffectBalloons), VideoEffectCommand(EffectSnowflakes),
+                                 VideoEffectCommand(EffectSnow)};  // old projects have them
+    for (const MenuTableRow& row : MenuBarTable) {
+        if (row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect) commands.push_back(row.command);
+    }
+    ASSERT_EQ(commands.size(), 19U);
+    const std::string plain = OnCanvas(kBetween);
+    for (const int command : commands) {
+        SCOPED_TRACE(GetEffectName(command - kCmdVideoEffectBase));
+        scene().SelectObject(object(0));
+        Give(command);
+        ASSERT_EQ(object(0).GetEffects().GetChildren().size(), 1U);
+        ExpectSameFilm("new");
+
+        const MVRowId effect = {object(0).Serial(), MVRowId::Effect, 0};
+        const MVUnfoldedRows unfolded = {{effect.object}, AllEffects().row, effect};
+        int values = 0;
+        for (const MVTimelineLine& line : ListTimelineLines(scene(), unfolded)) {
+            if (line.row != effect || line.IsRow()) continue;
+            EXPECT_NE(line.caption, "");
+            Animate(line);
+            ++values;
+        }
+        EXPECT_GT(values, 0);
+        const std::string keyed = OnCanvas(kBetween);
+        EXPECT_TRUE(keyed != plain && OnCanvas(kFirstKey) != keyed) << "it follows its keys";
+        ExpectSameFilm("with keys");
+
+        PressLineButton(session, AllEffects(), MVLineSpot::GroupToggle);
+        EXPECT_TRUE(OnCanvas(kBetween) == plain) << "it is off";
+        ExpectSameFilm("off");
+        PressLineButton(session, AllEffects(), MVLineSpot::GroupToggle);
+        EXPECT_TRUE(OnCanvas(kBetween) == keyed) << "it is on again";
+
+        ClickLine(session, {effect}, {});
+        Give(kCmdCopy);
+        scene().SelectObject(object(1));
+        Give(kCmdPaste);
+        ASSERT_EQ(object(1).GetEffects().GetChildren().size(), 1U);
+        EXPECT_EQ(CollectKeys(object(1)).size(), CollectKeys(object(0)).size());
+        EXPECT_TRUE(OnCanvas(kBetween) != keyed) << "the other object has it, too";
+        ExpectSameFilm("copied");
+
+        while (session.GetUndoSteps().CanUndo()) Give(kCmdUndo);
+        EXPECT_TRUE(OnCanvas(kBetween) == plain) << "it is undone";
+    }
+}
