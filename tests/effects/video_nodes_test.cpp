@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include "corelib/threads/thread.h"
 #include "effects/nodes/view_nodes.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/kernels/xor_shift.h"
@@ -285,6 +286,27 @@ TEST(VideoNodes, StoppedInTheMiddleTheNextFrameIsWhole) {
             }
         }
         EXPECT_EQ(Apply(task, source, Params(id), 900), whole) << GetEffectName(id);
+    }
+}
+
+// At any point of the work, as when somebody edits on while a frame is made.
+TEST(VideoNodes, StoppedByAnotherThread) {
+    RegisterImageCodecs();
+    const LMediaSourceRef source = MakeStillImageSource(Picture(800, 600));
+    for (const MVEffectId id : VideoEffects()) {
+        const LMediaSourceRef node = CreateVideoNode(source, Params(id));
+        for (const int milliseconds : {3, 60}) {
+            bool isMade = false;
+            LThread worker;
+            worker.StartThread([&](LTaskContext& thread) {
+                LVideoFrame frame;
+                node->Seek(900);
+                isMade = node->ReadFrame(thread, frame, kNoTimeout) && frame.image.HasPixels();
+            });
+            const bool hasEnded = worker.Finished().Wait(milliseconds);
+            worker.StopAndWait();
+            EXPECT_TRUE(isMade || !hasEnded || !IsOpenGLAvailable()) << GetEffectName(id);
+        }
     }
 }
 
