@@ -1,10 +1,16 @@
 // Each video effect on frames of 1920 x 1080, as the renderer hands them over and takes them back, beside ffmpeg's
-// filter of the same kind where there is one. On a busy machine the best times still tell.
+// filter of the same kind where there is one. What objects can carry is applied as theirs: to one that fills the frame.
+// On a busy machine the processor times still tell.
 #include <cstdlib>
 #include <filesystem>
+#include <optional>
+
+#include <sys/resource.h>
 
 #include "bench/imaging/compare.h"
+#include "effects/nodes/chain.h"
 #include "effects/nodes/video_nodes.h"
+#include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 
@@ -42,9 +48,28 @@ private:
     int64_t time_ = 0;
 };
 
+struct Times {
+    double seconds = 1e9, processor = 1e9;
+
+    void Keep(const Times& other) {
+        seconds = std::min(seconds, other.seconds);
+        processor = std::min(processor, other.processor);
+    }
+};
+
+// Of the programs that have ended.
+double ProcessorSecondsOfOthers() {
+    rusage usage;
+    getrusage(RUSAGE_CHILDREN, &usage);
+    const auto seconds = [](const timeval& time) {
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) / 1e6;
+    };
+    return seconds(usage.ru_utime) + seconds(usage.ru_stime);
+}
+
 // Of one frame: what a run of the program takes with the filter, less what it takes without.
-double TimeOfFilter(const std::string& filter) {
-    constexpr int kFrames = 20;
+Times TimesOfFilter(const std::string& filter) {
+    constexpr int kFrames = 50;
     static const std::string photo = [] {
         RegisterImageCodecs();
         const std::string path = std::filesystem::temp_directory_path() / "effects_bench.bmp";
@@ -52,55 +77,69 @@ double TimeOfFilter(const std::string& filter) {
         return path;
     }();
     const auto run = [&](const std::string& more) {
-        double best = 1e9;
-        for (int i = 0; i < 2; ++i) {
-            best = std::min(best, Seconds([&] {
-                                const std::string command = "ffmpeg -v error -nostdin -i " + photo +
-                                                            " -vf 'format=bgra,loop=" + std::to_string(kFrames) +
-                                                            ":1:0" + more + "' -f null -";
-                                if (std::system(command.c_str()) != 0) std::abort();
-                            }));
+        Times best;
+        for (int i = 0; i < 3; ++i) {
+            const double before = ProcessorSecondsOfOthers();
+            const double seconds = Seconds([&] {
+                const std::string command = "ffmpeg -v error -nostdin -i " + photo +
+                                            " -vf 'format=bgra,loop=" + std::to_string(kFrames) + ":1:0" + more +
+                                            "' -f null -";
+                if (std::system(command.c_str()) != 0) std::abort();
+            });
+            best.Keep({seconds, ProcessorSecondsOfOthers() - before});
         }
         return best;
     };
-    static const double alone = run("");
-    return (run("," + filter) - alone) / kFrames;
+    static const Times alone = run("");
+    const Times with = run("," + filter);
+    return {(with.seconds - alone.seconds) / kFrames, (with.processor - alone.processor) / kFrames};
 }
 
-// `time`: of the frame, in milliseconds.
-void Run(benchmark::State& state, MVEffectId id, const std::string& filter, int64_t time) {
+LMediaSourceRef MakeNode(const LMediaSourceRef& source, MVEffectId id, std::optional<double> value) {
+    if (!IsKnownEffectId(id)) return CreateVideoNode(source, CreateEffectParams(id));
+    MVEffectList effects;
+    const auto& parameters = effects.AppendChild(CloneEffectParams(id)).GetChildren();
+    if (value) static_cast<MVNumberParameter&>(*parameters[0]).constant = *value;
+    return MakeEffectChain(source, effects,
+                           {(kSize.width + kSize.height) / 20000.0, {0, 0, kSize.width, kSize.height}});
+}
+
+struct Case {
+    MVEffectId id;
+    const char* name;
+    const char* filter = "";
+    int64_t time = 3000;               // of the frame, in milliseconds
+    std::optional<double> value = {};  // of the effect's first parameter
+};
+
+void Run(benchmark::State& state, const Case& effect) {
     RegisterImageCodecs();
     const LImageBuffer photo = MakePhoto();
     const auto source = MakeCounted<OnePicture>();
-    double best = 1e9, leastWork = 1e9;
+    Times best;
     for (auto _ : state) {
         source->next.CopyFrom(photo);
         const double before = ProcessorSeconds();
         const double seconds = Seconds([&] {
-            const LMediaSourceRef node = CreateVideoNode(source, CreateEffectParams(id));
+            const LMediaSourceRef node = MakeNode(source, effect.id, effect.value);
             LVideoFrame frame;
-            node->Seek(time);
+            node->Seek(effect.time);
             if (!node->ReadFrame(task, frame, kNoTimeout)) state.SkipWithError("no picture");
             frame.image.Premultiply();
         });
         state.SetIterationTime(seconds);
-        best = std::min(best, seconds);
-        leastWork = std::min(leastWork, ProcessorSeconds() - before);
+        best.Keep({seconds, ProcessorSeconds() - before});
     }
-    state.counters["ms"] = best * 1e3;
-    state.counters["processor_ms"] = leastWork * 1e3;
-    if (filter.empty()) return;
-    const double other = TimeOfFilter(filter);
-    state.counters["ffmpeg_ms"] = other * 1e3;
-    state.counters["ratio"] = best / other;
+    state.counters["ms"] = best.seconds * 1e3;
+    state.counters["processor_ms"] = best.processor * 1e3;
+    if (!*effect.filter) return;
+    const Times other = TimesOfFilter(effect.filter);
+    state.counters["ffmpeg_ms"] = other.seconds * 1e3;
+    state.counters["ratio"] = best.seconds / other.seconds;
+    state.counters["processor_ratio"] = best.processor / other.processor;
 }
 
-const struct {
-    MVEffectId id;
-    const char* name;
-    const char* filter = "";
-    int64_t time = 3000;
-} kEffects[] = {
+constexpr Case kEffects[] = {
     {EffectBlackWhite, "BlackWhite", "hue=s=0"},
     {EffectSepia, "Sepia", "colorchannelmixer=.31:.62:.16:0:.24:.56:.16:0:.24:.39:.08"},
     {EffectNegative, "Negative", "negate"},
@@ -114,7 +153,8 @@ const struct {
     {EffectRipple, "Ripple"},
     {EffectColorStretch, "ColorStretch", "huesaturation=hue=90"},
     {EffectPixelate, "Pixelate", "pixelize=w=54:h=54"},
-    {EffectBlurSharpen, "BlurSharpen", "gblur=sigma=4"},
+    {EffectBlurSharpen, "Blur", "gblur=sigma=31"},
+    {EffectBlurSharpen, "Sharpen", "unsharp=13:13:1", 3000, -10},
     {EffectCrop, "Crop"},
     {EffectSaturation, "Saturation", "huesaturation=saturation=.25"},
     {EffectHue, "Hue", "huesaturation=hue=90"},
@@ -149,9 +189,7 @@ const struct {
 
 const bool registered = [] {
     for (const auto& effect : kEffects)
-        benchmark::RegisterBenchmark(effect.name, Run, effect.id, effect.filter, effect.time)
-            ->UseManualTime()
-            ->Iterations(40);
+        benchmark::RegisterBenchmark(effect.name, Run, effect)->UseManualTime()->Iterations(40);
     return true;
 }();
 
