@@ -87,5 +87,5 @@ private:
 // Red, green and blue of a picture of a film, from 0 to 4 each: "400" is red. The place is in hundredths of its size.
 std::string ColorInFilm(const std::string& film, double seconds, int x, int y);
 
-// Whether people see no difference. Letters may differ by a shade.
+// Whether people see no difference. Projects keep six decimals, so that letters may differ by a shade.
 bool LookTheSame(const std::string& film, const std::string& other);
