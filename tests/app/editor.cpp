@@ -67,6 +67,19 @@ std::set<int> EditorTest::EnabledCommands() {
     return enabled;
 }
 
+int EditorTest::AnyCommand(std::mt19937& random) {
+    int id = 0;
+    platform::postWait([&] {
+        const MVEditorSession& session = editor_->GetSession();
+        const std::map<int, MVCommand>& all = session.commands.GetAll();
+        for (int tries = 0; tries < 20 && !session.commands.IsEnabled(session, id); ++tries) {
+            const MVCommand& row = std::next(all.begin(), static_cast<ptrdiff_t>(random() % all.size()))->second;
+            id = row.id + static_cast<int>(random() % (std::max(row.lastId - row.id, 0) + 1));
+        }
+    });
+    return id;
+}
+
 void EditorTest::ChooseFile(Driver& user, const std::string& path) {
     user.key("Ctrl+A");
     user.type(path);

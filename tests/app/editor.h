@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <random>
 #include <set>
 #include <string>
 #include <vector>
@@ -26,8 +27,9 @@ protected:
 
     // Of the running editor; the script may ask, too.
     std::string Title();
-    std::string ObjectNames();        // of the active composition: "круг, текст"; "-": there is none
-    std::set<int> EnabledCommands();  // in the menu bar and on the toolbar
+    std::string ObjectNames();             // of the active composition: "круг, текст"; "-": there is none
+    std::set<int> EnabledCommands();       // in the menu bar and on the toolbar
+    int AnyCommand(std::mt19937& random);  // mostly one that can be used now
     void ChooseFile(platform::Driver& user, const std::string& path);  // in the file panel that is open
 
     std::string MakeProject(const std::string& name = "Сцена.apj");  // with a circle and a square; its path

@@ -1,115 +1,180 @@
-// Somebody who presses everything. Whatever they do to a project is an undo step, and leads back and forth through the
-// very same states. MONKEY=1000 plays a thousand rounds, each another one: half an hour of it.
+// Somebody who presses everything that the program shows, in whatever order. Whatever they do to a project is an undo
+// step, and leads back and forth through the very same states. MONKEY="7 3600" begins with seed 7 and goes on for an
+// hour, round after round.
 #include <random>
 #include <thread>
 
-#include "app/command_tables.h"
+#include <malloc.h>
+
 #include "canvas/tools/tools.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
-#include "corelib/text/numbers.h"
+#include "editor/command_ids.h"
+#include "editor/edit.h"
+#include "platform/desktop.h"
 #include "tests/app/editor.h"
+#include "tests/app/full_project.h"
+#include "tests/support/films.h"
 
 using platform::Driver;
 using platform::Target;
+using platform::View;
+
+extern "C" size_t __attribute__((weak)) __sanitizer_get_current_allocated_bytes();
 
 namespace {
 
-constexpr int kActs = 50;
+constexpr int kActsInRound = 80;
+constexpr int kMostActsInDialogs = 2000;  // somebody who finds no way out by then has found a trap
+constexpr size_t kMostGrowth = 64 << 20;  // bytes, from the third round on
+
+constexpr int64_t kDurations[] = {2000, 5000, 0, 36'000'000};  // milliseconds of the first composition
 
 constexpr const char* kKeys[] = {
-    "Ctrl+Z",   "Ctrl+Shift+Z", "Ctrl+X",       "Ctrl+C",         "Ctrl+V",  "Ctrl+A", "Ctrl+S",
-    "Ctrl+Tab", "Delete",       "Escape",       "Return",         "Space",   "F2",     "F10",
-    "Home",     "End",          "Shift+PageUp", "Shift+PageDown", "[",       "]",      "Left",
-    "Right",    "Up",           "Down",         "PageUp",         "PageDown"};
+    "Ctrl+Z", "Ctrl+Shift+Z", "Ctrl+X", "Ctrl+C", "Ctrl+V",       "Ctrl+A",         "Ctrl+S",   "Ctrl+Tab", "Delete",
+    "Escape", "Return",       "Space",  "F2",     "F10",          "Home",           "End",      "Left",     "Right",
+    "Up",     "Down",         "PageUp", "Tab",    "Shift+PageUp", "Shift+PageDown", "Alt+Down", "Backspace"};
 
-struct Pane {
-    int tag;
-    unsigned columns, rows;
-    double rowHeight;
-};
-constexpr Pane kPanes[] = {{100, 59, 42, 10},   // the canvas
-                           {1000, 15, 30, 5},   // the list of objects
-                           {300, 90, 4, 10},    // the ruler
-                           {320, 120, 20, 7}};  // the rows below it
-
-constexpr int64_t kDurations[] = {5000, 0, 36'000'000};
-
-std::vector<int> ListCommands() {
-    std::vector<int> commands;
-    const auto add = [&](std::span<const MenuTableRow> table) {
-        for (const MenuTableRow& row : table) {
-            if (row.command > 0 && row.command != kCmdNewProject) commands.push_back(row.command);
-        }
-    };
-    add(MenuBarTable);
-    add(BlendingMenuTable);
-    add(AddObjectMenuTable);
-    return commands;
+size_t GetUsedMemory() {
+    if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
+    const struct mallinfo2 heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
 }
 
 }  // namespace
 
 class MonkeyTest : public EditorTest {
 protected:
-    template <class List>
-    auto Any(const List& list) {
-        return *(std::begin(list) + random_() % std::size(list));
+    MonkeyTest() {
+        MakeFullProject(project_);
+        platform::setUrlOpener([](const std::string&) { return true; });
     }
-    Target AnyPlace() {
-        const Pane& pane = random_() % 2 ? kPanes[0] : Any(kPanes);
-        const double x = 10.0 * (random_() % pane.columns), y = pane.rowHeight * (random_() % pane.rows);
-        return {.window = Title(), .tag = pane.tag, .at = platform::Point{x, y}};
+    ~MonkeyTest() override {
+        platform::setUrlOpener({});
+        setenv("SPLIT_VARIANTS", "off", 1);
+    }
+
+    template <class List>
+    const auto& Any(const List& list) {
+        return *std::next(std::begin(list), static_cast<ptrdiff_t>(random_() % std::size(list)));
+    }
+
+    void Log(const std::string& act) {
+        log_ += act + '\n';
+        if (getenv("MONKEY")) std::fprintf(stderr, "%s\n", act.c_str());
     }
 
     void Act(Driver& user) {
-        const Target place = AnyPlace();
-        const std::string key = random_() % 4 ? Any(kKeys) : "Ctrl+Z";
-        const int command = Any(commands_);
-        const unsigned kind = random_() % 6;
-        log_ += FormatString("%d at %g, %g: %s, %d\n", kind, place.at->x, place.at->y, key, command);
-        switch (kind) {
-            case 0: user.click(place, 0, random_() % 2 * platform::Shift); break;
-            case 1: user.wheel(place, 0, random_() % 2 ? 1 : -1); break;
-            case 2: user.key(key); break;
-            case 3: Drag(user, place, key); break;
-            default:
-                user.onMain([&] { editor_->QueueCommand(command); });
-                user.settle();
-                user.key("Escape");  // it may have been a menu
+        (this->*Any(kActs))(user);
+        for (int i = 0; IsDialogOpen(); ++i) {
+            ASSERT_LT(i, kMostActsInDialogs) << "no way out of this:\n" << user.tree({}) << log_;
+            if (random_() % 4) {
+                (this->*Any(std::span(kActs).first(kActsInDialogs)))(user);
+            } else {
+                user.key("Escape");
+            }
         }
-        LeaveDialogs(user);
     }
 
+    static bool IsDialogOpen() {
+        bool open = false;
+        platform::postWait([&] { open = platform::modalWindow(); });
+        return open;
+    }
+
+    // In the main window, or in the one that the user has been led to. Half of the places are in any control, however
+    // small it is.
+    Target AnyPlace(const char* act) {
+        Target place{.at = platform::Point{}};
+        platform::postWait([&] {
+            platform::Window* const modal = platform::modalWindow();
+            platform::Window* const window = modal ? modal : editor_->GetNativeWindow();
+            if (!window || !window->content()) return;
+            if (!modal && random_() % 4) place.window = window->title();
+            View* view = window->content();
+            for (bool goesDeeper = random_() % 2; goesDeeper;) {
+                std::vector<View*> parts = view->children();
+                std::erase_if(parts, [](View* part) { return part->hidden() || part->visibleRect().empty(); });
+                goesDeeper = !parts.empty();
+                if (goesDeeper) view = Any(parts);
+            }
+            const platform::Rect seen = view->visibleRect();
+            const auto part = [&](double length) { return length * static_cast<double>(random_() % 100) / 100; };
+            place.at = window->content()->fromWindow(view->toWindow({seen.x + part(seen.w), seen.y + part(seen.h)}));
+            Log(FormatString("%s %g, %g in \"%s\"", act, place.at->x, place.at->y, window->title()));
+        });
+        return place;
+    }
+
+    void Click(Driver& user) {
+        user.click(AnyPlace("click"), 0, random_() % 4 ? 0 : platform::Shift, random_() % 4 ? 1 : 2);
+    }
+    void UseMenu(Driver& user) {
+        user.click(AnyPlace("menu"), random_() % 2);
+        ChooseFromMenu(user);
+    }
+    void Wheel(Driver& user) { user.wheel(AnyPlace("wheel"), 0, random_() % 2 ? 1 : -1); }
+    void PressKey(Driver& user) {
+        const std::string key = random_() % 50 ? Any(kKeys) : "Ctrl+W";
+        Log("key " + key);
+        user.key(key);
+    }
+    void Type(Driver& user) {
+        const std::string& text = Any(texts_);
+        Log("type " + text);
+        user.type(text);
+        if (random_() % 2) user.key("Return");
+    }
+    void DropFile(Driver& user) { user.dropFiles(AnyPlace("drop"), {Any(texts_)}); }
+
     // With any tool. In the middle comes a key, or the mouse is taken away.
-    void Drag(Driver& user, const Target& from, const std::string& key) {
-        const MVToolRow& tool = Any(GetTools());
-        const bool losesMouse = random_() % 4 == 0;
-        log_ += FormatString("  tool %d%s\n", static_cast<int>(tool.tool), losesMouse ? ", and the mouse is lost" : "");
+    void Drag(Driver& user) {
+        const Target from = AnyPlace("drag");
         user.onMain([&] {
+            if (platform::modalWindow()) return;
+            const MVToolRow& tool = Any(GetTools());
+            Log(FormatString("  with tool %d", static_cast<int>(tool.tool)));
             if (tool.command) editor_->SendCommand(tool.command);
             if (random_() % 2) editor_->GetSession().SetTool(tool.tool);  // also where it isn't offered
         });
         user.press(from);
-        LeaveDialogs(user);  // animated texts ask how
-        user.moveTo(AnyPlace());
-        if (losesMouse) {
-            user.onMain([] { platform::capture::release(); });
-        } else {
-            user.key(key);
+        user.moveTo(AnyPlace("  to"));
+        switch (random_() % 4) {
+            case 0: user.onMain([] { platform::capture::release(); }); break;
+            case 1: PressKey(user); break;
+            default: user.key("Ctrl+Z");
         }
-        LeaveDialogs(user);
-        user.moveTo(AnyPlace());
+        if (Title() != "closed") user.moveTo(AnyPlace("  to"));
         user.releaseButton();
     }
 
-    static void LeaveDialogs(Driver& user) {
-        for (bool open = true; open;) {
-            user.onMain([&] { open = platform::modalWindow(); });
-            if (open) user.key("Escape");
-        }
+    void RunCommand(Driver& user) {
+        user.key("Escape");  // nobody gets at a command while a menu is open
+        user.onMain([&] {
+            const int command = AnyCommand(random_);
+            Log(FormatString("command %d", command));
+            editor_->QueueCommand(command);
+        });
+        user.settle();
+        if (!IsDialogOpen()) random_() % 2 ? ChooseFromMenu(user) : user.key("Escape");  // it may have been a menu
     }
+
+    // Of a menu that has opened, or of a list. It may have none.
+    void ChooseFromMenu(Driver& user) {
+        const std::string way = random_() % 2 ? "Down" : "Up";
+        for (unsigned i = random_() % 7 + 1; i > 0; --i) user.key(way);
+        if (random_() % 2) user.key("Right");
+        user.key("Return");
+    }
+
+    static constexpr void (MonkeyTest::*kActs[])(Driver&) = {
+        &MonkeyTest::Click,      &MonkeyTest::Click,      &MonkeyTest::UseMenu,   &MonkeyTest::Wheel,
+        &MonkeyTest::PressKey,   &MonkeyTest::Type,       &MonkeyTest::Drag,      &MonkeyTest::DropFile,
+        &MonkeyTest::RunCommand, &MonkeyTest::RunCommand, &MonkeyTest::RunCommand};
+    static constexpr size_t kActsInDialogs = 7;  // the first of them
 
     std::string Save(const MVProject& project) {
         const int32_t last = LastObjectSerial();
@@ -141,14 +206,15 @@ protected:
         return Save(project);
     }
 
-    // Whether a crash would lose nothing: the present state is on the disk, or it is the one that was saved. It is
-    // written beside the program's work.
+    // Whether a crash would lose nothing: the present state is on the disk, in the project's file or beside it, or it
+    // never changed. It is written beside the program's work.
     bool IsKept(const std::string& contents) {
         for (int i = 0; i < 500; ++i) {
-            const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
-            if (snapshot.empty() && (contents_.empty() || contents == contents_)) return true;
-            if (MVProject recovered; !snapshot.empty()) {
-                Load(snapshot, recovered);
+            std::string kept = MVManagerUndo::FindLatestSnapshot();
+            if (kept.empty()) kept = editor_->GetSession().GetPath();
+            if (kept.empty() && (contents_.empty() || contents == contents_)) return true;
+            if (MVProject recovered; !kept.empty()) {
+                Load(kept, recovered);
                 if (GetContents(recovered) == contents) return true;
             }
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -169,50 +235,74 @@ protected:
         contents_ = contents;
     }
 
-    // All the way, with a look at every state.
-    void Repeat(Driver& user, int command) {
-        for (bool more = true; more;) {
+    // All the way, with a look at every state. How many steps it was.
+    int Repeat(Driver& user, int command) {
+        for (int steps = 0;; ++steps) {
+            bool more = false;
             user.onMain([&] {
                 more = editor_->menu_.FindItem(command)->enabled;
                 if (!more) return;
                 editor_->SendCommand(command);
                 Check();
             });
+            if (!more) return steps;
         }
     }
 
     std::mt19937 random_;
-    const std::vector<int> commands_ = ListCommands();
     const std::string file_ = JoinPath(folder_, "Проверка.apj");
+    const std::string project_ = JoinPath(folder_, "Всё.apj");  // that each round begins with
+    // What the user types: words, numbers, and files that are there.
+    const std::vector<std::string> texts_ = {
+        "Привет, мир",
+        "12,5",
+        "-1",
+        "0:01",
+        project_,
+        JoinPath(folder_, "Новая.apj"),
+        TestFilm("film.mp4"),
+        TestFilm("sound.wav"),
+        JoinPath(GetResourcesFolder(), "png/312.png"),
+    };
     std::string log_, contents_;
+    LConnection opening_;
 };
 
 TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
-    const char* const rounds = getenv("MONKEY");
-    for (unsigned round = 1; round <= (rounds ? ParseInt64(rounds) : 1) && !HasFailure(); ++round) {
-        random_.seed(round);
-        log_ = FormatString("round %u\n", round);
+    unsigned seed = 1;
+    int seconds = 0;
+    if (const char* const wanted = getenv("MONKEY")) std::sscanf(wanted, "%u %d", &seed, &seconds);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    const std::string whole = *ReadWholeFile(project_);
+    size_t used = 0;
+    for (int round = 1; round == 1 || (std::chrono::steady_clock::now() < end && !HasFailure()); ++round, ++seed) {
+        random_.seed(seed);
+        log_.clear();
+        Log(FormatString("seed %d", seed));
         contents_.clear();
-        Run({MakeProject()}, [&](Driver& user) {
+        EXPECT_TRUE(WriteWholeFile(project_, whole));  // the user may have saved another one there
+        DeleteSetting("Software", "SVar");
+        setenv("SPLIT_VARIANTS", seed % 2 ? "off" : "on", 1);
+        Run({project_}, [&](Driver& user) {
             user.onMain([&] {
-                MVSourceComposition& scene = *editor_->GetSession().GetScene();
-                scene.duration = kDurations[(round - 1) % std::size(kDurations)];
-                for (MVObject& object : scene.Objects()) object.duration = scene.duration;
-                editor_->GetSession().Notify({MVChange::Structure});
+                opening_ = editor_->GetSession().changed.Connect([&](const MVChange& change) {
+                    if (change.kind == MVChange::Replaced && !editor_->GetSession().IsRestoring()) contents_.clear();
+                });
+                MVEdit(editor_->GetSession(), "Длительность").ChangeScene().duration = Any(kDurations);
             });
-            for (int i = 0; i < 3; ++i) {
-                user.onMain([&] { editor_->SendCommand(kCmdRectangle); });
-                user.drag(AnyPlace(), AnyPlace(), 1);
-            }
-            for (int i = 0; i < kActs && !HasFailure(); ++i) {
+            for (int i = 0; i < kActsInRound && Title() != "closed" && !HasFailure(); ++i) {
                 Act(user);
                 user.onMain([&] { Check(); });
             }
+            if (Title() == "closed") return;
             Repeat(user, kCmdRedo);
             const std::string last = contents_;
-            Repeat(user, kCmdUndo);
+            Log(FormatString("%d steps", Repeat(user, kCmdUndo)));
             Repeat(user, kCmdRedo);
             EXPECT_TRUE(contents_ == last) << log_;
         });
+        Log(FormatString("%d KB in use", GetUsedMemory() >> 10));
+        if (round == 3) used = GetUsedMemory();
+        if (round > 3) EXPECT_LT(GetUsedMemory(), used + kMostGrowth) << log_;
     }
 }
