@@ -1,7 +1,9 @@
 #include "editor/commands/slides.h"
 
+#include <functional>
 #include <random>
 
+#include "corelib/text/format.h"
 #include "model/time_math.h"
 #include "tests/editor/editor_test.h"
 
@@ -57,11 +59,63 @@ TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(3999).x, 3);
 }
 
+TEST_F(SlidesTest, TakeTheirPicturesAlong) {
+    scene().RemoveChildren();
+    const auto add = [&](const std::vector<const char*>& names) {
+        std::vector<std::unique_ptr<MVObject>> objects;
+        for (const char* name : names) {
+            auto& picture = objects.emplace_back(std::make_unique<MVObjectShape>(name));
+            static_cast<MVObjectShape&>(*picture).GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
+        }
+        objects.push_back(MVAudioSource("/песня.wav", 1000, 1, 17'000).CreateObject());
+        MVEdit edit(session, "Добавить файл в проект");
+        PlaceOnSlides(edit.ChangeProject(), scene(), objects);
+        for (auto& object : objects) scene().AppendChild(std::move(object));
+    };
+    const auto times = [&] {
+        std::string text;
+        for (const MVObject& each : scene().Objects()) {
+            text += FormatString("%s %d-%d ", each.GetName(), each.GetStart(), each.GetEnd());
+        }
+        return text;
+    };
+    add({"a", "b"});
+    EXPECT_EQ(times(), "a 0-4999 b 5000-10000 песня 0-10000 ");
+    EXPECT_EQ(object(1).GetTransform().GetScale().constant.x, 5) << "as high as the frame";
+    add({"c", "d"});
+    const std::string before = times();
+    EXPECT_EQ(before, "a 0-4999 b 5000-9999 песня 0-17000 c 10000-14999 d 15000-20000 песня 0-17000 ");
+
+    const struct {
+        std::function<LResult()> change;
+        const char* times;
+    } changes[] = {
+        {[&] { return MoveSlide(task, session, 2, 0); },
+         "a 5000-9999 b 10000-14999 песня 0-17000 c 0-4999 d 15000-20000 песня 0-17000 "},
+        {[&] { return MoveSlide(task, session, 3, 2); },
+         "a 0-4999 b 5000-9999 песня 0-17000 c 15000-20000 d 10000-14999 песня 0-17000 "},
+        {[&] { return SetSlideLength(task, session, 0, 1000); },
+         "a 0-999 b 1000-5999 песня 0-16000 c 6000-10999 d 11000-16000 песня 0-16000 "},
+        {[&] { return DuplicateSlide(task, session, 1); },
+         "a 0-4999 b 1 10000-14999 b 5000-9999 песня 0-17000 c 15000-19999 d 20000-25000 песня 0-17000 "},
+        {[&] { return DeleteSlide(task, session, 1); },
+         "a 0-4999 песня 0-15000 c 5000-9999 d 10000-15000 песня 0-15000 "},
+    };
+    for (const auto& each : changes) {
+        EXPECT_EQ(each.change(), LResult::Done);
+        EXPECT_EQ(times(), each.times);
+        EXPECT_EQ(static_cast<int64_t>(ListSlides(scene()).back().end), scene().duration);
+        session.Undo();
+        EXPECT_EQ(times(), before);
+    }
+}
+
 // Whatever is done to random slides, each of them still looks as it did.
 TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
     std::mt19937 random(5);
     for (int round = 0; round < 60; ++round) {
         for (size_t i = 0; i < 2; ++i) {
+            object(i).duration = 3000;
             position(i).RemoveKeys();
             for (int key = 0; key < 4; ++key) {
                 position(i).SetKeyAtTime({random() % 100 / 10.0, 0}, static_cast<double>(random() % 2900));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "editor/edit.h"
 #include "model/time_math.h"
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr double kFirstLength = 1000;  // milliseconds
+constexpr int64_t kSlideGap = 1;       // objects are still seen at their end: there the next slide begins
 constexpr char kUndoName[] = "Добавить ключ анимации";
 
 struct Look {
@@ -87,33 +89,105 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, bool isState)
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
 
+bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
+
 int64_t GetLongest(const MVObject& object) {  // that it can last
-    const bool isPlayed = object.Type() == MVNodeType::VideoObject || object.Type() == MVNodeType::SoundObject;
+    const bool isPlayed = object.Type() == MVNodeType::VideoObject || IsSound(object);
     return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
+}
+
+// When an object is seen, in the time of the composition.
+struct Span {
+    int64_t start, end;
+};
+
+struct Move {
+    MVSerial object;
+    bool isOnOneSlide;
+    std::vector<Span> spans;  // one for each copy of its only slide. None: its slides are gone
+};
+
+// Objects follow the slides on which they are seen. What is seen on all of them stays, and so do sounds that go on
+// below several.
+Move PlanMove(const MVObject& object, const Arrangement& slides) {
+    const std::vector<MVSlide>& before = slides.before;
+    const auto start = static_cast<double>(object.GetStart()), end = static_cast<double>(object.GetEnd());
+    const auto isOn = [=](const MVSlide& slide) { return start < slide.end && end > slide.start; };
+    const auto first = std::ranges::find_if(before, isOn), last = std::find_if_not(first, before.end(), isOn);
+    const auto count = static_cast<size_t>(last - first);
+    const bool isBelow = IsSound(object) && count > 1;
+    Move move{object.Serial(), count == 1 && before.size() > 1, {}};
+    if (count == before.size() || isBelow) {
+        move.spans = {{object.GetStart(), RoundToInteger(slides.GetEnd())}};
+        return move;
+    }
+    if (count == 0) {
+        move.spans = {{object.GetStart(), object.GetEnd()}};
+        return move;
+    }
+    const double lead = std::max(start - first->start, 0.0);
+    const double rest = last[-1].end - end > kSlideGap ? last[-1].end - end : 0;
+    double time = slides.GetBegin();
+    for (const NewSlide& slide : slides.after) {
+        const double from = std::exchange(time, time + slide.length);
+        const MVSlide& source = before[slide.source];
+        if (!isOn(source)) continue;
+        const double gap = &slide == &slides.after.back() ? 0 : kSlideGap;
+        const Span span{RoundToInteger(from + (source == *first ? lead : 0)),
+                        RoundToInteger(time - (source == last[-1] ? std::max(rest, gap) : gap))};
+        if (move.spans.empty() || move.isOnOneSlide) {
+            move.spans.push_back(span);
+        } else {
+            move.spans[0] = {std::min(move.spans[0].start, span.start), std::max(move.spans[0].end, span.end)};
+        }
+    }
+    return move;
+}
+
+void SetSpan(MVObject& object, const Span& span) {
+    object.origin = span.start - object.inPoint;
+    object.duration = std::clamp<int64_t>(span.end - span.start, 1, GetLongest(object));
+}
+
+void ArrangeKeys(MVObject& object, const Arrangement& slides, int64_t newOrigin) {
+    for (const Look& look : kLooks) {
+        MVAnimationBase* const parameter = FindParameter(object, look.id);
+        if (!parameter) continue;
+        parameter->MapKeyTimes(static_cast<double>(-object.origin), 1);
+        VisitParameter(*parameter, [&](auto& value) { Arrange(value, slides, look.isState); });
+        parameter->MapKeyTimes(static_cast<double>(newOrigin), 1);
+    }
 }
 
 LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides) {
     MVSourceComposition* const scene = session.GetScene();
     if (!scene || scene->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
-    std::vector<MVSerial> objects;
-    for (const MVObject& object : scene->Objects()) objects.push_back(object.Serial());
+    std::vector<Move> moves;
+    for (const MVObject& object : scene->Objects()) moves.push_back(PlanMove(object, slides));
     const MVSerial composition = scene->Serial();
 
     MVEdit edit(session, kUndoName);
     const auto duration = static_cast<int64_t>(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *scene, duration);
-    for (const MVSerial serial : objects) {
+    for (const Move& move : moves) {
         if (task.ShouldStop()) return LResult::Cancelled;
         MVSourceComposition* const current = session.GetScene();
-        MVObject* const object = current && current->Serial() == composition ? current->FindObject(serial) : nullptr;
+        MVObject* const object =
+            current && current->Serial() == composition ? current->FindObject(move.object) : nullptr;
         if (!object) continue;
         edit.Change(*object);
-        if (duration > 0) object->duration = std::min(duration, GetLongest(*object));
-        for (const Look& look : kLooks) {
-            MVAnimationBase* const parameter = FindParameter(*object, look.id);
-            if (parameter) VisitParameter(*parameter, [&](auto& value) { Arrange(value, slides, look.isState); });
+        if (move.spans.empty()) {
+            edit.ChangeScene().DeleteObject(*object);
+            continue;
         }
+        if (!move.isOnOneSlide) ArrangeKeys(*object, slides, move.spans[0].start - object->inPoint);
+        for (size_t i = 1; i < move.spans.size(); ++i) {
+            MVObject& copy = edit.ChangeScene().InsertChild(current->IndexOfChild(*object), CloneNode(*object));
+            copy.SetName(current->MakeUniqueObjectName(object->GetName()));
+            SetSpan(copy, move.spans[i]);
+        }
+        if (duration > 0) SetSpan(*object, move.spans[0]);
     }
     return LResult::Done;
 }
@@ -134,7 +208,8 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& scene) {
         for (const Look& look : kLooks) {
             const MVAnimationBase* const parameter = FindParameter(object, look.id);
             if (!parameter) continue;
-            for (const double time : parameter->CopyKeyTimes()) {
+            for (const double keyTime : parameter->CopyKeyTimes()) {
+                const double time = static_cast<double>(object.origin) + keyTime;
                 if (time >= 0 && time < end) times.push_back(time);
             }
         }
@@ -188,4 +263,36 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     if (IsSame(slides.after[slide].length, length)) return LResult::Done;
     slides.after[slide].length = length;
     return Apply(task, session, slides);
+}
+
+void PlaceOnSlides(MVProject& project, MVSourceComposition& scene, std::span<const std::unique_ptr<MVObject>> added) {
+    std::vector<MVObject*> sounds, last;  // those that go on to the end
+    MVObject* shown = nullptr;
+    for (MVObject& object : scene.Objects()) {
+        if (object.GetEnd() >= scene.duration) (IsSound(object) ? sounds : last).push_back(&object);
+        if (!IsSound(object)) shown = &object;
+    }
+    // What there was before the first slide is one, too.
+    if (shown && ListSlides(scene).empty()) {
+        shown->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(shown->inPoint));
+    }
+
+    int64_t end = shown ? scene.duration : 0;
+    for (const auto& object : added) {
+        if (IsSound(*object)) {
+            sounds.push_back(object.get());
+            continue;
+        }
+        for (MVObject* const before : last) SetSpan(*before, {before->GetStart(), end - kSlideGap});
+        last = {object.get()};
+        object->origin = std::exchange(end, end + object->duration);
+        MVTransform& transform = object->GetTransform();
+        transform.GetPosition().AddKeyAtTime(0);
+        const MVRectangle bounds = object->GetBoundsAtTime(0);
+        if (!(bounds.Width() > 0 && bounds.Height() > 0)) continue;
+        const double scale = std::min(scene.GetAspect() / bounds.Width(), 1 / bounds.Height());
+        transform.GetScale().constant = {scale, scale};
+    }
+    if (end > 0) SetCompositionDuration(project, scene, end);
+    for (MVObject* const sound : sounds) SetSpan(*sound, {sound->GetStart(), scene.duration});
 }

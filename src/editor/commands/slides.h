@@ -1,6 +1,6 @@
 // The storyboard: a composition as a row of slides. A slide begins wherever the look of an object has a key, and lasts
 // up to the next one. It has no record of its own: these functions rearrange the keys, and the composition gets as long
-// as its slides.
+// as its slides. Objects that are seen on one slide only follow it.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -21,3 +21,7 @@ LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slid
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
+
+// Gives objects that are about to be added their times: pictures and films become slides behind the others, as large as
+// the frame, and sounds go on below all of them.
+void PlaceOnSlides(MVProject& project, MVSourceComposition& scene, std::span<const std::unique_ptr<MVObject>> added);
