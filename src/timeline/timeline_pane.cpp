@@ -10,6 +10,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
+#include "editor/dragged_media.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "editor_dialogs/time_dialogs.h"
@@ -105,6 +106,9 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
     };
     slideTimes_.onTimeSet = ruler_.onTimeSet;
     slideTimes_.onPageChanged = storyboard_.onPageChanged = [this] { ShowSlidePage(); };
+    slideDrops_.Accept<MVDraggedMedia>([&session](const MVDraggedMedia& media, platform::Point) {
+        session.requests.Send(editor::AddFiles{media.paths});
+    });
     slideTimes_.onMenu = [this] { ShowStoryboardMenu(); };
     ruler_.onMenu = [this](platform::Point at, int bookmark) {
         menuTime_ = scale_.ToTime(at.x);
@@ -149,6 +153,7 @@ void MVControlComposition::Build() {
     curves_.Attach(*this, kCurves);  // after the rows: it lies on them
     ShowControl(kCurves, false);
     storyboard_.Attach(*this, kStoryboard);
+    slideDrops_.AttachToControl(*this, kStoryboard);
     slideTimes_.Attach(*this, kSlideTimes);
     CreateScrollBar(kSlideBar);
     SetControlCommandId(kSlideBar, kSlidesScrolled);
@@ -156,6 +161,11 @@ void MVControlComposition::Build() {
     zoomBar_.CreateAndFit(*this);
     status_.Attach(*this, kStatus);
     ShowChange({MVChange::Replaced});
+}
+
+void MVControlComposition::TearDown() {
+    slideDrops_.DetachAll();
+    status_.Stop();
 }
 
 void MVControlComposition::ShowToolTips() {

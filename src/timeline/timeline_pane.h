@@ -1,6 +1,7 @@
 // The pane below the canvas: the time of the active composition, its objects and their keys.
 #pragma once
 
+#include "gui/input/drag.h"
 #include "gui/windows/embedded_window.h"
 #include "timeline/curves/curve_editor.h"
 #include "timeline/rows/layer_panel.h"
@@ -17,8 +18,10 @@ public:
     std::vector<MVCommand> ListCommands();
     void StepTime(int frames);  // backwards below 0; by whole slides while the storyboard shows
 
+    bool ShowsStoryboard() const { return showsStoryboard_; }
+
     void Build() override;
-    void TearDown() override { status_.Stop(); }
+    void TearDown() override;
     void Layout(platform::Rect area) override;
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
@@ -55,6 +58,7 @@ private:
     MVSlideLayout slides_;
     MVStoryBoardTimelineControl slideTimes_{session_, slides_};
     MVStoryBoard storyboard_{session_, slides_};
+    LDropTarget slideDrops_;
     bool showsStoryboard_ = false, hasShownStoryboard_ = false;
     MVStatusIndicator status_{session_};
     int menuBookmark_ = -1;

@@ -13,6 +13,7 @@
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor_dialogs/file_source.h"
@@ -169,12 +170,13 @@ void MVAddMedia::TellWhatFailed() {
 void MVAddMedia::InsertLoadedMedia(const Items& items) {
     std::vector<std::unique_ptr<MVObject>> objects;
     int64_t duration = session_.GetScene() ? session_.GetScene()->duration : GetLongest(items);
+    const bool isSlideShow = makesSlides && makesSlides();
     std::optional<Answer> forAll;
     for (const auto& item : items) {
         std::unique_ptr<MVObject> object = item->CreateObject();
-        if (!IsPlayed(*object)) {
+        if (!isSlideShow && !IsPlayed(*object)) {
             object->duration = duration;
-        } else if (object->duration > duration) {
+        } else if (!isSlideShow && object->duration > duration) {
             const Answer answer = forAll ? *forAll : AskAboutLongMedia(object->GetName(), forAll);
             if (answer == Answer::Cancel) break;  // those before it are added
             if (answer == Answer::MakeSceneLonger) duration = object->duration;
@@ -192,11 +194,15 @@ void MVAddMedia::InsertLoadedMedia(const Items& items) {
                              std::make_unique<MVSourceComposition>(name, LAspectRatio{16, 9}, duration));
     }
     MVSourceComposition& scene = edit.ChangeScene();
-    if (duration > scene.duration) SetCompositionDuration(session_.GetProject(), scene, duration);
+    if (isSlideShow) {
+        PlaceOnSlides(session_.GetProject(), scene, objects);
+    } else if (duration > scene.duration) {
+        SetCompositionDuration(session_.GetProject(), scene, duration);
+    }
     scene.ClearSelection();
     for (auto& object : objects) {
         object->SetName(MakeFreeObjectName(scene, object->GetName()));
-        object->selected = true;
+        object->selected = !isSlideShow;  // most slides aren't seen now
         scene.InsertChild(0, std::move(object));
     }
     edit.End();

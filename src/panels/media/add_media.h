@@ -21,6 +21,7 @@ public:
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
     std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: this user has none
+    std::function<bool()> makesSlides;                                    // null: never
     void ReplaceObjectSource(MVSerial object);                            // by another file, which the user chooses
     void FindMissingFiles();  // with the user, until all are there or nobody knows more
 
