@@ -181,9 +181,9 @@ void MVStoryBoard::PaintAddBox(LPaintContext& context) {
                       at.y + std::floor((at.h - image.size().h) / 2));
     if (!layout_.slides.empty()) return;
     context.SetTextColor(kQuietText);
-    context.DrawTextFormatted("Нажмите, чтобы добавить свой первый слайд",
-                              {.align = LDrawTextFormat::Centre, .wrap = true}, layout_.GetSlideX(0), at.bottom() + 6,
-                              layout_.GetSlideWidth(), GetHeight());
+    const double left = at.right() + 2 * kMargin;
+    context.DrawTextFormatted("Нажмите, чтобы добавить свой первый слайд", {.valign = LDrawTextFormat::Middle}, left,
+                              at.y, GetWidth() - left, at.h);
 }
 
 // Mouse

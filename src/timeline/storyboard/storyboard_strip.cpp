@@ -40,8 +40,10 @@ void MVStoryBoardTimelineControl::Paint(LPaintContext& context) {
     };
     const int end = std::min(layout_.CountSlides(), layout_.first + layout_.perPage);
     for (int i = layout_.first; i < end; ++i) label(layout_.GetSlideX(i), layout_.slides[static_cast<size_t>(i)].start);
+    if (end == 0) label(0, 0);
     if (end == layout_.CountSlides()) {
-        label(end > 0 ? layout_.GetSlideX(end - 1) + layout_.GetSlideWidth() : 0, static_cast<double>(scene->duration));
+        const double x = end > 0 ? layout_.GetSlideX(end - 1) + layout_.GetSlideWidth() : width - 1;
+        label(x, static_cast<double>(scene->duration));
     }
     const double x = std::floor(layout_.ToX(static_cast<double>(scene->currentTime)));
     if (layout_.CountSlides() > 0 && x >= 0 && x < width) {
