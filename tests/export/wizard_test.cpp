@@ -191,6 +191,7 @@ TEST_F(ExportWizardTest, SetsUpDataDiscs) {
 
     settings.destination = MVDestination::DvdVideo;
     EXPECT_TRUE(Run([&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("Otpusk"));
         enter(user, "Отпуск");
         EXPECT_THAT(user.tree({}), HasSubstr("только латинские буквы"));
         user.key("Return");

@@ -10,6 +10,7 @@
 #include "corelib/settings/output_limits.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "corelib/text/unicode.h"
 #include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
@@ -49,6 +50,28 @@ bool IsForPlayers(const MVExportSettings& settings) {
 bool IsNameForPlayers(const std::string& name) {
     constexpr char kLetters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_ ";
     return name.find_first_not_of(kLetters) == std::string::npos;
+}
+
+std::string MakeNameForPlayers(std::string_view name) {
+    constexpr const char* kRussian[] = {"a",  "b",  "v",  "g",   "d", "e", "zh", "z", "i",  "y", "k",
+                                        "l",  "m",  "n",  "o",   "p", "r", "s",  "t", "u",  "f", "h",
+                                        "ts", "ch", "sh", "sch", "",  "y", "",   "e", "yu", "ya"};
+    std::string latin;
+    while (!name.empty()) {
+        const char32_t letter = TakeCharacter(name).value_or(U'_');
+        const bool isCapital = letter >= U'А' && letter <= U'Я';
+        if (isCapital || (letter >= U'а' && letter <= U'я')) {
+            std::string spelling = kRussian[letter - (isCapital ? U'А' : U'а')];
+            if (isCapital && !spelling.empty()) spelling[0] = static_cast<char>(spelling[0] - 'a' + 'A');
+            latin += spelling;
+        } else if (letter == U'Ё' || letter == U'ё') {
+            latin += letter == U'Ё' ? 'E' : 'e';
+        } else {
+            const std::string same(1, static_cast<char>(letter));
+            latin += letter < 0x80 && IsNameForPlayers(same) ? same : "_";
+        }
+    }
+    return latin;
 }
 
 // Both with the sound, in kbit/s.
@@ -101,9 +124,9 @@ void LDiscExportPage::Build() {
     const MVExportSettings::Disc& disc = context_.settings.disc;
     std::string folder = GetParentFolder(disc.imagePath);
     if (!IsFolder(folder)) folder = GetUserFolder(LUserFolder::Movies);
-    SetControlText(kName, FileTitle(MakeUniqueFileName(JoinPath(folder, FileTitle(disc.imagePath)), kImageExtension)));
     ShowDrives();
     SetFolder(folder);
+    ProposeName(FileTitle(disc.imagePath));
     video_.SelectTemplate(GetDataPreset(context_.settings));
 }
 
@@ -176,6 +199,7 @@ void LDiscExportPage::ShowFilmSize() {
 void LDiscExportPage::OnPageEntered() {
     LExportPage::OnPageEntered();
     ShowDrives();  // another kind of disc may have been chosen
+    if (IsForPlayers(context_.settings) && !IsNameForPlayers(GetName())) ProposeName(MakeNameForPlayers(GetName()));
     BuildLayout();
     DetectRecorders();
 }
@@ -242,6 +266,10 @@ void LDiscExportPage::ChooseImagePath() {
     if (!ShowSavePanelInFolderOf(this, path, "Выбрать путь файла", kImageExtension + 1) || !FindWindow(self)) return;
     SetControlText(kName, FileTitle(path));
     SetFolder(GetParentFolder(path));
+}
+
+void LDiscExportPage::ProposeName(const std::string& name) {
+    SetControlText(kName, FileTitle(MakeUniqueFileName(JoinPath(folder_, name), kImageExtension)));
 }
 
 std::string LDiscExportPage::GetName() const { return std::string(TrimWhitespace(GetEditText(kName))); }

@@ -29,6 +29,7 @@ private:
     int GetDrive() const;  // kNoDrive: an image is made
     void SetFolder(const std::string& folder);
     void ChooseImagePath();
+    void ProposeName(const std::string& name);
     std::string GetName() const;
     bool CheckName();
     bool StoreFilm();
