@@ -66,7 +66,7 @@ bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
 void TellSaved() { ShowMessageBox("Видео успешно сохранено", "Видео сохранено"); }
 
 void TellResult(LWindow& window, const MVExportJob& job, LResult result) {
-    if (result == LResult::Cancelled) return;
+    if (result == LResult::Cancelled || job.isCopyKept) return;  // the user knows
     if (result == LResult::Failed) {
         const std::string reason = job.error.empty() ? "" : "\n" + job.error;
         return ShowError(&window, "Не удалось сохранить видео." + reason, "Экспорт видео");
