@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <iomanip>
+#include <mutex>
 #include <sstream>
 #include <string>
 #include <thread>
@@ -15,6 +16,7 @@
 
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
+#include "platform/desktop.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 
@@ -23,6 +25,10 @@ namespace platform {
 namespace {
 
 using Words = std::vector<std::string>;
+
+// The latest address that the program wanted to open. Whoever drives it plays the browser.
+std::mutex openedLock;
+std::string opened;
 
 struct Command {
     const char* name;
@@ -91,6 +97,11 @@ constexpr Command kCommands[] = {
                           caption.text);
          }
      }},
+    {"opened", 1, "opened",
+     [](Driver&, const Words&, std::string& answer) {
+         const std::scoped_lock lock(openedLock);
+         answer = opened + "\n";
+     }},
     {"quit", 1, "quit", [](Driver& user, const Words&, std::string&) { user.onMain([] { app()->quit(); }); }},
 };
 
@@ -141,7 +152,13 @@ void startShellDriver() {
     const char* const path = std::getenv("PLATFORM_DRIVE");
     if (!path) return;
     const int in = openFifo(path), out = openFifo(std::string(path) + ".out");
-    if (in >= 0 && out >= 0) std::thread(serve, in, out).detach();
+    if (in < 0 || out < 0) return;
+    setUrlOpener([](const std::string& address) {
+        const std::scoped_lock lock(openedLock);
+        opened = address;
+        return true;
+    });
+    std::thread(serve, in, out).detach();
 }
 
 }  // namespace platform
