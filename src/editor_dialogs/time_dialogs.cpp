@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "controls/text/label.h"
+#include "controls/text/text_input.h"
 #include "corelib/os/help.h"
 #include "editor_dialogs/inline_value_edit.h"
 #include "gui/keys.h"
@@ -23,13 +24,14 @@ constexpr double kBesideLink = 8;  // a link's ring, at both ends
 constexpr double kStep = 4;        // points of a drag over the time for each second
 constexpr int64_t kSecond = 1000;
 
-// A link whose value can be dragged to the left and to the right, too. The arrow keys do the same, and Return is left
-// to the dialog.
+// A link whose value can be dragged to the left and to the right, too. The arrow keys do the same, digits are typed in
+// place of the value, and Return is left to the dialog.
 class LDragLink : public LHyperLink {
 public:
     using LHyperLink::LHyperLink;
 
     std::function<void(int steps)> onDrag;  // since the last call
+    std::function<void(const std::string& digit)> onDigit;
 
 protected:
     ~LDragLink() override = default;
@@ -53,6 +55,11 @@ protected:
     bool key(const platform::KeyEvent& event) override {
         const LKey pressed = MakeKeyFromEvent(event);
         if (pressed == LKey::Return) return false;
+        const bool isDigit = event.text.size() == 1 && event.text[0] >= '0' && event.text[0] <= '9';
+        if (event.kind == platform::KeyEvent::Down && isDigit) {
+            onDigit(event.text);
+            return true;
+        }
         if (event.kind != platform::KeyEvent::Down || (pressed != LKey::Up && pressed != LKey::Down)) {
             return LHyperLink::key(event);
         }
@@ -81,6 +88,9 @@ protected:
 
 private:
     void ShowTime() { SetStaticText(kTime, FormatTimecode(time, request_.frameRate)); }
+    void BeginEdit() {
+        edit_.Begin(kTime, GetLabelText(kTime), kTimeWidth, {0, static_cast<double>(request_.maximum)});
+    }
 
     const LTimecodeDialog& request_;
     const std::optional<int64_t> contentEnd_;  // none: there are no objects
@@ -94,6 +104,10 @@ void TimecodeDialog::Build() {
     link->onDrag = [this](int steps) {
         time = std::clamp<int64_t>(time + steps * kSecond, 0, request_.maximum);
         ShowTime();
+    };
+    link->onDigit = [this](const std::string& digit) {
+        BeginEdit();
+        FindTextField(*this, kEdit)->replaceSelection(digit);
     };
     AddControl(kTime, link);
     SetToolTip(kTime, "Щелкните, чтобы ввести время, или перетащите, чтобы изменить его");
@@ -130,9 +144,7 @@ void TimecodeDialog::UpdateControls() {
 
 void TimecodeDialog::OnCommand(int id, int notifyCode) {
     switch (id) {
-        case kTime:
-            edit_.Begin(kTime, GetLabelText(kTime), kTimeWidth, {0, static_cast<double>(request_.maximum)});
-            break;
+        case kTime: BeginEdit(); break;
         case kCommit:
             if (edit_.CommitTime(request_.frameRate, time)) ShowTime();
             break;

@@ -124,6 +124,8 @@ TEST_F(ValuesTest, TimesAsTheyAreTyped) {
     EXPECT_EQ(Time(5000, 10'000, type("00:00:30.00")), 10'000);
     EXPECT_EQ(Time(5000, kLongestDuration, type("90:00:00.00")), kLongestDuration);
     EXPECT_EQ(Time(5000, 10'000, type("1.05")), 1200);
+    const auto typeAtOnce = [](Driver& user) { user.type("1.05"), user.key("Return"), user.key("Return"); };
+    EXPECT_EQ(Time(5000, 10'000, typeAtOnce), 1200);
     EXPECT_EQ(
         Time(5000, 10'000,
              [](Driver& user) { user.click({.tag = kTime}), user.type("7"), PressEscape(user), PressReturn(user); }),
