@@ -243,6 +243,7 @@ void MVControlComposition::ShowScale() {
 void MVControlComposition::ShowStoryboard(bool show) {
     if (show) ShowCurves(false);
     showsStoryboard_ = show;
+    rows_.CoverTracks(show);
     for (const int id : {kStoryboard, kSlideTimes, kSlideBar}) ShowControl(id, show);
     ShowControl(kRuler, !show);
     zoomBar_.ShowWindow(!show);
