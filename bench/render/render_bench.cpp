@@ -36,8 +36,8 @@ double timeOf(clockid_t clock) {
 }
 
 void renderFrames(benchmark::State& state, const MVSourceComposition& scene, LSize size = kSize) {
-    // Once a picture was given back, the allocator keeps memory for the next frame, as it does in the editor.
-    LImageBuffer(PixelBGRA32, size.width, size.height).Erase();
+    // Once a large block was given back, the allocator keeps memory for the next frame, as it does in the editor.
+    benchmark::DoNotOptimize(std::vector<char>(16 << 20).data());
     MVManagerRender render;
     render.SetEffectThreads(false);  // every frame is finished
     MVMatrix view;
