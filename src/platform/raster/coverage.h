@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <span>
-#include <utility>
 #include <vector>
 
 #include "corelib/base/geometry.h"
@@ -58,8 +57,8 @@ public:
         bool isOpaque;  // all colours are
     };
 
-    // Blends the path with premultiplied pixels; covers never leave the processor's registers. For each row it asks for
-    // the pixels and colours from the first touched one on: pixelsAt(x, y), colours(x, y, count).
+    // Blends the path with premultiplied pixels; covers never leave the processor's registers. For each row that the
+    // path touches it asks where pixels lie, pixelsAt(x, y), and for as many colours as it needs, colours(x, y, count).
     template <class PixelsAt, class Colours>
     void blend(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area, Rule rule,
                const Paint& paint, PixelsAt&& pixelsAt, Colours&& colours) {

@@ -121,12 +121,9 @@ L_VECTORIZED void Edges::placePoints(Pieces& pieces, const Course& course, int f
     for (int i = 0; i < count; ++i) {
         const double place = (first + i) * pieceLength, line = static_cast<int>(place), part = place - line;
         const double t = line * pace, u = t + pace;
-        const double fromX = ((c.cube.x * t + c.square.x) * t + c.way.x) * t + c.start.x,
-                     fromY = ((c.cube.y * t + c.square.y) * t + c.way.y) * t + c.start.y,
-                     toX = ((c.cube.x * u + c.square.x) * u + c.way.x) * u + c.start.x,
-                     toY = ((c.cube.y * u + c.square.y) * u + c.way.y) * u + c.start.y;
-        x[i] = static_cast<int32_t>((fromX + (toX - fromX) * part) * kUnit + shift) - kNearest - left;
-        y[i] = static_cast<int32_t>((fromY + (toY - fromY) * part) * kUnit + shift) - kNearest - top;
+        const Point from = c.at(t), to = c.at(u);
+        x[i] = static_cast<int32_t>((from.x + (to.x - from.x) * part) * kUnit + shift) - kNearest - left;
+        y[i] = static_cast<int32_t>((from.y + (to.y - from.y) * part) * kUnit + shift) - kNearest - top;
     }
     pieces.count += end - first;
 }
@@ -169,9 +166,7 @@ void Edges::add(Point a, Point b, Point c, Point d) {
     }
     Corner from = cornerAt(a);
     for (int i = 1; i < lines; ++i) {
-        const double t = static_cast<double>(i) / lines;
-        const Corner to = cornerAt({((course.cube.x * t + course.square.x) * t + course.way.x) * t + a.x,
-                                    ((course.cube.y * t + course.square.y) * t + course.way.y) * t + a.y});
+        const Corner to = cornerAt(course.at(static_cast<double>(i) / lines));
         addLine(from, to);
         from = to;
     }

@@ -41,6 +41,11 @@ private:
     struct Course {
         Point start, way, square, cube;
         int lines, pieces;
+
+        [[gnu::always_inline]] inline Point at(double t) const {
+            return {((cube.x * t + square.x) * t + way.x) * t + start.x,
+                    ((cube.y * t + square.y) * t + way.y) * t + start.y};
+        }
     };
 
     // Points that follow each other, a pixel apart at most. The line between two of them crosses one side between two
