@@ -12,6 +12,7 @@
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
+#include "corelib/text/param_map.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -144,6 +145,18 @@ void Journey::LeaveText() {
 
 void Journey::AwaitEndOf(const std::string& text) {
     if (!Try([&] { return !IsSeen(text); })) Fail("\"" + text + "\" stays");
+}
+
+void Journey::SignIn() {
+    LParamMap page;
+    const auto isOpen = [&] {
+        const std::string answer = Do("opened"), address = answer.substr(0, answer.find('\n'));
+        page = LParamMap(address.substr(address.find('?') + 1));
+        return page.Has("redirect_uri");
+    };
+    if (!Try(isOpen)) Fail("No service has asked to sign in");
+    const std::string token = "#access_token=good&state=" + page.GetString("state");
+    EXPECT_EQ(RunningProgram({page.GetString("redirect_uri") + token}).Wait(), 0);
 }
 
 void Journey::StartExport(const std::string& name, const Choices& choices) {

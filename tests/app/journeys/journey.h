@@ -49,6 +49,7 @@ protected:
     void KillAndRecover();                          // what wasn't saved is there again
 
     void Press(const Place& place) { Point("click", place); }
+    void OpenMenu(const Place& place) { Point("menu", place); }  // of what is there
     void Drag(const Place& from, const Place& to);
     void Choose(const std::string& item);  // from the menu or list that is open, else from the menu bar: "Файл/Выход"
     void Type(const std::string& text) { Do("type " + text); }
@@ -57,6 +58,7 @@ protected:
     void LeaveText();                                         // after typing on the canvas
     void Await(const Place& place) { Find(place); }
     void AwaitEndOf(const std::string& text);
+    void SignIn();  // on the page of a service, which the browser shows
 
     using Choices = std::vector<std::pair<std::string, std::string>>;  // what the page shows, and what is wanted
     void StartExport(const std::string& name, const Choices& choices = {});
