@@ -240,7 +240,7 @@ inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::ToggleButton, kCmdLine, LPicture::Line, "Линия", "Нарисовать линию"},
     {LToolBar::ToggleButton, kCmdFill, LPicture::Fill, "Заполнить", "Заполнить область"},
     {LToolBar::ToggleButton, kCmdEraser, LPicture::Eraser, "Ластик",
-     "Выделить изображение, видео или фигуру, чтобы использовать «Ластик»"},
+     "Используйте ластик для удаления пикселей на выбранном объекте"},
     {LToolBar::ToggleButton, kCmdRectangle, LPicture::Rectangle, "Прямоугольник",
      "Добавить в композицию новый объект прямоугольной формы"},
     {LToolBar::ToggleButton, kCmdEllipse, LPicture::Ellipse, "Эллипс",
