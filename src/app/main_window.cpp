@@ -10,6 +10,7 @@
 #include "app/window_commands.h"
 #include "canvas/character/character_wizard.h"
 #include "canvas/tools/tools.h"
+#include "corelib/base/clock.h"
 #include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
@@ -33,11 +34,6 @@
 namespace {
 
 constexpr std::chrono::milliseconds kWaitDelay{300};  // what is over sooner needs no dialog
-
-int64_t Now() {
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-}
 
 }  // namespace
 
@@ -151,15 +147,15 @@ void MainDialog::AddCommands() {
     commands.Add(toolbars_.ListCommands(*this));
     commands.Add(controls_.ListCommands());
     commands.Add(controls_.GetTimeline().ListCommands());
-    commands.Add(
-        {{.id = kCmdOptions, .run = [this](MVEditorSession&) { ShowOptions(); }},
-         {.id = kCmdRewind,
-          .isEnabled = HasObjects,
-          .run =
-              [this](MVEditorSession&) { controls_.GetTimeline().StepTime(-GetWindingStep(Now() - keyDownSince_)); }},
-         {.id = kCmdForward, .isEnabled = HasObjects, .run = [this](MVEditorSession&) {
-              controls_.GetTimeline().StepTime(GetWindingStep(Now() - keyDownSince_));
-          }}});
+    const auto wind = [this](int direction) {
+        return [this, direction](MVEditorSession&) {
+            const int64_t held = GetSteadyMilliseconds() - keyDownSince_;
+            controls_.GetTimeline().StepTime(direction * GetWindingStep(held));
+        };
+    };
+    commands.Add({{.id = kCmdOptions, .run = [this](MVEditorSession&) { ShowOptions(); }},
+                  {.id = kCmdRewind, .isEnabled = HasObjects, .run = wind(-1)},
+                  {.id = kCmdForward, .isEnabled = HasObjects, .run = wind(1)}});
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
@@ -177,7 +173,7 @@ void MainDialog::UpdateControls() {
 // Keys. What one does while it is held down is one edit.
 
 bool MainDialog::OnKeyDown(LKey key) {
-    keyDownSince_ = Now();
+    keyDownSince_ = GetSteadyMilliseconds();
     session_.EndMerging();
     if (key == LKey(LKey::Control | LKey::Tab) || key == LKey(LKey::Command | LKey::Tab)) {
         ShowNextComposition(session_);

@@ -1,9 +1,9 @@
 #include "editor/session.h"
 
-#include <chrono>
 #include <optional>
 #include <utility>
 
+#include "corelib/base/clock.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -13,12 +13,7 @@
 
 namespace {
 
-constexpr int64_t kMergingPause = 1000;  // likewise; after a longer one a new step begins
-
-int64_t Now() {
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-}
+constexpr int64_t kMergingPause = 1000;  // milliseconds; after a longer one a new step begins
 
 }  // namespace
 
@@ -80,7 +75,7 @@ void MVEditorSession::SetTool(MVTool tool) {
 // Undo
 
 int MVEditorSession::RecordStep(const std::string& name, const std::string& mergeKey) {
-    const int64_t now = Now();
+    const int64_t now = GetSteadyMilliseconds();
     const bool joins =
         !mergeKey.empty() && merging_.key == mergeKey && merging_.step == step_ && now - merging_.time <= kMergingPause;
     if (!joins) {

@@ -1,16 +1,12 @@
 #include "render/render_cache.h"
 
 #include <algorithm>
-#include <chrono>
+
+#include "corelib/base/clock.h"
 
 namespace {
 
 constexpr int64_t kRetryAfter = 1000;  // milliseconds, for files that couldn't be read
-
-int64_t Now() {
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-}
 
 }  // namespace
 
@@ -63,13 +59,13 @@ void MVManagerRenderCache::Store(Key key, Entry entry) {
 const std::shared_ptr<const MVPicture>* MVManagerRenderCache::FindPicture(const std::string& path, int64_t time) {
     const auto* const known = Find<FilePicture>({.file = path});
     if (!known || known->time != time) return nullptr;
-    return known->picture || Now() - known->triedAt < kRetryAfter ? &known->picture : nullptr;
+    return known->picture || GetSteadyMilliseconds() - known->triedAt < kRetryAfter ? &known->picture : nullptr;
 }
 
 void MVManagerRenderCache::StorePicture(const std::string& path, int64_t time,
                                         std::shared_ptr<const MVPicture> picture) {
     const size_t bytes = picture ? picture->GetByteSize() : 0;
-    Store({.file = path}, {.content = FilePicture{std::move(picture), time, Now()}, .bytes = bytes});
+    Store({.file = path}, {.content = FilePicture{std::move(picture), time, GetSteadyMilliseconds()}, .bytes = bytes});
 }
 
 LMediaSourceRef MVManagerRenderCache::TakeFilm(const std::string& path) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 #include <csignal>
 #include <cstring>
 #include <limits>
@@ -13,6 +12,7 @@
 #include <sys/prctl.h>
 #include <unistd.h>
 
+#include "corelib/base/clock.h"
 #include "corelib/os/process.h"
 #include "corelib/text/strings.h"
 #include "corelib/threads/thread.h"
@@ -38,11 +38,6 @@ constexpr char kStopRequest = '\xFF';
 constexpr int kSilenceOfQuick = 120'000, kSilence = 7'200'000;  // milliseconds, as all below
 constexpr int kTimeToEnd = 1200;
 constexpr int kHeartbeatEvery = 1000, kProgressEvery = 250;
-
-int64_t Now() {
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-}
 
 // The records that have arrived, whole ones only: a pipe may part them anywhere.
 class RecordReader {
@@ -144,8 +139,8 @@ LResult RunWorkerProcess(LTaskContext& task, const std::string& name, std::strin
 }
 
 bool LConsoleTaskContext::ShouldStop() {
-    if (Now() >= nextHeartbeat_) {
-        nextHeartbeat_ = Now() + kHeartbeatEvery;
+    if (GetSteadyMilliseconds() >= nextHeartbeat_) {
+        nextHeartbeat_ = GetSteadyMilliseconds() + kHeartbeatEvery;
         Send(Heartbeat);
     }
     LWaitSet request;
@@ -161,9 +156,9 @@ bool LConsoleTaskContext::Sleep(uint32_t milliseconds) {
 LWait LConsoleTaskContext::WaitAny(const LWaitSet& set, int timeoutMs) {
     LWaitSet withRequest = set;
     withRequest.Add(input_);
-    const int64_t end = timeoutMs < 0 ? std::numeric_limits<int64_t>::max() : Now() + timeoutMs;
+    const int64_t end = timeoutMs < 0 ? std::numeric_limits<int64_t>::max() : GetSteadyMilliseconds() + timeoutMs;
     while (!ShouldStop()) {
-        const int64_t left = std::max<int64_t>(end - Now(), 0);
+        const int64_t left = std::max<int64_t>(end - GetSteadyMilliseconds(), 0);
         if (withRequest.Poll(static_cast<int>(std::min<int64_t>(left, kHeartbeatEvery)))) {
             return ShouldStop() ? LWait::Stopped : LWait::Ready;
         }
@@ -179,8 +174,8 @@ void LConsoleTaskContext::SetStatusLine(const std::string& text, unsigned line) 
 }
 
 void LConsoleTaskContext::SetProgress(double fraction) {
-    if (fraction < 1 && Now() < nextProgress_) return;
-    nextProgress_ = Now() + kProgressEvery;
+    if (fraction < 1 && GetSteadyMilliseconds() < nextProgress_) return;
+    nextProgress_ = GetSteadyMilliseconds() + kProgressEvery;
     Send(Progress, {reinterpret_cast<const char*>(&fraction), sizeof fraction});
 }
 
