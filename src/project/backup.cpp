@@ -8,6 +8,7 @@
 #include "corelib/files/copy.h"
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
+#include "corelib/threads/failure.h"
 #include "project/project_items.h"
 
 namespace {
@@ -17,11 +18,6 @@ constexpr double kSaved = 0.1, kLoaded = 0.2, kChecked = 0.3, kCopied = 0.9;
 constexpr int kMostNamesakes = 999;
 
 using Copies = std::map<std::string, std::string>;  // where they are, where they go
-
-LResult Fail(LTaskContext& task, const std::string& message) {
-    task.SetStatus(message);
-    return LResult::Failed;
-}
 
 uint64_t FileSize(const std::string& path) {
     struct stat info;

@@ -6,6 +6,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/failure.h"
 #include "imaging/ops/argb.h"
 
 namespace {
@@ -15,11 +16,6 @@ constexpr double kOpened = 0.1;    // of the progress of loading
 constexpr const char* kUnknownType = "Не удалось распознать тип файла.";
 
 std::span<const LImageCodec> codecs;
-
-LResult Fail(LTaskContext& task, const char* message) {
-    task.SetStatus(message);
-    return LResult::Failed;
-}
 
 LResult Decode(LTaskContext& task, const LImageCodec& codec, std::string_view file, LImageBuffer& image) {
     if (!codec.name.empty()) task.SetStatusLine(FormatString("Декодирования образа %s", codec.name));

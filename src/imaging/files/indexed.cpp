@@ -5,6 +5,7 @@
 #include <climits>
 #include <vector>
 
+#include "corelib/threads/failure.h"
 #include "imaging/core/pixel_iterator.h"
 #include "imaging/ops/argb.h"
 
@@ -77,11 +78,6 @@ struct Error {
 
 int Corrected(uint32_t channel, int sixteenths) {
     return std::clamp(static_cast<int>(channel & 255) + ((sixteenths + 8) >> 4), 0, 255);
-}
-
-LResult Fail(LTaskContext& task, const char* message) {
-    task.SetStatus(message);
-    return LResult::Failed;
 }
 
 }  // namespace

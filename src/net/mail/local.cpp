@@ -2,6 +2,7 @@
 
 #include "corelib/files/path.h"
 #include "corelib/os/process.h"
+#include "corelib/threads/failure.h"
 
 namespace {
 
@@ -11,11 +12,6 @@ constexpr size_t kPipeBlock = 4096;      // what a pipe takes at once
 constexpr char kNoSendmail[] =
     "Невозможно запустить unix нструмент \"sendmail\", чтобы отправить электронное письмо. Предлагаем попробовать "
     "опцию SMTP email, используя настройки электронной почты.";
-
-LResult Fail(LTaskContext& task, const std::string& message) {
-    task.SetStatus(message);
-    return LResult::Failed;
-}
 
 LResult Wait(LTaskContext& task, int descriptor, short events) {
     LWaitSet ready;

@@ -8,6 +8,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/param_map.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/failure.h"
 #include "net/auth/oauth1.h"
 #include "net/auth/redirect.h"
 #include "net/auth/services.h"
@@ -27,11 +28,6 @@ std::string Site() { return "https://" + ReadServiceHost("FlickrSite", "www.flic
 OAuthCredentials Program() {
     return {.consumerKey = ReadServiceCredential("FlickrApiKey", "7d2f9a41c8e06b35d1a9f4c72e80b6d3"),
             .consumerSecret = ReadServiceCredential("FlickrSecret", "e5b19c07f3a28d64")};
-}
-
-LResult Fail(LTaskContext& task, const std::string& message) {
-    task.SetStatus(message);
-    return LResult::Failed;
 }
 
 // One step of the sign-in; its answer is a query.

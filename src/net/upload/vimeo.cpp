@@ -8,6 +8,7 @@
 #include "corelib/parsers/json.h"
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
+#include "corelib/threads/failure.h"
 #include "net/auth/oauth2.h"
 #include "net/auth/services.h"
 #include "net/upload/resumable_upload.h"
@@ -63,11 +64,6 @@ public:
 private:
     const std::string url_;
 };
-
-LResult Fail(LTaskContext& task, const std::string& message) {
-    task.SetStatus(message);
-    return LResult::Failed;
-}
 
 }  // namespace
 

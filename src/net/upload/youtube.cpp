@@ -9,6 +9,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/failure.h"
 #include "net/auth/oauth2.h"
 #include "net/auth/services.h"
 #include "net/upload/resumable_upload.h"
@@ -97,11 +98,6 @@ private:
     const std::string url_;
     uint64_t fileSize_ = 0;
 };
-
-LResult Fail(LTaskContext& task, const std::string& message) {
-    task.SetStatus(message);
-    return LResult::Failed;
-}
 
 // Tells the service about the film. It answers with the address that the film goes to.
 LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
