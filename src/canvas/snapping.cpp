@@ -15,8 +15,6 @@ constexpr double kReach = 10;       // points of the canvas
 constexpr double kParallel = 1e-6;  // the sine of an angle that is none
 
 double SquaredLength(MVPoint p) { return p.x * p.x + p.y * p.y; }
-double Cross(MVPoint a, MVPoint b) { return a.x * b.y - a.y * b.x; }
-
 struct Edge {
     MVPoint from, to;
     MVPoint point;  // that has come near

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "model/values/plane_geometry.h"
 #include "model/values/vertex_path.h"
 
 namespace {
@@ -11,7 +12,6 @@ constexpr int kMostRefinements = 4;   // of one curve, before it is divided
 constexpr double kTangentReach = 3;   // in tolerances: nearer points say nothing about the direction of the hand
 constexpr double kWorthRefining = 4;  // in tolerances
 
-double Dot(MVPoint a, MVPoint b) { return a.x * b.x + a.y * b.y; }
 double Length(MVPoint a) { return std::hypot(a.x, a.y); }
 MVPoint Unit(MVPoint a) {
     const double length = Length(a);
@@ -21,10 +21,7 @@ MVPoint Unit(MVPoint a) {
 struct Curve {
     MVPoint from, after, before, to;
 
-    MVPoint At(double t) const {
-        const double s = 1 - t;
-        return from * (s * s * s) + after * (3 * s * s * t) + before * (3 * s * t * t) + to * (t * t * t);
-    }
+    MVPoint At(double t) const { return BezierPoint(from, after, before, to, t); }
     // Moves a parameter towards the point of the curve that lies nearest (a step of Newton's method).
     double Refine(MVPoint point, double t) const {
         const double s = 1 - t;

@@ -5,6 +5,7 @@
 
 #include "model/time_math.h"
 #include "model/values/keyed_text.h"
+#include "model/values/plane_geometry.h"
 
 namespace {
 
@@ -21,32 +22,21 @@ void CutCurve(Key& first, Key& key, Key& last) {
     const auto pointAt = [](const Key& at, const MVControlPoint<double>& handle = {}) {
         return MVPoint{at.time + handle.time, at.value + handle.value};
     };
-    const auto between = [](MVPoint a, MVPoint b, double part) { return a + (b - a) * part; };
     const auto handle = [](MVPoint end, MVPoint from) {
         return MVControlPoint<double>{end.x - from.x, end.y - from.y};
     };
     const MVPoint start = pointAt(first), second = pointAt(first, first.next), third = pointAt(last, last.previous),
                   end = pointAt(last);
 
-    MVPoint toStart, beforeCut, cut, afterCut, toEnd;
-    const auto cutAt = [&](double part) {
-        const MVPoint top = between(second, third, part);
-        toStart = between(start, second, part);
-        toEnd = between(third, end, part);
-        beforeCut = between(toStart, top, part);
-        afterCut = between(top, toEnd, part);
-        cut = between(beforeCut, afterCut, part);
-    };
     double part = 0;
     for (double step = 0.5; step > kTolerance; step /= 2) {
-        cutAt(part + step);
-        if (cut.x <= key.time) part += step;
+        if (BezierPoint(start, second, third, end, part + step).x <= key.time) part += step;
     }
-    cutAt(part);
-    first.next = handle(toStart, start);
-    key.previous = handle(beforeCut, cut);
-    key.next = handle(afterCut, cut);
-    last.previous = handle(toEnd, end);
+    const MVBezierHalves halves = CutBezier(start, second, third, end, part);
+    first.next = handle(halves.firstStart, start);
+    key.previous = handle(halves.firstEnd, halves.middle);
+    key.next = handle(halves.secondStart, halves.middle);
+    last.previous = handle(halves.secondEnd, end);
 }
 
 }  // namespace

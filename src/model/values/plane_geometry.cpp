@@ -5,12 +5,8 @@
 
 #include "model/time_math.h"
 
-namespace {
-
 double Dot(MVPoint a, MVPoint b) { return a.x * b.x + a.y * b.y; }
 double Cross(MVPoint a, MVPoint b) { return a.x * b.y - a.y * b.x; }
-
-}  // namespace
 
 bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c) {
     const double ab = Cross(b - a, p - a), bc = Cross(c - b, p - b), ca = Cross(a - c, p - c);
@@ -48,6 +44,13 @@ bool SegmentIntersectsRect(MVPoint a, MVPoint b, const MVRectangle& rectangle) {
 MVPoint BezierPoint(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double u) {
     const double r = 1 - u;
     return p0 * (r * r * r) + p1 * (3 * u * r * r) + p2 * (3 * u * u * r) + p3 * (u * u * u);
+}
+
+MVBezierHalves CutBezier(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double u) {
+    const auto mix = [u](MVPoint a, MVPoint b) { return a * (1 - u) + b * u; };
+    const MVPoint firstStart = mix(p0, p1), top = mix(p1, p2), secondEnd = mix(p2, p3);
+    const MVPoint firstEnd = mix(firstStart, top), secondStart = mix(top, secondEnd);
+    return {firstStart, firstEnd, mix(firstEnd, secondStart), secondStart, secondEnd};
 }
 
 MVNearestOnBezier NearestBezierParameter(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, MVPoint q) {

@@ -3,12 +3,21 @@
 
 #include "model/values/values.h"
 
+double Dot(MVPoint a, MVPoint b);
+double Cross(MVPoint a, MVPoint b);
+
 bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c);  // strictly inside
 bool PointInQuad(MVPoint p, const MVQuad& quad);                   // likewise; no corner of it points inwards
 MVPoint NearestPointOnSegment(MVPoint p, MVPoint a, MVPoint b);
 bool SegmentIntersectsRect(MVPoint a, MVPoint b, const MVRectangle& rectangle);  // touching counts
 
 MVPoint BezierPoint(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double u);  // u from 0 to 1
+
+// The control points of both halves of a curve that is cut, and the point where they meet.
+struct MVBezierHalves {
+    MVPoint firstStart, firstEnd, middle, secondStart, secondEnd;
+};
+MVBezierHalves CutBezier(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double u);
 
 struct MVNearestOnBezier {
     double u = 0;

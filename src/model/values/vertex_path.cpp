@@ -34,22 +34,7 @@ namespace {
 
 LPathPoint ToPathPoint(MVPoint p) { return {p.x, p.y}; }
 MVPathVertex Corner(MVPoint p) { return {p, p, p}; }
-MVPoint Mix(MVPoint a, MVPoint b, double part) { return a * (1 - part) + b * part; }
 bool IsSamePoint(MVPoint a, MVPoint b) { return IsSame(a.x, b.x) && IsSame(a.y, b.y); }
-
-// The control points of both halves of a curve, and the point where they meet.
-struct Halves {
-    MVPoint firstStart, firstEnd, middle, secondStart, secondEnd;
-
-    Halves(MVPoint p0, MVPoint p1, MVPoint p2, MVPoint p3, double part) {
-        const MVPoint centre = Mix(p1, p2, part);
-        firstStart = Mix(p0, p1, part);
-        secondEnd = Mix(p2, p3, part);
-        firstEnd = Mix(firstStart, centre, part);
-        secondStart = Mix(centre, secondEnd, part);
-        middle = Mix(firstEnd, secondStart, part);
-    }
-};
 
 // Of the first `count` elements only those in `kept` stay; what lies behind them isn't touched.
 template <class T>
@@ -265,7 +250,7 @@ size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
     EditArrays([&](MVVertices& v, bool) {
         if (!segment.IsIn(v)) return;
         const auto [a, b, c, d] = segment.In(v);
-        const Halves halves(a, b, c, d, part);
+        const MVBezierHalves halves = CutBezier(a, b, c, d, part);
         const auto at = v.begin() + static_cast<ptrdiff_t>(place);
         switch (segment.kind) {
             case Segment::Straight: v.insert(at, Corner(halves.middle)); break;
@@ -398,7 +383,7 @@ void MVVertexPath::SetDefaultControlPoints(size_t index, double time) {
     EditArrays([&](MVVertices& v, bool) {
         if (index >= v.size() || !past.IsIn(v)) return;
         const auto [a, b, c, d] = past.In(v);
-        const Halves halves(a, b, c, d, part);
+        const MVBezierHalves halves = CutBezier(a, b, c, d, part);
         const MVPoint toVertex = v[index].point - halves.middle;
         v[index].before = halves.firstEnd + toVertex;
         v[index].after = halves.secondStart + toVertex;
