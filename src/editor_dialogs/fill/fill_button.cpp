@@ -33,6 +33,29 @@ void PaintFill(LPaintContext& context, const MVFill& fill, Rect area) {
     look::drawOutline(context.Native(), area, look::kOutlineHover, 1, kCorner);
 }
 
+// Pressing
+
+void MVSwatchButton::OnMouseEnter() {
+    SetCursor(platform::Cursor::Hand);
+    hovered_ = true;
+    Invalidate();
+}
+
+void MVSwatchButton::OnMouseLeave() {
+    hovered_ = false;
+    Invalidate();
+}
+
+void MVSwatchButton::OnLButtonDown(platform::Point) {
+    if (IsEnabled()) Tell(*this, onClick);
+}
+
+bool MVSwatchButton::OnKeyDown(LKey key) {
+    if (key != kPress) return false;
+    Tell(*this, onClick);
+    return true;
+}
+
 // The swatch
 
 void MVFillButton::SetFill(MVFill fill) {
@@ -43,30 +66,13 @@ void MVFillButton::SetFill(MVFill fill) {
 void MVFillButton::Paint(LPaintContext& context) {
     const Rect area = BoundsOf(*this);
     PaintFill(context, fill_, area);
-    if (ShowsFocus() || (opens_ && hovered_)) {
+    if (ShowsFocus() || hovered_) {
         look::drawOutline(context.Native(), area, look::kAccentLight, ShowsFocus() ? kFocusWidth : 1, kCorner);
     }
 }
 
 void MVFillButton::OnMouseEnter() {
-    if (opens_) SetCursor(platform::Cursor::Hand);
-    hovered_ = true;
-    Invalidate();
-}
-
-void MVFillButton::OnMouseLeave() {
-    hovered_ = false;
-    Invalidate();
-}
-
-void MVFillButton::OnLButtonDown(platform::Point) {
-    if (IsEnabled()) Tell(*this, onClick);
-}
-
-bool MVFillButton::OnKeyDown(LKey key) {
-    if (key != kPress) return false;
-    Tell(*this, onClick);
-    return true;
+    if (isTabStop_) MVSwatchButton::OnMouseEnter();
 }
 
 // No fill
@@ -79,25 +85,8 @@ void MVNoFillButton::Paint(LPaintContext& context) {
 }
 
 void MVNoFillButton::OnMouseEnter() {
-    SetCursor(platform::Cursor::Hand);
     GetView()->setToolTip("Удалить заливку");
-    hovered_ = true;
-    Invalidate();
-}
-
-void MVNoFillButton::OnMouseLeave() {
-    hovered_ = false;
-    Invalidate();
-}
-
-void MVNoFillButton::OnLButtonDown(platform::Point) {
-    if (IsEnabled()) Tell(*this, onClick);
-}
-
-bool MVNoFillButton::OnKeyDown(LKey key) {
-    if (key != kPress) return false;
-    Tell(*this, onClick);
-    return true;
+    MVSwatchButton::OnMouseEnter();
 }
 
 // The preview

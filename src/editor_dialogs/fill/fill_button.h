@@ -22,47 +22,45 @@ struct MVFill {
 // A gradient without colours is black; nothing at all shows a checkerboard.
 void PaintFill(LPaintContext& context, const MVFill& fill, platform::Rect area);
 
-class MVFillButton : public LPaintControl {
+// What is pressed by a click or the space bar, and lights up under the mouse.
+class MVSwatchButton : public LPaintControl {
+public:
+    MVSwatchButton() { isTabStop_ = true; }
+
+    std::function<void()> onClick;
+
+protected:
+    void OnMouseEnter() override;
+    void OnMouseLeave() override;
+    void OnLButtonDown(platform::Point) override;
+    bool OnKeyDown(LKey key) override;
+
+    bool hovered_ = false;
+};
+
+class MVFillButton : public MVSwatchButton {
 public:
     enum Use { Opens, Shows };  // Shows: it takes clicks, but the keyboard gets there another way
 
-    explicit MVFillButton(Use use = Opens) : opens_(use == Opens) { isTabStop_ = opens_; }
+    explicit MVFillButton(Use use = Opens) { isTabStop_ = use == Opens; }
 
     void SetFill(MVFill fill);
     void SetColor(const MVColor& color) { SetFill({.color = color}); }
     const MVFill& GetFill() const { return fill_; }
 
-    std::function<void()> onClick;
-
 protected:
     void Paint(LPaintContext& context) override;
     void OnMouseEnter() override;
-    void OnMouseLeave() override;
-    void OnLButtonDown(platform::Point) override;
-    bool OnKeyDown(LKey key) override;
 
 private:
-    const bool opens_;
     MVFill fill_;
-    bool hovered_ = false;
 };
 
 // Removes a fill.
-class MVNoFillButton : public LPaintControl {
-public:
-    MVNoFillButton() { isTabStop_ = true; }
-
-    std::function<void()> onClick;
-
+class MVNoFillButton : public MVSwatchButton {
 protected:
     void Paint(LPaintContext& context) override;
     void OnMouseEnter() override;
-    void OnMouseLeave() override;
-    void OnLButtonDown(platform::Point) override;
-    bool OnKeyDown(LKey key) override;
-
-private:
-    bool hovered_ = false;
 };
 
 // A picture in a frame, which it fills.
