@@ -5,6 +5,7 @@
 #include "editor/edit.h"
 #include "gui/input/menu.h"
 #include "model/time_math.h"
+#include "timeline/keys/key_drag.h"
 
 namespace {
 
@@ -15,10 +16,6 @@ constexpr MenuTableRow kKeyItems[] = {
     {MVKeyCommand::Bezier, "Кривая Безье"},
     kCloseSubmenu,
 };
-
-MVAnimationBase* FindParameter(const MVObject* object, const MVTimelineLine& line) {
-    return object ? As<MVAnimationBase>(const_cast<MVModelNode*>(object->FindBySerial(line.parameter))) : nullptr;
-}
 
 int64_t GetFrame(const MVSourceComposition& scene, const MVObject& object, double keyTime) {
     return FrameAt(static_cast<double>(object.origin) + keyTime, scene.format.frameRate);
@@ -57,10 +54,9 @@ void ChangeSelectedKeys(MVEditorSession& session, MVObject& object, const char* 
     }
 }
 
-bool HasSelectedKeys(MVObject& object) {
-    return std::ranges::any_of(CollectParameters(object), [](MVAnimationBase* parameter) {
-        return std::ranges::any_of(parameter->KeyList(), [](const MVKey& key) { return key.Has(MVKey::Selected); });
-    });
+bool HasSelectedKeysIn(MVObject& object) {
+    return std::ranges::any_of(CollectParameters(object),
+                               [](const MVAnimationBase* parameter) { return HasSelectedKeys(*parameter); });
 }
 
 }  // namespace
@@ -145,7 +141,7 @@ LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& lin
     menu.FillFromTable(kKeyItems);
     menu.EnableItem(MVKeyCommand::Add, parameter && parameter->allowsKeys && line.editor != MVPropertyEditor::Integer);
     menu.EnableItem(MVKeyCommand::Clear, parameter && parameter->HasKeys());
-    const bool hasSelected = object && HasSelectedKeys(*object);
+    const bool hasSelected = object && HasSelectedKeysIn(*object);
     for (const int command : {MVKeyCommand::Ease, MVKeyCommand::Linear, MVKeyCommand::Bezier})
         menu.EnableItem(command, hasSelected);
     return menu;

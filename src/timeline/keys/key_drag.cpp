@@ -4,15 +4,11 @@
 
 #include "model/time_math.h"
 
-namespace {
-
 bool HasSelectedKeys(const MVAnimationBase& parameter) {
     return VisitParameter(parameter, [](const auto& typed) {
         return std::ranges::any_of(typed.Keys(), [](const MVKey& key) { return key.Has(MVKey::Selected); });
     });
 }
-
-}  // namespace
 
 MVKeyDrag::MVKeyDrag(MVEditorSession& session) : session_(session), staysInObject_(false) {
     for (MVObject& object : session.GetScene()->Objects()) {

@@ -4,6 +4,8 @@
 
 #include "editor/edit.h"
 
+bool HasSelectedKeys(const MVAnimationBase& parameter);
+
 class MVKeyDrag {
 public:
     // All selected keys of the composition, wherever they lie.

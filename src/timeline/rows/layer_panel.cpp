@@ -273,6 +273,76 @@ void MVPanelComposition::OnLButtonDown(Point at) {
     }
 }
 
+void MVPanelComposition::OnMouseMove(Point at) {
+    if (pressed_) {
+        const Point from = pressed_->pointer.at;
+        if (std::hypot(at.x - from.x, at.y - from.y) >= kDragDistance) DragPressed();
+        return;
+    }
+    if (gesture_) {
+        draggedTo_ = at;
+        if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
+        MoveGesture();
+        if (!bandScroll_.armed()) ScrollWithBand();
+        return ShowDuration(draggedBar_);
+    }
+    const auto hit = HitTest(at);
+    const MVObject* const object =
+        hit && session_.GetScene() ? session_.GetScene()->FindObject(lines_[hit->line].row.object) : nullptr;
+    const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
+    const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
+    ShowDuration(part ? object->Serial() : 0);
+    const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
+    GetView()->setToolTip(isOnFold ? GetFoldToolTip(lines_[hit->line].row)
+                          : object ? GetSpotToolTip(*session_.GetScene(), lines_[hit->line], hit->spot)
+                                   : "");
+    const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
+    SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
+    ShowHoveredObject(session_, object ? object->Serial() : 0);
+}
+
+void MVPanelComposition::OnLButtonUp(Point at) {
+    if (HasCapture()) ReleaseMouseCapture();
+    if (pressed_) return ClickPressed();
+    edgeScroll_.Stop();
+    draggedBar_ = 0;
+    catchesKeys_ = false;
+    gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
+    SetCursor(platform::Cursor::Arrow);
+    Invalidate();
+}
+
+void MVPanelComposition::OnLButtonDblClk(Point at) {
+    const auto hit = HitTest(at);
+    if (!hit || (hit->spot != MVLineSpot::Name && hit->spot != MVLineSpot::None)) return OnLButtonDown(at);
+    const MVTimelineLine line = lines_[hit->line];
+    const MVSourceComposition* const scene = session_.GetScene();
+    const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    if (!object || object->Has(MVObject::Locked)) return;
+    if (!line.IsRow()) {
+        if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
+    } else if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Mask) {
+        TypeName(hit->line);
+    } else {
+        Unfold(line.row, !IsUnfolded(line.row));
+    }
+}
+
+void MVPanelComposition::OnMouseLeave() {
+    tip_.Hide();
+    ShowHoveredObject(session_, 0);
+}
+
+void MVPanelComposition::OnCaptureLost() {
+    draggedBar_ = 0;
+    catchesKeys_ = false;
+    pressed_.reset();
+    edgeScroll_.Stop();
+    gesture_.Cancel();
+}
+
+// Presses and drags
+
 // Who unfolds an object goes on with it.
 void MVPanelComposition::PressFold(const MVTimelineLine& line) {
     const MVSourceComposition& scene = *session_.GetScene();
@@ -281,6 +351,13 @@ void MVPanelComposition::PressFold(const MVTimelineLine& line) {
     const bool unfolds = !IsUnfolded(line.row);
     if (unfolds && line.row.kind == MVRowId::Object && !object->selected) ClickLine(session_, line, {});
     Unfold(line.row, unfolds);
+}
+
+const char* MVPanelComposition::GetFoldToolTip(const MVRowId& row) const {
+    if (row.kind == MVRowId::Object && session_.GetRender().LacksMemoryFor(row.object)) {
+        return "Недостаточно кэш-памяти для визуализации этого объекта";
+    }
+    return IsUnfolded(row) ? "Свернуть" : "Развернуть";
 }
 
 void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
@@ -311,6 +388,13 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     StartGesture(std::move(gesture), left);
 }
 
+void MVPanelComposition::ShowDuration(MVSerial serial) {
+    const MVObject* const object = session_.GetScene() ? session_.GetScene()->FindObject(serial) : nullptr;
+    if (!object) return tip_.Hide();
+    const Point pointer = platform::pointer();
+    tip_.ShowAtPoint(*GetView(), FormatMillisecondsText(object->duration), {pointer.x, pointer.y + UnitY(1.23)});
+}
+
 void MVPanelComposition::StartGesture(std::unique_ptr<MVGesture> gesture, double left) {
     gestureLeft_ = left;
     gesture_.Start(std::move(gesture));
@@ -335,26 +419,6 @@ void MVPanelComposition::ScrollWithBand() {
     draggedTo_.y += way;  // the pointer stays, the rows move under it
     MoveGesture();
     bandScroll_.start(kInterval);
-}
-
-void MVPanelComposition::OnMouseLeave() {
-    tip_.Hide();
-    ShowHoveredObject(session_, 0);
-}
-
-void MVPanelComposition::ShowDuration(MVSerial serial) {
-    const MVObject* const object = session_.GetScene() ? session_.GetScene()->FindObject(serial) : nullptr;
-    if (!object) return tip_.Hide();
-    const Point pointer = platform::pointer();
-    tip_.ShowAtPoint(*GetView(), FormatMillisecondsText(object->duration), {pointer.x, pointer.y + UnitY(1.23)});
-}
-
-void MVPanelComposition::OnCaptureLost() {
-    draggedBar_ = 0;
-    catchesKeys_ = false;
-    pressed_.reset();
-    edgeScroll_.Stop();
-    gesture_.Cancel();
 }
 
 // Captions
@@ -399,7 +463,7 @@ void MVPanelComposition::PressNumber(const MVTimelineLine& line, int index, Poin
 void MVPanelComposition::TypeNumberAt(const MVTimelineLine& line, int index) {
     const MVSourceComposition* const scene = session_.GetScene();
     const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
-    const auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(line.parameter)) : nullptr;
+    const MVAnimationBase* const parameter = FindParameter(object, line);
     const auto shown = std::ranges::find(lines_, line.parameter, &MVTimelineLine::parameter);
     if (!parameter || shown == lines_.end()) return;
     const auto numbers = ListPropertyNumbers(line.editor, *parameter, object->GetLocalTime(scene->currentTime));
@@ -438,67 +502,7 @@ void MVPanelComposition::CommitField() {
     if (!std::isnan(number)) TypeNumber(session_, typedLine_, typedNumber_, number);
 }
 
-void MVPanelComposition::OnMouseMove(Point at) {
-    if (pressed_) {
-        const Point from = pressed_->pointer.at;
-        if (std::hypot(at.x - from.x, at.y - from.y) >= kDragDistance) DragPressed();
-        return;
-    }
-    if (gesture_) {
-        draggedTo_ = at;
-        if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
-        MoveGesture();
-        if (!bandScroll_.armed()) ScrollWithBand();
-        return ShowDuration(draggedBar_);
-    }
-    const auto hit = HitTest(at);
-    const MVObject* const object =
-        hit && session_.GetScene() ? session_.GetScene()->FindObject(lines_[hit->line].row.object) : nullptr;
-    const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
-    const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
-    ShowDuration(part ? object->Serial() : 0);
-    const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
-    GetView()->setToolTip(isOnFold ? GetFoldToolTip(lines_[hit->line].row)
-                          : object ? GetSpotToolTip(*session_.GetScene(), lines_[hit->line], hit->spot)
-                                   : "");
-    const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
-    SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
-    ShowHoveredObject(session_, object ? object->Serial() : 0);
-}
-
-const char* MVPanelComposition::GetFoldToolTip(const MVRowId& row) const {
-    if (row.kind == MVRowId::Object && session_.GetRender().LacksMemoryFor(row.object)) {
-        return "Недостаточно кэш-памяти для визуализации этого объекта";
-    }
-    return IsUnfolded(row) ? "Свернуть" : "Развернуть";
-}
-
-void MVPanelComposition::OnLButtonUp(Point at) {
-    if (HasCapture()) ReleaseMouseCapture();
-    if (pressed_) return ClickPressed();
-    edgeScroll_.Stop();
-    draggedBar_ = 0;
-    catchesKeys_ = false;
-    gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
-    SetCursor(platform::Cursor::Arrow);
-    Invalidate();
-}
-
-void MVPanelComposition::OnLButtonDblClk(Point at) {
-    const auto hit = HitTest(at);
-    if (!hit || (hit->spot != MVLineSpot::Name && hit->spot != MVLineSpot::None)) return OnLButtonDown(at);
-    const MVTimelineLine line = lines_[hit->line];
-    const MVSourceComposition* const scene = session_.GetScene();
-    const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
-    if (!object || object->Has(MVObject::Locked)) return;
-    if (!line.IsRow()) {
-        if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
-    } else if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Mask) {
-        TypeName(hit->line);
-    } else {
-        Unfold(line.row, !IsUnfolded(line.row));
-    }
-}
+// Menus
 
 void MVPanelComposition::OnRButtonDown(Point at) {
     const auto hit = HitTest(at);
@@ -534,8 +538,6 @@ void MVPanelComposition::ShowRowMenu(const Hit& hit) {
     menu.AddItem(1, isEffect ? "Удалить эффект" : "Удалить эффекты");
     if (menu.ChooseAtMouse(*this)) RemoveEffects(session_, line.row);
 }
-
-void MVPanelComposition::OnSize(platform::Size) { Invalidate(); }
 
 // Stored state
 

@@ -55,7 +55,7 @@ public:
 
 protected:
     void Paint(LPaintContext& context) override;
-    void OnSize(platform::Size) override;
+    void OnSize(platform::Size) override { Invalidate(); }
     void OnScroll() override { CommitField(); }
     void OnMouseMove(platform::Point at) override;
     void OnMouseLeave() override;
@@ -74,26 +74,29 @@ private:
     };
     std::optional<Hit> HitTest(platform::Point at) const;  // none: below the last line
     double GetTop(size_t line) const { return tops_[line]; }
-    void ShowPart(const MVRowId& part);  // an effect or a mask, with its values
-    void PressFold(const MVTimelineLine& line);
-    void PressTrack(const Hit& hit, const MVPointer& pointer);
-    void ShowRowMenu(const Hit& hit);
-    const char* GetFoldToolTip(const MVRowId& row) const;
-    void ShowTime();
     void FindMissingFiles();
-    void ShowDuration(MVSerial object);  // beside the pointer; 0: of none
-    void ClickPressed();
-    void DragPressed();
-    void ShowDrop(const std::optional<MVRowDrop>& drop);
-    void TypeName(size_t line);
-    platform::Rect GetFieldRect(size_t line, MVLineSpot spot) const;
-    void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
-    void TypeNumberAt(const MVTimelineLine& line, int index);
+    void ShowPart(const MVRowId& part);  // an effect or a mask, with its values
+    void ShowTime();
+    void PaintHint(LPaintContext& context) const;
+    void PaintSound(LPaintContext& context, size_t line);
+
+    void PressFold(const MVTimelineLine& line);
+    const char* GetFoldToolTip(const MVRowId& row) const;
+    void PressTrack(const Hit& hit, const MVPointer& pointer);
+    void ShowDuration(MVSerial object);                                      // beside the pointer; 0: of none
     void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // its x counts from there
     void MoveGesture();
     void ScrollWithBand();
-    void PaintHint(LPaintContext& context) const;
-    void PaintSound(LPaintContext& context, size_t line);
+
+    void ClickPressed();
+    void DragPressed();
+    void ShowDrop(const std::optional<MVRowDrop>& drop);
+
+    void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
+    void TypeNumberAt(const MVTimelineLine& line, int index);
+    void TypeName(size_t line);
+    platform::Rect GetFieldRect(size_t line, MVLineSpot spot) const;
+    void ShowRowMenu(const Hit& hit);
 
     MVEditorSession& session_;
     MVTimeScale& scale_;

@@ -27,10 +27,6 @@ constexpr ToolTip kToolTips[] = {
 constexpr ToolTip kEffectsToolTip{MVLineSpot::GroupToggle, "Отключить эффекты", "Включить эффекты"};
 constexpr ToolTip kMasksToolTip{MVLineSpot::GroupToggle, "Отключить маски", "Включить маски"};
 
-const MVAnimationBase* FindParameter(const MVObject& object, const MVTimelineLine& line) {
-    return As<MVAnimationBase>(object.FindBySerial(line.parameter));
-}
-
 }  // namespace
 
 bool IsActive(const MVObject& object) {
@@ -47,7 +43,7 @@ bool HasButton(const MVSourceComposition& scene, const MVTimelineLine& line, MVL
         case MVLineSpot::PreviousKey:
         case MVLineSpot::ToggleKey:
         case MVLineSpot::NextKey: {
-            const MVAnimationBase* const parameter = FindParameter(*object, line);
+            const MVAnimationBase* const parameter = FindParameter(object, line);
             return parameter && parameter->allowsKeys;
         }
         default: return true;
@@ -81,7 +77,7 @@ bool IsButtonOn(const MVSourceComposition& scene, const MVTimelineLine& line, MV
                        : std::ranges::any_of(object->GetMasks().Masks(), &MVMask::enabled);
         case MVLineSpot::ProportionLock: return object->GetTransform().keepsProportions;
         case MVLineSpot::ToggleKey: {
-            const MVAnimationBase* const parameter = FindParameter(*object, line);
+            const MVAnimationBase* const parameter = FindParameter(object, line);
             return parameter && FindKeysAround(scene, *object, *parameter).isOnKey;
         }
         default: return true;

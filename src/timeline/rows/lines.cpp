@@ -173,6 +173,10 @@ MVModelNode* FindRowNode(const MVSourceComposition& scene, const MVRowId& row) {
     return nullptr;
 }
 
+MVAnimationBase* FindParameter(const MVObject* object, const MVTimelineLine& line) {
+    return object ? As<MVAnimationBase>(const_cast<MVModelNode*>(object->FindBySerial(line.parameter))) : nullptr;
+}
+
 bool IsClip(const MVObject& object) {
     return object.Type() == MVNodeType::CompositionObject || object.Type() == MVNodeType::VideoObject ||
            object.Type() == MVNodeType::SoundObject;

@@ -62,6 +62,7 @@ std::vector<MVTimelineLine> ListTimelineLines(const MVSourceComposition& scene, 
 
 // Null when it is gone. Effects and masks: the effect or mask; the row above them: their list.
 MVModelNode* FindRowNode(const MVSourceComposition& scene, const MVRowId& row);
+MVAnimationBase* FindParameter(const MVObject* object, const MVTimelineLine& line);  // of a property; likewise
 
 bool IsClip(const MVObject& object);  // it plays a source, which can be longer than the object
 bool IsRowSelected(const MVSourceComposition& scene, const MVRowId& row);

@@ -10,10 +10,6 @@
 
 namespace {
 
-MVAnimationBase* FindParameter(const MVObject& object, const MVTimelineLine& line) {
-    return As<MVAnimationBase>(const_cast<MVModelNode*>(object.FindBySerial(line.parameter)));
-}
-
 // Selection
 
 void SelectRange(MVEditorSession& session, const MVObject& from, const MVObject& to, bool adds) {
@@ -57,7 +53,7 @@ void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& po
 
 void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineLine& line, const MVPointer& pointer) {
     MVSourceComposition& scene = *session.GetScene();
-    MVAnimationBase* const parameter = FindParameter(object, line);
+    MVAnimationBase* const parameter = FindParameter(&object, line);
     if (pointer.Has(LKey::Command) && scene.GetEditedProperty() == parameter) {
         scene.SetEditedProperty(nullptr);
     } else {
@@ -241,7 +237,7 @@ bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVT
                  const MVPointer& pointer) {
     MVSourceComposition& scene = *session.GetScene();
     MVObject* const object = scene.FindObject(line.row.object);
-    MVAnimationBase* const parameter = object && !line.IsRow() ? FindParameter(*object, line) : nullptr;
+    MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(object, line);
     if (!parameter) return false;
     for (MVKey& key : parameter->KeyList()) {
         if (std::abs(scale.ToX(static_cast<double>(object->origin) + key.time) - x) > kKeyMarkWidth / 2) continue;
@@ -260,7 +256,7 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
         const double middle = tops[i] + kTimelineLineHeight / 2;
         if (lines[i].IsRow() || middle < area.y || middle >= area.bottom()) continue;
         MVObject* const object = scene.FindObject(lines[i].row.object);
-        MVAnimationBase* const parameter = object ? FindParameter(*object, lines[i]) : nullptr;
+        MVAnimationBase* const parameter = FindParameter(object, lines[i]);
         if (!parameter) continue;
         for (MVKey& key : parameter->KeyList()) {
             const double x = kTimelineCaptionWidth + scale.ToX(static_cast<double>(object->origin) + key.time);
