@@ -10,6 +10,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "corelib/threads/parallel.h"
+#include "imaging/ops/premultiplied.h"
 #include "media/export.h"
 #include "model/source_object.h"
 #include "model/time_math.h"
@@ -65,14 +66,6 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
 Place PlaceOnCanvas(const MVSourceComposition& composition, LSize canvas) {
     const double pixels = std::min(canvas.width / composition.GetAspect(), 1.0 * canvas.height);
     return {canvas, {.m00 = pixels, .m11 = pixels, .m30 = canvas.width / 2.0, .m31 = canvas.height / 2.0}};
-}
-
-bool IsOpaque(const LImageBuffer& image) {
-    for (int y = 0; y < image.GetHeight(); ++y) {
-        const auto* const row = image.Row<uint32_t>(y);
-        if (std::any_of(row, row + image.GetWidth(), [](uint32_t pixel) { return pixel >> 24 != 255; })) return false;
-    }
-    return true;
 }
 
 // Straight colours in the upper half, their alpha as grey in the lower one.
