@@ -78,8 +78,6 @@ void MVCanvasDisplay::SetLiveDrawing(bool live) {
     Invalidate();
 }
 
-// Mouse
-
 void MVCanvasDisplay::OnChange(const MVChange& change) {
     if (std::exchange(tool_, session_.GetTool()) != session_.GetTool()) {
         gesture_.Cancel();
@@ -88,6 +86,8 @@ void MVCanvasDisplay::OnChange(const MVChange& change) {
     if (change.kind >= MVChange::Object) return Rerender();
     Invalidate();
 }
+
+// Mouse
 
 void MVCanvasDisplay::OnLButtonDown(Point at) {
     if (!session_.GetScene()) return;
