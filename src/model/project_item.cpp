@@ -1,15 +1,12 @@
 #include "model/project_item.h"
 
+#include "corelib/base/geometry.h"
 #include "corelib/files/path.h"
 #include "model/source_object.h"
 
 namespace {
 
 constexpr int64_t kImageDuration = 5000;
-
-int64_t DurationOf(int64_t samples, int32_t rate) {
-    return rate > 0 ? samples / rate * 1000 + samples % rate * 1000 / rate : 0;
-}
 
 }  // namespace
 
@@ -28,7 +25,7 @@ std::unique_ptr<MVModelNode> MVImageSource::Clone(MVCopy copy) const {
 std::unique_ptr<MVObject> MVImageSource::CreateObject() { return std::make_unique<MVObjectImage>(*this); }
 
 MVAudioSource::MVAudioSource(std::string file, int32_t rate, uint8_t channelCount, int64_t samples)
-    : MVMediaSource(MVNodeType::AudioItem, std::move(file), DurationOf(samples, rate)),
+    : MVMediaSource(MVNodeType::AudioItem, std::move(file), UnitsToMilliseconds(samples, rate)),
       sampleRate(rate),
       channels(channelCount),
       sampleCount(samples) {}
