@@ -1,7 +1,6 @@
 #include "media/export.h"
 
-#include "audio/core/convert.h"
-#include "audio/core/limiter.h"
+#include "audio/core/copy.h"
 #include "media/ffmpeg/film_file.h"
 #include "media/film_plan.h"
 #include "media/nodes.h"
@@ -23,11 +22,6 @@ void AddSubtitles(const LExportSession& session, const LOutputSettings& settings
     const bool isMenu = settings.kind == LOutputKind::Dvd && settings.dvd.menu;
     for (const LSubtitleTrack& track : *session.subtitles)
         plan.subtitles.push_back({track.kind, track.language, track.name, isMenu});
-}
-
-LSoundSource FitSound(LSoundSource sound, const LSoundWriter& writer) {
-    ConvertSoundSource(writer.GetSampleRate(), writer.GetChannels(), sound);
-    return LSoundLimiterEffect().Apply(sound);
 }
 
 constexpr struct {
@@ -66,7 +60,7 @@ bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSou
     session.soundWriter = file.sound;
     if (session.videoWriter->IsFailed()) return false;
     session.video = FitFilm(session.video, *plan, static_cast<LResizeType>(settings.resizeType));
-    if (!session.soundWriter->IsFailed()) session.sound = FitSound(sound, *session.soundWriter);
+    if (!session.soundWriter->IsFailed()) session.sound = ConvertForWriter(sound, *session.soundWriter);
     return !session.video->IsFailed();
 }
 

@@ -18,11 +18,6 @@ constexpr size_t kMostTitleCharacters = 45;
 constexpr auto kBetweenUpdates = std::chrono::milliseconds(200);
 constexpr uint32_t kWaitForData = 150;  // milliseconds
 
-LSoundSource ConvertForWriter(LSoundSource source, const LSoundWriter& writer) {
-    ConvertSoundSource(writer.GetSampleRate(), writer.GetChannels(), source);
-    return LSoundLimiterEffect().Apply(source);
-}
-
 std::string FormatHoursMinutesSeconds(int64_t milliseconds) {
     const int64_t seconds = milliseconds / 1000;
     return FormatString("%d:%.2d:%.2d", seconds / 3600, seconds / 60 % 60, seconds % 60);
@@ -57,6 +52,11 @@ LResult RenderAll(LTaskContext& task, const LSoundRenderJob& job, const LSoundSo
 }
 
 }  // namespace
+
+LSoundSource ConvertForWriter(LSoundSource source, const LSoundWriter& writer) {
+    ConvertSoundSource(writer.GetSampleRate(), writer.GetChannels(), source);
+    return LSoundLimiterEffect().Apply(source);
+}
 
 LResult CopySoundToWriter(LTaskContext& task, const LSoundCopyJob& job) {
     task.SetStatusLine(job.title, 0);

@@ -8,6 +8,9 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
+// In the writer's format, and nowhere too loud for 16 bits.
+LSoundSource ConvertForWriter(LSoundSource source, const LSoundWriter& writer);
+
 struct LSoundCopyJob {
     std::string title = "Обработка звука";
     LSoundSource source;  // from its present position on
