@@ -10,6 +10,7 @@
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
+#include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
 #include "editor/typed_duration.h"
 #include "export/run/run_export.h"
@@ -56,7 +57,7 @@ bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
             .DoModal(&window);
         return false;
     }
-    if (GetExportLength(composition) > 0) return true;
+    if (GetLastEnd(composition) > 0) return true;
     LMessageBox question{.message = "Пустая композиция",
                          .detail = "В активной композиции нет объектов. Вы все еще хотите экспортировать ее?",
                          .buttons = {"Да", "Нет"}};
@@ -112,7 +113,7 @@ bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportH
     if (!CheckLength(window, *session.GetScene()) || !host.prepare() || !session.GetScene()) return false;
 
     const MVSourceComposition& scene = *session.GetScene();
-    const int64_t length = GetExportLength(scene);
+    const int64_t length = GetLastEnd(scene);
     const MVExportSource source{.size = FitComposition(scene, kDetectedSize),
                                 .frameRate = scene.format.frameRate,
                                 .keepsFrameRate = AreTimesTyped(),

@@ -5,7 +5,7 @@
 
 std::vector<MVCommand> ListTimeCommands();
 
-int64_t GetLastEnd(const MVSourceComposition& scene);             // when its last object ends
+int64_t GetLastEnd(const MVSourceComposition& scene);             // when its last object ends; 0: it has none
 void GoToTime(MVEditorSession& session, int64_t time);            // at the most there; stops playing
 void PlayRange(MVEditorSession& session, MVPlaybackRange range);  // in the chosen mode
 void StepFrames(MVEditorSession& session, int frames);            // backwards below 0

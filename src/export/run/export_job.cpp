@@ -12,6 +12,7 @@
 #include "corelib/files/path.h"
 #include "corelib/files/unfinished_folder.h"
 #include "corelib/text/format.h"
+#include "editor/commands/time_commands.h"
 #include "media/export.h"
 #include "media/film_plan.h"
 #include "media/nodes.h"
@@ -132,12 +133,6 @@ LResult WriteFile(LTaskContext& task, LExportSession& session, MVExportJob& job)
 
 }  // namespace
 
-int64_t GetExportLength(const MVSourceComposition& composition) {
-    int64_t end = 0;
-    for (const MVObject& object : composition.Objects()) end = std::max(end, object.GetEnd());
-    return std::min(end, composition.duration);
-}
-
 LSize FitComposition(const MVSourceComposition& composition, LSize size) {
     double width = 0, height = 0;
     FitSizeKeepingAspectF(composition.aspect.width, composition.aspect.height, size.width, size.height, width, height);
@@ -155,7 +150,7 @@ MVExportJob::MVExportJob(const MVProject& project, MVManagerFileCache& fileCache
     format = LMediaVideoFormat(LImageFormat(PixelBGRA32, ownSize.width, ownSize.height), scene->format.frameRate);
     settings.ApplyDestinationPreset(output, format);
     format = PlanPictures(*this, *scene);
-    length = GetExportLength(*scene);
+    length = GetLastEnd(*scene);
     if (length > 0) scene->duration = length;
     composition = {copy, scene};
 }

@@ -37,7 +37,6 @@ struct MVExportJob {
     bool isCopyKept = false;        // an upload didn't succeed, and the local file is still there
 };
 
-int64_t GetExportLength(const MVSourceComposition& composition);  // up to the end of its last object; 0: it has none
 LSize FitComposition(const MVSourceComposition& composition, LSize size);  // as large as that size holds
 
 // Makes the film. Failed or cancelled, it leaves nothing behind, and an older file of that name stays.
