@@ -27,10 +27,6 @@ std::vector<MenuTableRow> ListVideoEffects() {
 
 }  // namespace
 
-bool IsVariantOn(const std::string& name) {
-    return IsSplitVariantOn("MORVANE" + name + "on", "MORVANE" + name + "off");
-}
-
 // The menu bar
 
 std::vector<MenuTableRow> MVMenus::ListMenuBarRows() const {

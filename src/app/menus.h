@@ -10,8 +10,6 @@
 #include "editor/session.h"
 #include "gui/input/menu.h"
 
-bool IsVariantOn(const std::string& name);  // "Edittab" stands for MORVANEEdittabon and MORVANEEdittaboff
-
 class MVMenus {
 public:
     // The bar is the main window's, which builds it of ListMenuBarRows.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/command_tables.h"
+#include "corelib/settings/variants.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
 

@@ -267,7 +267,7 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
 void MVCanvasDisplay::PaintGrid(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area) {
     const int cellSize = ReadSettingInt("Settings", "SnappingGridCellSize", 50);
     const MVSnappingGrid grid(scene.GetAspect(), cellSize, area.toPoints.m11);
-    const LGuiColor color = IsSplitVariantOn("MORVANEWhitegridon", "MORVANEWhitegridoff") ? kWhiteGridLine : kGridLine;
+    const LGuiColor color = IsVariantOn("Whitegrid") ? kWhiteGridLine : kGridLine;
     const Rect& place = area.place;
     const double scale = GetScale(), line = 1 / scale;
     const auto onPixel = [=](double points) { return std::round(points * scale) / scale; };

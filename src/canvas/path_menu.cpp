@@ -26,10 +26,6 @@ enum Command {
 
 constexpr double kReach = UnitX(0.5);
 
-bool IsOn(const std::string& variant) {
-    return IsSplitVariantOn("MORVANE" + variant + "on", "MORVANE" + variant + "off");
-}
-
 // A path whose segments are straight but for some has to know of the ones that turn into curves.
 void MarkSegments(MVVertexPath& path, size_t vertex, bool areCurves) {
     if (!path.flatLayout && path.curveFlags.empty()) return;
@@ -108,11 +104,11 @@ void ShowVertexMenu(const MVCanvasView& view, LPaintControl& canvas, const MVVer
     } else {
         menu.AddItem(kSetHandles, "Установить контрольные точки по умолчанию");
     }
-    if (IsOn("Convertvertex")) {
+    if (IsVariantOn("Convertvertex")) {
         menu.AddItem(kToCorner, "Конвертировать в угол");
         menu.AddItem(kToCurve, "Конвертировать в кривую");
     }
-    if (IsOn("Closepath")) {
+    if (IsVariantOn("Closepath")) {
         const auto isOpen = [](const MVVertexPath* path) { return path->openPath || path->flatLayout; };
         menu.AddItem(kClosePath, "Закрыть контур");
         menu.EnableItem(kClosePath, std::ranges::any_of(ListEditedPaths(*view.session.GetScene()), isOpen));

@@ -63,8 +63,7 @@ TextStyle GetStyle(const LFontDescription& font) {
 }  // namespace
 
 LTextEditorPanel::LTextEditorPanel(MVEditorSession& session)
-    : session_(session),
-      hasProperties_(IsSplitVariantOn("MORVANETextpropertiesintexteditoron", "MORVANETextpropertiesintexteditoroff")) {}
+    : session_(session), hasProperties_(IsVariantOn("Textpropertiesintexteditor")) {}
 
 MVObjectText* LTextEditorPanel::FindEdited() const {
     const MVSourceComposition* const scene = session_.GetScene();

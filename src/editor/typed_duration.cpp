@@ -3,9 +3,7 @@
 #include "corelib/settings/variants.h"
 #include "project/project_items.h"
 
-bool AreTimesTyped() {
-    return IsSplitVariantOn("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff");
-}
+bool AreTimesTyped() { return IsVariantOn("Cursordurationframerateloc"); }
 
 MVTypedDuration::MVTypedDuration(MVEditorSession& session)
     : session_(session),

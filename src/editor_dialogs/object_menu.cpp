@@ -47,7 +47,7 @@ constexpr unsigned kEverywhere = Menu::List | Menu::Canvas | Menu::Timeline, kNo
 bool HasEnabledMask(const MVObject& object) { return std::ranges::any_of(object.GetMasks().Masks(), &MVMask::enabled); }
 bool IsNotFirst(const MVObject& object) { return object.Parent()->GetChildren().front().get() != &object; }
 bool IsNotLast(const MVObject& object) { return object.Parent()->GetChildren().back().get() != &object; }
-bool CanRestack(const MVObject&) { return IsSplitVariantOn("MORVANESortingtoolson", "MORVANESortingtoolsoff"); }
+bool CanRestack(const MVObject&) { return IsVariantOn("Sortingtools"); }
 
 enum Submenu { NoSubmenu, Blending, Parents, Sound, Masks };
 

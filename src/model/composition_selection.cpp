@@ -133,7 +133,7 @@ void MVSourceComposition::DeselectAllVertices() {
 }
 
 std::string BuildCanvasSelectionHint(const MVSourceComposition& composition, const MVObject& object) {
-    const bool isDoubleClick = IsSplitVariantOn("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff");
+    const bool isDoubleClick = IsVariantOn("Doubleclicktoedittext");
     std::string hint = "Удерживайте Ctrl, чтобы повернуть выбранный объект или изменить точку привязки.";
     if (!object.GetMasks().GetChildren().empty()) {
         hint += isDoubleClick ? "\nДважды щелкните выбранный объект для редактирования маски."

@@ -4,7 +4,7 @@
 
 MVObjectShape::MVObjectShape(std::string name) : MVObject(MVNodeType::ShapeObject, std::move(name)) {
     using Range = MVAnimationBase::Range;
-    const bool startsBlack = IsSplitVariantOn("MORVANEObjectfillcolon", "MORVANEObjectfillcoloff");
+    const bool startsBlack = IsVariantOn("Objectfillcol");
     const MVColor fill = startsBlack ? MVColor() : MVColor{0, 128 / 255.0, 0};
     AppendChild(std::make_unique<MVVertexPath>(MVPropertyId::VertexPath));
     AppendChild(std::make_unique<MVColorParameter>(MVPropertyId::FillColor, Range{0, 1}, fill));

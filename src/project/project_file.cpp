@@ -31,7 +31,7 @@ enum Tag : uint16_t {
     kElement = 4,  // of lists
 };
 
-bool HasMediaBin() { return IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"); }
+bool HasMediaBin() { return IsVariantOn("Mediabin"); }
 
 void WriteUiState(LChunkFile& file, const MVProjectUi* ui) {
     if (!ui) return;

@@ -8,6 +8,7 @@
 #include "corelib/files/lock.h"
 #include "corelib/os/help.h"
 #include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"

@@ -5,6 +5,7 @@
 #include "corelib/os/help.h"
 #include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/settings.h"
+#include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
 #include "editor/messages.h"
 #include "gui/units.h"

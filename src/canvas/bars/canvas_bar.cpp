@@ -145,7 +145,7 @@ void MVToolbarCanvas::UpdateInfoBar() {
 void MVToolbarCanvas::ShowToggle(int id, bool on) {
     const Toggle& toggle = *std::ranges::find(kToggles, id, &Toggle::id);
     SetCheck(id, on);
-    const bool isWhite = id == kGrid && IsSplitVariantOn("MORVANEWhitegridon", "MORVANEWhitegridoff");
+    const bool isWhite = id == kGrid && IsVariantOn("Whitegrid");
     SetButtonImage(id, !on ? toggle.offPicture : isWhite ? LPicture::CanvasGridWhite : toggle.onPicture);
     SetToolTip(id, on ? toggle.hide : toggle.show);
 }

@@ -18,9 +18,7 @@ constexpr LGuiColorAlpha kPaper{255, 251, 187, 255};
 
 }  // namespace
 
-double MVHintbar::GetHeight() {
-    return IsSplitVariantOn("MORVANELargeguidetexton", "MORVANELargeguidetextoff") ? UnitY(2.7) : UnitY(1.7);
-}
+double MVHintbar::GetHeight() { return IsVariantOn("Largeguidetext") ? UnitY(2.7) : UnitY(1.7); }
 
 void MVHintbar::Build() {
     CreateStaticText(kText, "", {.align = LStaticTextFormat::Centre, .valign = LStaticTextFormat::Middle});

@@ -82,7 +82,7 @@ void MVPlayer::UpdateControls() {
 }
 
 void MVPlayer::ShowModeMenu() {
-    const bool stopsAtKeys = IsSplitVariantOn("MORVANEPlaytillastframev3on", "MORVANEPlaytillastframev3off");
+    const bool stopsAtKeys = IsVariantOn("Playtillastframev3");
     const int count = static_cast<int>(std::size(kModes)) - !stopsAtKeys;
     LMenu menu;
     for (int i = 0; i < count; ++i) menu.AddItem(kFirstMode + i, kModes[i].name);

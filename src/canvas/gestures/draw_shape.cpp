@@ -14,7 +14,7 @@ constexpr double kUsualSize = 0.25;  // of a shape that was only clicked; compos
 
 const char* GetShapeName(MVTool tool) {
     if (tool == MVTool::Line) return "Линия";
-    if (!IsSplitVariantOn("MORVANENamingbasedontoolon", "MORVANENamingbasedontooloff")) return "Форма";
+    if (!IsVariantOn("Namingbasedontool")) return "Форма";
     switch (tool) {
         case MVTool::Rectangle: return "Прямоугольник";
         case MVTool::Ellipse: return "Эллипс";

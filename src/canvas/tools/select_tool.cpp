@@ -60,8 +60,7 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         return nullptr;
     }
     if (!hit) return std::make_unique<MVSelectArea>(view, pointer);
-    const bool opens =
-        hit->selected && !IsSplitVariantOn("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff");
+    const bool opens = hit->selected && !IsVariantOn("Doubleclicktoedittext");
     Select(view, *hit, pointer.Has(LKey::Shift));
     if (turns) return std::make_unique<MVTurnObjects>(view, pointer.at, *hit, false);
     return std::make_unique<MVMoveObjects>(view, pointer.at, *hit, opens);

@@ -19,6 +19,11 @@ bool Draw() {
 
 }  // namespace
 
+bool IsVariantOn(std::string_view feature) {
+    const std::string key = "MORVANE" + std::string(feature);
+    return IsSplitVariantOn(key + "on", key + "off");
+}
+
 bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey) {
     const std::string drawn = ReadDrawn();
     if (drawn.find(onKey) != std::string::npos) return true;

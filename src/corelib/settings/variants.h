@@ -4,7 +4,8 @@
 
 #include <string_view>
 
-// The keys name the two variants: IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff"). Main thread.
+// On the main thread only.
+bool IsVariantOn(std::string_view feature);  // of this program: "Mediabin" is MORVANEMediabinon or MORVANEMediabinoff
 bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey);
 
 void SetSplitVariant(std::string_view onKey, std::string_view offKey, bool on);  // as if it had been drawn: for tests

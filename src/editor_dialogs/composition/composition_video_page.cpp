@@ -115,7 +115,7 @@ void LCompositionVideoPage::Build() {
 
 // The presets, the user's own ratios and, when it is none of these, the composition's.
 void LCompositionVideoPage::FillRatios() {
-    const bool isShort = IsSplitVariantOn("MORVANEAspectratiotextson", "MORVANEAspectratiotextsoff");
+    const bool isShort = IsVariantOn("Aspectratiotexts");
     const LAspectRatio own = settings_.aspect;
     int selected = -1;
     for (const AspectRatioPreset& preset : AspectRatioPresets) {
@@ -129,7 +129,7 @@ void LCompositionVideoPage::FillRatios() {
         if (ratio == own) selected = index;
     }
     if (selected < 0 && own.width > 0 && own.height > 0) selected = AddComboItem(kRatio, TextOf(own));
-    if (IsSplitVariantOn("MORVANECustomaspectratioon", "MORVANECustomaspectratiooff")) {
+    if (IsVariantOn("Customaspectratio")) {
         AddComboItem(kRatio, kOtherRatio);
     }
     SetComboSelection(kRatio, selected);

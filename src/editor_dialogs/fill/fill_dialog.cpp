@@ -31,7 +31,7 @@ private:
 };
 
 void MVObjectFillDialog::Build() {
-    const bool offersNone = IsSplitVariantOn("MORVANENofillradiobtnv2on", "MORVANENofillradiobtnv2off");
+    const bool offersNone = IsVariantOn("Nofillradiobtnv2");
     editor_.Create(*this, kFill, {.title = "Заливка:", .none = offersNone ? "Без заливки" : "", .remove = "X"});
     editor_.FocusChoice();
     CreateOkCancelButtons();

@@ -82,8 +82,8 @@ void MVControlObjectTree::Paint(LPaintContext& context) {
 }
 
 void MVControlObjectTree::PaintHint(LPaintContext& context) const {
-    const bool hasBin = IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff");
-    const bool addsObjects = IsSplitVariantOn("MORVANEAddobjectstexton", "MORVANEAddobjectstextoff");
+    const bool hasBin = IsVariantOn("Mediabin");
+    const bool addsObjects = IsVariantOn("Addobjectstext");
     const char* const hint =
         !session_.GetScene() ? "Нажмите кнопку Новая композиция, чтобы добавить ее."
         : hasBin && addsObjects

@@ -228,8 +228,8 @@ void MVPanelComposition::CoverTracks(bool covered) {
 
 void MVPanelComposition::PaintHint(LPaintContext& context) const {
     if (!session_.GetScene()) return;
-    const bool hasBin = IsSplitVariantOn("MORVANEMediabinon", "MORVANEMediabinoff");
-    const bool addsObjects = IsSplitVariantOn("MORVANEAddobjectstexton", "MORVANEAddobjectstextoff");
+    const bool hasBin = IsVariantOn("Mediabin");
+    const bool addsObjects = IsVariantOn("Addobjectstext");
     const char* const hint =
         hasBin && addsObjects ? "Композиция пуста.\nПеретащите медиафайлы на холст или нажмите Добавить объекты или "
                                 "Добавить текст на панели инструментов."

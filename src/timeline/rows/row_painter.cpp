@@ -64,10 +64,10 @@ MVRowPainter::MVRowPainter(LPaintContext& context, const MVSourceComposition& sc
       scene_(scene),
       scale_(scale),
       dirty_(dirty),
-      hasNames_(IsSplitVariantOn("MORVANEPanelcaptionon", "MORVANEPanelcaptionoff")),
-      hasWhiteWarnings_(IsSplitVariantOn("MORVANEMissingfilewhiteon", "MORVANEMissingfilewhiteoff")),
-      hasNestedColor_(IsSplitVariantOn("MORVANENestedobjcoloron", "MORVANENestedobjcoloroff")),
-      tintsNumbers_(!IsSplitVariantOn("MORVANERembgcomppanelv2on", "MORVANERembgcomppanelv2off")) {}
+      hasNames_(IsVariantOn("Panelcaption")),
+      hasWhiteWarnings_(IsVariantOn("Missingfilewhite")),
+      hasNestedColor_(IsVariantOn("Nestedobjcolor")),
+      tintsNumbers_(!IsVariantOn("Rembgcomppanelv2")) {}
 
 void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width) {
     if (!object_ || object_->Serial() != line.row.object) object_ = scene_.FindObject(line.row.object);
@@ -214,7 +214,7 @@ void MVRowPainter::PaintFrameGrid(double height, double width) {
     static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
     const double rate = scene_.format.frameRate, length = FrameLength(rate);
     if (length <= 0 || static_cast<double>(scale_.GetSpan()) / length > kMostFrames) return;
-    if (!IsSplitVariantOn("MORVANEFrametimelineon", "MORVANEFrametimelineoff")) return;
+    if (!IsVariantOn("Frametimeline")) return;
     for (int64_t frame = FrameAt(static_cast<double>(scale_.start), rate);; ++frame) {
         const int64_t time = TimeOfFrame(frame, rate);
         if (time > scale_.end) return;

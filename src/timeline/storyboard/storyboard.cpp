@@ -28,8 +28,8 @@ constexpr LGuiColor kButton{255, 255, 255}, kHovered{221, 230, 248};
 constexpr double kMargin = 8, kLabelHeight = 22, kButtonSide = 24, kAddSide = 56, kDragDistance = 4;
 constexpr int kFewestSlides = 5;  // on a page
 
-bool PlaysSlides() { return IsSplitVariantOn("MORVANEPlayselslideon", "MORVANEPlayselslideoff"); }
-bool HasDeleteButton() { return IsSplitVariantOn("MORVANEDelslidestorybrdon", "MORVANEDelslidestorybrdoff"); }
+bool PlaysSlides() { return IsVariantOn("Playselslide"); }
+bool HasDeleteButton() { return IsVariantOn("Delslidestorybrd"); }
 
 }  // namespace
 
