@@ -45,6 +45,7 @@ struct TextView::State {
     bool changedBy(const QKeyEvent& event);  // whether the key was one that changes the text
     std::optional<Range> deletedBy(const QKeyEvent& event) const;
     bool can(editing::Command command) const;
+    void goBack(editing::Command command);  // or forth: Undo, Redo
     void tellSelected();
 
     TextView& owner;
@@ -355,6 +356,14 @@ bool TextView::State::can(editing::Command command) const {
     return false;
 }
 
+void TextView::State::goBack(editing::Command command) {
+    if (!can(command)) return;
+    const Ref<TextView> held(&owner);
+    command == editing::Command::Undo ? widget->undo() : widget->redo();
+    tellSelected();
+    owner.changed();
+}
+
 void TextView::State::tellSelected() {
     const Range now = selection();
     if (now == told) return;
@@ -555,22 +564,8 @@ void TextView::draw(Painter& painter, Rect) {
 
 // Commands
 
-void TextView::undo() {
-    if (!state_->can(editing::Command::Undo)) return;
-    const Ref<TextView> held(this);
-    state_->widget->undo();
-    state_->tellSelected();
-    changed();
-}
-
-void TextView::redo() {
-    if (!state_->can(editing::Command::Redo)) return;
-    const Ref<TextView> held(this);
-    state_->widget->redo();
-    state_->tellSelected();
-    changed();
-}
-
+void TextView::undo() { state_->goBack(editing::Command::Undo); }
+void TextView::redo() { state_->goBack(editing::Command::Redo); }
 void TextView::forgetUndo() { state_->document().clearUndoRedoStacks(); }
 
 void TextView::copy() {
