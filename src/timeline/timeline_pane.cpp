@@ -293,9 +293,7 @@ void MVControlComposition::UpdateControls() {
 
 void MVControlComposition::OnCommand(int id, int notifyCode) {
     switch (id) {
-        case kSnapping:
-            WriteSetting("Settings", "EnableSnapping", IsChecked(kSnapping) ? "1" : "0");
-            return ShowToolTips();
+        case kSnapping: SetSnappingEnabled(IsChecked(kSnapping)); return ShowToolTips();
         case kScrubSound: return ShowToolTips();  // asked for while the time is dragged
         case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
         case kToggleCurves: return ShowCurves(!IsChecked(kCurveEditor));
