@@ -13,7 +13,6 @@ struct MVHandle {
     int grip = None;
 
     explicit operator bool() const { return object; }
-    bool IsCorner() const { return grip >= 0 && grip < FirstEdge; }
     bool IsFrame() const { return grip >= 0 && grip < Anchor; }
     bool operator==(const MVHandle&) const = default;
 };

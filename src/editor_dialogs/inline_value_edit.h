@@ -28,7 +28,6 @@ public:
                const MVValueLimits& limits = {});  // over that control
     void Begin(int valueId, const std::string& text, platform::Rect at, const MVValueLimits& limits = {});
     bool IsEditing() const { return valueId_ != kNone; }
-    int GetValueId() const { return valueId_; }  // of the latest Begin; -1: nothing is being edited
 
     bool CommitTime(double frameRate, int64_t& milliseconds);  // false: it is none, and the edit goes on with a hint
     void CommitNumber(double& value);                          // what is no number changes nothing

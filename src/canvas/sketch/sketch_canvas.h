@@ -21,7 +21,6 @@ public:
     explicit LSketchCanvas(double aspect);
 
     void SetBrush(const LSketchBrush& brush);
-    const LSketchBrush& GetBrush() const { return brush_; }
 
     void Clear();                    // no step of undo
     void StepHistory(int distance);  // -1: undo, 1: redo

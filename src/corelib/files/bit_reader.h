@@ -25,9 +25,6 @@ public:
         return true;
     }
 
-    // Whole bytes that came from the source but weren't read yet: the place in a file is its position less these.
-    size_t BufferedBytes() const { return end_ - next_ + cachedBits_ / 8; }
-
     void Reset() {  // forgets them, once the source stands somewhere else
         next_ = end_ = 0;
         cachedBits_ = 0;

@@ -22,7 +22,6 @@ public:
 
     void Show(const LAdjustedColor& color, LColorChannel strip);
     const LAdjustedColor& GetColor() const { return color_; }
-    LColorChannel GetStripChannel() const { return strip_; }
 
     std::function<void()> onChange;  // by the user
 
