@@ -5,11 +5,10 @@
 
 #include "corelib/text/format.h"
 #include "corelib/text/param_map.h"
+#include "model/effect_ids.h"
 #include "model/time_math.h"
 
 namespace {
-
-constexpr int kCrop = 17, kZoom = 46;
 
 constexpr double kSilence = -48, kLoudest = 12;  // dB
 
@@ -18,7 +17,10 @@ double FadeValue(double volume) {
     return std::min(volume / (volume < 0 ? -kSilence : kLoudest), 1.0);
 }
 
-bool IsSupported(int effectId) { return effectId < 124 || effectId == 400 || (effectId >= 500 && effectId <= 1014); }
+// The numbers that clips of older projects may use, whether or not there is such an effect.
+bool IsSupported(int effectId) {
+    return effectId < 124 || effectId == 400 || (effectId >= 500 && effectId <= EffectNormalize);
+}
 
 double FadeValue(const LParamMap& map, int i) {
     const std::string left = FormatString("volleft%d", i);
@@ -48,7 +50,7 @@ MVClipProperties ReadClipProperties(std::string_view text, bool* skipped) {
         int id = map.GetInt(FormatString("type%d", i));
         const std::string data = map.GetString(FormatString("data%d", i));
         if (skipped && !IsSupported(id)) *skipped = true;
-        if (id == kCrop && LParamMap(data).GetBool("zoom")) id = kZoom;
+        if (id == EffectCrop && LParamMap(data).GetBool("zoom")) id = EffectZoom;
         if (auto effect = CreateEffectParams(id)) {
             effect->ParseText(data);
             clip.effects.push_back(std::move(effect));
