@@ -14,7 +14,6 @@
 #include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
-#include "dialogs/command_link_dialog.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 #include "editor/commands/edit_commands.h"
@@ -216,23 +215,9 @@ void MainDialog::TakeRequests() {
         toolBar_.ShowCommandHint(isInMenu ? kCmdDrawingToolsMenu : hint.command, hint.text);
     }));
     connections_.push_back(
-        requests.Take<editor::OfferProject>([this](const auto& offer) { OfferProject(offer.tool); }));
+        requests.Take<editor::OfferProject>([this](const auto& offer) { OfferProject(session_, *this, offer.tool); }));
     connections_.push_back(
         requests.Take<editor::AddFiles>([this](const auto& files) { files_.AddFiles(files.paths); }));
     connections_.push_back(requests.Take<editor::ReplaceObjectSource>(
         [this](const auto& request) { media_.ReplaceObjectSource(request.object); }));
-}
-
-void MainDialog::OfferProject(const std::string& tool) {
-    LCommandLinkDialog dialog{
-        .title = "Morvane",
-        .message = tool + " Отключено",
-        .detail = FormatString("Откройте существующий проект или создайте новый проект, чтобы использовать инструмент "
-                               "«%s».",
-                               tool),
-        .choices = {{kCmdNewProjectButton, "Новый проект", "Создать новый пустой проект"},
-                    {kCmdAddMediaObject, "Добавить файлы", "Добавить видео, фото или аудио файлы"},
-                    {kCmdOpenProjectButton, "Открыть проект", "Открыть существующий проект"}}};
-    std::erase_if(dialog.choices, [this](const LCommandLink& choice) { return !session_.commands.Find(choice.id); });
-    if (const int chosen = dialog.DoModal(this); chosen > 0) QueueCommand(chosen);
 }

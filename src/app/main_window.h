@@ -50,7 +50,6 @@ private:
     void AddCommands();
     void ShowOptions() override;
     void TakeRequests();
-    void OfferProject(const std::string& tool);
 
     MVRecovery recovery_{*this};
     MVEditorSession session_;

@@ -2,10 +2,13 @@
 
 #include "app/program/web_links.h"
 #include "corelib/os/help.h"
+#include "corelib/text/format.h"
+#include "dialogs/command_link_dialog.h"
 #include "dialogs/text_input_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
+#include "gui/windows/window.h"
 
 namespace {
 
@@ -46,4 +49,18 @@ std::vector<MVCommand> ListPageCommands() {
             {.id = page.id, .run = [&page](MVEditorSession&) { OpenAddress(BuildMakerUrl(page.host, page.path)); }});
     }
     return commands;
+}
+
+void OfferProject(MVEditorSession& session, LWindow& window, const std::string& tool) {
+    LCommandLinkDialog dialog{
+        .title = "Morvane",
+        .message = tool + " Отключено",
+        .detail = FormatString("Откройте существующий проект или создайте новый проект, чтобы использовать инструмент "
+                               "«%s».",
+                               tool),
+        .choices = {{kCmdNewProjectButton, "Новый проект", "Создать новый пустой проект"},
+                    {kCmdAddMediaObject, "Добавить файлы", "Добавить видео, фото или аудио файлы"},
+                    {kCmdOpenProjectButton, "Открыть проект", "Открыть существующий проект"}}};
+    std::erase_if(dialog.choices, [&](const LCommandLink& choice) { return !session.commands.Find(choice.id); });
+    if (const int chosen = dialog.DoModal(&window); chosen > 0) window.QueueCommand(chosen);
 }

@@ -7,3 +7,6 @@ class LWindow;
 
 std::vector<MVCommand> ListWindowCommands(LWindow& window);
 std::vector<MVCommand> ListPageCommands();
+
+// For a tool that can't work without a project: it may be created, or opened, at once.
+void OfferProject(MVEditorSession& session, LWindow& window, const std::string& tool);
