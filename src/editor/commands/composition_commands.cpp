@@ -74,7 +74,9 @@ void CopyComposition(MVEditorSession& session) {
     const MVSourceComposition* const active = session.GetScene();
     if (!active) return;
     LoadComposition(session, *active, "Создание копии композиции...", "Добавление объектов", [&](LTaskContext& task) {
-        auto copy = CloneNode(*active);
+        const MVSourceComposition* const scene = session.GetScene();  // windows may have been busy meanwhile
+        if (!scene) return;
+        auto copy = CloneNode(*scene);
         if (task.ShouldStop()) return;
         MVEdit edit(session, "Добавить копию композиции");
         MVProject& project = edit.ChangeProject();
