@@ -2,9 +2,9 @@
 // goes into a menu at the right end.
 //
 //   constexpr LToolBar::ToolBarItem kItems[] = {
-//       {LToolBar::Button, kOpen, 313, "Открыть", "Открыть существующий проект"},
+//       {LToolBar::Button, kOpen, LPicture::OpenProject, "Открыть", "Открыть существующий проект"},
 //       {LToolBar::Separator},
-//       {LToolBar::ToggleButton, kPencil, 468, "Карандаш", "Рисовать карандашом"},
+//       {LToolBar::ToggleButton, kPencil, LPicture::Pencil, "Карандаш", "Рисовать карандашом"},
 //   };
 //
 //   class LSketchDialog : public LTabbedToolBarDialog {
