@@ -16,7 +16,7 @@ constexpr uint32_t kCream = 0xF6ECD9, kInk = 0x1F2140, kRed = 0xE8523A, kYellow 
                    kSky = 0x8CC7D6, kPink = 0xF4A9A0;
 
 // A quarter with each beat.
-void turnToBeat(MVObject& object) {
+void TurnToBeat(MVObject& object) {
     Animate turn(object.GetTransform().GetRotation(), 0, 0);
     for (int beat = 0; beat * kBeat < kTileDuration; ++beat) {
         turn.To(static_cast<double>(beat * kBeat) + 900, (beat + 1) * 90, {0.7, 0, 0.2, 1});
@@ -25,7 +25,7 @@ void turnToBeat(MVObject& object) {
 }
 
 // The corner of a circle as large as the tile.
-MVVertices quarterDisc(double radius) {
+MVVertices QuarterDisc(double radius) {
     MVVertices outline = Moved(Arc(radius, 90, 180), {-0.5, -0.5});
     outline.front().before = outline.front().point;
     outline.back().after = outline.back().point;
@@ -33,51 +33,51 @@ MVVertices quarterDisc(double radius) {
     return outline;
 }
 
-MVSourceComposition& addTile(MVProject& project, const char* name, uint32_t ground) {
+MVSourceComposition& AddTile(MVProject& project, const char* name, uint32_t ground) {
     MVSourceComposition& tile = AddScene(project, name, kTileDuration, {1, 1});
     Fill(AddShape(tile, "Фон", {}, RoundedRectangle(1.01, 1.01, 0)), ground);
     return tile;
 }
 
-MVSourceComposition& addFan(MVProject& project, uint32_t ground, std::initializer_list<uint32_t> colors) {
-    MVSourceComposition& tile = addTile(project, "Веер", ground);
+MVSourceComposition& AddFan(MVProject& project, uint32_t ground, std::initializer_list<uint32_t> colors) {
+    MVSourceComposition& tile = AddTile(project, "Веер", ground);
     double radius = 1;
     for (const uint32_t color : colors) {
-        auto& disc = AddShape(tile, "Четверть", {}, quarterDisc(radius));
+        auto& disc = AddShape(tile, "Четверть", {}, QuarterDisc(radius));
         Fill(disc, color);
-        turnToBeat(disc);
+        TurnToBeat(disc);
         radius -= 1.0 / static_cast<double>(colors.size() + 1);
     }
     return tile;
 }
 
-MVSourceComposition& addLeaf(MVProject& project, uint32_t ground, uint32_t color) {
-    MVSourceComposition& tile = addTile(project, "Лист", ground);
-    MVVertices outline = quarterDisc(1);
+MVSourceComposition& AddLeaf(MVProject& project, uint32_t ground, uint32_t color) {
+    MVSourceComposition& tile = AddTile(project, "Лист", ground);
+    MVVertices outline = QuarterDisc(1);
     outline.pop_back();
     MVVertices other = outline;
     for (MVPathVertex& vertex : other) vertex = vertex * -1;
     outline.insert(outline.end(), other.begin() + 1, other.end());
     auto& leaf = AddShape(tile, "Лист", {}, outline);
     Fill(leaf, color);
-    turnToBeat(leaf);
+    TurnToBeat(leaf);
     return tile;
 }
 
-MVSourceComposition& addEye(MVProject& project, uint32_t ground, uint32_t white, uint32_t iris) {
-    MVSourceComposition& tile = addTile(project, "Глаз", ground);
+MVSourceComposition& AddEye(MVProject& project, uint32_t ground, uint32_t white, uint32_t iris) {
+    MVSourceComposition& tile = AddTile(project, "Глаз", ground);
     Fill(AddEllipse(tile, "Белок", {}, 0.5, 0.5), white);
     auto& pupil = AddEllipse(tile, "Зрачок", {}, 0.25, 0.25);
     Fill(pupil, iris);
     MVTransform& transform = pupil.GetTransform();
     transform.GetAnchor().constant = {0, 0.22};
-    turnToBeat(pupil);
+    TurnToBeat(pupil);
     return tile;
 }
 
-MVPoint placeOf(int column, int row) { return {(column - kColumns / 2) * kTile, (row - kRows / 2) * kTile}; }
+MVPoint PlaceOf(int column, int row) { return {(column - kColumns / 2) * kTile, (row - kRows / 2) * kTile}; }
 
-void addFloor(MVSourceComposition& scene, std::span<MVSourceComposition* const> tiles) {
+void AddFloor(MVSourceComposition& scene, std::span<MVSourceComposition* const> tiles) {
     constexpr int kWord = -1;
     constexpr int kPattern[kRows][kColumns] = {
         {0, 3, 1, 4, 2, 5, 0, 1, 3}, {4, 2, 5, 0, 3, 1, 4, 5, 2}, {1, 5, kWord, kWord, kWord, kWord, kWord, 3, 0},
@@ -87,7 +87,7 @@ void addFloor(MVSourceComposition& scene, std::span<MVSourceComposition* const> 
         for (int column = 0; column < kColumns; ++column) {
             if (kPattern[row][column] == kWord) continue;
             auto& tile = AddComposition(scene, *tiles[static_cast<size_t>(kPattern[row][column])]);
-            tile.GetTransform().GetPosition().constant = placeOf(column, row);
+            tile.GetTransform().GetPosition().constant = PlaceOf(column, row);
             tile.GetTransform().GetScale().constant = {kTile + kSeam, kTile + kSeam};
             if ((row + column) % 3 == 1) tile.ChangeSpeed(-1);
             if ((row + column) % 7 == 3) tile.ChangeSpeed(2);
@@ -100,7 +100,7 @@ void addFloor(MVSourceComposition& scene, std::span<MVSourceComposition* const> 
     }
 }
 
-void addWord(MVSourceComposition& scene) {
+void AddWord(MVSourceComposition& scene) {
     struct Letter {
         const char* text;
         uint32_t color;
@@ -109,7 +109,7 @@ void addWord(MVSourceComposition& scene) {
     double later = 0;
     for (const Letter& letter :
          {Letter{"Т", 0xE8523A}, {"А", 0xE59A13}, {"Н", 0x1F9E8F}, {"Е", 0x2F6FB5}, {"Ц", 0xC43D6B}}) {
-        const MVPoint place = placeOf(column++, kRows / 2);
+        const MVPoint place = PlaceOf(column++, kRows / 2);
         Fill(AddShape(scene, "Плитка", place, RoundedRectangle(kTile + kSeam, kTile + kSeam, 0)), kCream);
         auto& text = AddText(scene, letter.text, place, {.face = "Inter Black", .size = 20}, kInk);
         Animate jump(text.GetTransform().GetScale(), 0, {1, 1});
@@ -130,15 +130,15 @@ void MakeDance(MVProject& project, const std::string& music) {
     scene.background = MVSourceComposition::Solid;
     scene.backgroundColor = Rgb(kInk);
     MVSourceComposition* const tiles[] = {
-        &addFan(project, kCream, {kRed, kYellow, kInk}),
-        &addLeaf(project, kTeal, kCream),
-        &addEye(project, kYellow, kCream, kInk),
-        &addFan(project, kInk, {kSky}),
-        &addLeaf(project, kPink, kRed),
-        &addFan(project, kSky, {kInk, kCream}),
+        &AddFan(project, kCream, {kRed, kYellow, kInk}),
+        &AddLeaf(project, kTeal, kCream),
+        &AddEye(project, kYellow, kCream, kInk),
+        &AddFan(project, kInk, {kSky}),
+        &AddLeaf(project, kPink, kRed),
+        &AddFan(project, kSky, {kInk, kCream}),
     };
-    addFloor(scene, tiles);
-    addWord(scene);
+    AddFloor(scene, tiles);
+    AddWord(scene);
     const MVAudioSource sound(music, kMusicRate, 2, int64_t{kMusicRate} * kMusicSeconds);
     scene.AppendChild(std::make_unique<MVObjectSound>(sound)).SetName("Музыка");  // below all pictures
     scene.currentTime = 500;

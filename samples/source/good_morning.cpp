@@ -8,14 +8,14 @@ constexpr int64_t kDuration = 8000;
 constexpr uint32_t kCream = 0xFFF1DC, kBrown = 0x4B2A1C, kOrange = 0xF28C38, kRed = 0xE2512F;
 constexpr MVPoint kCup = {0.42, 0.17};
 
-MVSourceComposition& makeBean(MVProject& project) {
+MVSourceComposition& MakeBean(MVProject& project) {
     MVSourceComposition& bean = AddScene(project, "Зерно", kDuration, {1, 1});
     FillLinear(AddEllipse(bean, "Зерно", {}, 0.3, 0.42), {0x8A5235, 0x5A3120}, {0, 0}, {1, 1});
     AddLine(bean, "Бороздка", {}, Curve({{0.03, -0.41}, {-0.06, -0.18}, {0.06, 0.14}, {-0.03, 0.41}}), 0.045, 0x3A1D12);
     return bean;
 }
 
-void addSun(MVSourceComposition& scene, MVPoint place) {
+void AddSun(MVSourceComposition& scene, MVPoint place) {
     auto& rays = AddNull(scene, "Лучи", place);
     Animate(rays.GetTransform().GetRotation(), 0, 0).To(kDuration, 45, kEven);
     for (int i = 0; i < 16; ++i) {
@@ -31,7 +31,7 @@ void addSun(MVSourceComposition& scene, MVPoint place) {
 }
 
 // Around the middle of its rim.
-void addCup(MVSourceComposition& scene) {
+void AddCup(MVSourceComposition& scene) {
     auto& cup = AddNull(scene, "Чашка", kCup);
     StartAt(cup, 500);
     Animate(cup.GetTransform().GetPosition(), 0, {kCup.x, -0.8}).To(550, kCup, kLeave).Stay(kDuration);
@@ -64,7 +64,7 @@ void addCup(MVSourceComposition& scene) {
     part(AddShape(scene, "Сердце", {0, 0.003}, heart), 0xF3D9B8);
 }
 
-void addSteam(MVSourceComposition& scene) {
+void AddSteam(MVSourceComposition& scene) {
     for (int i = 0; i < 3; ++i) {
         const auto wisp = [&](double phase) {
             std::vector<MVPoint> points;
@@ -79,7 +79,7 @@ void addSteam(MVSourceComposition& scene) {
     }
 }
 
-void addWords(MVSourceComposition& scene) {
+void AddWords(MVSourceComposition& scene) {
     const LFontDescription large = {.face = "Inter Display Black", .size = 25};
     int64_t start = 1300;
     for (const auto& [word, y] : {std::pair("Доброе", -0.2), std::pair("утро!", 0.02)}) {
@@ -115,10 +115,10 @@ void addWords(MVSourceComposition& scene) {
 
 void MakeGoodMorning(MVProject& project) {
     MVSourceComposition& scene = AddScene(project, "Доброе утро", kDuration);
-    MVSourceComposition& bean = makeBean(project);
+    MVSourceComposition& bean = MakeBean(project);
     scene.background = MVSourceComposition::Solid;
     scene.backgroundColor = Rgb(kCream);
-    addSun(scene, {kCup.x, 0.02});
+    AddSun(scene, {kCup.x, 0.02});
 
     auto& table = AddShape(scene, "Стол", {0, 0.45}, Polygon({{-0.9, -0.07}, {0.9, -0.07}, {0.9, 0.06}, {-0.9, 0.06}}));
     Fill(table, 0xD9703A);
@@ -128,8 +128,8 @@ void MakeGoodMorning(MVProject& project) {
     StartAt(shadow, 800);
     FadeIn(shadow, 300, 0.7);
     Fill(AddEllipse(scene, "Блюдце", {kCup.x, 0.388}, 0.2, 0.022), 0xF7E8D6);
-    addCup(scene);
-    addSteam(scene);
+    AddCup(scene);
+    AddSteam(scene);
 
     int i = 0;
     for (const MVPoint place :
@@ -144,7 +144,7 @@ void MakeGoodMorning(MVProject& project) {
         Animate(transform.GetRotation(), 0, 50 * i).To(kDuration, 50 * i + 60 * (i % 2 ? 1 : -1), kEven);
         ++i;
     }
-    addWords(scene);
+    AddWords(scene);
     scene.currentTime = 5000;
     project.activeComposition = scene.Serial();
 }

@@ -15,7 +15,7 @@ constexpr double kStepLength = 0.22, kGround = 0.35;  // of a figure in its own 
 constexpr int64_t kGoodbye = 5600;
 
 // Each composition has one figure, so names are enough.
-MVNumberParameter& turnOf(MVSourceComposition& scene, std::string_view part) {
+MVNumberParameter& TurnOf(MVSourceComposition& scene, std::string_view part) {
     for (MVObject& object : scene.Objects()) {
         if (object.GetName() == part) return object.GetTransform().GetRotation();
     }
@@ -23,7 +23,7 @@ MVNumberParameter& turnOf(MVSourceComposition& scene, std::string_view part) {
 }
 
 // Forward is to the right. A leg swings ahead while the other one carries.
-void walk(MVSourceComposition& scene, MVObject& figure) {
+void Walk(MVSourceComposition& scene, MVObject& figure) {
     struct Side {
         const char *thigh, *shin, *shoulder, *elbow;
         double hanging;  // how far the arm must turn to hang straight down
@@ -33,10 +33,10 @@ void walk(MVSourceComposition& scene, MVObject& figure) {
                              Side{"Левое бедро", "Левая голень", "Левое плечо", "Левый локоть", 14, 1}}) {
         const auto isAhead = [&](int step) { return step % 2 == side.first; };
         const double back = side.hanging + 26, ahead = side.hanging - 22;
-        Animate thigh(turnOf(scene, side.thigh), 0, isAhead(0) ? -24 : 22);
-        Animate shin(turnOf(scene, side.shin), 0, isAhead(0) ? 4 : 14);
-        Animate shoulder(turnOf(scene, side.shoulder), 0, isAhead(0) ? back : ahead);
-        Animate elbow(turnOf(scene, side.elbow), 0, isAhead(0) ? -8 : -24);
+        Animate thigh(TurnOf(scene, side.thigh), 0, isAhead(0) ? -24 : 22);
+        Animate shin(TurnOf(scene, side.shin), 0, isAhead(0) ? 4 : 14);
+        Animate shoulder(TurnOf(scene, side.shoulder), 0, isAhead(0) ? back : ahead);
+        Animate elbow(TurnOf(scene, side.elbow), 0, isAhead(0) ? -8 : -24);
         for (int step = 1; step < kSteps; ++step) {
             const double time = step * kStep;
             thigh.To(time, isAhead(step) ? -24 : 22);
@@ -59,21 +59,21 @@ void walk(MVSourceComposition& scene, MVObject& figure) {
     }
 }
 
-void wave(MVSourceComposition& scene, double from, int times) {
-    Animate shoulder(turnOf(scene, "Левое плечо"), from, 0);
+void Wave(MVSourceComposition& scene, double from, int times) {
+    Animate shoulder(TurnOf(scene, "Левое плечо"), from, 0);
     shoulder.To(from + 450, -104, kSpring).Stay(from + 450 + times * 500).To(from + 1000 + times * 500, 0);
-    Animate elbow(turnOf(scene, "Левый локоть"), from, 0);
+    Animate elbow(TurnOf(scene, "Левый локоть"), from, 0);
     for (int i = 0; i < times; ++i) {
         elbow.To(from + 500 + i * 500, -62).To(from + 750 + i * 500, -18);
     }
     elbow.To(from + 1000 + times * 500, 0);
-    Animate(turnOf(scene, "Голова"), from, 0)
+    Animate(TurnOf(scene, "Голова"), from, 0)
         .To(from + 450, 5)
         .Stay(from + 450 + times * 500)
         .To(from + 1000 + times * 500, 0);
 }
 
-void addPark(MVSourceComposition& scene) {
+void AddPark(MVSourceComposition& scene) {
     FillBackground(scene, {0x8FD3F4, 0xD6F1FB, 0xFFF6DD});
     Fill(AddEllipse(scene, "Солнце", {0.02, -0.31}, 0.075, 0.075), 0xFFD45E);
     for (const MVPoint place : {MVPoint{-0.78, -0.43}, MVPoint{0.2, -0.41}}) {
@@ -97,7 +97,7 @@ void addPark(MVSourceComposition& scene) {
     Fill(AddShape(scene, "Дорожка", {0, 0.405}, RoundedRectangle(1.9, 0.1, 0)), 0xF1DDB4);
 }
 
-MVObjectComposition& addFigure(MVSourceComposition& scene, MVSourceComposition& shown, MVPoint place, bool isMirrored) {
+MVObjectComposition& AddFigure(MVSourceComposition& scene, MVSourceComposition& shown, MVPoint place, bool isMirrored) {
     auto& shadow = AddEllipse(scene, "Тень", place + MVPoint{0, kGround}, 0.1, 0.012);
     Fill(shadow, 0xD9C194);
     auto& figure = AddComposition(scene, shown);
@@ -107,7 +107,7 @@ MVObjectComposition& addFigure(MVSourceComposition& scene, MVSourceComposition& 
     return figure;
 }
 
-void say(MVSourceComposition& scene, const char* text, MVPoint place, double tail, int64_t from, int64_t until) {
+void Say(MVSourceComposition& scene, const char* text, MVPoint place, double tail, int64_t from, int64_t until) {
     auto& bubble = AddShape(scene, "Реплика", place, RoundedRectangle(0.3, 0.11, 0.05));
     auto& tip =
         AddShape(scene, "Реплика", place, Polygon({{tail * 0.04, 0.045}, {tail * 0.09, 0.045}, {tail * 0.1, 0.095}}));
@@ -124,22 +124,22 @@ void say(MVSourceComposition& scene, const char* text, MVPoint place, double tai
 
 void MakeMeeting(MVProject& project) {
     MVSourceComposition& scene = AddScene(project, "Встреча", kDuration);
-    addPark(scene);
+    AddPark(scene);
 
     MVSourceComposition& man = AddScene(project, "Мужчина", kDuration);
-    walk(man, CreateCharacterObjects(man, LCharacter(LCharacterBody::Man)));
-    wave(man, kArrival + 300, 3);
+    Walk(man, CreateCharacterObjects(man, LCharacter(LCharacterBody::Man)));
+    Wave(man, kArrival + 300, 3);
     MVSourceComposition& woman = AddScene(project, "Женщина", kDuration);
     CreateCharacterObjects(woman, LCharacter(LCharacterBody::Woman));
-    wave(woman, kArrival - 900, 4);
+    Wave(woman, kArrival - 900, 4);
 
     constexpr MVPoint kMan{-0.27, 0.06}, kWoman{0.3, 0.05};
-    addFigure(scene, woman, kWoman, true);
-    MVPointParameter& way = addFigure(scene, man, kMan, false).GetTransform().GetPosition();
+    AddFigure(scene, woman, kWoman, true);
+    MVPointParameter& way = AddFigure(scene, man, kMan, false).GetTransform().GetPosition();
     Animate(way, 0, kMan - MVPoint{kStepLength * kSteps, 0}).To(kArrival, kMan, kEven);
 
-    say(scene, "Привет!", {0.56, -0.35}, -1, kArrival - 600, kGoodbye);
-    say(scene, "Привет!", {-0.53, -0.26}, 1, kArrival + 600, kGoodbye);
+    Say(scene, "Привет!", {0.56, -0.35}, -1, kArrival - 600, kGoodbye);
+    Say(scene, "Привет!", {-0.53, -0.26}, 1, kArrival + 600, kGoodbye);
     scene.currentTime = 3300;
     project.activeComposition = scene.Serial();
 }

@@ -38,9 +38,9 @@ private:
     std::vector<double> samples_ = std::vector<double>(2 * kFrames);
 };
 
-double pitch(int halfTones) { return 220 * std::pow(2, halfTones / 12.0); }  // from A upwards
+double Pitch(int halfTones) { return 220 * std::pow(2, halfTones / 12.0); }  // from A upwards
 
-void addDrums(Track& track) {
+void AddDrums(Track& track) {
     uint32_t noise = 1;
     const auto hiss = [&noise](double) {
         noise = noise * 1664525 + 1013904223;
@@ -57,9 +57,9 @@ void addDrums(Track& track) {
     }
 }
 
-void addBass(Track& track, int root, double start) {
+void AddBass(Track& track, int root, double start) {
     for (const int step : {0, 3, 6}) {
-        const double tone = pitch(root - 24);
+        const double tone = Pitch(root - 24);
         track.Add(start + step * kStep, 0.6, 0.28, 0, [tone](double t) {
             return (std::sin(kTwoPi * tone * t) + 0.4 * std::sin(2 * kTwoPi * tone * t)) * std::exp(-t * 5) *
                    std::min(1.0, t * 200);
@@ -68,10 +68,10 @@ void addBass(Track& track, int root, double start) {
 }
 
 // Wooden bars, up and down the chord.
-void addBars(Track& track, const int (&chord)[4], double start) {
+void AddBars(Track& track, const int (&chord)[4], double start) {
     constexpr int kWay[] = {0, 2, 1, 3, 2, 3, 1, 2};
     for (int step = 0; step < 8; ++step) {
-        const double tone = pitch(chord[kWay[step]] + 12);
+        const double tone = Pitch(chord[kWay[step]] + 12);
         track.Add(start + step * kStep, 0.9, step % 3 == 0 ? 0.2 : 0.13, step % 2 ? 0.35 : -0.35, [tone](double t) {
             return std::sin(kTwoPi * tone * t) * std::exp(-t * 7) +
                    0.35 * std::sin(4 * kTwoPi * tone * t) * std::exp(-t * 28);
@@ -84,11 +84,11 @@ void addBars(Track& track, const int (&chord)[4], double start) {
 bool WriteDanceMusic(const std::string& path) {
     constexpr int kChords[][4] = {{0, 3, 7, 12}, {-4, 0, 3, 8}, {3, 7, 10, 15}, {-2, 2, 5, 10}};
     Track track;
-    addDrums(track);
+    AddDrums(track);
     double start = 0;
     for (const auto& chord : kChords) {
-        addBass(track, chord[0], start);
-        addBars(track, chord, start);
+        AddBass(track, chord[0], start);
+        AddBars(track, chord, start);
         start += 8 * kStep;
     }
     const LSoundWriterRef writer = OpenMp3FileWriter(path, {.bitrate = 128}, kMusicRate, 2);

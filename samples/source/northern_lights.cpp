@@ -9,26 +9,26 @@ constexpr double kEdge = 16.0 / 9 / 2;  // half the width
 constexpr double kShore = 0.17;         // where the water begins
 
 // The same every time, from 0 to 1.
-double scatter(int i, int what) {
+double Scatter(int i, int what) {
     const double value = std::sin(i * 12.9898 + what * 78.233) * 43758.5453;
     return value - std::floor(value);
 }
 
-void addStars(MVSourceComposition& scene) {
+void AddStars(MVSourceComposition& scene) {
     for (int i = 0; i < 44; ++i) {
-        const MVPoint place = {(scatter(i, 1) * 2 - 1) * kEdge, -0.5 + 0.5 * scatter(i, 2)};
-        const double size = 0.0008 + 0.0018 * scatter(i, 3) * scatter(i, 4);
+        const MVPoint place = {(Scatter(i, 1) * 2 - 1) * kEdge, -0.5 + 0.5 * Scatter(i, 2)};
+        const double size = 0.0008 + 0.0018 * Scatter(i, 3) * Scatter(i, 4);
         auto& star = AddEllipse(scene, "Звезда", place, size, size);
         Fill(star, i % 5 ? 0xDDEBFF : 0xFFE9C9);
         MVNumberParameter& opacity = star.GetTransform().GetOpacity();
-        opacity.constant = 0.35 + 0.5 * scatter(i, 5);
+        opacity.constant = 0.35 + 0.5 * Scatter(i, 5);
         if (i % 6) continue;
         Animate twinkle(opacity, 0, 0.9);
         for (int time = 2000; time <= kDuration; time += 2000) twinkle.To(time, time / 2000 % 2 ? 0.15 : 0.9);
     }
 }
 
-void addShootingStar(MVSourceComposition& scene) {
+void AddShootingStar(MVSourceComposition& scene) {
     auto& star = AddShape(scene, "Падающая звезда", {}, Polygon({{0, 0}, {-0.16, 0.0009}, {-0.16, -0.0009}}));
     Fill(star, 0xEAF6FF);
     MVTransform& transform = star.GetTransform();
@@ -41,12 +41,12 @@ void addShootingStar(MVSourceComposition& scene) {
 }
 
 // Rays side by side, from the west to the east. Where two meet they are brighter.
-void addCurtain(MVSourceComposition& scene, double height, double bend, uint32_t low, uint32_t high) {
+void AddCurtain(MVSourceComposition& scene, double height, double bend, uint32_t low, uint32_t high) {
     constexpr int kRays = 22;
     for (int i = 0; i < kRays; ++i) {
         const double part = (i + 0.5) / kRays, x = (part * 2.3 - 1.15) * kEdge;
         const double y = height + 0.07 * std::sin(part * 7 + bend) + 0.03 * std::sin(part * 17 + bend * 2);
-        const double length = 0.28 + 0.2 * scatter(i, static_cast<int>(bend * 10));
+        const double length = 0.28 + 0.2 * Scatter(i, static_cast<int>(bend * 10));
         auto& ray = AddShape(scene, "Луч", {x, y}, Polygon({{-0.07, -length}, {0.07, -length}, {0.05, 0}, {-0.05, 0}}));
         FillLinear(ray, {0, high, low, low, 0}, {0.5, 0}, {0.5, 1});
         Blend(ray, LBlendMode::Screen);
@@ -58,7 +58,7 @@ void addCurtain(MVSourceComposition& scene, double height, double bend, uint32_t
     }
 }
 
-MVObjectShape& addRidge(MVSourceComposition& scene, const char* name, std::vector<MVPoint> peaks,
+MVObjectShape& AddRidge(MVSourceComposition& scene, const char* name, std::vector<MVPoint> peaks,
                         const std::vector<uint32_t>& colors) {
     peaks.push_back({kEdge + 0.1, kShore});
     peaks.push_back({-kEdge - 0.1, kShore});
@@ -68,12 +68,12 @@ MVObjectShape& addRidge(MVSourceComposition& scene, const char* name, std::vecto
 }
 
 // One outline for all of them.
-void addForest(MVSourceComposition& scene, double from, double to, double tallest, int seed, uint32_t color) {
+void AddForest(MVSourceComposition& scene, double from, double to, double tallest, int seed, uint32_t color) {
     constexpr int kTiers = 4;
     std::vector<MVPoint> edge = {{from, kShore}};
     double x = from;
     for (int i = 0; x < to; ++i) {
-        const double height = tallest * (0.5 + 0.5 * scatter(i, seed)), half = height * 0.19;
+        const double height = tallest * (0.5 + 0.5 * Scatter(i, seed)), half = height * 0.19;
         const auto branch = [&](int tier, double reach, double rise) {
             return MVPoint{reach * half * (1 - tier / (kTiers + 0.4)), kShore - height * (tier + 0.4 + rise) / kTiers};
         };
@@ -89,13 +89,13 @@ void addForest(MVSourceComposition& scene, double from, double to, double talles
                 edge.push_back({middle + point.x, point.y});
             }
         }
-        x += half * (0.9 + 0.7 * scatter(i, seed + 1));
+        x += half * (0.9 + 0.7 * Scatter(i, seed + 1));
     }
     edge.push_back({x + 0.02, kShore});
     Fill(AddShape(scene, "Лес", {}, Polygon(edge)), color);
 }
 
-void addTent(MVSourceComposition& scene, MVPoint place) {
+void AddTent(MVSourceComposition& scene, MVPoint place) {
     auto& glow = AddEllipse(scene, "Свет", place, 0.1, 0.06);
     Fill(glow, 0xFF9A3C);
     Blur(glow, 90);
@@ -106,14 +106,14 @@ void addTent(MVSourceComposition& scene, MVPoint place) {
     Fill(AddShape(scene, "Вход", place, Polygon({{0, -0.042}, {0.011, 0}, {-0.008, 0}})), 0x7A2E1C);
 }
 
-void fillShore(MVSourceComposition& scene, MVSourceComposition& lights) {
+void FillShore(MVSourceComposition& scene, MVSourceComposition& lights) {
     const auto rectangle = [](double top, double bottom) {
         return Polygon({{-kEdge, top}, {kEdge, top}, {kEdge, bottom}, {-kEdge, bottom}});
     };
     auto& sky = AddShape(scene, "Небо", {}, rectangle(-0.5, kShore));
     FillLinear(sky, {0x030818, 0x07162F, 0x0D2C4A, 0x1E5567}, {0.5, 0}, {0.5, 1});
-    addStars(scene);
-    addShootingStar(scene);
+    AddStars(scene);
+    AddShootingStar(scene);
     auto& glow = AddComposition(scene, lights);
     Blend(glow, LBlendMode::Screen);
     Blur(glow, 7);
@@ -121,7 +121,7 @@ void fillShore(MVSourceComposition& scene, MVSourceComposition& lights) {
     transform.GetScale().constant = transform.GetScale().constant * 1.15;  // its soft edges stay outside
     Animate(transform.GetPosition(), 0, {-0.05, 0}).To(kDuration / 2, {0.05, -0.02}).To(kDuration, {-0.05, 0});
 
-    addRidge(scene, "Дальние горы",
+    AddRidge(scene, "Дальние горы",
              {{-1, 0.02},
               {-0.8, -0.03},
               {-0.7, 0.01},
@@ -138,7 +138,7 @@ void fillShore(MVSourceComposition& scene, MVSourceComposition& lights) {
               {0.85, -0.03},
               {1, 0.03}},
              {0x2B4E66, 0x1B3850});
-    addRidge(scene, "Ближние горы",
+    AddRidge(scene, "Ближние горы",
              {{-1, 0.06},
               {-0.78, 0.02},
               {-0.6, 0.08},
@@ -151,18 +151,18 @@ void fillShore(MVSourceComposition& scene, MVSourceComposition& lights) {
               {0.8, 0.02},
               {1, 0.06}},
              {0x12283C, 0x0C1C2E});
-    addForest(scene, -0.95, -0.2, 0.09, 1, 0x0A1828);
-    addForest(scene, 0.34, 0.95, 0.1, 3, 0x0A1828);
+    AddForest(scene, -0.95, -0.2, 0.09, 1, 0x0A1828);
+    AddForest(scene, 0.34, 0.95, 0.1, 3, 0x0A1828);
     Fill(AddShape(scene, "Берег", {}, rectangle(kShore - 0.006, kShore + 0.002)), 0x050D18);
-    addForest(scene, -0.95, -0.42, 0.13, 5, 0x050D18);
-    addForest(scene, 0.55, 0.95, 0.15, 7, 0x050D18);
-    addTent(scene, {0.13, kShore - 0.005});
+    AddForest(scene, -0.95, -0.42, 0.13, 5, 0x050D18);
+    AddForest(scene, 0.55, 0.95, 0.15, 7, 0x050D18);
+    AddTent(scene, {0.13, kShore - 0.005});
 }
 
 // Light on the water below the tent.
-void addRipples(MVSourceComposition& scene) {
+void AddRipples(MVSourceComposition& scene) {
     for (int i = 0; i < 5; ++i) {
-        const MVPoint place = {0.13 + 0.05 * (scatter(i, 11) - 0.5), kShore + 0.018 + 0.013 * i};
+        const MVPoint place = {0.13 + 0.05 * (Scatter(i, 11) - 0.5), kShore + 0.018 + 0.013 * i};
         auto& ripple = AddEllipse(scene, "Рябь", place, 0.03 - 0.002 * i, 0.0011);
         Fill(ripple, 0xFFC27A);
         MVTransform& transform = ripple.GetTransform();
@@ -182,9 +182,9 @@ void MakeNorthernLights(MVProject& project) {
     MVSourceComposition& scene = AddScene(project, "Северное сияние", kDuration);
     MVSourceComposition& shore = AddScene(project, "Берег", kDuration);
     MVSourceComposition& lights = AddScene(project, "Сполохи", kDuration);
-    addCurtain(lights, -0.08, 0.4, 0x2BE58B, 0x2A4FA8);
-    addCurtain(lights, -0.16, 2.1, 0x1FBF9A, 0x8A3FC4);
-    fillShore(shore, lights);
+    AddCurtain(lights, -0.08, 0.4, 0x2BE58B, 0x2A4FA8);
+    AddCurtain(lights, -0.16, 2.1, 0x1FBF9A, 0x8A3FC4);
+    FillShore(shore, lights);
 
     scene.background = MVSourceComposition::Solid;
     scene.backgroundColor = Rgb(0x050C18);
@@ -196,7 +196,7 @@ void MakeNorthernLights(MVProject& project) {
     mirror.GetOpacity().constant = 0.6;
     Blur(mirrored, 2);
     AddComposition(scene, shore);
-    addRipples(scene);
+    AddRipples(scene);
 
     auto& title = AddText(scene, "Северное сияние", {0, 0.31}, {.face = "Inter Light", .size = 13}, 0xF2FBFF);
     FadeIn(title, 1800);

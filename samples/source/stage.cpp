@@ -7,14 +7,14 @@ namespace {
 constexpr double kRound = 0.5522847498;  // of the radius: how far the handles of a quarter circle reach
 
 template <class Object>
-Object& add(MVSourceComposition& scene, std::unique_ptr<Object> made, MVPoint place) {
+Object& Add(MVSourceComposition& scene, std::unique_ptr<Object> made, MVPoint place) {
     Object& object = scene.InsertChild(0, std::move(made));
     object.duration = scene.duration;
     object.GetTransform().GetPosition().constant = place;
     return object;
 }
 
-std::vector<MVGradientStopColor> makeStops(const std::vector<uint32_t>& colors) {
+std::vector<MVGradientStopColor> MakeStops(const std::vector<uint32_t>& colors) {
     std::vector<MVGradientStopColor> stops;
     for (const uint32_t color : colors) {
         const double place = static_cast<double>(stops.size()) / static_cast<double>(colors.size() - 1);
@@ -82,14 +82,14 @@ MVVertices Arc(double radius, double fromDegrees, double toDegrees) {
 }
 
 MVObjectShape& AddShape(MVSourceComposition& scene, std::string name, MVPoint place, const MVVertices& outline) {
-    auto& shape = add(scene, std::make_unique<MVObjectShape>(std::move(name)), place);
+    auto& shape = Add(scene, std::make_unique<MVObjectShape>(std::move(name)), place);
     shape.GetVertexPath().constant = outline;
     shape.GetVertexPath().SetSelection({});
     return shape;
 }
 
 MVObjectShape& AddEllipse(MVSourceComposition& scene, std::string name, MVPoint place, double radiusX, double radiusY) {
-    auto& shape = add(scene, std::make_unique<MVObjectShape>(std::move(name)), place);
+    auto& shape = Add(scene, std::make_unique<MVObjectShape>(std::move(name)), place);
     shape.GetVertexPath().SetEllipse({}, radiusX, radiusY);
     return shape;
 }
@@ -107,7 +107,7 @@ MVObjectShape& AddLine(MVSourceComposition& scene, std::string name, MVPoint pla
 MVObjectText& AddText(MVSourceComposition& scene, std::string text, MVPoint place, const LFontDescription& font,
                       uint32_t color) {
     const size_t firstLine = text.find('\n');
-    auto& object = add(scene, std::make_unique<MVObjectText>(text.substr(0, firstLine)), place);
+    auto& object = Add(scene, std::make_unique<MVObjectText>(text.substr(0, firstLine)), place);
     object.font = font;
     object.alignment = MVTextAlign::Centre;
     object.GetFillColor().constant = Rgb(color);
@@ -129,13 +129,13 @@ void AlignLeft(MVObjectText& text) {
 }
 
 MVObjectNull& AddNull(MVSourceComposition& scene, std::string name, MVPoint place) {
-    auto& object = add(scene, std::make_unique<MVObjectNull>(std::move(name)), place);
+    auto& object = Add(scene, std::make_unique<MVObjectNull>(std::move(name)), place);
     object.GetTransform().GetAnchor().constant = {};
     return object;
 }
 
 MVObjectComposition& AddComposition(MVSourceComposition& scene, MVSourceComposition& shown, std::string name) {
-    auto& object = add(scene, std::make_unique<MVObjectComposition>(&shown), {});
+    auto& object = Add(scene, std::make_unique<MVObjectComposition>(&shown), {});
     if (!name.empty()) object.SetName(std::move(name));
     const double scale = std::max(1.0, shown.GetAspect());  // its longer side is 1 without it
     object.GetTransform().GetScale().constant = {scale, scale};
@@ -148,7 +148,7 @@ void Fill(MVObjectShape& shape, uint32_t color) { shape.GetFillColor().constant 
 
 void FillLinear(MVObjectShape& shape, const std::vector<uint32_t>& colors, MVPoint from, MVPoint to) {
     shape.fillKind = MVObjectShape::Gradient;
-    shape.GetGradient().constant = {.stops = makeStops(colors),
+    shape.GetGradient().constant = {.stops = MakeStops(colors),
                                     .fromX = static_cast<float>(from.x),
                                     .fromY = static_cast<float>(from.y),
                                     .toX = static_cast<float>(to.x),
@@ -162,7 +162,7 @@ void FillRadial(MVObjectShape& shape, const std::vector<uint32_t>& colors) {
 
 void FillBackground(MVSourceComposition& scene, const std::vector<uint32_t>& colors) {
     scene.background = MVSourceComposition::Gradient;
-    scene.backgroundGradient = {.stops = makeStops(colors), .fromX = 0.5f, .fromY = 0, .toX = 0.5f, .toY = 1};
+    scene.backgroundGradient = {.stops = MakeStops(colors), .fromX = 0.5f, .fromY = 0, .toX = 0.5f, .toY = 1};
 }
 
 void Blur(MVObject& object, double amount) {

@@ -10,19 +10,19 @@ constexpr uint32_t kGround = 0x14132B, kCard = 0x201E42, kWhite = 0xF5F3FF, kGre
                    kViolet = 0x7C6CF2, kCoral = 0xFF7A6B;
 constexpr char kFace[] = "Inter", kBoldFace[] = "Inter Extra Bold";
 
-void appear(MVObject& object, int64_t start) {
+void Appear(MVObject& object, int64_t start) {
     StartAt(object, start);
     FadeIn(object, 500);
 }
 
-MVObjectText& addLabel(MVSourceComposition& scene, const std::string& text, MVPoint place, double size, uint32_t color,
+MVObjectText& AddLabel(MVSourceComposition& scene, const std::string& text, MVPoint place, double size, uint32_t color,
                        const char* face = kFace) {
     auto& label = AddText(scene, text, place, {.face = face, .size = size}, color);
     AlignLeft(label);
     return label;
 }
 
-void addCard(MVSourceComposition& scene, const char* name, MVPoint middle, double width, double height, int64_t start) {
+void AddCard(MVSourceComposition& scene, const char* name, MVPoint middle, double width, double height, int64_t start) {
     auto& card = AddShape(scene, name, middle, RoundedRectangle(width, height, 0.03));
     FillLinear(card, {0x29264F, kCard}, {0, 0}, {0.4, 1});
     StartAt(card, start);
@@ -30,24 +30,24 @@ void addCard(MVSourceComposition& scene, const char* name, MVPoint middle, doubl
     FadeIn(card, 400);
 }
 
-std::string grouped(int number) {
+std::string Grouped(int number) {
     return number < 1000 ? FormatString("%d", number) : FormatString("%d\u00A0%03d", number / 1000, number % 1000);
 }
 
 // Fast at first, then slower and slower.
-double progress(double part) { return 1 - std::pow(1 - part, 3); }
+double Progress(double part) { return 1 - std::pow(1 - part, 3); }
 constexpr int kSteps = 24;
 
-void countUp(MVObjectText& text, int number, double milliseconds, const char* unit = "") {
+void CountUp(MVObjectText& text, int number, double milliseconds, const char* unit = "") {
     for (int step = 0; step <= kSteps; ++step) {
         const double part = static_cast<double>(step) / kSteps;
         MVString shown;
-        shown.SetText(grouped(static_cast<int>(std::lround(number * progress(part)))) + unit);
+        shown.SetText(Grouped(static_cast<int>(std::lround(number * Progress(part)))) + unit);
         text.GetText().SetKeyAtTime(shown, part * milliseconds);
     }
 }
 
-void addMonths(MVSourceComposition& scene, MVPoint corner, double width, double height) {
+void AddMonths(MVSourceComposition& scene, MVPoint corner, double width, double height) {
     constexpr std::string_view kMonths[] = {"Я", "Ф", "М", "А", "М", "И", "И", "А", "С", "О", "Н", "Д"};
     constexpr double kLent[] = {0.62, 0.58, 0.66, 0.6, 0.47, 0.4, 0.44, 0.52, 0.78, 0.86, 1, 0.9};
     const double step = width / 12;
@@ -62,29 +62,29 @@ void addMonths(MVSourceComposition& scene, MVPoint corner, double width, double 
         Animate(bar.GetTransform().GetScale(), 0, {1, 0}).To(900, {1, 1}, kSpring);
         auto& letter = AddText(scene, std::string(kMonths[i]), {foot.x, foot.y + 0.035}, {.face = kFace, .size = 3.4},
                                isBest ? kCoral : kGrey);
-        appear(letter, 1300 + 70 * i);
+        Appear(letter, 1300 + 70 * i);
     }
 }
 
-void addRing(MVSourceComposition& scene, MVPoint middle, double radius, int percent) {
+void AddRing(MVSourceComposition& scene, MVPoint middle, double radius, int percent) {
     auto& track = AddEllipse(scene, "Дорожка", middle, radius, radius);
     track.fillKind = MVObjectShape::None;
     track.GetStrokeWidth().constant = 0.035;
     track.GetStrokeColor().constant = Rgb(0x34316A);
-    appear(track, 1500);
+    Appear(track, 1500);
 
     auto& ring = AddLine(scene, "Кольцо", middle, Arc(radius, 0, 1), 0.035, kMint);
     StartAt(ring, 1700);
     for (int step = 0; step <= kSteps; ++step) {
         const double part = static_cast<double>(step) / kSteps;
-        ring.GetVertexPath().SetKeyAtTime(Arc(radius, 0, 1 + 3.6 * percent * progress(part)), 1800 * part);
+        ring.GetVertexPath().SetKeyAtTime(Arc(radius, 0, 1 + 3.6 * percent * Progress(part)), 1800 * part);
     }
-    auto& number = AddText(scene, grouped(percent) + " %", middle, {.face = kBoldFace, .size = 7.5}, kWhite);
-    appear(number, 1700);
-    countUp(number, percent, 1800, " %");
+    auto& number = AddText(scene, Grouped(percent) + " %", middle, {.face = kBoldFace, .size = 7.5}, kWhite);
+    Appear(number, 1700);
+    CountUp(number, percent, 1800, " %");
 }
 
-void addGenres(MVSourceComposition& scene, MVPoint corner, double width) {
+void AddGenres(MVSourceComposition& scene, MVPoint corner, double width) {
     struct Genre {
         const char* name;
         int percent;
@@ -94,11 +94,11 @@ void addGenres(MVSourceComposition& scene, MVPoint corner, double width) {
     for (const Genre& genre : {Genre{"Фантастика", 31, kMint}, {"Детективы", 24, kViolet}, {"Поэзия", 12, kCoral}}) {
         const double y = corner.y + 0.085 * i;
         const int64_t start = 2200 + 180 * i++;
-        appear(addLabel(scene, genre.name, {corner.x, y}, 4.2, kWhite), start);
-        auto& number = AddText(scene, grouped(genre.percent) + " %", {corner.x + width, y},
+        Appear(AddLabel(scene, genre.name, {corner.x, y}, 4.2, kWhite), start);
+        auto& number = AddText(scene, Grouped(genre.percent) + " %", {corner.x + width, y},
                                {.face = kBoldFace, .size = 4.2}, genre.color);
         number.GetTransform().GetAnchor().constant.x = number.GetBoundsAtTime(0).right;
-        appear(number, start);
+        Appear(number, start);
 
         const double length = width * genre.percent / 31;
         const MVVertices outline = Moved(RoundedRectangle(length, 0.014, 0.007), {length / 2, 0});
@@ -129,25 +129,25 @@ void MakeYearInNumbers(MVProject& project) {
     }
 
     constexpr double kLeft = -0.78;
-    auto& title = addLabel(scene, "Год в цифрах", {kLeft, -0.36}, 13, kWhite, kBoldFace);
+    auto& title = AddLabel(scene, "Год в цифрах", {kLeft, -0.36}, 13, kWhite, kBoldFace);
     SlideIn(title, {kLeft - 0.05, -0.36}, 900);
     WipeIn(title, 800);
-    auto& library = addLabel(scene, "Городская библиотека имени Чехова", {kLeft, -0.265}, 4.6, kGrey);
-    appear(library, 500);
+    auto& library = AddLabel(scene, "Городская библиотека имени Чехова", {kLeft, -0.265}, 4.6, kGrey);
+    Appear(library, 500);
 
-    addCard(scene, "Книги", {-0.31, 0.125}, 0.94, 0.59, 700);
-    auto& books = addLabel(scene, "48\u00A0200", {kLeft + 0.05, -0.085}, 14, kWhite, kBoldFace);
-    appear(books, 1000);
-    countUp(books, 48'200, 2200);
-    appear(addLabel(scene, "книг ушли домой вместе с читателями", {kLeft + 0.05, -0.005}, 4.2, kGrey), 1200);
-    addMonths(scene, {kLeft + 0.04, 0.34}, 0.86, 0.27);
+    AddCard(scene, "Книги", {-0.31, 0.125}, 0.94, 0.59, 700);
+    auto& books = AddLabel(scene, "48\u00A0200", {kLeft + 0.05, -0.085}, 14, kWhite, kBoldFace);
+    Appear(books, 1000);
+    CountUp(books, 48'200, 2200);
+    Appear(AddLabel(scene, "книг ушли домой вместе с читателями", {kLeft + 0.05, -0.005}, 4.2, kGrey), 1200);
+    AddMonths(scene, {kLeft + 0.04, 0.34}, 0.86, 0.27);
 
-    addCard(scene, "Читатели", {0.5, -0.1975}, 0.56, 0.395, 900);
-    addRing(scene, {0.395, -0.1975}, 0.107, 64);
-    appear(addLabel(scene, "читателей\nмоложе\n35 лет", {0.56, -0.1975}, 4.8, kWhite), 1900);
+    AddCard(scene, "Читатели", {0.5, -0.1975}, 0.56, 0.395, 900);
+    AddRing(scene, {0.395, -0.1975}, 0.107, 64);
+    Appear(AddLabel(scene, "читателей\nмоложе\n35 лет", {0.56, -0.1975}, 4.8, kWhite), 1900);
 
-    addCard(scene, "Жанры", {0.5, 0.24}, 0.56, 0.36, 1100);
-    addGenres(scene, {0.27, 0.143}, 0.46);
+    AddCard(scene, "Жанры", {0.5, 0.24}, 0.56, 0.36, 1100);
+    AddGenres(scene, {0.27, 0.143}, 0.46);
 
     scene.currentTime = 6000;
     project.activeComposition = scene.Serial();

@@ -20,7 +20,7 @@ protected:
         RegisterEffects();
         session.commands.Add(ListEditCommands());
         session.commands.Add(ListObjectCommands());
-        for (MVObject& each : scene().Objects()) {
+        for (MVObject& each : Scene().Objects()) {
             auto& shape = static_cast<MVObjectShape&>(each);
             shape.fillKind = MVObjectShape::Gradient;
             shape.GetVertexPath().SetEllipse({0, 0}, 0.3, 0.4);
@@ -36,11 +36,11 @@ protected:
     std::string OnCanvas(int64_t time) {
         LPlainTaskContext task;
         MVMatrix view;
-        view.SetUnitsToPixels(kSize, scene().GetAspect());
+        view.SetUnitsToPixels(kSize, Scene().GetAspect());
         std::shared_ptr<const LImageBuffer> frame;
         do {
             while (render().IsBusy()) platform::runOnce(1);
-            frame = render().RenderPreview(task, scene(), time, view, kSize);
+            frame = render().RenderPreview(task, Scene(), time, view, kSize);
         } while (render().IsBusy());
         return BytesOf(*frame);
     }
@@ -66,18 +66,18 @@ protected:
     }
 
     void Give(int command) { EXPECT_TRUE(session.commands.Run(session, command)) << command; }
-    MVTimelineLine AllEffects() { return {{object(0).Serial(), MVRowId::Effects}}; }
+    MVTimelineLine AllEffects() { return {{Object(0).Serial(), MVRowId::Effects}}; }
 
     // From what it is to the end of its range that is farther away.
     void Animate(const MVTimelineLine& line) {
-        auto* const parameter = As<MVAnimationBase>(object(0).FindBySerial(line.parameter));
+        auto* const parameter = As<MVAnimationBase>(Object(0).FindBySerial(line.parameter));
         if (!parameter->allowsKeys) return;  // a whole number
         session.SetCurrentTime(kFirstKey);
         PressLineButton(session, line, MVLineSpot::ToggleKey);
         session.SetCurrentTime(kLastKey);
         if (parameter->Type() == MVNodeType::Color) {
             MVEdit edit(session, "Цвет");
-            WriteValue(edit, scene(), object(0), static_cast<MVColorParameter&>(*parameter), {0.1f, 0.2f, 0.9f});
+            WriteValue(edit, Scene(), Object(0), static_cast<MVColorParameter&>(*parameter), {0.1f, 0.2f, 0.9f});
         } else {
             const auto& range = parameter->range;
             const double now = static_cast<MVNumberParameter&>(*parameter).GetValueAtTime(0);
@@ -99,15 +99,15 @@ TEST_F(EffectsTest, AreAddedKeyedSwitchedOffCopiedAndUndone) {
     const std::string plain = OnCanvas(kBetween);
     for (const int command : commands) {
         SCOPED_TRACE(GetEffectName(command - kCmdVideoEffectBase));
-        scene().SelectObject(object(0));
+        Scene().SelectObject(Object(0));
         Give(command);
-        ASSERT_EQ(object(0).GetEffects().GetChildren().size(), 1U);
+        ASSERT_EQ(Object(0).GetEffects().GetChildren().size(), 1U);
         ExpectSameFilm("new");
 
-        const MVRowId effect = {object(0).Serial(), MVRowId::Effect, 0};
+        const MVRowId effect = {Object(0).Serial(), MVRowId::Effect, 0};
         const MVUnfoldedRows unfolded = {{effect.object}, AllEffects().row, effect};
         int values = 0;
-        for (const MVTimelineLine& line : ListTimelineLines(scene(), unfolded)) {
+        for (const MVTimelineLine& line : ListTimelineLines(Scene(), unfolded)) {
             if (line.row != effect || line.IsRow()) continue;
             EXPECT_NE(line.caption, "");
             Animate(line);
@@ -126,10 +126,10 @@ TEST_F(EffectsTest, AreAddedKeyedSwitchedOffCopiedAndUndone) {
 
         ClickLine(session, {effect}, {});
         Give(kCmdCopy);
-        scene().SelectObject(object(1));
+        Scene().SelectObject(Object(1));
         Give(kCmdPaste);
-        ASSERT_EQ(object(1).GetEffects().GetChildren().size(), 1U);
-        EXPECT_EQ(CollectKeys(object(1)).size(), CollectKeys(object(0)).size());
+        ASSERT_EQ(Object(1).GetEffects().GetChildren().size(), 1U);
+        EXPECT_EQ(CollectKeys(Object(1)).size(), CollectKeys(Object(0)).size());
         EXPECT_TRUE(OnCanvas(kBetween) != keyed) << "the other object has it, too";
         ExpectSameFilm("copied");
 

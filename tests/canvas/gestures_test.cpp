@@ -40,7 +40,7 @@ protected:
 
 TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
     const auto bounds = [&] {
-        const MVQuad quad = object(0).GetQuadAtTime(0);
+        const MVQuad quad = Object(0).GetQuadAtTime(0);
         return MVRectangle{quad.corners[0].x, quad.corners[0].y, quad.corners[2].x, quad.corners[2].y};
     };
     session.SetTool(MVTool::Rectangle);
@@ -52,13 +52,13 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
     session.SetTool(MVTool::Ellipse);
     Drag({0, 0}, {});
     EXPECT_NEAR(bounds().Width(), 0.25 * 16 / 9, 0.001);
-    EXPECT_EQ(scene().GetSelectedObjects().size(), 1U);
-    EXPECT_THAT(undoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник"));
+    EXPECT_EQ(Scene().GetSelectedObjects().size(), 1U);
+    EXPECT_THAT(UndoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник"));
 }
 
 TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
     // The second one belongs to the first, which is twice as large as it was, and has a key.
-    MVObject &parent = object(0), &child = object(1);
+    MVObject &parent = Object(0), &child = Object(1);
     parent.GetTransform().GetScale().constant = {2, 2};
     child.GetTransform().SetParent(&parent.GetTransform(), 0);
     child.GetTransform().GetPosition().SetKeyAtTime(child.GetTransform().GetPosition().constant, 0);
@@ -74,8 +74,8 @@ TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
     EXPECT_NEAR(Place(parent).y, -0.1, 0.005);
     EXPECT_NEAR(Place(child).y, 0.15, 0.005) << "it comes along, and only once";
     Drag({0, 0.45}, {});
-    EXPECT_TRUE(scene().GetSelectedObjects().empty());
-    EXPECT_THAT(undoAll(), ElementsAre("Переместить объект", "Переместить объект")) << "clicks are no steps";
+    EXPECT_TRUE(Scene().GetSelectedObjects().empty());
+    EXPECT_THAT(UndoAll(), ElementsAre("Переместить объект", "Переместить объект")) << "clicks are no steps";
 }
 
 TEST_F(Gestures, UndoEndsThem) {
@@ -87,8 +87,8 @@ TEST_F(Gestures, UndoEndsThem) {
         EXPECT_FALSE(gesture);
         gesture.Move(At({0, 0}));
         gesture.Finish(At({0, 0}));
-        EXPECT_EQ(names(), "левый, правый");
-        EXPECT_NEAR(Place(object(1)).x, 0.4, 1e-9);
+        EXPECT_EQ(Names(), "левый, правый");
+        EXPECT_NEAR(Place(Object(1)).x, 0.4, 1e-9);
         EXPECT_FALSE(session.GetUndoSteps().CanUndo());
     }
 }
@@ -100,12 +100,12 @@ TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
         uint32_t modifiers;
         MVPoint scale;
     };
-    object(1).GetTransform().GetRotation().constant = 30;
-    object(1).GetTransform().GetAnchor().constant = {0.05, -0.02};
-    scene().SelectObject(object(1));
+    Object(1).GetTransform().GetRotation().constant = 30;
+    Object(1).GetTransform().GetAnchor().constant = {0.05, -0.02};
+    Scene().SelectObject(Object(1));
     for (const Case& c : {Case{2, {2, 3}, 0, {2, 3}}, Case{0, {-0.5, 2}, 0, {-0.5, 2}}, Case{4, {2, 7}, 0, {2, 1}},
                           Case{2, {2, 3}, LKey::Shift, {3, 3}}, Case{7, {1, 2}, LKey::Shift, {2, 2}}}) {
-        const MVObject& circle = object(1);
+        const MVObject& circle = Object(1);
         const MVQuad frame = circle.GetQuadAtTime(0);
         const MVPoint handle = GetFramePoint(frame, c.grip), pivot = GetFramePoint(frame, OppositeGrip(c.grip));
         const MVPoint across = (frame.corners[3] - frame.corners[0]) * (c.grip == 0 || c.grip == 4 ? -1 : 1);
@@ -134,56 +134,56 @@ TEST_F(Gestures, PathsAreDrawnPointByPoint) {
           Case{MVTool::Bezier, 3, MVObjectShape::Solid, true}}) {
         session.SetTool(c.tool);
         for (const MVPoint place : {MVPoint{-0.2, 0.2}, MVPoint{0.2, 0.2}, MVPoint{0, 0.4}}) Drag(place, {});
-        auto& shape = dynamic_cast<MVObjectShape&>(object(0));
+        auto& shape = dynamic_cast<MVObjectShape&>(Object(0));
         EXPECT_EQ(shape.GetVertexPath().HasHandles(1), c.isCurved);
         session.Undo();
-        EXPECT_EQ(dynamic_cast<MVObjectShape&>(object(0)).GetVertexPath().GetVertexCount(), 2U) << "a step a vertex";
+        EXPECT_EQ(dynamic_cast<MVObjectShape&>(Object(0)).GetVertexPath().GetVertexCount(), 2U) << "a step a vertex";
         session.Redo();
         Drag({-0.2, 0.2}, {});
-        const auto& drawn = dynamic_cast<MVObjectShape&>(object(0));
+        const auto& drawn = dynamic_cast<MVObjectShape&>(Object(0));
         EXPECT_EQ(drawn.GetVertexPath().GetVertexCount(), c.vertices);
         EXPECT_EQ(drawn.fillKind, c.fill);
         EXPECT_TRUE(drawn.selected);
-        EXPECT_EQ(scene().GetSelectionMode(), MVSelectionMode::Object);
+        EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Object);
     }
 }
 
 TEST_F(Gestures, PencilStrokesAndLines) {
     session.SetTool(MVTool::Line);
     Drag({0, 0.1}, {{0.1, 0.3}, {0.5, 0.1}});
-    const auto& line = dynamic_cast<MVObjectShape&>(object(0));
+    const auto& line = dynamic_cast<MVObjectShape&>(Object(0));
     EXPECT_EQ(line.GetVertexPath().GetVertexCount(), 2U);
     EXPECT_NEAR(line.GetBoundsAtTime(0).Width(), 0.51, 0.01) << "with the width of the line";
     session.SetTool(MVTool::Pencil);
     Drag({0, 0.1}, {});
-    EXPECT_EQ(names(), "Линия 1, левый, правый") << "a click draws nothing";
+    EXPECT_EQ(Names(), "Линия 1, левый, правый") << "a click draws nothing";
 }
 
 TEST_F(Gestures, OnlyWhatShowsCanBeGripped) {
-    MVPointParameter& position = object(1).GetTransform().GetPosition();
+    MVPointParameter& position = Object(1).GetTransform().GetPosition();
     position.SetKeyAtTime(position.constant, 0);
-    scene().SelectObject(object(1));
+    Scene().SelectObject(Object(1));
     session.SetCurrentTime(1000);
     Drag({0.4, 0}, {{0.2, 0}});
     EXPECT_EQ(position.Keys().size(), 2U) << "the first key was hit instead, though there is no way yet";
 
     // A child of a child comes along once, whoever else is selected.
-    auto& last = scene().AppendChild(std::make_unique<MVObjectNull>("последний"));
-    object(0).GetTransform().SetParent(&object(1).GetTransform(), 1000);
-    last.GetTransform().SetParent(&object(0).GetTransform(), 1000);
-    const double distance = last.LocalToWorld({}, 1000).x - object(1).LocalToWorld({}, 1000).x;
-    object(1).selected = last.selected = true;
+    auto& last = Scene().AppendChild(std::make_unique<MVObjectNull>("последний"));
+    Object(0).GetTransform().SetParent(&Object(1).GetTransform(), 1000);
+    last.GetTransform().SetParent(&Object(0).GetTransform(), 1000);
+    const double distance = last.LocalToWorld({}, 1000).x - Object(1).LocalToWorld({}, 1000).x;
+    Object(1).selected = last.selected = true;
     Drag({0.2, 0}, {{0.3, 0}});
-    EXPECT_NEAR(last.LocalToWorld({}, 1000).x - object(1).LocalToWorld({}, 1000).x, distance, 1e-6);
+    EXPECT_NEAR(last.LocalToWorld({}, 1000).x - Object(1).LocalToWorld({}, 1000).x, distance, 1e-6);
 }
 
 TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
-    auto& shape = dynamic_cast<MVObjectShape&>(object(1));
+    auto& shape = dynamic_cast<MVObjectShape&>(Object(1));
     shape.GetVertexPath().SetRectangle(0, 0, 0.2, 0.2);
     Drag({0.5, 0.1}, {});
-    EXPECT_EQ(scene().GetSelectionMode(), MVSelectionMode::Object) << "the first one selects it";
+    EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Object) << "the first one selects it";
     Drag({0.5, 0.1}, {});
-    ASSERT_EQ(scene().GetSelectionMode(), MVSelectionMode::Vertices);
+    ASSERT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Vertices);
 
     const MVVertexPath& path = shape.GetVertexPath();
     const MVPoint corner = path.GetVertexPoint(0, 0).value();
@@ -203,7 +203,7 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
 
     RemoveSelected(session);
     EXPECT_EQ(path.GetVertexCount(), 3U);
-    EXPECT_EQ(names(), "левый, правый");
+    EXPECT_EQ(Names(), "левый, правый");
     EndEditMode(session);
     EXPECT_TRUE(shape.selected);
 }
@@ -211,36 +211,36 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
 TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
     session.commands.Add(ListToolCommands());
     EXPECT_EQ(session.commands.GetDisabledReason(session, kCmdFill), "Select a shape object to use the fill tool");
-    scene().SelectObject(object(0));
+    Scene().SelectObject(Object(0));
     session.commands.Run(session, kCmdEraser);
     Drag({0.4, 0}, {{0.42, 0}});
-    EXPECT_TRUE(object(0).erasedDiscs.empty());
-    EXPECT_FALSE(object(1).erasedDiscs.empty());
-    EXPECT_TRUE(object(1).selected && !object(0).selected);
+    EXPECT_TRUE(Object(0).erasedDiscs.empty());
+    EXPECT_FALSE(Object(1).erasedDiscs.empty());
+    EXPECT_TRUE(Object(1).selected && !Object(0).selected);
     Drag({0, 0}, {{0.4, 0}});
     EXPECT_TRUE(session.GetTool() == MVTool::Select) << "there was nothing to wipe at";
-    EXPECT_THAT(undoAll(), ElementsAre("Стирание объекта"));
+    EXPECT_THAT(UndoAll(), ElementsAre("Стирание объекта"));
 }
 
 TEST_F(Gestures, ObjectsTurnWithThePointer) {
-    scene().SelectObject(object(1));
-    const auto rotation = [&] { return object(1).GetTransform().GetRotation().constant; };
-    const MVPoint handle = view.ToComposition(PlaceHandle(view, {&object(1), MVHandle::Turn}));
+    Scene().SelectObject(Object(1));
+    const auto rotation = [&] { return Object(1).GetTransform().GetRotation().constant; };
+    const MVPoint handle = view.ToComposition(PlaceHandle(view, {&Object(1), MVHandle::Turn}));
     Drag(handle, {{0.6, 0}});
     EXPECT_NEAR(rotation(), 90, 0.5);
     Drag({0.45, 0}, {{0.4, 0.05}, {0.35, 0}, {0.4, -0.05}, {0.45, 0}, {0.4, 0.05}}, LKey::Command);
     EXPECT_NEAR(rotation(), 90 + 450, 1) << "all the way round, and not back";
-    EXPECT_THAT(undoAll(), ElementsAre("Повернуть объект", "Повернуть объект"));
+    EXPECT_THAT(UndoAll(), ElementsAre("Повернуть объект", "Повернуть объект"));
 }
 
 // Its last key lies under it: a drag is to add one at the current time, not to move that one.
 TEST_F(Gestures, AnObjectThatRestsGetsAnotherKey) {
-    MVObject& object = *scene().ListObjects().front();
+    MVObject& object = *Scene().ListObjects().front();
     MVPointParameter& position = object.GetTransform().GetPosition();
     position.SetKeyAtTime({0, 0}, 0);
     position.SetKeyAtTime({0.3, 0.2}, 1000);
-    scene().SelectObject(object);
-    scene().currentTime = 2000;
+    Scene().SelectObject(object);
+    Scene().currentTime = 2000;
     Drag({0.3, 0.2}, {{0.2, 0.2}, {0.1, 0.2}});
     ASSERT_EQ(position.Keys().size(), 3U);
     EXPECT_EQ(position.Keys()[1].value, MVPoint(0.3, 0.2));
@@ -249,7 +249,7 @@ TEST_F(Gestures, AnObjectThatRestsGetsAnotherKey) {
 TEST_F(Gestures, TextsMoveByTheirTemplates) {
     const auto add = [&](int kind, int64_t duration, bool fits) {
         AddAnimatedText(session, {0.1, 0.2}, {.kind = kind, .duration = duration, .fitsComposition = fits});
-        return As<MVObjectText>(&object(0));
+        return As<MVObjectText>(&Object(0));
     };
     struct Case {
         int kind;
@@ -265,11 +265,11 @@ TEST_F(Gestures, TextsMoveByTheirTemplates) {
         const MVNumberParameter& progress = text->GetTextAnimParam(MVPropertyId::TextAnimation);
         EXPECT_EQ(progress.GetValueAtTime(0), c.first);
         EXPECT_EQ(progress.GetValueAtTime(2000), c.last);
-        EXPECT_EQ(scene().GetSelectionMode(), MVSelectionMode::Text);
+        EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Text);
     }
     EXPECT_EQ(add(MVTextAnimationChoice::Wave, 90'000, true)->duration, 90'000);
-    EXPECT_THAT(undoAll(), testing::AllOf(testing::SizeIs(4), testing::Each("Добавить анимированный текст")));
-    EXPECT_LT(scene().duration, 90'000);
+    EXPECT_THAT(UndoAll(), testing::AllOf(testing::SizeIs(4), testing::Each("Добавить анимированный текст")));
+    EXPECT_LT(Scene().duration, 90'000);
 }
 
 // Nothing jumps, and every number stays one.
@@ -290,13 +290,13 @@ TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
                                }},
                           Case{"late", [](MVObject&o, MVObject&) { o.origin = 2000; }},
                           Case{"nothing", [](MVObject&o, MVObject&) { o.GetTransform().GetScale().constant = {}; }}}) {
-        MVObject &odd = object(1), &parent = object(0);
+        MVObject &odd = Object(1), &parent = Object(0);
         c.prepare(odd, parent);
         session.SetCurrentTime(odd.origin);
-        scene().SelectObject(odd);
-        const auto place = [&] { return odd.LocalToWorld({}, odd.GetLocalTime(scene().currentTime)); };
+        Scene().SelectObject(odd);
+        const auto place = [&] { return odd.LocalToWorld({}, odd.GetLocalTime(Scene().currentTime)); };
         const auto check = [&](const char* doing) {
-            for (const MVPoint corner : odd.GetQuadAtTime(odd.GetLocalTime(scene().currentTime)).corners) {
+            for (const MVPoint corner : odd.GetQuadAtTime(odd.GetLocalTime(Scene().currentTime)).corners) {
                 EXPECT_TRUE(std::isfinite(corner.x) && std::isfinite(corner.y)) << c.what << ", " << doing;
             }
         };
@@ -328,22 +328,22 @@ TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
 }
 
 TEST_F(Gestures, TheAnchorMovesUnderTheObject) {
-    MVTransform& transform = object(1).GetTransform();
+    MVTransform& transform = Object(1).GetTransform();
     transform.GetScale().constant = {2, 1};
-    scene().SelectObject(object(1));
-    const MVQuad before = object(1).GetQuadAtTime(0);
+    Scene().SelectObject(Object(1));
+    const MVQuad before = Object(1).GetQuadAtTime(0);
     Drag({0.4, 0}, {{0.5, 0.05}}, LKey::Command);
     EXPECT_NEAR(transform.GetAnchor().constant.x, 0.05, 0.002);
-    EXPECT_NEAR(object(1).GetQuadAtTime(0).corners[2].x, before.corners[2].x, 1e-9);
+    EXPECT_NEAR(Object(1).GetQuadAtTime(0).corners[2].x, before.corners[2].x, 1e-9);
 }
 
 TEST_F(Gestures, AnAreaSelectsWhatItTouches) {
     Drag({0.1, 0.3}, {{0.35, -0.3}});
-    EXPECT_TRUE(object(1).selected && !object(0).selected);
+    EXPECT_TRUE(Object(1).selected && !Object(0).selected);
     Drag({-0.2, 0.3}, {{-0.35, -0.3}}, LKey::Shift);
-    EXPECT_TRUE(object(1).selected && object(0).selected);
+    EXPECT_TRUE(Object(1).selected && Object(0).selected);
     Drag({0.1, 0.3}, {{0.35, -0.3}, {0.2, 0.2}});
-    EXPECT_TRUE(scene().GetSelectedObjects().empty());
+    EXPECT_TRUE(Scene().GetSelectedObjects().empty());
 }
 
 TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
@@ -359,8 +359,8 @@ TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
     Drag({-0.4, 0}, {{-0.5, 0}});
     EXPECT_EQ(questions, 1);
 
-    scene().SelectObject(object(1));
-    const MVPointParameter& position = object(1).GetTransform().GetPosition();
+    Scene().SelectObject(Object(1));
+    const MVPointParameter& position = Object(1).GetTransform().GetPosition();
     ASSERT_EQ(position.Keys().size(), 2U);
     Drag(position.Keys()[0].value, {{0, 0.4}});
     EXPECT_NEAR(position.GetValueAtTime(0).y, 0.4, 0.002) << "a key is moved on the way that they make";

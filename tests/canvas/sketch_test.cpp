@@ -103,7 +103,7 @@ protected:
         LImageBuffer image(PixelBGRA32, 1280, 720, LAlpha::Premultiplied);
         image.Fill(0x80FF0000);
         EXPECT_TRUE(sketches.AddSketch(image));
-        const std::string path = static_cast<MVMediaSource*>(object(0).GetSource())->path;
+        const std::string path = static_cast<MVMediaSource*>(Object(0).GetSource())->path;
         EXPECT_TRUE(FileExists(path));
         if (save) EXPECT_TRUE(session.SaveProject(ScratchFolder() + "/a.apj"));
         return path;
@@ -117,5 +117,5 @@ TEST_F(SketchesTest, StayWithTheProjectThatShowsThem) {
     session.Undo();
     const std::string kept = AddAndSave(true);
     EXPECT_TRUE(FileExists(kept));
-    EXPECT_EQ(undoAll().front(), "Добавить эскиз в проект");
+    EXPECT_EQ(UndoAll().front(), "Добавить эскиз в проект");
 }

@@ -17,50 +17,50 @@ TEST_F(MVEditTest, IsAStepOnceSomethingChanges) {
     EXPECT_FALSE(session.GetUndoSteps().CanUndo());
     {
         MVEdit edit(session, "Назвать");
-        edit.Change(object(0)).SetName("раз");
+        edit.Change(Object(0)).SetName("раз");
         edit.Step();
-        edit.Change(object(0)).SetName("два");
+        edit.Change(Object(0)).SetName("два");
     }
-    EXPECT_EQ(names(), "два, правый");
+    EXPECT_EQ(Names(), "два, правый");
     EXPECT_TRUE(session.IsModified());
-    EXPECT_THAT(undoAll(), ElementsAre("Назвать"));
-    EXPECT_EQ(names(), "левый, правый");
+    EXPECT_THAT(UndoAll(), ElementsAre("Назвать"));
+    EXPECT_EQ(Names(), "левый, правый");
 }
 
 TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
-    scene().SelectObject(object(0));
+    Scene().SelectObject(Object(0));
     EXPECT_TRUE(MoveSelectionByKey(session, LKey::PageUp, false));
     for (const bool withinSiblings : {false, true}) {
-        MoveObjectInStack(session, object(0).Serial(), true, withinSiblings);
+        MoveObjectInStack(session, Object(0).Serial(), true, withinSiblings);
     }
     EXPECT_FALSE(session.GetUndoSteps().CanUndo()) << "it was in front already";
     EXPECT_FALSE(session.IsModified());
-    { MVEdit(session, "Назвать").Change(object(0)).SetName("раз"); }
+    { MVEdit(session, "Назвать").Change(Object(0)).SetName("раз"); }
     MoveSelectionByKey(session, LKey::PageUp, false);
     EXPECT_TRUE(session.IsModified());
     MoveSelectionByKey(session, LKey::PageDown, false);
-    EXPECT_THAT(undoAll(), ElementsAre("Переместить назад", "Назвать"));
-    EXPECT_EQ(names(), "левый, правый");
+    EXPECT_THAT(UndoAll(), ElementsAre("Переместить назад", "Назвать"));
+    EXPECT_EQ(Names(), "левый, правый");
 }
 
 // Commands and undo can come in the middle of a drag. Whatever it changes afterwards can be undone, too.
 TEST_F(MVEditTest, GoesOnAsAStepOfItsOwnAfterAnother) {
     MVEdit drag(session, "Перетащить");
-    drag.Change(object(0)).SetName("раз");
-    { MVEdit(session, "Удалить").ChangeScene().DeleteObject(object(1)); }
-    drag.Change(object(0)).SetName("два");
+    drag.Change(Object(0)).SetName("раз");
+    { MVEdit(session, "Удалить").ChangeScene().DeleteObject(Object(1)); }
+    drag.Change(Object(0)).SetName("два");
     session.Undo();
-    EXPECT_EQ(names(), "раз");
-    drag.Change(object(0)).SetName("три");
+    EXPECT_EQ(Names(), "раз");
+    drag.Change(Object(0)).SetName("три");
     drag.End();
-    EXPECT_THAT(undoAll(), ElementsAre("Перетащить", "Удалить", "Перетащить"));
-    EXPECT_EQ(names(), "левый, правый");
+    EXPECT_THAT(UndoAll(), ElementsAre("Перетащить", "Удалить", "Перетащить"));
+    EXPECT_EQ(Names(), "левый, правый");
 }
 
 TEST_F(MVEditTest, JoinsTheOneBeforeByItsKey) {
     const auto rename = [&](const char* name, const char* key) {
         MVEdit edit(session, name, key);
-        edit.Change(object(0)).SetName(name);
+        edit.Change(Object(0)).SetName(name);
     };
     rename("а", "typing");
     rename("аб", "typing");
@@ -68,21 +68,21 @@ TEST_F(MVEditTest, JoinsTheOneBeforeByItsKey) {
     rename("г", "typing");
     session.EndMerging();
     rename("д", "typing");
-    EXPECT_THAT(undoAll(), ElementsAre("д", "г", "в", "а"));
+    EXPECT_THAT(UndoAll(), ElementsAre("д", "г", "в", "а"));
 }
 
 TEST_F(MVEditTest, ModifiesAgainWhatWasSavedMeanwhile) {
     const std::string path = testing::TempDir() + "saved_meanwhile.apj";
     MVEdit drag(session, "Переместить объект");
-    drag.Change(object(0)).SetName("a");
+    drag.Change(Object(0)).SetName("a");
     drag.Step();
     ASSERT_TRUE(session.SaveProject(path));
-    drag.Change(object(0)).SetName("b");
+    drag.Change(Object(0)).SetName("b");
     drag.End();
     EXPECT_TRUE(session.IsModified());
     for (const char* const name : {"ab", "abc"}) {
         MVEdit typing(session, "Ввод текста", "typing");
-        typing.Change(object(0)).SetName(name);
+        typing.Change(Object(0)).SetName(name);
         typing.End();
         EXPECT_TRUE(session.IsModified()) << name;
         ASSERT_TRUE(session.SaveProject(path));
@@ -97,13 +97,13 @@ TEST_F(MVEditTest, TellsThePanes) {
     std::vector<std::pair<int, MVSerial>> refreshed;
     const MVPaneRefresh refresh(session,
                                 [&](const MVChange& change) { refreshed.emplace_back(change.kind, change.object); });
-    const MVSerial first = object(0).Serial();
+    const MVSerial first = Object(0).Serial();
     {
         MVEdit edit(session, "Двигать");
-        edit.Change(object(0));
+        edit.Change(Object(0));
         edit.Step();
-        edit.Change(object(0));
-        edit.Change(object(1));
+        edit.Change(Object(0));
+        edit.Change(Object(1));
         edit.Step();
         edit.Step();
     }
@@ -127,25 +127,25 @@ TEST_F(MVEditTest, CommandsRunOnABareSession) {
     EXPECT_EQ(said, "Вырезать нечего");
     session.commands.Run(session, kCmdSelectAll);
     session.commands.Run(session, kCmdFirstBlending + 4);
-    EXPECT_EQ(object(0).blendMode, 4);
+    EXPECT_EQ(Object(0).blendMode, 4);
     session.commands.Run(session, kCmdCut);
-    EXPECT_EQ(names(), "");
+    EXPECT_EQ(Names(), "");
     session.commands.Run(session, kCmdPaste);
-    EXPECT_EQ(names(), "левый, правый");
+    EXPECT_EQ(Names(), "левый, правый");
     EXPECT_FALSE(session.commands.Run(session, 1));
-    EXPECT_THAT(undoAll(),
+    EXPECT_THAT(UndoAll(),
                 ElementsAre("Вставить объекты", "Удалить объекты", "Изменить режим смешивания", "Выбрать все объекты"));
 }
 
 TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
     RegisterEffects();
     session.commands.Add(ListObjectCommands());
-    scene().InsertChild(0, std::make_unique<MVObjectSound>(MVAudioSource("a.wav", 44100, 2, 44100)));
-    for (MVObject& each : scene().Objects()) each.selected = true;
-    object(2).flags = MVObject::Locked;
+    Scene().InsertChild(0, std::make_unique<MVObjectSound>(MVAudioSource("a.wav", 44100, 2, 44100)));
+    for (MVObject& each : Scene().Objects()) each.selected = true;
+    Object(2).flags = MVObject::Locked;
     const auto effects = [&] {
         std::vector<std::vector<int>> effects;
-        for (const MVObject& each : scene().Objects()) {
+        for (const MVObject& each : Scene().Objects()) {
             auto& own = effects.emplace_back();
             for (const MVEffect& effect : each.GetEffects().Effects()) own.push_back(effect.effectId);
         }
@@ -158,7 +158,7 @@ TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
 
     session.commands.Run(session, kCmdRemoveVideoEffects);
     EXPECT_THAT(effects(), ElementsAre(ElementsAre(EffectEcho), IsEmpty(), IsEmpty()));
-    EXPECT_THAT(undoAll(),
+    EXPECT_THAT(UndoAll(),
                 ElementsAre("Удалить видеоэффекты", "Добавить эффект", "Добавить эффект", "Добавить эффект"));
     EXPECT_THAT(effects(), ElementsAre(IsEmpty(), IsEmpty(), IsEmpty()));
 }

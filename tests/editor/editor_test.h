@@ -12,21 +12,21 @@ protected:
     EditorSessionTest() {
         session.CreateProject();
         for (const double x : {-0.4, 0.4}) {
-            auto& circle = scene().AppendChild(std::make_unique<MVObjectShape>(x < 0 ? "левый" : "правый"));
+            auto& circle = Scene().AppendChild(std::make_unique<MVObjectShape>(x < 0 ? "левый" : "правый"));
             circle.GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
             circle.GetTransform().GetPosition().constant = {x, 0};
         }
     }
 
-    MVSourceComposition& scene() { return *session.GetScene(); }
-    MVObject& object(size_t index) { return *scene().ListObjects().at(index); }
-    std::string names() {
+    MVSourceComposition& Scene() { return *session.GetScene(); }
+    MVObject& Object(size_t index) { return *Scene().ListObjects().at(index); }
+    std::string Names() {
         std::string names;
-        for (const MVObject& each : scene().Objects()) names += (names.empty() ? "" : ", ") + each.GetName();
+        for (const MVObject& each : Scene().Objects()) names += (names.empty() ? "" : ", ") + each.GetName();
         return names;
     }
     // "Отменить: ..." of each step, the last one first; they are undone.
-    std::vector<std::string> undoAll() {
+    std::vector<std::string> UndoAll() {
         std::vector<std::string> steps;
         while (session.GetUndoSteps().CanUndo()) {
             steps.push_back(session.GetUndoSteps().GetUndoCaption().substr(std::string("Отменить: ").size()));

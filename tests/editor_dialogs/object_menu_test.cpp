@@ -30,7 +30,7 @@ protected:
     }
     // Chooses the item, wherever in the menu it lies.
     void Choose(MVObject& object, const std::string& title, MVObjectMenu::Place place = MVObjectMenu::List) {
-        scene().SelectObject(object);
+        Scene().SelectObject(object);
         const auto find = [&](const auto& again, const platform::Menu& menu) -> int {
             for (const auto& item : menu.items) {
                 if (item->title == title) return static_cast<int>(item->tag);
@@ -49,8 +49,8 @@ protected:
 };
 
 TEST_F(ObjectMenuTest, OffersWhatTheObjectCan) {
-    const MVSerial sound = scene().AppendChild(std::make_unique<MVObjectSound>(MVAudioSource())).Serial();
-    const MVSerial text = scene().AppendChild(std::make_unique<MVObjectText>("текст")).Serial();
+    const MVSerial sound = Scene().AppendChild(std::make_unique<MVObjectSound>(MVAudioSource())).Serial();
+    const MVSerial text = Scene().AppendChild(std::make_unique<MVObjectText>("текст")).Serial();
     EXPECT_EQ(Titles(Build(sound)),
               "Вырезать\nКопировать\nУдалить\n-\nИсточник файла...\nДобавить ключ анимации позиции\n-\n"
               "Переименовать...\nПоказать свойства объекта\nСкрыть свойства объектов\n-\n"
@@ -60,17 +60,17 @@ TEST_F(ObjectMenuTest, OffersWhatTheObjectCan) {
         "Вырезать\nКопировать\nУдалить\n-\nРедактировать текст\nИзменить заливку\nЦентрировать точку привязки\n-\n"
         "Переименовать...\nПоказать свойства объекта\nСкрыть свойства объектов\n-\n"
         "Установить длительность...\nОтрегулировать скорость...\n-\nРежим смешивания\nНазначить родителя\n");
-    EXPECT_EQ(Titles(Build(object(0).Serial(), MVObjectMenu::Timeline)),
+    EXPECT_EQ(Titles(Build(Object(0).Serial(), MVObjectMenu::Timeline)),
               "Удалить\n-\nРедактировать фигуру\nИзменить заливку\nДобавить ключ анимации позиции\n"
               "Центрировать точку привязки\n-\nПереименовать...\nРазвернуть все панели\nСвернуть все панели\n"
               "Опустить ниже\n-\nУстановить длительность...\nОтрегулировать скорость...\n-\nРежим смешивания\n"
               "Назначить родителя\nМаска\n");
-    scene().SelectObject(object(0));
+    Scene().SelectObject(Object(0));
     EXPECT_EQ(Titles(Build(0)), "Удалить\n");
 }
 
 TEST_F(ObjectMenuTest, OffersNoParentBelowTheObject) {
-    object(1).GetTransform().LinkParent(&object(0).GetTransform());
+    Object(1).GetTransform().LinkParent(&Object(0).GetTransform());
     const auto parents = [&](MVObject& of) {
         std::string text;
         const platform::Ref<platform::Menu> menu = Build(of.Serial()).FindSubmenu("Назначить родителя");
@@ -79,12 +79,12 @@ TEST_F(ObjectMenuTest, OffersNoParentBelowTheObject) {
         }
         return text;
     };
-    EXPECT_EQ(parents(object(0)), "Нет on; левый off; правый off; ");
-    EXPECT_EQ(parents(object(1)), "Нет; левый on; правый off; ");
+    EXPECT_EQ(parents(Object(0)), "Нет on; левый off; правый off; ");
+    EXPECT_EQ(parents(Object(1)), "Нет; левый on; правый off; ");
 }
 
 TEST_F(ObjectMenuTest, DoesWhatItSays) {
-    MVObject& left = object(0);
+    MVObject& left = Object(0);
     Choose(left, "Добавить ключ анимации позиции");
     Choose(left, "Добавить ключ анимации позиции");  // there is one: no step
     EXPECT_EQ(left.GetTransform().GetPosition().Keys().size(), 1U);
@@ -93,33 +93,33 @@ TEST_F(ObjectMenuTest, DoesWhatItSays) {
     Choose(left, "Экран");
     EXPECT_EQ(left.blendMode, static_cast<int>(LBlendMode::Screen));
     Choose(left, "правый");
-    EXPECT_EQ(scene().FindParentObject(left), &object(1));
+    EXPECT_EQ(Scene().FindParentObject(left), &Object(1));
     Choose(left, "правый");
     Choose(left, "Редактировать фигуру");
-    EXPECT_EQ(scene().GetSelectionMode(), MVSelectionMode::Vertices);
+    EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Vertices);
     Choose(left, "Опустить ниже", MVObjectMenu::Timeline);
-    EXPECT_EQ(names(), "правый, левый");
+    EXPECT_EQ(Names(), "правый, левый");
     Choose(left, "Удалить");
-    EXPECT_EQ(names(), "правый");
-    EXPECT_THAT(undoAll(),
+    EXPECT_EQ(Names(), "правый");
+    EXPECT_THAT(UndoAll(),
                 ElementsAre("Удалить объект", "Переместить объект вниз", "Редактировать фигуру",
                             "Назначить родительский объект", "Изменить режим смешивания", "Добавить ключ анимации"));
 }
 
 TEST_F(ObjectMenuTest, RemovesAllMasks) {
-    const auto add = [&] { object(0).GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "м")); };
+    const auto add = [&] { Object(0).GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "м")); };
     add();
     add();
     session.commands.Add(ListObjectCommands());
-    Choose(object(0), "Удалить все маски", MVObjectMenu::Timeline);
-    EXPECT_TRUE(object(0).GetMasks().GetChildren().empty());
-    EXPECT_EQ(names(), "левый, правый");
+    Choose(Object(0), "Удалить все маски", MVObjectMenu::Timeline);
+    EXPECT_TRUE(Object(0).GetMasks().GetChildren().empty());
+    EXPECT_EQ(Names(), "левый, правый");
 }
 
 TEST_F(ObjectMenuTest, DeletesAllSelectedObjects) {
-    for (MVObject& each : scene().Objects()) each.selected = true;
+    for (MVObject& each : Scene().Objects()) each.selected = true;
     const LMenu menu = Build(0);
     HandleObjectMenuCommand(session, nullptr, 0, static_cast<int>(menu.Native()->items[0]->tag));
-    EXPECT_EQ(names(), "");
-    EXPECT_THAT(undoAll(), ElementsAre("Удалить выбранные объекты"));
+    EXPECT_EQ(Names(), "");
+    EXPECT_THAT(UndoAll(), ElementsAre("Удалить выбранные объекты"));
 }

@@ -21,7 +21,7 @@ private:
     const int failures_;
 };
 
-LImageBuffer makePicture() {
+LImageBuffer MakePicture() {
     LImageBuffer image(PixelBGRA32, 8, 2);
     for (uint32_t i = 0; i < 16; ++i) image.Row<uint32_t>(0)[i] = i % 8 < 2 ? 0x80FF0000 : 0xFF000000 | i;
     return image;
@@ -38,7 +38,7 @@ public:
 TEST(OpenGLEffect, DrawsUntilItWorks) {
     LPlainTaskContext task;
     for (const int failures : {0, 4, 5}) {
-        const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(makePicture()), failures);
+        const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(MakePicture()), failures);
         LVideoFrame frame;
         ASSERT_EQ(node->ReadFrame(task, frame, kNoTimeout), failures < 5);
         EXPECT_EQ(node->drawn, std::min(failures + 1, 5));
@@ -53,7 +53,7 @@ TEST(OpenGLEffect, DrawsUntilItWorks) {
 TEST(OpenGLEffect, GivesUpWhenStoppedOrWithoutSource) {
     StoppedTask stopped;
     LVideoFrame frame;
-    const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(makePicture()), 3);
+    const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(MakePicture()), 3);
     EXPECT_FALSE(node->ReadFrame(stopped, frame, kNoTimeout));
     EXPECT_EQ(node->drawn, 1);
     EXPECT_EQ(MakeCounted<LeftHalf>(GetNullMediaSource(), 0)->GetStatus(), LMediaStatus::WrongPixels);

@@ -14,13 +14,13 @@ constexpr MVEffectField kToggle = {"", MVEffectField::Toggle, {1, 0, 1}};
 
 using Pairs = std::vector<std::pair<double, double>>;
 
-MVEffectParamNumber withKeys(const MVEffectField& type, const Pairs& keys) {
+MVEffectParamNumber WithKeys(const MVEffectField& type, const Pairs& keys) {
     MVEffectParamNumber number(type);
     for (const auto& [time, value] : keys) number.InsertKey(value, time);
     return number;
 }
 
-Pairs keysOf(const MVEffectParamNumber& number) {
+Pairs KeysOf(const MVEffectParamNumber& number) {
     Pairs keys;
     for (const auto& key : number.Keys()) keys.emplace_back(key.time, key.value);
     return keys;
@@ -29,37 +29,37 @@ Pairs keysOf(const MVEffectParamNumber& number) {
 }  // namespace
 
 TEST(EffectParamNumber, TogglesChangeAtOnce) {
-    const auto toggle = withKeys(kToggle, {{10, 0}, {20, 1}, {20, 0}, {30, 1}});
+    const auto toggle = WithKeys(kToggle, {{10, 0}, {20, 1}, {20, 0}, {30, 1}});
     const Pairs cases = {{0, 0}, {10, 0}, {19.9, 0}, {20, 1}, {20.1, 0}, {30, 1}, {99, 1}};
     for (const auto& [time, value] : cases) EXPECT_EQ(toggle.GetValueAtTime(time), value) << time;
 }
 
 TEST(EffectParamNumber, CutsAndTurns) {
-    auto number = withKeys(kPercent, {{0, 0}, {1, 10}});
+    auto number = WithKeys(kPercent, {{0, 0}, {1, 10}});
     MVEffectParamNumber after(kPercent);
     number.SplitKeys(after, 0.5);
-    EXPECT_THAT(keysOf(number), ElementsAre(Pair(0, 0), Pair(1, 5)));
-    EXPECT_THAT(keysOf(after), ElementsAre(Pair(0, 5), Pair(1, 10)));
+    EXPECT_THAT(KeysOf(number), ElementsAre(Pair(0, 0), Pair(1, 5)));
+    EXPECT_THAT(KeysOf(after), ElementsAre(Pair(0, 5), Pair(1, 10)));
 
-    auto toggle = withKeys(kToggle, {{0, 0}, {1, 1}});
+    auto toggle = WithKeys(kToggle, {{0, 0}, {1, 1}});
     toggle.SplitKeys(after, 0.5);
-    EXPECT_THAT(keysOf(toggle), ElementsAre(Pair(0, 0), Pair(0.5, 0)));
-    EXPECT_THAT(keysOf(after), ElementsAre(Pair(0.5, 0), Pair(1, 1)));
+    EXPECT_THAT(KeysOf(toggle), ElementsAre(Pair(0, 0), Pair(0.5, 0)));
+    EXPECT_THAT(KeysOf(after), ElementsAre(Pair(0.5, 0), Pair(1, 1)));
 
-    number = withKeys(kPercent, {{0.25, 2}, {0.75, 8}});
+    number = WithKeys(kPercent, {{0.25, 2}, {0.75, 8}});
     number.TrimKeys(true, 0.5);
-    EXPECT_THAT(keysOf(number), ElementsAre(Pair(0, 2), Pair(0.25, 2), Pair(0.5, 5)));
+    EXPECT_THAT(KeysOf(number), ElementsAre(Pair(0, 2), Pair(0.25, 2), Pair(0.5, 5)));
 
-    toggle = withKeys(kToggle, {{0.25, 1}, {0.75, 0}});
+    toggle = WithKeys(kToggle, {{0.25, 1}, {0.75, 0}});
     toggle.ReverseKeys();
-    EXPECT_THAT(keysOf(toggle), ElementsAre(Pair(0, 0), Pair(0.25, 1)));
+    EXPECT_THAT(KeysOf(toggle), ElementsAre(Pair(0, 0), Pair(0.25, 1)));
 }
 
 TEST(EffectParamNumber, CurvesKeepTheirShape) {
     std::mt19937 random(5);
     const auto part = [&] { return std::uniform_real_distribution(0.01, 0.99)(random); };
     for (int round = 0; round < 50; ++round) {
-        auto whole = withKeys(kPercent, {{0, 100 * part()}, {part(), 100 * part()}, {1, 100 * part()}});
+        auto whole = WithKeys(kPercent, {{0, 100 * part()}, {part(), 100 * part()}, {1, 100 * part()}});
         for (const auto& key : whole.Keys()) whole.SetKeyHandleMode(key, MVHandleMode::Automatic);
         const double cut = part();
         MVEffectParamNumber before = whole, after = whole, start = whole, end = whole, turned = whole;

@@ -18,20 +18,20 @@ namespace {
 
 constexpr int kHighestId = 1100;
 
-std::string textOf(const MVEffectParams& params) {
+std::string TextOf(const MVEffectParams& params) {
     std::string text;
     params.WriteText(text);
     return text;
 }
 
-std::unique_ptr<MVEffectParams> parsed(int effectId, std::string_view text) {
+std::unique_ptr<MVEffectParams> Parsed(int effectId, std::string_view text) {
     auto params = CreateEffectParams(effectId);
     params->ParseText(text);
     return params;
 }
 
 // All values anew, with keys where there may be some. The channels of a colour share their handles.
-void change(MVEffectParams& params, std::mt19937& random) {
+void Change(MVEffectParams& params, std::mt19937& random) {
     const size_t eased = random() % 3;
     for (MVEffectParamNumber& field : params.fields) {
         const auto& [initial, minimum, maximum] = field.Type().range;
@@ -58,10 +58,10 @@ TEST(EffectRecords, EveryEffectComesBack) {
         if (!fresh) continue;
         ++count;
         const auto params = fresh->Clone();
-        change(*params, random);
-        const std::string text = textOf(*params);
-        EXPECT_EQ(textOf(*params->Clone()), text) << id;
-        EXPECT_EQ(textOf(*parsed(id, text)), text) << id;
+        Change(*params, random);
+        const std::string text = TextOf(*params);
+        EXPECT_EQ(TextOf(*params->Clone()), text) << id;
+        EXPECT_EQ(TextOf(*Parsed(id, text)), text) << id;
         EXPECT_STRNE(GetEffectName(id), "") << id;
 
         const auto effect = CloneEffectParams(id, params.get());
@@ -116,13 +116,13 @@ TEST(EffectRecords, Texts) {
         {1013, "nSource=1&szFileName0=a%26b%3Dc.wav", "&nSource=1&iChannelAssign0=-1&szFileName0=a%26b%3Dc.wav"},
     };
     for (const auto& c : cases) {
-        const std::string text = textOf(*parsed(c.id, c.read));
+        const std::string text = TextOf(*Parsed(c.id, c.read));
         EXPECT_NE(text.find(c.written), std::string::npos) << c.id << ": " << text;
-        EXPECT_EQ(textOf(*parsed(c.id, text)), text) << c.id;
+        EXPECT_EQ(TextOf(*Parsed(c.id, text)), text) << c.id;
     }
     const auto equalizer = CreateEffectParams(EffectEqualizer);
     static_cast<MVEffectParamsEqualizer&>(*equalizer).points = {{62.5099f, -1.5009f}};
-    EXPECT_NE(textOf(*equalizer).find("&Point0X=62509&Point0Y=-1500"), std::string::npos) << "cut, not rounded";
+    EXPECT_NE(TextOf(*equalizer).find("&Point0X=62509&Point0Y=-1500"), std::string::npos) << "cut, not rounded";
     EXPECT_EQ(GetDefaultEqualizerBands(10), (std::vector{30, 60, 120, 240, 480, 960, 1920, 3840, 7680, 15360}));
 }
 
@@ -132,7 +132,7 @@ TEST(EffectRecords, HostileTexts) {
     for (int id = 0; id <= kHighestId; ++id) {
         const auto fresh = CreateEffectParams(id);
         if (!fresh) continue;
-        const std::string text = textOf(*fresh);
+        const std::string text = TextOf(*fresh);
         for (size_t cut = 0; cut < text.size(); cut += 7) fresh->ParseText(text.substr(0, cut));
         std::string huge = "keys=2000000000&value=nan&position0=inf&" + nested;
         for (const MVEffectParamNumber& field : fresh->fields) {
@@ -143,7 +143,7 @@ TEST(EffectRecords, HostileTexts) {
             AppendFormat(huge, "&%s=2000000000", count);
         }
         fresh->ParseText(huge);
-        EXPECT_LT(textOf(*fresh).size(), 1'000'000u) << id;
+        EXPECT_LT(TextOf(*fresh).size(), 1'000'000u) << id;
         for (const MVEffectParamNumber& field : fresh->fields) EXPECT_TRUE(std::isfinite(field.GetValueAtTime(5)));
     }
     EXPECT_LT(ReadClipProperties("size=2000000000&fadepoints=2000000000").fadePoints.size(), 3u);
@@ -166,19 +166,19 @@ TEST(EffectRecords, ActiveAndKeyframed) {
         {1001, "amplify=keys%3D2%26position1%3D9", true, true},
     };
     for (const auto& c : cases) {
-        const auto params = parsed(c.id, c.text);
+        const auto params = Parsed(c.id, c.text);
         EXPECT_EQ(params->IsActive(), c.isActive) << c.id << ' ' << c.text;
         EXPECT_EQ(params->IsKeyframed(), c.isKeyframed) << c.id << ' ' << c.text;
     }
 
     // 6: the first field reaches from 5 to 20 and the second one from 10 to 90, but has no effect.
-    const auto params = parsed(6,
+    const auto params = Parsed(6,
                                "brightness=keys%3D2%26value0%3D1%26position0%3D5%26position1%3D20"
                                "&contrast=keys%3D2%26position0%3D10%26position1%3D90");
     ASSERT_TRUE(params->GetKeyRange());
     EXPECT_EQ(params->GetKeyRange()->last, 20);
-    EXPECT_FALSE(parsed(6, "")->GetKeyRange());
-    EXPECT_EQ(parsed(5, "")->GetKeyRange()->last, 1);
+    EXPECT_FALSE(Parsed(6, "")->GetKeyRange());
+    EXPECT_EQ(Parsed(5, "")->GetKeyRange()->last, 1);
 }
 
 TEST(ObjectEffects, ParametersOfAnObject) {
@@ -193,7 +193,7 @@ TEST(ObjectEffects, ParametersOfAnObject) {
     const auto valueOf = [](const MVEffect& effect) {
         return static_cast<const MVNumberParameter&>(*effect.GetChildren()[0]).constant;
     };
-    const auto blur = parsed(16, "value=30");
+    const auto blur = Parsed(16, "value=30");
     EXPECT_EQ(valueOf(*CloneEffectParams(16)), 10);
     EXPECT_EQ(valueOf(*CloneEffectParams(16, blur.get())), 30);
     EXPECT_EQ(valueOf(*CloneEffectParams(15, blur.get())), 5) << "those of another effect";
@@ -216,10 +216,10 @@ TEST(ObjectEffects, ParametersOfAnObject) {
 }
 
 TEST(EffectRecords, KeysOfAllFields) {
-    const auto params = parsed(6,
+    const auto params = Parsed(6,
                                "brightness=keys%3D2%26value0%3D1%26position0%3D0%26value1%3D3%26position1%3D1"
                                "&contrast=keys%3D1%26value0%3D7%26position0%3D0.75");
-    const auto later = parsed(6, "");
+    const auto later = Parsed(6, "");
     params->SplitKeys(*later, 0.5);
     EXPECT_EQ(params->GetField("brightness").GetValueAtTime(1), 2);
     EXPECT_EQ(later->GetField("brightness").GetValueAtTime(0), 2);
@@ -237,20 +237,20 @@ TEST(EffectRecords, KeysOfAllFields) {
     EXPECT_EQ(later->GetField("brightness").constant, 3);
 
     // These two stay where they are.
-    const auto flakes = parsed(83, "dv=keys%3D1%26position0%3D5&sf=keys%3D1%26position0%3D5");
+    const auto flakes = Parsed(83, "dv=keys%3D1%26position0%3D5&sf=keys%3D1%26position0%3D5");
     flakes->ShiftKeys(10);
     EXPECT_EQ(flakes->GetField("dv").Keys()[0].time, 5);
     EXPECT_EQ(flakes->GetField("sf").Keys()[0].time, 15);
 }
 
 TEST(EffectRecords, PartsOfAnEffect) {
-    const auto part = parsed(36, ""), fadingPart = parsed(65, "fadeduration=7"), curves = parsed(42, "");
-    parsed(36, "mirrordirection=2")->CopySettingsToPart(*part);
+    const auto part = Parsed(36, ""), fadingPart = Parsed(65, "fadeduration=7"), curves = Parsed(42, "");
+    Parsed(36, "mirrordirection=2")->CopySettingsToPart(*part);
     EXPECT_EQ(part->GetField("mirrordirection").constant, 2);
-    parsed(65, "fadeduration=500")->CopySettingsToPart(*fadingPart);
+    Parsed(65, "fadeduration=500")->CopySettingsToPart(*fadingPart);
     EXPECT_EQ(fadingPart->GetField("fadeduration").constant, 0) << "it has faded in before";
-    parsed(42, "redcount=1&redx0=3&redy0=4")->CopySettingsToPart(*curves);
-    EXPECT_NE(textOf(*curves).find("redcount=1&redx0=3&redy0=4"), std::string::npos);
+    Parsed(42, "redcount=1&redx0=3&redy0=4")->CopySettingsToPart(*curves);
+    EXPECT_NE(TextOf(*curves).find("redcount=1&redx0=3&redy0=4"), std::string::npos);
 }
 
 TEST(EffectRecords, SizesOfTheirPictures) {
@@ -266,11 +266,11 @@ TEST(EffectRecords, SizesOfTheirPictures) {
         {46, "y1=value%3D75", {1920, 270}},
         {46, "y1=value%3D100", {1920, 1080}},
     };
-    for (const auto& [id, text, size] : cases) EXPECT_EQ(parsed(id, text)->AdjustFrameSize({1920, 1080}), size) << text;
+    for (const auto& [id, text, size] : cases) EXPECT_EQ(Parsed(id, text)->AdjustFrameSize({1920, 1080}), size) << text;
 }
 
 TEST(EffectRecords, AnglesTakeTheirPath) {
-    const auto turn = parsed(33,
+    const auto turn = Parsed(33,
                              "x=keys%3D2%26value0%3D350%26position0%3D0%26value1%3D10%26position1%3D100"
                              "&y=keys%3D2%26value0%3D20%26position0%3D0%26value1%3D80%26position1%3D100");
     const auto &far = turn->GetField("x"), &near = turn->GetField("y");
@@ -288,7 +288,7 @@ TEST(ObjectEffects, ProjectsKeepThem) {
     for (int id = 0; id <= kHighestId; ++id) {
         if (!IsKnownEffectId(id)) continue;
         const auto params = CreateEffectParams(id);
-        change(*params, random);
+        Change(*params, random);
         effects.AppendChild(CloneEffectParams(id, params.get()));
     }
     const auto written = [](const MVEffectList& list) {

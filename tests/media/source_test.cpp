@@ -8,7 +8,7 @@ namespace {
 
 LPlainTaskContext task;
 
-LImageBuffer colored(uint32_t argb) {
+LImageBuffer Colored(uint32_t argb) {
     LImageBuffer image(PixelBGRA32, 4, 2);
     image.Fill(argb);
     return image;
@@ -28,7 +28,7 @@ public:
 }  // namespace
 
 TEST(MediaSource, StillImage) {
-    const LMediaSourceRef chain = MakeCounted<Darker>(MakeStillImageSource(colored(0xFF808080), 1000));
+    const LMediaSourceRef chain = MakeCounted<Darker>(MakeStillImageSource(Colored(0xFF808080), 1000));
     EXPECT_EQ(chain->GetFormat().GetSize(), (LSize{4, 2}));
     EXPECT_EQ(chain->GetDuration(), 1000);
     LVideoFrame frame;
@@ -72,7 +72,7 @@ TEST(MediaSource, FailureGoesDownTheChain) {
 }
 
 TEST(MediaSource, PixelFormat) {
-    const LMediaSourceRef chain = MakePixelFormatNode(MakeStillImageSource(colored(0xFF102030)), PixelBGR24);
+    const LMediaSourceRef chain = MakePixelFormatNode(MakeStillImageSource(Colored(0xFF102030)), PixelBGR24);
     EXPECT_EQ(chain->GetFormat().GetType(), PixelBGR24);
     LVideoFrame frame;
     ASSERT_TRUE(chain->ReadFrame(task, frame));

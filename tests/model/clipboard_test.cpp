@@ -37,17 +37,17 @@ public:
     std::vector<std::string> log;
 };
 
-MVObject& addNull(MVSourceComposition& composition, const char* name, MVPoint position = {}) {
+MVObject& AddNull(MVSourceComposition& composition, const char* name, MVPoint position = {}) {
     return composition.AppendChild(std::make_unique<MVObjectNull>(name, position));
 }
 
-MVObject& addShown(MVSourceComposition& in, MVSourceComposition& shown) {
+MVObject& AddShown(MVSourceComposition& in, MVSourceComposition& shown) {
     MVObject& object = in.AppendChild(shown.CreateObject());
     object.SetName("вложенная");
     return object;
 }
 
-std::vector<std::string> names(const MVSourceComposition& composition) {
+std::vector<std::string> Names(const MVSourceComposition& composition) {
     std::vector<std::string> all;
     for (const MVObject& object : composition.Objects()) all.push_back(object.GetName());
     return all;
@@ -56,7 +56,7 @@ std::vector<std::string> names(const MVSourceComposition& composition) {
 }  // namespace
 
 TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
-    MVObject &a = addNull(scene, "a", {1, 1}), &b = addNull(scene, "b", {2, 0}), &c = addNull(scene, "c", {3, 3});
+    MVObject &a = AddNull(scene, "a", {1, 1}), &b = AddNull(scene, "b", {2, 0}), &c = AddNull(scene, "c", {3, 3});
     a.GetTransform().LinkParent(&b.GetTransform());
     b.GetTransform().LinkParent(&c.GetTransform());
     c.GetTransform().GetRotation().SetKeyAtTime(0, 0);
@@ -66,10 +66,10 @@ TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
     const MVPoint before = a.GetQuadAtTime(500).corners[2];
 
     Copy({&a, &b});
-    addNull(other, "d").selected = true;
+    AddNull(other, "d").selected = true;
     for (int twice = 0; twice < 2; ++twice) clipboard.Paste(&other);
     EXPECT_THAT(TakeLog(), ElementsAre("Вставить объекты", "added 2 from a", "Вставить объекты", "added 2 from a"));
-    EXPECT_THAT(names(other), ElementsAre("a", "b", "a", "b", "d"));
+    EXPECT_THAT(Names(other), ElementsAre("a", "b", "a", "b", "d"));
     const auto pasted = other.GetSelectedObjects();
     ASSERT_EQ(pasted.size(), 2u);
     EXPECT_EQ(pasted[0]->GetTransform().GetParentTransform(), &pasted[1]->GetTransform());
@@ -82,9 +82,9 @@ TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
 
 TEST_F(Clipboard, NoCompositionShowsItself) {
     MVSourceComposition& middle = AddComposition();
-    addShown(middle, other);
-    MVObject& shown = addShown(scene, middle);  // scene > middle > other
-    MVObject& child = addNull(scene, "ребёнок", {1, 2});
+    AddShown(middle, other);
+    MVObject& shown = AddShown(scene, middle);  // scene > middle > other
+    MVObject& child = AddNull(scene, "ребёнок", {1, 2});
     shown.GetTransform().GetPosition().constant = {5, 5};
     child.GetTransform().LinkParent(&shown.GetTransform());
 
@@ -95,14 +95,14 @@ TEST_F(Clipboard, NoCompositionShowsItself) {
 
     Copy({&shown, &child});
     clipboard.Paste(&other);
-    EXPECT_THAT(names(other), ElementsAre("ребёнок"));
+    EXPECT_THAT(Names(other), ElementsAre("ребёнок"));
     EXPECT_NEAR(other.Objects()[0].GetTransform().GetPosition().constant.x, 6, 1e-9) << "it stays without its parent";
     clipboard.Paste(&scene);
-    EXPECT_THAT(names(scene), ElementsAre("вложенная", "ребёнок", "вложенная", "ребёнок"));
+    EXPECT_THAT(Names(scene), ElementsAre("вложенная", "ребёнок", "вложенная", "ребёнок"));
 }
 
 TEST_F(Clipboard, OutlivesWhatItShows) {
-    Copy({&addShown(scene, other)});
+    Copy({&AddShown(scene, other)});
     EXPECT_EQ(clipboard.CountItemsUsing(other), 1);
 
     // Undo takes the composition away, redo brings it back: each time it is another one with the same number.
@@ -126,7 +126,7 @@ TEST_F(Clipboard, OutlivesWhatItShows) {
 }
 
 TEST_F(Clipboard, Keys) {
-    MVObject &from = addNull(scene, "из"), &to = addNull(scene, "в");
+    MVObject &from = AddNull(scene, "из"), &to = AddNull(scene, "в");
     MVNumberParameter& volume = from.GetVolume();
     for (const double time : {1000, 2000, 3000}) volume.SetKeyAtTime(time / 1000, time);
     for (const int selected : {1, 2}) volume.Keys()[selected].Set(MVKey::Selected);
@@ -150,7 +150,7 @@ TEST_F(Clipboard, Keys) {
 
 TEST_F(Clipboard, WholeProperties) {
     auto& from = scene.AppendChild(std::make_unique<MVObjectShape>("из"));
-    MVObject& to = addNull(scene, "в");
+    MVObject& to = AddNull(scene, "в");
     const auto copyAndPaste = [&](MVModelNode* property) {
         scene.ClearSelection();
         scene.SelectObject(from);
@@ -198,7 +198,7 @@ TEST_F(Clipboard, AddsTheEffectOfAParameter) {
         std::vector<std::unique_ptr<MVEffect>> ReadClipEffects(std::string_view) const override { return {}; }
     } catalogue;
     SetEffectCatalogue(&catalogue);
-    MVObject &from = addNull(scene, "из"), &to = addNull(scene, "в");
+    MVObject &from = AddNull(scene, "из"), &to = AddNull(scene, "в");
     for (const int id : {7, 1001}) {
         MVEffect& effect = from.GetEffects().AppendChild(catalogue.CreateEffect(id));
         auto& parameter = static_cast<MVNumberParameter&>(*effect.GetChildren()[0]);
@@ -218,7 +218,7 @@ TEST_F(Clipboard, Nouns) {
     clipboard.Copy(nullptr);
     clipboard.Paste(nullptr);
     EXPECT_EQ(clipboard.GetCopyNoun(&scene), "элементы");
-    MVObject &a = addNull(scene, "a"), &b = addNull(scene, "b");
+    MVObject &a = AddNull(scene, "a"), &b = AddNull(scene, "b");
     scene.SelectObject(a);
     EXPECT_EQ(clipboard.GetCopyNoun(&scene), "объект");
     b.selected = true;

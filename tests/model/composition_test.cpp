@@ -17,7 +17,7 @@ using testing::Not;
 
 namespace {
 
-MVObject& addNull(MVSourceComposition& composition, std::string name) {
+MVObject& AddNull(MVSourceComposition& composition, std::string name) {
     return composition.AppendChild(std::make_unique<MVObjectNull>(std::move(name)));
 }
 
@@ -29,7 +29,7 @@ public:
         return *std::ranges::find_if(objects, [&](const MVObject& object) { return object.GetName()[0] == name; });
     }
     void Add(std::string_view names) {
-        for (const char name : names) addNull(scene, {name});
+        for (const char name : names) AddNull(scene, {name});
     }
     void Select(std::string_view names) {
         for (MVObject& object : scene.Objects()) object.selected = names.find(object.GetName()) != names.npos;
@@ -44,7 +44,7 @@ public:
 };
 
 template <class Object>
-Object& show(MVSourceComposition& in, MVProjectItem& item) {
+Object& Show(MVSourceComposition& in, MVProjectItem& item) {
     return static_cast<Object&>(in.AppendChild(item.CreateObject()));
 }
 
@@ -124,7 +124,7 @@ TEST(CompositionParents, ObjectsStayWhereTheyAre) {
         MVSourceComposition scene;
         scene.currentTime = 700;
         for (int i = 0; i < 12; ++i) {
-            MVObject& object = addNull(scene, "");
+            MVObject& object = AddNull(scene, "");
             object.origin = 300;
             MVTransform& transform = object.GetTransform();
             for (const double time : {0.0, 1000.0, 2000.0}) {
@@ -229,9 +229,9 @@ TEST_F(Composition, Keys) {
 TEST_F(Composition, SoloObjectsHideAndMuteOthers) {
     MVVideoSource silentFilm("a.mp4", {}, 1000), film("b.mp4", {}, 1000, 48000, 2, 48000);
     MVAudioSource music("c.wav", 48000, 2, 48000);
-    auto& silent = show<MVObjectVideo>(scene, silentFilm);
-    auto& loud = show<MVObjectVideo>(scene, film);
-    auto& sound = show<MVObjectSound>(scene, music);
+    auto& silent = Show<MVObjectVideo>(scene, silentFilm);
+    auto& loud = Show<MVObjectVideo>(scene, film);
+    auto& sound = Show<MVObjectSound>(scene, music);
     const auto check = [&](const char* visible, const char* audible) {
         std::string seen, heard;
         for (const MVObject& object : scene.Objects()) {
@@ -265,18 +265,18 @@ TEST_F(Composition, CompositionsWithinEachOther) {
     for (int i = 0; i < 40; ++i) {
         chain.push_back(std::make_unique<MVSourceComposition>("", LAspectRatio{9, 16}, 3000));
         if (i > 0) {
-            for (int twice = 0; twice < 2; ++twice) show<MVObjectComposition>(*chain[i - 1], *chain[i]);
+            for (int twice = 0; twice < 2; ++twice) Show<MVObjectComposition>(*chain[i - 1], *chain[i]);
         }
     }
-    auto& shown = show<MVObjectComposition>(scene, *chain[0]);
+    auto& shown = Show<MVObjectComposition>(scene, *chain[0]);
     EXPECT_TRUE(scene.ContainsComposition(*chain.back()) && scene.ContainsComposition(scene));
     EXPECT_FALSE(chain[1]->ContainsComposition(*chain[0]));
     EXPECT_TRUE(scene.UsesItem(*chain[0]) && !scene.UsesItem(*chain[1]));
     EXPECT_EQ(shown.GetBoundsAtTime(0), (MVRectangle{-9.0 / 32, -0.5, 9.0 / 32, 0.5}));
     EXPECT_FALSE(shown.IsAnimated() || shown.HasSound());
-    addNull(*chain.back(), "").GetTransform().GetRotation().SetKeyAtTime(0, 0);
+    AddNull(*chain.back(), "").GetTransform().GetRotation().SetKeyAtTime(0, 0);
     MVAudioSource sound;
-    show<MVObjectSound>(*chain.back(), sound);
+    Show<MVObjectSound>(*chain.back(), sound);
     EXPECT_TRUE(shown.IsAnimated() && shown.HasSound());
 
     const MVSerial serial = chain[0]->Serial();
@@ -306,7 +306,7 @@ TEST_F(Composition, Copies) {
 // Shows the composition at another speed: at t is seen what the original has at t * speed, from its end when below 0.
 TEST_F(Composition, ScaledSpeed) {
     MVVideoSource film("a.mp4", {}, 6000);
-    auto& clip = show<MVObjectVideo>(scene, film);
+    auto& clip = Show<MVObjectVideo>(scene, film);
     clip.origin = 1000;
     clip.ChangeSpeed(2);
     clip.inPoint = 500;
@@ -329,7 +329,7 @@ TEST_F(Composition, ScaledSpeed) {
 }
 
 TEST_F(Composition, NamesAndTexts) {
-    for (const char* name : {"Текст 1", "Текст 3", "Текст 2 "}) addNull(scene, name);
+    for (const char* name : {"Текст 1", "Текст 3", "Текст 2 "}) AddNull(scene, name);
     EXPECT_EQ(scene.MakeUniqueObjectName("Текст"), "Текст 2");
 
     MVAudioSource sound("/a/б.в.wav", 48'000, 2, 48'000 * 7 + 24);
@@ -357,7 +357,7 @@ TEST(Project, IsReplacedAndCopied) {
     };
     MVSourceComposition& old = add(project);
     MVSourceComposition &scene = add(read), &inner = add(read);
-    show<MVObjectComposition>(scene, inner);
+    Show<MVObjectComposition>(scene, inner);
     read.activeComposition = inner.Serial();
     bool wasThere = false;
     const LConnection connection =

@@ -9,7 +9,7 @@ using testing::ElementsAre;
 namespace {
 
 template <class T>
-MVKeyedValue<T> between(T first, T second) {
+MVKeyedValue<T> Between(T first, T second) {
     MVKeyedValue<T> value;
     value.SetKeyAtTime(std::move(first), 0);
     value.SetKeyAtTime(std::move(second), 1000);
@@ -17,25 +17,25 @@ MVKeyedValue<T> between(T first, T second) {
 }
 
 template <class T>
-MVKeyedValue<T> withHandles(MVKeyedValue<T> value) {
+MVKeyedValue<T> WithHandles(MVKeyedValue<T> value) {
     for (const auto& key : value.Keys()) value.SetKeyHandleMode(key, MVHandleMode::Automatic);
     return value;
 }
 
 template <class T>
-std::vector<double> times(const MVKeyedValue<T>& value) {
+std::vector<double> Times(const MVKeyedValue<T>& value) {
     std::vector<double> result;
     for (const MVKey& key : value.Keys()) result.push_back(key.time);
     return result;
 }
 
-MVString text(const char* characters) {
+MVString Text(const char* characters) {
     MVString result;
     result.SetText(characters);
     return result;
 }
 
-MVGradient stripes(size_t stops, double red) {
+MVGradient Stripes(size_t stops, double red) {
     return {.stops = std::vector<MVGradientStopColor>(stops, {{red, 0, 0}, 0.5})};
 }
 
@@ -43,7 +43,7 @@ MVGradient stripes(size_t stops, double red) {
 
 TEST(Keyed, NumbersOverTime) {
     EXPECT_EQ(MVKeyedValue<double>(7).GetValueAtTime(500), 7) << "without keys the constant holds";
-    const auto straight = between<double>(0, 100);
+    const auto straight = Between<double>(0, 100);
     auto eased = straight;
     for (const auto& key : eased.Keys()) eased.SetEaseHandles(key);
     const struct {
@@ -60,7 +60,7 @@ TEST(Keyed, CurvesFindTheirTime) {
     std::mt19937 random(3);
     std::uniform_real_distribution<double> part(0, 1);
     for (int round = 0; round < 2000; ++round) {
-        auto value = between<double>(0, 1000);
+        auto value = Between<double>(0, 1000);
         const double next = part(random) * 1000, previous = part(random) * -1000;
         value.Keys()[0].next = {next, next};
         value.Keys()[1].previous = {previous, previous};
@@ -70,10 +70,10 @@ TEST(Keyed, CurvesFindTheirTime) {
 }
 
 TEST(Keyed, WholeNumbersAreCut) {
-    const auto up = between<int32_t>(0, 3), down = between<int32_t>(0, -3);
+    const auto up = Between<int32_t>(0, 3), down = Between<int32_t>(0, -3);
     EXPECT_EQ(up.GetValueAtTime(500), 1);
     EXPECT_EQ(down.GetValueAtTime(500), -1);
-    const auto level = withHandles(between<int32_t>(5, 5)), wide = withHandles(between(INT32_MIN, INT32_MAX));
+    const auto level = WithHandles(Between<int32_t>(5, 5)), wide = WithHandles(Between(INT32_MIN, INT32_MAX));
     for (double time = 0; time < 1000; time += 0.7) {
         ASSERT_EQ(level.GetValueAtTime(time), 5) << time;
         ASSERT_GE(wide.GetValueAtTime(time + 0.7), wide.GetValueAtTime(time)) << "no overflow at " << time;
@@ -81,24 +81,24 @@ TEST(Keyed, WholeNumbersAreCut) {
 }
 
 TEST(Keyed, TextsChangeAtTheirKeys) {
-    const auto value = between(text("a"), text("b"));
+    const auto value = Between(Text("a"), Text("b"));
     for (const auto& [time, expected] : {std::pair{-5.0, "a"}, {999.0, "a"}, {1000.0, "b"}, {2000.0, "b"}}) {
         EXPECT_EQ(value.GetValueAtTime(time).GetText(), expected) << time;
     }
 }
 
 TEST(Keyed, OutlinesAndGradients) {
-    auto path = between(MVVertices(4, {{0, 0}, {1, 1}, {2, 2}}), MVVertices(4, {{0, 0}, {3, 3}, {2, 2}}));
+    auto path = Between(MVVertices(4, {{0, 0}, {1, 1}, {2, 2}}), MVVertices(4, {{0, 0}, {3, 3}, {2, 2}}));
     EXPECT_EQ(path.GetValueAtTime(500), MVVertices(4, {{0, 0}, {2, 2}, {2, 2}}));
     path.SetKeyHandleMode(path.Keys()[0], MVHandleMode::Automatic);
     EXPECT_EQ(path.GetValueAtTime(500).size(), 4u) << "a handle on one side only";
 
-    const auto few = stripes(2, 1), many = stripes(3, 0.5);
-    MVGradient half = between(few, many).GetValueAtTime(500);
+    const auto few = Stripes(2, 1), many = Stripes(3, 0.5);
+    MVGradient half = Between(few, many).GetValueAtTime(500);
     EXPECT_THAT(half.stops, ElementsAre(MVGradientStopColor{{0.75, 0, 0}, 0.5}, MVGradientStopColor{{0.75, 0, 0}, 0.5},
                                         MVGradientStopColor{{0.25, 0, 0}, 0.5}));
-    EXPECT_EQ(between(many, few).GetValueAtTime(500).stops.size(), 2u);
-    EXPECT_EQ(withHandles(between(many, few)).GetValueAtTime(500).stops.size(), 3u) << "on a curve the first one's";
+    EXPECT_EQ(Between(many, few).GetValueAtTime(500).stops.size(), 2u);
+    EXPECT_EQ(WithHandles(Between(many, few)).GetValueAtTime(500).stops.size(), 3u) << "on a curve the first one's";
 }
 
 TEST(Keyed, KeysStayInOrder) {
@@ -106,10 +106,10 @@ TEST(Keyed, KeysStayInOrder) {
     for (const double time : {300, 100, 200}) value.SetKeyAtTime(time, time);
     const MVKeyId moved = value.Keys()[0].id;
     EXPECT_TRUE(value.RetimeKey(value.Keys()[0], 200));
-    EXPECT_THAT(times(value), ElementsAre(200, 200, 300));
+    EXPECT_THAT(Times(value), ElementsAre(200, 200, 300));
     EXPECT_EQ(value.FindKey(moved), &value.Keys()[1]) << "behind the key that was there";
     EXPECT_TRUE(value.RetimeKey(value.Keys()[2], 50));
-    EXPECT_THAT(times(value), ElementsAre(50, 200, 200));
+    EXPECT_THAT(Times(value), ElementsAre(50, 200, 200));
 
     value.Keys()[0].next.time = 7;
     value.SetKeyAtTime(8, 50 + 0x1p-60);
@@ -118,7 +118,7 @@ TEST(Keyed, KeysStayInOrder) {
     EXPECT_EQ(value.Keys()[0].next.time, 7) << "a new value keeps the handles";
 
     value.MapKeyTimes(500, -2);
-    EXPECT_THAT(times(value), ElementsAre(600, 600, 900));
+    EXPECT_THAT(Times(value), ElementsAre(600, 600, 900));
 
     const MVAnimationKey<double> stranger;
     EXPECT_FALSE(value.RemoveKey(stranger) || value.RetimeKey(stranger, 1) || value.UpdateKeyHandles(stranger));
@@ -170,19 +170,19 @@ TEST(Keyed, HandlesEndAtTheNeighbours) {
 }
 
 TEST(Keyed, Paste) {
-    auto source = between<double>(1, 2);
+    auto source = Between<double>(1, 2);
     source.Keys()[1].Set(MVKey::Selected);
     source.Keys()[1].previous.time = -10;
     MVKeyedValue<double> target;
     target.PasteKeys(source, 500);
-    EXPECT_THAT(times(target), ElementsAre(1500)) << "only what is selected";
+    EXPECT_THAT(Times(target), ElementsAre(1500)) << "only what is selected";
     EXPECT_EQ(target.Keys()[0].previous.time, -10);
     EXPECT_FALSE(target.Keys()[0].Has(MVKey::Selected));
 
     target.PasteKeys(MVKeyedValue<double>(9), 0);
     EXPECT_EQ(target.GetValueAtTime(0), 9) << "a constant becomes a key among keys";
     source.PasteKeys(source, 1);
-    EXPECT_THAT(times(source), ElementsAre(0, 1000, 1001));
+    EXPECT_THAT(Times(source), ElementsAre(0, 1000, 1001));
 }
 
 TEST(Keyed, NewKeysGetTheHandlesThatThePropertyWants) {

@@ -7,7 +7,7 @@
 namespace {
 
 template <class T>
-std::string textOf(const MVKeyedValue<T>& keyed) {
+std::string TextOf(const MVKeyedValue<T>& keyed) {
     std::string text;
     WriteText(keyed, text);
     return text;
@@ -15,7 +15,7 @@ std::string textOf(const MVKeyedValue<T>& keyed) {
 
 // A value with two keys whose handles, flags and user data are all set.
 template <class T>
-MVKeyedValue<T> withKeys(T constant, T first, T second) {
+MVKeyedValue<T> WithKeys(T constant, T first, T second) {
     MVKeyedValue<T> keyed(std::move(constant));
     keyed.userData = uint64_t{1} << 63 | 2;
     keyed.SetKeyAtTime(std::move(first), -250.5);
@@ -25,15 +25,15 @@ MVKeyedValue<T> withKeys(T constant, T first, T second) {
 }
 
 template <class T>
-void expectComesBack(const MVKeyedValue<T>& keyed) {
-    const std::string text = textOf(keyed);
+void ExpectComesBack(const MVKeyedValue<T>& keyed) {
+    const std::string text = TextOf(keyed);
     MVKeyedValue<T> read;
     ParseText(text, read);
     EXPECT_EQ(read.constant, keyed.constant);
     EXPECT_EQ(read.userData, keyed.userData);
     ASSERT_EQ(read.Keys().size(), keyed.Keys().size());
     EXPECT_EQ(read.Keys()[0].value, keyed.Keys()[0].value);
-    EXPECT_EQ(textOf(read), text);
+    EXPECT_EQ(TextOf(read), text);
 }
 
 }  // namespace
@@ -45,10 +45,10 @@ TEST(KeyedText, AsStored) {
     key.flags = 1;
     key.previous.time = -300;
     key.next.time = 300;
-    EXPECT_EQ(textOf(number),
+    EXPECT_EQ(TextOf(number),
               "value=0.500000&userdata=0&keys=1&position0=1000.000000&value0=2.000000&userdata0=1"
               "&prevcpposition0=-300.000000&prevcpvalue0=0.000000&nextcpposition0=300.000000&nextcpvalue0=0.000000");
-    EXPECT_EQ(textOf(MVKeyedValue<MVPoint>({1, -2})), "value=1.000000%20-2.000000&userdata=0&keys=0");
+    EXPECT_EQ(TextOf(MVKeyedValue<MVPoint>({1, -2})), "value=1.000000%20-2.000000&userdata=0&keys=0");
 
     std::string text;
     WriteGradientText({.stops = {{{1, 0.5, 0}, 0.25}}, .type = 1}, text);
@@ -62,20 +62,20 @@ TEST(KeyedText, AsStored) {
 
 TEST(KeyedText, EveryTypeComesBack) {
     const RussianLocale comma;
-    expectComesBack(withKeys<double>(0.5, -1, 12.25));
-    expectComesBack(withKeys<int32_t>(5, INT32_MIN, 12));
-    expectComesBack(withKeys<MVPoint>({1, 2}, {0.5, 0}, {-3, 1e6}));
-    expectComesBack(withKeys<MVColor>({1, 0, 0.5}, {0, 1, 0}, {1, 1, 1}));
-    expectComesBack(withKeys<MVVertices>({}, MVVertices(11, {{0, 1}, {2, 3}, {4, 5}}), MVVertices(11)));
+    ExpectComesBack(WithKeys<double>(0.5, -1, 12.25));
+    ExpectComesBack(WithKeys<int32_t>(5, INT32_MIN, 12));
+    ExpectComesBack(WithKeys<MVPoint>({1, 2}, {0.5, 0}, {-3, 1e6}));
+    ExpectComesBack(WithKeys<MVColor>({1, 0, 0.5}, {0, 1, 0}, {1, 1, 1}));
+    ExpectComesBack(WithKeys<MVVertices>({}, MVVertices(11, {{0, 1}, {2, 3}, {4, 5}}), MVVertices(11)));
     const MVGradient stripes = {.stops = {{{1, 0, 0}, 0.5}, {{0, 0, 1}, 0}, {{0, 1, 0}, 1}}, .toX = 0.5, .type = 1};
-    expectComesBack(withKeys<MVGradient>({}, stripes, {}));
+    ExpectComesBack(WithKeys<MVGradient>({}, stripes, {}));
 }
 
 TEST(KeyedText, ForgivesWhatIsMissing) {
-    auto number = withKeys<double>(1, 2, 3);
-    const std::string before = textOf(number);
+    auto number = WithKeys<double>(1, 2, 3);
+    const std::string before = TextOf(number);
     ParseText("", number);
-    EXPECT_EQ(textOf(number), before);
+    EXPECT_EQ(TextOf(number), before);
 
     ParseText("position0=500&keys=2&value=7&value=8&%76alue0=1%2B&other3=4&=5&value01=9&value2=6", number);
     EXPECT_EQ(number.constant, 8) << "the last one holds";
@@ -105,14 +105,14 @@ TEST(KeyedText, FormattedTexts) {
     title.AppendText("a&b = 50%");
     MVKeyedValue<MVString> keyed(title);
     keyed.SetKeyAtTime(title, 1000);
-    std::string rich, plain = textOf(keyed);
+    std::string rich, plain = TextOf(keyed);
     WriteRichText(keyed, rich);
 
     MVKeyedValue<MVString> read;
     ParseRichText(rich, read);
     EXPECT_EQ(read.constant.GetCommands().front(), title.GetCommands().front());
     EXPECT_EQ(read.Keys()[0].value.GetText(), title.GetText());
-    EXPECT_EQ(textOf(read), plain) << "before its first key a text is the constant";
+    EXPECT_EQ(TextOf(read), plain) << "before its first key a text is the constant";
 
     ParseText("value=longer%20than%20before&keys=0", read);
     EXPECT_EQ(read.constant.GetText(), "longer than before");

@@ -15,7 +15,7 @@ class StoppedTask : public LPlainTaskContext {
     bool ShouldStop() override { return true; }
 };
 
-int grey(const LImageBuffer& image, int x, int y) { return static_cast<int>(image.Row<uint32_t>(y)[x] & 255); }
+int Grey(const LImageBuffer& image, int x, int y) { return static_cast<int>(image.Row<uint32_t>(y)[x] & 255); }
 
 constexpr MVMatrix kPixels = {100, 0, 0, 100, 0, 0};
 
@@ -31,17 +31,17 @@ TEST(Mask, Rendered) {
 
     mask->GetExpansion().constant = 50;
     ASSERT_TRUE(mask->Render(task, image, kPixels, 0, 0.01));  // by 10.24 pixels
-    EXPECT_EQ(grey(image, 50, 16), 128);
-    EXPECT_EQ(grey(image, 50, 13), 0);
+    EXPECT_EQ(Grey(image, 50, 16), 128);
+    EXPECT_EQ(Grey(image, 50, 13), 0);
     mask->GetExpansion().constant = -50;
     ASSERT_TRUE(mask->Render(task, image, kPixels, 0, 0.01));
-    EXPECT_EQ(grey(image, 50, 34), 0);
-    EXPECT_EQ(grey(image, 50, 37), 128);
+    EXPECT_EQ(Grey(image, 50, 34), 0);
+    EXPECT_EQ(Grey(image, 50, 37), 128);
 
     mask->GetExpansion().constant = 50;
     mask->GetVertexPath().openPath = true;
     ASSERT_TRUE(mask->Render(task, image, kPixels, 0, 0.01));
-    EXPECT_EQ(grey(image, 16, 50), 128) << "also where the outline is open";
+    EXPECT_EQ(Grey(image, 16, 50), 128) << "also where the outline is open";
 
     StoppedTask stopped;
     EXPECT_FALSE(mask->Render(stopped, image, kPixels, 0, 1));
@@ -55,7 +55,7 @@ TEST(Mask, FeatherIsGaussian) {
     ASSERT_TRUE(mask->Render(task, image, kPixels, 0, scale));
     for (int x = 10; x < 90; ++x) {
         const double expected = 255 * 0.5 * std::erfc((x + 0.5 - 50) / (sigma * std::sqrt(2)));
-        EXPECT_NEAR(grey(image, x, 20), expected, 255 * 0.02) << x;
+        EXPECT_NEAR(Grey(image, x, 20), expected, 255 * 0.02) << x;
     }
 }
 

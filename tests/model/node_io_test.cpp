@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t kDocument = 25;
 
 template <class Write>
-std::string written(Write write) {
+std::string Written(Write write) {
     LChunkFile file(kDocument, 4);
     MVModelWriter writer{file};
     write(writer);
@@ -29,34 +29,34 @@ public:
 };
 
 template <class Parameter>
-void addKeys(Parameter& parameter) {
+void AddKeys(Parameter& parameter) {
     parameter.allowsKeys = false;
     parameter.AddKeyAtTime(-100).Set(MVKey::Selected);
     parameter.SetKeyHandleMode(parameter.AddKeyAtTime(1000.25), MVHandleMode::Automatic);
 }
 
 // A mask and an effect in which everything differs from a new one.
-void fill(MVMaskList& masks, MVEffectList& effects) {
+void Fill(MVMaskList& masks, MVEffectList& effects) {
     MVMask& mask = masks.AppendChild(MVMask::CreateRectangular({0, 0, 2, 1}, "Лицо & шея"));
     mask.selected = true;
     mask.enabled = false;
     mask.GetVertexPath().SelectVertex(2);
     mask.GetVertexPath().curveFlags = {1, 0, 0, 1};
     mask.GetVertexPath().openPath = mask.GetVertexPath().flatLayout = mask.GetVertexPath().smoothedStroke = true;
-    for (MVAnimationBase* parameter : CollectParameters(mask)) addKeys(*parameter);
+    for (MVAnimationBase* parameter : CollectParameters(mask)) AddKeys(*parameter);
     masks.AppendChild(std::make_unique<MVMask>());
 
     MVEffect& effect = effects.AppendChild(std::make_unique<MVEffect>(82));
     effect.selected = true;
-    addKeys(
+    AddKeys(
         effect.AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId{90}, MVAnimationBase::Range{1, 2, 3}, 7)));
-    addKeys(effect.AppendChild(std::make_unique<MVColorParameter>(MVPropertyId{92})));
-    addKeys(effect.AppendChild(std::make_unique<MVIntegerParameter>(MVPropertyId{111})));
-    addKeys(effect.AppendChild(std::make_unique<MVGradientParameter>(MVPropertyId{5})));
+    AddKeys(effect.AppendChild(std::make_unique<MVColorParameter>(MVPropertyId{92})));
+    AddKeys(effect.AppendChild(std::make_unique<MVIntegerParameter>(MVPropertyId{111})));
+    AddKeys(effect.AppendChild(std::make_unique<MVGradientParameter>(MVPropertyId{5})));
 }
 
-std::string writtenLists(const MVMaskList& masks, const MVEffectList& effects) {
-    return written([&](MVModelWriter& writer) {
+std::string WrittenLists(const MVMaskList& masks, const MVEffectList& effects) {
+    return Written([&](MVModelWriter& writer) {
         writer.file.BeginChunk(49);
         WriteMaskList(writer, masks);
         writer.file.CloseChunk();
@@ -66,7 +66,7 @@ std::string writtenLists(const MVMaskList& masks, const MVEffectList& effects) {
     });
 }
 
-void readLists(std::string bytes, MVMaskList& masks, MVEffectList& effects) {
+void ReadLists(std::string bytes, MVMaskList& masks, MVEffectList& effects) {
     Reader reader(std::move(bytes));
     for (const LChunk& chunk : reader.Root()) {
         if (chunk.tag == 49) ReadMaskList(reader.context, chunk, masks);
@@ -80,19 +80,19 @@ TEST(NodeIo, MasksAndEffectsComeBack) {
     const RussianLocale comma;
     MVMaskList masks, readMasks;
     MVEffectList effects, readEffects;
-    fill(masks, effects);
-    const std::string bytes = writtenLists(masks, effects);
-    readLists(bytes, readMasks, readEffects);
+    Fill(masks, effects);
+    const std::string bytes = WrittenLists(masks, effects);
+    ReadLists(bytes, readMasks, readEffects);
     EXPECT_EQ(readMasks.Masks()[0].name, "Лицо & шея");
     EXPECT_TRUE(readMasks.Masks()[0].GetVertexPath().IsVertexSelected(2));
-    EXPECT_EQ(writtenLists(readMasks, readEffects), bytes);
+    EXPECT_EQ(WrittenLists(readMasks, readEffects), bytes);
 }
 
 TEST(NodeIo, DamagedFilesDoNoHarm) {
     MVMaskList masks;
     MVEffectList effects;
-    fill(masks, effects);
-    const std::string bytes = writtenLists(masks, effects);
+    Fill(masks, effects);
+    const std::string bytes = WrittenLists(masks, effects);
     std::mt19937 random(5);
     for (size_t round = 0; round < 3000; ++round) {
         std::string damaged = bytes;
@@ -100,9 +100,9 @@ TEST(NodeIo, DamagedFilesDoNoHarm) {
         if (round % 4 == 0) damaged.resize(random() % damaged.size());
         MVMaskList readMasks;
         MVEffectList readEffects;
-        readLists(damaged, readMasks, readEffects);
+        ReadLists(damaged, readMasks, readEffects);
         for (const MVMask& mask : readMasks.Masks()) mask.GetVertexPath().BuildPathAtTime(500);
-        writtenLists(readMasks, readEffects);
+        WrittenLists(readMasks, readEffects);
     }
 }
 
@@ -111,7 +111,7 @@ TEST(NodeIo, TextsKeepTheirFormatting) {
     text.constant.AddCommand(LTextFormat::Italic, 1);
     text.constant.AppendText("Ж");
     for (const bool plainFirst : {false, true}) {
-        const std::string bytes = written([&](MVModelWriter& writer) {
+        const std::string bytes = Written([&](MVModelWriter& writer) {
             writer.file.BeginChunk(82);
             if (plainFirst) WriteParameter(writer, text);
             WriteRichParameter(writer, text);
@@ -126,7 +126,7 @@ TEST(NodeIo, TextsKeepTheirFormatting) {
 }
 
 TEST(NodeIo, RecordsOfOldFiles) {
-    const std::string bytes = written([](MVModelWriter& writer) {
+    const std::string bytes = Written([](MVModelWriter& writer) {
         LChunkFile& file = writer.file;
         file.WriteString(65, "value=12.5&keys=0");  // a text in place of a record
         file.BeginChunk(64);
@@ -154,7 +154,7 @@ TEST(NodeIo, RecordsOfOldFiles) {
 }
 
 TEST(NodeIo, ValuesThatOthersRelyOn) {
-    const std::string bytes = written([](MVModelWriter& writer) {
+    const std::string bytes = Written([](MVModelWriter& writer) {
         writer.file.WriteInt32(157, 999);
         writer.file.WriteDouble(155, 0);
         writer.file.WriteDouble(156, NAN);
@@ -167,7 +167,7 @@ TEST(NodeIo, ValuesThatOthersRelyOn) {
 }
 
 TEST(NodeIo, FreeStandingRecords) {
-    const std::string bytes = written([](MVModelWriter& writer) {
+    const std::string bytes = Written([](MVModelWriter& writer) {
         LChunkFile& file = writer.file;
         file.BeginChunk(4);
         file.BeginChunk(3);  // before its type

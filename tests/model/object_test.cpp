@@ -18,7 +18,7 @@ public:
     int64_t GetSourceDuration() const override { return 10'000; }
 };
 
-MVRectangle box(const MVQuad& quad) {
+MVRectangle Box(const MVQuad& quad) {
     return {quad.corners[0].x, quad.corners[0].y, quad.corners[2].x, quad.corners[2].y};
 }
 
@@ -47,10 +47,10 @@ TEST(Object, ErasedAreas) {
 TEST(Object, SeenThroughItsMasks) {
     Clip clip;
     clip.GetTransform().GetScale().constant = {2, 2};
-    EXPECT_EQ(box(clip.GetQuadAtTime(0)), (MVRectangle{-1, -1, 1, 1}));
+    EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{-1, -1, 1, 1}));
     clip.GetMasks().AppendChild(MVMask::CreateRectangular({0.1, 0.1, 0.2, 9}, ""));
     clip.GetMasks().AppendChild(std::make_unique<MVMask>());  // empty: doesn't count
-    EXPECT_EQ(box(clip.GetQuadAtTime(0)), (MVRectangle{0.2, 0.2, 0.4, 1}));
+    EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{0.2, 0.2, 0.4, 1}));
 
     const MVQuad before = clip.GetQuadAtTime(0);
     clip.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);

@@ -17,14 +17,14 @@ namespace {
 constexpr uint32_t kDocument = 25;
 constexpr const char* kFolder = "/home/Анна/Фильм";
 
-std::string written(const MVProject& project) {
+std::string Written(const MVProject& project) {
     LChunkFile file(kDocument, 4);
     MVModelWriter writer{file, kFolder};
     EXPECT_TRUE(WriteProjectRecord(writer, project));
     return file.Finish();
 }
 
-std::unique_ptr<MVProject> read(std::string bytes) {
+std::unique_ptr<MVProject> Read(std::string bytes) {
     LChunkReader file;
     file.Open(std::move(bytes), kDocument);
     MVModelReader reader{.folder = kFolder};
@@ -35,18 +35,18 @@ std::unique_ptr<MVProject> read(std::string bytes) {
     return opened;
 }
 
-MVObject& add(MVSourceComposition& composition, std::unique_ptr<MVObject> object) {
+MVObject& Add(MVSourceComposition& composition, std::unique_ptr<MVObject> object) {
     return composition.AppendChild(std::move(object));
 }
 
-void addKeys(MVAnimationBase& parameter) {
+void AddKeys(MVAnimationBase& parameter) {
     parameter.AddKeyAtTime(-100).Set(MVKey::Selected);
     parameter.SetKeyHandleMode(parameter.AddKeyAtTime(1000.25), MVHandleMode::Automatic);
     parameter.SetEaseHandles(parameter.AddKeyAtTime(3000));
 }
 
 // Every kind of object, parameter and key, and nothing as it is in a new project.
-void fill(MVProject& project) {
+void Fill(MVProject& project) {
     auto& inner = *project.compositions.emplace_back(
         std::make_unique<MVSourceComposition>("Небо", LAspectRatio{21, 9}, 7'000'000'000, 29.97));
     auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена & титры"));
@@ -57,16 +57,16 @@ void fill(MVProject& project) {
     MVVideoSource video("/home/Анна/Фильм/море.mp4", film, 60'000, 48'000, 6, int64_t{1} << 33);
     MVAudioSource sound("/mnt/звук.wav", 192'000, 1, 5);
     MVImageSource image("/home/Анна/фото.png", LImageFormat(PixelBGRA32, 30, 20));
-    add(inner, sound.CreateObject());
-    add(scene, inner.CreateObject());
-    add(scene, video.CreateObject());
-    add(scene, image.CreateObject());
-    add(scene, std::make_unique<MVObjectNull>("Опора", MVPoint{0.1, 1.0 / 3}));
-    auto& text = static_cast<MVObjectText&>(add(scene, std::make_unique<MVObjectText>("Титр")));
+    Add(inner, sound.CreateObject());
+    Add(scene, inner.CreateObject());
+    Add(scene, video.CreateObject());
+    Add(scene, image.CreateObject());
+    Add(scene, std::make_unique<MVObjectNull>("Опора", MVPoint{0.1, 1.0 / 3}));
+    auto& text = static_cast<MVObjectText&>(Add(scene, std::make_unique<MVObjectText>("Титр")));
     text.GetText().constant.SetText("Привет,\nмир!");
     text.animationMode = MVTextAnimation::Wave;
     text.font.underline = true;
-    auto& shape = static_cast<MVObjectShape&>(add(scene, std::make_unique<MVObjectShape>("Круг")));
+    auto& shape = static_cast<MVObjectShape&>(Add(scene, std::make_unique<MVObjectShape>("Круг")));
     shape.GetVertexPath().SetEllipse({0.1, 0.2}, 0.3, 0.4);
     shape.GetVertexPath().SelectVertex(1);
     shape.fillKind = MVObjectShape::Gradient;
@@ -87,7 +87,7 @@ void fill(MVProject& project) {
         effect.AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId{90}));
         effect.AppendChild(std::make_unique<MVColorParameter>(MVPropertyId{92}));
         effect.AppendChild(std::make_unique<MVIntegerParameter>(MVPropertyId{111}));
-        for (MVAnimationBase* parameter : CollectParameters(object)) addKeys(*parameter);
+        for (MVAnimationBase* parameter : CollectParameters(object)) AddKeys(*parameter);
     }
     scene.Objects()[1].GetTransform().LinkParent(&scene.Objects()[3].GetTransform());
 
@@ -108,14 +108,14 @@ void fill(MVProject& project) {
 
 // Writes the record of a project by hand.
 template <class Write>
-std::unique_ptr<MVProject> readCompositions(Write write) {
+std::unique_ptr<MVProject> ReadCompositions(Write write) {
     LChunkFile file(kDocument, 4);
     file.WriteContainer(26, [&] { write(file); });
-    return read(file.Finish());
+    return Read(file.Finish());
 }
 
 template <class Write>
-void writeNode(LChunkFile& file, MVNodeType type, Write write) {
+void WriteNode(LChunkFile& file, MVNodeType type, Write write) {
     file.WriteContainer(4, [&] {
         file.WriteInt32(2, static_cast<int32_t>(type));
         file.WriteContainer(3, write);
@@ -127,10 +127,10 @@ void writeNode(LChunkFile& file, MVNodeType type, Write write) {
 TEST(ProjectIo, EverythingComesBack) {
     const RussianLocale comma;
     MVProject project;
-    fill(project);
-    const std::string bytes = written(project);
-    const auto copy = read(bytes);
-    EXPECT_EQ(written(*copy), bytes);
+    Fill(project);
+    const std::string bytes = Written(project);
+    const auto copy = Read(bytes);
+    EXPECT_EQ(Written(*copy), bytes);
 
     ASSERT_EQ(copy->compositions.size(), 2u);
     const MVSourceComposition& inner = *copy->compositions[0];
@@ -156,7 +156,7 @@ TEST(ProjectIo, ASelectedTransformStaysSelected) {
     auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     scene.SelectObject(shape);
     scene.SetEditedProperty(&shape.GetTransform());
-    const auto copy = read(written(project));
+    const auto copy = Read(Written(project));
     const MVSourceComposition& same = *copy->compositions[0];
     EXPECT_EQ(same.GetEditedProperty(), &same.Objects()[0].GetTransform());
     EXPECT_EQ(same.duration, 0) << "no time lies before its start";
@@ -165,8 +165,8 @@ TEST(ProjectIo, ASelectedTransformStaysSelected) {
 TEST(ProjectIo, LookingChangesNothing) {
     const platform::App fonts("model_tests");
     MVProject project;
-    fill(project);
-    const std::string bytes = written(project);
+    Fill(project);
+    const std::string bytes = Written(project);
     const auto copy = project.MakePrivateCopy();
     for (const auto& composition : project.compositions) {
         ComputeObjectsExtent(*composition, 500);
@@ -175,17 +175,17 @@ TEST(ProjectIo, LookingChangesNothing) {
             object.GetExtent();
         }
     }
-    EXPECT_EQ(written(project), bytes);
-    EXPECT_EQ(written(*copy), bytes);
+    EXPECT_EQ(Written(project), bytes);
+    EXPECT_EQ(Written(*copy), bytes);
     for (const double speed : {2.0, 0.3, -1.0}) copy->compositions[1]->ScaleSpeed(speed);
-    EXPECT_EQ(written(project), bytes);
+    EXPECT_EQ(Written(project), bytes);
 }
 
 TEST(ProjectIo, MovesWithItsFolder) {
     MVProject project;
-    fill(project);
+    Fill(project);
     LChunkReader file;
-    file.Open(written(project), kDocument);
+    file.Open(Written(project), kDocument);
     MVModelReader reader{.folder = "/media/диск/Работы/Фильм"};
     MVProject moved;
     ReadProjectRecord(reader, file.Root(), moved);
@@ -199,10 +199,10 @@ TEST(ProjectIo, MovesWithItsFolder) {
 TEST(ProjectIo, DamagedFilesDoNoHarm) {
     const platform::App fonts("model_tests");
     MVProject project;
-    fill(project);
-    const std::string bytes = written(project);
+    Fill(project);
+    const std::string bytes = Written(project);
     const auto use = [](std::string damaged) {
-        const auto opened = read(std::move(damaged));
+        const auto opened = Read(std::move(damaged));
         for (const auto& composition : opened->compositions) {
             ComputeObjectsExtent(*composition, 500);
             for (const MVObject& object : composition->Objects()) object.IsAnimated();
@@ -210,7 +210,7 @@ TEST(ProjectIo, DamagedFilesDoNoHarm) {
             composition->DeleteSelectedObjects();
         }
         if (!opened->compositions.empty()) opened->compositions.pop_back();
-        written(*opened);
+        Written(*opened);
     };
     for (size_t length = 0; length < bytes.size(); length += 97) use(bytes.substr(0, length));
     std::mt19937 random(7);
@@ -222,16 +222,16 @@ TEST(ProjectIo, DamagedFilesDoNoHarm) {
 }
 
 TEST(ProjectIo, LinksThatCloseCirclesAreDropped) {
-    const auto project = readCompositions([](LChunkFile& file) {
+    const auto project = ReadCompositions([](LChunkFile& file) {
         // Three compositions that show each other in turn, and 300 in a row.
         for (int i = 1; i <= 303; ++i) {
-            writeNode(file, MVNodeType::CompositionItem, [&] {
+            WriteNode(file, MVNodeType::CompositionItem, [&] {
                 file.WriteInt64(11, i);
                 file.WriteContainer(29, [&] {
-                    writeNode(file, MVNodeType::CompositionObject,
+                    WriteNode(file, MVNodeType::CompositionObject,
                               [&] { file.WriteInt64(100, i <= 3 ? i % 3 + 1 : i + 1); });
                     for (const int parent : {1002, 1003, 1001}) {  // identities of transforms
-                        writeNode(file, MVNodeType::NullObject, [&] {
+                        WriteNode(file, MVNodeType::NullObject, [&] {
                             file.WriteContainer(47, [&] {
                                 file.WriteInt64(54, i == 1 ? (parent - 1001 + 2) % 3 + 1001 : 0);
                                 file.WriteInt64(61, parent);
@@ -257,15 +257,15 @@ TEST(ProjectIo, LinksThatCloseCirclesAreDropped) {
 }
 
 TEST(ProjectIo, ValuesThatOthersRelyOn) {
-    const auto project = readCompositions([](LChunkFile& file) {
-        writeNode(file, MVNodeType::CompositionItem, [&] {
+    const auto project = ReadCompositions([](LChunkFile& file) {
+        WriteNode(file, MVNodeType::CompositionItem, [&] {
             file.WriteInt64(9, INT64_MAX);
             file.WriteContainer(10, [&] { file.WriteDouble(18, -INFINITY); });
             file.WriteInt32(159, MVSourceComposition::Image);
             file.WriteDouble(40, 0);
             file.WriteContainer(29, [&] {
-                writeNode(file, MVNodeType::NullObject, [&] { file.WriteDouble(152, NAN); });
-                writeNode(file, MVNodeType::CompositionItem, [] {});  // isn't an object
+                WriteNode(file, MVNodeType::NullObject, [&] { file.WriteDouble(152, NAN); });
+                WriteNode(file, MVNodeType::CompositionItem, [] {});  // isn't an object
             });
         });
     });
@@ -276,27 +276,27 @@ TEST(ProjectIo, ValuesThatOthersRelyOn) {
     EXPECT_GT(composition.duration + composition.duration, 0);
     EXPECT_EQ(composition.Objects().size(), 1u);
     EXPECT_EQ(composition.Objects()[0].speed, 1);
-    written(*project);  // succeeds without the image
+    Written(*project);  // succeeds without the image
 }
 
 TEST(ProjectIo, NewObjectsGetNewSerialNumbers) {
     MVProject project;
-    fill(project);
-    const std::string bytes = written(project);
+    Fill(project);
+    const std::string bytes = Written(project);
     const int32_t last = LastObjectSerial();
     SetLastObjectSerial(0);  // as after a new start
-    const auto opened = read(bytes);
+    const auto opened = Read(bytes);
     EXPECT_EQ(LastObjectSerial(), last);
     EXPECT_EQ(opened->FindObject(MVObjectNull("").Serial()), nullptr);
 }
 
 TEST(ProjectIo, NoTwoObjectsHaveTheSameSerialNumber) {
-    const auto project = readCompositions([](LChunkFile& file) {
-        writeNode(file, MVNodeType::CompositionItem, [&] {
+    const auto project = ReadCompositions([](LChunkFile& file) {
+        WriteNode(file, MVNodeType::CompositionItem, [&] {
             file.WriteInt32(142, INT32_MAX);
             file.WriteContainer(29, [&] {
                 for (int i = 0; i < 3; ++i) {
-                    writeNode(file, MVNodeType::NullObject, [&] {
+                    WriteNode(file, MVNodeType::NullObject, [&] {
                         file.WriteInt32(142, 7);
                         file.WriteContainer(47, [&] {
                             file.WriteInt64(54, 100 + i);
@@ -307,7 +307,7 @@ TEST(ProjectIo, NoTwoObjectsHaveTheSameSerialNumber) {
             });
         });
     });
-    const auto copy = read(written(*project));
+    const auto copy = Read(Written(*project));
     const auto objects = copy->compositions[0]->Objects();
     EXPECT_NE(objects[1].Serial(), objects[2].Serial());
     EXPECT_EQ(objects[0].GetTransform().GetParentTransform(), &objects[1].GetTransform());
@@ -317,10 +317,10 @@ TEST(ProjectIo, NoTwoObjectsHaveTheSameSerialNumber) {
 TEST(ProjectIo, ObjectsOfOldFiles) {
     LChunkFile file(kDocument, 2);
     file.WriteContainer(26, [&] {
-        writeNode(file, MVNodeType::CompositionItem, [&] {
+        WriteNode(file, MVNodeType::CompositionItem, [&] {
             file.WriteContainer(29, [&] {
-                writeNode(file, MVNodeType::ImageObject, [&] { file.WriteInt64(74, 0x7fff12345678); });
-                writeNode(file, MVNodeType::ShapeObject, [&] {
+                WriteNode(file, MVNodeType::ImageObject, [&] { file.WriteInt64(74, 0x7fff12345678); });
+                WriteNode(file, MVNodeType::ShapeObject, [&] {
                     file.WriteString(75, "value=0.5+0+1");
                     file.WriteContainer(77, [&] {
                         file.WriteByte(78, 0);  // no stroke, whatever its width
@@ -331,12 +331,12 @@ TEST(ProjectIo, ObjectsOfOldFiles) {
         });
     });
     file.WriteContainer(7, [&] {
-        writeNode(file, MVNodeType::ImageItem, [&] {
+        WriteNode(file, MVNodeType::ImageItem, [&] {
             file.WriteInt64(11, 0x7fff12345678);
             file.WriteString(21, "море.png");
         });
     });
-    const auto project = read(file.Finish());
+    const auto project = Read(file.Finish());
     const auto objects = project->compositions[0]->Objects();
     EXPECT_EQ(static_cast<MVImageSource&>(*objects[0].GetSource()).path, std::string(kFolder) + "/море.png");
     const auto& shape = static_cast<const MVObjectShape&>(objects[1]);
@@ -364,15 +364,15 @@ TEST(ProjectIo, EffectsOfOldFiles) {
     } catalogue;
 
     const auto write = [](LChunkFile& file) {
-        writeNode(file, MVNodeType::CompositionItem, [&] {
+        WriteNode(file, MVNodeType::CompositionItem, [&] {
             file.WriteContainer(29, [&] {
-                writeNode(file, MVNodeType::NullObject, [&] {
+                WriteNode(file, MVNodeType::NullObject, [&] {
                     file.WriteContainer(48, [&] {
                         file.WriteInt32(63, 1);
                         file.WriteString(62, "56");
                     });
                 });
-                writeNode(file, MVNodeType::NullObject, [&] {
+                WriteNode(file, MVNodeType::NullObject, [&] {
                     file.WriteContainer(133, [&] {
                         for (const int id : {82, 999}) {
                             file.WriteContainer(4, [&] {
@@ -395,7 +395,7 @@ TEST(ProjectIo, EffectsOfOldFiles) {
         });
     };
     SetEffectCatalogue(&catalogue);
-    const auto project = readCompositions(write);
+    const auto project = ReadCompositions(write);
     SetEffectCatalogue(nullptr);
     const auto objects = project->compositions[0]->Objects();
     const auto clips = objects[0].GetEffects().Effects(), effects = objects[1].GetEffects().Effects();

@@ -12,18 +12,18 @@ class TextLayout : public testing::Test {
 
 const LFontDescription kFont = {.face = "Arial", .size = 100};
 
-MVString text(std::string_view characters) {
+MVString Text(std::string_view characters) {
     MVString result;
     result.SetText(characters);
     return result;
 }
 
-LPathBounds bounds(const MVString& text, MVTextAlign align = MVTextAlign::Left) {
+LPathBounds Bounds(const MVString& text, MVTextAlign align = MVTextAlign::Left) {
     return LayoutLines(text, kFont, align).GetBounds();
 }
 
-int lineAt(const MVString& text) {  // of its last letter
-    return static_cast<int>(bounds(text).bottom / 100);
+int LineAt(const MVString& text) {  // of its last letter
+    return static_cast<int>(Bounds(text).bottom / 100);
 }
 
 }  // namespace
@@ -34,7 +34,7 @@ TEST_F(TextLayout, Breaks) {
         int line;
     } cases[] = {{"A", 0},      {"A\r\nB", 1}, {"A\n\rB", 1}, {"A\n\nB", 2},
                  {"A\r\rB", 2}, {"\nB", 1},    {"A\n", 0},    {"A\r\n\r\nB", 2}};
-    for (const auto& c : cases) EXPECT_EQ(lineAt(text(c.text)), c.line) << testing::PrintToString(c.text);
+    for (const auto& c : cases) EXPECT_EQ(LineAt(Text(c.text)), c.line) << testing::PrintToString(c.text);
     EXPECT_TRUE(LayoutLines({}, kFont, MVTextAlign::Left).IsEmpty());
 }
 
@@ -43,7 +43,7 @@ TEST_F(TextLayout, StylesChangeInsideALine) {
     mixed.AppendText("а ");
     mixed.AddCommand(LTextFormat::Underline, 0);  // changes nothing
     mixed.AppendText("б");
-    EXPECT_NEAR(bounds(mixed).Width(), bounds(text("а б")).Width(), 0.01) << "blanks count before a change";
+    EXPECT_NEAR(Bounds(mixed).Width(), Bounds(Text("а б")).Width(), 0.01) << "blanks count before a change";
 
     mixed.AddCommand(LTextFormat::Bold, 1);
     mixed.AddCommand(LTextFormat::Size, 400);  // half points
@@ -51,8 +51,8 @@ TEST_F(TextLayout, StylesChangeInsideALine) {
     MVString large;
     large.AddCommand(LTextFormat::Size, 400);
     large.AppendText("Ж");
-    EXPECT_NEAR(bounds(large).Height(), 2 * bounds(text("Ж")).Height(), 1);
-    EXPECT_GT(bounds(mixed).Width(), bounds(text("а б")).Width() + bounds(large).Width()) << "bold is wider";
+    EXPECT_NEAR(Bounds(large).Height(), 2 * Bounds(Text("Ж")).Height(), 1);
+    EXPECT_GT(Bounds(mixed).Width(), Bounds(Text("а б")).Width() + Bounds(large).Width()) << "bold is wider";
 }
 
 TEST_F(TextLayout, SizesShareABaselineAndLinesDontOverlap) {
@@ -60,14 +60,14 @@ TEST_F(TextLayout, SizesShareABaselineAndLinesDontOverlap) {
     sizes.AppendText("Ж");
     sizes.AddCommand(LTextFormat::Size, 400);
     sizes.AppendText("Ж");
-    const double bottom = bounds(sizes).bottom;
+    const double bottom = Bounds(sizes).bottom;
     sizes.SetText("Ж");
-    EXPECT_LT(bounds(sizes).bottom, bottom);
+    EXPECT_LT(Bounds(sizes).bottom, bottom);
 
     MVString lines;
     lines.AddCommand(LTextFormat::Size, 400);
     lines.AppendText("Ж\n");
-    const double large = bounds(lines).bottom;
+    const double large = Bounds(lines).bottom;
     EXPECT_NEAR(large, bottom, 0.01);
     lines.AddCommand(LTextFormat::Size, 100);
     lines.AppendText("Ж");
@@ -82,13 +82,13 @@ TEST_F(TextLayout, SizesShareABaselineAndLinesDontOverlap) {
 }
 
 TEST_F(TextLayout, Tabs) {
-    EXPECT_NEAR(bounds(text("Ж\tЖ")).Width(), bounds(text("Ж      Ж")).Width(), 0.01);
-    EXPECT_NEAR(bounds(text("\tЖ")).left, bounds(text("       Ж")).left, 0.01);
+    EXPECT_NEAR(Bounds(Text("Ж\tЖ")).Width(), Bounds(Text("Ж      Ж")).Width(), 0.01);
+    EXPECT_NEAR(Bounds(Text("\tЖ")).left, Bounds(Text("       Ж")).left, 0.01);
 }
 
 TEST_F(TextLayout, Alignment) {
-    const MVString lines = text("ЖЖЖЖ\nЖ");
-    const double wide = bounds(text("ЖЖЖЖ")).Width(), narrow = bounds(text("Ж")).Width();
+    const MVString lines = Text("ЖЖЖЖ\nЖ");
+    const double wide = Bounds(Text("ЖЖЖЖ")).Width(), narrow = Bounds(Text("Ж")).Width();
     // Of the second line alone.
     const auto left = [&](MVTextAlign align) {
         const LPathBuilder outline = LayoutLines(lines, kFont, align);

@@ -8,7 +8,7 @@
 namespace {
 
 // A full turn of 360 degrees misses by 4e-9, since angles are turned with eleven digits.
-void expectSame(const MVMatrix& a, const MVMatrix& b, const char* what) {
+void ExpectSame(const MVMatrix& a, const MVMatrix& b, const char* what) {
     for (const MVPoint corner : {MVPoint{-1, -1}, MVPoint{1, -1}, MVPoint{1, 1}}) {
         EXPECT_NEAR(a.Map(corner).x, b.Map(corner).x, 1e-7) << what;
         EXPECT_NEAR(a.Map(corner).y, b.Map(corner).y, 1e-7) << what;
@@ -23,10 +23,10 @@ public:
     std::unique_ptr<MVTransform> Make(bool animated) {
         auto transform = std::make_unique<MVTransform>();
         const auto point = [this](double size) { return MVPoint{Between(-size, size), Between(-size, size)}; };
-        fill(transform->GetAnchor(), animated, [&] { return point(1); });
-        fill(transform->GetPosition(), animated, [&] { return point(2); });
-        fill(transform->GetRotation(), animated, [&] { return Between(-900, 900); });
-        fill(transform->GetScale(), animated, [&] {
+        Fill(transform->GetAnchor(), animated, [&] { return point(1); });
+        Fill(transform->GetPosition(), animated, [&] { return point(2); });
+        Fill(transform->GetRotation(), animated, [&] { return Between(-900, 900); });
+        Fill(transform->GetScale(), animated, [&] {
             const double size = Between(0.5, 2);
             return MVPoint{size, size};
         });
@@ -37,7 +37,7 @@ public:
 
 private:
     template <class T, class Value>
-    void fill(MVAnimatedValue<T>& parameter, bool animated, Value value) {
+    void Fill(MVAnimatedValue<T>& parameter, bool animated, Value value) {
         parameter.constant = value();
         for (double time = 0; animated && time <= 1000; time += 500) {
             auto& key = parameter.SetKeyAtTime(value(), time);
@@ -78,7 +78,7 @@ TEST(Transform, NewParentsMoveNothing) {
             object.SetParent(parent, random.Between(0, 1000));
             EXPECT_EQ(object.GetParentTransform(), parent);
             for (size_t i = 0; i < std::size(times); ++i) {
-                expectSame(object.GetWorldMatrix(times[i]), before[i], "between the keys, too");
+                ExpectSame(object.GetWorldMatrix(times[i]), before[i], "between the keys, too");
             }
         }
     }

@@ -10,14 +10,14 @@ using testing::ElementsAre;
 
 namespace {
 
-MVPathVertex corner(double x, double y) { return {{x, y}, {x, y}, {x, y}}; }
+MVPathVertex Corner(double x, double y) { return {{x, y}, {x, y}, {x, y}}; }
 
 struct Curve {
     MVPoint p0, p1, p2, p3;
     MVPoint At(double u) const { return BezierPoint(p0, p1, p2, p3, u); }
 };
 
-std::vector<Curve> outline(const MVVertexPath& path, double time) {
+std::vector<Curve> Outline(const MVVertexPath& path, double time) {
     const LPathBuilder drawn = path.BuildPathAtTime(time);
     std::vector<Curve> curves;
     MVPoint at;
@@ -33,7 +33,7 @@ std::vector<Curve> outline(const MVVertexPath& path, double time) {
     return curves;
 }
 
-double distanceTo(const std::vector<Curve>& curves, MVPoint p) {
+double DistanceTo(const std::vector<Curve>& curves, MVPoint p) {
     double nearest = 1e9;
     for (const Curve& curve : curves) {
         const auto distance = [&](double u) { return std::hypot(curve.At(u).x - p.x, curve.At(u).y - p.y); };
@@ -52,10 +52,10 @@ double distanceTo(const std::vector<Curve>& curves, MVPoint p) {
 }
 
 // Every point of one outline lies on the other.
-void expectSameOutline(const std::vector<Curve>& a, const std::vector<Curve>& b, const std::string& what) {
+void ExpectSameOutline(const std::vector<Curve>& a, const std::vector<Curve>& b, const std::string& what) {
     for (const auto& [from, to] : {std::pair{&a, &b}, {&b, &a}}) {
         for (const Curve& curve : *from) {
-            for (double u = 0; u <= 1; u += 0.125) ASSERT_LT(distanceTo(*to, curve.At(u)), 1e-6) << what;
+            for (double u = 0; u <= 1; u += 0.125) ASSERT_LT(DistanceTo(*to, curve.At(u)), 1e-6) << what;
         }
     }
 }
@@ -63,7 +63,7 @@ void expectSameOutline(const std::vector<Curve>& a, const std::vector<Curve>& b,
 enum Layout { Usual, Open, Stroke, Chain };
 
 // Seven vertices with two keys and curved ways between them.
-std::unique_ptr<MVVertexPath> moving(Layout layout) {
+std::unique_ptr<MVVertexPath> Moving(Layout layout) {
     auto made = std::make_unique<MVVertexPath>();
     MVVertexPath& path = *made;
     path.openPath = layout == Open;
@@ -88,14 +88,14 @@ std::unique_ptr<MVVertexPath> moving(Layout layout) {
 constexpr double kTimes[] = {0, 250, 600, 1000};
 
 template <class Edit>
-void expectOutlineStays(Edit edit) {
+void ExpectOutlineStays(Edit edit) {
     for (const Layout layout : {Usual, Open, Stroke, Chain}) {
-        const auto before = moving(layout);
+        const auto before = Moving(layout);
         for (size_t vertex = 0; vertex < 6; ++vertex) {
             MVVertexPath after(*before, MVCopy::New);
             edit(after, vertex);
             for (const double time : kTimes) {
-                expectSameOutline(outline(*before, time), outline(after, time),
+                ExpectSameOutline(Outline(*before, time), Outline(after, time),
                                   testing::PrintToString(std::tuple(int{layout}, vertex, time)));
             }
         }
@@ -105,7 +105,7 @@ void expectOutlineStays(Edit edit) {
 }  // namespace
 
 TEST(VertexPath, InsertingKeepsTheOutline) {
-    expectOutlineStays([](MVVertexPath& path, size_t segment) {
+    ExpectOutlineStays([](MVVertexPath& path, size_t segment) {
         const size_t count = path.GetVertexCount();
         path.SelectVertex(segment + 1);
         const size_t added = path.InsertVertex({0.5, segment + 0.5}, segment, 300);
@@ -116,7 +116,7 @@ TEST(VertexPath, InsertingKeepsTheOutline) {
 }
 
 TEST(VertexPath, ConvertingKeepsTheOutline) {
-    expectOutlineStays([](MVVertexPath& path, size_t) {
+    ExpectOutlineStays([](MVVertexPath& path, size_t) {
         path.ConvertFlatLayout();
         EXPECT_FALSE(path.flatLayout || !path.curveFlags.empty());
     });
@@ -133,52 +133,52 @@ TEST(VertexPath, ConvertingKeepsTheOutline) {
     triangle.flatLayout = true;
     for (const MVPoint p : {MVPoint{0, 0}, {1, 0}, {0, 1}, {0, 0}}) triangle.AddVertex(p);
     triangle.ConvertFlatLayout();
-    EXPECT_THAT(triangle.constant, ElementsAre(corner(0, 0), corner(1, 0), corner(0, 1)));
+    EXPECT_THAT(triangle.constant, ElementsAre(Corner(0, 0), Corner(1, 0), Corner(0, 1)));
 }
 
 TEST(VertexPath, PastedOutlinesKeepTheirShape) {
     for (const Layout from : {Usual, Open, Stroke, Chain}) {
         for (const Layout to : {Usual, Open, Stroke, Chain}) {
-            const auto source = moving(from), target = moving(to);
-            const auto before = outline(*source, 0);
+            const auto source = Moving(from), target = Moving(to);
+            const auto before = Outline(*source, 0);
             for (MVKey& key : source->KeyList()) key.Set(MVKey::Selected);
             const std::string what = testing::PrintToString(std::pair(int{from}, int{to}));
             target->PasteKeys(*source, 5000);
-            expectSameOutline(outline(*target, 0), outline(*moving(to), 0), what);
-            if (from != Usual && to != Usual) expectSameOutline(outline(*target, 5000), before, what);
+            ExpectSameOutline(Outline(*target, 0), Outline(*Moving(to), 0), what);
+            if (from != Usual && to != Usual) ExpectSameOutline(Outline(*target, 5000), before, what);
 
             MVVertexPath constant;
             constant.SetRectangle(0, 0, 1, 1);
             constant.PasteKeys(*source, 0);
-            expectSameOutline(outline(constant, 0), before, what);
+            ExpectSameOutline(Outline(constant, 0), before, what);
         }
     }
 }
 
 TEST(VertexPath, RemovingLeavesTheOtherSegments) {
     for (const Layout layout : {Usual, Open, Stroke}) {
-        const auto moved = moving(layout);
+        const auto moved = Moving(layout);
         MVVertexPath& path = *moved;
-        const auto before = outline(path, 600);
+        const auto before = Outline(path, 600);
         path.SelectVertex(2);
         path.DeleteSelectedVertices();
         EXPECT_FALSE(path.HasSelectedVertices());
-        const auto after = outline(path, 600);
+        const auto after = Outline(path, 600);
         ASSERT_EQ(after.size(), before.size() - 1);
-        expectSameOutline({after[0]}, {before[0]}, "before it");
-        expectSameOutline({after[2]}, {before[3]}, "behind it");
+        ExpectSameOutline({after[0]}, {before[0]}, "before it");
+        ExpectSameOutline({after[2]}, {before[3]}, "behind it");
     }
     // Of two curves in a row, the vertex in the middle goes with the control points beside it.
     for (const auto& [removed, vertices, curves] : {std::tuple{3, 4u, 1u}, {0, 4u, 1u}, {6, 4u, 1u}, {1, 5u, 2u}}) {
-        const auto path = moving(Chain);
+        const auto path = Moving(Chain);
         path->RemoveVertex(static_cast<size_t>(removed));
         EXPECT_EQ(path->GetVertexCount(), vertices) << removed;
-        EXPECT_EQ(outline(*path, 600).size(), curves) << removed;
+        EXPECT_EQ(Outline(*path, 600).size(), curves) << removed;
     }
 }
 
 TEST(VertexPath, TransformsTheWayBetweenKeys) {
-    const auto path = moving(Usual);
+    const auto path = Moving(Usual);
     const MVVertices before = path->GetValueAtTime(300);
     const MVMatrix matrix = {0, 2, -3, 0, 5, 7};
     path->Transform(matrix);
@@ -205,7 +205,7 @@ TEST(VertexPath, Handles) {
 
     path.SetEllipse({0, 0}, 2, 2);
     const MVPathVertex right = path.constant[1];
-    path.constant[1] = corner(2, 0);
+    path.constant[1] = Corner(2, 0);
     path.SetDefaultControlPoints(1, 0);
     EXPECT_NEAR(path.constant[1].before.x, right.before.x, 0.01) << "upright, like on the circle";
     EXPECT_LT(path.constant[1].before.y, -0.3);
@@ -232,7 +232,7 @@ TEST(VertexPath, KeysWithDifferentNumbersOfVertices) {
     for (const Layout layout : {Usual, Open, Stroke, Chain}) {
         for (size_t first = 0; first < 6; ++first) {
             for (size_t second = 0; second < 9; ++second) {
-                const auto path = moving(layout);
+                const auto path = Moving(layout);
                 path->Keys()[0].value.resize(first);
                 path->Keys()[1].value.resize(second);
                 path->SetSelection({0, 1});

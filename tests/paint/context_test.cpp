@@ -10,20 +10,20 @@ namespace {
 
 constexpr LGuiColorAlpha kRed = {255, 0, 0}, kBlue = {0, 0, 255}, kBlack = {0, 0, 0};
 
-LImageBuffer canvas(int width, int height) {
+LImageBuffer Canvas(int width, int height) {
     LImageBuffer image(PixelBGRA32, width, height, LAlpha::Premultiplied);
     image.Erase();
     return image;
 }
 
-uint32_t pixel(const LImageBuffer& image, int x, int y) { return image.Row<uint32_t>(y)[x]; }
-int alpha(const LImageBuffer& image, int x, int y) { return static_cast<int>(pixel(image, x, y) >> 24); }
+uint32_t Pixel(const LImageBuffer& image, int x, int y) { return image.Row<uint32_t>(y)[x]; }
+int Alpha(const LImageBuffer& image, int x, int y) { return static_cast<int>(Pixel(image, x, y) >> 24); }
 
 // "#" for what is more than half covered: shapes as one can read them.
-std::string rows(const LImageBuffer& image) {
+std::string Rows(const LImageBuffer& image) {
     std::string text;
     for (int y = 0; y < image.GetHeight(); ++y) {
-        for (int x = 0; x < image.GetWidth(); ++x) text += alpha(image, x, y) > 127 ? '#' : '.';
+        for (int x = 0; x < image.GetWidth(); ++x) text += Alpha(image, x, y) > 127 ? '#' : '.';
         text += '\n';
     }
     return text;
@@ -32,7 +32,7 @@ std::string rows(const LImageBuffer& image) {
 }  // namespace
 
 TEST(PaintContext, LinesFillWholePixels) {
-    LImageBuffer image = canvas(8, 5);
+    LImageBuffer image = Canvas(8, 5);
     {
         LImagePainter paint(image);
         paint->SetPen(kRed);
@@ -42,43 +42,43 @@ TEST(PaintContext, LinesFillWholePixels) {
         paint->SetPixelExact(true);
         paint->StrokeLine(SolidBrush(kRed), &dots, 0, 3.5, 8, 3.5, 1);
     }
-    EXPECT_EQ(rows(image),
+    EXPECT_EQ(Rows(image),
               "........\n"
               ".######.\n"
               "........\n"
               ".#.#.#.#\n"
               "........\n");
-    EXPECT_EQ(pixel(image, 3, 1), 0xFFFF0000) << "crisp: neither row beside it has a trace of the line";
+    EXPECT_EQ(Pixel(image, 3, 1), 0xFFFF0000) << "crisp: neither row beside it has a trace of the line";
 }
 
 TEST(PaintContext, ZeroWidthIsOneDevicePixel) {
-    LImageBuffer image = canvas(8, 8);
+    LImageBuffer image = Canvas(8, 8);
     LImagePainter paint(image);
     paint->Scale(2, 2);
     paint->SetPixelExact(true);
     paint->StrokeLine(SolidBrush(kRed), nullptr, 0, 1.25, 4, 1.25, 0);
-    EXPECT_EQ(alpha(image, 4, 2), 255);
-    EXPECT_EQ(alpha(image, 4, 1) + alpha(image, 4, 3), 0);
+    EXPECT_EQ(Alpha(image, 4, 2), 255);
+    EXPECT_EQ(Alpha(image, 4, 1) + Alpha(image, 4, 3), 0);
 }
 
 TEST(PaintContext, Gradients) {
-    LImageBuffer image = canvas(40, 1);
+    LImageBuffer image = Canvas(40, 1);
     LImagePainter paint(image);
     // Red up to the middle, blue from there on; both ends go on outside 10..30.
     paint->FillRect(LinearGradientBrush({10, 0}, {30, 0}, {{kRed, 0}, {kRed, 0.5}, {kBlue, 0.5}, {kBlue, 1}}), 0, 0, 40,
                     1);
-    for (const int x : {0, 12, 18}) EXPECT_EQ(pixel(image, x, 0), 0xFFFF0000) << x;
-    for (const int x : {21, 28, 39}) EXPECT_EQ(pixel(image, x, 0), 0xFF0000FF) << x;
+    for (const int x : {0, 12, 18}) EXPECT_EQ(Pixel(image, x, 0), 0xFFFF0000) << x;
+    for (const int x : {21, 28, 39}) EXPECT_EQ(Pixel(image, x, 0), 0xFF0000FF) << x;
 
-    LImageBuffer round = canvas(41, 41);
+    LImageBuffer round = Canvas(41, 41);
     LImagePainter radial(round);
     radial->FillRect(RadialGradientBrush({20.5, 20.5}, 20, 10, {{kRed, 0}, {kBlue, 1}}), 0, 0, 41, 41);
-    EXPECT_GT(pixel(round, 20, 20) & 255, 240u) << "position 1 is the centre";
-    EXPECT_EQ(pixel(round, 20, 2), 0xFFFF0000) << "outside the rim of the flatter axis";
+    EXPECT_GT(Pixel(round, 20, 20) & 255, 240u) << "position 1 is the centre";
+    EXPECT_EQ(Pixel(round, 20, 2), 0xFFFF0000) << "outside the rim of the flatter axis";
 }
 
 TEST(PaintContext, ClipResetKeepsTheTransform) {
-    LImageBuffer image = canvas(10, 4);
+    LImageBuffer image = Canvas(10, 4);
     LImagePainter paint(image);
     paint->ClipToRect(0, 0, 2, 4);
     LPathBuilder hole;
@@ -87,13 +87,13 @@ TEST(PaintContext, ClipResetKeepsTheTransform) {
     paint->Translate(4, 0);
     paint->ResetClip();
     paint->FillRect(kBlack, 0, 0, 2, 1);
-    EXPECT_EQ(rows(image).substr(0, 10), "....##....");
+    EXPECT_EQ(Rows(image).substr(0, 10), "....##....");
     paint->PushTransform();
     paint->Translate(100, 0);
     paint->PopTransform();
     paint->PopTransform();  // nothing left
     paint->FillRect(kBlack, 0, 1, 1, 1);
-    EXPECT_EQ(rows(image).substr(11, 10), "....#.....");
+    EXPECT_EQ(Rows(image).substr(11, 10), "....#.....");
 }
 
 TEST(ImagePainter, OtherPixelsComeBack) {
@@ -124,7 +124,7 @@ TEST(PaintText, OutlinesLieUnderThePaintedText) {
     round.join = LLineStyle::RoundJoin;
 
     for (const bool stroked : {false, true}) {
-        LImageBuffer painted = canvas(320, 130), outlined = canvas(320, 130);
+        LImageBuffer painted = Canvas(320, 130), outlined = Canvas(320, 130);
         LImagePainter letters(painted), shapes(outlined);
         letters->SetFont(font);
         letters->SetTextOutline(stroked, kRed, percent);
@@ -136,8 +136,8 @@ TEST(PaintText, OutlinesLieUnderThePaintedText) {
         int covered = 0, apart = 0;
         for (int y = 0; y < painted.GetHeight(); ++y) {
             for (int x = 0; x < painted.GetWidth(); ++x) {
-                covered += alpha(painted, x, y) > 127;
-                apart += std::abs(alpha(painted, x, y) - alpha(outlined, x, y)) > 160;
+                covered += Alpha(painted, x, y) > 127;
+                apart += std::abs(Alpha(painted, x, y) - Alpha(outlined, x, y)) > 160;
             }
         }
         EXPECT_GT(covered, stroked ? 4000 : 3000);
@@ -159,7 +159,7 @@ TEST(PaintText, TheAnchorIsTheLeftEndOfTheWidestLine) {
 TEST(PaintText, SameFromEveryThread) {
     const platform::App app("paint_tests");
     const auto draw = [] {
-        LImageBuffer image = canvas(200, 40);
+        LImageBuffer image = Canvas(200, 40);
         LImagePainter paint(image);
         paint->SetFont(LGuiFont::System(16, true));
         paint->DrawTextLine("Движение и графика", {0, 0, 200, 40});
@@ -184,7 +184,7 @@ TEST(PaintText, SameFromEveryThread) {
 TEST(PaintText, StaysInItsRectangle) {
     const platform::App app("paint_tests");
     for (const bool wrap : {false, true}) {
-        LImageBuffer image = canvas(200, 100);
+        LImageBuffer image = Canvas(200, 100);
         {
             LImagePainter paint(image);
             const LDrawTextFormat format = {LDrawTextFormat::Left, LDrawTextFormat::Top, wrap, LDrawTextFormat::NoTrim};
@@ -193,7 +193,7 @@ TEST(PaintText, StaysInItsRectangle) {
         int outside = 0;
         for (int y = 0; y < 100; ++y) {
             for (int x = 0; x < 200; ++x) {
-                outside += alpha(image, x, y) && (x < 20 || x >= 80 || y < 20 || y >= 40);
+                outside += Alpha(image, x, y) && (x < 20 || x >= 80 || y < 20 || y >= 40);
             }
         }
         EXPECT_EQ(outside, 0) << wrap;
@@ -201,12 +201,12 @@ TEST(PaintText, StaysInItsRectangle) {
 }
 
 TEST(ImagePainter, TakesTheNewPixelsOfItsTarget) {
-    LImageBuffer image = canvas(4, 4);
+    LImageBuffer image = Canvas(4, 4);
     LImagePainter paint(image);
-    image = canvas(300, 300);
+    image = Canvas(300, 300);
     paint.Resync();
     paint->FillRect(kBlue, 0, 0, 300, 300);
-    EXPECT_EQ(pixel(image, 299, 299), 0xFF0000FF);
+    EXPECT_EQ(Pixel(image, 299, 299), 0xFF0000FF);
 }
 
 TEST(PaintFont, SizesAreLineHeights) {

@@ -13,14 +13,14 @@ using Element = LPathBuilder::Element;
 
 namespace {
 
-std::string kinds(const LPathBuilder& path) {
+std::string Kinds(const LPathBuilder& path) {
     std::string text;
     for (const Element& e : path.Elements()) text += "MLCZ"[e.kind];
     return text;
 }
 
 // One flat picture of a path, to lay beside another program's.
-std::vector<uint8_t> coverage(const LPathBuilder& path, int side) {
+std::vector<uint8_t> Coverage(const LPathBuilder& path, int side) {
     std::vector<uint8_t> pixels(static_cast<size_t>(side * side * 4));
     platform::Painter painter({pixels.data(), side, side, side * 4, platform::PixelView::BgraPremultiplied});
     painter.fill(path.GetPath(), path.winding, platform::Brush::solid({0, 0, 0, 1}));
@@ -29,7 +29,7 @@ std::vector<uint8_t> coverage(const LPathBuilder& path, int side) {
     return alpha;
 }
 
-LPathBuilder readPathData(std::string_view data) {
+LPathBuilder ReadPathData(std::string_view data) {
     LPathBuilder path;
     char command = 0;
     double x = 0, y = 0, n[7];
@@ -60,19 +60,19 @@ TEST(PathBuilder, FiguresStartAndGoOn) {
     path.LineTo({0, 0});
     path.AddLine({0, 0}, {5, 0});  // the start is where the figure stands already
     path.AddLine({5, 5}, {0, 5});
-    EXPECT_EQ(kinds(path), "MLLL");
+    EXPECT_EQ(Kinds(path), "MLLL");
     path.Close();
     path.Close();
     const LPathPoint points[] = {{0, 0}, {1, 0}, {1, 1}, {2, 2}, {3, 3}};
     path.AddPolyline(points);  // the last point lacks its curve
-    EXPECT_EQ(kinds(path), "MLLLZMC");
+    EXPECT_EQ(Kinds(path), "MLLLZMC");
 
     LPathBuilder joined;
     joined.LineTo({9, 9});
     joined.Append(path, true);
-    EXPECT_EQ(kinds(joined), "MLLLZMC");
+    EXPECT_EQ(Kinds(joined), "MLLLZMC");
     joined.Append(joined);
-    EXPECT_EQ(kinds(joined), "MLLLZMCMLLLZMC");
+    EXPECT_EQ(Kinds(joined), "MLLLZMCMLLLZMC");
 }
 
 TEST(PathBuilder, BoundsAndHits) {
@@ -144,7 +144,7 @@ TEST(PathData, ArcsAsAnotherProgramDrawsThem) {
             "<svg xmlns='http://www.w3.org/2000/svg' width='%d' height='%d'><path d='%s'/></svg>", side, side, data);
         const std::string theirs =
             RunTool("rsvg-convert " + folder + "/arc.svg | convert - -alpha extract -depth 8 gray:-");
-        const auto ours = coverage(readPathData(data), side);
+        const auto ours = Coverage(ReadPathData(data), side);
         ASSERT_EQ(theirs.size(), ours.size());
         int different = 0;
         for (size_t i = 0; i < ours.size(); ++i) different += std::abs(ours[i] - static_cast<uint8_t>(theirs[i])) > 32;

@@ -14,54 +14,54 @@ using testing::IsEmpty;
 class ObjectListTest : public EditorSessionTest {
 protected:
     ObjectListTest() {
-        scene().RemoveChildren();
+        Scene().RemoveChildren();
         for (const char* name : {"а", "б", "в", "г", "д"}) {
-            auto& object = scene().AppendChild(std::make_unique<MVObjectNull>(name));
-            object.GetTransform().GetPosition().constant = {0.1 * static_cast<double>(scene().GetChildren().size()), 0};
+            auto& object = Scene().AppendChild(std::make_unique<MVObjectNull>(name));
+            object.GetTransform().GetPosition().constant = {0.1 * static_cast<double>(Scene().GetChildren().size()), 0};
         }
         for (const auto& [child, parent] : {std::pair{"б", "а"}, {"в", "а"}, {"г", "в"}}) {
-            find(child).GetTransform().LinkParent(&find(parent).GetTransform());
+            Find(child).GetTransform().LinkParent(&Find(parent).GetTransform());
         }
     }
 
-    MVObject& find(std::string_view name) {
-        for (MVObject& object : scene().Objects()) {
+    MVObject& Find(std::string_view name) {
+        for (MVObject& object : Scene().Objects()) {
             if (object.GetName() == name) return object;
         }
         throw std::out_of_range(std::string(name));
     }
-    MVDraggedObjects drag(std::initializer_list<const char*> names) {
+    MVDraggedObjects Drag(std::initializer_list<const char*> names) {
         MVDraggedObjects dragged;
-        for (const char* name : names) dragged.objects.push_back(find(name).Serial());
+        for (const char* name : names) dragged.objects.push_back(Find(name).Serial());
         return dragged;
     }
-    std::string rows(MVRowsOf which = MVRowsOf::UnfoldedObjects) {
+    std::string Rows(MVRowsOf which = MVRowsOf::UnfoldedObjects) {
         std::string text;
-        for (const MVObjectRow& row : ListObjectRows(scene(), which)) {
-            text += std::string(static_cast<size_t>(row.level), '.') + scene().FindObject(row.object)->GetName();
+        for (const MVObjectRow& row : ListObjectRows(Scene(), which)) {
+            text += std::string(static_cast<size_t>(row.level), '.') + Scene().FindObject(row.object)->GetName();
         }
         return text;
     }
-    std::string selected() {
+    std::string Selected() {
         std::string text;
-        for (const MVObject* object : scene().GetSelectedObjects()) text += object->GetName();
+        for (const MVObject* object : Scene().GetSelectedObjects()) text += object->GetName();
         return text;
     }
-    void click(const char* name, uint32_t modifiers = 0) {
-        ClickObjectRow(session, *name ? find(name).Serial() : 0, {{}, modifiers});
+    void Click(const char* name, uint32_t modifiers = 0) {
+        ClickObjectRow(session, *name ? Find(name).Serial() : 0, {{}, modifiers});
     }
 };
 
 TEST_F(ObjectListTest, ShowsChildrenBelowTheirParents) {
-    EXPECT_EQ(rows(), "а.б.в..гд");
-    find("в").flags |= MVObject::Collapsed;
-    find("д").flags |= MVObject::Collapsed;  // it has nothing to fold
-    EXPECT_EQ(rows(), "а.б.вд");
-    EXPECT_EQ(rows(MVRowsOf::AllObjects), "а.б.в..гд");
+    EXPECT_EQ(Rows(), "а.б.в..гд");
+    Find("в").flags |= MVObject::Collapsed;
+    Find("д").flags |= MVObject::Collapsed;  // it has nothing to fold
+    EXPECT_EQ(Rows(), "а.б.вд");
+    EXPECT_EQ(Rows(MVRowsOf::AllObjects), "а.б.в..гд");
 }
 
 TEST_F(ObjectListTest, SelectsByClicks) {
-    find("б").flags |= MVObject::Locked;
+    Find("б").flags |= MVObject::Locked;
     struct Case {
         const char* name;
         uint32_t modifiers;
@@ -80,8 +80,8 @@ TEST_F(ObjectListTest, SelectsByClicks) {
              {"", 0, "", ""},
          }) {
         const std::string before = session.GetUndoSteps().GetUndoCaption();
-        click(step.name, step.modifiers);
-        EXPECT_EQ(selected(), step.selected) << step.name;
+        Click(step.name, step.modifiers);
+        EXPECT_EQ(Selected(), step.selected) << step.name;
         const std::string caption = session.GetUndoSteps().GetUndoCaption();
         EXPECT_EQ(caption, *step.undoName ? std::string("Отменить: ") + step.undoName : before) << step.name;
     }
@@ -106,73 +106,73 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
              {{"в"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},
          }) {
         std::map<std::string, double> places;
-        for (const MVObject& object : scene().Objects()) places[object.GetName()] = object.LocalToWorld({}, 0).x;
-        DropObjects(session, drag(test.dragged), {*test.target ? find(test.target).Serial() : 0, test.place});
-        EXPECT_EQ(rows(), test.rows) << test.target;
-        for (const MVObject& object : scene().Objects()) {  // nothing moves on the canvas
+        for (const MVObject& object : Scene().Objects()) places[object.GetName()] = object.LocalToWorld({}, 0).x;
+        DropObjects(session, Drag(test.dragged), {*test.target ? Find(test.target).Serial() : 0, test.place});
+        EXPECT_EQ(Rows(), test.rows) << test.target;
+        for (const MVObject& object : Scene().Objects()) {  // nothing moves on the canvas
             EXPECT_NEAR(object.LocalToWorld({}, 0).x, places[object.GetName()], 1e-9);
         }
         if (session.GetUndoSteps().CanUndo()) session.Undo();
-        EXPECT_EQ(rows(), "а.б.в..гд");
+        EXPECT_EQ(Rows(), "а.б.в..гд");
     }
 }
 
 // The drag may have begun before undo or a deletion.
 TEST_F(ObjectListTest, DropsOnlyWhatIsStillThere) {
-    const MVDraggedObjects gone = drag({"б"});
-    scene().DeleteObject(find("б"));
+    const MVDraggedObjects gone = Drag({"б"});
+    Scene().DeleteObject(Find("б"));
     EXPECT_FALSE(CanDropObjects(session, gone, {}));
-    DropObjects(session, gone, {find("д").Serial()});
+    DropObjects(session, gone, {Find("д").Serial()});
     EXPECT_FALSE(session.GetUndoSteps().CanUndo());
 }
 
 TEST_F(ObjectListTest, AnObjectThatStartsLaterKeepsItsPlaceInAnotherParent) {
-    MVObject& late = find("д");
+    MVObject& late = Find("д");
     late.origin = 1000;
     auto& position = late.GetTransform().GetPosition();
     position.SetKeyAtTime({0, 0}, 0);
     position.SetKeyAtTime({1, 0}, 1000);
-    scene().currentTime = 1500;
+    Scene().currentTime = 1500;
     const double before = late.LocalToWorld({}, 500).x;
-    DropObjects(session, drag({"д"}), {find("а").Serial()});
+    DropObjects(session, Drag({"д"}), {Find("а").Serial()});
     EXPECT_NEAR(late.LocalToWorld({}, 500).x, before, 1e-9);
 }
 
 // Compositions
 
 TEST_F(ObjectListTest, ADeletedCompositionLeavesNothingBehind) {
-    MVSourceComposition& first = scene();
+    MVSourceComposition& first = Scene();
     EXPECT_EQ(GetDeletionQuestion(session), "Композиция 1 не пуст.\nВы уверены, что хотите удалить ее из проекта?");
     AddComposition(session, MakeComposition(session.GetProject()));
-    EXPECT_EQ(scene().name, "Композиция 2");
+    EXPECT_EQ(Scene().name, "Композиция 2");
     EXPECT_EQ(GetDeletionQuestion(session), "");
-    scene().AppendChild(std::make_unique<MVObjectComposition>(&first)).selected = true;
-    session.GetClipboard().Copy(&scene());
+    Scene().AppendChild(std::make_unique<MVObjectComposition>(&first)).selected = true;
+    session.GetClipboard().Copy(&Scene());
     ChangeActiveComposition(session, first.Serial());
     EXPECT_EQ(GetDeletionQuestion(session),
               "Композиция 1 используется в:\n1 Композиция.\n1 элемент буфера обмена.\n"
               "Вы уверены, что хотите удалить ее из проекта?");
     DeleteComposition(session);
-    EXPECT_EQ(scene().name, "Композиция 2");
-    EXPECT_TRUE(scene().GetChildren().empty());
+    EXPECT_EQ(Scene().name, "Композиция 2");
+    EXPECT_TRUE(Scene().GetChildren().empty());
     EXPECT_TRUE(session.GetClipboard().IsEmpty());
     DeleteComposition(session);
     EXPECT_EQ(session.GetScene(), nullptr);
-    EXPECT_THAT(undoAll(), ElementsAre("Удалить композицию", "Удалить композицию", "Изменить активную композицию",
+    EXPECT_THAT(UndoAll(), ElementsAre("Удалить композицию", "Удалить композицию", "Изменить активную композицию",
                                        "Добавить новую композицию"));
-    EXPECT_EQ(rows(), "а.б.в..гд");
+    EXPECT_EQ(Rows(), "а.б.в..гд");
 }
 
 TEST_F(ObjectListTest, TheOneBeforeADeletedCompositionIsShown) {
     CopyComposition(session);
     CopyComposition(session);
-    EXPECT_EQ(scene().name, "Композиция 3");
-    EXPECT_EQ(rows(), "а.б.в..гд");
+    EXPECT_EQ(Scene().name, "Композиция 3");
+    EXPECT_EQ(Rows(), "а.б.в..гд");
     ChangeActiveComposition(session, session.GetProject().compositions[1]->Serial());
     DeleteComposition(session);
-    EXPECT_EQ(scene().name, "Композиция 1");
+    EXPECT_EQ(Scene().name, "Композиция 1");
     DeleteComposition(session);
-    EXPECT_EQ(scene().name, "Композиция 3");
+    EXPECT_EQ(Scene().name, "Композиция 3");
 }
 
 TEST_F(ObjectListTest, ALargeCompositionCanBeCancelledWhileItLoads) {
@@ -186,13 +186,13 @@ TEST_F(ObjectListTest, ALargeCompositionCanBeCancelledWhileItLoads) {
         CancelledTask task;
         request.run(task);
     });
-    const MVSerial large = scene().Serial();
-    while (scene().GetChildren().size() < 11) scene().AppendChild(std::make_unique<MVObjectNull>("е"));
+    const MVSerial large = Scene().Serial();
+    while (Scene().GetChildren().size() < 11) Scene().AppendChild(std::make_unique<MVObjectNull>("е"));
     CopyComposition(session);
     EXPECT_EQ(session.GetProject().compositions.size(), 1u);
     AddComposition(session, MakeComposition(session.GetProject()));
     ChangeActiveComposition(session, large);
-    EXPECT_EQ(scene().name, "Композиция 2");
+    EXPECT_EQ(Scene().name, "Композиция 2");
     EXPECT_THAT(titles, ElementsAre("Загрузка композиции", "Загрузка композиции"));
-    EXPECT_THAT(undoAll(), ElementsAre("Добавить новую композицию"));
+    EXPECT_THAT(UndoAll(), ElementsAre("Добавить новую композицию"));
 }

@@ -22,13 +22,13 @@ namespace {
 
 LPlainTaskContext task;
 
-std::string saved(const MVProject& project) {
+std::string Saved(const MVProject& project) {
     const std::string path = ScratchFolder() + "/Фильм.apj";
     EXPECT_TRUE(SaveProject(path, project));
     return *ReadWholeFile(path);
 }
 
-std::unique_ptr<MVProject> makeProject(const std::string& name) {
+std::unique_ptr<MVProject> MakeProject(const std::string& name) {
     auto project = std::make_unique<MVProject>();
     auto& scene = *project->compositions.emplace_back(std::make_unique<MVSourceComposition>(name));
     scene.AppendChild(std::make_unique<MVObjectNull>("Опора"));
@@ -51,7 +51,7 @@ public:
     }
 };
 
-void showMediaBin(bool on) { SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", on); }
+void ShowMediaBin(bool on) { SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", on); }
 
 }  // namespace
 
@@ -60,7 +60,7 @@ TEST(ProjectFile, SavedAgainItIsTheSame) {
     const std::string path = ScratchFolder() + "/Фильм.apj";
     const auto project = MakeReferenceProject();
     const Panes panes;
-    showMediaBin(true);
+    ShowMediaBin(true);
     ASSERT_TRUE(SaveProject(path, *project, {.ui = &panes, .relativePaths = true}));
     const auto bytes = ReadWholeFile(path);
 
@@ -94,24 +94,24 @@ print(read(12, len(data) - 4, 0))
 
 TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
     const std::string path = ScratchFolder() + "/Фильм.apj", damagedPath = path + "x";
-    ASSERT_TRUE(SaveProject(path, *makeProject("Другой")));
+    ASSERT_TRUE(SaveProject(path, *MakeProject("Другой")));
     const std::string bytes = *ReadWholeFile(path);
-    const auto open = makeProject("Открытый");
-    const std::string before = saved(*open);
+    const auto open = MakeProject("Открытый");
+    const std::string before = Saved(*open);
 
     for (size_t length = 0; length < bytes.size(); length += 13) {
         EXPECT_TRUE(WriteWholeFile(damagedPath, bytes.substr(0, length), -1, false));
         EXPECT_EQ(LoadProject(task, damagedPath, *open), LResult::Failed) << length;
     }
     EXPECT_EQ(LoadProject(task, path + "none", *open), LResult::Failed);
-    EXPECT_TRUE(saved(*open) == before);
+    EXPECT_TRUE(Saved(*open) == before);
 
     std::mt19937 random(5);
     for (int round = 0; round < 300; ++round) {  // whatever comes out can be used
         std::string damaged = bytes;
         for (int i = 0; i < 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
         EXPECT_TRUE(WriteWholeFile(damagedPath, damaged, -1, false));
-        if (LoadProject(task, damagedPath, *open) == LResult::Done) saved(*open);
+        if (LoadProject(task, damagedPath, *open) == LResult::Done) Saved(*open);
     }
 }
 
@@ -134,7 +134,7 @@ TEST(ProjectFile, WhatIsNoProjectOfOurs) {
 
 TEST(ProjectFile, WhereItCantBeSaved) {
     const std::string folder = ScratchFolder(), path = folder + "/Фильм.apj";
-    const auto project = makeProject("Сцена");
+    const auto project = MakeProject("Сцена");
     ASSERT_TRUE(SaveProject(path, *project));
     const auto bytes = ReadWholeFile(path);
     project->compositions[0]->name = "Новая сцена";
@@ -171,13 +171,13 @@ TEST(ProjectFile, WhereItCantBeSaved) {
 
 TEST(ProjectFile, PanesComeBack) {
     const std::string path = ScratchFolder() + "/Фильм.apj";
-    const auto project = makeProject("Сцена"), open = makeProject("Старая");
+    const auto project = MakeProject("Сцена"), open = MakeProject("Старая");
     Panes panes;
     const LConnection connection = open->willBeReplaced.Connect([&] { panes.calls.push_back("let go"); });
     for (const bool hasMediaBin : {true, false}) {
-        showMediaBin(true);
+        ShowMediaBin(true);
         ASSERT_TRUE(SaveProject(path, *project, {.ui = &panes}));
-        showMediaBin(hasMediaBin);
+        ShowMediaBin(hasMediaBin);
         panes.calls.clear();
         ASSERT_EQ(LoadProject(task, path, *open, {.ui = &panes}), LResult::Done);
         std::vector<std::string> calls = {"let go", "show Сцена", "timeline масштаб"};
@@ -206,7 +206,7 @@ TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {
     } media(stoppable);
 
     const std::string path = ScratchFolder() + "/Фильм.apj";
-    const auto project = makeProject("Сцена"), open = makeProject("Старая");
+    const auto project = MakeProject("Сцена"), open = MakeProject("Старая");
     for (const char* file : {"/a.png", "/b.png", "/a.png", "/c.png"}) {
         project->compositions[0]->AppendChild(MVImageSource(file).CreateObject());
     }
@@ -223,7 +223,7 @@ TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {
 
 TEST(ProjectFile, AnotherProjectBesideTheOpenOne) {
     const std::string path = ScratchFolder() + "/Фильм.apj";
-    ASSERT_TRUE(SaveProject(path, *makeProject("Образец")));
+    ASSERT_TRUE(SaveProject(path, *MakeProject("Образец")));
     const MVSerial last = MVObjectNull("").Serial();
     MVProject sample;
     std::string uiBlock;
@@ -238,7 +238,7 @@ TEST(ProjectFile, SampleNames) {
     EXPECT_EQ(TranslateSampleName("Cloud7"), "Cloud7");
 
     const std::string path = ScratchFolder() + "/sample.apj";
-    const auto sample = makeProject("Main Composition");
+    const auto sample = MakeProject("Main Composition");
     sample->compositions[0]->Objects()[0].SetName("Tie");
     ASSERT_TRUE(SaveProject(path, *sample));
     ASSERT_EQ(LoadProject(task, path, *sample, {.translateNames = true}), LResult::Done);
@@ -247,7 +247,7 @@ TEST(ProjectFile, SampleNames) {
 }
 
 TEST(ProjectItems, RemovedWithWhatShowsThem) {
-    const auto project = makeProject("Композиция 1");
+    const auto project = MakeProject("Композиция 1");
     MVSourceComposition& scene = *project->compositions[0];
     MVSourceComposition& inner =
         *project->compositions.emplace_back(std::make_unique<MVSourceComposition>("Композиция 3"));
@@ -270,7 +270,7 @@ TEST(ProjectItems, RemovedWithWhatShowsThem) {
 }
 
 TEST(ProjectItems, ShorterCompositions) {
-    const auto project = makeProject("Внешняя");
+    const auto project = MakeProject("Внешняя");
     MVSourceComposition& scene = *project->compositions[0];
     auto& inner = *project->compositions.emplace_back(
         std::make_unique<MVSourceComposition>("Внутренняя", LAspectRatio{16, 9}, 10'000));

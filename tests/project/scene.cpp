@@ -12,7 +12,7 @@
 
 namespace {
 
-MVSourceComposition& addComposition(MVProject& project, std::string name) {
+MVSourceComposition& AddComposition(MVProject& project, std::string name) {
     auto scene = std::make_unique<MVSourceComposition>(std::move(name), LAspectRatio{16, 9}, 4000);
     scene->backgroundColor = {0.93, 0.93, 0.9};
     return *project.compositions.emplace_back(std::move(scene));
@@ -20,15 +20,15 @@ MVSourceComposition& addComposition(MVProject& project, std::string name) {
 
 // In front of the others, in a table of 5 x 3 places.
 template <class Object>
-Object& put(MVSourceComposition& scene, std::unique_ptr<Object> made, int column, int row) {
+Object& Put(MVSourceComposition& scene, std::unique_ptr<Object> made, int column, int row) {
     Object& object = scene.InsertChild(0, std::move(made));
     object.duration = 4000;
     object.GetTransform().GetPosition().constant = {(column - 2) * 0.35, (row - 1) * 0.32};
     return object;
 }
 
-MVObjectShape& putShape(MVSourceComposition& scene, int column, int row, bool isEllipse = false) {
-    auto& shape = put(scene, std::make_unique<MVObjectShape>("Фигура"), column, row);
+MVObjectShape& PutShape(MVSourceComposition& scene, int column, int row, bool isEllipse = false) {
+    auto& shape = Put(scene, std::make_unique<MVObjectShape>("Фигура"), column, row);
     if (isEllipse) {
         shape.GetVertexPath().SetEllipse({}, 0.14, 0.12);
     } else {
@@ -39,31 +39,31 @@ MVObjectShape& putShape(MVSourceComposition& scene, int column, int row, bool is
     return shape;
 }
 
-MVObjectImage& putPhoto(MVSourceComposition& scene, const std::string& path, int column, int row) {
+MVObjectImage& PutPhoto(MVSourceComposition& scene, const std::string& path, int column, int row) {
     const MVImageSource source(path, LImageFormat(PixelBGRA32, 320, 180));
-    auto& photo = put(scene, std::make_unique<MVObjectImage>(source), column, row);
+    auto& photo = Put(scene, std::make_unique<MVObjectImage>(source), column, row);
     photo.GetTransform().GetScale().constant = {1.2, 1.2};
     return photo;
 }
 
-void fillWithGradient(MVObjectShape& shape, int32_t type) {
+void FillWithGradient(MVObjectShape& shape, int32_t type) {
     shape.fillKind = MVObjectShape::Gradient;
     shape.GetGradient().constant.stops = {{{1, 0.85, 0.2}, 0}, {{0.9, 0.2, 0.3}, 0.5f}, {{0.25, 0.1, 0.5}, 1}};
     shape.GetGradient().constant.type = type;
     if (type) shape.GetGradient().constant.fromX = 0.5f;
 }
 
-void fillObjects(MVSourceComposition& scene, const std::string& photo) {
+void FillObjects(MVSourceComposition& scene, const std::string& photo) {
     scene.background = MVSourceComposition::Gradient;
     scene.backgroundGradient.stops = {{{0.95, 0.97, 1}, 0}, {{0.8, 0.85, 0.9}, 1}};
 
-    putShape(scene, 0, 0).GetStrokeWidth().constant = 0.02;
-    fillWithGradient(putShape(scene, 1, 0, true), 0);
-    fillWithGradient(putShape(scene, 2, 0), 1);
-    auto& faded = putShape(scene, 3, 0, true);
+    PutShape(scene, 0, 0).GetStrokeWidth().constant = 0.02;
+    FillWithGradient(PutShape(scene, 1, 0, true), 0);
+    FillWithGradient(PutShape(scene, 2, 0), 1);
+    auto& faded = PutShape(scene, 3, 0, true);
     faded.GetStrokeWidth().constant = 0.04;
     faded.GetTransform().GetOpacity().constant = 0.4;
-    auto& line = putShape(scene, 4, 0);
+    auto& line = PutShape(scene, 4, 0);
     line.GetVertexPath().constant = {{{-0.14, 0.1}, {-0.14, 0.1}, {-0.05, -0.3}},
                                      {{0.05, 0.3}, {0.14, -0.1}, {0.14, -0.1}}};
     line.GetVertexPath().SetSelection({});
@@ -71,10 +71,10 @@ void fillObjects(MVSourceComposition& scene, const std::string& photo) {
     line.fillKind = MVObjectShape::None;
     line.GetStrokeWidth().constant = 0.03;
 
-    auto& text = put(scene, std::make_unique<MVObjectText>("Текст"), 0, 1);
+    auto& text = Put(scene, std::make_unique<MVObjectText>("Текст"), 0, 1);
     text.GetText().constant.SetText("Привет,\nмир!");
     text.GetTransform().GetAnchor().constant = {0.14, 0.1};
-    auto& outlined = put(scene, std::make_unique<MVObjectText>("Контур"), 1, 1);
+    auto& outlined = Put(scene, std::make_unique<MVObjectText>("Контур"), 1, 1);
     outlined.GetText().constant.SetText("Ёж");
     outlined.font.size = 30;
     outlined.font.bold = true;
@@ -82,117 +82,117 @@ void fillObjects(MVSourceComposition& scene, const std::string& photo) {
     outlined.GetFillColor().constant = {1, 0.8, 0.1};
     outlined.GetTransform().GetAnchor().constant = {0.18, 0.15};
     outlined.GetTransform().GetRotation().constant = -15;
-    putPhoto(scene, photo, 2, 1);
-    putPhoto(scene, photo, 3, 1).GetTransform().GetRotation().constant = 20;
-    auto& small = putPhoto(scene, photo, 4, 1);
+    PutPhoto(scene, photo, 2, 1);
+    PutPhoto(scene, photo, 3, 1).GetTransform().GetRotation().constant = 20;
+    auto& small = PutPhoto(scene, photo, 4, 1);
     small.GetTransform().GetScale().constant = {0.3, -0.3};
     small.GetTransform().GetOpacity().constant = 0.6;
 
     for (int i = 0; i < 4; ++i) {
         const MVObject::ErasedDisc disc = {{-0.06 + 0.04 * i, 0.02 * i}, 0.03};
-        if (i == 0) putShape(scene, 0, 2).GetStrokeWidth().constant = 0.02;
-        if (i == 0) putPhoto(scene, photo, 1, 2);
+        if (i == 0) PutShape(scene, 0, 2).GetStrokeWidth().constant = 0.02;
+        if (i == 0) PutPhoto(scene, photo, 1, 2);
         scene.ListObjects()[0]->erasedDiscs.push_back(disc);
         scene.ListObjects()[1]->erasedDiscs.push_back(disc);
     }
 }
 
-void addMask(MVObject& object, const MVRectangle& area, double feather, double opacity = 1, double expansion = 0) {
+void AddMask(MVObject& object, const MVRectangle& area, double feather, double opacity = 1, double expansion = 0) {
     MVMask& mask = object.GetMasks().AppendChild(MVMask::CreateRectangular(area, "Маска"));
     mask.GetFeather().constant = feather;
     mask.GetOpacity().constant = opacity;
     mask.GetExpansion().constant = expansion;
 }
 
-void fillMasks(MVSourceComposition& scene, const std::string& photo) {
+void FillMasks(MVSourceComposition& scene, const std::string& photo) {
     for (int column = 0; column < 5; ++column) {
         for (int row = 0; row < 3; ++row) {
-            MVObject& object = row == 0   ? static_cast<MVObject&>(putPhoto(scene, photo, column, row))
-                               : row == 1 ? putShape(scene, column, row, true)
-                                          : putShape(scene, column, row);
+            MVObject& object = row == 0   ? static_cast<MVObject&>(PutPhoto(scene, photo, column, row))
+                               : row == 1 ? PutShape(scene, column, row, true)
+                                          : PutShape(scene, column, row);
             if (row == 2) object.GetTransform().GetRotation().constant = 30;
             if (row == 2) object.GetTransform().GetOpacity().constant = 0.6;
             switch (column) {
-                case 0: addMask(object, {-0.1, -0.05, 0.05, 0.2}, 0); break;
-                case 1: addMask(object, {-0.08, -0.05, 0.08, 0.05}, 10); break;
-                case 2: addMask(object, {-0.08, -0.05, 0.08, 0.05}, 0, 0.5, 15); break;
+                case 0: AddMask(object, {-0.1, -0.05, 0.05, 0.2}, 0); break;
+                case 1: AddMask(object, {-0.08, -0.05, 0.08, 0.05}, 10); break;
+                case 2: AddMask(object, {-0.08, -0.05, 0.08, 0.05}, 0, 0.5, 15); break;
                 case 3:
-                    addMask(object, {-0.1, -0.1, 0.03, 0.03}, 0, 0.7);
-                    addMask(object, {-0.03, -0.03, 0.1, 0.1}, 3, 0.7);
+                    AddMask(object, {-0.1, -0.1, 0.03, 0.03}, 0, 0.7);
+                    AddMask(object, {-0.03, -0.03, 0.1, 0.1}, 3, 0.7);
                     break;
-                case 4: addMask(object, {-0.1, -0.08, 0.1, 0.08}, 0, 1, -20); break;
+                case 4: AddMask(object, {-0.1, -0.08, 0.1, 0.08}, 0, 1, -20); break;
             }
         }
     }
 }
 
-void addEffect(MVObject& object, int32_t id, std::initializer_list<std::pair<int32_t, double>> parameters = {}) {
+void AddEffect(MVObject& object, int32_t id, std::initializer_list<std::pair<int32_t, double>> parameters = {}) {
     MVEffect& effect = object.GetEffects().AppendChild(CloneEffectParams(id));
     for (const auto& [parameter, value] : parameters) {
         static_cast<MVNumberParameter&>(*effect.FindById(MVPropertyId{parameter})).constant = value;
     }
 }
 
-void fillEffects(MVSourceComposition& scene, const std::string& photo) {
+void FillEffects(MVSourceComposition& scene, const std::string& photo) {
     for (int column = 0; column < 5; ++column) {
         for (int row = 0; row < 3; ++row) {
-            MVObject& object = row == 0 ? static_cast<MVObject&>(putPhoto(scene, photo, column, row))
-                                        : putShape(scene, column, row, true);
+            MVObject& object = row == 0 ? static_cast<MVObject&>(PutPhoto(scene, photo, column, row))
+                                        : PutShape(scene, column, row, true);
             if (row == 1) object.GetTransform().GetRotation().constant = 30;
-            if (row == 2) fillWithGradient(static_cast<MVObjectShape&>(object), 1);
+            if (row == 2) FillWithGradient(static_cast<MVObjectShape&>(object), 1);
             if (row == 2) object.GetTransform().GetOpacity().constant = 0.6;
-            if (column == 0 || column == 4) addEffect(object, 16, {{40, 30}});
-            if (column == 1) addEffect(object, 16, {{40, -100}});
-            if (column == 2 || column == 4) addEffect(object, 15, {{38, 10}});
-            if (column == 3) addEffect(object, 40, {{54, 10}, {55, 0.2}});
-            if (column == 4) addMask(object, {-0.1, -0.1, 0.1, 0.1}, 10);
+            if (column == 0 || column == 4) AddEffect(object, 16, {{40, 30}});
+            if (column == 1) AddEffect(object, 16, {{40, -100}});
+            if (column == 2 || column == 4) AddEffect(object, 15, {{38, 10}});
+            if (column == 3) AddEffect(object, 40, {{54, 10}, {55, 0.2}});
+            if (column == 4) AddMask(object, {-0.1, -0.1, 0.1, 0.1}, 10);
         }
     }
 }
 
 // Each as it is when it is added. The last two places show the photo without any, and with a few of them.
-void fillColors(MVSourceComposition& scene, const std::string& photo) {
+void FillColors(MVSourceComposition& scene, const std::string& photo) {
     int place = 0;
     for (const int32_t id : {1, 2, 3, 5, 6, 7, 8, 24, 25, 26, 31, 32, 37, 0, -1}) {
-        MVObject& object = putPhoto(scene, photo, place % 5, place / 5);
+        MVObject& object = PutPhoto(scene, photo, place % 5, place / 5);
         ++place;
-        if (id > 0) addEffect(object, id);
+        if (id > 0) AddEffect(object, id);
         if (id < 0) {
-            for (const int32_t several : {24, 7, 25}) addEffect(object, several);
+            for (const int32_t several : {24, 7, 25}) AddEffect(object, several);
         }
     }
 }
 
-void fillBlended(MVProject& project, MVSourceComposition& scene, const std::string& photo) {
+void FillBlended(MVProject& project, MVSourceComposition& scene, const std::string& photo) {
     int place = 0;
     for (const int32_t mode : {0, 1, 2, 3, 4, 8, 9, 11, 16, 17, 18, 19}) {
-        MVSourceComposition& pair = addComposition(project, "Пара");
-        putPhoto(pair, photo, 2, 1).GetTransform().GetScale().constant = {6, 6};
-        auto& shape = putShape(pair, 2, 1, true);
-        fillWithGradient(shape, 0);
+        MVSourceComposition& pair = AddComposition(project, "Пара");
+        PutPhoto(pair, photo, 2, 1).GetTransform().GetScale().constant = {6, 6};
+        auto& shape = PutShape(pair, 2, 1, true);
+        FillWithGradient(shape, 0);
         shape.GetTransform().GetScale().constant = {3, 3};
         shape.GetTransform().GetOpacity().constant = 0.8;
         shape.blendMode = mode;
-        auto& shown = put(scene, std::make_unique<MVObjectComposition>(&pair), place % 4, place / 4);
+        auto& shown = Put(scene, std::make_unique<MVObjectComposition>(&pair), place % 4, place / 4);
         shown.GetTransform().GetPosition().constant = {(place % 4 - 1.5) * 0.42, (place / 4 - 1) * 0.31};
         shown.GetTransform().GetScale().constant = {0.4, 0.4};
         ++place;
     }
 }
 
-void fillSpeeds(MVProject& project, MVSourceComposition& scene) {
-    MVSourceComposition& clock = addComposition(project, "Часы");
-    auto& hand = putShape(clock, 2, 1);
+void FillSpeeds(MVProject& project, MVSourceComposition& scene) {
+    MVSourceComposition& clock = AddComposition(project, "Часы");
+    auto& hand = PutShape(clock, 2, 1);
     hand.GetVertexPath().SetRectangle(0, -0.03, 0.45, 0.06);
     hand.GetTransform().GetRotation().SetKeyAtTime(0, 0);
     hand.GetTransform().GetRotation().SetKeyAtTime(360, 4000);
-    auto& late = putShape(clock, 4, 2, true);
+    auto& late = PutShape(clock, 4, 2, true);
     late.origin = 1000;
     late.duration = 1500;
 
     int column = 0;
     for (const double speed : {1.0, 2.0, 0.3, -1.0, -2.0}) {
-        auto& shown = put(scene, std::make_unique<MVObjectComposition>(&clock), column++, 1);
+        auto& shown = Put(scene, std::make_unique<MVObjectComposition>(&clock), column++, 1);
         shown.GetTransform().GetScale().constant = {0.34, 0.34};
         shown.ChangeSpeed(speed);
     }
@@ -222,12 +222,12 @@ std::unique_ptr<MVProject> MakeReferenceProject() {
     auto project = std::make_unique<MVProject>();
     const std::string photo = MakePhoto();
     for (const char* name : {"Объекты", "Маски", "Смешивание", "Скорости", "Эффекты", "Цвета"})
-        addComposition(*project, name);
-    fillObjects(*project->compositions[0], photo);
-    fillMasks(*project->compositions[1], photo);
-    fillBlended(*project, *project->compositions[2], photo);
-    fillEffects(*project->compositions[4], photo);
-    fillColors(*project->compositions[5], photo);
-    fillSpeeds(*project, *project->compositions[3]);
+        AddComposition(*project, name);
+    FillObjects(*project->compositions[0], photo);
+    FillMasks(*project->compositions[1], photo);
+    FillBlended(*project, *project->compositions[2], photo);
+    FillEffects(*project->compositions[4], photo);
+    FillColors(*project->compositions[5], photo);
+    FillSpeeds(*project, *project->compositions[3]);
     return project;
 }

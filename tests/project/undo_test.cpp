@@ -27,7 +27,7 @@ class NoEvents : public MVEditEvents {
     void EditDone() override {}
 } events;
 
-int64_t stateOf(const std::string& path) {
+int64_t StateOf(const std::string& path) {
     MVProject project;
     return LoadProject(task, path, project) == LResult::Done ? project.compositions[0]->currentTime : -1;
 }
@@ -46,7 +46,7 @@ public:
     int64_t Recoverable() {
         undo.FinishWriting();
         const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
-        return latest.empty() ? -1 : stateOf(latest);
+        return latest.empty() ? -1 : StateOf(latest);
     }
     bool GoBack() { return undo.Undo(project, clipboard, nullptr); }
     bool GoForward() { return undo.Redo(project, clipboard, nullptr); }
@@ -60,7 +60,7 @@ public:
     MVManagerUndo undo{folder};
 };
 
-std::string saved(const MVProject& project) {
+std::string Saved(const MVProject& project) {
     const std::string path = ScratchFolder() + "/a.apj";
     EXPECT_TRUE(SaveProject(path, project, {.flush = false}));
     return *ReadWholeFile(path);
@@ -70,14 +70,14 @@ std::string saved(const MVProject& project) {
 
 TEST_F(Undo, EveryStateComesBackAsItWas) {
     std::mt19937 random(3);
-    std::vector<std::string> states = {saved(project)};
+    std::vector<std::string> states = {Saved(project)};
     size_t now = 0;
     for (int64_t round = 1; round < 150; ++round) {
         const unsigned choice = random() % 5;
         if (choice < 3) {
             Edit(round);
             states.resize(++now);
-            states.push_back(saved(project));
+            states.push_back(Saved(project));
         } else {
             const bool back = choice == 3, possible = back ? now > 0 : now + 1 < states.size();
             ASSERT_EQ(back ? undo.CanUndo() : undo.CanRedo(), possible);
@@ -85,7 +85,7 @@ TEST_F(Undo, EveryStateComesBackAsItWas) {
             if (!possible) continue;
             now = back ? now - 1 : now + 1;
         }
-        ASSERT_TRUE(saved(project) == states[now]) << round;
+        ASSERT_TRUE(Saved(project) == states[now]) << round;
         undo.FinishWriting();
         ASSERT_TRUE(ReadWholeFile(MVManagerUndo::FindLatestSnapshot(folder)) == states[now]) << round;
     }
@@ -188,7 +188,7 @@ TEST(UndoFolder, FullDisk) {
         undo.FinishWriting();
     };
     for (int i = 0; i < 3; ++i) edit();
-    EXPECT_EQ(stateOf(MVManagerUndo::FindLatestSnapshot(disk.Folder() + "/autosave")), 3) << "the older one made room";
+    EXPECT_EQ(StateOf(MVManagerUndo::FindLatestSnapshot(disk.Folder() + "/autosave")), 3) << "the older one made room";
     EXPECT_EQ(told, "");
 
     EXPECT_TRUE(WriteWholeFile(disk.Folder() + "/filler", std::string(90'000, 'x')));
@@ -236,7 +236,7 @@ struct Findables {  // shared by two processes, of which only one runs at a time
 };
 
 // Edits, undoes, redoes and saves for ever.
-[[noreturn]] void work(const std::string& folder, const std::string& path, unsigned seed, Findables& findable) {
+[[noreturn]] void Work(const std::string& folder, const std::string& path, unsigned seed, Findables& findable) {
     std::mt19937 random(seed);
     MVProject project;
     project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
@@ -294,7 +294,7 @@ TEST(UndoFolder, SurvivesEveryDeath) {
         if (worker == 0) {
             if (ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) != 0) _exit(kNotAllowed);
             raise(SIGSTOP);
-            work(folder, path, run, findable);
+            Work(folder, path, run, findable);
         }
         int status = 0;
         int64_t snapshot = -1, project = -1;
@@ -305,8 +305,8 @@ TEST(UndoFolder, SurvivesEveryDeath) {
             ASSERT_TRUE(WIFSTOPPED(status)) << status;
             ptrace(PTRACE_SETOPTIONS, thread, nullptr, PTRACE_O_TRACECLONE);
             const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
-            snapshot = latest.empty() ? -1 : stateOf(latest);
-            project = FileExists(path) ? stateOf(path) : -1;
+            snapshot = latest.empty() ? -1 : StateOf(latest);
+            project = FileExists(path) ? StateOf(path) : -1;
             EXPECT_TRUE(findable.snapshot.Has(snapshot)) << snapshot << " in run " << run << ", " << calls;
             EXPECT_TRUE(findable.project.Has(project)) << project << " in run " << run << ", " << calls;
             if (calls > 1) ptrace(PTRACE_SYSCALL, thread, nullptr, nullptr);

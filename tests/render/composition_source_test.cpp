@@ -8,14 +8,14 @@ namespace {
 
 LPlainTaskContext task;
 
-std::shared_ptr<MVSourceComposition> scene(int64_t duration) {
+std::shared_ptr<MVSourceComposition> Scene(int64_t duration) {
     auto composition = std::make_shared<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, duration);
     composition->backgroundColor = {1, 0, 0};
     return composition;
 }
 
-LMediaSourceRef film(int64_t duration, double frameRate, LPixelType type = PixelBGRA32) {
-    return CreateCompositionVideoSource(scene(duration), LMediaVideoFormat(LImageFormat(type, 16, 16), frameRate));
+LMediaSourceRef Film(int64_t duration, double frameRate, LPixelType type = PixelBGRA32) {
+    return CreateCompositionVideoSource(Scene(duration), LMediaVideoFormat(LImageFormat(type, 16, 16), frameRate));
 }
 
 }  // namespace
@@ -28,7 +28,7 @@ TEST(CompositionSource, FramesAndTheirTimes) {
     } const films[] = {
         {10'000, 30, 300, 9966}, {65'000, 24, 1560, 64'958}, {1001, 30000.0 / 1001, 30, 967}, {100, 0, 3, 66}};
     for (const auto& [duration, frameRate, frames, last] : films) {
-        const LMediaSourceRef source = film(duration, frameRate);
+        const LMediaSourceRef source = Film(duration, frameRate);
         LVideoFrame frame;
         int64_t count = 0;
         while (source->ReadFrame(task, frame)) ++count;
@@ -45,12 +45,12 @@ TEST(CompositionSource, SeeksToTheFrameThatIsShown) {
     } const seeks[] = {{25, 1000, 1000}, {30, 1000, 1000}, {30, 1032, 1000}, {30, 1033, 1033},
                        {24, 41, 41},     {24, 40, 0},      {30, -5, 0}};
     for (const auto& [frameRate, to, found] : seeks) {
-        const LMediaSourceRef source = film(5000, frameRate);
+        const LMediaSourceRef source = Film(5000, frameRate);
         LVideoFrame frame;
         ASSERT_TRUE(source->Seek(to) && source->ReadFrame(task, frame));
         EXPECT_EQ(frame.time, found) << frameRate << " " << to;
     }
-    const LMediaSourceRef source = film(1000, 25);
+    const LMediaSourceRef source = Film(1000, 25);
     LVideoFrame frame;
     source->Seek(1000);
     EXPECT_TRUE(source->IsAtEnd() && !source->ReadFrame(task, frame));
@@ -60,7 +60,7 @@ TEST(CompositionSource, SeeksToTheFrameThatIsShown) {
 
 // A wide scene in a square picture.
 TEST(CompositionSource, OtherShapesLieInTheMiddle) {
-    const auto composition = scene(1000);
+    const auto composition = Scene(1000);
     composition->background = MVSourceComposition::None;
     auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
     shape.GetVertexPath().SetRectangle(-8.0 / 9, -0.5, 16.0 / 9, 1);
@@ -85,7 +85,7 @@ TEST(CompositionSource, AStopIsNoFailure) {
     struct : LPlainTaskContext {
         bool ShouldStop() override { return true; }
     } stopped;
-    const LMediaSourceRef source = film(1000, 25);
+    const LMediaSourceRef source = Film(1000, 25);
     LVideoFrame frame;
     EXPECT_FALSE(source->ReadFrame(stopped, frame));
     EXPECT_FALSE(source->IsFailed() || source->IsAtEnd());
@@ -93,7 +93,7 @@ TEST(CompositionSource, AStopIsNoFailure) {
     EXPECT_EQ(frame.time, 0);
 
     const LMediaSourceRef noMemory =
-        CreateCompositionVideoSource(scene(1000), LMediaVideoFormat(LImageFormat(PixelBGRA32, 100'000, 100'000), 25));
+        CreateCompositionVideoSource(Scene(1000), LMediaVideoFormat(LImageFormat(PixelBGRA32, 100'000, 100'000), 25));
     EXPECT_FALSE(noMemory->ReadFrame(task, frame));
     EXPECT_TRUE(noMemory->IsFailed());
 }

@@ -14,7 +14,7 @@ namespace {
 LPlainTaskContext task;
 constexpr LSize kSize = {320, 180};
 
-MVObjectShape& addBlurred(MVSourceComposition& scene, MVPoint position) {
+MVObjectShape& AddBlurred(MVSourceComposition& scene, MVPoint position) {
     auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Пятно"));
     shape.GetVertexPath().SetEllipse({}, 0.2, 0.2);
     shape.GetTransform().GetPosition().constant = position;
@@ -48,7 +48,7 @@ public:
 }  // namespace
 
 TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
-    MVObjectShape& shape = addBlurred(scene, {});
+    MVObjectShape& shape = AddBlurred(scene, {});
     MVManagerRender render;
     int arrived = 0;
     render.onRendersArrived = [&] { ++arrived; };
@@ -85,7 +85,7 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
 TEST_F(EffectThreads, AreFewForManyObjects) {
     const auto countThreads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
     constexpr int kObjects = 200;
-    for (int i = 0; i < kObjects; ++i) addBlurred(scene, {0.005 * i - 0.5, 0});
+    for (int i = 0; i < kObjects; ++i) AddBlurred(scene, {0.005 * i - 0.5, 0});
     MVManagerRender render;
     Frame(render);
     for (MVObject& object : scene.Objects()) static_cast<MVObjectShape&>(object).GetFillColor().constant = {1, 0, 0};
@@ -100,7 +100,7 @@ TEST_F(EffectThreads, AreFewForManyObjects) {
 
 // The cache holds one picture of the object, not a second one.
 TEST_F(EffectThreads, ArriveWithoutRoomToKeepThem) {
-    MVObjectShape& shape = addBlurred(scene, {});
+    MVObjectShape& shape = AddBlurred(scene, {});
     MVManagerRender render(std::make_unique<MVPainterBitmap>(), {.frames = 0, .others = 48 << 10});
     for (const MVColor color : {MVColor{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
         shape.GetFillColor().constant = color;
@@ -125,7 +125,7 @@ TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
             const std::vector<MVObject*> objects = scene.ListObjects();
             MVObject* const object = objects.empty() ? nullptr : objects[random() % objects.size()];
             switch (random() % 6) {
-                case 0: addBlurred(scene, {random() % 100 * 0.01 - 0.5, 0}); break;
+                case 0: AddBlurred(scene, {random() % 100 * 0.01 - 0.5, 0}); break;
                 case 1:
                     if (object) scene.DeleteObject(*object);
                     break;

@@ -20,7 +20,7 @@ private:
     int64_t position_ = 0;
 };
 
-std::vector<int32_t> read(MVLoopedSound& sound, int64_t frames) {
+std::vector<int32_t> Read(MVLoopedSound& sound, int64_t frames) {
     std::vector<int32_t> samples(static_cast<size_t>(frames));
     sound.Read(samples.data(), frames);
     return samples;
@@ -28,15 +28,15 @@ std::vector<int32_t> read(MVLoopedSound& sound, int64_t frames) {
 
 TEST(LoopedSoundTest, GoesBackAtTheEnd) {
     MVLoopedSound sound(MakeCounted<CountingSound>(), 2, 5);
-    EXPECT_EQ(read(sound, 7), (std::vector{0, 1, 2, 3, 4, 0, 0})) << "once, and then silence";
+    EXPECT_EQ(Read(sound, 7), (std::vector{0, 1, 2, 3, 4, 0, 0})) << "once, and then silence";
     sound.SetPosition(1);
     sound.SetLooping(true);
-    EXPECT_EQ(read(sound, 9), (std::vector{1, 2, 3, 4, 2, 3, 4, 2, 3}));
+    EXPECT_EQ(Read(sound, 9), (std::vector{1, 2, 3, 4, 2, 3, 4, 2, 3}));
     EXPECT_EQ(sound.GetPosition(), 10);
     sound.SetPosition(6);
-    EXPECT_EQ(read(sound, 3), (std::vector{3, 4, 2}));
+    EXPECT_EQ(Read(sound, 3), (std::vector{3, 4, 2}));
     sound.SetLooping(false);
-    EXPECT_EQ(read(sound, 3), (std::vector{3, 4, 0}));
+    EXPECT_EQ(Read(sound, 3), (std::vector{3, 4, 0}));
 }
 
 // Repetitions that aren't whole frames long don't drift away from the pictures.
@@ -46,7 +46,7 @@ TEST(LoopedSoundTest, KeepsTimeThroughManyRepetitions) {
     sound.SetLooping(true);
     for (const int pass : {1, 7, 9'999, 1'000'000}) {
         sound.SetPosition(std::llround(pass * length) - 1);
-        const std::vector<int32_t> seam = read(sound, 3);
+        const std::vector<int32_t> seam = Read(sound, 3);
         EXPECT_GE(seam[0], 1469);
         EXPECT_EQ(seam[1], 0);
         EXPECT_EQ(seam[2], 1);

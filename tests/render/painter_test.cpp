@@ -15,7 +15,7 @@ namespace {
 LPlainTaskContext task;
 
 // Of the channel that differs most.
-int difference(uint32_t a, uint32_t b) {
+int Difference(uint32_t a, uint32_t b) {
     int most = 0;
     for (int shift = 0; shift < 32; shift += 8) {
         most = std::max(most, std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)));
@@ -46,7 +46,7 @@ TEST(Painters, Agree) {
         int sum = 0, large = 0;
         for (int y = 0; y < size.height; ++y) {
             for (int x = 0; x < size.width; ++x) {
-                const int d = difference(frames[0].Row<uint32_t>(y)[x], frames[1].Row<uint32_t>(y)[x]);
+                const int d = Difference(frames[0].Row<uint32_t>(y)[x], frames[1].Row<uint32_t>(y)[x]);
                 sum += d;
                 large += d > 48;
             }

@@ -49,13 +49,13 @@ public:
     LImageBuffer frame;
 };
 
-MVNumberParameter& addBlur(MVObject& object, double amount) {
+MVNumberParameter& AddBlur(MVObject& object, double amount) {
     auto& effect = object.GetEffects().AppendChild(std::make_unique<MVEffect>(16));
     return effect.AppendChild(
         std::make_unique<MVNumberParameter>(static_cast<MVPropertyId>(40), MVAnimationBase::Range{-100, 100}, amount));
 }
 
-std::string written(const MVProject& project) {
+std::string Written(const MVProject& project) {
     LChunkFile file(25, 4);
     MVModelWriter writer{file, "/"};
     EXPECT_TRUE(WriteProjectRecord(writer, project));
@@ -158,7 +158,7 @@ TEST_F(Render, WhiteStaysWhite) {
     MVObjectShape& shape = AddRectangle(kWhite, 0.7, 0.5);
     shape.GetTransform().GetRotation().constant = 30;
     shape.GetTransform().GetOpacity().constant = 0.7;
-    addBlur(shape, 20);
+    AddBlur(shape, 20);
     MVMask& mask = shape.GetMasks().AppendChild(MVMask::CreateRectangular({-0.2, -0.2, 0.3, 0.1}, "Маска"));
     mask.GetFeather().constant = 5;
     AddRectangle(kWhite, 0.3, 0.3).blendMode = static_cast<int32_t>(LBlendMode::Lighten);
@@ -210,7 +210,7 @@ TEST_F(Render, CompositionsWithMasksGoOn) {
 
 TEST_F(Render, BlursReachIntoTheFrame) {
     MVObjectShape& shape = AddRectangle(kRed, 0.6, 0.6);
-    addBlur(shape, 60);
+    AddBlur(shape, 60);
     uint32_t last = 255;
     for (const double x : {1.1, 1.18, 1.2, 1.25}) {  // the frame ends at 0.89: the last two lie beside it
         shape.GetTransform().GetPosition().constant = {x, 0};
@@ -319,7 +319,7 @@ TEST_F(Render, NestedCompositionsAtAnySpeed) {
         retimed.ScaleSpeed(speed);
         MVSourceComposition expected("Ожидаемое", {16, 9}, 10000);
         expected.AppendChild(std::make_unique<MVObjectComposition>(&retimed)).duration = shown.duration;
-        const std::string before = written(*project);
+        const std::string before = Written(*project);
         for (const int64_t time : {0, 333, 700, 1000, 1500, 1900}) {
             MVMatrix view;
             view.SetUnitsToPixels({160, 90}, outer.GetAspect());
@@ -332,7 +332,7 @@ TEST_F(Render, NestedCompositionsAtAnySpeed) {
             }
             EXPECT_LT(sum, 2000) << speed << " at " << time;
         }
-        EXPECT_TRUE(written(*project) == before) << speed;
+        EXPECT_TRUE(Written(*project) == before) << speed;
     }
 }
 

@@ -16,7 +16,7 @@ namespace {
 std::string scratchRoot;
 
 // Folders that the program finds through the environment.
-void setUpHome() {
+void SetUpHome() {
     std::string pattern = std::filesystem::temp_directory_path() / "morvane-test-XXXXXX";
     scratchRoot = mkdtemp(pattern.data());
     const std::string home = scratchRoot + "/home";
@@ -102,7 +102,7 @@ SmallDisk::~SmallDisk() {
 }
 
 int main(int argc, char** argv) {
-    setUpHome();
+    SetUpHome();
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     setenv("PLATFORM_AUDIO", "clock", 0);
     setenv("SPLIT_VARIANTS", "off", 0);

@@ -27,11 +27,11 @@ protected:
 using SvgText = SvgContent;
 using SvgImage = SvgContent;
 
-const LSvgTextChunk& chunk(const LSvgShape& shape, size_t index = 0) {
+const LSvgTextChunk& Chunk(const LSvgShape& shape, size_t index = 0) {
     return std::get<LSvgText>(shape.geometry).chunks.at(index);
 }
 
-double width(const LSvgShape& shape) {
+double Width(const LSvgShape& shape) {
     const auto& text = std::get<LSvgText>(shape.geometry);
     return platform::TextLayout(text.chunks[0].text, platform::Font::make(text.font)).used().w;
 }
@@ -43,12 +43,12 @@ TEST_F(SvgText, RunsFollowEachOther) {
         "<text x='10 20 30' y='50' font-size='20' font-family=\"'No Such Font', Arial\">\n one\t two  <!-- no -->"
         "<tspan dy='5' font-weight='bold' fill='red'>Ёж</tspan> <tspan>last</tspan> end</text>");
     ASSERT_EQ(shapes.size(), 4u);
-    EXPECT_EQ(chunk(shapes[0]).text, "one two");
-    EXPECT_EQ(chunk(shapes[0]).place, (LPathPoint{10, 50}));
-    EXPECT_EQ(chunk(shapes[1]).text, "Ёж");
-    EXPECT_EQ(chunk(shapes[1]).place, (LPathPoint{20, 55})) << "what the first run left of the places";
-    EXPECT_EQ(chunk(shapes[2]).place, (LPathPoint{20 + width(shapes[1]), 55}));
-    EXPECT_EQ(chunk(shapes[3]).text, "end");
+    EXPECT_EQ(Chunk(shapes[0]).text, "one two");
+    EXPECT_EQ(Chunk(shapes[0]).place, (LPathPoint{10, 50}));
+    EXPECT_EQ(Chunk(shapes[1]).text, "Ёж");
+    EXPECT_EQ(Chunk(shapes[1]).place, (LPathPoint{20, 55})) << "what the first run left of the places";
+    EXPECT_EQ(Chunk(shapes[2]).place, (LPathPoint{20 + Width(shapes[1]), 55}));
+    EXPECT_EQ(Chunk(shapes[3]).text, "end");
 
     const platform::FontSpec& font = std::get<LSvgText>(shapes[1].geometry).font;
     EXPECT_EQ(font, (platform::FontSpec{.family = "No Such Font", .size = 20, .weight = 700}));
@@ -58,8 +58,8 @@ TEST_F(SvgText, RunsFollowEachOther) {
 TEST_F(SvgText, Anchor) {
     const auto shapes = Read("<text x='90' text-anchor='middle'>word</text><text x='90' text-anchor='end'>word</text>");
     ASSERT_EQ(shapes.size(), 2u);
-    EXPECT_DOUBLE_EQ(chunk(shapes[0]).place.x, 90 - width(shapes[0]) / 2);
-    EXPECT_DOUBLE_EQ(chunk(shapes[1]).place.x, 90 - width(shapes[1]));
+    EXPECT_DOUBLE_EQ(Chunk(shapes[0]).place.x, 90 - Width(shapes[0]) / 2);
+    EXPECT_DOUBLE_EQ(Chunk(shapes[1]).place.x, 90 - Width(shapes[1]));
 }
 
 TEST_F(SvgText, References) {
@@ -70,8 +70,8 @@ TEST_F(SvgText, References) {
         "<clipPath id='c'><text y='50'>I</text></clipPath><rect clip-path='url(#c)' width='9' height='90'/>"
         "<use xlink:href='#t'/>");
     ASSERT_EQ(shapes.size(), 5u);
-    EXPECT_EQ(chunk(shapes[0]).text, "said");
-    EXPECT_EQ(chunk(shapes[0]).place, (LPathPoint{5, 6}));
+    EXPECT_EQ(Chunk(shapes[0]).text, "said");
+    EXPECT_EQ(Chunk(shapes[0]).place, (LPathPoint{5, 6}));
 
     const auto& walking = std::get<LSvgText>(shapes[1].geometry);
     EXPECT_THAT(CollectTextRuns(walking), testing::StartsWith("Жук "));
@@ -85,14 +85,14 @@ TEST_F(SvgText, References) {
 
     ASSERT_TRUE(shapes[3].clip);
     EXPECT_GT(shapes[3].clip->GetBounds().top, 30);
-    EXPECT_EQ(chunk(shapes[4]).place, (LPathPoint{70, 0}));
+    EXPECT_EQ(Chunk(shapes[4]).place, (LPathPoint{70, 0}));
 }
 
 TEST_F(SvgText, DeepAndLongOnesEnd) {
     std::string deep = "<text>";
     for (int i = 0; i < 900; ++i) deep += "<tspan x='1 2 3'>a";
     EXPECT_LT(Read(deep).size(), 100u);
-    EXPECT_LT(chunk(Read("<text>" + std::string(1'000'000, 'm') + "</text>")[0]).text.size(), 100'000u);
+    EXPECT_LT(Chunk(Read("<text>" + std::string(1'000'000, 'm') + "</text>")[0]).text.size(), 100'000u);
 }
 
 TEST_F(SvgImage, InTheFileAndBesideIt) {

@@ -10,7 +10,7 @@ namespace {
 constexpr int kRounds = 8;  // of a gradient that goes on beyond its end
 
 // Gradients that go on become longer ones, with all the stops that are seen.
-LSvgPaint unroll(LSvgPaint paint) {
+LSvgPaint Unroll(LSvgPaint paint) {
     if (paint.spread == LSvgPaint::Pad) return paint;
     const std::vector<LGradientStop> once = std::exchange(paint.stops, {});
     for (int round = 0; round < kRounds; ++round) {
@@ -30,8 +30,8 @@ LSvgPaint unroll(LSvgPaint paint) {
     return paint;
 }
 
-LGuiBrush makeBrush(const LSvgPaint& source) {
-    const LSvgPaint paint = unroll(source);
+LGuiBrush MakeBrush(const LSvgPaint& source) {
+    const LSvgPaint paint = Unroll(source);
     if (paint.kind == LSvgPaint::Linear) return LinearGradientBrush(paint.from, paint.to, paint.stops);
     if (paint.kind != LSvgPaint::Radial) return SolidBrush(paint.color);
     std::vector<LGradientStop> stops = paint.stops;
@@ -69,8 +69,8 @@ LImageBuffer PaintDrawing(const LSvgDocument& document, int width, int height) {
         if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
             paint->DrawImageScaled(MakeImage(*image->picture), image->x, image->y, image->width, image->height);
         }
-        if (shape.fill.kind) paint->FillPath(makeBrush(shape.fill), path);
-        if (shape.stroke.kind) paint->StrokePath(makeBrush(shape.stroke), &shape.line, path, shape.strokeWidth);
+        if (shape.fill.kind) paint->FillPath(MakeBrush(shape.fill), path);
+        if (shape.stroke.kind) paint->StrokePath(MakeBrush(shape.stroke), &shape.line, path, shape.strokeWidth);
         paint->Native().restore();
     }
     paint.Flush();

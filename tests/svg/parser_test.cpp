@@ -9,19 +9,19 @@
 
 namespace {
 
-LResult parse(const std::string& text, LSvgDocument& document) {
+LResult Parse(const std::string& text, LSvgDocument& document) {
     LPlainTaskContext task;
     return ParseSvg(task, text, document);
 }
 
-LSvgDocument read(const std::string& content, const std::string& attributes = "viewBox='0 0 300 400'") {
+LSvgDocument Read(const std::string& content, const std::string& attributes = "viewBox='0 0 300 400'") {
     LSvgDocument document;
-    EXPECT_EQ(parse("<svg " + attributes + ">" + content + "</svg>", document), LResult::Done);
+    EXPECT_EQ(Parse("<svg " + attributes + ">" + content + "</svg>", document), LResult::Done);
     return document;
 }
 
 // What is read of a single shape, as "fill stroke width".
-std::string look(const LSvgShape& shape) {
+std::string Look(const LSvgShape& shape) {
     const auto paint = [](const LSvgPaint& p) {
         char text[16] = "none";
         if (p.kind) snprintf(text, sizeof text, "%08x", p.color.ToArgb());
@@ -32,7 +32,7 @@ std::string look(const LSvgShape& shape) {
     return paint(shape.fill) + " " + paint(shape.stroke) + width;
 }
 
-std::string repeat(const std::string& text, int times) {
+std::string Repeat(const std::string& text, int times) {
     std::string all;
     for (int i = 0; i < times; ++i) all += text;
     return all;
@@ -63,9 +63,9 @@ TEST(SvgStyle, Cascade) {
         {"<circle id='me' r='5' fill='url(#me)' stroke='teal'/>", "none ff008080 1.00"},
     };
     for (const auto& [element, expected] : cases) {
-        const LSvgDocument document = read(std::string(kSheet) + element);
+        const LSvgDocument document = Read(std::string(kSheet) + element);
         ASSERT_EQ(document.shapes.size(), 1u) << element;
-        EXPECT_EQ(look(document.shapes[0]), expected) << element;
+        EXPECT_EQ(Look(document.shapes[0]), expected) << element;
     }
 }
 
@@ -82,7 +82,7 @@ TEST(SvgStyle, Transforms) {
         {"scale(1 2 3 4 5 6 7) rotate(90 1) translate(1,2)", {0, 0}, {1, 2}},
     };
     for (const auto& [text, from, to] : cases) {
-        const LSvgDocument document = read("<g transform='" + std::string(text) + "'><rect width='1' height='1'/></g>");
+        const LSvgDocument document = Read("<g transform='" + std::string(text) + "'><rect width='1' height='1'/></g>");
         const LPathPoint mapped = document.shapes.at(0).transformation * from;
         EXPECT_NEAR(mapped.x, to.x, 1e-9) << text;
         EXPECT_NEAR(mapped.y, to.y, 1e-9) << text;
@@ -100,21 +100,21 @@ TEST(SvgParser, Size) {
         {"width='70'", 111, 61},  // all that is drawn, half the line included
     };
     for (const auto& [attributes, width, height] : cases) {
-        const LSvgDocument document = read("<rect x='10' y='10' width='100' height='50'/>", attributes);
+        const LSvgDocument document = Read("<rect x='10' y='10' width='100' height='50'/>", attributes);
         EXPECT_EQ(document.width, width) << attributes;
         EXPECT_EQ(document.height, height) << attributes;
     }
 }
 
 TEST(SvgParser, References) {
-    const LSvgDocument document = read(
+    const LSvgDocument document = Read(
         "<defs><clipPath id='clip'><rect width='9' height='9'/><rect x='20' width='9' height='9'/></clipPath>"
         "<clipPath id='hidden'/><g id='two'><circle r='1'/><circle r='2'/></g></defs>"
         "<use xlink:href='#two' fill='red' transform='scale(2)'/>"
         "<g clip-path='url(#clip)' transform='translate(5)'><path id='in' d='M0 0h9'/></g><line id='out'/>"
         "<use xlink:href='#nobody'/><circle r='1' clip-path='url(#hidden)'/>");
     ASSERT_EQ(document.shapes.size(), 5u);
-    EXPECT_EQ(look(document.shapes[1]), "ffff0000 none 1.00");
+    EXPECT_EQ(Look(document.shapes[1]), "ffff0000 none 1.00");
     EXPECT_EQ(document.shapes[1].transformation, (platform::Affine{2, 0, 0, 2, 0, 0}));
     ASSERT_TRUE(document.shapes[2].clip);
     EXPECT_EQ(document.shapes[2].clip->GetBounds(), (LPathBounds{5, 0, 34, 9}));
@@ -123,12 +123,12 @@ TEST(SvgParser, References) {
     EXPECT_TRUE(document.shapes[4].clip->IsEmpty());
 
     LSvgDocument untouched = {.title = "before"};
-    EXPECT_EQ(parse("<html/>", untouched), LResult::Failed);
+    EXPECT_EQ(Parse("<html/>", untouched), LResult::Failed);
     EXPECT_EQ(untouched.title, "before");
 }
 
 TEST(SvgParser, Gradients) {
-    const LSvgDocument document = read(
+    const LSvgDocument document = Read(
         "<defs><linearGradient id='stops'><stop offset='-1' stop-color='red'/>"
         "<stop offset='50%' style='stop-opacity:.5'/></linearGradient>"
         "<linearGradient id='box' xlink:href='#stops'/>"
@@ -219,14 +219,14 @@ TEST(SvgParser, HostileDrawingsEnd) {
     std::string uses = "<g id='u0'><rect width='1' height='1'/></g>";
     for (int i = 1; i <= 10; ++i) {
         uses += "<g id='u" + std::to_string(i) + "'>" +
-                repeat("<use xlink:href='#u" + std::to_string(i - 1) + "'/>", 10) + "</g>";
+                Repeat("<use xlink:href='#u" + std::to_string(i - 1) + "'/>", 10) + "</g>";
     }
     std::string entities = "<!DOCTYPE svg [<!ENTITY e0 '<circle r=\"5\"/>'>";
     for (int i = 1; i <= 10; ++i) {
         const std::string inner = "&e" + std::to_string(i - 1) + ";";
-        entities += "<!ENTITY e" + std::to_string(i) + " '" + repeat(inner, 10) + "'>";
+        entities += "<!ENTITY e" + std::to_string(i) + " '" + Repeat(inner, 10) + "'>";
     }
-    const std::string longPath = repeat("h1v1", 50'000);
+    const std::string longPath = Repeat("h1v1", 50'000);
     const struct {
         const char* what;
         std::string content;
@@ -242,13 +242,13 @@ TEST(SvgParser, HostileDrawingsEnd) {
          "<linearGradient id='a' xlink:href='#b'/><linearGradient id='b' xlink:href='#a'/>"
          "<circle r='5' fill='url(#b)'/>",
          LResult::Done, 1},
-        {"deep", repeat("<g>", 100'000), LResult::Failed, 0},
+        {"deep", Repeat("<g>", 100'000), LResult::Failed, 0},
         {"uses of uses", uses, LResult::Failed, 0},
         {"entities of entities", entities + "]>&e10;", LResult::Failed, 0},
         {"an entity in itself", "<!DOCTYPE svg [<!ENTITY a '&a;'>]>&a;", LResult::Failed, 0},
         {"a long clip path, often",
          "<clipPath id='a'><path d='M0 0" + longPath + "'/></clipPath>" +
-             repeat("<g clip-path='url(#a)'><rect width='9' height='9'/></g>", 10'000),
+             Repeat("<g clip-path='url(#a)'><rect width='9' height='9'/></g>", 10'000),
          LResult::Failed, 0},
         {"a long number", "<rect height='5' width='" + std::string(1'000'000, '9') + "'/>", LResult::Done, 1},
         {"huge", "<rect height='5' width='1e30'/><path d='M0 0L1e308 1e308 -1e308 5'/><circle r='1e999'/>",
@@ -259,7 +259,7 @@ TEST(SvgParser, HostileDrawingsEnd) {
     };
     for (const auto& [what, content, result, shapes] : cases) {
         LSvgDocument document;
-        EXPECT_EQ(parse("<svg width='100' height='100'>" + content, document), result) << what;
+        EXPECT_EQ(Parse("<svg width='100' height='100'>" + content, document), result) << what;
         EXPECT_EQ(document.shapes.size(), shapes) << what;
         PaintDrawing(document, 50, 50);
     }

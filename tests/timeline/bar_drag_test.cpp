@@ -46,15 +46,15 @@ using BarDrag = EditorSessionTest;
 
 TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
-    for (MVObject& object : scene().Objects()) object.selected = true;
-    object(1).GetTransform().GetRotation().SetKeyAtTime(10, 500);
+    for (MVObject& object : Scene().Objects()) object.selected = true;
+    Object(1).GetTransform().GetRotation().SetKeyAtTime(10, 500);
     {
-        MVBarDrag drag(session, scale, object(0).Serial(), MVBarPart::Start, 0, {1000});
+        MVBarDrag drag(session, scale, Object(0).Serial(), MVBarPart::Start, 0, {1000});
         for (const double x : {30.0, 300.0, 95.0}) drag.Move({{x, 0}});
     }
-    EXPECT_EQ(object(0).GetStart(), 1000) << "it snapped";
-    EXPECT_EQ(object(1).GetStart(), 1000);
-    EXPECT_EQ(object(1).GetTransform().GetRotation().Keys()[0].time, -500) << "where it was in the composition";
-    EXPECT_THAT(undoAll(), ElementsAre("Изменить длительность объекта"));
-    EXPECT_EQ(object(0).GetStart(), 0);
+    EXPECT_EQ(Object(0).GetStart(), 1000) << "it snapped";
+    EXPECT_EQ(Object(1).GetStart(), 1000);
+    EXPECT_EQ(Object(1).GetTransform().GetRotation().Keys()[0].time, -500) << "where it was in the composition";
+    EXPECT_THAT(UndoAll(), ElementsAre("Изменить длительность объекта"));
+    EXPECT_EQ(Object(0).GetStart(), 0);
 }

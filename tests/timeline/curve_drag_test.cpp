@@ -9,18 +9,18 @@ using testing::ElementsAre;
 class CurveDrag : public EditorSessionTest {
 protected:
     CurveDrag() {
-        scale().RemoveKeys();
-        scene().format.frameRate = 25;
+        Scale().RemoveKeys();
+        Scene().format.frameRate = 25;
     }
 
-    MVPointParameter& scale() { return object(0).GetTransform().GetScale(); }
-    MVNumberParameter& rotation() { return object(0).GetTransform().GetRotation(); }
-    MVCurvePlane plane(double minimum, double maximum) { return {time_, object(0).origin, 100, {minimum, maximum}}; }
+    MVPointParameter& Scale() { return Object(0).GetTransform().GetScale(); }
+    MVNumberParameter& Rotation() { return Object(0).GetTransform().GetRotation(); }
+    MVCurvePlane Plane(double minimum, double maximum) { return {time_, Object(0).origin, 100, {minimum, maximum}}; }
     // From the mark by so many milliseconds and units, in several steps.
-    void drag(const MVAnimationBase& parameter, const MVCurvePlane& plane, const MVCurveMark& mark,
+    void Drag(const MVAnimationBase& parameter, const MVCurvePlane& plane, const MVCurveMark& mark,
               std::initializer_list<MVPoint> ways, uint32_t modifiers = 0) {
         const platform::Point at{plane.ToX(0), plane.ToY(0)};
-        MVCurveDrag gesture(session, object(0), parameter, plane, mark, at);
+        MVCurveDrag gesture(session, Object(0), parameter, plane, mark, at);
         for (const MVPoint way : ways) gesture.Move({{plane.ToX(way.x), plane.ToY(way.y)}, modifiers});
     }
 
@@ -28,19 +28,19 @@ protected:
 };
 
 TEST_F(CurveDrag, KeysStayOnFramesInTheirObjectAndInRange) {
-    MVNumberParameter& opacity = object(0).GetTransform().GetOpacity();
+    MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
     opacity.InsertKey(0.5, 0);
     opacity.InsertKey(0.5, 1000).Set(MVKey::Selected);
     opacity.InsertKey(0.25, 2000).Set(MVKey::Selected);
     const MVCurveMark mark{.key = opacity.Keys()[1].id};
-    drag(opacity, plane(0, 1), mark, {{300, 0.3}, {4500, 0.9}, {110, 0.6}});
+    Drag(opacity, Plane(0, 1), mark, {{300, 0.3}, {4500, 0.9}, {110, 0.6}});
     EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(0, 1120, 2120));
     EXPECT_EQ(opacity.Keys()[1].value, 1);
     EXPECT_NEAR(opacity.Keys()[2].value, 0.85, 1e-9);
-    drag(opacity, plane(0, 1), mark, {{-3000, 0}});
+    Drag(opacity, Plane(0, 1), mark, {{-3000, 0}});
     EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(0, 0, 0));
-    drag(opacity, plane(0, 1), mark, {{500, 0}, {0, 0}});
-    EXPECT_THAT(undoAll(), testing::Each("Переместить выбранные ключи анимации"));
+    Drag(opacity, Plane(0, 1), mark, {{500, 0}, {0, 0}});
+    EXPECT_THAT(UndoAll(), testing::Each("Переместить выбранные ключи анимации"));
 }
 
 TEST_F(CurveDrag, ALockedScaleKeepsItsProportions) {
@@ -50,31 +50,31 @@ TEST_F(CurveDrag, ALockedScaleKeepsItsProportions) {
         MVPoint after;
     } cases[] = {{{1, 0.5}, 0.2, {1.2, 0.6}}, {{0, 0.5}, 0.2, {0.2, 0.2}}};
     for (const auto& c : cases) {
-        scale().RemoveKeys();
-        MVAnimationKey<MVPoint>& key = scale().InsertKey(c.before, 1000);
+        Scale().RemoveKeys();
+        MVAnimationKey<MVPoint>& key = Scale().InsertKey(c.before, 1000);
         key.Set(MVKey::Selected);
-        drag(scale(), plane(0, 2), {.key = key.id}, {{0, 1}, {0, c.change}});
-        EXPECT_NEAR(scale().Keys()[0].value.x, c.after.x, 1e-9);
-        EXPECT_NEAR(scale().Keys()[0].value.y, c.after.y, 1e-9);
+        Drag(Scale(), Plane(0, 2), {.key = key.id}, {{0, 1}, {0, c.change}});
+        EXPECT_NEAR(Scale().Keys()[0].value.x, c.after.x, 1e-9);
+        EXPECT_NEAR(Scale().Keys()[0].value.y, c.after.y, 1e-9);
     }
 }
 
 TEST_F(CurveDrag, HandlesEndAtTheNeighbourAndSnap) {
-    rotation().InsertKey(0, 0).next = {400, 0};
-    rotation().InsertKey(90, 1000);
-    const MVCurveMark mark{MVCurveMark::NextHandle, rotation().Keys()[0].id};
-    const MVCurvePlane plane = this->plane(0, 100);
-    const auto& handle = rotation().Keys()[0].next;
-    drag(rotation(), plane, mark, {{2000, 50}});
+    Rotation().InsertKey(0, 0).next = {400, 0};
+    Rotation().InsertKey(90, 1000);
+    const MVCurveMark mark{MVCurveMark::NextHandle, Rotation().Keys()[0].id};
+    const MVCurvePlane plane = Plane(0, 100);
+    const auto& handle = Rotation().Keys()[0].next;
+    Drag(Rotation(), plane, mark, {{2000, 50}});
     EXPECT_EQ(handle.time, 1000);
     EXPECT_NEAR(handle.value, 50, 1e-9);
-    drag(rotation(), plane, mark, {{-900, -45}}, LKey::Shift);
+    Drag(Rotation(), plane, mark, {{-900, -45}}, LKey::Shift);
     EXPECT_NEAR(handle.time, 100, 1e-9);
     EXPECT_EQ(handle.value, 0) << "nearly level";
-    drag(rotation(), plane, mark, {{-70, 30}}, LKey::Shift);
+    Drag(Rotation(), plane, mark, {{-70, 30}}, LKey::Shift);
     EXPECT_EQ(handle.time, 0) << "nearly upright";
     EXPECT_NEAR(handle.value, 30, 1e-9);
-    EXPECT_THAT(undoAll(), testing::AllOf(testing::SizeIs(3), testing::Each("Переместить контрольную точку")));
+    EXPECT_THAT(UndoAll(), testing::AllOf(testing::SizeIs(3), testing::Each("Переместить контрольную точку")));
 }
 
 // Whatever is dragged where: time never runs backwards between two keys.
@@ -82,16 +82,16 @@ TEST_F(CurveDrag, TheWayBetweenKeysStaysAFunctionOfTime) {
     std::mt19937 random(1);
     const auto any = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most)); };
     for (int time = 0; time < 5000; time += 1000) {
-        rotation().UpdateKeyHandles(rotation().InsertKey(any(100), time));
-        rotation().SetEaseHandles(rotation().Keys().back());
+        Rotation().UpdateKeyHandles(Rotation().InsertKey(any(100), time));
+        Rotation().SetEaseHandles(Rotation().Keys().back());
     }
     for (int i = 0; i < 60; ++i) {
-        auto& key = rotation().Keys()[static_cast<size_t>(any(5))];
-        for (MVKey& other : rotation().Keys()) other.Set(MVKey::Selected, &other == &key || any(4) == 0);
+        auto& key = Rotation().Keys()[static_cast<size_t>(any(5))];
+        for (MVKey& other : Rotation().Keys()) other.Set(MVKey::Selected, &other == &key || any(4) == 0);
         const MVCurveMark mark{static_cast<MVCurveMark::Part>(any(3)), key.id};
-        drag(rotation(), plane(0, 100), mark,
+        Drag(Rotation(), Plane(0, 100), mark,
              {{any(4000) - 2000.0, any(200) - 100.0}, {any(4000) - 2000.0, any(200) - 100.0}});
-        const auto keys = rotation().Keys();
+        const auto keys = Rotation().Keys();
         for (size_t k = 1; k < keys.size(); ++k) {
             const double length = keys[k].time - keys[k - 1].time;
             ASSERT_GE(length, 0);
@@ -103,20 +103,20 @@ TEST_F(CurveDrag, TheWayBetweenKeysStaysAFunctionOfTime) {
 
 TEST_F(CurveDrag, KeysThatComeBackLeaveNoTrace) {
     for (const size_t i : {0, 1}) {
-        MVNumberParameter& rotation = object(i).GetTransform().GetRotation();
+        MVNumberParameter& rotation = Object(i).GetTransform().GetRotation();
         for (const double time : {0.0, 1001.5, 2000.0}) rotation.InsertKey(time, time);
         rotation.SetEaseHandles(rotation.Keys()[0]);
         rotation.Keys()[1].Set(MVKey::Selected);
     }
-    const double eased = rotation().Keys()[0].next.time;
+    const double eased = Rotation().Keys()[0].next.time;
     const MVKeyDrag keys(session);
     {
         MVEdit edit(session, "Переместить ключи анимации");
         for (int i = 0; i < 100; ++i) keys.To(edit, i * 37 % 2900 - 1400);
-        EXPECT_NE(rotation().Keys()[1].time, 1001.5);
+        EXPECT_NE(Rotation().Keys()[1].time, 1001.5);
         keys.To(edit, 0);
     }
-    EXPECT_THAT(rotation().CopyKeyTimes(), ElementsAre(0, 1001.5, 2000));
-    EXPECT_EQ(rotation().Keys()[0].next.time, eased) << "it was pushed together on the way";
-    EXPECT_TRUE(undoAll().empty());
+    EXPECT_THAT(Rotation().CopyKeyTimes(), ElementsAre(0, 1001.5, 2000));
+    EXPECT_EQ(Rotation().Keys()[0].next.time, eased) << "it was pushed together on the way";
+    EXPECT_TRUE(UndoAll().empty());
 }

@@ -55,9 +55,9 @@ TEST(PropertyNumbers, ChangeOneOfTwo) {
 class ValueEdits : public EditorSessionTest {
 protected:
     MVTimelineLine LineOf(MVPropertyEditor editor, const MVAnimationBase& parameter) {
-        return {{object(0).Serial()}, 2, "", editor, parameter.Serial()};
+        return {{Object(0).Serial()}, 2, "", editor, parameter.Serial()};
     }
-    MVTransform& transform() { return object(0).GetTransform(); }
+    MVTransform& Transform() { return Object(0).GetTransform(); }
 
     int questions_ = 0;
     LConnection answers_ = session.requests.Take<editor::AskUser>([this](const editor::AskUser& question) {
@@ -67,7 +67,7 @@ protected:
 };
 
 TEST_F(ValueEdits, ADragIsOneStepAndSetsAKeyOnceThereAreSome) {
-    const MVTimelineLine line = LineOf(Rotation, transform().GetRotation());
+    const MVTimelineLine line = LineOf(Rotation, Transform().GetRotation());
     const auto drag = [&](std::initializer_list<double> ways) {
         bool wasClick = false;
         MVDragNumber gesture(session, line, 1, 100, [&] { wasClick = true; });
@@ -79,19 +79,19 @@ TEST_F(ValueEdits, ADragIsOneStepAndSetsAKeyOnceThereAreSome) {
     EXPECT_FALSE(session.GetUndoSteps().CanUndo());
 
     EXPECT_FALSE(drag({5, 40, 30}));
-    EXPECT_EQ(transform().GetRotation().constant, 30);
-    transform().GetRotation().SetKeyAtTime(30, 0);
+    EXPECT_EQ(Transform().GetRotation().constant, 30);
+    Transform().GetRotation().SetKeyAtTime(30, 0);
     session.SetCurrentTime(1000);
     drag({10, 20});
-    ASSERT_EQ(transform().GetRotation().Keys().size(), 2U);
-    EXPECT_EQ(transform().GetRotation().GetValueAtTime(1000), 50);
-    EXPECT_TRUE(transform().GetRotation().Keys()[1].Has(MVKey::Selected));
-    EXPECT_THAT(undoAll(), ElementsAre("Измененить параметра объекта", "Измененить параметра объекта"));
-    EXPECT_EQ(transform().GetRotation().constant, 0);
+    ASSERT_EQ(Transform().GetRotation().Keys().size(), 2U);
+    EXPECT_EQ(Transform().GetRotation().GetValueAtTime(1000), 50);
+    EXPECT_TRUE(Transform().GetRotation().Keys()[1].Has(MVKey::Selected));
+    EXPECT_THAT(UndoAll(), ElementsAre("Измененить параметра объекта", "Измененить параметра объекта"));
+    EXPECT_EQ(Transform().GetRotation().constant, 0);
 }
 
 TEST_F(ValueEdits, AChangeLaterOnOffersKeysOnce) {
-    const MVTimelineLine opacity = LineOf(Percent, transform().GetOpacity());
+    const MVTimelineLine opacity = LineOf(Percent, Transform().GetOpacity());
     TypeNumber(session, opacity, 0, 80);
     EXPECT_EQ(questions_, 0) << "it is the first moment";
     session.SetCurrentTime(1000);
@@ -99,11 +99,11 @@ TEST_F(ValueEdits, AChangeLaterOnOffersKeysOnce) {
     EXPECT_EQ(questions_, 0) << "nothing has changed";
     TypeNumber(session, opacity, 0, 20);
     EXPECT_EQ(questions_, 1);
-    ASSERT_EQ(transform().GetOpacity().Keys().size(), 2U);
-    EXPECT_EQ(transform().GetOpacity().GetValueAtTime(0), 0.8);
-    EXPECT_EQ(transform().GetOpacity().GetValueAtTime(1000), 0.2);
-    TypeNumber(session, LineOf(Scale, transform().GetScale()), 0, 50);
+    ASSERT_EQ(Transform().GetOpacity().Keys().size(), 2U);
+    EXPECT_EQ(Transform().GetOpacity().GetValueAtTime(0), 0.8);
+    EXPECT_EQ(Transform().GetOpacity().GetValueAtTime(1000), 0.2);
+    TypeNumber(session, LineOf(Scale, Transform().GetScale()), 0, 50);
     EXPECT_EQ(questions_, 1);
-    EXPECT_EQ(transform().GetScale().constant, MVPoint(0.5, 0.5));
-    EXPECT_EQ(undoAll().size(), 3U);
+    EXPECT_EQ(Transform().GetScale().constant, MVPoint(0.5, 0.5));
+    EXPECT_EQ(UndoAll().size(), 3U);
 }

@@ -8,12 +8,12 @@
 
 class RowDrops : public EditorSessionTest {
 protected:
-    void show(const MVUnfoldedRows& unfolded = {}) {
-        lines_ = ListTimelineLines(scene(), unfolded);
+    void Show(const MVUnfoldedRows& unfolded = {}) {
+        lines_ = ListTimelineLines(Scene(), unfolded);
         tops_.clear();
         for (size_t i = 0; i <= lines_.size(); ++i) tops_.push_back(static_cast<double>(i) * kTimelineLineHeight);
     }
-    bool drop(const MVDraggedRows& drag, double line) {  // lines down from the first one
+    bool Drop(const MVDraggedRows& drag, double line) {  // lines down from the first one
         const auto drop = FindRowDrop(session, drag, lines_, tops_, line * kTimelineLineHeight);
         if (drop) DropRows(session, drag, *drop);
         return drop.has_value();
@@ -25,15 +25,15 @@ protected:
 
 // Against the plain way to say it: take the dragged ones out, put them back beside the target.
 TEST_F(RowDrops, OrderObjectsAsAListWould) {
-    for (int i = 2; i < 8; ++i) scene().AppendChild(std::make_unique<MVObjectNull>(std::to_string(i)));
+    for (int i = 2; i < 8; ++i) Scene().AppendChild(std::make_unique<MVObjectNull>(std::to_string(i)));
     std::mt19937 random(1);
     const auto any = [&](size_t most) { return random() % most; };
     for (int i = 0; i < 30; ++i) {
-        show();
-        for (MVObject& object : scene().Objects()) object.selected = any(3) == 0;
-        const MVDraggedRows drag = *DragRow(session, {object(any(8)).Serial()});
+        Show();
+        for (MVObject& object : Scene().Objects()) object.selected = any(3) == 0;
+        const MVDraggedRows drag = *DragRow(session, {Object(any(8)).Serial()});
         std::vector<MVSerial> expected;
-        for (const MVObject& object : scene().Objects()) expected.push_back(object.Serial());
+        for (const MVObject& object : Scene().Objects()) expected.push_back(object.Serial());
         const size_t target = any(8);
         const bool isBehind = any(2);
         const MVSerial anchor = expected[target];
@@ -42,45 +42,45 @@ TEST_F(RowDrops, OrderObjectsAsAListWould) {
                           [&](MVSerial each) { return std::ranges::find(drag.nodes, each) != drag.nodes.end(); });
             expected.insert(std::ranges::find(expected, anchor) + isBehind, drag.nodes.begin(), drag.nodes.end());
         }
-        drop(drag, static_cast<double>(target) + (isBehind ? 0.7 : 0.3));
+        Drop(drag, static_cast<double>(target) + (isBehind ? 0.7 : 0.3));
         std::vector<MVSerial> order;
-        for (const MVObject& object : scene().Objects()) order.push_back(object.Serial());
+        for (const MVObject& object : Scene().Objects()) order.push_back(object.Serial());
         ASSERT_EQ(order, expected);
     }
 }
 
 TEST_F(RowDrops, BeyondAllRowsTheEndsCount) {
-    show();
-    EXPECT_TRUE(drop({.nodes = {object(0).Serial()}}, 50));
-    EXPECT_EQ(names(), "правый, левый");
-    show();
-    EXPECT_TRUE(drop({.nodes = {object(1).Serial()}}, -3));
-    EXPECT_EQ(names(), "левый, правый");
-    show();
-    EXPECT_TRUE(drop({.nodes = {object(0).Serial()}}, 1.2)) << "where it is already";
-    EXPECT_FALSE(drop({.nodes = {object(0).Serial()}}, 0.2)) << "on itself";
+    Show();
+    EXPECT_TRUE(Drop({.nodes = {Object(0).Serial()}}, 50));
+    EXPECT_EQ(Names(), "правый, левый");
+    Show();
+    EXPECT_TRUE(Drop({.nodes = {Object(1).Serial()}}, -3));
+    EXPECT_EQ(Names(), "левый, правый");
+    Show();
+    EXPECT_TRUE(Drop({.nodes = {Object(0).Serial()}}, 1.2)) << "where it is already";
+    EXPECT_FALSE(Drop({.nodes = {Object(0).Serial()}}, 0.2)) << "on itself";
     EXPECT_FALSE(FindRowDrop(session, {MVRowId::Effect, 12345, {1}}, lines_, tops_, 0)) << "of an object that is gone";
-    EXPECT_EQ(undoAll().size(), 2U);
+    EXPECT_EQ(UndoAll().size(), 2U);
 }
 
 TEST_F(RowDrops, EffectsStayInTheirObject) {
     RegisterEffects();
     for (const size_t i : {0, 1}) {
         for (const int effect : {EffectSepia, EffectPixelate, EffectSnow}) {
-            object(i).GetEffects().AppendChild(CloneEffectParams(effect));
+            Object(i).GetEffects().AppendChild(CloneEffectParams(effect));
         }
     }
-    const MVSerial first = object(0).Serial(), second = object(1).Serial();
-    show({{first}, {first, MVRowId::Effects}, {second}, {second, MVRowId::Effects}});
+    const MVSerial first = Object(0).Serial(), second = Object(1).Serial();
+    Show({{first}, {first, MVRowId::Effects}, {second}, {second, MVRowId::Effects}});
     const auto line = [&](const MVRowId& row) {
         return static_cast<double>(std::ranges::find(lines_, row, &MVTimelineLine::row) - lines_.begin());
     };
     const MVDraggedRows drag = *DragRow(session, {first, MVRowId::Effect, 2});
     EXPECT_EQ(GetDraggedNames(session, drag, lines_), "Снег ");
-    EXPECT_FALSE(drop(drag, line({second, MVRowId::Effect, 0})));
-    EXPECT_TRUE(drop(drag, line({first, MVRowId::Effect, 0}) + 0.2));
-    EXPECT_EQ(object(0).GetEffects().Effects()[0].effectId, EffectSnow);
-    EXPECT_EQ(object(0).GetEffects().Effects()[2].effectId, EffectPixelate);
-    EXPECT_THAT(undoAll(), testing::ElementsAre("Изменить порядок эффектов", "Выбрать эффект"));
+    EXPECT_FALSE(Drop(drag, line({second, MVRowId::Effect, 0})));
+    EXPECT_TRUE(Drop(drag, line({first, MVRowId::Effect, 0}) + 0.2));
+    EXPECT_EQ(Object(0).GetEffects().Effects()[0].effectId, EffectSnow);
+    EXPECT_EQ(Object(0).GetEffects().Effects()[2].effectId, EffectPixelate);
+    EXPECT_THAT(UndoAll(), testing::ElementsAre("Изменить порядок эффектов", "Выбрать эффект"));
     EXPECT_FALSE(DragRow(session, {first, MVRowId::Effects})) << "the row above them all stays";
 }

@@ -17,7 +17,7 @@ protected:
         second = scene.GetChildren()[1]->Serial();
     }
 
-    MVUnfoldedRows read(const std::string& file, const std::set<MVSerial>& except = {}) {
+    MVUnfoldedRows Read(const std::string& file, const std::set<MVSerial>& except = {}) {
         LChunkReader reader;
         EXPECT_TRUE(reader.Open(file, 1));
         MVUnfoldedRows unfolded;
@@ -38,10 +38,10 @@ TEST_F(RowState, ComesBack) {
                                      {second, MVRowId::Mask, 0}};
     file.WriteContainer(107, [&] { WriteRowState(file, scene, unfolded); });
     const std::string stored = file.Finish();
-    EXPECT_EQ(read(stored), unfolded);
-    EXPECT_EQ(read(stored, {first}), MVUnfoldedRows({{second, MVRowId::Masks}, {second, MVRowId::Mask, 0}}));
+    EXPECT_EQ(Read(stored), unfolded);
+    EXPECT_EQ(Read(stored, {first}), MVUnfoldedRows({{second, MVRowId::Masks}, {second, MVRowId::Mask, 0}}));
     scene.TakeChild(*scene.GetChildren()[1]);
-    EXPECT_EQ(read(stored).size(), 3U) << "a row too many";
+    EXPECT_EQ(Read(stored).size(), 3U) << "a row too many";
 }
 
 TEST_F(RowState, SurvivesDamage) {
@@ -57,5 +57,5 @@ TEST_F(RowState, SurvivesDamage) {
             });
         });
     });
-    EXPECT_EQ(read(file.Finish()), MVUnfoldedRows());
+    EXPECT_EQ(Read(file.Finish()), MVUnfoldedRows());
 }

@@ -26,13 +26,13 @@ struct Node {
     bool operator==(const Node&) const = default;
 };
 
-Node randomNode(std::mt19937& random, int depth) {
+Node RandomNode(std::mt19937& random, int depth) {
     Node node;
     node.tag = static_cast<uint16_t>(random());
     node.kind = depth && random() % 2 ? LChunkKind::Container : static_cast<LChunkKind>(random() % 7 + 1);
     switch (node.kind) {
         case LChunkKind::Container:
-            for (unsigned i = random() % 6; i; --i) node.items.push_back(randomNode(random, depth - 1));
+            for (unsigned i = random() % 6; i; --i) node.items.push_back(RandomNode(random, depth - 1));
             break;
         case LChunkKind::Byte: node.integer = random() % 256; break;
         case LChunkKind::Int32: node.integer = static_cast<int32_t>(random()); break;
@@ -45,11 +45,11 @@ Node randomNode(std::mt19937& random, int depth) {
     return node;
 }
 
-void write(LChunkFile& file, const Node& node) {
+void Write(LChunkFile& file, const Node& node) {
     switch (node.kind) {
         case LChunkKind::Container:
             file.BeginChunk(node.tag);
-            for (const Node& item : node.items) write(file, item);
+            for (const Node& item : node.items) Write(file, item);
             file.CloseChunk();
             break;
         case LChunkKind::Byte: file.WriteByte(node.tag, static_cast<uint8_t>(node.integer)); break;
@@ -62,7 +62,7 @@ void write(LChunkFile& file, const Node& node) {
     }
 }
 
-Node read(const LChunk& chunk) {
+Node Read(const LChunk& chunk) {
     Node node;
     node.tag = chunk.tag;
     node.kind = chunk.kind;
@@ -70,16 +70,16 @@ Node read(const LChunk& chunk) {
     if (chunk.kind == LChunkKind::Float || chunk.kind == LChunkKind::Double) node.number = chunk.Number();
     if (chunk.kind == LChunkKind::Text) node.text = chunk.Text();
     if (chunk.kind == LChunkKind::Raw) node.text = chunk.data;
-    for (const LChunk& item : chunk) node.items.push_back(read(item));
+    for (const LChunk& item : chunk) node.items.push_back(Read(item));
     return node;
 }
 
-std::string randomFile(std::mt19937& random, Node& root) {
+std::string RandomFile(std::mt19937& random, Node& root) {
     LChunkFile file(kKind, 4);
     root = Node();
     for (int i = 0; i < 8; ++i) {
-        root.items.push_back(randomNode(random, 4));
-        write(file, root.items.back());
+        root.items.push_back(RandomNode(random, 4));
+        Write(file, root.items.back());
     }
     return file.Finish();
 }
@@ -108,9 +108,9 @@ TEST(ChunkFile, RandomTreesComeBackEqual) {
     for (int round = 0; round < 200; ++round) {
         Node written;
         LChunkReader reader;
-        ASSERT_TRUE(reader.Open(randomFile(random, written), kKind));
+        ASSERT_TRUE(reader.Open(RandomFile(random, written), kKind));
         EXPECT_EQ(reader.FormatWord(), 4);
-        EXPECT_EQ(read(reader.Root()), written);
+        EXPECT_EQ(Read(reader.Root()), written);
         EXPECT_TRUE(reader.IsWhole());
     }
 }
@@ -119,10 +119,10 @@ TEST(ChunkFile, CutFilesAreNeverWhole) {
     std::mt19937 random(2);
     for (int round = 0; round < 5; ++round) {
         Node written;
-        const std::string bytes = randomFile(random, written);
+        const std::string bytes = RandomFile(random, written);
         for (size_t length = 0; length < bytes.size(); ++length) {
             LChunkReader reader;
-            if (reader.Open(bytes.substr(0, length), kKind)) read(reader.Root());
+            if (reader.Open(bytes.substr(0, length), kKind)) Read(reader.Root());
             ASSERT_FALSE(reader.IsWhole()) << length << " of " << bytes.size();
         }
     }
@@ -132,10 +132,10 @@ TEST(ChunkFile, ChangedBytesDoNoHarm) {
     std::mt19937 random(3);
     for (int round = 0; round < 3000; ++round) {
         Node written;
-        std::string bytes = randomFile(random, written);
+        std::string bytes = RandomFile(random, written);
         for (int i = 0; i < 4; ++i) bytes[random() % bytes.size()] = static_cast<char>(random());
         LChunkReader reader;
-        if (reader.Open(bytes, kKind)) read(reader.Root());
+        if (reader.Open(bytes, kKind)) Read(reader.Root());
     }
 }
 
@@ -175,7 +175,7 @@ TEST(ChunkFile, EndlessNestingIsDamage) {
     for (int i = 0; i < 100000; ++i) file.BeginChunk(1);
     LChunkReader reader;
     ASSERT_TRUE(reader.Open(file.Finish(), kKind));
-    read(reader.Root());
+    Read(reader.Root());
     EXPECT_FALSE(reader.IsWhole());
 }
 

@@ -14,13 +14,13 @@ using namespace std::string_view_literals;
 
 namespace {
 
-std::vector<std::string> entries(const std::string& folder) {
+std::vector<std::string> Entries(const std::string& folder) {
     std::vector<std::string> names;
     for (const auto& entry : std::filesystem::directory_iterator(folder)) names.push_back(entry.path().filename());
     return names;
 }
 
-int permissions(const std::string& path) {
+int Permissions(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 ? info.st_mode & 0777 : -1;
 }
@@ -107,7 +107,7 @@ TEST(SaveFile, OldFileStaysUntilTheNewOneIsWhole) {
         EXPECT_TRUE(save.Write("half"));
         EXPECT_EQ(ReadWholeFile(path), "old");
         if (LFile().OpenUnnamed(folder, 0600)) {
-            EXPECT_THAT(entries(folder), testing::ElementsAre("a")) << "nothing would outlast this process";
+            EXPECT_THAT(Entries(folder), testing::ElementsAre("a")) << "nothing would outlast this process";
         }
     }
     {
@@ -115,11 +115,11 @@ TEST(SaveFile, OldFileStaysUntilTheNewOneIsWhole) {
         EXPECT_FALSE(WriteWholeFile(path, std::string(5000, 'x')));
     }
     EXPECT_EQ(ReadWholeFile(path), "old");
-    EXPECT_THAT(entries(folder), testing::ElementsAre("a")) << "nothing is left behind";
+    EXPECT_THAT(Entries(folder), testing::ElementsAre("a")) << "nothing is left behind";
 
     EXPECT_TRUE(WriteWholeFile(path, "new"));
     EXPECT_EQ(ReadWholeFile(path), "new");
-    EXPECT_EQ(permissions(path), 0640);
+    EXPECT_EQ(Permissions(path), 0640);
 }
 
 TEST(SaveFile, LinksAndDevices) {

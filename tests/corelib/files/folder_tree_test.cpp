@@ -17,18 +17,18 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
-std::vector<std::string> names(const std::string& folder, std::string_view pattern = {}) {
+std::vector<std::string> Names(const std::string& folder, std::string_view pattern = {}) {
     std::vector<std::string> found;
     for (LDirectoryIterator entry(folder, pattern); entry.Next();) found.push_back(entry.Name());
     return found;
 }
 
-void make(const std::string& path, std::string_view text = "x") {
+void Make(const std::string& path, std::string_view text = "x") {
     CreateFolderTree(GetParentFolder(path));
     ASSERT_TRUE(WriteWholeFile(path, text)) << path;
 }
 
-void makeOld(const std::string& path) {
+void MakeOld(const std::string& path) {
     fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::hours(2));
 }
 
@@ -45,25 +45,25 @@ struct Stopper : LPlainTaskContext {
 
 TEST(FolderTree, Entries) {
     const std::string folder = ScratchFolder();
-    for (const char* name : {"a.txt", "B.TXT", ".hidden", "__MACOSX.txt", "sub/c.txt"}) make(JoinPath(folder, name));
-    EXPECT_THAT(names(folder), UnorderedElementsAre("a.txt", "B.TXT", ".hidden", "__MACOSX.txt", "sub"));
-    EXPECT_THAT(names(folder, "*.txt"), UnorderedElementsAre("a.txt", "B.TXT"));
-    EXPECT_THAT(names(folder + "/none"), UnorderedElementsAre());
+    for (const char* name : {"a.txt", "B.TXT", ".hidden", "__MACOSX.txt", "sub/c.txt"}) Make(JoinPath(folder, name));
+    EXPECT_THAT(Names(folder), UnorderedElementsAre("a.txt", "B.TXT", ".hidden", "__MACOSX.txt", "sub"));
+    EXPECT_THAT(Names(folder, "*.txt"), UnorderedElementsAre("a.txt", "B.TXT"));
+    EXPECT_THAT(Names(folder + "/none"), UnorderedElementsAre());
 }
 
 TEST(FolderTree, CreateSaysWhetherItDid) {
     const std::string folder = ScratchFolder();
     EXPECT_TRUE(CreateFolderTree(folder + "/a/b/c/"));
     EXPECT_FALSE(CreateFolderTree(folder + "/a/b/c"));
-    make(folder + "/file");
+    Make(folder + "/file");
     EXPECT_FALSE(CreateFolderTree(folder + "/file/x"));
     EXPECT_FALSE(CreateFolderTree(""));
 }
 
 TEST(FolderTree, LinksDontLeadOut) {
     const std::string outside = ScratchFolder(), tree = ScratchFolder() + "/tree", copy = tree + "/copy";
-    make(outside + "/precious");
-    make(tree + "/a/b/file", "text");
+    Make(outside + "/precious");
+    Make(tree + "/a/b/file", "text");
     fs::create_symlink(outside, tree + "/a/link");
     fs::permissions(outside + "/precious", fs::perms::owner_read);
 
@@ -73,14 +73,14 @@ TEST(FolderTree, LinksDontLeadOut) {
     EXPECT_FALSE(FileExists(copy + "/copy"));
     ASSERT_TRUE(WriteWholeFile(tree + "/a/b/with\\backslash", "x"));
     EXPECT_TRUE(CopyFolderTree(tree + "/a", tree + "/a/b/copy"));
-    EXPECT_THAT(names(tree + "/a/b/copy/b"), UnorderedElementsAre("file", "with\\backslash"));
+    EXPECT_THAT(Names(tree + "/a/b/copy/b"), UnorderedElementsAre("file", "with\\backslash"));
     EXPECT_TRUE(DeleteFolderTree(tree + "/a/b/copy"));
 
     MakeTreeWritable(tree);
     EXPECT_EQ(fs::status(outside + "/precious").permissions(), fs::perms::owner_read);
 
     EXPECT_FALSE(DeleteFolderFiles(tree + "/a")) << "b is a folder";
-    EXPECT_THAT(names(tree + "/a"), UnorderedElementsAre("b"));
+    EXPECT_THAT(Names(tree + "/a"), UnorderedElementsAre("b"));
     EXPECT_TRUE(DeleteFolderTree(tree));
     EXPECT_FALSE(FileExists(tree));
     EXPECT_TRUE(FileExists(outside + "/precious"));
@@ -90,8 +90,8 @@ TEST(FolderTree, LinksDontLeadOut) {
 TEST(FolderTree, DeleteOldFiles) {
     const std::string folder = ScratchFolder();
     for (const char* name : {"old", "young", "busy", "sub/old", "mixed/old", "mixed/young"})
-        make(JoinPath(folder, name));
-    for (const char* name : {"old", "busy", "sub/old", "mixed/old", "sub", "mixed"}) makeOld(JoinPath(folder, name));
+        Make(JoinPath(folder, name));
+    for (const char* name : {"old", "busy", "sub/old", "mixed/old", "sub", "mixed"}) MakeOld(JoinPath(folder, name));
     CreateFolderTree(folder + "/fresh");
     LFile busy;
     ASSERT_TRUE(busy.Open(folder + "/busy", LFile::Update) && busy.Lock(true, 0));
@@ -99,8 +99,8 @@ TEST(FolderTree, DeleteOldFiles) {
     Stopper impatient(1), patient(1000);
     EXPECT_EQ(DeleteFilesOlderThan(impatient, folder, 3600), LResult::Cancelled);
     EXPECT_EQ(DeleteFilesOlderThan(patient, folder, 3600), LResult::Done);
-    EXPECT_THAT(names(folder), UnorderedElementsAre("young", "busy", "mixed", "fresh"));
-    EXPECT_THAT(names(folder + "/mixed"), UnorderedElementsAre("young"));
+    EXPECT_THAT(Names(folder), UnorderedElementsAre("young", "busy", "mixed", "fresh"));
+    EXPECT_THAT(Names(folder + "/mixed"), UnorderedElementsAre("young"));
     EXPECT_NEAR(patient.progress, 1, 1e-9);
     EXPECT_EQ(DeleteFilesOlderThan(patient, "", 3600), LResult::Failed);
 }
@@ -108,9 +108,9 @@ TEST(FolderTree, DeleteOldFiles) {
 TEST(Copy, TheOldFileStaysUntilTheCopyIsWhole) {
     const std::string folder = ScratchFolder(), source = folder + "/a", target = folder + "/b";
     const std::string text(5'000'000, 'x');
-    make(source, text);
-    makeOld(source);
-    make(target, "old");
+    Make(source, text);
+    MakeOld(source);
+    Make(target, "old");
 
     Stopper stopper(3);
     EXPECT_EQ(CopyFileWithProgress(stopper, source, target), LResult::Cancelled);
@@ -124,7 +124,7 @@ TEST(Copy, TheOldFileStaysUntilTheCopyIsWhole) {
         EXPECT_EQ(CopyFileWithProgress(task, source, target), LResult::Failed);
     }
     EXPECT_EQ(CopyFileWithProgress(task, source, folder + "/none/b"), LResult::Failed);
-    EXPECT_THAT(names(folder), UnorderedElementsAre("a", "b"));
+    EXPECT_THAT(Names(folder), UnorderedElementsAre("a", "b"));
 
     EXPECT_EQ(CopyFileWithProgress(task, source, target), LResult::Done);
     EXPECT_EQ(ReadWholeFile(target), text);
@@ -133,8 +133,8 @@ TEST(Copy, TheOldFileStaysUntilTheCopyIsWhole) {
 
 TEST(Copy, ReplaceKeepsWhatBelongsToTheFile) {
     const std::string folder = ScratchFolder(), source = folder + "/a", target = folder + "/b";
-    make(source);
-    makeOld(source);
+    Make(source);
+    MakeOld(source);
     fs::permissions(source, fs::perms::owner_read);
     const bool hasAttributes = setxattr(source.c_str(), "user.note", "Ж", 2, 0) == 0;
     ASSERT_TRUE(ReplaceFileSafely(source, target));
@@ -158,7 +158,7 @@ TEST(Locks, OneHolderAtATime) {
     EXPECT_TRUE(second.Acquire(path));
     second.Release();
     first.Release();
-    EXPECT_THAT(names(folder), UnorderedElementsAre());
+    EXPECT_THAT(Names(folder), UnorderedElementsAre());
     EXPECT_TRUE(first.Acquire("/no/such/folder/x")) << "where nobody can lock, nobody is in the way";
     EXPECT_FALSE(IsFileLocked(path));
 }
@@ -166,7 +166,7 @@ TEST(Locks, OneHolderAtATime) {
 TEST(Locks, WritableFolders) {
     const std::string folder = ScratchFolder();
     EXPECT_TRUE(IsFolderWritable(folder));
-    EXPECT_THAT(names(folder), UnorderedElementsAre()) << "leaves nothing behind";
+    EXPECT_THAT(Names(folder), UnorderedElementsAre()) << "leaves nothing behind";
     EXPECT_FALSE(IsFolderWritable("/proc"));
     EXPECT_FALSE(IsFolderWritable(folder + "/none"));
 }

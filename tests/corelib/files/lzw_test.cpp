@@ -9,23 +9,23 @@
 
 namespace {
 
-std::string pack(std::string_view indices, int indexBits) {
+std::string Pack(std::string_view indices, int indexBits) {
     LPlainTaskContext task;
     std::string packed;
     EXPECT_EQ(LzwCompress(task, indices, indexBits, packed), LResult::Done);
     return packed;
 }
 
-std::string word(size_t value) { return {static_cast<char>(value), static_cast<char>(value >> 8)}; }
+std::string Word(size_t value) { return {static_cast<char>(value), static_cast<char>(value >> 8)}; }
 
 // Pixels whose greys are their palette indices.
-std::string gifOf(std::string_view indices, int indexBits) {
+std::string GifOf(std::string_view indices, int indexBits) {
     const size_t width = indices.size() > 1000 ? 250 : indices.size();
-    const std::string size = word(width) + word(indices.size() / width);
+    const std::string size = Word(width) + Word(indices.size() / width);
     std::string gif = "GIF89a" + size + static_cast<char>(0xF0 | (indexBits - 1)) + std::string(2, '\0');
     for (int i = 0; i < 1 << indexBits; ++i) gif.append(3, static_cast<char>(i));
-    gif += ',' + word(0) + word(0) + size + '\0' + static_cast<char>(indexBits);
-    const std::string packed = pack(indices, indexBits);
+    gif += ',' + Word(0) + Word(0) + size + '\0' + static_cast<char>(indexBits);
+    const std::string packed = Pack(indices, indexBits);
     for (size_t at = 0; at < packed.size(); at += 255) {
         const std::string block = packed.substr(at, 255);
         gif += static_cast<char>(block.size()) + block;
@@ -35,7 +35,7 @@ std::string gifOf(std::string_view indices, int indexBits) {
 
 }  // namespace
 
-TEST(Lzw, SingleIndex) { EXPECT_EQ(pack("A", 8), std::string("\x00\x83\x04\x04", 4)); }
+TEST(Lzw, SingleIndex) { EXPECT_EQ(Pack("A", 8), std::string("\x00\x83\x04\x04", 4)); }
 
 TEST(Lzw, ImageMagickReadsEveryWidthAndReset) {
     std::mt19937 random(1);
@@ -49,7 +49,7 @@ TEST(Lzw, ImageMagickReadsEveryWidthAndReset) {
                     if (!constant) index = static_cast<char>(random() % (1u << indexBits));
                 }
                 const std::string path = folder + "/" + std::to_string(expected.size()) + ".gif";
-                std::ofstream(path) << gifOf(indices, indexBits);
+                std::ofstream(path) << GifOf(indices, indexBits);
                 files += " " + path;
                 expected += indices;
             }

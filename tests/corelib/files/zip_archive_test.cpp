@@ -13,7 +13,7 @@
 namespace {
 
 // By their paths: Python's lists of (name, contents, mode). All in one run, since starting Python takes long.
-void makeArchives(const std::map<std::string, std::string>& archives) {
+void MakeArchives(const std::map<std::string, std::string>& archives) {
     std::string script = "import zipfile\nfor path, entries in (";
     for (const auto& [path, entries] : archives) AppendFormat(script, "(\"%J\", %s), ", path, entries);
     script +=
@@ -33,7 +33,7 @@ void makeArchives(const std::map<std::string, std::string>& archives) {
 TEST(ZipArchive, UnpacksOverWhatIsThere) {
     const std::string folder = ScratchFolder();
     const std::string archive = folder + "/-o $(id) [1] \"б\".zip";
-    makeArchives({{archive, "[('a b/ü.txt', 'new', 0o100644), ('tool', 'x', 0o100755)]"}});
+    MakeArchives({{archive, "[('a b/ü.txt', 'new', 0o100644), ('tool', 'x', 0o100755)]"}});
     const std::string out = folder + "/out 'put'";
     CreateFolderTree(out + "/a b");
     EXPECT_TRUE(WriteWholeFile(out + "/a b/ü.txt", "old"));
@@ -57,7 +57,7 @@ TEST(ZipArchive, RefusesToLeaveTheFolder) {
         {folder + "/root.zip", "[('" + outside + "/evil', 'x', 0o100644)]"},
         {folder + "/link.zip", "[('link', '" + outside + "', 0o120777), ('link/evil', 'x', 0o100644)]"},
     };
-    makeArchives(cases);
+    MakeArchives(cases);
     for (const auto& [archive, entries] : cases) {
         LPlainTaskContext task;
         EXPECT_EQ(ExtractZipArchive(task, archive, folder + "/in"), LResult::Failed) << entries;

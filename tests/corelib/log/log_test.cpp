@@ -11,7 +11,7 @@
 
 namespace {
 
-std::string logOf(const std::string& date) {
+std::string LogOf(const std::string& date) {
     return ReadWholeFile(GetAppDataFolder() + "/Logs/" + date + " Morvane Log.txt").value_or("none");
 }
 
@@ -23,10 +23,10 @@ TEST(Log, OneFileADay) {
     AppendLogLine("before midnight", MakeDateTime(2024, 3, 5, 23, 59, 59));
     AppendLogLine("after it", MakeDateTime(2024, 3, 6));
     AppendLogLine("the same day of another month", MakeDateTime(2024, 4, 6));
-    EXPECT_EQ(logOf("2024-03-04"), "none");
-    EXPECT_EQ(logOf("2024-03-05"), "09:05:07 Посылается Email: a\r\n23:59:59 before midnight\r\n");
-    EXPECT_EQ(logOf("2024-03-06"), "00:00:00 after it\r\n");
-    EXPECT_EQ(logOf("2024-04-06"), "00:00:00 the same day of another month\r\n");
+    EXPECT_EQ(LogOf("2024-03-04"), "none");
+    EXPECT_EQ(LogOf("2024-03-05"), "09:05:07 Посылается Email: a\r\n23:59:59 before midnight\r\n");
+    EXPECT_EQ(LogOf("2024-03-06"), "00:00:00 after it\r\n");
+    EXPECT_EQ(LogOf("2024-04-06"), "00:00:00 the same day of another month\r\n");
 }
 
 TEST(Log, ThreadsWriteWholeLines) {

@@ -9,7 +9,7 @@
 
 namespace {
 
-void makeTool(const std::string& path, int permissions = 0755) {
+void MakeTool(const std::string& path, int permissions = 0755) {
     ASSERT_TRUE(WriteWholeFile(path, "#!/bin/sh\n", permissions)) << path;
 }
 
@@ -21,15 +21,15 @@ TEST(Components, ToolsAreFoundWithTheirCompanions) {
     CreateFolderTree(folder + "/a");
     CreateFolderTree(folder + "/b");
     setenv("PATH", (folder + "/a::" + folder + "/b").c_str(), 1);
-    makeTool(folder + "/a/dwebp");
-    makeTool(folder + "/b/cwebp");
+    MakeTool(folder + "/a/dwebp");
+    MakeTool(folder + "/b/cwebp");
     EXPECT_EQ(FindComponent("webp"), "") << "they must lie side by side";
-    makeTool(folder + "/b/dwebp", 0644);
+    MakeTool(folder + "/b/dwebp", 0644);
     EXPECT_EQ(FindComponent("webp"), "") << "can't be run";
-    makeTool(folder + "/b/dwebp", 0755);
+    MakeTool(folder + "/b/dwebp", 0755);
     EXPECT_EQ(FindComponent("webp"), folder + "/b/dwebp");
 
-    makeTool(folder + "/a/faad");
+    MakeTool(folder + "/a/faad");
     chmod((folder + "/a/faad").c_str(), 0777);
     EXPECT_EQ(FindComponent("faad"), "") << "anybody could have changed it";
     setenv("PATH", before.c_str(), 1);
@@ -37,14 +37,14 @@ TEST(Components, ToolsAreFoundWithTheirCompanions) {
 
 TEST(Components, BundledOnesAreInstalledOnce) {
     const std::string bundled = ScratchFolder();
-    makeTool(bundled + "/testtool");
+    MakeTool(bundled + "/testtool");
     CreateFolderTree(bundled + "/testfolder");
-    makeTool(bundled + "/testfolder/testfolder");
+    MakeTool(bundled + "/testfolder/testfolder");
     CreateFolderTree(bundled + "/testempty");
-    makeTool(bundled + "/testzip");
+    MakeTool(bundled + "/testzip");
     RunTool("cd " + bundled + " && python3 -m zipfile -c testzip.zip testzip && rm testzip");
     CreateFolderTree(GetComponentsFolder() + "/testtool");
-    makeTool(GetComponentsFolder() + "/testtool/left-over");
+    MakeTool(GetComponentsFolder() + "/testtool/left-over");
     LPlainTaskContext task;
     for (int start = 0; start < 2; ++start) {
         InstallBundledComponents(task, bundled);

@@ -9,7 +9,7 @@
 namespace {
 
 // What comes until the other side closes.
-std::string readAll(LTaskContext& task, int socket) {
+std::string ReadAll(LTaskContext& task, int socket) {
     std::string text;
     LWaitSet set;
     set.Add(socket);
@@ -22,8 +22,8 @@ std::string readAll(LTaskContext& task, int socket) {
     return text;
 }
 
-void echo(LTaskContext& task, int socket) {
-    const std::string text = readAll(task, socket);
+void Echo(LTaskContext& task, int socket) {
+    const std::string text = ReadAll(task, socket);
     if (text.empty()) return;
     EXPECT_EQ(write(socket, text.data(), text.size()), static_cast<ssize_t>(text.size()));
 }
@@ -33,7 +33,7 @@ void echo(LTaskContext& task, int socket) {
 TEST(LocalSocket, ServesSeveralClientsAtOnce) {
     EXPECT_FALSE(ConnectLocalSocket("Test"));
     LPipeListenerWithThreads listener;
-    ASSERT_TRUE(listener.Start("Test", echo));
+    ASSERT_TRUE(listener.Start("Test", Echo));
     struct stat info;
     ASSERT_EQ(stat(GetLocalSocketPath("Test").c_str(), &info), 0);
     EXPECT_EQ(info.st_mode & 0777, 0600u);
@@ -49,7 +49,7 @@ TEST(LocalSocket, ServesSeveralClientsAtOnce) {
         const std::string text = "Привет " + std::to_string(i);
         EXPECT_EQ(write(clients[i].Get(), text.data(), text.size()), static_cast<ssize_t>(text.size()));
         shutdown(clients[i].Get(), SHUT_WR);
-        EXPECT_EQ(readAll(task, clients[i].Get()), text);
+        EXPECT_EQ(ReadAll(task, clients[i].Get()), text);
     }
 
     const LDescriptor silent = ConnectLocalSocket("Test");
@@ -63,11 +63,11 @@ TEST(LocalSocket, TakesOverFromTheDead) {
     ASSERT_EQ(mknod(path.c_str(), S_IFSOCK | 0600, 0), 0);
     EXPECT_FALSE(ConnectLocalSocket("Dead"));
     LPipeListenerWithThreads listener;
-    EXPECT_TRUE(listener.Start("Dead", echo));
+    EXPECT_TRUE(listener.Start("Dead", Echo));
     EXPECT_TRUE(ConnectLocalSocket("Dead"));
 }
 
 TEST(LocalSocket, RefusesLongNames) {
     LPipeListenerWithThreads listener;
-    EXPECT_FALSE(listener.Start(std::string(110, 'x'), echo));
+    EXPECT_FALSE(listener.Start(std::string(110, 'x'), Echo));
 }

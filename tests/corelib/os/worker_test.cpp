@@ -31,7 +31,7 @@ struct Recorder : LPlainTaskContext {
     std::vector<double> progress;
 };
 
-LResult reverse(LConsoleTaskContext& task) {
+LResult Reverse(LConsoleTaskContext& task) {
     std::string block = task.ReadInput(4);
     puts("noise");
     fflush(stdout);
@@ -46,7 +46,7 @@ LResult reverse(LConsoleTaskContext& task) {
 }
 
 // Leaves a file when it is told to stop.
-LResult obey(LConsoleTaskContext& task) {
+LResult Obey(LConsoleTaskContext& task) {
     const std::string path = task.ReadInput(1000).c_str();
     task.SetStatus("ready");
     while (!task.Sleep(UINT32_MAX)) {
@@ -55,7 +55,7 @@ LResult obey(LConsoleTaskContext& task) {
     return LResult::Cancelled;
 }
 
-LResult ignore(LConsoleTaskContext& task) {
+LResult Ignore(LConsoleTaskContext& task) {
     LPlainTaskContext deaf;
     task.SetStatus("ready");
     while (true) {
@@ -65,11 +65,11 @@ LResult ignore(LConsoleTaskContext& task) {
 }
 
 // This very program is started as the worker.
-__attribute__((constructor)) void runAsWorker(int argumentCount, char** arguments) {
+__attribute__((constructor)) void RunAsWorker(int argumentCount, char** arguments) {
     if (argumentCount != 3 || std::string_view(arguments[1]) != "-exe") return;
-    AddExeSubprogram("Reverse", reverse);
-    AddExeSubprogram("Obey", obey);
-    AddExeSubprogram("Ignore", ignore);
+    AddExeSubprogram("Reverse", Reverse);
+    AddExeSubprogram("Obey", Obey);
+    AddExeSubprogram("Ignore", Ignore);
     AddExeSubprogram("Crash", [](LConsoleTaskContext&) -> LResult { abort(); });
     _exit(RunExeSubprogram(arguments[2]) == LResult::Done ? 0 : 1);
 }

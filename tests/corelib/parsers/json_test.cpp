@@ -18,14 +18,14 @@ struct Messages : LPlainTaskContext {
     std::string last;
 };
 
-LJsonValue parse(const std::string& text) {
+LJsonValue Parse(const std::string& text) {
     Messages task;
     LJsonValue value;
     EXPECT_EQ(value.Parse(task, text), LResult::Done) << text.substr(0, 200) << "\n" << task.last;
     return value;
 }
 
-void write(const LJsonValue& value, std::string& to) {
+void Write(const LJsonValue& value, std::string& to) {
     const bool isObject = value.GetType() == Type::Object;
     if (isObject || value.GetType() == Type::Array) {
         to += isObject ? '{' : '[';
@@ -33,7 +33,7 @@ void write(const LJsonValue& value, std::string& to) {
         for (const LJsonValue& inner : value) {
             to += comma;
             if (isObject) AppendFormat(to, "\"%J\":", inner.Name());
-            write(inner, to);
+            Write(inner, to);
             comma = ",";
         }
         to += isObject ? '}' : ']';
@@ -47,7 +47,7 @@ void write(const LJsonValue& value, std::string& to) {
 }  // namespace
 
 TEST(Json, Reply) {
-    const LJsonValue reply = parse(
+    const LJsonValue reply = Parse(
         R"({"a": 1, "b": [true, null, "x\u00e9"], "items": [{"id": 1}, {"id": 2, "name": "\uD83D\uDE00\/\\"}], "a": 5})");
     EXPECT_EQ(reply["a"].Integer(), 5) << "the last one of a name";
     EXPECT_EQ(reply["b"].Size(), 3u);
@@ -94,7 +94,7 @@ TEST(Json, Numbers) {
         {"1e-999", Type::Real, 0, 0},
     };
     for (const auto& c : cases) {
-        const LJsonValue value = parse(c.text);
+        const LJsonValue value = Parse(c.text);
         EXPECT_EQ(value.GetType(), c.type) << c.text;
         EXPECT_EQ(value.Number(), c.number) << c.text;
         EXPECT_EQ(value.Integer(), c.integer) << c.text;
@@ -126,7 +126,7 @@ TEST(Json, SaysWhereTheFaultIs) {
 
 TEST(Json, AnyDepth) {
     const size_t depth = 1000000;
-    LJsonValue value = parse(std::string(depth, '[') + std::string(depth, ']'));
+    LJsonValue value = Parse(std::string(depth, '[') + std::string(depth, ']'));
     for (size_t i = 1; i < depth; ++i) value = value[0];
     EXPECT_EQ(value.Size(), 0u);
 }
@@ -173,7 +173,7 @@ print(same.count(True), same.count(False))
     std::ofstream written(folder + "/written");
     for (std::string line; std::getline(made, line);) {
         std::string again;
-        write(parse(line), again);
+        Write(Parse(line), again);
         written << again << "\n";
     }
     written.close();
@@ -194,6 +194,6 @@ TEST(Json, DamagedTextsDoNoHarm) {
         EXPECT_EQ(value.Exists(), result == LResult::Done);
         EXPECT_EQ(task.last.empty(), result == LResult::Done);
         std::string again;
-        write(value, again);
+        Write(value, again);
     }
 }

@@ -13,13 +13,13 @@ using testing::HasSubstr;
 
 namespace {
 
-std::string rewritten(std::string_view source) {
+std::string Rewritten(std::string_view source) {
     LXmlNode document;
     EXPECT_EQ(document.ParseChildren(source), "") << source;
     return document.WriteChildren();
 }
 
-std::string firstError(std::string_view source) {
+std::string FirstError(std::string_view source) {
     LXmlNode document;
     return document.ParseChildren(source);
 }
@@ -43,7 +43,7 @@ TEST(Xml, ReadAndWrittenBack) {
         {"<a> </a>", "<a/>\n"},
         {"<a xml:space='preserve'>\n x\r\ny\t</a>", "<a>\n x\ny\t</a>\n"},
     };
-    for (const auto& c : cases) EXPECT_EQ(rewritten(c.source), c.written);
+    for (const auto& c : cases) EXPECT_EQ(Rewritten(c.source), c.written);
 }
 
 TEST(Xml, Tree) {
@@ -75,9 +75,9 @@ TEST(Xml, FirstErrorWithItsPlace) {
          "Ln 1, Col 7: (EOF) Element <!--> should be terminated with </!-->. Check you have terminated your element "
          "properly."},
     };
-    for (const auto& c : cases) EXPECT_EQ(firstError(c.source), c.message);
+    for (const auto& c : cases) EXPECT_EQ(FirstError(c.source), c.message);
     for (const char* ampersand : {"a & b", "a&", "&abcdefghijklmnopqrstuvwxyz;"}) {
-        EXPECT_THAT(firstError(ampersand), HasSubstr("должны заканчиваться точкой и запятой (;)")) << ampersand;
+        EXPECT_THAT(FirstError(ampersand), HasSubstr("должны заканчиваться точкой и запятой (;)")) << ampersand;
     }
 }
 

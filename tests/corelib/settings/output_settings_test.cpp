@@ -13,7 +13,7 @@ namespace {
 constexpr int kKinds = static_cast<int>(LOutputKind::Apng) + 1;
 
 // A value that the field never has by itself, and that no other field gets.
-std::string changed(const std::string& text, size_t count) {
+std::string Changed(const std::string& text, size_t count) {
     if (text == "0" || text == "1") return text == "0" ? "1" : "0";
     if (text.empty()) return FormatString("текст %d", count);
     return text.find('.') == std::string::npos ? std::to_string(1000 + count) : "23.976000";
@@ -35,7 +35,7 @@ TEST(OutputSettings, EveryValueOfEveryKindIsKept) {
         const std::vector<std::string> keys = SettingChildren(first);
         EXPECT_GE(keys.size(), 8u);
         for (size_t at = 0; at < keys.size(); ++at) {
-            WriteSetting(first, keys[at], changed(ReadSetting(first, keys[at]), at));
+            WriteSetting(first, keys[at], Changed(ReadSetting(first, keys[at]), at));
         }
 
         settings.LoadFromProfile();

@@ -20,7 +20,7 @@ using testing::ElementsAre;
 namespace {
 
 // Runs `work` in a process of its own; true when it ended well.
-pid_t startProcess(const std::function<void()>& work) {
+pid_t StartProcess(const std::function<void()>& work) {
     const pid_t child = fork();
     if (child == 0) {
         work();
@@ -29,12 +29,12 @@ pid_t startProcess(const std::function<void()>& work) {
     return child;
 }
 
-bool endsWell(pid_t child) {
+bool EndsWell(pid_t child) {
     int status = -1;
     return waitpid(child, &status, 0) == child && status == 0;
 }
 
-void waitForOthersWrites() { std::this_thread::sleep_for(std::chrono::milliseconds(20)); }
+void WaitForOthersWrites() { std::this_thread::sleep_for(std::chrono::milliseconds(20)); }
 
 }  // namespace
 
@@ -104,7 +104,7 @@ TEST(SettingsFile, ProcessesAndThreadsLoseNothing) {
         for (int i = 0; i < 50; ++i) file.Write(FormatString("%d/%d", writer, i), std::to_string(i));
     };
     std::vector<pid_t> children;
-    for (int i = 0; i < 3; ++i) children.push_back(startProcess([&] { writeSome(i); }));
+    for (int i = 0; i < 3; ++i) children.push_back(StartProcess([&] { writeSome(i); }));
 
     LSettingsFile shared(path);
     std::vector<std::thread> threads;
@@ -114,7 +114,7 @@ TEST(SettingsFile, ProcessesAndThreadsLoseNothing) {
         });
     }
     for (auto& thread : threads) thread.join();
-    for (const pid_t child : children) EXPECT_TRUE(endsWell(child));
+    for (const pid_t child : children) EXPECT_TRUE(EndsWell(child));
 
     EXPECT_EQ(shared.All().size(), 300u);
     EXPECT_EQ(LSettingsFile(path).All(), shared.All());
@@ -125,12 +125,12 @@ TEST(SettingsFile, SeesWhatOthersWrote) {
     LSettingsFile file(path);
     file.Write("key", "1");
     EXPECT_EQ(file.Read("key"), "1");
-    EXPECT_TRUE(endsWell(startProcess([&] { LSettingsFile(path).Write("key", "2"); })));
-    waitForOthersWrites();
+    EXPECT_TRUE(EndsWell(StartProcess([&] { LSettingsFile(path).Write("key", "2"); })));
+    WaitForOthersWrites();
     EXPECT_EQ(file.Read("key"), "2");
 
     ASSERT_TRUE(WriteWholeFile(path, "key=by hand\r\n\r\nother=a=b"));
-    waitForOthersWrites();
+    WaitForOthersWrites();
     EXPECT_EQ(file.Read("key"), "by hand");
     EXPECT_EQ(file.Read("other"), "a=b");
 }

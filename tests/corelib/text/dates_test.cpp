@@ -12,11 +12,11 @@ namespace {
 // Moscow's time, where clocks are still changed.
 class Dates : public testing::Test {
 protected:
-    Dates() { setZone("MSK-3MSD,M3.5.0,M10.5.0"); }
-    ~Dates() override { setZone("UTC0"); }
+    Dates() { SetZone("MSK-3MSD,M3.5.0,M10.5.0"); }
+    ~Dates() override { SetZone("UTC0"); }
 
 private:
-    static void setZone(const char* zone) {
+    static void SetZone(const char* zone) {
         setenv("TZ", zone, 1);
         tzset();
     }

@@ -20,14 +20,14 @@ protected:
     ~Rtf() override { LFontFamilyCatalog::SetSource(nullptr); }
 };
 
-LFormattedText read(std::string_view rtf, bool whole = true) {
+LFormattedText Read(std::string_view rtf, bool whole = true) {
     LFormattedText text;
     EXPECT_EQ(text.ReadRtf(rtf), whole) << rtf;
     return text;
 }
 
 // Every character with its style, so that two texts compare by what a reader of them sees.
-std::string looks(const LFormattedText& text) {
+std::string Looks(const LFormattedText& text) {
     std::string result;
     LTextStyle style;
     for (LTextFormatIterator at(text, 0, text.GetText().size()); at.InRange(); at.Advance()) {
@@ -41,7 +41,7 @@ std::string looks(const LFormattedText& text) {
     return result;
 }
 
-LFormattedText randomText(std::mt19937& random) {
+LFormattedText RandomText(std::mt19937& random) {
     const auto pick = [&](size_t count) { return static_cast<size_t>(random() % count); };
     static constexpr const char* pieces[] = {"Привет", "?",  "😀",  "{",  "}",  "\\",   "42",
                                              " ",      "\t", "-7", "ё?", "\n", "日本", "abc"};
@@ -63,12 +63,12 @@ TEST_F(Rtf, RandomTextsSurvive) {
     const RussianLocale comma;
     std::mt19937 random(1);
     for (int i = 0; i < 2000; ++i) {
-        const LFormattedText text = randomText(random);
+        const LFormattedText text = RandomText(random);
         const std::string rtf = text.WriteRtf();
-        const LFormattedText back = read(rtf);
-        ASSERT_EQ(looks(back), looks(text)) << rtf;
+        const LFormattedText back = Read(rtf);
+        ASSERT_EQ(Looks(back), Looks(text)) << rtf;
         ASSERT_TRUE(std::all_of(rtf.begin(), rtf.end(), [](char c) { return c > 0; })) << rtf;
-        ASSERT_EQ(looks(read(back.WriteRtf())), looks(text)) << "a second time";
+        ASSERT_EQ(Looks(Read(back.WriteRtf())), Looks(text)) << "a second time";
     }
 }
 
@@ -91,7 +91,7 @@ TEST_F(Rtf, WritesTheStoredForm) {
 TEST_F(Rtf, LineEnds) {
     LFormattedText text;
     text.SetText("a\r\nb\n\rc\n\nd\r\n\r\ne\rf\n");
-    EXPECT_EQ(read(text.WriteRtf()).GetText(), "a\nb\nc\n\nd\n\ne\nf\n");
+    EXPECT_EQ(Read(text.WriteRtf()).GetText(), "a\nb\nc\n\nd\n\ne\nf\n");
 }
 
 TEST_F(Rtf, TextsOfOtherPrograms) {
@@ -111,11 +111,11 @@ TEST_F(Rtf, TextsOfOtherPrograms) {
         {"\\lquote a\\rquote\\~\\emdash b\\line c\\tab d\\\ne\r\nf", "‘a’\u00A0—b\nc\td\nef"},
         {"{\\rtf1 сырой\\noSuchWord-12 текст", "сыройтекст"},
     };
-    for (const auto& c : cases) EXPECT_EQ(read(c.rtf).GetText(), c.text) << c.rtf;
+    for (const auto& c : cases) EXPECT_EQ(Read(c.rtf).GetText(), c.text) << c.rtf;
 }
 
 TEST_F(Rtf, StylesEndWithTheirGroup) {
-    const LFormattedText text = read("{\\b bold}\\ul\\ulnone\\fs24 x");
+    const LFormattedText text = Read("{\\b bold}\\ul\\ulnone\\fs24 x");
     using enum LTextFormat;
     EXPECT_THAT(text.GetCommands(),
                 testing::ElementsAre(LTextFormatCommand{0, Bold, 1}, LTextFormatCommand{4, Bold, 0},
@@ -124,7 +124,7 @@ TEST_F(Rtf, StylesEndWithTheirGroup) {
 }
 
 TEST_F(Rtf, FontsThatThisMachineLacksKeepTheirNames) {
-    const LFormattedText text = read(
+    const LFormattedText text = Read(
         "{\\rtf1{\\fonttbl{\\f0 Inter-Bold;}{\\f1 TimesNewRomanPS-BoldMT;}{\\f2 \\u1051 X;}{\\f3 ;}{\\f9 Lobster;}}a}");
     const auto shown = [&](size_t i) { return text.GetFontName(i); };
     EXPECT_EQ(shown(0), "Inter");
@@ -133,23 +133,23 @@ TEST_F(Rtf, FontsThatThisMachineLacksKeepTheirNames) {
     EXPECT_EQ(text.GetStoredFontName(2), "Л") << "the X stands in for it";
     EXPECT_EQ(shown(3), "Arial");
     EXPECT_EQ(shown(9), "Лобстер");
-    EXPECT_EQ(read(text.WriteRtf()), text);
+    EXPECT_EQ(Read(text.WriteRtf()), text);
 }
 
 TEST_F(Rtf, DamagedTextsKeepTheirStart) {
     for (const char* rtf :
          {"ab}", "ab\\", "ab\\'e", "ab\\'xx", "ab\\aaaaaaaaaaaaaaaaaaaaaaaaaaaaaa", "ab\\b12345678901234567890"}) {
-        EXPECT_EQ(read(rtf, false).GetText(), "ab") << rtf;
+        EXPECT_EQ(Read(rtf, false).GetText(), "ab") << rtf;
     }
-    const LFormattedText text = read("{\\fonttbl{\\f-5 A;}{\\f999999999 B;}}\\f-5\\cf99\\fs99999999999 x");
+    const LFormattedText text = Read("{\\fonttbl{\\f-5 A;}{\\f999999999 B;}}\\f-5\\cf99\\fs99999999999 x");
     EXPECT_EQ(text.GetFontCount(), 2u);
     EXPECT_EQ(text.GetColor(99), LGuiColor());
-    read(std::string(100000, '{'), false);
+    Read(std::string(100000, '{'), false);
 
     constexpr std::string_view disturbing = "\\{}';-019fuc \xD0";
     std::mt19937 random(2);
     for (int i = 0; i < 20000; ++i) {
-        std::string rtf = randomText(random).WriteRtf();
+        std::string rtf = RandomText(random).WriteRtf();
         for (int changes = 1 + static_cast<int>(random() % 4); changes; --changes) {
             rtf[random() % rtf.size()] = disturbing[random() % disturbing.size()];
         }
