@@ -1,5 +1,5 @@
 // Projects that a disk or a transfer has damaged, in a user's hands: opened, played, edited, saved and exported.
-// DAMAGE="7 3600" begins with seed 7 and goes on for an hour.
+//   DAMAGE="7 3600" build/asan/app_tests --gtest_filter="Damaged*"     begins with seed 7, and goes on for an hour
 #include <random>
 #include <thread>
 

@@ -1,6 +1,6 @@
 // Somebody who presses everything that the program shows, in whatever order. Whatever they do to a project is an undo
-// step, and leads back and forth through the very same states. MONKEY="7 3600" begins with seed 7 and goes on for an
-// hour, round after round.
+// step, and leads back and forth through the very same states.
+//   MONKEY="7 3600" build/asan/app_tests --gtest_filter="Monkey*"      begins with seed 7, and goes on for an hour
 #include <random>
 #include <thread>
 
@@ -294,6 +294,7 @@ TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
                 Act(user);
                 user.onMain([&] { Check(); });
             }
+            std::ignore = user.takeFailures();  // a window may have gone before the mouse was there
             if (Title() == "closed") return;
             Repeat(user, kCmdRedo);
             const std::string last = contents_;
