@@ -145,10 +145,11 @@ LSoundSource MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSou
     MVClipProperties clip = ReadClip(object);
     clip.speed = object.speed;
     const double pace = std::abs(object.speed);
-    const int64_t length = RoundToInteger(pace * static_cast<double>(object.duration));
+    const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(object.duration)));
     const double inPoint = pace * static_cast<double>(object.inPoint);
-    const int64_t start = object.speed < 0 ? RoundToInteger(static_cast<double>(item.duration) - inPoint) - length
-                                           : RoundToInteger(inPoint);
+    const int64_t start = object.speed < 0
+                              ? LimitTime(RoundToInteger(static_cast<double>(item.duration) - inPoint)) - length
+                              : LimitTime(RoundToInteger(inPoint));
     return MakeClipSound(OpenItem(item.path), start, start + length, clip);
 }
 

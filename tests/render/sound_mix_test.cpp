@@ -81,6 +81,12 @@ TEST_F(SoundMixTest, ObjectsAreHeardAtTheirTimeAndSpeed) {
     }
 }
 
+// Damaged projects have them. The sanitizer tells when their times overflow.
+TEST_F(SoundMixTest, ImpossibleSpeedsDoNoHarm) {
+    for (const double speed : {1e300, -1e300}) AddSound(scene_).speed = speed;
+    EXPECT_EQ(CreateCompositionSoundSource(cache_, scene_, kRate, 2)->GetLength(), 20 * kRate);
+}
+
 TEST_F(SoundMixTest, OnlyAudibleObjectsAreMixed) {
     MVObjectSound &first = AddSound(scene_), &second = AddSound(scene_);
     const auto level = [this] { return std::round(LevelAt(scene_, 100, ToneOfSecond(0)) * 100) / 100; };
