@@ -162,6 +162,19 @@ TEST(ProjectIo, ASelectedTransformStaysSelected) {
     EXPECT_EQ(same.duration, 0) << "no time lies before its start";
 }
 
+// A second of sound at such a speed would take hours to mix.
+TEST(ProjectIo, ImpossibleSpeedsAreForgotten) {
+    MVProject project;
+    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    for (const double speed : {1e300, -1e5, 0.0, -8.0}) {
+        scene.AppendChild(std::make_unique<MVObjectShape>("Фигура")).speed = speed;
+    }
+    const auto copy = Read(Written(project));
+    std::vector<double> speeds;
+    for (const MVObject& object : copy->compositions[0]->Objects()) speeds.push_back(object.speed);
+    EXPECT_EQ(speeds, (std::vector<double>{1, 1, 1, -8}));
+}
+
 TEST(ProjectIo, LookingChangesNothing) {
     const platform::App fonts("model_tests");
     MVProject project;

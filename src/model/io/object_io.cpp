@@ -60,6 +60,8 @@ enum Tag : uint16_t {
     kStrokeFields = 78,  // and the next two
 };
 
+constexpr double kFastest = 1000;  // far more than users can choose
+
 void WriteTransform(MVModelWriter& writer, const MVTransform& transform) {
     writer.file.WriteInt64(kTransformIdentity, writer.identities.IdentityOf(&transform));
     WriteParameterChunk(writer, kAnchor, transform.GetAnchor());
@@ -162,6 +164,11 @@ void ReadFieldOfKind(MVModelReader& reader, const LChunk& field, MVObject& objec
     }
 }
 
+double ReadSpeed(const LChunk& field) {
+    const double speed = ReadWithin(field, -kFastest, kFastest, 1);
+    return IsNearZero(speed) ? 1 : speed;
+}
+
 }  // namespace
 
 void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
@@ -201,7 +208,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
             case kMasks: ReadMaskList(reader, field, object.GetMasks()); break;
             case kVolume: ReadParameter(reader, field, object.GetVolume()); break;
             case kBlendMode: object.blendMode = static_cast<int32_t>(field.Integer()); break;
-            case kSpeed: object.speed = IsNearZero(field.Number()) ? 1 : field.Number(); break;
+            case kSpeed: object.speed = ReadSpeed(field); break;
             case kSelected: object.selected = field.Integer(); break;
             case kFlags: object.flags = static_cast<uint32_t>(field.Integer()); break;
             case kIdentity: reader.identities.RegisterIdentity(field.Integer(), object); break;
