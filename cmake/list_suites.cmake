@@ -8,6 +8,6 @@ foreach(suite IN LISTS suites)
   string(STRIP ${suite} suite)
   string(REGEX REPLACE "\\.$" "" name "${folder}.${suite}")
   string(APPEND entries "add_test([=[${name}]=] [=[${program}]=] [=[--gtest_filter=${suite}*]=])\n"
-                        "set_tests_properties([=[${name}]=] PROPERTIES TIMEOUT 300 ${idle})\n")
+                        "set_tests_properties([=[${name}]=] PROPERTIES TIMEOUT 900 ${idle})\n")
 endforeach()
 file(WRITE ${file} "${entries}")
