@@ -67,11 +67,11 @@ public:
         for (auto* values : {&filterRe_, &filterIm_, &re_, &im_}) values->resize(plan_.Size());
 
         // The response without phases gives a click at 0; there and back it is moved to the middle of the taps.
-        const LFftPlan short_(12);
-        const auto size = int(short_.Size());
+        const LFftPlan clickPlan(12);
+        const auto size = int(clickPlan.Size());
         std::vector<double> click(size), zero(size);
         for (int bin = 0; bin < size; bin++) click[bin] = response[std::min(std::min(bin, size - bin), kCentre)] / 100;
-        short_.Forward(click.data(), zero.data());
+        clickPlan.Forward(click.data(), zero.data());
         for (int i = 0; i < kTaps; i++) filterRe_[i] = click[(i + size - kCentre) % size] * double(plan_.Size());
         plan_.Forward(filterRe_.data(), filterIm_.data());
     }

@@ -134,8 +134,8 @@ std::string StripMenuAccelerators(std::string_view title) {
     std::string shown;
     title = title.substr(0, title.find('\t'));
     for (size_t i = 0; i < title.size(); ++i) {
-        if (title[i] == '&' && ++i == title.size()) break;
-        shown += title[i];
+        if (title[i] == '&') ++i;
+        if (i < title.size()) shown += title[i];
     }
     return shown;
 }
