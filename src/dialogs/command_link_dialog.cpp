@@ -13,7 +13,7 @@ namespace {
 enum Id { kMessage = 101, kDetail, kCheck = 104, kFirstLink = 200 };
 
 constexpr double kLeastWidth = UnitX(50);
-constexpr double kGap = UnitY(0.59), kTop = UnitY(0.94), kLineHeight = UnitY(1.23);
+constexpr double kTop = UnitY(0.94), kLineHeight = UnitY(1.23);
 constexpr double kMessageSize = 17;
 
 class Choices : public LDialog {
@@ -73,15 +73,15 @@ double Choices::Place(double width) {
         SetControlRect(id, {kDialogMargin, y, room, height});
         y += height + gapBelow;
     };
-    place(kMessage, GetControlTextHeight(kMessage, room), kGap);
-    if (!request_.detail.empty()) place(kDetail, GetControlTextHeight(kDetail, room), kGap);
-    y += kGap;
+    place(kMessage, GetControlTextHeight(kMessage, room), kRowGap);
+    if (!request_.detail.empty()) place(kDetail, GetControlTextHeight(kDetail, room), kRowGap);
+    y += kRowGap;
     for (int i = 0; i < LinkCount(); ++i) {
         const int id = kFirstLink + i;
-        place(id, FindControl<LCommandLinkButton>(id)->GetHeight(room), kGap);
+        place(id, FindControl<LCommandLinkButton>(id)->GetHeight(room), kRowGap);
     }
-    if (!HasCheck() && !HasCancel()) return y - kGap + kTop;
-    y += kGap;
+    if (!HasCheck() && !HasCancel()) return y - kRowGap + kTop;
+    y += kRowGap;
     place(kButtonRowLine, 2, kTop);
     SetControlRect(kCheck, {kDialogMargin, y, room - kButtonMinWidth - kButtonGap, kLineHeight});
     PlaceDialogButtons({0, 0, width, y + kButtonHeight + kButtonRowMargin});

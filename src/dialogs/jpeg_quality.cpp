@@ -37,7 +37,7 @@ void LJpegQualityDialog::Build() {
     const auto text = [this](int id) { return LLayoutSize{GetControlTextWidth(id), kRowHeight, 0, 0}; };
     auto table = std::make_unique<LGUILayoutTable>(this);
     LGUILayoutTable& rows = table->AddTable();
-    rows.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, UnitY(0.59)};
+    rows.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, kRowGap};
     rows.AddLayoutItemsWithGaps({{kLabel, text(kLabel)},
                                  {kLow, text(kLow)},
                                  {kQuality, {.height = kRowHeight, .verticalWeight = 0}},

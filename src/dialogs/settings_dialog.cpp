@@ -10,7 +10,7 @@ namespace {
 constexpr int kDefaults = 90;
 constexpr int kFirstRow = 100, kIdsPerRow = 3;  // caption and control, or two radio buttons; a field that is left
 
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59), kIndent = UnitX(2.5);
+constexpr double kRowHeight = platform::look::kHeight, kIndent = UnitX(2.5);
 constexpr double kNumberWidth = UnitX(14);
 constexpr double kAroundText = UnitX(5);  // in a list, with its arrow
 

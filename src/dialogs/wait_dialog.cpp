@@ -23,7 +23,7 @@ enum Id { kLine0 = 101, kLine1, kBar = 104, kTimeLeft = 106, kCaption, kPicture 
 constexpr int kHourglass = 614;
 constexpr char kProductCaption[] = "Morvane Редактор анимации, Tessaly Software";
 
-constexpr double kWidth = UnitX(55), kHeight = UnitY(7.5), kGap = UnitY(0.59), kLineHeight = UnitY(1.23);
+constexpr double kWidth = UnitX(55), kHeight = UnitY(7.5), kLineHeight = UnitY(1.23);
 constexpr double kPictureSize = 64, kTop = UnitY(0.94);
 constexpr double kTextLeft = kDialogMargin + kPictureSize + UnitX(1.25);
 
@@ -87,14 +87,14 @@ void LModalWaitDialog::Window::Build() {
     CreateImageControl(kPicture, kHourglass, {kDialogMargin, kTop, kPictureSize, kPictureSize});
     addLine(kLine0, wait_.lines_[0], LStaticTextFormat::CutEnd);
     addLine(kLine1, wait_.lines_[1], LStaticTextFormat::CutMiddle);
-    y += kGap;
+    y += kRowGap;
     CreateProgressBar(kBar, {kTextLeft, y, width, UnitY(0.35)});
     SetProgressPos(kBar, wait_.progress_);
-    y += UnitY(0.35) + kGap;
+    y += UnitY(0.35) + kRowGap;
     double height = kHeight;
     if (wait_.options_.showsTimeLeft) {
         addLine(kTimeLeft, "", LStaticTextFormat::CutEnd);
-        height += kGap + kLineHeight;
+        height += kRowGap + kLineHeight;
     }
     SetClientSize({kWidth, height});
     CreateCancelButton();

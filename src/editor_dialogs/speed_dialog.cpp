@@ -66,7 +66,7 @@ void LSpeedChangeDialog::Build() {
                                 {kSpeed, {kFieldWidth, kRowHeight, 0, 0}},
                                 {kReset, {GetButtonWidth(kReset), kRowHeight, 0, 0}}});
     row.AddSpacer({.verticalWeight = 0});
-    rows.AddSpacer({.height = UnitY(0.59), .verticalWeight = 0});
+    rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
     rows.AddControl(kReversed, {.height = kRowHeight, .verticalWeight = 0});
     table->AddDialogButtons({.help = true});
     SetLayout(std::move(table));

@@ -138,7 +138,7 @@ void LTextAnimationDialog::Build() {
     LGUILayoutTable& rows = table->AddChildBox();
     rows.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, 0};
     rows.AddControl(kTitle, {.height = kRowHeight, .verticalWeight = 0});
-    rows.AddSpacer({.height = UnitY(0.59), .verticalWeight = 0});
+    rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
     rows.AddControl(kPreview, {.height = kPicture.h});
     rows.AddSpacer({.height = UnitY(0.94), .verticalWeight = 0});
     LGUILayoutTable& duration = rows.AddTable({.verticalWeight = 0});

@@ -127,7 +127,7 @@ void TimecodeDialog::Build() {
                                 {kTime, {GetControlTextWidth(kTime) + kBesideLink, kRowHeight, 0, 0}}});
     row.AddSpacer({.verticalWeight = 0});
     if (canFit_) {
-        rows.AddSpacer({.height = UnitY(0.59), .verticalWeight = 0});
+        rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
         rows.AddControl(kFit, {.height = kRowHeight, .verticalWeight = 0});
     }
     table->AddDialogButtons({.help = true});

@@ -7,6 +7,8 @@ constexpr double RoundToPoint(double points) { return static_cast<int>(points + 
 constexpr double UnitX(double cells) { return RoundToPoint(cells * kCellWidth); }
 constexpr double UnitY(double cells) { return RoundToPoint(cells * kCellHeight); }
 
+inline constexpr double kRowGap = UnitY(0.59);  // between the rows of a dialog
+
 // The standard row of buttons at a dialog's lower edge.
 inline constexpr double kButtonHeight = UnitY(1.23);
 inline constexpr double kButtonMinWidth = 96;

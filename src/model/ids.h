@@ -72,8 +72,8 @@ enum class MVPropertyId : int32_t {
     Gradient = 87,
 
     TextAnimation = 125,          // how far it has come
-    TextAnimationParam126 = 126,  // of mode 3
+    TextAnimationParam126 = 126,  // of waves: length, height
     TextAnimationParam127 = 127,
-    TextAnimationParam128 = 128,  // of mode 1
+    TextAnimationParam128 = 128,  // of motion: start, end
     TextAnimationParam129 = 129,
 };

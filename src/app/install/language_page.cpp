@@ -49,7 +49,7 @@ constexpr LLanguageBuild kBuilds[] = {
 enum Control { kQuestion = 1001, kOtherLanguage, kRussian };
 
 constexpr platform::Size kPageSize{UnitX(81.25), UnitY(14)};
-constexpr double kMargin = UnitX(2), kTop = UnitY(0.94), kLargeButton = 2 * UnitY(1.23), kGap = UnitY(0.59);
+constexpr double kMargin = UnitX(2), kTop = UnitY(0.94), kLargeButton = 2 * UnitY(1.23);
 
 class LInstallLanguageDialog : public LPagedDialog {
 public:
@@ -73,7 +73,7 @@ protected:
         place = {place.x, place.bottom() + 2 * kTop, width, kLargeButton};
         SetControlRect(kOtherLanguage, place);
         const double height = std::max(kLargeButton, GetCommandLinkButtonSize(kRussian).h);
-        SetControlRect(kRussian, {place.x, place.bottom() + kGap, width, height});
+        SetControlRect(kRussian, {place.x, place.bottom() + kRowGap, width, height});
     }
 
     // The page's own buttons lead on.

@@ -33,9 +33,9 @@ enum Control {
 constexpr double kIconSize = 64;
 constexpr Size kBounces{320, 88};  // the icon stands in their middle
 constexpr Size kSmallSize{UnitX(42.5), UnitY(15)}, kTextSize{UnitX(62.5), UnitY(35.3)};
-constexpr double kMargin = UnitX(1.25), kGap = UnitY(0.59);
+constexpr double kMargin = UnitX(1.25);
 constexpr double kNameSize = 20, kVersionSize = 11;  // points
-constexpr double kTabHeight = UnitY(1.2) + kGap;
+constexpr double kTabHeight = UnitY(1.2) + kRowGap;
 
 constexpr char kAgreement[] =
     "Лицензионное соглашение Morvane\n\n"
@@ -107,10 +107,11 @@ void LAboutBox::ShowPage(int page) {
 }
 
 void LAboutBox::Layout(Rect area) {
-    const Rect inside{area.x + kMargin, area.y + kGap, area.w - 2 * kMargin, area.h - 2 * kGap};
+    const Rect inside{area.x + kMargin, area.y + kRowGap, area.w - 2 * kMargin, area.h - 2 * kRowGap};
     SetControlRect(kTabs, inside);
     const double top = inside.y + kTabHeight;
-    SetControlRect(kText, {inside.x + kMargin, top + kGap, inside.w - 2 * kMargin, inside.bottom() - top - 2 * kGap});
+    SetControlRect(kText,
+                   {inside.x + kMargin, top + kRowGap, inside.w - 2 * kMargin, inside.bottom() - top - 2 * kRowGap});
 
     double y = top + UnitY(1);
     const auto place = [&](int id, Size size) {
@@ -119,8 +120,8 @@ void LAboutBox::Layout(Rect area) {
     place(kBouncesImage, kBounces);
     y += (kBounces.h - kIconSize) / 2;
     place(kIcon, {kIconSize, kIconSize});
-    y += kIconSize + kGap;
-    for (const auto& [id, gap] : {std::pair{kName, 0.0}, {kVersion, kGap}, {kDistributor, 2.0}, {kLink, 0.0}}) {
+    y += kIconSize + kRowGap;
+    for (const auto& [id, gap] : {std::pair{kName, 0.0}, {kVersion, kRowGap}, {kDistributor, 2.0}, {kLink, 0.0}}) {
         const Size size{std::ceil(GetControlTextWidth(id)), GetControlTextHeight(id, inside.w)};
         place(id, size);
         y += size.h + gap;

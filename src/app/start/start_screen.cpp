@@ -19,7 +19,7 @@ namespace {
 constexpr int kScreen = 9997;
 
 constexpr Size kWindowSize{UnitX(160), UnitY(47.15)};
-constexpr double kLeastGapX = UnitX(1.25), kLeastGapY = UnitY(0.59);  // to the edges of the window below
+constexpr double kLeastGapX = UnitX(1.25), kLeastGapY = kRowGap;  // to the edges of the window below
 
 constexpr LGuiColor kGroundTop{52, 57, 79}, kGroundBottom{18, 20, 32};
 constexpr LGuiColor kHeaderTop{180, 180, 180}, kHeaderBottom{128, 128, 128};

@@ -43,7 +43,7 @@ constexpr Choice kChoices[] = {
 };
 
 constexpr platform::Size kSize{800, 400}, kSizeWithoutFiles{500, 420};
-constexpr double kMargin = kDialogMargin, kTop = UnitY(0.94), kGap = UnitY(0.59);
+constexpr double kMargin = kDialogMargin, kTop = UnitY(0.94);
 constexpr double kBarHeight = kButtonHeight + 2 * kButtonRowMargin;
 
 class LWelcomeDialog : public LDialog {
@@ -90,12 +90,12 @@ protected:
         const double height = bar - area.y - 2 * kTop;
         const auto isThere = [this](const Choice& choice) { return FindControl(choice.id) != nullptr; };
         const auto count = static_cast<double>(std::ranges::count_if(kChoices, isThere));
-        const double button = std::floor((height - (count - 1) * kGap) / count);
+        const double button = std::floor((height - (count - 1) * kRowGap) / count);
         double y = area.y + kTop;
         for (const Choice& choice : kChoices) {
             if (!isThere(choice)) continue;
             SetControlRect(choice.id, {area.x + kMargin, y, column, button});
-            y += button + kGap;
+            y += button + kRowGap;
         }
         const double listLeft = area.x + kMargin + column + kButtonGap;
         SetControlRect(kRecentFiles, {listLeft, area.y + kTop, area.right() - kMargin - listLeft, height});

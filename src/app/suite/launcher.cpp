@@ -39,7 +39,7 @@ enum Command { kStart = 1001, kTabChosen = 5012, kLogoClicked = 5020, kLogoHover
 
 constexpr char kSettings[] = "Settings", kSelectedTab[] = "SelectedTab", kUsage[] = "SuiteUsage";
 
-constexpr double kWidth = UnitX(91), kMargin = UnitX(1.25), kGap = UnitY(0.59);
+constexpr double kWidth = UnitX(91), kMargin = UnitX(1.25);
 constexpr double kTabHeight = UnitY(1.7), kProgramsHeight = UnitY(16), kSearchWidth = UnitX(12.5);
 constexpr double kIcon = 20, kSearchIconSize = 24;
 constexpr platform::Size kLogoSize{112, 40};
@@ -51,7 +51,7 @@ public:
 
     void Run(LWindow* owner) {
         const double height = kTabHeight + kProgramsHeight + LSuiteTasksPanel::GetNaturalHeight() + kButtonHeight +
-                              2 * (kIcon + 4) + 5 * kGap;
+                              2 * (kIcon + 4) + 5 * kRowGap;
         RunModal(owner, {.width = kWidth, .height = height, .title = "Пакет программ от Tessaly Software"});
     }
 
@@ -93,10 +93,10 @@ protected:
 
     void Layout(Rect area) override {
         const double width = area.w - 2 * kMargin;
-        double y = area.y + kGap;
+        double y = area.y + kRowGap;
         const auto nextRow = [&](double height) {
             const double top = y;
-            y += height + kGap;
+            y += height + kRowGap;
             return top;
         };
         SetControlRect(kTabs, {area.x + kMargin, y, width, kTabHeight});

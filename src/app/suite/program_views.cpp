@@ -25,7 +25,7 @@ constexpr LGuiColor kInstalled{83, 215, 192}, kMissing{83, 215, 92}, kFrame{129,
     kPressedFrame{209, 209, 209};
 constexpr double kTitleSize = 16, kDescriptionSize = 13, kHeadlineSize = 13;
 constexpr double kTextLeft = UnitX(1.5), kStartWidth = UnitX(14), kStartHeight = UnitY(1.8);
-constexpr double kTextToButton = UnitX(2), kRightMargin = UnitX(2), kRowGap = UnitY(0.7);
+constexpr double kTextToButton = UnitX(2), kRightMargin = UnitX(2), kLineGap = UnitY(0.7);
 
 constexpr LGuiColor kTask{0, 50, 198}, kHoveredTask{30, 144, 0};
 constexpr double kHeadlineHeight = UnitY(1.4), kTaskHeight = UnitY(1.4), kTaskIcon = 16, kTaskLeft = UnitX(3);
@@ -72,7 +72,7 @@ void LSuiteProgramTile::ArrangeRows() {
     rows_.clear();
     const double buttonLeft = width_ - kRightMargin - kStartWidth;
     const double titleHeight = std::ceil(platform::TextLayout("Щ", Font::system(kTitleSize, true)).used().h);
-    double top = std::floor(kRowGap / 2);
+    double top = std::floor(kLineGap / 2);
     for (const LSuiteEntry& entry : entries_) {
         const double text = std::ceil(LayOutDescription(entry, buttonLeft - kTextToButton - kTextLeft, {}).used().h);
         const double height = std::max(titleHeight + 1 + text, kStartHeight);
@@ -80,7 +80,7 @@ void LSuiteProgramTile::ArrangeRows() {
             {.area = {0, top, width_, height},
              .button = {buttonLeft, top + std::floor((height - kStartHeight) / 2), kStartWidth, kStartHeight},
              .descriptionTop = top + titleHeight + 1});
-        top += height + kRowGap;
+        top += height + kLineGap;
     }
     SetContentSize({0, top});
 }

@@ -33,7 +33,7 @@ constexpr LKeyToCommandMap kKeys[] = {
 };
 
 constexpr platform::Size kWindow = {220, 60}, kLeastWindow = {110, 35};  // in character cells, with its bars
-constexpr double kMargin = UnitY(0.59);
+constexpr double kMargin = kRowGap;
 
 }  // namespace
 

@@ -74,7 +74,7 @@ constexpr char kSwatchTip[] = "Палитры можно использоват�
 constexpr char kSettings[] = "Settings", kDoNotAsk[] = "SwatchesFullDoNotWarn", kReplace[] = "SwatchesFullReplace";
 
 constexpr double kWidth = UnitX(65.5), kHeight = UnitY(37);
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59), kGrid = platform::look::kGrid;
+constexpr double kRowHeight = platform::look::kHeight, kGrid = platform::look::kGrid;
 constexpr double kBarWidth = UnitX(14), kNumberWidth = UnitX(9), kHexWidth = UnitX(10);
 constexpr double kPreviewHeight = UnitY(4), kEyedropperSize = UnitX(5);
 constexpr int kSwatchesInRow = 7;

@@ -46,7 +46,7 @@ constexpr DurationField kDurationFields[] = {
     {218, 220, 999, "мс", 0, ""},
 };
 
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.7);
+constexpr double kRowHeight = platform::look::kHeight, kLineGap = UnitY(0.7);
 constexpr double kRateWidth = UnitX(11), kHoursWidth = UnitX(9), kPartWidth = UnitX(8), kSeparatorWidth = UnitX(2);
 
 std::string TextOf(LAspectRatio ratio) { return FormatString("%i : %i", ratio.width, ratio.height); }
@@ -154,7 +154,7 @@ void LCompositionVideoPage::BuildLayout() {
     auto table = std::make_unique<LGUILayoutTable>(this);
     LGUILayoutTable& rows = table->AddChildBox();
     rows.margins = {kDialogMargin, kDialogMargin, kDialogMargin, kDialogMargin};
-    const auto addGap = [&] { rows.AddSpacer({.height = kRowGap, .verticalWeight = 0}); };
+    const auto addGap = [&] { rows.AddSpacer({.height = kLineGap, .verticalWeight = 0}); };
     rows.AddTable({.verticalWeight = 0}).AddLayoutItemsWithGaps({{kNameLabel, label}, {kName, field}});
     addGap();
     rows.AddTable({.verticalWeight = 0}).AddLayoutItemsWithGaps({{kRatioLabel, label}, {kRatio, field}});

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.47);
+constexpr double kRowHeight = platform::look::kHeight, kLineGap = UnitY(0.47);
 constexpr double kSwatchWidth = 60, kTypeWidth = 120;
 
 // Both leave room for their handles: the square and the bar inside stand in line with each other and with what is
@@ -109,7 +109,7 @@ void MVFillEditor::AddChoices(LGUILayoutTable& table) {
     const auto addRow = [&](Control choice, bool isFirst) {
         if (!isFirst) {
             table.NewRow();
-            table.AddSpacer({.height = kRowGap, .verticalWeight = 0});
+            table.AddSpacer({.height = kLineGap, .verticalWeight = 0});
             table.NewRow();
         }
         isFirst ? (void)table.AddControl(IdOf(kTitle), title) : table.AddSpacer(title);
@@ -151,7 +151,7 @@ void MVFillEditor::AddGradientControls(LGUILayoutTable& table) {
     LGUILayoutTable& stop = table.AddChildBox({.horizontalWeight = 0, .verticalWeight = 0});
     stop.margins.t = kStopsMargin;
     stop.AddControl(IdOf(kStopSwatch), {kSwatchWidth, kRowHeight, 0, 0, LLayoutSize::Start});
-    stop.AddSpacer({.height = kRowGap, .verticalWeight = 0});
+    stop.AddSpacer({.height = kLineGap, .verticalWeight = 0});
     stop.AddControl(IdOf(kRemoveStop), {std::max(kSwatchWidth, window_->GetButtonWidth(IdOf(kRemoveStop))), kRowHeight,
                                         0, 0, LLayoutSize::Start});
     stop.AddSpacer({});

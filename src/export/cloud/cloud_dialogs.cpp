@@ -30,7 +30,6 @@ enum Control {
 constexpr char kPlacement[] = "Settings", kRoot[] = "/";
 constexpr char kSection[] = "Cloud", kFormatKey[] = "FileFormat";
 constexpr platform::Size kSize{UnitX(100), UnitY(25)}, kMinimumSize{UnitX(85), UnitY(25)};
-constexpr double kGap = UnitY(0.59);
 
 std::string PathOf(const LListItem& item) { return item.parent ? JoinPath(PathOf(*item.parent), item.Text()) : kRoot; }
 
@@ -183,7 +182,7 @@ void LCloudSaveDialog::BuildFields(LGUILayoutTable& rows) {
                             0, 0};
     const LLayoutSize field{.height = kButtonHeight, .verticalWeight = 0};
     for (const auto& [labelId, id] : {std::pair(kNameLabel, kName), std::pair(kFormatLabel, kFormat)}) {
-        rows.AddSpacer({.height = kGap, .verticalWeight = 0});
+        rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
         rows.AddTable({.verticalWeight = 0}).AddLayoutItemsWithGaps({{labelId, label}, {id, field}});
     }
 }

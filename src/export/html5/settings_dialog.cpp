@@ -227,7 +227,7 @@ void LHtml5ExportReportDialog::Build() {
         }
         rows.AddControl(kProblemsLabel, line);
         rows.AddControl(kProblems, {.height = kListHeight});
-        rows.AddSpacer({.height = UnitY(0.59), .verticalWeight = 0});
+        rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
     }
     CreateStaticText(kFolderLabel, "HTML5 файлы успешно сохранены в папку: ");
     CreateHyperLink(kFolder, folder_);

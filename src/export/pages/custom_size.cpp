@@ -24,7 +24,7 @@ enum Control {
 constexpr LSize kLargest{1920, 1080};
 constexpr int kLongestSide = std::numeric_limits<uint16_t>::max();
 constexpr double kSlowest = 1, kFastest = 144;  // frames a second
-constexpr double kDialogWidth = 400, kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
+constexpr double kDialogWidth = 400, kRowHeight = platform::look::kHeight;
 
 class LResolutionDialog : public LDialog {
 public:

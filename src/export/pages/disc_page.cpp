@@ -36,7 +36,7 @@ enum Control {
 
 constexpr int kNoDrive = MVExportSettings::kNoDrive;
 constexpr char kImageExtension[] = ".iso";
-constexpr double kRowHeight = kDiscRowHeight, kRowGap = kDiscRowGap;
+constexpr double kRowHeight = kDiscRowHeight;
 
 bool IsBluray(const MVExportSettings& settings) {
     return settings.destination == MVDestination::BlurayVideo || settings.destination == MVDestination::BlurayData;

@@ -64,7 +64,7 @@ void LDvdDiscSettingsPanel::BuildLayout(double labelWidth) {
     LGUILayoutTable& rows = table->AddChildBox();
     const auto addRow = [&](std::initializer_list<LGUILayoutTable::ControlCell> cells) {
         rows.AddTable({.verticalWeight = 0}).AddLayoutItemsWithGaps(cells);
-        rows.AddSpacer({.height = kDiscRowGap, .verticalWeight = 0});
+        rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
     };
     addRow(
         {{kSystemLabel, label}, {kNtsc, first}, {kPal, {GetButtonWidth(kPal), kDiscRowHeight, 0, 0}}, {kHelp, rest}});

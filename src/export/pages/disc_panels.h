@@ -6,7 +6,7 @@
 #include "export/pages/export_page.h"
 #include "platform/look.h"
 
-inline constexpr double kDiscRowHeight = platform::look::kHeight, kDiscRowGap = UnitY(0.59);  // as on the disc page
+inline constexpr double kDiscRowHeight = platform::look::kHeight;  // as on the disc page
 
 class LDvdDiscSettingsPanel : public LEmbeddedWindow {
 public:

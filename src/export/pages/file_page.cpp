@@ -30,7 +30,7 @@ enum Control {
 
 constexpr char kHeadline[] = "Morvane", kBadName[] = "Неверное имя файла";
 constexpr LGuiColor kRed{255, 0, 0};
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
+constexpr double kRowHeight = platform::look::kHeight;
 
 }  // namespace
 

@@ -73,7 +73,7 @@ constexpr LWindowControls::ToolTip kToolTips[] = {
 };
 
 constexpr char kHeadline[] = "Morvane Редактор анимации";
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
+constexpr double kRowHeight = platform::look::kHeight;
 
 // The items of the list hold their sizes.
 int64_t ToData(LSize size) { return int64_t{size.width} << 32 | size.height; }

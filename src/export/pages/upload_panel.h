@@ -30,7 +30,7 @@ protected:
     // With `firstHelp` each field has a help button, whose ids follow one another.
     void AddFields(LGUILayoutTable& rows, std::span<const Field> fields, double labelWidth, int firstHelp = 0);
 
-    static constexpr double kGap = UnitY(0.59);  // between rows
+    static constexpr double kGap = kRowGap;  // between rows
 
     const MVExportContext context_;
 };

@@ -58,7 +58,7 @@ enum Lossless { kLosslessWanted = 1, kLosslessImpossible };
 constexpr LSize kUsualSize{1920, 1080}, kProposedSize{640, 480};
 constexpr double kProposedRate = 25;
 
-constexpr double kRowHeight = platform::look::kHeight, kRowGap = UnitY(0.59);
+constexpr double kRowHeight = platform::look::kHeight;
 constexpr double kFormatWidth = UnitX(11), kPreviewWidth = UnitX(16), kMegabytesWidth = UnitX(11);
 
 constexpr LGuiColor kAround{48, 48, 48}, kFilm{135, 145, 154};

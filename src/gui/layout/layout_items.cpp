@@ -13,7 +13,7 @@ namespace {
 
 constexpr double kJustAbove = 0.0001;  // of a level
 
-constexpr double kRowGap = UnitY(0.59), kColumnGap = UnitX(1.25);
+constexpr double kColumnGap = UnitX(1.25);
 constexpr double kFieldHeight = UnitY(1.29);  // with arrows beside it
 
 // Of a group box.

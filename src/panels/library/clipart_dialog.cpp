@@ -12,7 +12,7 @@ namespace {
 
 enum Control { kFolders = 100, kPictures, kDownload, kFrame = 104, kPreview, kProgress, kFolderChosen = 200, kChosen };
 
-constexpr double kTreeWidth = UnitX(25), kPreviewSide = UnitX(16), kMargin = UnitY(0.59);
+constexpr double kTreeWidth = UnitX(25), kPreviewSide = UnitX(16), kMargin = kRowGap;
 constexpr double kPaneWidth = kPreviewSide + 2 * kButtonHeight;  // at the right of the list
 constexpr double kMostCells = 120, kCellsHigh = 30;
 

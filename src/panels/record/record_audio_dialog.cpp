@@ -177,7 +177,7 @@ void MVRecordAudioDialog::BuildLayout() {
     rows.margins = {kDialogMargin, kButtonRowMargin, kDialogMargin, 0};
     rows.AddGroupBox(kFrame).AddLayoutItemsWithGaps(
         {{kRecord, button}, {kPause, button}, {kStop, button}, {kTime, {.height = kButtonSize, .verticalWeight = 0}}});
-    const auto addGap = [&] { rows.AddSpacer({.height = UnitY(0.59), .verticalWeight = 0}); };
+    const auto addGap = [&] { rows.AddSpacer({.height = kRowGap, .verticalWeight = 0}); };
     addGap();
     rows.AddControl(kMeter, {.height = kMeterHeight});
     const auto addRow = [&](std::initializer_list<LGUILayoutTable::ControlCell> cells) {
