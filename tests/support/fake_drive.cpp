@@ -127,6 +127,7 @@ private:
                 Log("write");
                 disc_.bytes.resize(std::max(disc_.bytes.size(), at + size_));
                 disc_.bytes.replace(at, size_, reinterpret_cast<const char*>(data_), size_);
+                if (disc_.scratch - at < size_) disc_.bytes[disc_.scratch] ^= 1;
                 if (disc_.state == 0) disc_.state = 1;
                 return;
             }

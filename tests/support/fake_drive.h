@@ -16,6 +16,7 @@ struct FakeDisc {
     bool isErasable = false;
     int backgroundFormat = 0;
     bool isThere = true;
+    size_t scratch = SIZE_MAX;  // this byte reads back other than it was written
 
     std::string log;  // what was done to it: "reserve write close5 ..."
     struct Refusal {

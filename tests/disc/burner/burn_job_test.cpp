@@ -185,6 +185,30 @@ TEST_F(BurnJobTest, ErasesWhenTold) {
     EXPECT_TRUE(disc.log.starts_with("blank reserve write")) << disc.log;
 }
 
+TEST_F(BurnJobTest, ChecksAndEjectsAsTheOptionsSay) {
+    struct {
+        bool verify, ejects;
+        size_t scratch;
+        LBurnCode code;
+        const char* steps;
+    } const cases[] = {
+        {true, false, SIZE_MAX, LBurnCode::Done, "reserve write close1 close5 "},
+        {true, false, 200'000, LBurnCode::VerifyFailed, "reserve write close1 close5 "},
+        {false, false, 200'000, LBurnCode::Done, "reserve write close1 close5 "},
+        {false, true, SIZE_MAX, LBurnCode::Done, "load reserve write close1 close5 eject "},
+        {true, true, SIZE_MAX, LBurnCode::Done, "load reserve write close1 close5 eject load eject "},
+    };
+    for (const auto& [verify, ejects, scratch, code, steps] : cases) {
+        SCOPED_TRACE(steps);
+        disc = {.scratch = scratch};
+        options.verify = verify;
+        options.loadEject = ejects;
+        EXPECT_EQ(Burn(), code == LBurnCode::Done ? LResult::Done : LResult::Failed);
+        EXPECT_EQ(status.code, code) << BurnErrorText(status.code) << status.text;
+        EXPECT_EQ(disc.log, steps);
+    }
+}
+
 TEST_F(BurnJobTest, CanBeCancelledAtEveryStage) {
     int calls = 1;
     for (; calls < 5000; calls += 1 + calls / 10) {
