@@ -102,7 +102,7 @@ struct Case {
 
 const Case kCases[] = {
     {EffectAmplify, "amplify=value%3D200", 50000, {{Low, 195000, 202000}, {High, 195000, 202000}}},  // 12 dB
-    {EffectNormalize, "PeakLevelPercent=value%3D50&iGainPercent=100", 50000, {{Low, 24800, 25200}, {After5, 0, 100}}},
+    {EffectNormalize, "PeakLevelPercent=value%3D50", 50000, {{Low, 129000, 134000}, {After5, 0, 100}}},
     {EffectChorus,
      "delay=value%3D60&depth=value%3D10&gain=value%3D100",
      50000,

@@ -60,6 +60,9 @@ struct MVEffectType : MVEffectNames {
     std::unique_ptr<MVEffectParams> (*create)(const MVEffectType&) = nullptr;  // for more than fields
 };
 
+// Of the normalisation: the gain follows from the loudest sample. Texts hold one that was measured before.
+inline constexpr int kGainByPeak = 0;
+
 const MVEffectType* FindEffectType(int effectId);
 bool IsKnownEffectId(int effectId);  // objects can have it
 

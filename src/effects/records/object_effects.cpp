@@ -118,6 +118,7 @@ std::unique_ptr<MVEffectParams> CreateEffectParameterSet(const MVEffect& effect)
         const double foreground = params->GetField("fg").constant;
         if (foreground < background) background = 0.9 * foreground;
     }
+    if (effect.effectId == EffectNormalize) params->GetField("iGainPercent").constant = kGainByPeak;
     return params;
 }
 

@@ -7,6 +7,7 @@
 #include "audio/core/samples.h"
 #include "audio/effects/effects.h"
 #include "audio/effects/envelope.h"
+#include "audio/effects/normalize.h"
 #include "audio/effects/speed.h"
 #include "audio/effects/surround.h"
 #include "corelib/base/geometry.h"
@@ -126,6 +127,10 @@ LSoundSource RemoveNoise(const LSoundSource& source, const Clip& clip) {
 }
 
 LSoundSource Normalize(const LSoundSource& source, const Clip& clip) {
+    if (clip.Integer("iGainPercent") == kGainByPeak) {
+        const auto toFrame = [&](int64_t time) { return MillisecondsToSamples(time, source->GetSampleRate()); };
+        return NormalizeSound(source, toFrame(clip.start), toFrame(clip.end), clip.Number("PeakLevelPercent"));
+    }
     const double percent = std::trunc(clip.Integer("PeakLevelPercent") * std::trunc(clip.Number("iGainPercent")) / 100);
     return percent == 100 ? source : LSoundAmplifyEffect(std::max(percent, 0.0)).Apply(source);
 }
