@@ -104,6 +104,7 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
     if (!RunOpening(path, open)) return false;
     if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
+    LetSoundBeHeard();
     MarkHelpOverlaySeen();
     findMissingMedia();
     return true;
@@ -131,6 +132,14 @@ bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LRe
     return result == LResult::Done;
 }
 
+// The usual way to play is silent.
+void MVProjectFiles::LetSoundBeHeard() {
+    const auto hasSound = [](const MVObject& object) { return object.HasSound(); };
+    if (!session_.GetScene() || std::ranges::none_of(session_.GetScene()->Objects(), hasSound)) return;
+    session_.GetPlayback().mode = MVPlaybackMode::RealTime;
+    session_.GetPlayback().stateChanged.Notify();
+}
+
 void MVProjectFiles::ChooseSample() {
     const std::string path = RunSampleProjectsDialog(window_);
     if (path.empty() || !AskToSave()) return;
@@ -138,11 +147,7 @@ void MVProjectFiles::ChooseSample() {
                                    [&](LTaskContext& task) { return session_.OpenSample(task, path); });
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
     if (result != LResult::Done) return;
-    const auto hasSound = [](const MVObject& object) { return object.HasSound(); };
-    if (session_.GetScene() && std::ranges::any_of(session_.GetScene()->Objects(), hasSound)) {
-        session_.GetPlayback().mode = MVPlaybackMode::RealTime;  // the usual one is silent
-        session_.GetPlayback().stateChanged.Notify();
-    }
+    LetSoundBeHeard();
     MarkHelpOverlaySeen();
     sampleOpened();
 }

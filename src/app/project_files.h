@@ -44,6 +44,7 @@ private:
     void ChooseSample();
     bool OpenProjectFile(const std::string& path, bool addToRecent);
     bool RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open);
+    void LetSoundBeHeard();
     bool Save();
     bool SaveAs();
     bool SaveTo(const std::string& path);
