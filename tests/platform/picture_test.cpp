@@ -118,6 +118,11 @@ TEST(PictureFiles, AreReadToTheirPixels) {
         {"tiles.tiff", "-define tiff:tile-geometry=256x256", 24, 0},
         {"tiff64:big.tiff", "", 24, 0},
         {"inks.tiff", "-colorspace CMYK -depth 16", 64, 1},
+        {"planes.tiff", "-depth 16 -interlace Plane", 48, 1},
+        {"fractions.tiff", "-depth 32 -define quantum:format=floating-point -compress LZW", 96, 1},
+        {"odd_depth.tiff", "-depth 12", 36, 1},
+        {"alpha_grey.tiff", "-depth 16 -type GrayscaleAlpha", 32, 1},
+        {"palette.tiff", "+dither -colors 16 -type Palette -compress LZW", 4, 1},
         {"lossless.jp2", "-quality 100", 24, 0},
         {"alpha.jp2", "-quality 100", 32, 0},
         {"photo.heic", "-quality 100", 24, 12},
@@ -146,23 +151,44 @@ TEST(PictureFiles, AreReadToTheirPixels) {
     }
 }
 
-// Photos say how the camera was held.
+// Photos say how the camera was held, as a short number or a long one.
 TEST(PictureFiles, StandUpright) {
+    const char* orientations[] = {"TopRight", "BottomRight", "BottomLeft", "LeftTop",
+                                  "RightTop", "RightBottom", "LeftBottom"};
     const std::string folder = ScratchFolder() + "/";
-    WritePictures("8x4", folder, {{"-orient RightTop", "a.tiff"}, {"-quality 100", "a.jpg"}});
-    const std::string jpeg = *ReadWholeFile(folder + "a.jpg");
-    const std::string exif(
-        "\xFF\xE1\0\x22"
-        "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\3\0\1\0\0\0\6\0\0\0\0\0\0\0",
-        36);
-    EXPECT_TRUE(WriteWholeFile(folder + "a.jpg", jpeg.substr(0, 2) + exif + jpeg.substr(2)));
-    for (const std::string name : {"a.tiff", "a.jpg"}) {
-        Bytes source(*ReadWholeFile(folder + name));
-        Picture picture;
-        ASSERT_EQ(decodeImage(source, picture), LResult::Done);
-        EXPECT_EQ(picture.width, 4) << name;
-        const std::string expected = ReadPictures({folder + name + " -auto-orient -alpha opaque"});
-        EXPECT_LE(LargestDifference(picture.pixels, expected), 3) << name;
+    for (size_t i = 0; i < std::size(orientations); ++i) {
+        WritePictures("24x16", folder,
+                      {{std::string("-orient ") + orientations[i], "a.tiff"}, {"-quality 100", "a.jpg"}});
+        const std::string jpeg = *ReadWholeFile(folder + "a.jpg");
+        std::string exif(
+            "\xFF\xE1\0\x22"
+            "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\3\0\1\0\0\0\6\0\0\0\0\0\0\0",
+            36);
+        exif[22] = static_cast<char>(3 + i % 2);
+        exif[28] = static_cast<char>(2 + i);
+        EXPECT_TRUE(WriteWholeFile(folder + "a.jpg", jpeg.substr(0, 2) + exif + jpeg.substr(2)));
+        for (const std::string name : {"a.tiff", "a.jpg"}) {
+            Bytes source(*ReadWholeFile(folder + name));
+            Picture picture;
+            ASSERT_EQ(decodeImage(source, picture), LResult::Done);
+            EXPECT_EQ(picture.width, i < 3 ? 24 : 16) << name;
+            const std::string expected = ReadPictures({folder + name + " -alpha opaque"});
+            EXPECT_LE(LargestDifference(picture.pixels, expected), 3) << name << ' ' << orientations[i];
+        }
+    }
+}
+
+TEST(PictureFiles, GifsAreClearAroundASmallFirstFrame) {
+    const std::string folder = ScratchFolder() + "/";
+    WritePictures("20x10", folder, {{"+dither -colors 16 -crop 5x4+3+2", "a.gif"}});
+    Bytes source(*ReadWholeFile(folder + "a.gif"));
+    Picture picture;
+    ASSERT_EQ(decodeImage(source, picture), LResult::Done);
+    ASSERT_EQ(picture.width, 20);
+    for (int i = 0; i < 200; ++i) {
+        const int x = i % 20, y = i / 20;
+        const bool isInside = x >= 3 && x < 8 && y >= 2 && y < 6;
+        EXPECT_EQ(picture.pixels[static_cast<size_t>(i) * 4 + 3], isInside ? '\xFF' : '\0') << x << ' ' << y;
     }
 }
 

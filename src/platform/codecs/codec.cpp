@@ -2,6 +2,7 @@
 #include <QBuffer>
 #include <QImageReader>
 #include <QImageWriter>
+#include <QPainter>
 #include <algorithm>
 #include <cstring>
 #include <memory>
@@ -23,6 +24,7 @@ constexpr int kUsualJpegQuality = 90;
 constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
 
 LResult decodePng(FileBytes, Decoded&);
+LResult decodeGif(FileBytes, Decoded&);
 
 struct Signature {
     size_t at;
@@ -34,7 +36,7 @@ constexpr std::string_view kHeifBrands[] = {"heic", "heix", "heim", "heis", "hev
 const Signature kSignatures[] = {
     {0, "\x89PNG\r\n\x1A\n", nullptr, decodePng},
     {0, "\xFF\xD8\xFF", "jpeg", nullptr},
-    {0, "GIF8", "gif", nullptr},
+    {0, "GIF8", nullptr, decodeGif},
     {0, "BM", "bmp", nullptr},
     {0, std::string_view("II*\0", 4), "tiff", nullptr},
     {0, std::string_view("MM\0*", 4), "tiff", nullptr},
@@ -66,11 +68,10 @@ LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer, format);
     reader.setAutoDetectImageFormat(false);
-    reader.setAutoTransform(true);  // photos stand upright
     if (!reader.read(&to.image)) return LResult::Failed;
     to.bits = bitsOf(to.image);
     to.density = densityOf(file);
-    if (reader.transformation() & QImageIOHandler::TransformationRotate90) std::swap(to.density.x, to.density.y);
+    standUpright(to, orientationOf(file));
     return LResult::Done;
 }
 
@@ -112,6 +113,31 @@ LResult decodePng(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
+// Where the first frame leaves its screen free, Qt shows the file's background. Nobody else does.
+LResult decodeGif(FileBytes file, Decoded& to) {
+    if (const LResult result = decodeByQt(file, "gif", to); result != LResult::Done) return result;
+    constexpr size_t flagsAt = 10, screenEnd = 13;
+    constexpr uint8_t extension = 0x21, frame = 0x2C;
+    const auto byte = [&](size_t at) { return at < file.size() ? file[at] : uint8_t(0); };
+    const auto number = [&](size_t at) { return byte(at) | byte(at + 1) << 8; };
+    size_t at = screenEnd;
+    if (byte(flagsAt) & 0x80) at += size_t{6} << (byte(flagsAt) & 7);  // the palette
+    while (byte(at) == extension) {
+        for (at += 2; byte(at) != 0; at += byte(at) + 1u) {
+        }
+        ++at;
+    }
+    if (byte(at) != frame) return LResult::Done;
+    const QRect screen = to.image.rect(), covered(number(at + 1), number(at + 3), number(at + 5), number(at + 7));
+    if (covered.contains(screen)) return LResult::Done;
+    to.image.convertTo(QImage::Format_ARGB32);
+    if (to.image.isNull()) return LResult::NoMemory;
+    QPainter painter(&to.image);
+    painter.setCompositionMode(QPainter::CompositionMode_Clear);
+    for (const QRect& free : QRegion(screen) - covered) painter.fillRect(free, Qt::black);
+    return LResult::Done;
+}
+
 // Qt writes the density of a usual screen for pictures that have none.
 void removeDensity(std::string& file, FileKind kind) {
     const auto put = [&](size_t at, std::string_view bytes) {
@@ -133,14 +159,23 @@ void removeDensity(std::string& file, FileKind kind) {
 
 }  // namespace
 
+void standUpright(Decoded& picture, uint32_t orientation) {
+    if (orientation < 2 || orientation > 8) return;
+    constexpr int turns[] = {0, 0, 0, 2, 2, 3, 1, 1, 3};  // quarters, to the right
+    const bool mirrored = orientation == 2 || orientation == 4 || orientation == 5 || orientation == 7;
+    if (mirrored) picture.image = picture.image.mirrored(true, false);
+    picture.image = picture.image.transformed(QTransform().rotate(90 * turns[orientation]));
+    if (turns[orientation] % 2) std::swap(picture.density.x, picture.density.y);
+}
+
 LResult decodePicture(FileBytes file, DecodeTarget* stop, Decoded& to) {
     for (const Signature& s : kSignatures) {
         if (!holds(file, s.at, s.bytes)) continue;
         if (s.decode) return s.decode(file, to);
         if (s.format == std::string_view("tiff")) {
             if (isCameraRaw(file)) break;
-            const LResult result = decodeByQt(file, s.format, to);
-            return result == LResult::Failed ? decodeTiff(file, to) : result;
+            const LResult result = decodeTiff(file, to);
+            return result == LResult::Failed ? decodeByQt(file, s.format, to) : result;
         }
         return decodeByQt(file, s.format, to);
     }

@@ -3,10 +3,12 @@
 #ifdef HAVE_LIBTIFF
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <memory>
 #include <vector>
 
+#include <QFloat16>
 #include <tiffio.h>
 
 namespace platform {
@@ -37,27 +39,162 @@ struct Close {
     void operator()(TIFF* file) const { TIFFClose(file); }
 };
 
-// The library itself knows only inks of 8 bits. They stand side by side in each row.
-bool readDeepInks(TIFF* file, QImage& to) {
-    uint16_t planes = 0;
+// What a sample does to the pixel. The first ones follow each other as red, green and blue, or as their inks.
+enum Role { Grey, ReversedGrey, Colour, Ink = Colour + 3, Black = Ink + 3, Index, Alpha };
+
+struct Samples {
+    uint16_t bits = 0, count = 0, photometric = 0, format = 0;
+    bool separate = false;    // a plane for each
+    std::vector<Role> roles;  // of those that count; empty: the library has to read them
+};
+
+Samples samplesOf(TIFF* file) {
+    Samples samples;
+    uint16_t planes = 0, extras = 0, compression = 0;
+    const uint16_t* kinds = nullptr;
+    TIFFGetFieldDefaulted(file, TIFFTAG_BITSPERSAMPLE, &samples.bits);
+    TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLESPERPIXEL, &samples.count);
+    TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLEFORMAT, &samples.format);
     TIFFGetFieldDefaulted(file, TIFFTAG_PLANARCONFIG, &planes);
-    uint16_t inks = 0;
-    TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLESPERPIXEL, &inks);
-    if (TIFFIsTiled(file) || planes != PLANARCONFIG_CONTIG || inks < 4) return false;
-    std::vector<uint16_t> row(static_cast<size_t>(TIFFScanlineSize64(file)) / 2 + 1);
-    for (int y = 0; y < to.height(); ++y) {
-        if (TIFFReadScanline(file, row.data(), static_cast<uint32_t>(y), 0) < 0) return false;
-        const uint16_t* pixel = row.data();
-        uint8_t* out = to.scanLine(y);
-        for (int x = 0; x < to.width(); ++x, pixel += inks, out += 4) {
-            const auto light = [&](int ink) {
-                return static_cast<uint8_t>((65535ull - pixel[ink]) * (65535ull - pixel[3]) / 65535 / 257);
-            };
-            for (int i = 0; i < 3; ++i) out[i] = light(i);
-            out[3] = 255;
+    TIFFGetFieldDefaulted(file, TIFFTAG_EXTRASAMPLES, &extras, &kinds);
+    TIFFGetFieldDefaulted(file, TIFFTAG_COMPRESSION, &compression);
+    TIFFGetField(file, TIFFTAG_PHOTOMETRIC, &samples.photometric);
+    samples.separate = planes == PLANARCONFIG_SEPARATE;
+    if (samples.photometric == PHOTOMETRIC_YCBCR && compression == COMPRESSION_JPEG && !samples.separate) {
+        TIFFSetField(file, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+        samples.photometric = PHOTOMETRIC_RGB;
+    }
+    const bool isFraction = samples.format == SAMPLEFORMAT_IEEEFP && (samples.bits == 16 || samples.bits == 32);
+    const bool isWhole = samples.format == SAMPLEFORMAT_UINT && (samples.bits <= 16 || samples.bits == 32);
+    if (!isFraction && !isWhole) return samples;
+
+    auto& roles = samples.roles;
+    switch (samples.photometric) {
+        case PHOTOMETRIC_MINISWHITE: roles = {ReversedGrey}; break;
+        case PHOTOMETRIC_MINISBLACK: roles = {Grey}; break;
+        case PHOTOMETRIC_RGB: roles = {Colour, Role(Colour + 1), Role(Colour + 2)}; break;
+        case PHOTOMETRIC_SEPARATED: roles = {Ink, Role(Ink + 1), Role(Ink + 2), Black}; break;
+        case PHOTOMETRIC_PALETTE:
+            if (isWhole && samples.bits <= 8) roles = {Index};
+            break;
+        default: break;
+    }
+    if (samples.count < roles.size()) roles.clear();
+    if (!roles.empty() && samples.count > roles.size() && extras > 0) roles.push_back(Alpha);
+    return samples;
+}
+
+uint8_t byteOf(double fraction) { return static_cast<uint8_t>(std::clamp(fraction, 0.0, 1.0) * 255 + 0.5); }
+
+uint8_t narrow(uint32_t value) {  // 65535 becomes 255
+    value += 128;
+    return static_cast<uint8_t>((value - (value >> 8)) >> 8);
+}
+
+// Samples of any size as bytes; indices stay as they are.
+void unpack(const Samples& samples, const uint8_t* from, size_t count, uint8_t* to) {
+    const auto each = [&](auto type, auto convert) {
+        for (size_t i = 0; i < count; ++i) {
+            std::memcpy(&type, from + i * sizeof(type), sizeof(type));
+            to[i] = convert(type);
+        }
+    };
+    const int bits = samples.bits;
+    if (bits == 8) {
+        std::memcpy(to, from, count);
+    } else if (samples.format == SAMPLEFORMAT_IEEEFP) {
+        if (bits == 16) each(qfloat16(), [](qfloat16 value) { return byteOf(float(value)); });
+        if (bits == 32) each(float(), [](float value) { return byteOf(value); });
+    } else if (bits == 16) {
+        each(uint16_t(), narrow);
+    } else if (bits == 32) {
+        each(uint32_t(), [](uint32_t value) { return static_cast<uint8_t>(value >> 24); });
+    } else {
+        const uint32_t most = (1u << bits) - 1;
+        const bool isIndex = samples.roles.front() == Index;
+        uint32_t held = 0;
+        int left = 0;  // bits that are held
+        for (size_t i = 0; i < count; ++i) {
+            for (; left < bits; left += 8) held = held << 8 | *from++;
+            left -= bits;
+            const uint32_t value = held >> left & most;
+            to[i] = static_cast<uint8_t>(isIndex ? value : (value * 255 + most / 2) / most);
+        }
+    }
+}
+
+// One of the samples of all pixels in a row. They come in the order of their roles.
+void apply(Role role, const uint8_t* from, size_t step, const QRgb* palette, int count, QRgb* to) {
+    const auto each = [&](auto change) {
+        for (int x = 0; x < count; ++x, from += step) change(reinterpret_cast<uint8_t*>(to + x), *from);
+    };
+    const auto multiplied = [](uint32_t a, uint32_t b) { return static_cast<uint8_t>((a * b * 257 + 32768) >> 16); };
+    switch (role) {
+        case Grey: return each([](uint8_t* pixel, uint8_t value) { pixel[0] = pixel[1] = pixel[2] = value; });
+        case ReversedGrey: return each([](uint8_t* pixel, uint8_t value) { pixel[0] = pixel[1] = pixel[2] = ~value; });
+        case Black:
+            return each([&](uint8_t* pixel, uint8_t value) {
+                for (int i = 0; i < 3; ++i) pixel[i] = multiplied(pixel[i], 255u - value);
+            });
+        case Index: return each([&](uint8_t* pixel, uint8_t value) { std::memcpy(pixel, palette + value, 4); });
+        case Alpha: return each([](uint8_t* pixel, uint8_t value) { pixel[3] = value; });
+        default: break;
+    }
+    if (role >= Ink) return each([at = Ink + 2 - role](uint8_t* pixel, uint8_t value) { pixel[at] = ~value; });
+    each([at = Colour + 2 - role](uint8_t* pixel, uint8_t value) { pixel[at] = value; });
+}
+
+std::array<QRgb, 256> paletteOf(TIFF* file, int bits) {
+    std::array<QRgb, 256> palette;
+    palette.fill(qRgb(0, 0, 0));
+    uint16_t *red = nullptr, *green = nullptr, *blue = nullptr;
+    if (bits > 8 || !TIFFGetField(file, TIFFTAG_COLORMAP, &red, &green, &blue)) return palette;
+    for (size_t i = 0; i < size_t{1} << bits; ++i) palette[i] = qRgb(narrow(red[i]), narrow(green[i]), narrow(blue[i]));
+    return palette;
+}
+
+// Row by row, or tile by tile; with separate planes once for each of them.
+bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
+    const std::array<QRgb, 256> palette = paletteOf(file, samples.bits);
+    const bool tiled = TIFFIsTiled(file);
+    uint32_t width = static_cast<uint32_t>(to.width()), height = 1;  // of a block
+    if (tiled && (!TIFFGetField(file, TIFFTAG_TILEWIDTH, &width) || !TIFFGetField(file, TIFFTAG_TILELENGTH, &height)))
+        return false;
+    const size_t together = samples.separate ? 1 : samples.count;
+    const size_t count = size_t{width} * together, rowBytes = (count * samples.bits + 7) / 8;
+    const auto blockBytes = static_cast<uint64_t>(tiled ? TIFFTileSize64(file) : TIFFScanlineSize64(file));
+    if (blockBytes < uint64_t{rowBytes} * height || blockBytes > kLargestPixelBytes) return false;
+    std::vector<uint8_t> block(blockBytes), values(count);
+
+    const size_t planes = samples.separate ? samples.roles.size() : 1;
+    const auto right = static_cast<uint32_t>(to.width()), bottom = static_cast<uint32_t>(to.height());
+    for (size_t plane = 0; plane < planes; ++plane) {
+        for (uint32_t top = 0; top < bottom; top += height) {
+            for (uint32_t left = 0; left < right; left += width) {
+                const auto sample = static_cast<uint16_t>(plane);
+                if (tiled ? TIFFReadTile(file, block.data(), left, top, 0, sample) < 0
+                          : TIFFReadScanline(file, block.data(), top, sample) < 0) {
+                    return false;
+                }
+                for (uint32_t y = 0; y < std::min(height, bottom - top); ++y) {
+                    unpack(samples, block.data() + y * rowBytes, count, values.data());
+                    auto* row = reinterpret_cast<QRgb*>(to.scanLine(static_cast<int>(top + y))) + left;
+                    const int pixels = static_cast<int>(std::min(width, right - left));
+                    for (size_t i = 0; i < together && plane + i < samples.roles.size(); ++i)
+                        apply(samples.roles[plane + i], values.data() + i, together, palette.data(), pixels, row);
+                }
+            }
         }
     }
     return true;
+}
+
+// As the first of the samples beside the colours says.
+bool isMultiplied(TIFF* file) {
+    uint16_t extras = 0;
+    const uint16_t* kinds = nullptr;
+    TIFFGetFieldDefaulted(file, TIFFTAG_EXTRASAMPLES, &extras, &kinds);
+    return extras > 0 && kinds[0] == EXTRASAMPLE_ASSOCALPHA;
 }
 
 }  // namespace
@@ -78,27 +215,33 @@ LResult decodeTiff(FileBytes bytes, Decoded& to) {
     if (!file) return LResult::Failed;
 
     uint32_t width = 0, height = 0;
-    uint16_t bits = 0, samples = 0, kind = 0;
+    uint16_t orientation = 0;
     TIFFGetField(file.get(), TIFFTAG_IMAGEWIDTH, &width);
     TIFFGetField(file.get(), TIFFTAG_IMAGELENGTH, &height);
-    TIFFGetFieldDefaulted(file.get(), TIFFTAG_BITSPERSAMPLE, &bits);
-    TIFFGetFieldDefaulted(file.get(), TIFFTAG_SAMPLESPERPIXEL, &samples);
-    TIFFGetField(file.get(), TIFFTAG_PHOTOMETRIC, &kind);
+    TIFFGetFieldDefaulted(file.get(), TIFFTAG_ORIENTATION, &orientation);
     constexpr uint32_t longestSide = 1 << 16;
     if (!width || !height || width > longestSide || height > longestSide ||
         uint64_t{width} * height * 4 > kLargestPixelBytes) {
         return LResult::Failed;
     }
-    QImage image(static_cast<int>(width), static_cast<int>(height), QImage::Format_RGBA8888_Premultiplied);
+    const Samples samples = samplesOf(file.get());
+    const auto multiplied = isMultiplied(file.get()) ? QImage::Format_ARGB32_Premultiplied : QImage::Format_ARGB32;
+    QImage image(static_cast<int>(width), static_cast<int>(height),
+                 samples.roles.empty() ? QImage::Format_RGBA8888_Premultiplied : multiplied);
     if (image.isNull()) return LResult::NoMemory;
-    auto* const pixels = reinterpret_cast<uint32_t*>(image.bits());
-    const bool done = kind == PHOTOMETRIC_SEPARATED && bits == 16
-                          ? readDeepInks(file.get(), image)
-                          : TIFFReadRGBAImageOriented(file.get(), width, height, pixels, ORIENTATION_TOPLEFT, 1) != 0;
+    bool done;
+    if (!samples.roles.empty()) {
+        image.fill(Qt::black);
+        done = readSamples(file.get(), samples, image);
+    } else {  // the library turns nothing when it is asked for the file's own orientation
+        auto* const pixels = reinterpret_cast<uint32_t*>(image.bits());
+        done = TIFFReadRGBAImageOriented(file.get(), width, height, pixels, orientation, 1) != 0;
+    }
     if (!done) return LResult::Failed;
     to.image = std::move(image);
-    to.bits = bits * samples;
+    to.bits = samples.bits * samples.count;
     to.density = densityOf(bytes);
+    standUpright(to, orientation);
     return LResult::Done;
 }
 

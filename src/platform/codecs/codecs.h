@@ -18,19 +18,21 @@ struct Density {  // dots per metre; 0: the file doesn't say
     double x = 0, y = 0;
 };
 Density densityOf(FileBytes file);
+uint32_t orientationOf(FileBytes file);  // how the camera was held, 1 to 8; 1: upright
 
 struct Decoded {
     QImage image;  // of any format
     int bits = 0;  // of a pixel in the file
     Density density;
 };
+void standUpright(Decoded& picture, uint32_t orientation);
 
 // Each fails when its library wasn't there at build time. stop: asked where the library lets us.
 LResult decodeJpeg2000(FileBytes file, Decoded& to);
 LResult decodeHeif(FileBytes file, Decoded& to);
 LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to);
-LResult decodeTiff(FileBytes file, Decoded& to);  // also the rare kinds that Qt doesn't read
-bool isCameraRaw(FileBytes file);                 // many are TIFF files whose first picture is a thumbnail
+LResult decodeTiff(FileBytes file, Decoded& to);
+bool isCameraRaw(FileBytes file);  // many are TIFF files whose first picture is a thumbnail
 
 // quality: 100 and -1 lose nothing.
 bool encodeJpeg2000(const PixelView& pixels, int quality, double dotsPerMetre, std::string& out);

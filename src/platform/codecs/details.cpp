@@ -34,19 +34,40 @@ bool startsWith(FileBytes bytes, std::string_view text) {
     return bytes.size() >= text.size() && std::memcmp(bytes.data(), text.data(), text.size()) == 0;
 }
 
-Density ofPng(FileBytes file) {
+// What is in a chunk of a PNG file; empty: it has none.
+FileBytes findChunk(FileBytes file, std::string_view name) {
     const Numbers numbers(file, true);
     for (size_t at = 8; at + 12 <= file.size();) {
-        const uint32_t length = numbers.at(at, 4);
-        const FileBytes chunk = file.subspan(at + 4);
-        if (startsWith(chunk, "IDAT")) break;
-        if (startsWith(chunk, "pHYs")) {
-            if (numbers.at(at + 16, 1) != 1) break;  // only a shape, no size
-            return {double(numbers.at(at + 8, 4)), double(numbers.at(at + 12, 4))};
-        }
-        at += 12 + size_t(length);
+        const size_t length = numbers.at(at, 4);
+        if (startsWith(file.subspan(at + 4), name)) return file.subspan(at + 8, std::min(length, file.size() - at - 8));
+        at += 12 + length;
     }
     return {};
+}
+
+// A segment of a JPEG file before its pixels, from its name on, and all that follows.
+FileBytes findSegment(FileBytes file, std::string_view name) {
+    const Numbers numbers(file, true);
+    for (size_t at = 2; at + 4 <= file.size() && file[at] == 0xFF && file[at + 1] != 0xDA;) {
+        if (startsWith(file.subspan(at + 4), name)) return file.subspan(at + 4);
+        at += 2 + std::max<size_t>(2, numbers.at(at + 2, 2));
+    }
+    return {};
+}
+
+// What cameras tell of their photos: it has the form of a TIFF file.
+FileBytes exifOf(FileBytes file) {
+    constexpr std::string_view name("Exif\0\0", 6);
+    if (startsWith(file, "\x89PNG")) return findChunk(file, "eXIf");
+    const FileBytes segment = startsWith(file, "\xFF\xD8") ? findSegment(file, name) : FileBytes();
+    return segment.empty() ? segment : segment.subspan(name.size());
+}
+
+Density ofPng(FileBytes file) {
+    const FileBytes chunk = findChunk(file, "pHYs");
+    const Numbers numbers(chunk, true);
+    if (numbers.at(8, 1) != 1) return {};  // only a shape, no size
+    return {double(numbers.at(0, 4)), double(numbers.at(4, 4))};
 }
 
 Density ofBmp(FileBytes file) {
@@ -81,17 +102,12 @@ Density ofTiff(FileBytes file) {
 }
 
 Density ofJpeg(FileBytes file) {
-    const Numbers numbers(file, true);
-    for (size_t at = 2; at + 4 <= file.size() && file[at] == 0xFF && file[at + 1] != 0xDA;) {
-        const FileBytes segment = file.subspan(at + 4);
-        if (startsWith(segment, std::string_view("JFIF\0", 5)) && numbers.at(at + 11, 1)) {
-            const double unit = numbers.at(at + 11, 1) == 1 ? kInch : kCentimetre;
-            return {numbers.at(at + 12, 2) / unit, numbers.at(at + 14, 2) / unit};
-        }
-        if (startsWith(segment, std::string_view("Exif\0\0", 6))) return ofTiff(segment.subspan(6));
-        at += 2 + std::max<size_t>(2, numbers.at(at + 2, 2));
-    }
-    return {};
+    const FileBytes jfif = findSegment(file, std::string_view("JFIF\0", 5));
+    const Numbers numbers(jfif, true);
+    const uint32_t kind = numbers.at(7, 1);
+    if (kind == 0) return ofTiff(exifOf(file));
+    const double unit = kind == 1 ? kInch : kCentimetre;
+    return {numbers.at(8, 2) / unit, numbers.at(10, 2) / unit};
 }
 
 Density ofJpeg2000(FileBytes file) {
@@ -108,6 +124,18 @@ Density ofJpeg2000(FileBytes file) {
 }
 
 }  // namespace
+
+uint32_t orientationOf(FileBytes file) {
+    const FileBytes exif = exifOf(file);
+    const Numbers numbers(exif, startsWith(exif, "MM"));
+    const size_t folder = numbers.at(4, 4);
+    constexpr uint32_t orientation = 274, isShort = 3;
+    for (size_t entry = folder + 2, end = entry + 12 * size_t(numbers.at(folder, 2)); entry < end; entry += 12) {
+        if (numbers.at(entry, 2) == orientation)
+            return numbers.at(entry + 8, numbers.at(entry + 2, 2) == isShort ? 2 : 4);
+    }
+    return 1;
+}
 
 Density densityOf(FileBytes file) {
     if (startsWith(file, "\x89PNG")) return ofPng(file);
