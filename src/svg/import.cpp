@@ -23,6 +23,7 @@ namespace {
 
 constexpr double kSmallestPath = 10;  // in both directions, in the drawing's units
 constexpr size_t kMostFigures = 100;  // of a path, whose outlines become shapes
+constexpr double kSameOpacity = 1.0 / 32;
 constexpr const char* kPictureName = "Изображение";
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // of a path, by which it is named
 
@@ -137,19 +138,16 @@ bool IsLeftOut(const LSvgShape& shape) {
     return !shape.fill.kind || size.Width() <= kSmallestPath || size.Height() <= kSmallestPath;
 }
 
-// A shape is a single line, which would be seen between the figures of a path. So their outlines become shapes of their
-// own, in front of the area.
-std::vector<LSvgShape> SplitFigures(const LSvgShape& shape) {
-    const auto* path = std::get_if<LSvgPath>(&shape.geometry);
-    if (!path || !shape.stroke.kind) return {shape};
+// None when there are too many.
+std::vector<LPathBuilder> TakeFigures(const LPathBuilder& path) {
     using Element = LPathBuilder::Element;
     std::vector<LPathBuilder> figures;
-    for (const Element& e : path->outline.Elements()) {
+    for (const Element& e : path.Elements()) {
         if (e.kind == Element::Move) {
-            if (figures.size() == kMostFigures) return {shape};
+            if (figures.size() == kMostFigures) return {};
             figures.emplace_back().MoveTo(e.end);
         } else if (figures.empty()) {
-            return {shape};
+            return {};
         } else if (e.kind == Element::Line) {
             figures.back().LineTo(e.end);
         } else if (e.kind == Element::Curve) {
@@ -158,14 +156,28 @@ std::vector<LSvgShape> SplitFigures(const LSvgShape& shape) {
             figures.back().Close();
         }
     }
-    if (figures.size() < 2) return {shape};
+    return figures;
+}
 
+// A shape is a single line, which would be seen between the figures of a path. So their outlines become shapes of their
+// own, in front of the area. The same goes for an outline that is more or less transparent than its area.
+std::vector<LSvgShape> SplitShape(const LSvgShape& shape) {
+    if (!shape.stroke.kind) return {shape};
+    std::vector<LPathBuilder> figures;
+    if (const auto* path = std::get_if<LSvgPath>(&shape.geometry)) figures = TakeFigures(path->outline);
+    const double area = GetOpacity(shape.fill);
+    const bool isTogether = figures.size() < 2;
+    if (isTogether && (!shape.fill.kind || std::abs(area - GetOpacity(shape.stroke)) < kSameOpacity)) return {shape};
+
+    LSvgShape outline = shape;
+    outline.fill = {};
+    if (isTogether && area == 0) return {outline};
     std::vector<LSvgShape> parts = {shape};
     parts[0].stroke = {};
-    for (LPathBuilder& figure : figures) {
-        LSvgShape& outline = parts.emplace_back(shape);
-        outline.geometry = LSvgPath{std::move(figure)};
-        outline.fill = {};
+    if (isTogether) {
+        parts.push_back(outline);
+    } else {
+        for (LPathBuilder& figure : figures) parts.emplace_back(outline).geometry = LSvgPath{std::move(figure)};
     }
     return parts;
 }
@@ -276,6 +288,7 @@ std::unique_ptr<MVObject> MakePicture(const LSvgShape& shape, const std::string&
 
     auto object = std::make_unique<MVObjectImage>(MVImageSource(path, image.picture->GetFormat()));
     object->SetName(kPictureName);
+    object->GetTransform().GetOpacity().constant = image.opacity;
     const MVRectangle own = object->GetBoundsAtTime(0);
     PlaceObject(*object, place, {image.x, image.y, image.x + image.width, image.y + image.height},
                 {image.width * wide / own.Width(), image.height * place.determinant() / wide / own.Height()});
@@ -336,7 +349,7 @@ bool MVSvgImport::AddShape(const LSvgShape& shape) {
         Add(MakePicture(shape, file, place_));
     } else if (!IsLeftOut(shape)) {
         MVTransform* area = nullptr;  // moves the outlines along
-        for (const LSvgShape& part : SplitFigures(shape)) {
+        for (const LSvgShape& part : SplitShape(shape)) {
             Add(MakeShape(part, NameShape(shape.geometry), place_, objects_.empty()), area);
             if (!area) area = &objects_.back()->GetTransform();
         }

@@ -137,6 +137,18 @@ TEST_F(SvgImport, NoLinesBetweenTheFiguresOfAPath) {
     EXPECT_EQ(Shape(1).GetTransform().GetOpacity().constant, 1);
 }
 
+TEST_F(SvgImport, OutlinesKeepTheirOwnOpacity) {
+    ASSERT_EQ(Import("<circle r='50' fill-opacity='.2' stroke='red'/><circle r='50' fill-opacity='0' stroke='red'/>"),
+              LResult::Done);
+    ASSERT_EQ(scene_.ListObjects().size(), 3u);
+    EXPECT_NEAR(Shape(2).GetTransform().GetOpacity().constant, 0.2, 0.01);
+    EXPECT_EQ(Shape(2).GetStrokeWidth().constant, 0);
+    for (const size_t outline : {0, 1}) {
+        EXPECT_EQ(Shape(outline).GetTransform().GetOpacity().constant, 1);
+        EXPECT_EQ(Shape(outline).fillKind, MVObjectShape::None);
+    }
+}
+
 TEST_F(SvgImport, GradientsAndTexts) {
     ASSERT_EQ(Import("<text x='100' y='200' font-size='40' font-weight='bold' fill='lime'>Ёж</text>"
                      "<linearGradient id='a' x2='0' y2='1'><stop stop-color='red'/>"
