@@ -56,6 +56,16 @@ void LSvgDefinitions::AddElement(const LXmlNode& element) {
     if (!id.empty()) elements_.emplace(id, &element);
 }
 
+void LSvgDefinitions::AddPaints(const LXmlNode& parent) {
+    std::vector<const LXmlNode*> left = {&parent};
+    while (!left.empty()) {
+        const LXmlNode& node = *left.back();
+        left.pop_back();
+        if (IsSvgPaint(node.name)) AddElement(node);
+        for (const LXmlNode& child : node.children | std::views::reverse) left.push_back(&child);
+    }
+}
+
 const LXmlNode* LSvgDefinitions::FindElement(std::string_view id) const {
     const auto found = elements_.find(id);
     return found == elements_.end() ? nullptr : found->second;
@@ -74,6 +84,10 @@ void LSvgDefinitions::VisitProperties(const LXmlNode& element, const Visitor& vi
             visit(name, value);
         }
     }
+}
+
+bool IsSvgPaint(std::string_view elementName) {
+    return elementName == "linearGradient" || elementName == "radialGradient" || elementName == "pattern";
 }
 
 std::string_view GetSvgAttribute(const LXmlNode& element, std::string_view name) {

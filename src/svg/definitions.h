@@ -13,6 +13,7 @@ class LSvgDefinitions {
 public:
     void ReadStyleSheet(const LXmlNode& element);  // only rules for classes count
     void AddElement(const LXmlNode& element);      // under its id; the first one of an id keeps it
+    void AddPaints(const LXmlNode& parent);        // all gradients and patterns in it, at any depth
 
     const LXmlNode* FindElement(std::string_view id) const;  // null: unknown, or not read yet
 
@@ -28,5 +29,6 @@ private:
     std::unordered_map<std::string_view, std::vector<std::string_view>> rules_;  // declarations by class
 };
 
+bool IsSvgPaint(std::string_view elementName);
 std::string_view GetSvgAttribute(const LXmlNode& element, std::string_view name);  // "" when absent
 std::string_view GetSvgReference(const LXmlNode& element);                         // the id in "xlink:href", or ""

@@ -56,6 +56,7 @@ struct LSvgPath {
 struct LSvgImage {
     double x = 0, y = 0, width = 0, height = 0;   // where it is shown
     std::shared_ptr<const LImageBuffer> picture;  // has pixels
+    double opacity = 1;
 };
 struct LSvgTextChunk {
     std::string text;     // one line

@@ -30,6 +30,9 @@ constexpr size_t kBytesPerPrice = 16;
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all pictures in a drawing
 
+// The shapes in them aren't drawn, or only where a shape asks for it. A "flowRoot" has the area of a text.
+constexpr std::string_view kUnseen[] = {"mask", "marker", "flowRoot"};
+
 constexpr double kFarthest = 1e9;  // no drawing reaches so far: such shapes are left out
 
 // What is gathered while a pattern is read.
@@ -119,6 +122,7 @@ LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     if (const LXmlNode* title = tree_.FindChild("title")) document_.title = FirstText(*title);
 
     isPictavo_ = IsPictavoDrawing(tree_);
+    definitions_.AddPaints(tree_);  // many programs write them to the end
     const LResult result = ReadChildren(tree_, {});
     if (result != LResult::Done) return result;
     FinishSize();
@@ -165,9 +169,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     }
     if (element.name == "style") {
         definitions_.ReadStyleSheet(element);
-    } else if (element.name == "linearGradient" || element.name == "radialGradient" || element.name == "pattern") {
-        definitions_.AddElement(element);
-    } else if (element.name != "mask") {
+    } else if (!IsSvgPaint(element.name) && std::ranges::find(kUnseen, element.name) == std::end(kUnseen)) {
         return ReadChildren(element, style);  // links, switches and what we don't know
     }
     return LResult::Done;
@@ -324,7 +326,10 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.geometry = std::move(geometry);
     shape.transformation = style.transformation;
     shape.clip = style.clip;
-    if (std::holds_alternative<LSvgImage>(shape.geometry)) return;
+    if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
+        image->opacity = style.GetOpacity();
+        return;
+    }
 
     shape.evenOdd = style.evenOdd && !std::holds_alternative<LSvgText>(shape.geometry);
     const bool isLine =
@@ -337,14 +342,19 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 }
 
 LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box) {
-    if (!paint.on || !paint.server || paint.server->name != "pattern") {
-        return MakeSvgPaint(definitions_, style, paint, box);
+    LSvgPaint made;
+    if (paint.on && paint.server && paint.server->name == "pattern") {
+        const auto [entry, isNew] = patterns_.try_emplace(paint.server);
+        if (isNew) entry->second = BuildPatternPaint(*paint.server);
+        made = entry->second;
+    } else {
+        made = MakeSvgPaint(definitions_, style, paint, box);
     }
-    const auto [entry, isNew] = patterns_.try_emplace(paint.server);
-    if (isNew) entry->second = BuildPatternPaint(*paint.server);
-    LSvgPaint pattern = entry->second;
-    pattern.color.alpha = paint.color.alpha;
-    return pattern;
+    const double opacity = style.GetOpacity() * paint.opacity;
+    const auto fade = [&](LGuiColorAlpha& color) { color.alpha = static_cast<uint8_t>(color.alpha * opacity); };
+    fade(made.color);
+    for (LGradientStop& stop : made.stops) fade(stop.color);
+    return made;
 }
 
 LSvgPaint LSvgParser::BuildPatternPaint(const LXmlNode& element) {

@@ -1,6 +1,7 @@
 // Reads drawings: XML, then the document's shapes.
 //
-// Elements are found by their id only after they were read; what a "use" names must stand before it.
+// Elements are found by their id only after they were read: what a "use" names must stand before it. Gradients and
+// patterns may stand anywhere.
 #pragma once
 
 #include <string>

@@ -160,8 +160,12 @@ bool IsSvgShape(std::string_view elementName) { return std::ranges::find(kShapes
 std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgStyle& style) {
     using S = LSvgStyle;
     const std::string& name = element.name;
-    if (name == "path")
-        return LSvgPath{ParsePathData(GetSvgAttribute(element, "d"), {style.Get(S::X), style.Get(S::Y)})};
+    if (name == "path") {
+        // Drawing programs leave the place of the rectangle that a path once was.
+        const bool hasOwnPlace = !GetSvgAttribute(element, "x").empty() || !GetSvgAttribute(element, "y").empty();
+        const LPathPoint start = hasOwnPlace ? LPathPoint() : LPathPoint{style.Get(S::X), style.Get(S::Y)};
+        return LSvgPath{ParsePathData(GetSvgAttribute(element, "d"), start)};
+    }
     if (name == "circle") return LSvgCircle{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::R)};
     if (name == "ellipse") return LSvgEllipse{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::Rx), style.Get(S::Ry)};
     if (name == "line") return LSvgLine{style.Get(S::X1), style.Get(S::Y1), style.Get(S::X2), style.Get(S::Y2)};

@@ -46,15 +46,16 @@ bool LookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
     return false;
 }
 
-uint8_t ReadAlpha(std::string_view text) { return static_cast<uint8_t>(ReadSvgFraction(text) * 255); }
-
 void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgStyle::Paint& paint) {
     if (text.starts_with("url")) {
         const LXmlNode* server = definitions.FindElement(ParseUrlReference(text));
-        if (server) paint = {true, paint.color, server};
+        if (!server) return;
+        paint.on = true;
+        paint.server = server;
     } else if (text != "inherit") {
         paint.on = text != "none";
         paint.server = nullptr;
+        paint.isCurrentColor = EqualNoCase(text, "currentColor");
         ParseColor(text, paint.color);
     }
 }
@@ -109,9 +110,17 @@ double LSvgStyle::Get(Length length) const {
     }
 }
 
+double LSvgStyle::GetOpacity() const { return isDisplayed_ && isVisible_ ? outerOpacity_ * opacity_ : 0; }
+
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {
     clipElement = nullptr;
+    outerOpacity_ *= isDisplayed_ ? opacity_ : 0;  // children can't become more visible
+    opacity_ = 1;
+    isDisplayed_ = true;
     definitions.VisitProperties(element, [&](auto name, auto value) { ApplyAttribute(definitions, name, value); });
+    for (Paint* paint : {&fill, &stroke}) {
+        if (paint->isCurrentColor) paint->color = color;
+    }
 }
 
 void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
@@ -123,10 +132,18 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         ReadPaint(definitions, value, fill);
     } else if (name == "stroke") {
         ReadPaint(definitions, value, stroke);
-    } else if (name == "fill-opacity" || name == "opacity") {
-        fill.color.alpha = ReadAlpha(value);
+    } else if (name == "color") {
+        ParseColor(value, color);
+    } else if (name == "opacity") {
+        opacity_ = ReadSvgFraction(value);
+    } else if (name == "fill-opacity") {
+        fill.opacity = ReadSvgFraction(value);
     } else if (name == "stroke-opacity") {
-        stroke.color.alpha = ReadAlpha(value);
+        stroke.opacity = ReadSvgFraction(value);
+    } else if (name == "display") {
+        isDisplayed_ = value != "none";
+    } else if (name == "visibility") {
+        if (value != "inherit") isVisible_ = value == "visible";
     } else if (name == "fill-rule") {
         LookUp(kFillRules, value, evenOdd);
     } else if (name == "stroke-linecap") {

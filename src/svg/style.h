@@ -18,7 +18,9 @@ struct LSvgStyle {
 
     struct Paint {
         bool on = false;
-        LGuiColorAlpha color = {0, 0, 0};
+        LGuiColor color = {0, 0, 0};
+        double opacity = 1;
+        bool isCurrentColor = false;       // `color` follows that of the style
         const LXmlNode* server = nullptr;  // a gradient, which goes before the colour
     };
 
@@ -36,6 +38,7 @@ struct LSvgStyle {
     enum Fit { Stretch, Meet, Slice } fit = Stretch;
 
     Paint fill = {.on = true}, stroke;
+    LGuiColor color = {0, 0, 0};  // what "currentColor" means
     bool evenOdd = false;
     LLineStyle line = {.miterLimit = 4};
     std::vector<double> dashes;  // in user units
@@ -45,8 +48,12 @@ struct LSvgStyle {
 
     LSvgStyle();
     double Get(Length length) const;  // in user units
+    double GetOpacity() const;        // with that of all around it; 0 when it is hidden
     void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);
 
 private:
+    double outerOpacity_ = 1, opacity_ = 1;
+    bool isDisplayed_ = true, isVisible_ = true;
+
     void ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value);
 };

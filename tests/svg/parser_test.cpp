@@ -61,6 +61,12 @@ TEST(SvgStyle, Cascade) {
         {"<circle r='5' stroke-width='+.25e1px'/>", "ff000000 none 2.50"},
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
         {"<circle id='me' r='5' fill='url(#me)' stroke='teal'/>", "none ff008080 1.00"},
+        {"<g opacity='.5'><circle r='5' style='opacity:.5;fill-opacity:1' stroke='red'/></g>",
+         "3f000000 3fff0000 1.00"},
+        {"<g display='none'><circle r='5' display='inline'/></g>", "00000000 none 1.00"},
+        {"<g visibility='hidden'><circle r='5' visibility='visible'/></g>", "ff000000 none 1.00"},
+        {"<circle r='5' fill='currentColor' style='color:red'/>", "ffff0000 none 1.00"},
+        {"<circle r='5'/><flowRoot><rect width='9' height='9'/></flowRoot>", "ff000000 none 1.00"},
     };
     for (const auto& [element, expected] : cases) {
         const LSvgDocument document = Read(std::string(kSheet) + element);
@@ -151,6 +157,11 @@ TEST(SvgParser, Gradients) {
     EXPECT_EQ(round.ry, 20);
     EXPECT_EQ(document.shapes[2].stroke.kind, LSvgPaint::None);
     EXPECT_EQ(document.shapes[3].fill.kind, LSvgPaint::Solid);
+
+    const LSvgDocument early = Read(
+        "<rect width='9' height='9' fill='url(#late)' opacity='.5'/>"
+        "<defs><linearGradient id='late'><stop/><stop offset='1'/></linearGradient></defs>");
+    EXPECT_EQ(early.shapes.at(0).fill.stops, (std::vector<LGradientStop>{{{0, 0, 0, 127}, 0}, {{0, 0, 0, 127}, 1}}));
 }
 
 // The same picture as another program makes of the drawing.
