@@ -23,7 +23,7 @@ enum Id { kLine0 = 101, kLine1, kBar = 104, kTimeLeft = 106, kCaption, kPicture 
 constexpr int kHourglass = 614;
 constexpr char kProductCaption[] = "Morvane Редактор анимации, Tessaly Software";
 
-constexpr double kWidth = UnitX(55), kHeight = UnitY(7.5), kLineHeight = UnitY(1.23);
+constexpr double kWidth = UnitX(62), kHeight = UnitY(7.5), kLineHeight = UnitY(1.23);
 constexpr double kPictureSize = 64, kTop = UnitY(0.94);
 constexpr double kTextLeft = kDialogMargin + kPictureSize + UnitX(1.25);
 
