@@ -33,6 +33,7 @@ void SaveProjectToCloud(const MVEditorSession& session, LWindow& window, const M
     const std::unique_ptr<LCloudStorage> cloud = service.makeClient({});
     if (!Connect(window, title, *cloud)) return;
     LCloudSaveDialog dialog(*cloud, FormatString("%s: Save project", service.name), {kExtension});
+    dialog.defaultName = FileTitle(session.GetPath());
     if (!dialog.Run(&window)) return;
 
     const std::string folder = MakeTemporaryFolder(), local = JoinPath(folder, GetFileName(dialog.path));
