@@ -45,7 +45,8 @@ std::string BuildNewsletterUrl() {
 
 void OpenAddress(const std::string& address) {
     if (address.empty()) {
-        LMessageBox{.message = "Эта страница ещё не настроена."}.DoModal(nullptr);
+        LMessageBox{.message = "Эта страница ещё не настроена.", .detail = "Её адреса нет в настройках программы."}
+            .DoModal(nullptr);
     } else {
         platform::openUrl(address);
     }
