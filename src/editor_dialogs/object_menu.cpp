@@ -69,7 +69,7 @@ constexpr Row kRows[] = {
     {"Редактировать текст", EditText, 0, kText},
     {"Изменить заливку", AskForFill, 0, kShape | kText},
     {"Источник файла...", AskForSource, 0, kMedia},
-    {"Добавить ключ анимации позиции", AddPositionKey, 0, kShape | kMedia},
+    {"Добавить ключ анимации позиции", AddPositionKey, 0, kShape | (kMedia & ~kSound)},
     {"Центрировать точку привязки", CentreAnchor, 0, kVisible},
     {},
     {"Переименовать...", AskForName, LKey::F2},
