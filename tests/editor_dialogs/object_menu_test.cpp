@@ -52,7 +52,7 @@ TEST_F(ObjectMenuTest, OffersWhatTheObjectCan) {
     const MVSerial sound = Scene().AppendChild(std::make_unique<MVObjectSound>(MVAudioSource())).Serial();
     const MVSerial text = Scene().AppendChild(std::make_unique<MVObjectText>("текст")).Serial();
     EXPECT_EQ(Titles(Build(sound)),
-              "Вырезать\nКопировать\nУдалить\n-\nИсточник файла...\nДобавить ключ анимации позиции\n-\n"
+              "Вырезать\nКопировать\nУдалить\n-\nИсточник файла...\n-\n"
               "Переименовать...\nПоказать свойства объекта\nСкрыть свойства объектов\n-\n"
               "Установить длительность...\nОтрегулировать скорость...\n");
     EXPECT_EQ(
