@@ -161,10 +161,12 @@ struct FakeUploads : MVUploadService {
         if (!hasAccount) job.error = "Нет канала";
         return hasAccount;
     }
-    LResult Upload(LTaskContext&, MVExportJob& job) override {
+    LResult Upload(LTaskContext& task, MVExportJob& job) override {
         path = job.path;
         EXPECT_TRUE(FileExists(path));
-        return failures-- > 0 ? LResult::Failed : LResult::Done;
+        if (failures-- <= 0) return LResult::Done;
+        task.SetStatus("Сервер занят.");
+        return LResult::Failed;
     }
 
     bool hasAccount = true;
@@ -183,10 +185,10 @@ TEST_F(ExportJobTest, UploadsAreTriedAgain) {
     settings.vimeo.videoBitrate = settings.vimeo.audioBitrate = 100;
     struct {
         int failures;
-        std::vector<const char*> keys;  // for each question
+        std::vector<const char*> keys;  // one for each failure
         LResult result;
     } const runs[] = {
-        {0, {}, LResult::Done}, {1, {"Return"}, LResult::Done}, {2, {"Return", "Escape", "Return"}, LResult::Failed}};
+        {0, {}, LResult::Done}, {1, {"Return"}, LResult::Done}, {2, {"Return", "Escape"}, LResult::Failed}};
     for (const auto& run : runs) {
         uploads->failures = run.failures;
         uploads->path.clear();
@@ -194,7 +196,10 @@ TEST_F(ExportJobTest, UploadsAreTriedAgain) {
         Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), run.result) << job.error; },
               [&](Driver& user) {
                   EXPECT_TRUE(user.waitFor([&] { return !uploads->path.empty(); }));
-                  for (const char* const key : run.keys) user.key(key);
+                  for (const char* const key : run.keys) {
+                      EXPECT_THAT(user.tree({}), AllOf(HasSubstr("Сервер занят."), HasSubstr(uploads->path)));
+                      user.key(key);
+                  }
               });
         EXPECT_EQ(FileExists(uploads->path), run.result != LResult::Done) << "only what is uploaded goes";
         EXPECT_EQ(job.isCopyKept, run.result != LResult::Done);

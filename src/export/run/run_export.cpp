@@ -12,12 +12,17 @@ namespace {
 
 constexpr char kCancelQuestion[] = "Вы уверены, что хотите отменить операцию?";
 
-void TellOfCopy(LWindow* owner, const std::string& headline, const std::string& text, const MVExportJob& job) {
-    LMessageBox{.message = headline,
-                .detail = text + " Копия вашего фильма была сохранена сюда: \n" + job.path,
-                .style = LMessageBox::Warning}
-        .DoModal(owner);
-}
+// Keeps why an upload fails, for the one message about it.
+class UploadTask : public LQuietTaskContext {
+public:
+    using LQuietTaskContext::LQuietTaskContext;
+    void SetStatus(const std::string& text) override { reason = text; }
+    void SetProgress(double fraction) override { inner_.SetProgress(fraction); }
+
+    std::string reason;
+};
+
+std::string TellWhereCopyIs(const MVExportJob& job) { return "Копия вашего фильма была сохранена сюда: \n" + job.path; }
 
 // False: the user keeps the file that is there, or doesn't wait until nobody uses it.
 bool CheckDiscImageTarget(LWindow* owner, const std::string& path) {
@@ -40,26 +45,32 @@ bool CheckDiscImageTarget(LWindow* owner, const std::string& path) {
 // Again and again until it succeeds or the user gives up: the film stays.
 LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
     for (;;) {
+        std::string reason;
         const LResult result =
             RunTask(owner, {.title = "Идет загрузка...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
-                    [&](LTaskContext& task) { return uploads.Upload(task, job); });
+                    [&](LTaskContext& task) {
+                        UploadTask upload(task);
+                        const LResult end = uploads.Upload(upload, job);
+                        reason = upload.reason;
+                        return end;
+                    });
         if (result == LResult::Done) {
             if (job.settings.upload.deleteFile) unlink(job.path.c_str());
             return result;
         }
+        job.isCopyKept = true;
         if (result == LResult::Cancelled) {
-            job.isCopyKept = true;
-            TellOfCopy(owner, "Загрузку отменена", "Загрузка отменена.", job);
+            LMessageBox{.message = "Загрузка отменена.", .detail = TellWhereCopyIs(job), .style = LMessageBox::Warning}
+                .DoModal(owner);
             return result;
         }
-        LMessageBox question{.message = "Ошибка",
-                             .detail = "Не удалось загрузить.",
+        if (reason.empty()) reason = "Проверьте подключение к Интернету и повторите попытку.";
+        LMessageBox question{.message = "Не удалось загрузить файл.",
+                             .detail = reason + "\n\n" + TellWhereCopyIs(job),
                              .buttons = {"Повторить", "Отмена"},
                              .style = LMessageBox::Warning};
-        if (question.DoModal(owner) == 1) continue;
-        job.isCopyKept = true;
-        TellOfCopy(owner, "Ошибка", "Не удалось загрузить файл.", job);
-        return result;
+        if (question.DoModal(owner) != 1) return result;
+        job.isCopyKept = false;
     }
 }
 
@@ -83,7 +94,9 @@ LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportSe
     const LResult result =
         RunTask(owner, {.title = "Создание фильма...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
                 [&](LTaskContext& task) {
-                    if (isUpload && !services.uploads->CanUpload(task, job)) {
+                    UploadTask check(task);
+                    if (isUpload && !services.uploads->CanUpload(check, job)) {
+                        if (job.error.empty()) job.error = check.reason;
                         return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
                     }
                     return RunExportJob(task, job);
