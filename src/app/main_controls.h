@@ -22,8 +22,11 @@ public:
     void DestroyViews();
     void Layout(platform::Rect area);
 
+    const MVTabObjects& GetObjects() const { return objects_; }
     MVCanvas& GetCanvas() { return canvas_; }
+    const MVCanvas& GetCanvas() const { return canvas_; }
     MVControlComposition& GetTimeline() { return timeline_; }
+    const MVControlComposition& GetTimeline() const { return timeline_; }
     MVMediaFileBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }  // null: this user has none
     void ShowMediaBin();
     bool DeleteFromBin();  // false: the user isn't in there, or has selected nothing

@@ -62,7 +62,7 @@ private:
     LStatusBar statusBar_;
     LDropTarget drops_;
     LPushNotificationClient notifications_;
-    MVStartUp startUp_{session_, *this, toolBar_, infoBar_, recentFiles_};
+    MVStartUp startUp_{session_, *this, toolBar_, controls_, infoBar_, recentFiles_};
     MVAddMedia media_{session_, *this};
     MVSketchContainer sketches_{session_, *this};
     MVProjectFiles files_{session_, *this, infoBar_, recentFiles_, [this] { return QuitRequested(); }};

@@ -14,6 +14,7 @@ public:
     explicit MVCanvas(MVEditorSession& session);
 
     const MVCanvasView& GetCanvasView() const { return display_.GetCanvasView(); }
+    const platform::View* GetPreviousKeyButton() const { return bar_.GetPreviousKeyButton(); }
 
     void TakeKeyboard();        // so that no button has it
     bool NudgeByKey(LKey key);  // arrows move the selected objects by a point. False: another key, or nothing to move

@@ -22,17 +22,20 @@ constexpr double kLessonsAfter = 30;  // seconds
 constexpr platform::Size kLeastOverlay{UnitX(150), UnitY(40)};
 constexpr double kNarrowest = 1.2, kWidest = 2.4;  // width to height
 struct HelpTip {
-    LHelpTip tip;
-    int command = 0;  // whose button it points at, wherever that is
+    enum Place { Objects, Canvas, PreviousKeyButton, Timeline, Command } place;
+    double x, y;  // shares of that place
+    const char* text;
+    int command = 0;  // that has a button on the toolbar
 };
 constexpr HelpTip kHelpTips[] = {
-    {{"Используйте панель холста для размещения объекта", 0.70, 0.40}},
-    {{"Нажмите, чтобы добавить и перейти к предыдущему или следующему ключевому кадру", 0.03, 0.76}},
-    {{"Экспорт анимации в HTML5, GIF или видеофайл"}, kCmdSaveVideoMenu},
-    {{"Используйте панель объектов для организации объектов", 0.07, 0.42}},
-    {{"Используйте панель композиций для изменения свойств объектов", 0.12, 0.90}},
-    {{"Создание пользовательских объектов с помощью инструментов рисования"}, kCmdDrawingToolsMenu},
-    {{"Показать предыдущий ключ в качестве наложения", 0.735, 0.68}},
+    {HelpTip::Canvas, 0.6, 0.5, "Используйте панель холста для размещения объекта"},
+    {HelpTip::Timeline, 0.03, 0.35, "Нажмите, чтобы добавить и перейти к предыдущему или следующему ключевому кадру"},
+    {HelpTip::Command, 0.5, 1, "Экспорт анимации в HTML5, GIF или видеофайл", kCmdSaveVideoMenu},
+    {HelpTip::Objects, 0.3, 0.6, "Используйте панель объектов для организации объектов"},
+    {HelpTip::Timeline, 0.28, 0.45, "Используйте панель композиций для изменения свойств объектов"},
+    {HelpTip::Command, 0.5, 1, "Создание пользовательских объектов с помощью инструментов рисования",
+     kCmdDrawingToolsMenu},
+    {HelpTip::PreviousKeyButton, 0.5, 1, "Показать предыдущий ключ в качестве наложения"},
 };
 
 int CountRuns() { return ReadSettingInt(kSection, "Runs", 0); }
@@ -43,9 +46,14 @@ bool WantsHelpOverlay() { return IsVariantOn("Helpoverlayv3") && ReadSettingInt(
 
 void MarkHelpOverlaySeen() { WriteSetting(kSection, kOverlaySeen, "1"); }
 
-MVStartUp::MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToolBar& toolBar, LInfoBar& infoBar,
-                     LRecentFileList& recentFiles)
-    : session_(session), window_(window), toolBar_(toolBar), infoBar_(infoBar), recentFiles_(recentFiles) {
+MVStartUp::MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToolBar& toolBar,
+                     const MVMainControls& controls, LInfoBar& infoBar, LRecentFileList& recentFiles)
+    : session_(session),
+      window_(window),
+      toolBar_(toolBar),
+      controls_(controls),
+      infoBar_(infoBar),
+      recentFiles_(recentFiles) {
     // The start screen is still ending: what follows may open dialogs.
     startScreen_.onAnswer = [this](const MVWelcomeAnswer& answer) {
         answer_ = answer;
@@ -108,16 +116,25 @@ void MVStartUp::ShowHelpOverlay() {
     const platform::Size size = window_.GetSize();
     if (!window_.IsCreated() || !WantsHelpOverlay() || size.w < kLeastOverlay.w || size.h < kLeastOverlay.h) return;
     if (size.w < kNarrowest * size.h || size.w > kWidest * size.h) return;
+    const auto find = [this](const HelpTip& tip) {
+        const platform::View* view = nullptr;
+        switch (tip.place) {
+            case HelpTip::Objects: view = controls_.GetObjects().GetView(); break;
+            case HelpTip::Canvas: view = controls_.GetCanvas().GetView(); break;
+            case HelpTip::PreviousKeyButton: view = controls_.GetCanvas().GetPreviousKeyButton(); break;
+            case HelpTip::Timeline: view = controls_.GetTimeline().GetView(); break;
+            case HelpTip::Command: return toolBar_.GetCommandRect(tip.command);
+        }
+        const platform::Point corner = view->toScreen({0, 0});
+        return platform::Rect{corner.x, corner.y, view->bounds().w, view->bounds().h};
+    };
     helpTips_.clear();
     const platform::Point content = window_.GetView()->toScreen({0, 0});
-    for (HelpTip each : kHelpTips) {
-        if (each.command) {
-            const platform::Rect button = toolBar_.GetCommandRect(each.command);
-            if (button.empty()) continue;  // there is no room for it
-            each.tip.x = (button.x + button.w / 2 - content.x) / size.w;
-            each.tip.y = (button.bottom() - content.y) / size.h;
-        }
-        helpTips_.push_back(each.tip);
+    for (const HelpTip& tip : kHelpTips) {
+        const platform::Rect place = find(tip);
+        if (place.empty()) continue;  // there is no room for it
+        helpTips_.push_back({tip.text, (place.x + tip.x * place.w - content.x) / size.w,
+                             (place.y + tip.y * place.h - content.y) / size.h});
     }
     helpOverlay_.ShowOver(window_, helpTips_);
 }

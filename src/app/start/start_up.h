@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/info_bar.h"
+#include "app/main_controls.h"
 #include "app/start/start_screen.h"
 #include "controls/help_overlay.h"
 #include "controls/toolbar/tabbed_toolbar.h"
@@ -10,8 +11,8 @@
 
 class MVStartUp {
 public:
-    MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToolBar& toolBar, LInfoBar& infoBar,
-              LRecentFileList& recentFiles);
+    MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToolBar& toolBar, const MVMainControls& controls,
+              LInfoBar& infoBar, LRecentFileList& recentFiles);
 
     // Both once, in any order; then comes the welcome.
     void StartedWithoutDocument();
@@ -32,6 +33,7 @@ private:
     MVEditorSession& session_;
     LWindow& window_;
     const LTabbedToolBar& toolBar_;
+    const MVMainControls& controls_;
     LInfoBar& infoBar_;
     LRecentFileList& recentFiles_;
     MVStartScreenWindow startScreen_;

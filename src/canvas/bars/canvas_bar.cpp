@@ -112,6 +112,8 @@ void MVToolbarCanvas::Layout(Rect area) {
     times_.Layout(area, area.x + MVPlayer::GetWidth() + 2 * kGap, right - kGap / 2);
 }
 
+const platform::View* MVToolbarCanvas::GetPreviousKeyButton() const { return FindControl(kPreviousKey); }
+
 void MVToolbarCanvas::UpdateControls() {
     const bool isOpen = session_.GetScene();
     for (const int id : {kAspect, kQuality, kGrid, kSnapping, kZoomText, kZoomSlider, kPreviousKey}) {

@@ -17,6 +17,8 @@ public:
     std::function<void(bool on)> onShowGrid;
     std::function<void()> onTyped;  // a time, and Return: the keyboard is free
 
+    const platform::View* GetPreviousKeyButton() const;
+
     void UpdateInfoBar();  // to the composition, or to what has changed of it
 
     void Build() override;
