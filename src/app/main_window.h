@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "app/changed_files.h"
 #include "app/info_bar.h"
 #include "app/main_controls.h"
 #include "app/menus.h"
@@ -69,6 +70,7 @@ private:
     MVMenus menus_{session_, recentFiles_, menu_};
     MVToolbars toolbars_{session_, menus_, toolBar_};
     MVMainControls controls_{session_};
+    MVChangedFiles changedFiles_{session_, controls_};
 
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
                                if (change.kind != MVChange::Time && !change.isStep) UpdateControls();

@@ -3,6 +3,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
+#include "imaging/files/image_file.h"
 #include "tests/app/editor.h"
 
 using platform::Driver;
@@ -72,6 +73,40 @@ TEST_F(PanesTest, DeleteMeansTheFileWhereTheKeysGo) {
         user.key("Delete");
         EXPECT_THAT(user.tree({}), Not(HasSubstr("312.png")));
         EXPECT_EQ(ObjectNames(), "312");
+    });
+}
+
+// In the bin, on the left, and on the canvas.
+TEST_F(PanesTest, PicturesThatOthersHaveChangedAreReadAgain) {
+    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
+    const std::string photo = JoinPath(folder_, "фото.png"), screen = JoinPath(folder_, "экран.png");
+    const auto paint = [&](uint32_t color) {
+        LImageBuffer image(PixelBGRA32, 400, 300);
+        image.Fill(color);
+        EXPECT_TRUE(SaveImageFile(image, photo));
+    };
+    const auto shows = [&](Driver& user, uint32_t color) {
+        EXPECT_TRUE(user.grab({}, screen));
+        LImageBuffer image;
+        EXPECT_TRUE(LoadImageFile(image, screen));
+        bool isLeft = false, isRight = false;
+        for (int y = 0; y < image.GetHeight(); ++y) {
+            const std::span row(image.Row<uint32_t>(y), static_cast<size_t>(image.GetWidth()));
+            isLeft |= std::ranges::count(row.first(row.size() / 4), color) > 0;
+            isRight |= std::ranges::count(row.last(row.size() / 2), color) > 0;
+        }
+        return isLeft && isRight;
+    };
+    constexpr uint32_t red = 0xFFFF0000, blue = 0xFF0000FF;
+    paint(red);
+    Run({photo}, [&](Driver& user) {
+        EXPECT_TRUE(user.waitFor([&] { return shows(user, red); }));
+        user.onMain([&] {
+            platform::app()->deactivated.Notify();
+            paint(blue);
+            platform::app()->activated.Notify();
+        });
+        EXPECT_TRUE(user.waitFor([&] { return shows(user, blue); }));
     });
 }
 

@@ -47,7 +47,10 @@ MVMediaFileBin::MVMediaFileBin(MVEditorSession& session)
       refresh_(session, [this](const MVChange& change) {
           if (change.kind >= MVChange::Structure) ShowProject();
       }) {
-    projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] { files_.Clear(); });
+    projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
+        files_.Clear();
+        if (!session_.IsRestoring()) thumbnails_.Clear();
+    });
     drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddDroppedFiles(paths); });
 }
 
@@ -156,6 +159,12 @@ void MVMediaFileBin::ShowThumbnail(const std::string& path) {
     if (found == files_.GetPaths().end() || !IsCreated()) return;
     const auto place = static_cast<int>(found - files_.GetPaths().begin());
     if (place < pictures_.GetItemCount()) pictures_.SetImage(pictures_.GetItem(place).icon, GetThumbnail(path));
+}
+
+void MVMediaFileBin::ReadAgain(const std::string& path) {
+    thumbnails_.Forget(path);
+    durations_.erase(path);
+    ShowThumbnail(path);
 }
 
 void MVMediaFileBin::ToggleViewMode() {

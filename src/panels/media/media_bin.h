@@ -19,7 +19,8 @@ public:
 
     void AddFiles(const std::vector<std::string>& paths);  // one step of undo, unless all are there
     const std::vector<std::string>& GetPaths() const { return files_.GetPaths(); }
-    bool DeleteSelected();  // false: nothing is selected
+    bool DeleteSelected();                    // false: nothing is selected
+    void ReadAgain(const std::string& path);  // the file has changed
 
     void WriteState(LChunkFile& file) const { files_.WriteState(file); }
     void ReadStateField(const LChunk& field) { files_.ReadStateField(field); }

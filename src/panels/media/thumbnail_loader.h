@@ -1,5 +1,5 @@
-// Pictures of media files, made one after the other on a thread of its own. They are kept: none is made twice while the
-// program runs. The file cache has small ones: photos show these until all files have a picture, then sharp ones.
+// Pictures of media files, made one after the other on a thread of its own, and kept. The file cache has small ones:
+// photos show these until all files have a picture, then sharp ones.
 //
 //   MVThumbnailLoader thumbnails_{session.GetFileCache(), [this](const std::string& path) { ShowThumbnail(path); }};
 //   const platform::Image* image = thumbnails_.Find(path);    null: it comes later
@@ -22,6 +22,8 @@ public:
     MVThumbnailLoader(MVManagerFileCache& cache, std::function<void(const std::string& path)> ready);
 
     const platform::Image* Find(const std::string& path);  // an empty one: there is nothing to show
+    void Forget(const std::string& path) { images_.erase(path); }
+    void Clear() { images_.clear(); }
 
 private:
     void Work(LTaskContext& task);
