@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "corelib/base/clock.h"
+#include "corelib/os/memory.h"
+#include "corelib/threads/main_thread.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -202,4 +204,5 @@ void MVEditorSession::Forget() {
     undo_.Reset();
     clipboard_.Clear();
     render_.Clear();
+    PostToMainThread(ReleaseUnusedMemory);  // once the old project has gone
 }

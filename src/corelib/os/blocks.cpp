@@ -6,7 +6,10 @@
 #include <mutex>
 #include <vector>
 
+#include <malloc.h>
 #include <sys/mman.h>
+
+#include "corelib/os/memory.h"
 
 namespace {
 
@@ -57,14 +60,23 @@ public:
         const std::lock_guard guard(lock_);
         kept_.push_back(block);
         bytes_ += block.bytes;
-        while (bytes_ > kMostKept) {
+        KeepAtMost(kMostKept);
+    }
+
+    void Clear() {
+        const std::lock_guard guard(lock_);
+        KeepAtMost(0);
+    }
+
+private:
+    void KeepAtMost(size_t bytes) {
+        while (bytes_ > bytes) {
             munmap(kept_.front().start, kept_.front().bytes);
             bytes_ -= kept_.front().bytes;
             kept_.erase(kept_.begin());
         }
     }
 
-private:
     std::mutex lock_;
     std::vector<Block> kept_;  // the oldest first
     size_t bytes_ = 0;
@@ -86,4 +98,9 @@ std::shared_ptr<void> NewBlock(size_t bytes) {
     const Keeper::Block block = GetKeeper().Take((bytes + kLargePage - 1) / kLargePage * kLargePage);
     if (!block.start) return nullptr;
     return {block.start, [block](void*) { GetKeeper().GiveBack(block); }};
+}
+
+void ReleaseUnusedMemory() {
+    GetKeeper().Clear();
+    malloc_trim(0);
 }

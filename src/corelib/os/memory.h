@@ -11,6 +11,9 @@ uint64_t GetPhysicalMemory();   // in bytes, as all here; 0 when it can't be tol
 uint64_t GetFreeMemory();       // that nothing uses at all; the system keeps it small
 uint64_t GetAvailableMemory();  // for this process; all ones when it can't be told
 
+// Gives back to the system what is kept for the next buffers, after a lot of it was freed. Takes some milliseconds.
+void ReleaseUnusedMemory();
+
 // Small requests always pass; larger ones may take half of the available memory.
 bool HasMemoryFor(uint64_t bytes);
 
