@@ -403,10 +403,19 @@ void Window::setFrame(Rect outer) {
     const QRect rounded(toQtScreen({outer.x, outer.y}).toPoint(), roundedSize({outer.w, outer.h}));
     QRect inner = rounded.marginsRemoved(impl_->margins());
     const QWindow* const native = impl_->widget->windowHandle();
+// Wayland lets no window move itself: while the user drags it by its content, the desktop does.
+bool Window::Impl::isDraggedByDesktop(Rect outer) const {
+    const View* const dragged = isWayland() ? capture::holder() : nullptr;
+    if (!dragged || dragged->window() != &owner || !buttonHeld(0)) return false;
+    const Rect now = owner.frame();
+    return now.w == outer.w && now.h == outer.h && widget->windowHandle()->startSystemMove();
+}
+
     if (native && native->parent()) inner.translate(-native->parent()->mapToGlobal(QPoint()));
     const bool fixed = impl_->widget->minimumSize() == impl_->widget->maximumSize();
     if (fixed) impl_->widget->setFixedSize(inner.size().expandedTo({1, 1}));
     impl_->widget->setGeometry(QRect(inner.topLeft(), inner.size().expandedTo({1, 1})));
+    if (impl_->isDraggedByDesktop(outer)) return;
     impl_->layOut();  // Qt tells a hidden window later
 }
 

@@ -62,6 +62,7 @@ struct Window::Impl {
     Qt::WindowFlags flags() const;
     QMargins margins() const;  // the title bar and borders
     Rect outerFrame(const QRect& inner) const;
+    bool isDraggedByDesktop(Rect outer) const;
     void applyFlags();
     void applySizeLimits();
     void layOut();
