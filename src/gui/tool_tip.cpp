@@ -101,6 +101,7 @@ public:
               {}) {
         view_->form = form;
         window_->setTransparent(true);
+        window_->setBackground(look::kOutlineHover);  // where windows aren't blended, behind the edge of the outline
         window_->setContent(view_);
     }
     ~Panel() {

@@ -4,7 +4,8 @@ find_package(OpenSSL REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(EGL REQUIRED IMPORTED_TARGET egl)
 pkg_check_modules(SDL2 REQUIRED IMPORTED_TARGET sdl2)
-target_link_libraries(${target} PRIVATE Qt6::Widgets Qt6::DBus OpenSSL::SSL PkgConfig::EGL PkgConfig::SDL2)
+target_link_libraries(${target} PRIVATE Qt6::Widgets Qt6::GuiPrivate Qt6::DBus OpenSSL::SSL PkgConfig::EGL
+                                        PkgConfig::SDL2)
 target_compile_definitions(${target} PRIVATE QT_NO_KEYWORDS)  # "slots" and "emit" are words like others
 set(moc ${PROJECT_BINARY_DIR}/moc)
 qt_generate_moc(src/platform/system/portal.cpp ${moc}/portal.moc)

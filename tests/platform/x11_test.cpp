@@ -10,7 +10,9 @@
 #include <unistd.h>
 
 #include "corelib/text/format.h"
+#include "platform/look.h"
 #include "platform/menu.h"
+#include "platform/paint.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
@@ -82,6 +84,29 @@ TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
                      "TextFields.*:TextViews.*:ComboBoxes.*:Menus.*:Buttons.*:Controls.*:DragTest.*:Alert.*:"
                      "FilePanelTest.*:ColourPanel.*:-View.OnePass* 2>&1",
                      getpid()));
+}
+
+// This desktop doesn't blend windows: what is transparent in them would be black.
+TEST(UnderX, TipsHaveNoBlackCorners) {
+    struct Disc : View {
+        void draw(Painter& painter, Rect) override {
+            painter.fill(look::rounded(bounds(), 20), true, Brush::solid({1, 1, 1, 1}));
+        }
+    };
+    const XScreen screen;
+    App app("test");
+    const auto below = makeRef<Window>(Rect{100, 100, 200, 200}, Window::Plain);
+    const auto tip = makeRef<Window>(Rect{150, 150, 40, 40}, Window::Plain, Window::Kind::Tip);
+    for (const auto& window : {below, tip}) window->setBackground({1, 1, 1, 1});
+    tip->setTransparent(true);
+    tip->setContent(makeRef<Disc>());
+    below->show();
+    below->addChild(*tip);
+    tip->show();
+    EXPECT_EQ(runDriven([&](Driver&) {
+                  EXPECT_EQ(RunTool("import -window root -crop 60x60+140+140 -format '%[fx:minima]' info:"), "1");
+              }),
+              0);
 }
 
 TEST_P(RealInput, MouseKeysResizeAndClose) {

@@ -147,6 +147,7 @@ public:
         if (!image) return;
         size_ = image.size();
         picture_ = makeRef<Window>(Rect{0, 0, size_.w, size_.h}, Window::Plain, Window::Kind::Tip);
+        picture_->setTransparent(true);
         picture_->setContent(makeRef<DragPicture>(size_, image));
         source.window()->addChild(*picture_);
     }

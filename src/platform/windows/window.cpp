@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include <qpa/qplatformnativeinterface.h>
+
 #include "platform/windows/app_impl.h"
 #include "platform/windows/input.h"
 #include "platform/windows/qt_types.h"
@@ -30,14 +32,22 @@ QMargins titledMargins;  // what the window manager puts around those that it ha
 
 QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound(s.h))}; }
 
-// Where the desktop doesn't blend windows, what is transparent would be black.
+// Whether other windows show through what is transparent in ours. Elsewhere that is black.
+bool areWindowsBlended() {
+    if (QGuiApplication::platformName() != "xcb") return true;
+    QPlatformNativeInterface& qt = *QGuiApplication::platformNativeInterface();
+    return qt.nativeResourceForScreen("compositingEnabled", QGuiApplication::primaryScreen());
+}
+
+// Instead of transparent parts the window has none there. Its edge is mixed with its background.
 void cutOutTransparentParts(QWidget& widget) {
-    const QImage seen = widget.grab().toImage().convertToFormat(QImage::Format_ARGB32);
-    const QImage points = seen.scaled(widget.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    QImage seen(widget.size(), QImage::Format_ARGB32_Premultiplied);
+    seen.fill(Qt::transparent);
+    widget.render(&seen, {}, {}, QWidget::DrawChildren);
     std::vector<QRect> runs;
-    for (int y = 0; y < points.height(); ++y) {
-        for (int x = 0, end = 0; x < points.width(); x = end + 1) {
-            for (end = x; end < points.width() && qAlpha(points.pixel(end, y)); ++end) continue;
+    for (int y = 0; y < seen.height(); ++y) {
+        for (int x = 0, end = 0; x < seen.width(); x = end + 1) {
+            for (end = x; end < seen.width() && qAlpha(seen.pixel(end, y)) > 127; ++end) continue;
             if (end > x) runs.emplace_back(x, y, end - x, 1);
         }
     }
@@ -132,10 +142,7 @@ Window::Impl::Impl(Window& window, unsigned s, Kind k)
           owner.resizeEnded.Notify();
       }) {
     widget = new WindowWidget(window, flags());
-    if (kind == Kind::Tip) {
-        widget->setAttribute(Qt::WA_TranslucentBackground);
-        widget->setAttribute(Qt::WA_TransparentForMouseEvents);
-    }
+    if (kind == Kind::Tip) widget->setAttribute(Qt::WA_TransparentForMouseEvents);
     windows.insert(windows.begin(), &window);
 }
 
@@ -396,13 +403,6 @@ Rect Window::Impl::outerFrame(const QRect& inner) const {
     return {at.x, at.y, static_cast<double>(outer.width()), static_cast<double>(outer.height())};
 }
 
-Rect Window::frame() const { return impl_->outerFrame(impl_->onScreen()); }
-
-void Window::setFrame(Rect outer) {
-    const Ref<Window> held(this);
-    const QRect rounded(toQtScreen({outer.x, outer.y}).toPoint(), roundedSize({outer.w, outer.h}));
-    QRect inner = rounded.marginsRemoved(impl_->margins());
-    const QWindow* const native = impl_->widget->windowHandle();
 // Wayland lets no window move itself: while the user drags it by its content, the desktop does.
 bool Window::Impl::isDraggedByDesktop(Rect outer) const {
     const View* const dragged = isWayland() ? capture::holder() : nullptr;
@@ -411,11 +411,18 @@ bool Window::Impl::isDraggedByDesktop(Rect outer) const {
     return now.w == outer.w && now.h == outer.h && widget->windowHandle()->startSystemMove();
 }
 
+Rect Window::frame() const { return impl_->outerFrame(impl_->onScreen()); }
+
+void Window::setFrame(Rect outer) {
+    const Ref<Window> held(this);
+    if (impl_->isDraggedByDesktop(outer)) return;
+    const QRect rounded(toQtScreen({outer.x, outer.y}).toPoint(), roundedSize({outer.w, outer.h}));
+    QRect inner = rounded.marginsRemoved(impl_->margins());
+    const QWindow* const native = impl_->widget->windowHandle();
     if (native && native->parent()) inner.translate(-native->parent()->mapToGlobal(QPoint()));
     const bool fixed = impl_->widget->minimumSize() == impl_->widget->maximumSize();
     if (fixed) impl_->widget->setFixedSize(inner.size().expandedTo({1, 1}));
     impl_->widget->setGeometry(QRect(inner.topLeft(), inner.size().expandedTo({1, 1})));
-    if (impl_->isDraggedByDesktop(outer)) return;
     impl_->layOut();  // Qt tells a hidden window later
 }
 
@@ -463,8 +470,9 @@ void Window::setBackground(Colour colour) {
 }
 
 void Window::setTransparent(bool transparent) {
-    impl_->widget->setAttribute(Qt::WA_TranslucentBackground, transparent);
-    impl_->widget->setAttribute(Qt::WA_NoSystemBackground, transparent);
+    const bool isBlended = transparent && areWindowsBlended();
+    impl_->widget->setAttribute(Qt::WA_TranslucentBackground, isBlended);
+    impl_->widget->setAttribute(Qt::WA_NoSystemBackground, isBlended);
 }
 
 // On and off the screen
@@ -474,7 +482,7 @@ void Window::show(bool activate) {
     impl_->closed = false;
     impl_->widget->setAttribute(Qt::WA_ShowWithoutActivating, !activate || impl_->kind == Kind::Tip);
     if (impl_->minimised) minimise(false);
-    if (impl_->kind == Kind::Tip) cutOutTransparentParts(*impl_->widget);
+    if (impl_->kind == Kind::Tip && !areWindowsBlended()) cutOutTransparentParts(*impl_->widget);
     Window* const below = impl_->level == Level::Modal && !impl_->parent ? topWindow(this) : nullptr;
     if (below) impl_->standAbove(below);
     // A window that covers the screen lies where it says only so.
