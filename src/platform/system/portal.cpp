@@ -1,12 +1,10 @@
 #include "platform/system/portal.h"
 
-#include <QGuiApplication>
-#include <QWindow>
-
 #include <QtDBus/QtDBus>
 
 #include "platform/loop.h"
 #include "platform/panels.h"
+#include "platform/system/window_name.h"
 #include "platform/windows/window_impl.h"
 
 namespace platform {
@@ -26,12 +24,6 @@ public:
         show(false);
     }
 };
-
-// By which the desktop keeps its dialog above ours. Wayland names windows in a way that Qt doesn't tell.
-QString nameOf(const Window* window) {
-    if (!window || !window->isVisible() || QGuiApplication::platformName() != "xcb") return {};
-    return "x11:" + QString::number(window->impl().widget->winId(), 16);
-}
 
 }  // namespace
 
@@ -73,7 +65,8 @@ std::optional<PortalAnswer> askDesktop(const QString& method, Window* owner, con
     auto call =
         QDBusMessage::createMethodCall(kService, "/org/freedesktop/portal/desktop",
                                        "org.freedesktop.portal." + method.section('.', 0, 0), method.section('.', 1));
-    call << nameOf(owner);
+    const WindowName ownerName(owner);
+    call << ownerName.text();
     if (title) call << *title;
     call << options;
     const QDBusPendingCallWatcher taken(session.asyncCall(call, kLongestStart));
