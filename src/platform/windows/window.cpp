@@ -28,6 +28,7 @@ std::vector<Window*> windows;  // those that were key last stand at the end
 Window* keyed = nullptr;       // takes the keys
 Window* lastMain = nullptr;
 Weak<Window> awaited;    // the last to ask the desktop for the keys
+Weak<Window> heir;       // to have them now that another window has gone; some desktops choose a third one first
 QMargins titledMargins;  // what the window manager puts around those that it has answered for
 
 QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound(s.h))}; }
@@ -123,7 +124,7 @@ void setKeyWindow(const QObject* nativeWindow) {
     if (now && !now->enabled()) now = nullptr;
     if (now == keyed) return;
 
-    const Ref<Window> before(keyed), after(now);
+    const Ref<Window> before(keyed), after(now), wanted(now ? std::exchange(heir, {}).get() : nullptr);
     keyed = now;
     if (now) {
         windows.erase(std::find(windows.begin(), windows.end(), now));
@@ -132,6 +133,7 @@ void setKeyWindow(const QObject* nativeWindow) {
     }
     if (before) before->impl().setKey(false);
     if (after && keyed == after.get()) after->impl().setKey(true);
+    if (wanted && wanted != after && wanted == awaited.get() && wanted->isVisible()) wanted->impl().activate();
 }
 
 // The native side
@@ -507,7 +509,7 @@ void Window::orderOut() {
     if (!wasKey || (keyed && keyed != this)) return;
 
     // Not every desktop gives the keyboard back by itself.
-    Window* const heir = impl_->parent && impl_->parent->isVisible() ? impl_->parent.get() : topWindow(this);
+    heir = impl_->parent && impl_->parent->isVisible() ? impl_->parent.get() : topWindow(this);
     if (heir) {
         heir->impl_->activate();
     } else {
