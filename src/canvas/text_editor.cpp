@@ -266,8 +266,9 @@ void LTextEditorPanel::Align(int align) {
 }
 
 void LTextEditorPanel::ChooseColor(MVFillButton& swatch) {
-    const auto chosen = RunColorPickerDialog(this, swatch.GetFill().color.ToGuiColor());
-    if (!chosen || !IsCreated()) return;
+    const LGuiColorAlpha before = swatch.GetFill().color.ToGuiColor();
+    const auto chosen = RunColorPickerDialog(this, before);
+    if (!chosen || *chosen == before || !IsCreated()) return;
     swatch.SetColor(MVColor::FromGuiColor(*chosen));
     WriteProperty(&swatch == &color_ ? kColor : kStrokeColor);
 }
