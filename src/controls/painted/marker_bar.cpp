@@ -102,7 +102,8 @@ void LMarkerBarControl::OnLButtonDown(Point at) {
 
 // A second click beside the first one's marker makes no other there.
 void LMarkerBarControl::OnLButtonDblClk(Point at) {
-    if (HitTest(at) >= 0) OnLButtonDown(at);
+    const int marker = HitTest(at);
+    if (marker >= 0 && Select(marker)) Tell(*this, onOpen);
 }
 
 void LMarkerBarControl::OnMouseMove(Point at) {

@@ -28,8 +28,9 @@ public:
 
     LGuiColorAlpha newColor;  // of markers that the user makes
 
-    // By the user: another marker is selected; markers moved or came; the button went up; a marker has gone.
-    std::function<void()> onSelect, onChange, onDragEnd, onRemove;
+    // By the user: another marker is selected; markers moved or came; the button went up; a marker has gone; a double
+    // click on the selected one.
+    std::function<void()> onSelect, onChange, onDragEnd, onRemove, onOpen;
 
 protected:
     void Paint(LPaintContext& context) override;

@@ -81,6 +81,7 @@ void MVFillEditor::CreateGradientControls(const Texts& texts) {
     stops_.SetGradientStops(gradient.stops);
     stops_.onSelect = [this] { ShowStop(); };
     stops_.onChange = stops_.onRemove = [this] { StopsChanged(); };
+    stops_.onOpen = [this] { ChooseStopColor(); };
     stops_.Attach(window, IdOf(kStops));
 
     window.CreateStaticText(IdOf(kStopLabel), "Точка:");
