@@ -45,6 +45,9 @@ protected:
     void OnSize(Size) override { Invalidate(); }
     void OnMouseMove(Point at) override;
     void OnLButtonDown(Point at) override { Select(HitTest(at)); }
+    void OnLButtonDblClk(Point at) override {
+        if (HitTest(at) >= 0) PostCommand(kCommandOK);
+    }
     bool OnKeyDown(LKey key) override;
 
 private:
