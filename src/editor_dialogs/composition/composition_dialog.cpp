@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr platform::Size kPageSize{444, 439};
+constexpr platform::Size kPageSize{462, 439};  // what the wider page needs: the dialog keeps its size
 
 }  // namespace
 
