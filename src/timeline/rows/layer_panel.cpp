@@ -58,6 +58,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
           if (change.kind == MVChange::Replaced) valueEdit_.Cancel();
           if (change.kind >= MVChange::Selection) {  // which names count to
               Rebuild();
+              ShowSelection();
           } else if (change.kind == MVChange::Time) {
               ShowTime();
           } else {
@@ -146,6 +147,21 @@ void MVPanelComposition::ShowPart(const MVRowId& part) {
     const auto first = static_cast<size_t>(std::ranges::find(lines_, part, &MVTimelineLine::row) - lines_.begin());
     const auto count = static_cast<size_t>(std::ranges::count(lines_, part, &MVTimelineLine::row));
     ScrollIntoView({0, GetTop(first), 1, GetTop(first + count) - GetTop(first)});
+}
+
+// Objects that are selected elsewhere come into view, unless one of them shows already.
+void MVPanelComposition::ShowSelection() {
+    std::vector<MVSerial> selected;
+    for (const MVObject* object : session_.GetSelectedObjects()) selected.push_back(object->Serial());
+    if (std::exchange(selected_, selected) == selected || selected.empty() || gesture_) return;
+    std::optional<size_t> first;
+    const Rect visible = GetVisibleArea();
+    for (size_t i = 0; i < lines_.size(); ++i) {
+        if (std::ranges::find(selected, lines_[i].row.object) == selected.end()) continue;
+        if (GetTop(i) < visible.bottom() && GetTop(i + 1) > visible.y) return;
+        if (!first) first = i;
+    }
+    if (first) ScrollIntoView({0, GetTop(*first), 1, GetTop(*first + 1) - GetTop(*first)});
 }
 
 void MVPanelComposition::ScrollToObject(MVSerial object) {
@@ -497,9 +513,36 @@ void MVPanelComposition::CommitField() {
         if (!name.empty() && name != typedLine_.caption) RenameRow(session_, typedLine_.row, name);
         return;
     }
+    const platform::KeyEvent* const key = platform::currentKey();
+    const bool goesOn = key && key->code == LKey(LKey::Tab).SpecialKey();
+    const bool goesBack = goesOn && key->mods & platform::Shift;
     double number = std::nan("");
     valueEdit_.CommitNumber(number);
     if (!std::isnan(number)) TypeNumber(session_, typedLine_, typedNumber_, number);
+    if (goesOn) TypeNextNumber(goesBack);
+}
+
+void MVPanelComposition::TypeNextNumber(bool backwards) {
+    const MVSourceComposition* const scene = session_.GetScene();
+    if (!scene) return;
+    std::vector<std::pair<size_t, int>> numbers;  // each with its line
+    std::optional<size_t> typed;
+    for (size_t i = 0; i < lines_.size(); ++i) {
+        const MVObject* const object = scene->FindObject(lines_[i].row.object);
+        const MVAnimationBase* const parameter = FindParameter(object, lines_[i]);
+        if (!parameter) continue;
+        const auto shown = ListPropertyNumbers(lines_[i].editor, *parameter, object->GetLocalTime(scene->currentTime));
+        for (int index = 0; index < std::ssize(shown); ++index) {
+            if (lines_[i].parameter == typedLine_.parameter && index == typedNumber_) typed = numbers.size();
+            numbers.emplace_back(i, index);
+        }
+    }
+    if (!typed || *typed == (backwards ? 0 : numbers.size() - 1)) return;
+
+    const auto [line, index] = numbers[backwards ? *typed - 1 : *typed + 1];
+    ScrollIntoView({0, GetTop(line), 1, GetTop(line + 1) - GetTop(line)});
+    ClickLine(session_, MVTimelineLine(lines_[line]), {});
+    TypeNumberAt(MVTimelineLine(lines_[line]), index);
 }
 
 // Menus

@@ -77,6 +77,7 @@ private:
     void FindMissingFiles();
     void ShowPart(const MVRowId& part);  // an effect or a mask, with its values
     void ShowTime();
+    void ShowSelection();
     void PaintHint(LPaintContext& context) const;
     void PaintSound(LPaintContext& context, size_t line);
 
@@ -94,6 +95,7 @@ private:
 
     void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
     void TypeNumberAt(const MVTimelineLine& line, int index);
+    void TypeNextNumber(bool backwards);  // after Tab
     void TypeName(size_t line);
     platform::Rect GetFieldRect(size_t line, MVLineSpot spot) const;
     void ShowRowMenu(const Hit& hit);
@@ -103,8 +105,9 @@ private:
     MVUnfoldedRows unfolded_;
     bool areTracksCovered_ = false;
     std::vector<MVTimelineLine> lines_;
-    std::vector<double> tops_;    // of each line, and the end of the last one
-    std::set<MVSerial> missing_;  // objects whose file isn't there
+    std::vector<double> tops_;        // of each line, and the end of the last one
+    std::vector<MVSerial> selected_;  // objects, at the last look
+    std::set<MVSerial> missing_;      // objects whose file isn't there
     std::chrono::steady_clock::time_point lookedForFiles_;
     double cursorX_ = 0;       // as it was painted last
     int64_t valuesTime_ = -1;  // that the values were painted for
