@@ -4,6 +4,12 @@
 
 #include "editor/edit.h"
 
+bool HasNewSelection(const MVEditorSession& session, std::vector<MVSerial>& known) {
+    std::vector<MVSerial> selected;
+    for (const MVObject* object : session.GetSelectedObjects()) selected.push_back(object->Serial());
+    return std::exchange(known, selected) != selected && !selected.empty();
+}
+
 void DeselectAll(MVEditorSession& session) {
     MVSourceComposition* const scene = session.GetScene();
     if (!scene) return;

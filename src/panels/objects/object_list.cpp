@@ -49,6 +49,7 @@ MVControlObjectTree::MVControlObjectTree(MVEditorSession& session)
           } else {
               Invalidate();
           }
+          ShowSelection();
       }) {}
 
 void MVControlObjectTree::Rebuild() {
@@ -57,6 +58,19 @@ void MVControlObjectTree::Rebuild() {
     drop_.reset();
     SetContentSize({0, rows_.empty() ? 0 : GetTop(rows_.size()) + kRowHeight});  // room below for drops
     Invalidate();
+}
+
+// Objects that are selected elsewhere come into view, unless one of them shows already.
+void MVControlObjectTree::ShowSelection() {
+    if (!HasNewSelection(session_, selected_)) return;
+    std::optional<size_t> first;
+    const Rect visible = GetVisibleArea();
+    for (size_t row = 0; row < rows_.size(); ++row) {
+        if (std::ranges::find(selected_, rows_[row].object) == selected_.end()) continue;
+        if (GetTop(row) < visible.bottom() && GetTop(row + 1) > visible.y) return;
+        if (!first) first = row;
+    }
+    if (first) ScrollIntoView({0, GetTop(*first), 1, kRowHeight});
 }
 
 std::optional<size_t> MVControlObjectTree::FindRow(Point at) const {

@@ -36,6 +36,7 @@ protected:
     void OnCaptureLost() override { pressedAt_.reset(); }
 
 private:
+    void ShowSelection();
     std::optional<size_t> FindRow(platform::Point at) const;
     MVSerial FindObjectAt(platform::Point at) const;  // 0: none
     MVObjectDrop FindDrop(platform::Point at) const;
@@ -50,6 +51,7 @@ private:
 
     MVEditorSession& session_;
     std::vector<MVObjectRow> rows_;
+    std::vector<MVSerial> selected_;                               // at the last look
     std::unordered_map<std::string, platform::Image> thumbnails_;  // by file, or by kind of object
     std::optional<platform::Point> pressedAt_;                     // until it is let go or becomes a drag
     std::optional<MVObjectDrop> drop_;                             // where the dragged objects would go

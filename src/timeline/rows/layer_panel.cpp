@@ -7,6 +7,7 @@
 #include "corelib/files/path.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "editor_dialogs/object_menu.h"
@@ -151,13 +152,11 @@ void MVPanelComposition::ShowPart(const MVRowId& part) {
 
 // Objects that are selected elsewhere come into view, unless one of them shows already.
 void MVPanelComposition::ShowSelection() {
-    std::vector<MVSerial> selected;
-    for (const MVObject* object : session_.GetSelectedObjects()) selected.push_back(object->Serial());
-    if (std::exchange(selected_, selected) == selected || selected.empty() || gesture_) return;
+    if (!HasNewSelection(session_, selected_) || gesture_) return;
     std::optional<size_t> first;
     const Rect visible = GetVisibleArea();
     for (size_t i = 0; i < lines_.size(); ++i) {
-        if (std::ranges::find(selected, lines_[i].row.object) == selected.end()) continue;
+        if (std::ranges::find(selected_, lines_[i].row.object) == selected_.end()) continue;
         if (GetTop(i) < visible.bottom() && GetTop(i + 1) > visible.y) return;
         if (!first) first = i;
     }
@@ -367,6 +366,13 @@ void MVPanelComposition::PressFold(const MVTimelineLine& line) {
     const bool unfolds = !IsUnfolded(line.row);
     if (unfolds && line.row.kind == MVRowId::Object && !object->selected) ClickLine(session_, line, {});
     Unfold(line.row, unfolds);
+    if (!unfolds) return;
+    const auto first = std::ranges::find(lines_, line.row, &MVTimelineLine::row);
+    const auto next = std::find_if(first, lines_.end(), [&](const MVTimelineLine& other) {
+        return other.row.object != line.row.object || (other.IsRow() && &other != &*first);
+    });
+    const double top = GetTop(static_cast<size_t>(first - lines_.begin()));
+    ScrollIntoView({0, top, 1, GetTop(static_cast<size_t>(next - lines_.begin())) - top});
 }
 
 const char* MVPanelComposition::GetFoldToolTip(const MVRowId& row) const {
