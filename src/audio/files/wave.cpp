@@ -92,15 +92,15 @@ LSoundData FindData(LFile& file, uint64_t start) {
     if (!first) return {};
     if (first->bytes >= kOpenWaveChunk) return {WavePieces(start, end), true};
 
-    LSoundData data{{present(start, first->bytes)}};
-    uint64_t at = start + first->bytes;
-    for (int i = 0; i < kMaxChunks && file.Seek(at); i++) {
-        const auto next = ReadChunkHeader(file);
-        if (!next || next->name != "data") break;
+    LSoundData data;
+    uint64_t at = start;
+    for (auto chunk = first; chunk && chunk->name == "data" && data.pieces.size() < kMaxChunks;) {
         // Without a size it was cut off while it was written.
-        data.pieces.push_back(present(at + 8, next->bytes ? next->bytes : UINT64_MAX));
-        at += 8 + next->bytes;
-        if (!next->bytes) break;
+        data.pieces.push_back(present(at, chunk->bytes ? chunk->bytes : UINT64_MAX));
+        at += chunk->bytes;
+        if (!chunk->bytes || !file.Seek(at)) break;
+        chunk = ReadChunkHeader(file);
+        at += 8;
     }
     return data;
 }

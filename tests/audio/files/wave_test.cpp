@@ -193,6 +193,7 @@ TEST(Wave, UnusualFiles) {
          SaveWave(Format(1, 8) + Chunk("data", "\x80\xFF", 0x7FFFFFFF)),
          LSoundStatus::Working,
          {0, 520192}},
+        {"no size at all", SaveWave(Format(1, 8) + Chunk("data", "\x80\xFF", 0)), LSoundStatus::Working, {0, 520192}},
         {"a second part without a size",
          SaveWave(Format(1, 8) + data + Chunk("data", "\xFF", 0)),
          LSoundStatus::Working,
