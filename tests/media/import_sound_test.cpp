@@ -55,9 +55,38 @@ TEST(ImportSoundFile, WhateverTheUserHas) {
         ASSERT_TRUE(sound->IsUsable());
         EXPECT_NEAR(double(sound->GetLength()) / sound->GetSampleRate(), 3, 0.06) << name;
         std::vector<int32_t> samples(sound->GetChannels() * 1000);
-        sound->SetPosition(sound->GetSampleRate());
-        sound->Read(samples.data(), 1000);
-        EXPECT_GT(*std::ranges::max_element(samples), 20000) << name;
+        for (const double second : {0.1, 2.0, 0.8}) {
+            sound->SetPosition(static_cast<int64_t>(second * sound->GetSampleRate()));
+            sound->Read(samples.data(), 1000);
+            EXPECT_GT(*std::ranges::max_element(samples), 20000) << name << " at " << second;
+        }
+    }
+}
+
+TEST(ImportSoundFile, OggFilesThatAreJoinedOrDamaged) {
+    const std::string folder = ScratchFolder(), path = JoinPath(folder, "a.ogg");
+    RunTool("ffmpeg -v error -f lavfi -i sine=sample_rate=44100:duration=2 -c:a libvorbis " + path);
+    const std::string whole = *ReadWholeFile(path);
+    std::string damaged = whole;  // its last page is said to end weeks later
+    damaged[damaged.rfind("OggS") + 6 + 5] = 1;
+    const std::pair<std::string, double> cases[] = {{whole, 2}, {whole + whole, 4}, {damaged, 2}};
+    for (const auto& [bytes, seconds] : cases) {
+        ASSERT_TRUE(WriteWholeFile(path, bytes));
+        Listening task;
+        LSoundSource sound;
+        EXPECT_EQ(ImportSoundFile(task, path, sound), LResult::Done);
+        const double found = double(sound->GetLength()) / sound->GetSampleRate();
+        if (&bytes == &cases[2].first) {
+            EXPECT_LT(found, 100) << "silence that its few bytes don't bear out";
+            continue;
+        }
+        EXPECT_NEAR(found, seconds, 0.01);
+        std::vector<int32_t> samples(1000);
+        for (const double second : {seconds - 0.5, 0.5}) {
+            sound->SetPosition(static_cast<int64_t>(second * sound->GetSampleRate()));
+            sound->Read(samples.data(), 1000);
+            EXPECT_GT(*std::ranges::max_element(samples), 20000) << second;
+        }
     }
 }
 

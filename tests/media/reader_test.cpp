@@ -133,6 +133,28 @@ TEST(MediaReader, SoundIsHeardWithItsPicture) {
     }
 }
 
+// Recordings are cut anywhere: what is heard before the first whole picture belongs to none.
+TEST(MediaReader, FilmsThatStartAfterTheirSound) {
+    const std::string whole = *ReadWholeFile(TestFilm("film.ts", OptionsOf("film.ts")));
+    const std::string cut = ScratchFolder() + "/cut.ts";
+    constexpr size_t kPacket = 188;
+    ASSERT_TRUE(WriteWholeFile(cut, whole.substr(whole.size() / 7 / kPacket * kPacket)));
+    const std::string late = TestFilm("late.mp4", "-pix_fmt yuv420p -vf trim=start=1.7 -fps_mode passthrough");
+    for (const std::string& path : {cut, late}) {
+        SCOPED_TRACE(path);
+        LVideoFrame frame;
+        ASSERT_TRUE(OpenMediaSource(path)->ReadFrame(task, frame));
+        const int number = NumberInPicture(frame.image);
+        ASSERT_GT(number, kTestFilmRate);
+        const int second = number / kTestFilmRate + 1;  // of the next click
+        const LSoundSource sound = OpenMediaSound(path);
+        const std::vector<int32_t> samples = ReadAt(sound, 0, sound->GetSampleRate());
+        const auto loudest = std::ranges::max_element(samples) - samples.begin();
+        EXPECT_NEAR(double(loudest / sound->GetChannels()) / sound->GetSampleRate(),
+                    second - double(number) / kTestFilmRate, 0.0015);
+    }
+}
+
 // Phones and cameras store pictures as they were held; ffmpeg turns them upright, too.
 TEST(MediaReader, TurnedAndMirrored) {
     const std::string path = ScratchFolder() + "/turned.mp4";

@@ -14,6 +14,7 @@ constexpr int kMaxChannels = 64;
 constexpr int64_t kMaxThreads = 8, kPixelsPerThread = 640 * 360;
 constexpr int kMaxErrorsAtEnd = 1000;
 constexpr int64_t kFewBytesPerSecond = 1000;
+constexpr int64_t kLongestSoundPacket = 60;  // in seconds; damaged ones claim more
 constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
 
 // Playlists and their like open further files, which may be any of the user's. Only the first one is opened.
@@ -82,6 +83,8 @@ AVStream* FindStream(AVFormatContext& file, AVMediaType type, int index) {
 
 int64_t ToMicroseconds(int64_t time, AVRational base) { return ffmpeg.av_rescale_q(time, base, kMicroseconds); }
 
+bool IsOgg(const AVFormatContext& file) { return std::string_view(file.iformat->name) == "ogg"; }
+
 std::optional<LTimeSpan> GetTimeSpan(const AVFormatContext& file) {
     if (file.duration <= 0 || file.duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return {};
     // Some files say that they last for days. A film with so few bytes for its length is read through in no time.
@@ -94,18 +97,31 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
     const LInputFile file = OpenInputFile(path);
     if (!file || stream >= static_cast<int>(file->nb_streams)) return {};
     const AVStream& measured = *file->streams[stream];
+    const bool isSound = measured.codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+    const bool mayRestart = isSound && IsOgg(*file);
+    const int64_t second = ffmpeg.av_rescale_q(AV_TIME_BASE, kMicroseconds, measured.time_base);
     const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
-    int64_t start = INT64_MAX, end = INT64_MIN, unstamped = 0;
+    int64_t start = INT64_MAX, end = INT64_MIN, unstamped = 0, earlierFiles = 0;
     for (; ffmpeg.av_read_frame(file.get(), packet.get()) >= 0; ffmpeg.av_packet_unref(packet.get())) {
         if (packet->stream_index != stream) continue;
-        const int64_t time = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
-        unstamped += packet->duration;
+        int64_t time = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
+        const int64_t duration = isSound ? std::min(packet->duration, kLongestSoundPacket * second) : packet->duration;
+        unstamped += duration;
         if (time == AV_NOPTS_VALUE) continue;
+        time += earlierFiles;
+        if (mayRestart && end != INT64_MIN && time < end - second / 4) {
+            earlierFiles += end - time;
+            time = end;
+        }
         start = std::min(start, time);
-        end = std::max(end, time + packet->duration);
+        end = std::max(end, time + duration);
     }
     if (start > end) return {0, ToMicroseconds(unstamped, measured.time_base)};
-    return {ToMicroseconds(start, measured.time_base), ToMicroseconds(end, measured.time_base)};
+    // Silence between packets is believed only as far as the file's size bears it out: a few damaged bytes must not
+    // become days.
+    const int64_t silence = ffmpeg.avio_size(file->pb) / kFewBytesPerSecond * second;
+    if (isSound) end = std::min(end, start + unstamped + silence);
+    return {ToMicroseconds(start, measured.time_base), ToMicroseconds(end, measured.time_base), earlierFiles > 0};
 }
 
 bool LStreamDecoder::Open(const std::string& path, AVMediaType type, int index) {

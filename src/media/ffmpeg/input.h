@@ -23,9 +23,13 @@ LInputFile OpenInputFile(const std::string& path);
 AVStream* FindStream(AVFormatContext& file, AVMediaType type, int index = -1);  // -1: the best one; null: none
 
 int64_t ToMicroseconds(int64_t time, AVRational base);
+
+bool IsOgg(const AVFormatContext& file);
+
 // When the file starts and ends; nothing when only a look at all of its packets can tell.
 struct LTimeSpan {
     int64_t start = 0, end = 0;
+    bool restarts = false;  // its time begins anew within it: several files, one behind the other
 };
 std::optional<LTimeSpan> GetTimeSpan(const AVFormatContext& file);
 LTimeSpan MeasureTimeSpan(const std::string& path, int stream);

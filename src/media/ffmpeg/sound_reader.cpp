@@ -11,6 +11,7 @@ namespace {
 
 constexpr int64_t kSecond = 1'000'000;
 constexpr int64_t kRunUp = kSecond / 2;       // decoders take a while until their sound is right
+constexpr int64_t kReordering = kSecond / 5;  // pictures are decoded in another order than they are shown
 constexpr int64_t kTolerance = kSecond / 50;  // files cut their times: a smaller gap isn't meant
 
 int32_t ToSample(float value) {
@@ -18,6 +19,19 @@ int32_t ToSample(float value) {
     const float sample = value * kFullScale;
     if (sample > -kLimit && sample < kLimit) return static_cast<int32_t>(sample);
     return sample > 0 ? kUnknownPeak : sample < 0 ? -kUnknownPeak : 0;  // 0: not a number
+}
+
+// When the first picture is shown: of a stream that was cut out of a longer one, some can't be decoded.
+std::optional<int64_t> FindFilmStart(const std::string& path) {
+    LStreamDecoder film;
+    const LFFmpegPtr<AVFrame> picture(ffmpeg.av_frame_alloc());
+    if (!picture || !film.Open(path, AVMEDIA_TYPE_VIDEO) || !film.ReadFrame(*picture)) return {};
+    const std::optional<int64_t> time = film.GetTime(*picture);
+    const AVStream& stream = film.GetStream();
+    if (!time || picture->pts != AV_NOPTS_VALUE || stream.start_time == AV_NOPTS_VALUE) return time;
+    // AVI files tell when pictures are decoded, which looks like a late start.
+    const int64_t start = ToMicroseconds(stream.start_time, stream.time_base);
+    return *time - start < kReordering ? start : *time;
 }
 
 bool HoldsFloats(const AVCodecContext& codec) {
@@ -35,13 +49,19 @@ public:
         sound_.channels = channels > 0 ? channels : stream.codecpar->ch_layout.nb_channels;
         sound_.peak = HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
 
-        const std::optional<LTimeSpan> known = GetTimeSpan(decoder_.GetFile());
+        std::optional<int64_t> filmStart;
+        if (FindStream(decoder_.GetFile(), AVMEDIA_TYPE_VIDEO)) filmStart = FindFilmStart(path);
+        // Ogg files may consist of several, one behind the other: only their packets tell how long they all are.
+        const bool mayBeChain = !filmStart && IsOgg(decoder_.GetFile());
+        const std::optional<LTimeSpan> known = mayBeChain ? std::nullopt : GetTimeSpan(decoder_.GetFile());
         LTimeSpan span = known ? *known : MeasureTimeSpan(path, stream.index);
-        zero_ = GetFilmStart().value_or(span.start);
-        if (zero_ - span.start > kSecond / 2) zero_ = span.start;
+        isChain_ = mayBeChain && span.restarts;
+        zero_ = filmStart.value_or(std::max<int64_t>(span.start, 0));
         if (known && stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)  // else it is guessed, too
             span.end = std::min(span.end, ToMicroseconds(stream.start_time + stream.duration, stream.time_base));
         sound_.length = ToFrames(span.end, kMicroseconds);
+        if (sound_.length <= 0 && !filmStart) sound_.length = CountFrames();
+        if (!filmStart) StartWithFirstSamples();
         return true;
     }
 
@@ -58,6 +78,7 @@ public:
             hasSamples_ = false;
             const int64_t frames = static_cast<int64_t>(samples_.size()) / sound_.channels + gap;
             if (frames <= 0) continue;
+            startsAnew_ = false;
             block.assign(samples_.end() - frames * sound_.channels, samples_.end());
             position_ += frames;
             return true;
@@ -67,25 +88,39 @@ public:
 
     int64_t Seek(int64_t frame) override {
         const int64_t time = ffmpeg.av_rescale_q(frame, {1, sound_.sampleRate}, kMicroseconds);
-        for (int64_t back = kRunUp; back < time; back *= 2) {
+        for (int64_t back = kRunUp; back < time && !isChain_; back *= 2) {
             hasSamples_ = false;
             startsAnew_ = true;
             if (!decoder_.SeekBefore(zero_ + time - back) || !ReadSamples()) break;
-            if (start_ <= frame) return position_ = start_;
+            if (frame_->best_effort_timestamp == AV_NOPTS_VALUE) break;
+            if (start_ <= frame) return position_ = std::max<int64_t>(start_, 0);
         }
-        hasSamples_ = false;
-        startsAnew_ = true;
-        position_ = 0;
-        return decoder_.Reopen() ? 0 : -1;
+        return Restart() ? 0 : -1;
     }
 
 private:
     static constexpr AVRational kMicroseconds = {1, kSecond};
 
-    std::optional<int64_t> GetFilmStart() const {
-        const AVStream* const film = FindStream(decoder_.GetFile(), AVMEDIA_TYPE_VIDEO);
-        if (!film || film->start_time == AV_NOPTS_VALUE) return {};
-        return ToMicroseconds(film->start_time, film->time_base);
+    bool Restart() {
+        hasSamples_ = false;
+        startsAnew_ = true;
+        position_ = 0;
+        linkStart_ = 0;
+        return decoder_.Reopen();
+    }
+
+    // Some files don't tell their length in any way.
+    int64_t CountFrames() {
+        int64_t frames = 0;
+        while (ReadSamples()) frames += static_cast<int64_t>(samples_.size()) / sound_.channels;
+        return Restart() ? frames : 0;
+    }
+
+    // What decoders drop at the start isn't part of the sound.
+    void StartWithFirstSamples() {
+        if (!ReadSamples()) return;
+        zero_ += ffmpeg.av_rescale_q(start_, {1, sound_.sampleRate}, kMicroseconds);
+        start_ = 0;
     }
 
     int64_t ToFrames(int64_t time, AVRational base) const {
@@ -100,11 +135,14 @@ private:
         } while (!Convert());
         start_ = position_;
         if (frame_->best_effort_timestamp != AV_NOPTS_VALUE) {
-            const int64_t start = ToFrames(frame_->best_effort_timestamp, decoder_.GetStream().time_base);
+            const int64_t start = ToFrames(frame_->best_effort_timestamp, decoder_.GetStream().time_base) + linkStart_;
             const int64_t tolerance = startsAnew_ ? 0 : kTolerance * sound_.sampleRate / kSecond;
-            if (std::abs(start - position_) > tolerance) start_ = start;
+            if (isChain_ && start < position_ - tolerance) {
+                linkStart_ += position_ - start;
+            } else if (std::abs(start - position_) > tolerance) {
+                start_ = start;
+            }
         }
-        startsAnew_ = false;
         hasSamples_ = true;
         return true;
     }
@@ -144,7 +182,9 @@ private:
 
     LStreamDecoder decoder_;
     LDecodedSound sound_;
-    int64_t zero_ = 0;  // the time of frame 0 in the file, in microseconds
+    int64_t zero_ = 0;       // the time of frame 0 in the file, in microseconds
+    bool isChain_ = false;   // several files, one behind the other, each with times of its own
+    int64_t linkStart_ = 0;  // what is added to the times of the present one, in frames
 
     LFFmpegPtr<AVFrame> frame_{LoadFFmpeg() ? ffmpeg.av_frame_alloc() : nullptr};
     LFFmpegPtr<SwrContext> converter_;
