@@ -248,11 +248,11 @@ void MVStoryBoard::OnRButtonDown(Point at) {
     const Spot spot = HitTest(at);
     if (!session_.GetScene()) return;
     if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) Select(spot.slide);
+    if (!GetSelected()) return;
     LMenu menu;
     menu.AddItem(kDelete, "Удалить этот слайд");
     menu.AddItem(kDuplicate, "Дублировать этот слайд");
     menu.AddItem(kLength, "Длительность этого слайда...");
-    for (const int item : {kDelete, kDuplicate, kLength}) menu.EnableItem(item, GetSelected());
     menu.ShowPopupMenuAtMouse(*this);
 }
 
