@@ -171,7 +171,8 @@ std::string GetCanvasHint(const MVEditorSession& session) {
         return "Удерживая Ctrl, нажмите и перетащите вершину, чтобы начать кривую.\nЩелкните правой кнопкой мыши по "
                "ребру для добавления вершины. Нажмите Esc для завершения редактирования.";
     }
-    const std::vector<MVObject*> selected = scene->GetSelectedObjects();
-    if (!selected.empty()) return BuildCanvasSelectionHint(*scene, *selected.front());
+    for (const MVObject* selected : scene->GetSelectedObjects()) {
+        if (selected->Type() != MVNodeType::SoundObject) return BuildCanvasSelectionHint(*scene, *selected);
+    }
     return kPanningHint;
 }
