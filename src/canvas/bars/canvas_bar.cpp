@@ -91,25 +91,35 @@ void MVToolbarCanvas::Build() {
     UpdateInfoBar();
 }
 
-// From the right to the left; the times get what is left.
+// From the right to the left; the times get what is left. In a narrow window some controls have to go.
 void MVToolbarCanvas::Layout(Rect area) {
-    constexpr double kGap = UnitX(1.25), kButton = 28, kZoomWidth = UnitX(7), kSliderWidth = UnitX(15);
-    double right = area.right() - UnitX(1.5);
-    const auto place = [&](int id, double width, double height) {
-        right -= width;
-        SetControlRect(id, {right, area.y + std::floor((area.h - height) / 2), width, height});
-        right -= kGap;
+    constexpr double kGap = UnitX(1.25), kButton = 28;
+    struct Item {
+        int id;
+        double width, height = kButton, gap = kGap;  // to its left
+        bool isShown = true;
     };
-    place(kZoomText, kZoomWidth, kButtonHeight);
-    place(kZoomSlider, kSliderWidth, kButtonHeight);
-    place(kQuality, GetButtonWidth(kQuality), kButton);
-    place(kAspect, GetButtonWidth(kAspect), kButton);
-    for (const Toggle& toggle : kToggles) {
-        place(toggle.id, kButton, kButton);
-        right += kGap / 2;
+    Item items[] = {{kZoomText, UnitX(7), kButtonHeight},       {kZoomSlider, UnitX(15), kButtonHeight},
+                    {kQuality, GetButtonWidth(kQuality)},       {kAspect, GetButtonWidth(kAspect)},
+                    {kPreviousKey, kButton, kButton, kGap / 2}, {kSnapping, kButton, kButton, kGap / 2},
+                    {kGrid, kButton, kButton, kGap / 2}};
+    const double left = area.x + MVPlayer::GetWidth() + 2 * kGap;
+    double right = area.right() - UnitX(1.5), room = right - left;
+    for (const Item& item : items) room -= item.width + item.gap;
+    for (const int leastNeeded : {kQuality, kZoomText, kAspect, kZoomSlider}) {
+        Item& item = *std::ranges::find(items, leastNeeded, &Item::id);
+        item.isShown = room >= 0;
+        if (!item.isShown) room += item.width + item.gap;
+    }
+    for (const Item& item : items) {
+        ShowControl(item.id, item.isShown);
+        if (!item.isShown) continue;
+        right -= item.width;
+        SetControlRect(item.id, {right, area.y + std::floor((area.h - item.height) / 2), item.width, item.height});
+        right -= item.gap;
     }
     player_.MoveWindow({area.x + kGap, area.y, MVPlayer::GetWidth(), area.h});
-    times_.Layout(area, area.x + MVPlayer::GetWidth() + 2 * kGap, right - kGap / 2);
+    times_.Layout(area, left, right - kGap / 2);
 }
 
 const platform::View* MVToolbarCanvas::GetPreviousKeyButton() const { return FindControl(kPreviousKey); }
