@@ -17,6 +17,7 @@ namespace {
 constexpr LGuiColor kSelected{45, 155, 235}, kHandle{200, 200, 200}, kObjectBounds{200, 200, 200};
 constexpr LGuiColor kHovered{255, 0, 0}, kNull{163, 73, 164};
 constexpr LGuiColorAlpha kShade{60, 60, 60, 110};
+constexpr double kDash = 3, kDashGap = 2;
 constexpr double kAnchorSize = UnitX(1.5), kCrossSize = UnitX(2) + 1;
 
 // Through the middle of pixels, and in the order of a rectangle.
@@ -28,6 +29,27 @@ void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& 
     outlines.MoveTo(at(0));
     for (const int corner : {3, 2, 1}) outlines.LineTo(at(corner));
     outlines.Close();
+}
+
+// Of a dashed line through the middle of pixels: a large object close at hand would have millions of dashes. The part
+// begins where a dash does.
+void AddVisiblePart(LPathBuilder& lines, Point from, Point to, platform::Size canvas) {
+    const Point way{to.x - from.x, to.y - from.y};
+    double first = 0, last = 1;  // shares of the way
+    const auto clip = [&](double start, double length, double side) {
+        if (length == 0 && (start < 0 || start > side)) last = 0;
+        if (length == 0) return;
+        const auto [enters, leaves] = std::minmax({-start / length, (side - start) / length});
+        first = std::max(first, enters);
+        last = std::min(last, leaves);
+    };
+    clip(from.x, way.x, canvas.w);
+    clip(from.y, way.y, canvas.h);
+    const double dashes = std::hypot(way.x, way.y) / (kDash + kDashGap);
+    if (!(first < last && dashes > 0)) return;
+    first = std::floor(first * dashes) / dashes;
+    lines.MoveTo({from.x + first * way.x + 0.5, from.y + first * way.y + 0.5});
+    lines.LineTo({from.x + last * way.x + 0.5, from.y + last * way.y + 0.5});
 }
 
 void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
@@ -111,8 +133,12 @@ void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view) {
     LPathBuilder outlines;
     for (const MVObject* object : scene.GetVisibleObjectsAt(scene.currentTime)) {
         const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(scene.currentTime));
-        if (!std::ranges::all_of(quad.corners, isInside)) AddOutline(outlines, view, quad);
+        if (std::ranges::all_of(quad.corners, isInside)) continue;
+        for (int i = 0; i < 4; ++i) {
+            AddVisiblePart(outlines, view.ToCanvas(quad.corners[i]), view.ToCanvas(quad.corners[(i + 1) % 4]),
+                           view.size);
+        }
     }
-    static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
+    static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {kDash, kDashGap}};
     context.StrokePath(SolidBrush(kObjectBounds), &dashes, outlines, 1);
 }
