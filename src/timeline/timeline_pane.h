@@ -13,6 +13,8 @@
 
 class MVControlComposition : public LEmbeddedWindow {
 public:
+    static constexpr double kLeastHeight = 122;  // for three rows
+
     explicit MVControlComposition(MVEditorSession& session);
 
     std::vector<MVCommand> ListCommands();

@@ -31,6 +31,9 @@ TEST(MoveBarTest, StaysWithinItsLimits) {
         bar.SetRatio(c.ratio);
         EXPECT_EQ(bar.GetPosition(), c.position);
     }
+    bar.SetLeastRoomBehind(492);
+    EXPECT_EQ(bar.GetPosition(), 500);
+    EXPECT_EQ(bar.GetRatio(), 0.6) << "for a larger window";
 }
 
 TEST(MoveBarTest, FollowsThePointer) {

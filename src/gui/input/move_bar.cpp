@@ -24,7 +24,11 @@ void LMoveBar::SetLimits(double minimum, double maximum) {
 
 void LMoveBar::SetRatio(double ratio) { ratio_ = std::clamp(ratio, minimum_, maximum_); }
 
-double LMoveBar::GetPosition() const { return std::floor(ratio_ * (isVertical_ ? area_.w : area_.h)); }
+double LMoveBar::GetPosition() const {
+    const double length = isVertical_ ? area_.w : area_.h;
+    const double farthest = std::max(length - kThickness - leastBehind_, minimum_ * length);
+    return std::floor(std::min(ratio_ * length, farthest));
+}
 
 void LMoveBar::Place(Rect area) {
     area_ = area;

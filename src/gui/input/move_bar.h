@@ -24,6 +24,9 @@ public:
     void SetRatio(double ratio);
     double GetRatio() const { return ratio_; }
 
+    // For the pane behind it, in points. A smaller window takes it from the other one, whatever the share.
+    void SetLeastRoomBehind(double length) { leastBehind_ = length; }
+
     void Place(platform::Rect area);
     double GetPosition() const;  // of the bar's edge, from the start of the area, in whole points
 
@@ -40,6 +43,7 @@ private:
 
     const bool isVertical_;
     double minimum_ = 0.15, maximum_ = 0.85, ratio_ = 0.85;
+    double leastBehind_ = 0;
     platform::Rect area_;
     double grip_ = 0;  // where the bar was taken
 };
