@@ -1,4 +1,4 @@
-// WebP pictures, which two programs turn into PNG files and back.
+// WebP pictures, which two programs turn into TIFF files and make of PNG files.
 #include <algorithm>
 
 #include "corelib/files/bytes.h"
@@ -99,10 +99,12 @@ LResult TurnUpright(LImageBuffer& image, uint32_t orientation) {
 
 LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     task.SetStatusLine("Декодирования изображения WebP");
-    std::string png;
-    LResult result = Convert(task, "dwebp", {"-mt"}, file, png);
-    if (result == LResult::Done) result = DecodeImageData(task, png, image);
-    return result == LResult::Done ? TurnUpright(image, ReadOrientation(file)) : result;
+    std::string tiff;  // isn't packed, which takes most of the time of a PNG file
+    LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, file, tiff);
+    if (result == LResult::Done) result = DecodeImageData(task, tiff, image);
+    if (result != LResult::Done) return result;
+    image.SetResolution(0, 0);  // the program made one up
+    return TurnUpright(image, ReadOrientation(file));
 }
 
 LResult EncodeWebp(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings& settings,
