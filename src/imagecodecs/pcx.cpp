@@ -1,6 +1,7 @@
 // The pictures of early paint programs: runs of bytes, a line of each colour after the other.
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <vector>
 
 #include "corelib/files/bytes.h"
@@ -93,7 +94,9 @@ LResult EncodePcx(LTaskContext& task, const LImageBuffer& image, const LImageSav
     if (lineBytes > 65535 || height > 65536) return LResult::Failed;
     const LRational aspect = image.GetFormat().GetPixelAspect();
     const double dotsPerInch = image.GetFormat().GetResolutionY() * kInch;
-    const auto number = [&](double value) { AppendLittle(file, static_cast<uint32_t>(std::min(value, 65535.0)), 2); };
+    const auto number = [&](double value) {
+        AppendLittle(file, static_cast<uint32_t>(std::lround(std::min(value, 65535.0))), 2);
+    };
 
     file += "\x0A\x05\x01\x08";  // version 5: runs, 8 bits a pixel and plane
     AppendLittle(file, 0, 4);
