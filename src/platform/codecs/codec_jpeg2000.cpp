@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstring>
 #include <memory>
+#include <thread>
 #include <vector>
 
 #include <openjpeg.h>
@@ -84,31 +85,25 @@ Stream writer(Writing& writing) {
     return stream;
 }
 
-// One channel at any size and depth, as bytes of the whole picture.
-class Channel {
-public:
-    Channel(const opj_image_t& image, const opj_image_comp_t& part)
-        : part_(part),
-          across_(std::max<int64_t>(1, part.dx)),
-          down_(std::max<int64_t>(1, part.dy)),
-          left_(image.x0),
-          top_(image.y0),
-          lowest_(part.sgnd ? -std::ldexp(1, static_cast<int>(part.prec) - 1) : 0),
-          scale_(255 / (std::ldexp(1, static_cast<int>(part.prec)) - 1)) {}
+uint8_t clamped(double value) { return static_cast<uint8_t>(std::clamp(value + 0.5, 0.0, 255.0)); }
 
-    uint8_t at(int x, int y) const {
-        const int64_t column = std::clamp<int64_t>((x + left_) / across_ - part_.x0, 0, part_.w - 1);
-        const int64_t row = std::clamp<int64_t>((y + top_) / down_ - part_.y0, 0, part_.h - 1);
-        return clamped((part_.data[row * part_.w + column] - lowest_) * scale_);
+// A row of one channel, at any size and depth, as bytes of the whole picture.
+void readRow(const opj_image_t& image, const opj_image_comp_t& part, int y, std::vector<uint8_t>& to) {
+    const int64_t across = std::max<int64_t>(1, part.dx), down = std::max<int64_t>(1, part.dy);
+    const int64_t left = image.x0, top = image.y0, width = part.w;
+    const int64_t row = std::clamp<int64_t>((y + top) / down - part.y0, 0, part.h - 1);
+    const OPJ_INT32* from = part.data + row * width;
+    if (across == 1 && part.prec == 8 && !part.sgnd && left == part.x0 && width >= std::ssize(to)) {
+        for (uint8_t& value : to) value = static_cast<uint8_t>(std::clamp(*from++, 0, 255));
+        return;
     }
-
-    static uint8_t clamped(double value) { return static_cast<uint8_t>(std::clamp(value + 0.5, 0.0, 255.0)); }
-
-private:
-    const opj_image_comp_t& part_;
-    int64_t across_, down_, left_, top_;
-    double lowest_, scale_;
-};
+    const double lowest = part.sgnd ? -std::ldexp(1, static_cast<int>(part.prec) - 1) : 0;
+    const double scale = 255 / (std::ldexp(1, static_cast<int>(part.prec)) - 1);
+    for (int64_t x = 0; x < std::ssize(to); ++x) {
+        const int64_t column = std::clamp<int64_t>((x + left) / across - part.x0, 0, width - 1);
+        to[static_cast<size_t>(x)] = clamped((from[column] - lowest) * scale);
+    }
+}
 
 // The box that names the density goes to the end of the header box, which the library writes without it.
 void insertDensity(std::string& file, double dotsPerMetre) {
@@ -143,8 +138,10 @@ LResult decodeJpeg2000(FileBytes file, Decoded& to) {
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
     opj_image_t* made = nullptr;
-    const bool started =
-        opj_setup_decoder(codec.get(), &parameters) && opj_read_header(stream.get(), codec.get(), &made);
+    bool started = opj_setup_decoder(codec.get(), &parameters);
+    // It does without them where it can't have any.
+    opj_codec_set_threads(codec.get(), static_cast<int>(std::thread::hardware_concurrency()));
+    started = started && opj_read_header(stream.get(), codec.get(), &made);
     const Picture image(made, opj_image_destroy);
     if (!started || !image || image->x1 <= image->x0 || image->y1 <= image->y0) return LResult::Failed;
     const uint64_t width = image->x1 - image->x0, height = image->y1 - image->y0;
@@ -153,38 +150,37 @@ LResult decodeJpeg2000(FileBytes file, Decoded& to) {
         return LResult::Failed;
     }
 
-    std::vector<Channel> channels;
-    for (OPJ_UINT32 i = 0; i < image->numcomps && i < 4; ++i) {
+    const size_t count = std::min<size_t>(image->numcomps, 4);
+    for (size_t i = 0; i < count; ++i) {
         const opj_image_comp_t& part = image->comps[i];
         if (!part.data || !part.w || !part.h || part.prec < 1 || part.prec > 31) return LResult::Failed;
-        channels.emplace_back(*image, part);
         to.bits += static_cast<int>(part.prec);
     }
-    if (channels.empty()) return LResult::Failed;
-    const bool grey = channels.size() < 3, alpha = channels.size() % 2 == 0;
+    if (count == 0) return LResult::Failed;
+    const bool grey = count < 3, alpha = count % 2 == 0;
     const bool halved = !grey && image->comps[1].dx > image->comps[0].dx;  // only ever done to colour differences
     const bool differences = !grey && (image->color_space == OPJ_CLRSPC_SYCC || halved);
 
     to.density = densityOf(file);
     to.image = QImage(static_cast<int>(width), static_cast<int>(height), QImage::Format_ARGB32);
     if (to.image.isNull()) return LResult::NoMemory;
+    std::vector<std::vector<uint8_t>> channels(count, std::vector<uint8_t>(width));
+    const auto &first = channels[0], &green = channels[grey ? 0 : 1], &blue = channels[grey ? 0 : 2];
     for (int y = 0; y < to.image.height(); ++y) {
+        for (size_t i = 0; i < count; ++i) readRow(*image, image->comps[i], y, channels[i]);
         uint8_t* pixel = to.image.scanLine(y);
-        for (int x = 0; x < to.image.width(); ++x, pixel += 4) {
-            const uint8_t first = channels[0].at(x, y);
-            if (grey) {
-                pixel[0] = pixel[1] = pixel[2] = first;
-            } else if (differences) {
-                const double cb = channels[1].at(x, y) - 128, cr = channels[2].at(x, y) - 128;
-                pixel[0] = Channel::clamped(first + 1.772 * cb);
-                pixel[1] = Channel::clamped(first - 0.344136 * cb - 0.714136 * cr);
-                pixel[2] = Channel::clamped(first + 1.402 * cr);
+        for (size_t x = 0; x < width; ++x, pixel += 4) {
+            if (differences) {
+                const double cb = green[x] - 128, cr = blue[x] - 128;
+                pixel[0] = clamped(first[x] + 1.772 * cb);
+                pixel[1] = clamped(first[x] - 0.344136 * cb - 0.714136 * cr);
+                pixel[2] = clamped(first[x] + 1.402 * cr);
             } else {
-                pixel[0] = channels[2].at(x, y);
-                pixel[1] = channels[1].at(x, y);
-                pixel[2] = first;
+                pixel[0] = blue[x];
+                pixel[1] = green[x];
+                pixel[2] = first[x];
             }
-            pixel[3] = alpha ? channels.back().at(x, y) : 255;
+            pixel[3] = alpha ? channels.back()[x] : 255;
         }
     }
     return LResult::Done;
