@@ -1,4 +1,5 @@
 // Files of chunks whose numbers have the highest byte first: AIFF, AIFF-C, and the WAVE files of such machines.
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <optional>
@@ -99,14 +100,18 @@ LSoundSource OpenAiffReader(const std::string& path) {
 LSoundSource OpenBigWaveReader(const std::string& path) {
     LFile file;
     if (!file.Open(path, LFile::Read)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
-    char format[16];
+    constexpr size_t plainBytes = 16, extendedBytes = 26;
+    char format[extendedBytes] = {};
     const auto formatBytes = FindChunk(file, "fmt ");
-    if (!formatBytes || *formatBytes < sizeof format || file.ReadBytes(format, sizeof format) < sizeof format)
+    const size_t wanted = formatBytes ? std::min<size_t>(*formatBytes, extendedBytes) : 0;
+    if (wanted < plainBytes || file.ReadBytes(format, wanted) < wanted)
         return MakeFailedSoundSource(LSoundStatus::Malformed);
     LByteReader reader({format, sizeof format});
-    const uint32_t tag = reader.Big(2), channels = reader.Big(2), sampleRate = reader.Big(4);
+    uint32_t tag = reader.Big(2);
+    const uint32_t channels = reader.Big(2), sampleRate = reader.Big(4);
     reader.Skip(6);
     const int bits = int(reader.Big(2));
+    if (tag == LWaveFormat::Extensible) tag = LByteReader({format + extendedBytes - 2, 2}).Big(2);
     const auto dataBytes = FindChunk(file, "data");
     if (!dataBytes || channels == 0 || channels > 255 || sampleRate == 0 || sampleRate > INT32_MAX)
         return MakeFailedSoundSource(LSoundStatus::Malformed);

@@ -72,8 +72,7 @@ std::optional<LWaveFormat> ReadFormatChunk(LFile& file) {
     format.blockBytes = uint16_t(reader.Little(2));
     format.bits = uint16_t(reader.Little(2));
     if (chunk->bytes >= 18) format.extra = bytes.substr(18, reader.Little(2));
-    constexpr uint16_t extensible = 0xFFFE;
-    if (format.tag == extensible) {
+    if (format.tag == LWaveFormat::Extensible) {
         const uint16_t hidden = HiddenTag(format.extra);
         if (hidden) format.tag = hidden;
     }

@@ -21,7 +21,17 @@ LSoundWriterRef CreatePcmFileWriter(const std::string& path, int32_t sampleRate,
                                     int64_t framesToKeep = 0);
 
 struct LWaveFormat {
-    enum Tag : uint16_t { Pcm = 1, Adpcm = 2, Float = 3, ALaw = 6, MuLaw = 7, ImaAdpcm = 0x11, Gsm = 0x31, Mp3 = 0x55 };
+    enum Tag : uint16_t {
+        Pcm = 1,
+        Adpcm = 2,
+        Float = 3,
+        ALaw = 6,
+        MuLaw = 7,
+        ImaAdpcm = 0x11,
+        Gsm = 0x31,
+        Mp3 = 0x55,
+        Extensible = 0xFFFE,  // another tag stands behind
+    };
 
     uint16_t tag = 0;  // of the encoding itself, also when the file hides it in an extension
     uint16_t channels = 0;

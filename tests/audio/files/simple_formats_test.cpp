@@ -58,17 +58,10 @@ TEST(SoundFiles, OfPlainSamples) {
         const char* options;
         int32_t tolerance;
     } cases[] = {
-        {"a.aiff", "-b 8", 0},
-        {"a.aif", "-b 16", 0},
-        {"a.aiff", "-b 24", 0},
-        {"a.wav", "-B -b 16", 0},
-        {"a.wav", "-B -e float -b 32", 8},
-        {"a.aiff", "-b 32", 1},
-        {"a.aifc", "-b 16", 0},
-        {"a.au", "-e mu-law", 0},
-        {"a.au", "-e a-law", 0},
-        {"a.au", "-e signed -b 8", 0},
-        {"a.au", "-e signed -b 16", 0},
+        {"a.aiff", "-b 8", 0},    {"a.aif", "-b 16", 0},         {"a.aiff", "-b 24", 0},
+        {"a.wav", "-B -b 16", 0}, {"a.wav", "-B -b 24", 0},      {"a.wav", "-B -e float -b 32", 8},
+        {"a.aiff", "-b 32", 1},   {"a.aifc", "-b 16", 0},        {"a.au", "-e mu-law", 0},
+        {"a.au", "-e a-law", 0},  {"a.au", "-e signed -b 8", 0}, {"a.au", "-e signed -b 16", 0},
     };
     const std::string wave = MakeWave(2);
     for (const auto& [name, options, tolerance] : cases) {
