@@ -5,6 +5,7 @@
 
 #include <unistd.h>
 
+#include "audio/core/convert.h"
 #include "audio/core/copy.h"
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
@@ -19,6 +20,7 @@
 namespace {
 
 constexpr int64_t kUsualDuration = 5000;  // of films that don't say how long they are
+constexpr int32_t kHighestRate = 192000;  // of the sound that is kept; recordings of studios may have more
 constexpr std::string_view kAudioExtensions[] = {
     ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",  ".mpc",
     ".ra",   ".ram", ".rmj",  ".shn", ".spx", ".voc", ".wv",   ".flac", ".aac", ".gsm", ".mid",  ".m4a", ".amr",
@@ -31,8 +33,9 @@ bool MayBeFilm(const std::string& path) {
     return !IsAudioExtension(path) && !FileTypeFromExtension(PathExtension(path)) && HoldsFilmOrSound(path);
 }
 
-bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
+bool WriteSound(LTaskContext& task, LSoundSource sound, const std::string& file) {
     if (!sound->IsUsable() || sound->GetLength() <= 0) return false;
+    if (sound->GetSampleRate() > kHighestRate) ConvertSoundSource(kHighestRate, sound->GetChannels(), sound);
     const LSoundWriterRef writer = CreatePcmFileWriter(file, sound->GetSampleRate(), 2, 16);
     return CopySoundToWriter(task, {.source = sound, .writer = writer}) == LResult::Done && writer->Finish();
 }

@@ -71,6 +71,15 @@ TEST_F(MediaFiles, BecomeItems) {
     EXPECT_EQ(cache.Find(film, MVCacheKind::Sound), kept) << "decoded once";
 }
 
+TEST_F(MediaFiles, RecordingsOfStudios) {
+    const std::string path = ScratchFolder() + "/studio.flac";
+    RunTool("ffmpeg -v error -f lavfi -i sine=r=352800:d=2 -sample_fmt s32 -strict experimental " + path);
+    const auto item = files.LoadFile(task, path);
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item->Type(), MVNodeType::AudioItem);
+    EXPECT_EQ(item->duration, 2000);
+}
+
 TEST_F(MediaFiles, AreKnownByWhatTheyHold) {
     const std::string folder = ScratchFolder(), film = folder + "/film.ps", sound = folder + "/Звук без типа";
     ASSERT_EQ(rename(TestFilm("film.mpg", "-pix_fmt yuv420p").c_str(), film.c_str()), 0);
