@@ -185,6 +185,10 @@ TEST(ExportKinds, AreReadBack) {
         EXPECT_EQ(film.numbers, shown);
         const bool isReadable = kind != LOutputKind::Hls;  // lists of other files never are
         EXPECT_EQ(ReadNumbers(OpenMediaSource(path)), isReadable ? shown : std::vector<int>());
+        const LMediaSourceRef read = OpenMediaSource(path);
+        LVideoFrame picture;
+        if (read->ReadFrame(task, picture) && read->ReadFrame(task, picture))
+            EXPECT_NEAR(static_cast<double>(picture.time), 1000 / rate, 7);  // GIF files know hundredths of a second
         if (film.sound.empty()) continue;
         EXPECT_THAT(film.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
     }

@@ -49,7 +49,7 @@ LAudioConverter::LAudioConverter(const LSoundEncoding& encoding, const AVOutputF
     ffmpeg.av_channel_layout_default(&encoder_->ch_layout, encoding.channels);
     if (!OpenEncoder(*encoder_, encoding.options, container)) return;
     packetFrames_ = encoder_->frame_size > 0 ? static_cast<size_t>(encoder_->frame_size) : kUsualPacketFrames;
-    if (encoding.isLate) skip_ = encoder_->initial_padding;
+    if (encoding.isLate) position_ = skip_ = encoder_->initial_padding;
     status_ = LMediaStatus::Working;
 }
 
