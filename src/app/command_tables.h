@@ -1,5 +1,5 @@
-// What the menus, the toolbar and the keyboard of the editor offer, as data. A command that isn't in the session's
-// table is greyed. app/menus.cpp and app/toolbars.cpp leave out what this user's variants don't want.
+// What the menus, the toolbar and the keyboard of the editor offer, as data. Commands that aren't in the session's
+// table are disabled. app/menus.cpp and app/toolbars.cpp leave out what the user's feature variants switch off.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@
 #include "gui/paint/picture_ids.h"
 #include "model/effect_ids.h"
 
-// The first row of a key is what it does; the others give their commands a key to show.
+// A key runs the command of its first row. Later rows with the same key only show it beside their commands in menus.
 inline constexpr LKeyToCommandMap MainWindowKeyTable[] = {
     {LKey::Delete, kCmdDelete},
     {LKey::Command | LKey::Backspace, kCmdDelete},
@@ -277,7 +277,7 @@ inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::Button, kCmdLabelDesigner, LPicture::LabelDesigner, "Labelune", "Оформить обложку диска"},
 };
 
-// As they are for those who have the feature variant.
+// Buttons that look or read differently while a feature variant is on.
 struct RenamedButton {
     const char* variant;
     LToolBar::ToolBarItem button;
@@ -395,4 +395,4 @@ inline constexpr LToolBarTab ToolBarTabs[] = {
     {kTabPrograms, "Программы", ProgramTabItems},
 };
 
-const LToolBar::ToolBarItem& FindToolBarButton(int command);  // a line when there is none
+const LToolBar::ToolBarItem& FindToolBarButton(int command);  // a separator when no button has the command

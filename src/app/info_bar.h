@@ -46,7 +46,7 @@ private:
     LTextLine text_;
     std::vector<LTextLine> titles_;
     std::vector<int> commands_;
-    int closeCommand_ = 0;  // of the cross; 0: nobody needs to know
+    int closeCommand_ = 0;  // sent by the cross; 0: none
     bool shown_ = false;
     int hovered_ = kNothing, pressed_ = kNothing;
 };

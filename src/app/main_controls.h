@@ -27,9 +27,9 @@ public:
     const MVCanvas& GetCanvas() const { return canvas_; }
     MVControlComposition& GetTimeline() { return timeline_; }
     const MVControlComposition& GetTimeline() const { return timeline_; }
-    MVMediaFileBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }  // null: this user has none
+    MVMediaFileBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }  // null: this user's variants have no media bin
     void ShowMediaBin();
-    bool DeleteFromBin();  // false: the user isn't in there, or has selected nothing
+    bool DeleteFromBin();  // false: the bin doesn't have the keyboard, or nothing is selected there
     std::vector<MVCommand> ListCommands();
 
     void ShowComposition(MVSourceComposition*) override { timeline_.ShowStoredComposition(); }
@@ -45,7 +45,7 @@ private:
     const bool hasBin_;
     MVTabObjects objects_;
     MVMediaFileBin bin_;
-    LTabBar tabs_;  // between these two
+    LTabBar tabs_;  // to switch between the objects and the media bin
     MVCanvas canvas_;
     MVControlComposition timeline_;
     LMoveBar timelineBar_{LMoveBar::BetweenTopAndBottom}, objectsBar_{LMoveBar::BetweenLeftAndRight};

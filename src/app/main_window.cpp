@@ -169,7 +169,7 @@ void MainDialog::UpdateControls() {
     menus_.Update();
 }
 
-// Keys. What one does while it is held down is one edit.
+// Keys. The repeats of a held key join one edit.
 
 bool MainDialog::OnKeyDown(LKey key) {
     keyDownSince_ = GetSteadyMilliseconds();

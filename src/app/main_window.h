@@ -30,9 +30,10 @@ public:
     MVEditorSession& GetSession() { return session_; }
     const MVProject& GetProject() const { return session_.GetProject(); }
 
-    std::function<void()> onToldToEnd;  // at once, as when the desktop ends
+    std::function<void()> onTermination;  // the system ends the program at once, as at log-out
 
-    // What the program was started with, without its own name; also from later starts. Nothing: it was only started.
+    // The program's arguments without its own name, also those of later starts. Empty: it was started without a
+    // document.
     void OpenDocuments(const std::vector<std::string>& arguments) override;
 
     void Build() override;
@@ -56,7 +57,7 @@ private:
     MVEditorSession session_;
     platform::LastChance lastChance_{[this] {
         session_.KeepForRecovery();
-        if (onToldToEnd) onToldToEnd();
+        if (onTermination) onTermination();
     }};
     LRecentFileList recentFiles_;
     LInfoBar infoBar_;

@@ -12,7 +12,7 @@
 
 namespace {
 
-// As menus list them, with a line behind. The green screen is the last of its kind.
+// In the order of their numbers, with the green screen last and a separator behind.
 std::vector<MenuTableRow> ListVideoEffects() {
     constexpr int kGreenScreen = VideoEffectCommand(EffectGreenScreen);
     std::vector<MenuTableRow> rows;
@@ -31,10 +31,10 @@ std::vector<MenuTableRow> ListVideoEffects() {
 
 std::vector<MenuTableRow> MVMenus::ListMenuBarRows() const {
     std::vector<MenuTableRow> rows(std::begin(MenuBarTable), std::end(MenuBarTable));
-    if (IsVariantOn("Recentfilesbottom")) {  // of the first menu
+    if (IsVariantOn("Recentfilesbottom")) {  // at the bottom of the first menu
         const auto recent = std::ranges::find(rows, kCmdRecentProjects, &MenuTableRow::command);
         const auto videos = std::ranges::find(rows, kCmdVideoTutorials, &MenuTableRow::command);
-        std::rotate(recent, recent + 1, videos + 2);  // behind the line
+        std::rotate(recent, recent + 1, videos + 2);  // behind the separator
     }
     const std::vector<MenuTableRow> soundEffects = ListSoundEffects();
     rows.insert(std::ranges::find(rows, kCmdRemoveSoundEffects, &MenuTableRow::command), soundEffects.begin(),
@@ -69,7 +69,7 @@ void MVMenus::Update() {
     bar_.SetItemTitle(kCmdPaste, GetPasteCaption(session_));
 }
 
-// What the editor can't do yet stands in its place, greyed.
+// Disables the items whose commands the session doesn't know.
 void MVMenus::DisableUnknown(platform::Menu& menu) const {
     for (const platform::Ref<platform::MenuItem>& item : menu.items) {
         if (item->submenu) {
@@ -120,7 +120,7 @@ std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
     LMenu menu = (this->*row->make)();
     DisableUnknown(*menu.Native());
     UpdateItems(*menu.Native());
-    if (command == kCmdDrawingToolsMenu) {  // these say what to select first
+    if (command == kCmdDrawingToolsMenu) {  // enabled, as they tell what to select first
         const MVObject* const target = session_.GetTargetObject();
         menu.EnableItem(kCmdFill, HasObjects(session_));
         menu.EnableItem(kCmdEraser, target && target->Type() != MVNodeType::TextObject);

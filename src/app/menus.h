@@ -1,5 +1,5 @@
-// The menu bar, and the menus that open from the toolbar: made of the tables in app/command_tables.h as this user's
-// feature variants want them. Whether an item can be chosen is what MVEditorSession::commands says.
+// The menu bar, and the menus that open from the toolbar: made of the tables in app/command_tables.h, without what the
+// user's feature variants switch off. MVEditorSession::commands decides which items are enabled.
 #pragma once
 
 #include <optional>
@@ -12,14 +12,14 @@
 
 class MVMenus {
 public:
-    // The bar is the main window's, which builds it of ListMenuBarRows.
+    // `bar` belongs to the main window, which fills it with the rows of ListMenuBarRows.
     MVMenus(const MVEditorSession& session, const LRecentFileList& recentFiles, LMenu& bar)
         : session_(session), recentFiles_(recentFiles), bar_(bar) {}
 
     std::vector<MenuTableRow> ListMenuBarRows() const;
     void FinishMenuBar();
     void ShowRecentFiles();
-    void Update();  // what can be chosen, the marks, and titles that tell what would be done
+    void Update();  // enabled and checked items, and titles such as that of undo
 
     std::optional<LMenu> MakeButtonMenu(int command) const;  // none: that button opens no menu
 
@@ -28,7 +28,7 @@ private:
     LMenu MakeSaveVideoMenu() const;
     LMenu MakeAddObjectMenu() const;
     LMenu MakeDrawingToolsMenu() const;
-    LMenu MakeCompositionMenu() const;  // those that the active one can show
+    LMenu MakeCompositionMenu() const;  // those that can be nested in the active one
     LMenu MakeBlendingMenu() const;
     LMenu MakeEffectMenu() const;
     LMenu MakeVideoEffectMenu() const;

@@ -4,7 +4,7 @@
 #include <string>
 
 void AppendReferralQuery(std::string& url);  // opens the query: "?software=..."
-void AppendUsageQuery(std::string& url);     // samples of how often what was used
+void AppendUsageQuery(std::string& url);     // how often some features were used
 void AppendInstallerSVar(std::string& url);
 void AppendRefData(std::string& url);
 

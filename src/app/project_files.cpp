@@ -36,17 +36,17 @@ constexpr char kUntitled[] = "Без имени";
 constexpr int64_t kLeastFreeMegabytes = 500, kUsualFreeMegabytes = 1024;
 constexpr int64_t kProjectMegabytes = 20;  // more than any project takes; media files stay where they are
 
-std::string WhyNotRead(const std::string& path) {
+std::string DescribeReadProblem(const std::string& path) {
     if (!FileExists(path)) return "Файл не найден:";
     if (!LFile().Open(path, LFile::Read)) return "Нет прав на чтение файла:";
     if (IsFileBeingWritten(path)) return "Файл занят другой программой:";
     return "Файл поврежден или не является проектом:";
 }
 
-// Replacing a file takes no rights to it, only to its folder. But who protects a file wants to keep it.
+// Replacing a file needs rights to its folder only, but a write-protected file is meant to stay.
 bool IsProtected(const std::string& path) { return FileExists(path) && access(path.c_str(), W_OK) != 0; }
 
-std::string WhyNotWritten(const std::string& path) {
+std::string DescribeWriteProblem(const std::string& path) {
     const std::string folder = GetParentFolder(path);
     if (!IsFolder(folder)) return "Папка не найдена:\n" + folder;
     if (!IsFolderWritable(folder)) return "Нет прав на запись в папку:\n" + folder;
@@ -55,7 +55,7 @@ std::string WhyNotWritten(const std::string& path) {
     return path;
 }
 
-// A project of an older version as it was, before a save makes it unreadable for that version.
+// Copies a project of an older layout before it is saved: older versions can't read the new one.
 void KeepOldVersion(const std::string& path) {
     const std::string title =
         FormatString("%s_backup_%s", FileTitle(path), FormatDateTime(std::time(nullptr))) + kExtension;
@@ -127,7 +127,7 @@ bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LRe
     if (!AskToSave()) return false;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms}, open);
     if (result == LResult::Failed) {
-        ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + WhyNotRead(path) + "\n" + path);
+        ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + DescribeReadProblem(path) + "\n" + path);
     }
     return result == LResult::Done;
 }
@@ -165,7 +165,7 @@ bool MVProjectFiles::SaveAs() {
 
 bool MVProjectFiles::SaveTo(const std::string& path) {
     const auto fail = [&] {
-        ShowError(&window_, "Не удалось сохранить файл проекта\n\n" + WhyNotWritten(path));
+        ShowError(&window_, "Не удалось сохранить файл проекта\n\n" + DescribeWriteProblem(path));
         return false;
     };
     if (!IsFolderWritable(GetParentFolder(path)) || IsProtected(path)) return fail();
@@ -209,7 +209,7 @@ bool MVProjectFiles::PrepareExport() {
     }
 }
 
-// Warns once for each halving of what is left; below the least it always does.
+// Warns again each time that the free space has halved, and always when it is below the least.
 bool MVProjectFiles::CheckLowDiskSpace(const std::string& folder) {
     constexpr char kSection[] = "Settings", kThreshold[] = "SpaceWarningThreshold";
     const std::string place = FileExists(folder) ? folder : "/";
@@ -281,7 +281,7 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
         return FailHandOver(FormatString("Использована недопустимая команда: %s", arguments[0]));
     }
     fileCommandsEnabled_ = false;
-    WriteXmlSetting(kHandOverSection, kHandOverPath, "");  // until there is a film of this scene
+    WriteXmlSetting(kHandOverSection, kHandOverPath, "");  // no film of this scene has been made yet
     if (arguments.size() < 2) return FailHandOver("Не указан путь к проекту");
     const bool isProject = EqualNoCase(PathExtension(arguments[1]), kExtension);
     const std::string path = arguments[1] + (isProject ? "" : kExtension);
@@ -313,7 +313,7 @@ void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {
     }
 }
 
-// True: the film is there.
+// True: the film has been made.
 bool MVProjectFiles::HandBack() {
     return ExportToClipvane(session_, window_, {.prepare = [this] { return PrepareExport(); }});
 }

@@ -31,7 +31,7 @@ public:
     bool AskToSave();                        // false: the user wants to keep the project open
     bool CanClose();                         // the program; likewise
 
-    // Looks after missing media files, and for room for a film. False: the user gives up.
+    // Looks for missing media files and for free disk space. False: the user has cancelled.
     bool PrepareExport();
 
 private:

@@ -20,7 +20,7 @@ constexpr int kAskAgain = 3;  // an answer without a button
 
 constexpr std::string_view kStash = "stashed autosave", kExtension = ".apj";
 
-// They outlast other crashes, too, and come back one by one. "": there is none.
+// Kept snapshots survive further crashes and are offered one by one. "": there is none.
 std::string FindLatestStash() {
     std::string latest;
     for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*.apj"); entry.Next();) {

@@ -8,7 +8,8 @@
 #include "gui/windows/window.h"
 #include "platform/loop.h"
 
-// Make it before the session: it puts back what waits for the next start, after the undo manager has tidied up.
+// Create it before the session: its destructor puts the snapshots that wait for the next start back after the undo
+// manager has deleted its own.
 class MVRecovery {
 public:
     explicit MVRecovery(LWindow& window) : window_(window) {}
@@ -17,7 +18,7 @@ public:
     void Attach(MVEditorSession& session);
     void OfferSoon();                          // the window was activated
     std::function<void()> onNothingRecovered;  // there was nothing, or the user doesn't want it
-    void Postpone();  // to the next start: the user does something else, and the snapshots will be overwritten
+    void Postpone();  // to the next start: the user begins with something else, and its snapshots overwrite these
 
     static void StashLastAutosave();
     static void RestoreStashedAutosave();

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kToolBar = 2000;
 
-// A line stands between two others that show, once.
+// Removes separators at both ends, and all but one of several in a row.
 template <class Items, class IsLine>
 void DropLooseLines(Items& items, IsLine isLine) {
     const auto end =
@@ -21,14 +21,14 @@ void DropLooseLines(Items& items, IsLine isLine) {
     if (!items.empty() && isLine(items.front())) items.erase(items.begin());
 }
 
-// For those who are to find early how to save their work: right behind how to open it.
+// Moves the buttons that save a film before those that load media.
 void PutSavingFirst(std::vector<int>& commands) {
     const auto loading = std::ranges::find(commands, kCmdLoadMedia);
     const auto saving = std::ranges::find(commands, kCmdSaveVideoMenu);
     std::rotate(loading, saving, std::ranges::find(saving, commands.end(), 0) + 1);  // with the line
 }
 
-// Which buttons a tab has for this user.
+// Which buttons a tab has with the user's feature variants.
 class ButtonFilter {
 public:
     bool HasTab(int tab) const {
@@ -61,7 +61,7 @@ public:
             case kCmdPencil:
             case kCmdLine:
             case kCmdPolyline:
-            case kCmdBezier: return tab != kTabObjects;  // then they have a tab of their own
+            case kCmdBezier: return tab != kTabObjects;  // these have a tab of their own then
             case kCmdSketch: return hasSketch_;
             case kCmdCharacter: return hasCharacter_;
             case kCmdEraser:

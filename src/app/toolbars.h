@@ -11,7 +11,7 @@ public:
         : session_(session), menus_(menus), bar_(bar) {}
 
     void Build(LWindow& window);
-    void Update();  // what can be pressed and why not, and what is pressed
+    void Update();  // enabled and checked buttons, and their tool tips
 
     std::vector<MVCommand> ListCommands(LWindow& window) const;  // of the buttons that open menus
 

@@ -8,5 +8,5 @@ class LWindow;
 std::vector<MVCommand> ListWindowCommands(LWindow& window);
 std::vector<MVCommand> ListPageCommands();
 
-// For a tool that can't work without a project: it may be created, or opened, at once.
+// Tells that `tool` needs a project, and offers ways to begin one.
 void OfferProject(MVEditorSession& session, LWindow& window, const std::string& tool);

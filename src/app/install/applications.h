@@ -7,12 +7,12 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// A folder with a whole application takes the place of an earlier one. False: that one is still there, the new one
-// gone.
+// Moves a folder with a complete application there, in place of an earlier version. False: the earlier version stays,
+// and the new one is deleted.
 bool PutIntoApplications(const std::string& folder, const std::string& name);
 
-// What a server has for us. Nothing but the file whose SHA-256 we know is ever unpacked; docs/services.md tells where
-// the checksums stand.
+// An application to download. It is unpacked only if its SHA-256 is the one in the settings; docs/services.md tells
+// where the checksums stand.
 struct LProgramArchive {
     std::string name;                    // of its folder among the applications
     std::string program;                 // the file to start in there

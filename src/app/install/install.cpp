@@ -38,7 +38,7 @@ constexpr char kInstallerOption[] = "-installer";
 constexpr char kSettings[] = "Settings", kSoftware[] = "Software";
 constexpr char kContinueAtExit[] = "ContinueInstallAtExit";
 
-// Of the files that all versions share, those that a new version brings anew.
+// Shared files that each new version overwrites. All others belong to the user once they are there.
 constexpr std::array<std::string_view, 10> kReplaceableFiles = {
     "index.bdmv", "MovieObject.bdmv", "print.css",    "s.css",        "ajax.js",
     "table.js",   "upsort.gif",       "downsort.gif", "darkblue.gif", "greybg.gif",
@@ -90,7 +90,7 @@ int64_t GetBirthTime(const std::string& path) {
                : 0;
 }
 
-// Which features a user gets is drawn anew for each version, and what was counted belongs to the last one.
+// Each version draws the feature variants anew and starts counting again.
 void ResetVariantsAndCounts() {
     DeleteSecureSetting(kSoftware, "SVar");
     unlink(JoinPath(GetCachesFolder(), "MorvaneCounts.txt").c_str());
@@ -123,7 +123,7 @@ void SetUpSharedFolder() {
     const std::string shared = MakeAppDataSubfolder("Shared");
     StoreReferralTag();
     CopyInstallTree(JoinPath(GetResourcesFolder(), "install"), shared);
-    CreateFolderTree(JoinPath(shared, "Web"), 0700);  // tells that all of it is there
+    CreateFolderTree(JoinPath(shared, "Web"), 0700);  // marks the step as complete
     RecordInstalledVersion();
 }
 
@@ -141,7 +141,7 @@ bool InstallProgram(const LArguments& arguments) {
     return LaunchProgram(command) != 0;
 }
 
-int TellThatInstallationFailed() {
+int ReportFailedInstallation() {
     LMessageBox message{
         .message = FormatString("Не удалось установить %s версии %s", "Morvane Редактор анимации", kProgramVersion),
         .detail = FormatString("Пожалуйста, переместите %s в %s и запустите.",

@@ -7,14 +7,15 @@
 
 bool IsInstallerStart();                           // and this isn't the installed copy itself
 bool InstallProgram(const LArguments& arguments);  // these go to the copy
-int TellThatInstallationFailed();                  // gives the exit code
+int ReportFailedInstallation();                    // gives the exit code
 
-// The first start of a version, or the one after the installation, or something that it made has gone.
+// True at the first start of a version, after an installation, and when files that the step made are missing.
 bool NeedsInstallationStep();
 bool RunFirstRunInstallation();  // false: the user has chosen the program in another language, and that one started
 void FinishInstallation();       // at the end of a run: gives the program its place on the desktop
 
 void FetchRefData(LTaskContext& task);  // from the maker: how the user came to the program
 
-// Into what may be there: other files of the user stay, but for those that belong to the program.
+// Copies a folder over an existing one. Files that are there already stay, except for those that the program replaces
+// with each version.
 bool CopyInstallTree(const std::string& source, const std::string& target);

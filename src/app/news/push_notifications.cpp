@@ -52,7 +52,7 @@ std::string SectionOf(const LPushNotificationData& notification) {
 std::string BuildListUrl() { return BuildMakerUrl(LMakerHost::Downloads, "/components/ru/notifications/morvane.txt"); }
 std::string GetListPath() { return JoinPath(GetAppDataFolder(), "notifications-ru.txt"); }
 
-// At most once a week. What is there stays when nothing new comes.
+// At most once a week. The old list stays when no new one can be had.
 void UpdateList(LTaskContext& task) {
     const LDateTime now = time(nullptr), polled = ReadSettingNumber(kSection, kPolled, 0);
     if (polled > 0 && now - polled <= kSecondsBetweenPolls) return;
@@ -115,7 +115,7 @@ void LPushNotificationClient::LoadList(LTaskContext& task) {
     if (!notifications_.empty()) next_.start(0);
 }
 
-// Until one was shown. The user may be in a dialog, or at other work.
+// Tries again until one could be shown: the user may be in a dialog, or in another program.
 void LPushNotificationClient::ShowNext() {
     const LDateTime now = time(nullptr);
     const auto next = std::ranges::find_if(notifications_, [&](const auto& each) { return each.IsDue(now); });

@@ -24,18 +24,19 @@ struct LPushNotificationData {
     std::vector<Button> buttons;
     LDateTime from = 0, until = 0;  // 0: no limit
 
-    bool IsDue(LDateTime now) const;  // the user, too, may want to hear it
+    bool IsDue(LDateTime now) const;  // false also while the user has put it off, or has seen it
 };
 
-// A line of the list. Nothing: it isn't for this program and system, or needs to be understood better than we do.
+// A line of the list. Nothing: it is meant for another program or system, or needs keys that this version doesn't
+// know.
 std::optional<LPushNotificationData> ParseNotificationRecord(std::string_view line);
 
 class LPushNotificationClient {
 public:
-    // False: not now.
+    // Shows one. False: it can't be shown now.
     std::function<bool(const std::string& text, const std::vector<LInfoBar::Button>& buttons, int closeCommand)> show;
 
-    void Start(double seconds = 300);  // until the first look; not in the program's first runs
+    void Start(double seconds = 300);  // until the list is requested; never in the program's first run
     void Stop();
     std::vector<MVCommand> ListCommands();  // of the buttons
 

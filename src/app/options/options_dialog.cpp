@@ -27,7 +27,7 @@ constexpr LOption kGeneralOptions[] = {
      "EnablePlaybackModeDialog", true},
 };
 
-// What becomes of discs.
+// Options for discs.
 constexpr LOption kExportOptions[] = {
     {LOption::Group, 26601, "Запись"},
     {LOption::Check, 26602, "Когда выбранный диск уже имеет данные, стереть и заменить их моим видео", kRecorder,

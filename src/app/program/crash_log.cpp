@@ -34,7 +34,7 @@ namespace {
 
 constexpr char kIdentifier[] = "tessaly.morvane";
 constexpr int kMostFrames = 100;
-constexpr unsigned kLongestSeconds = 20;  // then it ends with what is written
+constexpr unsigned kLongestSeconds = 20;  // then the program ends with what has been written
 
 struct FatalSignal {
     int number;
@@ -94,7 +94,7 @@ void WriteDate(LogWriter& log) {
 struct Stack {
     LogWriter& log;
     uint64_t frame = 0;
-    bool named = false;  // the current frame's function
+    bool named = false;  // the name of the current frame's function is known
 };
 
 void Ignore(void*, const char*, int) {}
@@ -102,7 +102,7 @@ void Ignore(void*, const char*, int) {}
 int WriteFrame(void* data, uintptr_t at) {
     auto& stack = *static_cast<Stack*>(data);
     LogWriter& log = stack.log;
-    if (at + 1 <= 1) return 0;  // how the stack ends
+    if (at + 1 <= 1) return 0;  // the stack ends this way
     log.Number(stack.frame, 2) << "  ";
     stack.named = false;
     const auto writeLine = [](void* data, uintptr_t, const char* file, int line, const char* function) {
@@ -142,7 +142,7 @@ void StartReporter() {
 
 void OnFatalSignal(int number, siginfo_t* info, void*) {
     static std::atomic_flag entered;
-    while (entered.test_and_set()) pause();  // another thread was first, and tells of itself
+    while (entered.test_and_set()) pause();  // another thread has crashed first and writes the log
     alarm(kLongestSeconds);
     {
         LogWriter log(prepared->path.c_str());
@@ -168,7 +168,7 @@ struct CrashLog {
 
 CrashLog ReadCrashLog(const std::string& path) {
     constexpr size_t kLongestLine = 4096;
-    std::map<std::string, std::string, std::less<>> fields;  // of equal ones the first counts
+    std::map<std::string, std::string, std::less<>> fields;  // of two with the same name, the first counts
     LFile file;
     if (!file.Open(path, LFile::Read)) return {};
     for (std::string line; file.ReadLine(line, kLongestLine) && !line.empty();) {

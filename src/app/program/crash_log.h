@@ -1,4 +1,4 @@
-// A crash leaves a text file for those who mend it: what the program was, when and where it happened.
+// A crash leaves a text file for the developers: which version it was, when and where it happened.
 #pragma once
 
 #include <string>
@@ -13,7 +13,8 @@ std::string GetCrashLogFolder();
 void InstallCrashCatcher();
 inline constexpr char kCrashHandlerOption[] = "-crashhandler";
 
-// "": there is none since then, or the newest one is another version's.
+// "": there is none since then, or the newest one is of another version.
 std::string FindNewestOwnCrashLog(LDateTime since);
 
-void DemangleCrashLog(const std::string& path);  // functions by their names in C++: too much for a crashing program
+// Gives functions their names in C++, which a crashing program can't do.
+void DemangleCrashLog(const std::string& path);

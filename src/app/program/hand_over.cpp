@@ -27,7 +27,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr char kListOption[] = "-arguments";  // and a file that holds them, each with a zero behind it
-constexpr size_t kMostArguments = 127;        // those behind them don't count, at a first start either
+constexpr size_t kMostArguments = 127;        // later ones are ignored, also at a first start
 constexpr std::chrono::milliseconds kPause(20);
 
 // What goes over the socket. The answer is one byte; none: the arguments weren't taken.
@@ -168,7 +168,7 @@ LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments,
         switch (Deliver(message, marker, end)) {
             case Delivery::Taken: return LStart::HandedOver;
             case Delivery::TimedOut: return LStart::NoAnswer;
-            case Delivery::NotTaken: break;  // nobody runs, or one that has just started or is about to end
+            case Delivery::NotTaken: break;  // no instance runs, or it is just starting or ending
         }
         if (marker.Acquire()) return LStart::Instance;
         std::this_thread::sleep_for(kPause);
@@ -203,7 +203,7 @@ LHandOverListener::LHandOverListener(Take take) : take_(std::move(take)) {
         const std::optional<Message> message = Receive(task, socket);
         const std::optional<LArguments> arguments = message ? Unpack(*message) : std::nullopt;
         if (!arguments) return;
-        // Whoever waits for the answer sees the socket close when the main thread has gone.
+        // The sender sees the socket close when the main thread ends without an answer.
         const auto answer = std::make_shared<LDescriptor>(fcntl(socket, F_DUPFD_CLOEXEC, 0));
         mainThread_.PostNotifyData([this, arguments, answer] {
             if (take_(*arguments)) std::ignore = write(answer->Get(), "1", 1);

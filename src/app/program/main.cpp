@@ -36,13 +36,13 @@ int RunEditor() {
     if (IsInstallerStart()) {
         if (InstallProgram(arguments)) return 0;
         const Desktop desktop;
-        return TellThatInstallationFailed();
+        return ReportFailedInstallation();
     }
     RunMarker marker;
     const LStart start = HandOverToRunningInstance(marker, arguments);
     if (start == LStart::HandedOver) return 0;
     Desktop desktop;
-    if (start == LStart::NoAnswer) return TellThatItHangs();
+    if (start == LStart::NoAnswer) return ReportHangingInstance();
     marker.Begin();
 
     PrepareProgram();
@@ -54,7 +54,7 @@ int RunEditor() {
     if (isFirstRun && !RunFirstRunInstallation()) return 0;
     if (!StartupVersionCheck()) return 0;
     MainDialog window;
-    window.onToldToEnd = [&marker] { marker.Clear(); };  // that is no crash
+    window.onTermination = [&marker] { marker.Clear(); };  // that is no crash
     bool sessionEnds = false;
     desktop.mayQuit = [&](platform::QuitCause cause) {
         const bool mayQuit = window.QuitRequested();
@@ -79,7 +79,7 @@ int RunEditor() {
 
 }  // namespace
 
-// The same program also does other jobs than being the editor.
+// The program is also its own crash handler, and the worker for jobs that may crash ("-exe").
 int main(int argc, char** argv) {
     InitProgram(argc, argv);
     const std::vector<std::string>& given = GetArguments();

@@ -24,7 +24,7 @@ void AllowManyFiles() {
     setrlimit(RLIMIT_NOFILE, &limit);
 }
 
-// Who installed the program is known of the version that they installed, not of later ones.
+// The settings name who installed the program. That holds for the version that they installed only.
 void UpdateInstallRecord() {
     constexpr char kSection[] = "Software", kInstalledBy[] = "InstalledBy", kVersion[] = "InstalledByVersion";
     const std::string version = ReadSetting(kSection, kVersion);
@@ -36,7 +36,7 @@ void UpdateInstallRecord() {
     }
 }
 
-// What the program is made of, as its authors call it and let others use it.
+// Licences that the libraries in the program ask us to show.
 struct ComponentNotice {
     const char *component, *licence;
 };
@@ -50,8 +50,8 @@ constexpr ComponentNotice kNotices[] = {
     {"Qt", "Qt\r\nGNU Lesser General Public License, version 3"},
 };
 
-// For those who install the program, and for others of the maker's.
-void LeaveSigns() {
+// Settings that installers and other programs of the maker look at.
+void WriteSharedSettings() {
     WriteSetting("Settings", "FirstRun", "1");
     if (!ReadSetting("WebServer", "Enabled").starts_with('0')) WriteSetting("WebServer", "Enabled", "1");
 }
@@ -65,7 +65,7 @@ constexpr char kSoundLibraryNotice[] =
 void PrepareProgram() {
     AllowManyFiles();
     UpdateInstallRecord();
-    LeaveSigns();
+    WriteSharedSettings();
     LAudioCache::Get().CleanUpUnused();
     RemoveForgottenFolders();
     LPlainTaskContext task;
@@ -82,7 +82,7 @@ void CheckGraphics() {
     WriteSettingNumber("Settings", "RenderMode", IsOpenGLUsable() ? kOpenGL : kBitmaps);
 }
 
-int TellThatItHangs() {
+int ReportHangingInstance() {
     LMessageBox message{.message = "Morvane уже запущена, но не отвечает",
                         .detail = "Завершите ее или подождите, пока она освободится, и попробуйте снова.",
                         .style = LMessageBox::Warning};

@@ -5,4 +5,4 @@ void PrepareProgram();
 void CheckGraphics();  // takes a while, on any thread: without OpenGL the editor draws by itself
 
 // For a start that found another one running, which doesn't answer. Gives the exit code.
-int TellThatItHangs();
+int ReportHangingInstance();

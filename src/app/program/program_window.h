@@ -19,7 +19,7 @@ public:
 
     // What a later start was to open; it waits until the user is free. False: the window has gone.
     bool HandOverArguments(const LArguments& arguments);
-    void PassArgumentsOn();  // what still waits when the program ends, to a new start of it
+    void PassArgumentsOn();  // gives arguments that still wait when the program ends to a new start of it
 
     bool QuitRequested();  // false: the user wants to go on
 

@@ -14,7 +14,7 @@ public:
     RunMarker& operator=(const RunMarker&) = delete;
 
     bool Acquire();  // false: another instance runs
-    void Begin();    // from here on an end that nobody wanted leaves the record
+    void Begin();    // from here on, a run that ends without Clear leaves the record
     std::string GetInstanceSocket()
         const;  // where the other instance listens, whatever our environment says; "": nowhere
     int64_t CutOffRunStart() const { return cutOffRunStart_; }  // seconds since 1970; 0: the last run ended well

@@ -17,8 +17,8 @@ constexpr char kSettings[] = "Settings";
 int Read(const char* key) { return ReadSettingInt(kSettings, key, 0); }
 void Add(const char* key, int64_t more) { WriteSettingNumber(kSettings, key, Read(key) + more); }
 
-// Nobody has asked for these pages: without an address they stay away, and come once there is one.
-bool OpenUnasked(std::string page, const std::string& more = {}) {
+// For pages that the user hasn't asked for: nothing is said while they have no address. False: it wasn't opened.
+bool OpenMakerPage(std::string page, const std::string& more = {}) {
     if (page.empty()) return false;
     AppendReferralQuery(page);
     AppendUsageQuery(page);
@@ -30,10 +30,10 @@ bool OpenUnasked(std::string page, const std::string& more = {}) {
 std::string GetThanksPage() { return BuildMakerUrl(LMakerHost::Site, "/software/ru/thanks.html"); }
 
 void OpenThanksPage() {
-    if (!Read("Thanks") && OpenUnasked(GetThanksPage())) WriteSetting(kSettings, "Thanks", "1");
+    if (!Read("Thanks") && OpenMakerPage(GetThanksPage())) WriteSetting(kSettings, "Thanks", "1");
 }
 
-// Nothing may open while the session ends. So the next one starts the program, once.
+// No page may open while the desktop session ends. The program then starts once with the next session.
 constexpr char kThanksAtLogIn[] = "MacLaunchAtLogin";
 
 void ThankAtNextLogIn() {
@@ -46,8 +46,8 @@ void OpenLongTermThanksPage() {
     constexpr int kHalfYear = 180, kYear = 365;
     const int days = DaysSinceInstall(), thankedAt = Read("LongTermDays");
     if (days < (thankedAt < kHalfYear ? kHalfYear : kYear) || thankedAt >= kYear) return;
-    if (OpenUnasked(BuildMakerUrl(LMakerHost::Site, "/software/ru/thanksforusing.html"),
-                    FormatString("&days=%d&runs=%d", days, Read("Runs") + 1))) {
+    if (OpenMakerPage(BuildMakerUrl(LMakerHost::Site, "/software/ru/thanksforusing.html"),
+                      FormatString("&days=%d&runs=%d", days, Read("Runs") + 1))) {
         WriteSettingNumber(kSettings, "LongTermDays", days);
     }
 }

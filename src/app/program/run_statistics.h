@@ -4,4 +4,4 @@
 #include "corelib/text/dates.h"
 
 void RecordRunStatistics(LDateTime start, bool quiet);  // quiet: the session ends, and nothing may hold it up
-void ThankAfterLogIn();                                 // at the start: what the end of a session had no time for
+void ThankAfterLogIn();  // at the start: shows the page that had to wait when the desktop session ended

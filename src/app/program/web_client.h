@@ -1,4 +1,4 @@
-// Gives the web client to what stands below it and may not know it, as far as the settings name its servers.
+// Gives the web client to lower layers, which can't include it, for the services that the settings name.
 #pragma once
 
 void ConnectWebClient();

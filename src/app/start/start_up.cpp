@@ -14,11 +14,11 @@ namespace {
 
 constexpr char kSection[] = "Settings", kOverlaySeen[] = "ShowHelpOverlay";
 
-// Until so many runs.
+// The program's first runs, in which these are offered.
 constexpr int kRunsWithSamples = 5, kRunsWithLessons = 10;
 constexpr double kLessonsAfter = 30;  // seconds
 
-// Where the overlay is readable.
+// In a smaller window the overlay couldn't be read.
 constexpr platform::Size kLeastOverlay{UnitX(150), UnitY(40)};
 constexpr double kNarrowest = 1.2, kWidest = 2.4;  // width to height
 struct HelpTip {

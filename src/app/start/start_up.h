@@ -14,7 +14,7 @@ public:
     MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToolBar& toolBar, const MVMainControls& controls,
               LInfoBar& infoBar, LRecentFileList& recentFiles);
 
-    // Both once, in any order; then comes the welcome.
+    // The welcome shows after both have been called, in any order.
     void StartedWithoutDocument();
     void NothingRecovered();
 

@@ -14,7 +14,7 @@ struct LSuiteEntry {
 };
 
 std::vector<std::string> ListSuiteCategories();
-std::vector<const LSuiteTask*> ListSuiteTasks(const std::string& category);  // but for those of this program itself
+std::vector<const LSuiteTask*> ListSuiteTasks(const std::string& category);  // without those of this program
 
 // Those that the user hasn't got yet come first.
 std::vector<LSuiteEntry> ListSuitePrograms(const std::vector<const LSuiteTask*>& tasks,
