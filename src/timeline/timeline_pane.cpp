@@ -83,7 +83,7 @@ enum Field : uint16_t {
     kCurvesAreOpen,
 };
 
-const char* GetCurvesCaption(bool isOpen) {  // of what opens or closes them
+const char* GetCurvesCaption(bool isOpen) {  // of the command that toggles them
     return isOpen ? "Закрыть редактор кривых" : "Открыть редактор кривых для выбранных ключей анимации";
 }
 
@@ -119,7 +119,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         for (const LTimeLineBookmark& bookmark : ruler_.bookmarks) times.push_back(bookmark.time);
         return times;
     };
-    status_.onMemoryNews = [this] { rows_.Invalidate(); };  // they tell which objects it is short for
+    status_.onMemoryNews = [this] { rows_.Invalidate(); };  // rows mark the objects that don't fit into the memory
     rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
     hinting_ = session.requests.Take<editor::ShowAnimationHint>([this](const auto&) { ShowAnimationHint(); });
     askingForTime_ = session.requests.Take<editor::AskForTime>([this](const auto&) { EditPosition(); });
@@ -201,7 +201,8 @@ void MVControlComposition::Layout(platform::Rect area) {
     SetControlRect(kSlideTimes, {area.x + kTimelineCaptionWidth, area.y, page, kTopHeight});
     SetControlRect(kStoryboard, {area.x + kTimelineCaptionWidth, area.y + kTopHeight, page,
                                  std::max(area.h - kTopHeight - kBottomHeight, 0.0)});
-    SetControlRect(kSlideBar, {area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight + 6, track, 14});
+    SetControlRect(kSlideBar, {area.x + kTimelineCaptionWidth, area.bottom() - (kBottomHeight + kScrollBarWidth) / 2,
+                               track, kScrollBarWidth});
     zoomBar_.MoveWindow({area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight, track, kBottomHeight});
     SetControlRect(kStatus, {area.x, area.bottom() - kBottomHeight, kTimelineCaptionWidth, kBottomHeight});
     scale_.width = track;
@@ -294,7 +295,7 @@ void MVControlComposition::UpdateControls() {
 void MVControlComposition::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kSnapping: SetSnappingEnabled(IsChecked(kSnapping)); return ShowToolTips();
-        case kScrubSound: return ShowToolTips();  // asked for while the time is dragged
+        case kScrubSound: return ShowToolTips();  // the setting is read while the time is dragged
         case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
         case kToggleCurves: return ShowCurves(!IsChecked(kCurveEditor));
         case kToggleStoryboard: return ShowStoryboard(!showsStoryboard_);
@@ -323,25 +324,14 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
 }
 
 std::vector<MVCommand> MVControlComposition::ListCommands() {
-    const auto zoom = [this](auto change) {
-        return [this, change](MVEditorSession&) {
-            change(scale_);
-            ShowScale();
-        };
-    };
+    const auto runOwn = [this](int id) { return [=, this](MVEditorSession&) { OnCommand(id, 0); }; };
     const auto step = [this](int frames) { return [=, this](MVEditorSession&) { StepTime(frames); }; };
     return {
         {.id = kCmdStepBack, .isEnabled = HasObjects, .run = step(-1)},
         {.id = kCmdStepForward, .isEnabled = HasObjects, .run = step(1)},
-        {.id = kCmdZoomTimelineIn, .isEnabled = HasComposition, .run = zoom([this](MVTimeScale& scale) {
-                                                                    scale.ZoomIn(session_.GetScene()->currentTime);
-                                                                })},
-        {.id = kCmdZoomTimelineOut, .isEnabled = HasComposition, .run = zoom([](MVTimeScale& scale) {
-                                                                     scale.ZoomOut();
-                                                                 })},
-        {.id = kCmdShowWholeTimeline, .isEnabled = HasComposition, .run = zoom([](MVTimeScale& scale) {
-                                                                       scale.ShowAll();
-                                                                   })},
+        {.id = kCmdZoomTimelineIn, .isEnabled = HasComposition, .run = runOwn(kZoomIn)},
+        {.id = kCmdZoomTimelineOut, .isEnabled = HasComposition, .run = runOwn(kZoomOut)},
+        {.id = kCmdShowWholeTimeline, .isEnabled = HasComposition, .run = runOwn(kShowAll)},
     };
 }
 
@@ -477,7 +467,7 @@ void MVControlComposition::ReadStateField(const LChunk& field) {
         ruler_.bookmarks.clear();
         for (const LChunk& part : field) ruler_.ReadStateField(part);
         if (keepsView_) scale_ = before;
-        scale_.Show(scale_.start, scale_.end);  // whatever the file says
+        scale_.Show(scale_.start, scale_.end);  // the file may hold any numbers
         if (const MVSourceComposition* scene = session_.GetScene()) {
             scale_.SetDuration(scene->duration, scene->format.frameRate);  // the file is from a window of any width
         }
