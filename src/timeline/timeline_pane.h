@@ -28,14 +28,14 @@ public:
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
 
-    void ShowStoredComposition();  // a project has been read; what the file says of the pane comes next
+    void ShowStoredComposition();  // a project has been read; the stored state of the pane follows
     void WriteState(LChunkFile& file) const;
     void ReadStateField(const LChunk& field);
 
 private:
     void ShowChange(const MVChange& change);
     void BindComposition();  // the active one, all of it in view
-    void ShowScale();        // everywhere
+    void ShowScale();        // in all parts of the pane
     void ShowToolTips();     // of the buttons that say what a click does
     void ShowCurves(bool show);
     void ShowStoryboard(bool show);  // in place of the ruler and the track

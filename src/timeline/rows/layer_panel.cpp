@@ -34,11 +34,11 @@ enum Field : uint16_t { kRows = 107, kScrolled };  // of the stored state
 constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{237, 59, 31};
 constexpr double kHandle = 5;       // points on both sides of a bar's ends
 constexpr double kFieldMargin = 8;  // between the frame of a field and its text
-constexpr int kNumberInRow = -2;    // what the field stands over is no control of the window
+constexpr int kNumberInRow = -2;    // the field stands over painted text, not over a control
 constexpr int kTypedName = -1;      // in place of a number
 constexpr double kDragDistance = 4;
 
-// What of the object's bar lies there. None: the empty track.
+// Which part of the object's bar lies there. None: the empty track.
 std::optional<MVBarPart> FindBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
     const MVBarExtent bar = GetBarExtent(object, scale);
     if (std::abs(x - bar.left) < kHandle) return MVBarPart::Start;
@@ -57,7 +57,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
       gesture_(session),
       refresh_(session, [this](const MVChange& change) {
           if (change.kind == MVChange::Replaced) valueEdit_.Cancel();
-          if (change.kind >= MVChange::Selection) {  // which names count to
+          if (change.kind >= MVChange::Selection) {  // a new name is such a change
               Rebuild();
               ShowSelection();
           } else if (change.kind == MVChange::Time) {
@@ -66,7 +66,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
               Invalidate();
           }
       }) {
-    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // the values catch up
+    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // the values of the new time
     drops_.Accept<MVDraggedRows>(
         [this](const MVDraggedRows& drag, Point at) {
             const auto drop = FindRowDrop(session_, drag, lines_, tops_, at.y);
@@ -358,7 +358,7 @@ void MVPanelComposition::OnCaptureLost() {
 
 // Presses and drags
 
-// Who unfolds an object goes on with it.
+// Unfolding an object also selects it: what the user does next is meant for it.
 void MVPanelComposition::PressFold(const MVTimelineLine& line) {
     const MVSourceComposition& scene = *session_.GetScene();
     const MVObject* const object = scene.FindObject(line.row.object);
@@ -504,7 +504,7 @@ void MVPanelComposition::TypeName(size_t line) {
     valueEdit_.Begin(kNumberInRow, typedLine_.caption, GetFieldRect(line, MVLineSpot::Name));
 }
 
-// In the window, around what stands there.
+// In the window's coordinates, around the text at that spot.
 Rect MVPanelComposition::GetFieldRect(size_t line, MVLineSpot spot) const {
     const Rect at = GetSpotRect(lines_[line], spot);
     const Point corner{at.x - kFieldMargin, at.y + GetTop(line)};
@@ -607,7 +607,7 @@ void MVPanelComposition::WriteState(LChunkFile& file) const {
 void MVPanelComposition::ReadState(const LChunk& state) {
     const MVSourceComposition* const scene = session_.GetScene();
     if (!scene) return;
-    std::set<MVSerial> shown;  // undo doesn't fold what the user has before him
+    std::set<MVSerial> shown;  // objects whose rows show now: undo doesn't fold them
     for (const MVTimelineLine& line : lines_) shown.insert(line.row.object);
     std::optional<int64_t> scrolled;
     for (const LChunk& field : state) {

@@ -46,10 +46,10 @@ public:
     void CommitField();
     void CancelField() { valueEdit_.Cancel(); }
 
-    // Of the ends and keys of objects that aren't selected, in the time of the composition.
+    // Starts, ends and keys of objects that aren't selected, in the time of the composition.
     std::vector<int64_t> CollectSnapTimes() const;
 
-    void Forget();  // another project comes
+    void Forget();  // before another project is read
     void WriteState(LChunkFile& file) const;
     void ReadState(const LChunk& state);
 
@@ -84,8 +84,8 @@ private:
     void PressFold(const MVTimelineLine& line);
     const char* GetFoldToolTip(const MVRowId& row) const;
     void PressTrack(const Hit& hit, const MVPointer& pointer);
-    void ShowDuration(MVSerial object);                                      // beside the pointer; 0: of none
-    void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // its x counts from there
+    void ShowDuration(MVSerial object);                                      // in a tip beside the pointer; 0: hides it
+    void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // the gesture counts x from there
     void MoveGesture();
     void ScrollWithBand();
 

@@ -12,7 +12,7 @@
 
 #include "model/composition.h"
 
-// A row by its place, which is still the same one after undo, when nothing else of it is.
+// Names a row by its place in the composition: undo makes objects anew, but their places stay.
 struct MVRowId {
     enum Kind { Object, Sound, Effects, Effect, Masks, Mask };  // Effects, Masks: the row above them all
     MVSerial object = 0;
