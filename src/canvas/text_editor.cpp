@@ -50,8 +50,9 @@ constexpr platform::Size kWindowSize{600, 200};
 constexpr double kRowHeight = platform::look::kHeight, kButtonWidth = 32, kSizeWidth = 72, kSwatchWidth = 48;
 constexpr double kRowMargin = kButtonRowMargin / 2;
 constexpr int kLargestFont = 192;
-constexpr double kWidthUnit = 100, kMostWidth = 10'000;      // an outline as wide as a unit of the object is 100 here
-constexpr auto kLeastTime = std::chrono::milliseconds(500);  // it stays open; a key that is held would close it
+constexpr double kWidthUnit = 100, kMostWidth = 10'000;  // an outline of one unit of the object shows as 100
+// That the window stays open: a key that is still held would close it.
+constexpr auto kLeastTime = std::chrono::milliseconds(500);
 constexpr double kHintSeconds = 5;
 constexpr char kHintKey[] = "BTTextEditorFinishShows";
 
@@ -106,61 +107,10 @@ void LTextEditorPanel::Build() {
     const MVObjectText* const edited = FindEdited();
     if (!edited) return;
     SetTitle("Текстовый редактор");
-    CreatePullDownList(kFont);
-    FillFontFamilyList(kFont);
-    CreateUpDownInput(kSize);
-    SetSpinRange(kSize, 1, kLargestFont);
-    struct Toggle {
-        int id;
-        const char *title, *toolTip;
-        bool isBold, isItalic;
-    };
-    for (const Toggle& toggle : {Toggle{kBold, "Ж", "Переключить Полужирный", true, false},
-                                 Toggle{kItalic, "К", "Переключить Курсив", false, true},
-                                 Toggle{kUnderline, "П", "Переключить Подчеркивание", false, false}}) {
-        CreateButton(toggle.id, toggle.title, {.toggle = true});
-        SetToolTip(toggle.id, toggle.toolTip);
-        LGuiFont font = LGuiFont::System(13, toggle.isBold);
-        font.SetItalic(toggle.isItalic);
-        font.SetUnderline(toggle.id == kUnderline);
-        SetControlFont(toggle.id, font);
-    }
-    SetToolTip(kFont, "Шрифт");
-    SetToolTip(kSize, "Размер шрифта");
-    for (int align = 0; const Alignment& row : kAlignments) {
-        CreateButton(kFirstAlign + align, "", {.image = row.picture, .toggle = true});
-        SetToolTip(kFirstAlign + align++, row.toolTip);
-    }
+    BuildStyleControls();
     BuildText(*edited);
-
-    auto table = std::make_unique<LGUILayoutTable>(this);
-    LGUILayoutTable& row = table->AddTable();
-    row.margins = {kRowMargin, kRowMargin, kRowMargin, kRowMargin};
-    const LLayoutSize button{kButtonWidth, kRowHeight, 0, 0};
-    row.AddLayoutItemsWithGaps({{kFont, {.height = kRowHeight, .verticalWeight = 0}},
-                                {kSize, {kSizeWidth, kRowHeight, 0, 0}},
-                                {kBold, button},
-                                {kItalic, button},
-                                {kUnderline, button},
-                                {kFirstAlign, button},
-                                {kFirstAlign + 1, button},
-                                {kFirstAlign + 2, button}});
-    if (hasProperties_) {
-        BuildProperties(*edited);
-        table->NewRow();
-        LGUILayoutTable& properties = table->AddTable();
-        properties.margins = {kRowMargin, 0, kRowMargin, kRowMargin};
-        const auto label = [&](int id) { return LLayoutSize{std::ceil(GetControlTextWidth(id)), kRowHeight, 0, 0}; };
-        properties.AddLayoutItemsWithGaps({{kAlphaLabel, label(kAlphaLabel)},
-                                           {kAlpha, {.height = kRowHeight, .verticalWeight = 0}},
-                                           {kColor, {kSwatchWidth, kRowHeight, 0, 0}},
-                                           {kStrokeLabel, label(kStrokeLabel)},
-                                           {kStrokeWidth, {kSizeWidth, kRowHeight, 0, 0}},
-                                           {kStrokeColor, {kSwatchWidth, kRowHeight, 0, 0}}});
-    }
-    table->NewRow();
-    table->AddControl(kText, {});
-    SetLayout(std::move(table));
+    if (hasProperties_) BuildProperties(*edited);
+    BuildLayout();
     opened_ = std::chrono::steady_clock::now();
     hint_.start(kHintSeconds);
     menuLock_.emplace();
@@ -171,6 +121,33 @@ void LTextEditorPanel::TearDown() {
     hint_.stop();
     menuLock_.reset();
     typing_.reset();
+}
+
+void LTextEditorPanel::BuildStyleControls() {
+    CreatePullDownList(kFont);
+    FillFontFamilyList(kFont);
+    CreateUpDownInput(kSize);
+    SetSpinRange(kSize, 1, kLargestFont);
+    struct Toggle {
+        int id;
+        const char *title, *toolTip;
+    };
+    for (const Toggle& toggle :
+         {Toggle{kBold, "Ж", "Переключить Полужирный"}, Toggle{kItalic, "К", "Переключить Курсив"},
+          Toggle{kUnderline, "П", "Переключить Подчеркивание"}}) {
+        CreateButton(toggle.id, toggle.title, {.toggle = true});
+        SetToolTip(toggle.id, toggle.toolTip);
+        LGuiFont font = LGuiFont::System(13, toggle.id == kBold);
+        font.SetItalic(toggle.id == kItalic);
+        font.SetUnderline(toggle.id == kUnderline);
+        SetControlFont(toggle.id, font);
+    }
+    SetToolTip(kFont, "Шрифт");
+    SetToolTip(kSize, "Размер шрифта");
+    for (int align = 0; const Alignment& row : kAlignments) {
+        CreateButton(kFirstAlign + align, "", {.image = row.picture, .toggle = true});
+        SetToolTip(kFirstAlign + align++, row.toolTip);
+    }
 }
 
 void LTextEditorPanel::BuildText(const MVObjectText& edited) {
@@ -209,6 +186,36 @@ void LTextEditorPanel::BuildProperties(const MVObjectText& edited) {
     strokeColor_.Attach(*this, kStrokeColor);
 }
 
+void LTextEditorPanel::BuildLayout() {
+    auto table = std::make_unique<LGUILayoutTable>(this);
+    LGUILayoutTable& row = table->AddTable();
+    row.margins = {kRowMargin, kRowMargin, kRowMargin, kRowMargin};
+    const LLayoutSize button{kButtonWidth, kRowHeight, 0, 0};
+    row.AddLayoutItemsWithGaps({{kFont, {.height = kRowHeight, .verticalWeight = 0}},
+                                {kSize, {kSizeWidth, kRowHeight, 0, 0}},
+                                {kBold, button},
+                                {kItalic, button},
+                                {kUnderline, button},
+                                {kFirstAlign, button},
+                                {kFirstAlign + 1, button},
+                                {kFirstAlign + 2, button}});
+    if (hasProperties_) {
+        table->NewRow();
+        LGUILayoutTable& properties = table->AddTable();
+        properties.margins = {kRowMargin, 0, kRowMargin, kRowMargin};
+        const auto label = [&](int id) { return LLayoutSize{std::ceil(GetControlTextWidth(id)), kRowHeight, 0, 0}; };
+        properties.AddLayoutItemsWithGaps({{kAlphaLabel, label(kAlphaLabel)},
+                                           {kAlpha, {.height = kRowHeight, .verticalWeight = 0}},
+                                           {kColor, {kSwatchWidth, kRowHeight, 0, 0}},
+                                           {kStrokeLabel, label(kStrokeLabel)},
+                                           {kStrokeWidth, {kSizeWidth, kRowHeight, 0, 0}},
+                                           {kStrokeColor, {kSwatchWidth, kRowHeight, 0, 0}}});
+    }
+    table->NewRow();
+    table->AddControl(kText, {});
+    SetLayout(std::move(table));
+}
+
 void LTextEditorPanel::ShowStyle() {
     const TextStyle style = GetEditView(kText)->GetSelectionStyle();
     isFilling_ = true;
@@ -219,7 +226,7 @@ void LTextEditorPanel::ShowStyle() {
     if (style.size > 0) {
         SetSpinValue(kSize, style.size);
     } else {
-        SetControlText(kSize, "");  // there are several
+        SetControlText(kSize, "");  // the selection has several sizes
     }
     SetCheck(kBold, style.bold);
     SetCheck(kItalic, style.italic);
@@ -294,7 +301,8 @@ void LTextEditorPanel::WriteText() {
     if (!text) return;
     const MVString typed = GetEditView(kText)->GetFormattedText();
     WriteValue(*typing_, *session_.GetScene(), *text, text->GetText(), typed);
-    text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());  // undone in it, maybe
+    // The text view's own undo may have changed it.
+    text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
     if (!text->customName) {
         const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(typed.GetText()))));
         text->MVObject::SetName(line.empty() ? "Текст" : line);
@@ -304,10 +312,10 @@ void LTextEditorPanel::WriteText() {
 
 void LTextEditorPanel::OnCommand(int id, int notifyCode) {
     if (isFilling_) return;
-    if (!typing_) return LModelessDialog::OnCommand(id, notifyCode);  // the fields are coming or going
+    if (!typing_) return LModelessDialog::OnCommand(id, notifyCode);  // the controls are being created or destroyed
     switch (id) {
         case kFont: return ChangeStyle(TextView::Family);
-        case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();  // it is being typed
+        case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();  // false: half typed
         case kBold: return ChangeStyleByButton(TextView::Bold);
         case kItalic: return ChangeStyleByButton(TextView::Italic);
         case kUnderline: return ChangeStyleByButton(TextView::Underline);

@@ -19,8 +19,9 @@ public:
     ~LTextEditorPanel() override { DestroyWindow(); }
 
     // Opens and closes it as the editing begins and ends. `below`: the middle of its upper edge, on the screen.
-    void Update(LWindow& owner, platform::Point below, bool isReplaced = false);  // the project was, by undo above all
-    void TakeKeyboard();                                                          // while it is open
+    // `isReplaced`: the whole project was replaced, mostly by undo.
+    void Update(LWindow& owner, platform::Point below, bool isReplaced = false);
+    void TakeKeyboard();  // while it is open
 
     void Build() override;
     void TearDown() override;
@@ -33,8 +34,10 @@ public:
 private:
     MVObjectText* FindEdited() const;  // null: none is
     void HoldAnimations(MVSerial edited);
+    void BuildStyleControls();
     void BuildText(const MVObjectText& edited);
     void BuildProperties(const MVObjectText& edited);
+    void BuildLayout();
     void ShowStyle();                  // of the selection, in the row above the text
     void ChangeStyle(unsigned parts);  // to what that row says
     void ChangeStyleByButton(unsigned part);
@@ -42,15 +45,15 @@ private:
     void ChooseColor(MVFillButton& swatch);
     void WriteText();
     void WriteProperty(int control);
-    void ShowHint();  // how to finish, to who doesn't
+    void ShowHint();  // tells how to finish, after a while without typing
 
     MVEditorSession& session_;
     const bool hasProperties_;  // colours and the outline, beside the text's own formatting
     MVFillButton color_, strokeColor_;
     MVSerial edited_ = 0;
     bool isFilling_ = false;
-    std::optional<MVEdit> typing_;            // one step: the text view takes back its parts
-    std::optional<LModalMenuLock> menuLock_;  // Ctrl+B is no wish to save a film here
+    std::optional<MVEdit> typing_;            // one step of undo; within it the text view has its own
+    std::optional<LModalMenuLock> menuLock_;  // keeps the main window's shortcuts off
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // of the window when the hint was begun
