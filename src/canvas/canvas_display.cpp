@@ -38,7 +38,7 @@ MVCanvasDisplay::MVCanvasDisplay(MVEditorSession& session)
     session.GetRender().onRendersArrived = [this] { Rerender(); };
     session.GetPlayback().isFrameShown = [this] { return IsFrameShown(); };
     listening_ = session.changed.Connect([this](const MVChange& change) { OnChange(change); });
-    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // the marks go and come
+    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // playback may hide the marks
 }
 
 MVCanvasDisplay::~MVCanvasDisplay() {
@@ -97,7 +97,7 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
     StartGesture(FindTool(session_.GetTool()).press(view_, pointer));
 }
 
-// The second press. On a selected object it opens what a click would, or would not, have opened.
+// Comes with the second press. On a selected object it opens its masks, text or path.
 void MVCanvasDisplay::OnLButtonDblClk(Point at) {
     const bool selects = session_.GetScene() && tool_ == MVTool::Select && !gesture_ &&
                          ListEditedPaths(*session_.GetScene()).empty() && !HitTestHandle(view_, at, false);
@@ -250,7 +250,7 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
         return;
     }
 
-    // Until the frame is there: the last one, where it belongs now.
+    // Until the frame is ready, the last one is shown where its content lies in the present view.
     context.FillRect(scene.background == MVSourceComposition::Solid ? scene.backgroundColor.ToGuiColor() : kBlank,
                      place.x, place.y, place.w, place.h);
     if (!image) return;

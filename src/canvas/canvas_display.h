@@ -21,8 +21,9 @@ public:
     platform::Point GetPointer() const { return pointer_; }  // where it was last
     std::string GetHint() const;                             // what the user can do now; a line each
 
-    std::function<void(const MVHandle& handle)> onHandleHovered;  // another one than before; none: it is left
-    std::function<void()> onReleased;                             // after a press
+    // The handle under the pointer has changed; none: there is no handle.
+    std::function<void(const MVHandle& handle)> onHandleHovered;
+    std::function<void()> onReleased;  // after a press
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -60,12 +61,12 @@ private:
     MVCanvasView view_{session_, {}};
     MVCanvasFrame frame_;
     MVGestureHolder gesture_;
-    MVTool tool_ = MVTool::Select;  // the last one that it knows of
+    MVTool tool_ = MVTool::Select;  // the session's, since its last change
     platform::Point pointer_;
-    MVSerial hoveredObject_ = 0;  // the one with the handle under it
+    MVSerial hoveredObject_ = 0;  // the object whose handle is under the pointer
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
     int64_t shownTime_ = -1;  // of the frame that was painted last
-    LImageBuffer snapshot_;   // while it isn't live
+    LImageBuffer snapshot_;   // shown while live drawing is off
     LConnection listening_, playing_;
 };

@@ -9,7 +9,7 @@ using std::chrono::steady_clock;
 namespace {
 
 constexpr auto kWait = std::chrono::milliseconds(25);  // nobody sees that the program stands still
-constexpr auto kPatience = std::chrono::seconds(1);    // at least, with a frame that is out of date
+constexpr auto kPatience = std::chrono::seconds(1);    // an outdated frame may go on for at least this long
 
 // The last key before now. Those of masks, effects and the volume don't count.
 std::optional<int64_t> FindPreviousKey(const MVSourceComposition& composition) {
@@ -47,7 +47,7 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
     if (!isChanged_ && what == begun_) return;
     if (job_) {
         isChanged_ = true;  // the next one follows when this one has ended
-        // Where all frames take long, a film that plays would never show one.
+        // Not at once: where all frames take long, playback would never show one.
         if (steady_clock::now() - begin_ > std::max<steady_clock::duration>(kPatience, 2 * lastTook_)) {
             thread_.SignalStop();
         }

@@ -1,5 +1,5 @@
-// Bubbles on the canvas that help newcomers: at a path when it opens, at the handles of a frame, and for who has done
-// nothing for a while.
+// Bubbles on the canvas that help newcomers: at a path when it opens, at the handles of a frame, and when nothing has
+// been done for a while.
 #pragma once
 
 #include "canvas/canvas_display.h"

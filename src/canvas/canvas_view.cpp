@@ -33,7 +33,7 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const auto isHit = [&](const MVObject& object) {
         return !object.Has(MVObject::Locked) && PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
     };
-    for (MVObject* object : scene->GetSelectedObjects()) {  // also where their time is over
+    for (MVObject* object : scene->GetSelectedObjects()) {  // also those that aren't visible at the current time
         if (isHit(*object) && scene->IsObjectVisible(*object)) return object;
     }
     const std::vector<MVObject*> visible = scene->GetVisibleObjectsAt(time);  // the one in front last

@@ -7,5 +7,5 @@
 class LPaintControl;
 
 bool ShowPathMenu(const MVCanvasView& view, LPaintControl& canvas,
-                  platform::Point at);  // false: nothing of it is there
+                  platform::Point at);  // false: none of these is there
 void ShowCanvasMenu(const MVCanvasView& view, LPaintControl& canvas);

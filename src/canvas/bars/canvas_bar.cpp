@@ -136,7 +136,7 @@ void MVToolbarCanvas::UpdateControls() {
 void MVToolbarCanvas::UpdateInfoBar() {
     MVSourceComposition* const scene = session_.GetScene();
     const PreviewQualityPreset* const quality = scene ? FindQuality(scene->previewQuality) : nullptr;
-    if (scene && !quality) scene->previewQuality = 1;  // nothing else is offered any more
+    if (scene && !quality) scene->previewQuality = 1;  // the bar offers no other qualities
     const std::string aspect = AspectText(scene ? scene->aspect : AspectRatioPresets[0].ratio);
     const std::string qualityName = QualityText(quality ? *quality : PreviewQualityPresets[0]);
     if (aspect != GetLabelText(kAspect) || qualityName != GetLabelText(kQuality)) {

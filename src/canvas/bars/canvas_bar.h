@@ -15,7 +15,7 @@ public:
     explicit MVToolbarCanvas(MVEditorSession& session) : session_(session) {}
 
     std::function<void(bool on)> onShowGrid;
-    std::function<void()> onTyped;  // a time, and Return: the keyboard is free
+    std::function<void()> onTyped;  // Return was pressed in a field with a time
 
     const platform::View* GetPreviousKeyButton() const;
 

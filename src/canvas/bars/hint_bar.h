@@ -14,7 +14,7 @@ public:
     static double GetHeight();
 
     void SetHintText(const std::string& text);
-    void ShowHintBarTip();  // what it is there for
+    void ShowHintBarTip();  // explains what the strip is for
 
     void Build() override;
     void Layout(platform::Rect area) override;

@@ -22,7 +22,7 @@ public:
 
 private:
     void ShowTime(int field, int64_t time);
-    void Type(int field);  // a letter, which counts at once
+    void Type(int field);  // applies the text of the field after each letter
     void TypeTime(int field);
     void TypeFrameRate();
     void EndTyping();

@@ -7,7 +7,7 @@
 
 class MVObjectShape;
 
-// "Прямоугольник 2": after the tool, or after shapes in general, as this user has it.
+// "Прямоугольник 2": the first number that no object has. Feature variants may name all shapes alike.
 std::string MakeShapeName(const MVSourceComposition& scene, MVTool tool);
 
 class MVDrawShape : public MVGesture {

@@ -42,7 +42,7 @@ protected:
     std::vector<Dragged> dragged_;
 
 private:
-    void OfferKeys();  // for what was changed without any
+    void OfferKeys();  // for the changed values that have none
 };
 
 // A click may open the masks or the path of the object.

@@ -11,7 +11,7 @@ struct LSketchBrush {
     enum Tool { Pencil, Eraser };
 
     Tool tool = Pencil;
-    double size = 10;  // of which a line across the whole sketch has 1400
+    double size = 10;  // 1400 is the width of the whole sketch
     double smoothing = 1;
     LGuiColor color;
 };

@@ -30,14 +30,15 @@ template <MVTool tool>
 std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
     const MVVertexHit hit = tool == MVTool::Polyline ? MVVertexHit() : HitTestVertices(view, pointer.at);
     const bool isVertex = hit && hit.part == MVVertexHit::Vertex;
-    if (isVertex && (hit.vertex > 0 || hit.path->GetVertexCount() == 1)) return nullptr;  // a double click adds one
+    // So that a double click adds one vertex.
+    if (isVertex && (hit.vertex > 0 || hit.path->GetVertexCount() == 1)) return nullptr;
     return std::make_unique<MVAddVertex>(view, pointer, tool);
 }
 
 Cursor ShowPencil(const MVCanvasView&, const MVPointer&) { return GetResourceCursor(LPicture::CursorPencil); }
 
-// Why the selection can't be erased; "": it can.
-const char* GetEraserFault(const MVEditorSession& session) {
+// "": the selection can be erased.
+const char* GetEraserDisabledReason(const MVEditorSession& session) {
     const std::vector<MVObject*> selected = session.GetSelectedObjects();
     if (selected.empty()) return "Выделить изображение, видео или фигуру, чтобы использовать «Ластик»";
     if (selected.size() > 1) return "Выберите один объект для использования инструмента «Ластик»";
@@ -54,14 +55,14 @@ std::unique_ptr<MVGesture> PressWithEraser(const MVCanvasView& view, const MVPoi
         view.session.GetScene()->SelectObject(*object);
         view.session.Notify({MVChange::Selection, object->Serial()});
     }
-    if (object && !*GetEraserFault(view.session)) return std::make_unique<MVErase>(view, pointer, false);
+    if (object && !*GetEraserDisabledReason(view.session)) return std::make_unique<MVErase>(view, pointer, false);
     view.session.SetTool(MVTool::Select);
     return nullptr;
 }
 
 Cursor ShowEraser(const MVCanvasView& view, const MVPointer&) { return GetEraserCursor(view); }
 
-const char* GetFillFault(const MVEditorSession& session) {
+const char* GetFillDisabledReason(const MVEditorSession& session) {
     const std::vector<MVObject*> selected = session.GetSelectedObjects();
     if (selected.empty()) return "Select a shape object to use the fill tool";
     if (selected.size() > 1) return "Select a single object to use the Fill tool";
@@ -72,6 +73,27 @@ const char* GetFillFault(const MVEditorSession& session) {
 template <Cursor::Shape shape>
 Cursor Always(const MVCanvasView&, const MVPointer&) {
     return shape;
+}
+
+// A path that is being drawn ends, unless the tool adds to it.
+void ChooseTool(MVEditorSession& session, MVTool tool) {
+    const bool drawsPaths = tool == MVTool::Freeform || tool == MVTool::Polyline || tool == MVTool::Bezier;
+    if (!drawsPaths) EndEditMode(session);
+    session.SetTool(tool);
+}
+
+// Fills what is clicked next.
+void StartFilling(MVEditorSession& session) {
+    ChooseTool(session, MVTool::Fill);
+    session.GetScene()->ClearSelection();
+    session.Notify({MVChange::Selection});
+}
+
+// The next stroke has the new size.
+void ResizeBrush(MVEditorSession& session, int index) {
+    int& size = session.toolSettings.brushSize;
+    size = std::clamp(size + (index ? 1 : -1), 1, 100);
+    session.Notify({MVChange::View});
 }
 
 }  // namespace
@@ -106,27 +128,6 @@ const MVToolRow& FindTool(MVTool tool) {
     return found == GetTools().end() ? GetTools().front() : *found;
 }
 
-// A path that is being drawn ends, unless the tool adds to it.
-static void ChooseTool(MVEditorSession& session, MVTool tool) {
-    const bool drawsPaths = tool == MVTool::Freeform || tool == MVTool::Polyline || tool == MVTool::Bezier;
-    if (!drawsPaths) EndEditMode(session);
-    session.SetTool(tool);
-}
-
-// What is clicked next gets the fill.
-static void StartFilling(MVEditorSession& session) {
-    ChooseTool(session, MVTool::Fill);
-    session.GetScene()->ClearSelection();
-    session.Notify({MVChange::Selection});
-}
-
-// The selected object takes the size with the next stroke.
-static void ResizeBrush(MVEditorSession& session, int index) {
-    int& size = session.toolSettings.brushSize;
-    size = std::clamp(size + (index ? 1 : -1), 1, 100);
-    session.Notify({MVChange::View});
-}
-
 std::vector<MVCommand> ListToolCommands() {
     std::vector<MVCommand> commands;
     for (const MVToolRow& row : GetTools()) {
@@ -144,15 +145,15 @@ std::vector<MVCommand> ListToolCommands() {
         commands.back().id = id;
     }
     const auto eraser = std::ranges::find(commands, kCmdEraser, &MVCommand::id);
-    eraser->isEnabled = [](const MVEditorSession& session) { return !*GetEraserFault(session); };
-    eraser->explain = GetEraserFault;
+    eraser->isEnabled = [](const MVEditorSession& session) { return !*GetEraserDisabledReason(session); };
+    eraser->explain = GetEraserDisabledReason;
     eraser->texts.nothingThere = "Стирать нечего";
     const auto fill = std::ranges::find(commands, kCmdFill, &MVCommand::id);
     fill->isEnabled = [](const MVEditorSession& session) {
-        return session.GetTool() == MVTool::Fill || !*GetFillFault(session);
+        return session.GetTool() == MVTool::Fill || !*GetFillDisabledReason(session);
     };
     fill->run = StartFilling;
-    fill->explain = GetFillFault;
+    fill->explain = GetFillDisabledReason;
     fill->texts.nothingThere = "There is nothing to fill";
     commands.push_back(
         {.id = kCmdThinnerBrush, .lastId = kCmdThickerBrush, .isEnabled = HasSelection, .run = ResizeBrush});
