@@ -41,7 +41,7 @@ struct MVCommand {
     MVCommandAction run;
     std::function<bool(const MVEditorSession&)> isChecked;  // null: its button doesn't stay pressed
 
-    // Hints shown when the command is disabled. With the name of a tool the usual ones need no texts.
+    // Hints shown when the command is disabled. Those that are "" are made of the tool's name.
     struct Texts {
         const char* tool = "";
         const char* nothingThere = "";  // no object in the composition
@@ -55,7 +55,7 @@ class MVCommandTable {
 public:
     void Add(std::vector<MVCommand> group);
 
-    const MVCommand* Find(int id) const;                                  // null: nobody can do that
+    const MVCommand* Find(int id) const;                                  // null: the command is unknown
     const std::map<int, MVCommand>& GetAll() const { return commands_; }  // by their (first) ids
 
     bool IsEnabled(const MVEditorSession& session, int id) const;

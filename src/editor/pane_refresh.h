@@ -18,7 +18,7 @@ public:
         : refresh_(std::move(refresh)),
           listening_(session.changed.Connect([this](const MVChange& change) { Add(change); })) {}
 
-    void RefreshNow() {  // for who can't wait for the next pass
+    void RefreshNow() {  // for callers that can't wait for the next pass
         if (const auto change = std::exchange(gathered_, {})) refresh_(*change);
     }
 

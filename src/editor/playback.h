@@ -46,7 +46,7 @@ public:
 
     void PlayFrameSound(const MVSourceComposition& scene);  // of its current time, while it is dragged
 
-    // Who shows the frames:
+    // For the view that shows the frames:
 
     std::function<void(int64_t time)> onFrame;  // milliseconds
     std::function<bool()> isFrameShown;         // some modes wait for each one; null: nobody needs to be waited for
@@ -71,9 +71,9 @@ private:
     MVPlaybackMode runMode_ = MVPlaybackMode::EveryFrame;
     double frameRate_ = 25, runSpeed_ = 1;
     bool loops_ = false, isPlaying_ = false, isRendering_ = false;
-    double time_ = 0;  // the last one known, in milliseconds; it counts on through the repetitions of a loop,
+    double time_ = 0;  // milliseconds, as known last; the repetitions of a loop count on
     Clock::time_point knownAt_;
-    double end_ = 0;         // likewise
+    double end_ = 0;         // counted likewise
     int64_t nextFrame_ = 0;  // of a run that leaves none out
     LFPSCounter counter_;
     int shownRate_ = 0;

@@ -1,5 +1,5 @@
-// How those without windows, and panes that don't know each other, ask for what somebody else can do: show a dialog,
-// unfold a row, change the toolbar. Each request is a struct of its own (editor/messages.h), and one taker answers it.
+// Lets code without windows, and panes that don't know each other, ask for what others can do: show a dialog, unfold a
+// row, change the toolbar. Each request is a struct of its own (editor/messages.h), and one taker answers it.
 //
 //   taken_ = session.requests.Take<editor::ShowInfo>([this](const editor::ShowInfo& info) { bar_.Show(info.text); });
 //

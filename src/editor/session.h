@@ -92,7 +92,7 @@ public:
 
     void CreateProject();  // with one empty composition
     void CloseProject();
-    // Unless it is done, the open project stays. `isOldLayout`: saving makes it unreadable for older versions.
+    // The open project stays unless the result is Done. `isOldLayout`: saving makes it unreadable for older versions.
     LResult OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout = nullptr);
     LResult OpenSample(LTaskContext& task, const std::string& path);          // as a new project of the user's own
     LResult RecoverProject(LTaskContext& task, const std::string& snapshot);  // it counts as modified and never saved

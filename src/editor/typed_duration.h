@@ -1,5 +1,5 @@
-// The duration of the active composition while somebody types it. On the way to 12 seconds stands 1: what that cuts off
-// the objects comes back with the next letter. All of it is one step of undo.
+// The duration of the active composition while somebody types it. On the way to 12 seconds the field says 1: what that
+// cuts off the objects comes back with the next digit. All of it is one step of undo.
 #pragma once
 
 #include <unordered_map>

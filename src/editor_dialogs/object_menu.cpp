@@ -31,7 +31,7 @@ void Unfold(const Target& target) {
     target.session.requests.Send(editor::UnfoldObjectRows{all ? 0 : target.serial, unfold});
 }
 
-// Whom an item is for: a bit for each type of object, and conditions.
+// Which objects an item is for: a bit for each type of object, and conditions.
 
 constexpr unsigned TypeBit(MVNodeType type) {
     return 1U << (static_cast<int>(type) - static_cast<int>(MVNodeType::CompositionObject));

@@ -6,7 +6,7 @@
 
 #include "editor/session.h"
 
-// Nothing when it is gone.
+// Does nothing when the composition is gone.
 void ChangeActiveComposition(MVEditorSession& session, MVSerial composition,
                              const char* undoName = "Изменить активную композицию");
 
@@ -14,7 +14,7 @@ void ChangeActiveComposition(MVEditorSession& session, MVSerial composition,
 std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project);
 void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceComposition> composition);
 
-// Of the active one. The question says who still uses it; "" when nothing would be lost.
+// These are about the active composition. The question tells who still uses it; "": nothing would be lost.
 void CopyComposition(MVEditorSession& session);
 std::string GetDeletionQuestion(const MVEditorSession& session);
 void DeleteComposition(MVEditorSession& session);  // also from where it is shown, and from the clipboard

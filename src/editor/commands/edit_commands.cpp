@@ -13,7 +13,7 @@
 
 namespace {
 
-// Null: no path is being edited; likewise below.
+// Null: no path is being edited.
 MVVertexPath* FindEditedShape(const MVSourceComposition& scene) {
     auto* const shape = As<MVObjectShape>(scene.GetEditedObject());
     return shape && scene.GetSelectionMode() == MVSelectionMode::Vertices ? &shape->GetVertexPath() : nullptr;
@@ -66,7 +66,7 @@ bool RemoveSelectedKeys(MVEditorSession& session) {
     return true;
 }
 
-// The selected ones; the number of the vertex before them.
+// Deletes the selected vertices. The answer is the index of the vertex before them.
 size_t DeleteVertices(MVVertexPath& path) {
     const auto first = std::ranges::find_if(path.GetSelection(), [](char isSelected) { return isSelected; });
     const size_t index = static_cast<size_t>(first - path.GetSelection().begin());
@@ -74,7 +74,7 @@ size_t DeleteVertices(MVVertexPath& path) {
     return index > 0 ? index - 1 : 0;
 }
 
-// The last vertices take the shape along.
+// Without vertices the shape is deleted, too.
 bool RemoveVertices(MVEditorSession& session) {
     const MVSourceComposition* const scene = session.GetScene();
     MVVertexPath* const path = scene ? FindEditedShape(*scene) : nullptr;
@@ -104,7 +104,7 @@ bool RemoveMaskVertices(MVEditorSession& session) {
     for (MVMask& mask : masks.Masks()) {
         if (hasSelected(mask)) changed.push_back(&mask);
     }
-    MVVertexPath* last = nullptr;  // where one can go on deleting
+    MVVertexPath* last = nullptr;  // the user can go on deleting there
     size_t previous = 0;
     for (MVMask* mask : changed) {
         MVVertexPath& path = mask->GetVertexPath();

@@ -74,7 +74,7 @@ void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
     session.requests.Send(added);
 }
 
-// Without them it shows plain squares.
+// Fetches the pictures of the particles, which are plain squares without them.
 void FetchSprites(MVEditorSession& session, int effectId) {
     const std::string_view sprites = effectId == EffectBalloons     ? GetBalloonSpriteList()
                                      : effectId == EffectSnowflakes ? GetSnowflakeSpriteList()

@@ -30,7 +30,7 @@ MVAnimationBase* FindParameter(MVObject& object, MVPropertyId id) {
     return own ? own : As<MVAnimationBase>(object.GetTransform().FindById(id));
 }
 
-// A slide as it will be. `source` says which of the present ones it looks like.
+// A slide as it will be. `source`: the index of the present slide that it looks like.
 struct NewSlide {
     size_t source;
     double length;
@@ -39,7 +39,7 @@ struct NewSlide {
 struct Arrangement {
     std::vector<MVSlide> before;
     std::vector<NewSlide> after;
-    bool hasAllKeys = false;  // also of what never changes: a slide begins where none was
+    bool hasAllKeys = false;  // also of values that never change, as a slide begins where there was none
 
     double GetBegin() const { return before.empty() ? 0 : before.front().start; }
     double GetEnd() const {
@@ -74,7 +74,7 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, bool isState)
         keys.push_back(std::move(key));
         time += slide.length;
     }
-    // Behind the last slide lies what it turns into: that goes with it.
+    // What the last slide turns into lies behind it, and moves along with it.
     const double end = slides.before.empty() ? 0 : slides.before.back().end;
     const bool keepsEnd = !slides.after.empty() && slides.after.back().source + 1 == slides.before.size();
     for (const Key& key : old.Keys()) {
@@ -91,7 +91,7 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, bool isState)
 
 bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
 
-int64_t GetLongest(const MVObject& object) {  // that it can last
+int64_t GetLongest(const MVObject& object) {  // for how long it can be seen or heard
     const bool isPlayed = object.Type() == MVNodeType::VideoObject || IsSound(object);
     return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
 }

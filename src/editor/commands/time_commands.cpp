@@ -58,7 +58,7 @@ void GoToKey(MVEditorSession& session, bool forward) {
     SelectKeyAtTime(session, time);
 }
 
-// Where a run ends that begins now. Without keys to stop at, everything is played.
+// When playback that starts now will end. Without keys to stop at, everything is played.
 int64_t GetPlaybackEnd(const MVSourceComposition& scene, MVPlaybackMode mode) {
     const int64_t end = GetLastEnd(scene);
     if (mode != MVPlaybackMode::ToLastKey) return end;
