@@ -20,17 +20,17 @@ public:
     void ChooseFiles();
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
-    std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: this user has none
-    std::function<bool()> makesSlides;                                    // null: never
-    void ReplaceObjectSource(MVSerial object);                            // by another file, which the user chooses
-    void FindMissingFiles();  // with the user, until all are there or nobody knows more
+    std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: there is no media bin
+    std::function<bool()> makesSlides;          // whether files become slides of the storyboard; null: never
+    void ReplaceObjectSource(MVSerial object);  // by another file, which the user chooses
+    void FindMissingFiles();                    // asks the user, until all are found or they give up
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
     Items Load(std::vector<std::string> paths, const char* title);
     void AddFileList(const std::vector<std::string>& paths);
     void TellWhatFailed();
-    void OfferToHearSound();  // playback is silent as it is set
+    void OfferToHearSound();  // if the playback mode is a silent one
     void InsertLoadedMedia(const Items& items);
     void ImportSvg(const std::string& path);  // as shapes and texts
     enum class Answer { Cancel, MakeSceneLonger, CutObject };
