@@ -16,54 +16,17 @@
 #include "platform/look.h"
 #include "platform/paint.h"
 #include "platform/raster/text_impl.h"
-#include "platform/textcontrols.h"
-#include "platform/widgets/editing.h"
+#include "platform/widgets/textview_impl.h"
 #include "platform/window.h"
 #include "platform/windows/qt_types.h"
 #include "platform/windows/view_impl.h"
 
 namespace platform {
 
-struct TextView::State {
-    State(TextView& view, QTextEdit* widget) : owner(view), widget(widget) {}
-
-    QTextDocument& document() const { return *widget->document(); }
-    int length() const { return document().characterCount() - 1; }  // Qt ends the last paragraph, too
-    QTextCursor cursor(Range range) const;
-    Range within(Range range) const;
-    Range selection() const;
-    void show(Range wanted);  // tells nobody
-
-    void paintScrollers(Colour ground);
-
-    QTextCharFormat format(unsigned parts, const TextStyle& style) const;
-    TextStyle style(const QTextCharFormat& format) const;
-    QTextCharFormat formatTyped(Range replaced) const;
-
-    QTextCursor insert(Range replaced, const QString& text);  // the caret behind it
-    void insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled = nullptr);
-    bool changedBy(const QKeyEvent& event);  // whether the key was one that changes the text
-    std::optional<Range> deletedBy(const QKeyEvent& event) const;
-    bool can(editing::Command command) const;
-    void goBack(editing::Command command);  // or forth: Undo, Redo
-    void tellSelected();
-
-    TextView& owner;
-    QTextEdit* const widget;
-    std::optional<QTextCharFormat> typing;  // chosen for the next character
-    Range told;                             // the selection that the owner knows of
-    std::optional<Colour> background;
-    bool editable = true, bordered = true;
-};
-
 namespace {
 
 constexpr double kBorder = 3;  // the focus ring and its round corners
 constexpr int kMargin = 4;     // around the text
-constexpr double kPointsPerInch = 72;
-
-// As they were given: Qt knows only the font that took the family's place, and sizes in inches.
-enum Property { FamilyName = QTextFormat::UserProperty, SizeInPoints };
 
 std::string plain(QString text) { return fromQt(text.replace(QChar::ParagraphSeparator, '\n')); }
 
@@ -144,22 +107,6 @@ private:
     bool dragging_ = false;
 };
 
-// A stretch of one format: part of a paragraph, or its end.
-struct Piece {
-    QTextCharFormat format;
-    int start, end;
-};
-
-Piece pieceAt(const QTextDocument& document, int position) {
-    const QTextBlock block = document.findBlock(position);
-    for (auto it = block.begin(); !it.atEnd(); ++it) {
-        const QTextFragment part = it.fragment();
-        if (part.contains(position)) return {part.charFormat(), part.position(), part.position() + part.length()};
-    }
-    const int end = block.position() + block.length();
-    return {(block.next().isValid() ? block.next() : block).charFormat(), end - 1, end};
-}
-
 Qt::Alignment toQtAlign(int align) {
     constexpr Qt::Alignment kAligns[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight, Qt::AlignJustify};
     return kAligns[std::clamp(align, 0, 3)];
@@ -172,208 +119,7 @@ int fromQtAlign(Qt::Alignment align) {
                                       : TextBox::Left;
 }
 
-double inchScale(const QWidget& widget) { return kPointsPerInch / widget.screen()->logicalDotsPerInchY(); }
-
 }  // namespace
-
-// Places in the text
-
-QTextCursor TextView::State::cursor(Range range) const {
-    QTextCursor cursor(&document());
-    cursor.setPosition(range.start);
-    cursor.setPosition(range.end(), QTextCursor::KeepAnchor);
-    return cursor;
-}
-
-Range TextView::State::within(Range range) const {
-    return editing::within(
-        length(), [this](int i) { return document().characterAt(i); }, range);
-}
-
-Range TextView::State::selection() const {
-    const QTextCursor cursor = widget->textCursor();
-    return {cursor.selectionStart(), cursor.selectionEnd() - cursor.selectionStart()};
-}
-
-void TextView::State::show(Range wanted) {
-    if (wanted != selection()) typing.reset();
-    widget->setTextCursor(cursor(wanted));
-    told = wanted;
-}
-
-void TextView::State::paintScrollers(Colour ground) {
-    for (QScrollBar* bar : {widget->horizontalScrollBar(), widget->verticalScrollBar()}) {
-        QPalette palette = bar->palette();
-        palette.setColor(QPalette::Window, toQt(ground));
-        bar->setPalette(palette);
-    }
-}
-
-// Styles
-
-QTextCharFormat TextView::State::format(unsigned parts, const TextStyle& style) const {
-    QTextCharFormat format;
-    if (parts & Family) {
-        format.setFontFamilies({Font::make({.family = style.family}).impl().face->family});
-        format.setProperty(FamilyName, toQt(style.family));
-    }
-    if (parts & FontSize) {
-        format.setFontPointSize(std::max(1.0, style.size) * inchScale(*widget));
-        format.setProperty(SizeInPoints, style.size);
-    }
-    if (parts & Bold) format.setFontWeight(style.bold ? QFont::Bold : QFont::Normal);
-    if (parts & Italic) format.setFontItalic(style.italic);
-    if (parts & Underline) format.setFontUnderline(style.underline);
-    if (parts & Strike) format.setFontStrikeOut(style.strike);
-    if (parts & Fore) format.setForeground(toQt(style.colour));
-    if (parts & Back) format.setBackground(style.back ? QBrush(toQt(*style.back)) : QBrush());
-    return format;
-}
-
-TextStyle TextView::State::style(const QTextCharFormat& format) const {
-    const FontSpec& own = owner.font().spec();
-    const auto has = [&](int property) { return format.hasProperty(property); };
-    const QBrush fore = format.foreground(), back = format.background();
-    return {
-        .family = has(FamilyName) ? fromQt(format.stringProperty(FamilyName)) : own.family,
-        .size = has(SizeInPoints) ? format.doubleProperty(SizeInPoints) : own.size,
-        .bold = (has(QTextFormat::FontWeight) ? format.fontWeight() : own.weight) > QFont::Medium,
-        .italic = has(QTextFormat::FontItalic) ? format.fontItalic() : own.italic,
-        .underline = format.fontUnderline(),
-        .strike = format.fontStrikeOut(),
-        .colour = fromQt(fore.style() == Qt::NoBrush ? widget->palette().color(QPalette::Active, QPalette::Text)
-                                                     : fore.color()),
-        .back = back.style() == Qt::NoBrush ? std::optional<Colour>() : fromQt(back.color()),
-    };
-}
-
-// Of text that takes the place of other text, or is typed at a caret.
-QTextCharFormat TextView::State::formatTyped(Range replaced) const {
-    if (typing) return *typing;
-    if (replaced.length) return pieceAt(document(), replaced.start).format;
-    return cursor(replaced).charFormat();
-}
-
-// Changes
-
-QTextCursor TextView::State::insert(Range replaced, const QString& text) {
-    const QTextCharFormat format = formatTyped(replaced);
-    QTextCursor place = cursor(replaced);
-    place.insertText(text, format);
-    return place;
-}
-
-void TextView::State::insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled) {
-    const Ref<TextView> held(&owner);
-    std::string replacement = fromQt(text);
-    if (!editable || !owner.enabled() || !owner.accepts(within(replaced), replacement)) return;
-    replaced = within(replaced);
-    if (!replaced.length && replacement.empty()) return;
-    const QTextCharFormat format = formatTyped(replaced);
-
-    QTextCursor step(&document());  // Qt joins what is typed to one, but not with a block of its own
-    const bool newWord = replaced.start && !text.isEmpty() &&
-                         editing::startsWord(document().characterAt(replaced.start - 1), text.front());
-    if (newWord) step.beginEditBlock();
-    QTextCursor caret;
-    if (styled && toQt(replacement) == text) {  // the owner takes it as it is
-        QTextCursor place = cursor({replaced.start, 0});
-        const QTextBlockFormat shape = place.blockFormat();
-        step.beginEditBlock();
-        caret = cursor(replaced);
-        caret.insertFragment(*styled);
-        place.setPosition(replaced.start);
-        place.setBlockFormat(shape);  // which the fragment may have changed
-        step.endEditBlock();
-    } else {
-        caret = insert(replaced, toQt(replacement));
-    }
-    if (newWord) step.endEditBlock();
-    if (replacement.empty() && caret.block().length() == 1) {  // a line without letters would forget their style
-        step.joinPreviousEditBlock();
-        caret.setBlockCharFormat(format);
-        step.endEditBlock();
-    }
-    widget->setTextCursor(caret);
-    tellSelected();
-    owner.changed();
-}
-
-std::optional<Range> TextView::State::deletedBy(const QKeyEvent& event) const {
-    const auto way = [&]() -> std::optional<QTextCursor::MoveOperation> {
-        const auto mods = event.modifiers() & ~Qt::KeypadModifier;
-        if (event.key() == Qt::Key_Backspace && !(mods & ~Qt::ShiftModifier)) return QTextCursor::PreviousCharacter;
-        if (event.key() == Qt::Key_Delete && !mods) return QTextCursor::NextCharacter;
-        if (event.matches(QKeySequence::DeleteStartOfWord)) return QTextCursor::PreviousWord;
-        if (event.matches(QKeySequence::DeleteEndOfWord)) return QTextCursor::NextWord;
-        if (event.matches(QKeySequence::DeleteEndOfLine)) return QTextCursor::EndOfBlock;
-        return {};
-    }();
-    if (!way) return {};
-    QTextCursor cursor = widget->textCursor();
-    if (!cursor.hasSelection()) cursor.movePosition(*way, QTextCursor::KeepAnchor);
-    return Range{cursor.selectionStart(), cursor.selectionEnd() - cursor.selectionStart()};
-}
-
-bool TextView::State::changedBy(const QKeyEvent& event) {
-    if (!editable) return false;
-    if (const auto deleted = deletedBy(event)) {
-        insertLikeUser(*deleted, {});
-        return true;
-    }
-    const bool shortcut = event.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
-    switch (event.key()) {
-        case Qt::Key_Return:
-        case Qt::Key_Enter:
-            if (shortcut) return false;
-            if (!owner.command(NewLine)) insertLikeUser(selection(), "\n");
-            return true;
-        case Qt::Key_Tab:
-        case Qt::Key_Backtab:
-            if (shortcut) return false;
-            if (event.modifiers() & Qt::ShiftModifier) return owner.command(BackTab);
-            if (!owner.command(Tab)) insertLikeUser(selection(), "\t");
-            return true;
-        default: break;
-    }
-    const QString text = event.text();
-    if (text.isEmpty() || shortcut || !(text[0].isPrint() || text[0].category() == QChar::Other_Format)) return false;
-    insertLikeUser(selection(), text);
-    return true;
-}
-
-bool TextView::State::can(editing::Command command) const {
-    const bool changes = editable && owner.enabled(), selected = widget->textCursor().hasSelection();
-    switch (command) {
-        case editing::Command::Undo: return changes && document().isUndoAvailable();
-        case editing::Command::Redo: return changes && document().isRedoAvailable();
-        case editing::Command::Cut: return changes && selected;
-        case editing::Command::Copy: return selected;
-        case editing::Command::Paste: return changes && clipboardText();
-        case editing::Command::SelectAll: return length();
-        case editing::Command::None: break;
-    }
-    return false;
-}
-
-void TextView::State::goBack(editing::Command command) {
-    if (!can(command)) return;
-    const Ref<TextView> held(&owner);
-    command == editing::Command::Undo ? widget->undo() : widget->redo();
-    tellSelected();
-    owner.changed();
-}
-
-void TextView::State::tellSelected() {
-    const Range now = selection();
-    if (now == told) return;
-    const Ref<TextView> held(&owner);
-    const Range before = told, wanted = within(owner.selecting(before, now));
-    if (wanted != now) show(wanted);
-    told = wanted;
-    typing.reset();
-    if (wanted != before) owner.selected();
-}
 
 // The view
 
@@ -420,25 +166,24 @@ void TextView::asOne(const std::function<void()>& changes) {
 }
 
 TextStyle TextView::styleAt(int position, Range* run) const {
-    const QTextDocument& document = state_->document();
     const int length = state_->length();
     if (run) *run = {};
     if (!length) return typing();
 
-    const Piece here = pieceAt(document, std::clamp(position, 0, length - 1));
+    const State::Piece here = state_->pieceAt(std::clamp(position, 0, length - 1));
     const TextStyle style = state_->style(here.format);
     if (!run) return style;
-    const auto isSame = [&](const Piece& piece) {
+    const auto isSame = [&](const State::Piece& piece) {
         return piece.format == here.format || state_->style(piece.format) == style;
     };
     int start = here.start, end = here.end;
     while (start > 0) {
-        const Piece before = pieceAt(document, start - 1);
+        const State::Piece before = state_->pieceAt(start - 1);
         if (!isSame(before)) break;
         start = before.start;
     }
     while (end < length) {
-        const Piece after = pieceAt(document, end);
+        const State::Piece after = state_->pieceAt(end);
         if (!isSame(after)) break;
         end = after.end;
     }
@@ -534,13 +279,6 @@ void TextView::setColours(Colour background, Colour caret) {
     state_->background = background;
     state_->paintScrollers(background);
     update();
-}
-
-void TextView::setSelectionColours(Colour text, Colour background) {
-    QPalette palette = state_->widget->palette();
-    palette.setColor(QPalette::HighlightedText, toQt(text));
-    palette.setColor(QPalette::Highlight, toQt(background));
-    state_->widget->setPalette(palette);
 }
 
 void TextView::setFont(const Font& font) {

@@ -1,0 +1,235 @@
+#include <QKeyEvent>
+#include <QScreen>
+#include <QScrollBar>
+#include <QTextBlock>
+#include <algorithm>
+
+#include "platform/clipboard.h"
+#include "platform/raster/text_impl.h"
+#include "platform/widgets/textview_impl.h"
+#include "platform/windows/qt_types.h"
+#include "platform/windows/view_impl.h"
+
+namespace platform {
+
+namespace {
+
+constexpr double kPointsPerInch = 72;
+
+// As they were given: Qt knows only the font that took the family's place, and sizes in inches.
+enum Property { FamilyName = QTextFormat::UserProperty, SizeInPoints };
+
+double inchScale(const QWidget& widget) { return kPointsPerInch / widget.screen()->logicalDotsPerInchY(); }
+
+}  // namespace
+
+// Places in the text
+
+QTextCursor TextView::State::cursor(Range range) const {
+    QTextCursor cursor(&document());
+    cursor.setPosition(range.start);
+    cursor.setPosition(range.end(), QTextCursor::KeepAnchor);
+    return cursor;
+}
+
+Range TextView::State::within(Range range) const {
+    return editing::within(
+        length(), [this](int i) { return document().characterAt(i); }, range);
+}
+
+Range TextView::State::selection() const {
+    const QTextCursor cursor = widget->textCursor();
+    return {cursor.selectionStart(), cursor.selectionEnd() - cursor.selectionStart()};
+}
+
+void TextView::State::show(Range wanted) {
+    if (wanted != selection()) typing.reset();
+    widget->setTextCursor(cursor(wanted));
+    told = wanted;
+}
+
+void TextView::State::paintScrollers(Colour ground) {
+    for (QScrollBar* bar : {widget->horizontalScrollBar(), widget->verticalScrollBar()}) {
+        QPalette palette = bar->palette();
+        palette.setColor(QPalette::Window, toQt(ground));
+        bar->setPalette(palette);
+    }
+}
+
+// Styles
+
+TextView::State::Piece TextView::State::pieceAt(int position) const {
+    const QTextBlock block = document().findBlock(position);
+    for (auto it = block.begin(); !it.atEnd(); ++it) {
+        const QTextFragment part = it.fragment();
+        if (part.contains(position)) return {part.charFormat(), part.position(), part.position() + part.length()};
+    }
+    const int end = block.position() + block.length();
+    return {(block.next().isValid() ? block.next() : block).charFormat(), end - 1, end};
+}
+
+QTextCharFormat TextView::State::format(unsigned parts, const TextStyle& style) const {
+    QTextCharFormat format;
+    if (parts & Family) {
+        format.setFontFamilies({Font::make({.family = style.family}).impl().face->family});
+        format.setProperty(FamilyName, toQt(style.family));
+    }
+    if (parts & FontSize) {
+        format.setFontPointSize(std::max(1.0, style.size) * inchScale(*widget));
+        format.setProperty(SizeInPoints, style.size);
+    }
+    if (parts & Bold) format.setFontWeight(style.bold ? QFont::Bold : QFont::Normal);
+    if (parts & Italic) format.setFontItalic(style.italic);
+    if (parts & Underline) format.setFontUnderline(style.underline);
+    if (parts & Strike) format.setFontStrikeOut(style.strike);
+    if (parts & Fore) format.setForeground(toQt(style.colour));
+    if (parts & Back) format.setBackground(style.back ? QBrush(toQt(*style.back)) : QBrush());
+    return format;
+}
+
+TextStyle TextView::State::style(const QTextCharFormat& format) const {
+    const FontSpec& own = owner.font().spec();
+    const auto has = [&](int property) { return format.hasProperty(property); };
+    const QBrush fore = format.foreground(), back = format.background();
+    return {
+        .family = has(FamilyName) ? fromQt(format.stringProperty(FamilyName)) : own.family,
+        .size = has(SizeInPoints) ? format.doubleProperty(SizeInPoints) : own.size,
+        .bold = (has(QTextFormat::FontWeight) ? format.fontWeight() : own.weight) > QFont::Medium,
+        .italic = has(QTextFormat::FontItalic) ? format.fontItalic() : own.italic,
+        .underline = format.fontUnderline(),
+        .strike = format.fontStrikeOut(),
+        .colour = fromQt(fore.style() == Qt::NoBrush ? widget->palette().color(QPalette::Active, QPalette::Text)
+                                                     : fore.color()),
+        .back = back.style() == Qt::NoBrush ? std::optional<Colour>() : fromQt(back.color()),
+    };
+}
+
+// Of text that takes the place of other text, or is typed at a caret.
+QTextCharFormat TextView::State::formatTyped(Range replaced) const {
+    if (typing) return *typing;
+    if (replaced.length) return pieceAt(replaced.start).format;
+    return cursor(replaced).charFormat();
+}
+
+// Changes
+
+QTextCursor TextView::State::insert(Range replaced, const QString& text) {
+    const QTextCharFormat format = formatTyped(replaced);
+    QTextCursor place = cursor(replaced);
+    place.insertText(text, format);
+    return place;
+}
+
+void TextView::State::insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled) {
+    const Ref<TextView> held(&owner);
+    std::string replacement = fromQt(text);
+    if (!editable || !owner.enabled() || !owner.accepts(within(replaced), replacement)) return;
+    replaced = within(replaced);
+    if (!replaced.length && replacement.empty()) return;
+    const QTextCharFormat format = formatTyped(replaced);
+
+    QTextCursor step(&document());  // Qt joins what is typed to one, but not with a block of its own
+    const bool newWord = replaced.start && !text.isEmpty() &&
+                         editing::startsWord(document().characterAt(replaced.start - 1), text.front());
+    if (newWord) step.beginEditBlock();
+    QTextCursor caret;
+    if (styled && toQt(replacement) == text) {  // the owner takes it as it is
+        QTextCursor place = cursor({replaced.start, 0});
+        const QTextBlockFormat shape = place.blockFormat();
+        step.beginEditBlock();
+        caret = cursor(replaced);
+        caret.insertFragment(*styled);
+        place.setPosition(replaced.start);
+        place.setBlockFormat(shape);  // which the fragment may have changed
+        step.endEditBlock();
+    } else {
+        caret = insert(replaced, toQt(replacement));
+    }
+    if (newWord) step.endEditBlock();
+    if (replacement.empty() && caret.block().length() == 1) {  // a line without letters would forget their style
+        step.joinPreviousEditBlock();
+        caret.setBlockCharFormat(format);
+        step.endEditBlock();
+    }
+    widget->setTextCursor(caret);
+    tellSelected();
+    owner.changed();
+}
+
+std::optional<Range> TextView::State::deletedBy(const QKeyEvent& event) const {
+    const auto way = [&]() -> std::optional<QTextCursor::MoveOperation> {
+        const auto mods = event.modifiers() & ~Qt::KeypadModifier;
+        if (event.key() == Qt::Key_Backspace && !(mods & ~Qt::ShiftModifier)) return QTextCursor::PreviousCharacter;
+        if (event.key() == Qt::Key_Delete && !mods) return QTextCursor::NextCharacter;
+        if (event.matches(QKeySequence::DeleteStartOfWord)) return QTextCursor::PreviousWord;
+        if (event.matches(QKeySequence::DeleteEndOfWord)) return QTextCursor::NextWord;
+        if (event.matches(QKeySequence::DeleteEndOfLine)) return QTextCursor::EndOfBlock;
+        return {};
+    }();
+    if (!way) return {};
+    QTextCursor cursor = widget->textCursor();
+    if (!cursor.hasSelection()) cursor.movePosition(*way, QTextCursor::KeepAnchor);
+    return Range{cursor.selectionStart(), cursor.selectionEnd() - cursor.selectionStart()};
+}
+
+bool TextView::State::changedBy(const QKeyEvent& event) {
+    if (!editable) return false;
+    if (const auto deleted = deletedBy(event)) {
+        insertLikeUser(*deleted, {});
+        return true;
+    }
+    const bool shortcut = event.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
+    switch (event.key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            if (shortcut) return false;
+            if (!owner.command(NewLine)) insertLikeUser(selection(), "\n");
+            return true;
+        case Qt::Key_Tab:
+        case Qt::Key_Backtab:
+            if (shortcut) return false;
+            if (event.modifiers() & Qt::ShiftModifier) return owner.command(BackTab);
+            if (!owner.command(Tab)) insertLikeUser(selection(), "\t");
+            return true;
+        default: break;
+    }
+    const QString text = event.text();
+    if (text.isEmpty() || shortcut || !(text[0].isPrint() || text[0].category() == QChar::Other_Format)) return false;
+    insertLikeUser(selection(), text);
+    return true;
+}
+
+bool TextView::State::can(editing::Command command) const {
+    const bool changes = editable && owner.enabled(), selected = widget->textCursor().hasSelection();
+    switch (command) {
+        case editing::Command::Undo: return changes && document().isUndoAvailable();
+        case editing::Command::Redo: return changes && document().isRedoAvailable();
+        case editing::Command::Cut: return changes && selected;
+        case editing::Command::Copy: return selected;
+        case editing::Command::Paste: return changes && clipboardText();
+        case editing::Command::SelectAll: return length();
+        case editing::Command::None: break;
+    }
+    return false;
+}
+
+void TextView::State::goBack(editing::Command command) {
+    if (!can(command)) return;
+    const Ref<TextView> held(&owner);
+    command == editing::Command::Undo ? widget->undo() : widget->redo();
+    tellSelected();
+    owner.changed();
+}
+
+void TextView::State::tellSelected() {
+    const Range now = selection();
+    if (now == told) return;
+    const Ref<TextView> held(&owner);
+    const Range before = told, wanted = within(owner.selecting(before, now));
+    if (wanted != now) show(wanted);
+    told = wanted;
+    typing.reset();
+    if (wanted != before) owner.selected();
+}
+
+}  // namespace platform
