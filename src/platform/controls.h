@@ -50,7 +50,6 @@ public:
     std::string title() const;
     void setTitle(std::string title);
     void setTitleAlign(int align);  // TextBox::Align
-    void setTitleColour(std::optional<Colour> colour);
     void setImage(const Image& image, Place place);
     bool on() const;
     void setOn(bool on);
@@ -210,7 +209,6 @@ public:
     int selected() const;  // -1: no pages
     void select(int index);
     std::string label(int index) const;
-    void setLabel(int index, std::string label);
     View* page(int index) const;
     Rect contentRect() const;
     double labelWidth(int index) const;

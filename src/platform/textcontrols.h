@@ -23,7 +23,6 @@ public:
     std::string text() const;
     void setText(std::string text);
     void setEditable(bool editable);
-    void setSelectable(bool selectable);
     void setAlign(int align);            // TextBox::Align
     void setPrompt(std::string prompt);  // grey, while empty
     void setColours(std::optional<Colour> text, std::optional<Colour> background);
@@ -158,7 +157,6 @@ public:
     void setPrompt(std::string prompt);
     void setBordered(bool bordered);                   // looks like a field; on at first
     void setColours(Colour background, Colour caret);  // text without a colour of its own takes the caret's
-    void setSelectionColours(Colour text, Colour background);
 
     void undo();
     void redo();

@@ -86,11 +86,6 @@ int LComboBox::GetCount() const {
         std::count_if(items_.begin(), items_.end(), [](const Item& item) { return !item.IsSeparator(); }));
 }
 
-std::string LComboBox::GetItemText(int index) const {
-    const size_t row = index < 0 ? items_.size() : RowOf(index);
-    return row < items_.size() ? items_[row].text : std::string();
-}
-
 int64_t LComboBox::GetItemData(int index) const {
     const size_t row = index < 0 ? items_.size() : RowOf(index);
     return row < items_.size() ? items_[row].data : 0;

@@ -19,7 +19,6 @@ public:
     void Clear();
 
     int GetCount() const;
-    std::string GetItemText(int index) const;
     int64_t GetItemData(int index) const;
     void SetItemData(int index, int64_t data);
     int FindItem(const std::string& text) const;

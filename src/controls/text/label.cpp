@@ -152,11 +152,6 @@ void LWindowControls::SetImage(int id, const platform::Image& image) {
     if (auto* view = FindControl<platform::ImageView>(id)) view->setImage(image);
 }
 
-platform::Size LWindowControls::GetImageSize(int id) const {
-    const auto* view = FindControl<platform::ImageView>(id);
-    return view ? view->naturalSize() : platform::Size();
-}
-
 void LWindowControls::CreateGroupBox(int id, const std::string& title, Rect at) {
     const auto box = platform::makeRef<platform::Box>(kUnplacedControl, title);
     AddControl(id, box, at);

@@ -62,14 +62,6 @@ std::string GetSystemName() {
 
 std::string GetHostName() { return SystemNames().nodename; }
 
-std::string GetLoginName() {
-    for (const char* variable : {"LOGNAME", "USER"}) {
-        const char* name = getenv(variable);
-        if (name && *name) return name;
-    }
-    return {};
-}
-
 bool IsRootUser() {
     const char* const user = getenv("USER");
     return getuid() == 0 || (user && user == std::string_view("root"));

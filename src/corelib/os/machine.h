@@ -9,5 +9,4 @@ std::string GetProcessorName();
 std::vector<std::string> GetGpuNames();  // maker and model by their numbers: "10de:1c82"
 std::string GetSystemName();             // "Debian GNU/Linux 12 (bookworm)"
 std::string GetHostName();
-std::string GetLoginName();
 bool IsRootUser();

@@ -199,7 +199,6 @@ public:
     void CreateImageControl(int id, int picture,
                             platform::Rect at = kUnplacedControl);  // without a size: the picture's
     void SetImage(int id, const platform::Image& image);
-    platform::Size GetImageSize(int id) const;
     void CreateGroupBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);  // below the others
     void CreateSeparator(int id, platform::Rect at = kUnplacedControl);
 

@@ -43,7 +43,6 @@ struct Button::State {
     Shape shape;
     std::string title;
     int align = TextBox::Centre;
-    std::optional<Colour> titleColour;
     Image image;
     Place place = None;
     bool on = false, arrowDown = false;
@@ -52,9 +51,6 @@ struct Button::State {
     bool showsImage() const { return image && place != None; }
     bool showsTitle() const { return !title.empty() && !(showsImage() && place == Only); }
     Size contentSize(const Font& font) const;
-    Colour textColour(look::Plate plate, const look::State& look) const {
-        return look.enabled && titleColour ? *titleColour : look::textOn(plate, look);
-    }
     void drawContent(Painter& painter, Rect area, const Font& font, Colour colour, bool enabled) const;
     void drawBoxed(Painter& painter, const Button& button, const look::State& look) const;
     void drawArrow(Painter& painter, Rect area, const look::State& look) const;
@@ -129,11 +125,6 @@ void Button::setTitleAlign(int align) {
     update();
 }
 
-void Button::setTitleColour(std::optional<Colour> colour) {
-    state_->titleColour = colour;
-    update();
-}
-
 void Button::setImage(const Image& image, Place place) {
     state_->image = image;
     state_->place = place;
@@ -177,7 +168,7 @@ void Button::State::drawBoxed(Painter& painter, const Button& button, const look
     const double side = showsTitle() ? look::kPadding : 0, arrow = button.hasArrow ? kArrowZone : 0;
     look::drawPlate(painter, area, plate, look);
     drawContent(painter, {area.x + side, area.y, area.w - 2 * side - arrow, area.h}, button.font(),
-                textColour(plate, look), look.enabled);
+                look::textOn(plate, look), look.enabled);
     if (button.hasArrow) drawArrow(painter, {area.right() - arrow, area.y, arrow, area.h}, look);
 }
 
@@ -195,7 +186,7 @@ void Button::State::drawHelp(Painter& painter, const Button& button, const look:
     const Rect round{area.x + std::floor((area.w - size) / 2), area.y + std::floor((area.h - size) / 2), size, size};
     look::drawPlate(painter, round, look::Plate::Button, look, size / 2);
     look::drawText(painter, "?", round, Font::system(button.font().spec().size, true),
-                   textColour(look::Plate::Button, look), TextBox::Centre);
+                   look::textOn(look::Plate::Button, look), TextBox::Centre);
 }
 
 // A mark and the title beside it.
@@ -214,7 +205,7 @@ void Button::State::drawMarked(Painter& painter, const Button& button, const loo
                           look.enabled ? look::kGlyph : look::kDisabledText);
     }
     look::drawText(painter, title, {area.x + beside, area.y, area.w - beside, area.h}, button.font(),
-                   textColour(look::Plate::Button, look));
+                   look::textOn(look::Plate::Button, look));
 }
 
 void Button::draw(Painter& painter, Rect) {

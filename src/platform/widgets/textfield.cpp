@@ -159,8 +159,6 @@ void TextField::State::show(const FieldContent& wanted) {
     }
 }
 
-void TextField::State::heedMouse() { line->setAttribute(Qt::WA_TransparentForMouseEvents, !editable && !selectable); }
-
 void TextField::State::change(const FieldContent& before, FieldContent after, FieldHistory::Kind kind) {
     const Ref<TextField> held(&owner);
     Change change{fromQt(before.text), fromQt(after.text), before.selection, after.selection, {}};
@@ -260,12 +258,6 @@ void TextField::setText(std::string text) {
 void TextField::setEditable(bool editable) {
     state_->editable = editable;
     state_->line->setReadOnly(!editable);
-    state_->heedMouse();
-}
-
-void TextField::setSelectable(bool selectable) {
-    state_->selectable = selectable;
-    state_->heedMouse();
 }
 
 void TextField::setAlign(int align) {
@@ -341,7 +333,7 @@ void TextField::paste() { state_->paste(clipboardText().value_or("")); }
 
 // Focus
 
-bool TextField::acceptsFocus() const { return enabled() && (state_->editable || state_->selectable); }
+bool TextField::acceptsFocus() const { return enabled(); }
 
 void TextField::focusGained() { state_->line->selectAll(); }  // a press sets the caret afterwards
 

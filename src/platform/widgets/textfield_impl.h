@@ -40,7 +40,6 @@ struct TextField::State {
 
     FieldContent content() const;
     void show(const FieldContent& content);  // tells nobody
-    void heedMouse();                        // where there is something to be selected
 
     // What the user does. `before` is still the text when it is refused.
     void change(const FieldContent& before, FieldContent after, FieldHistory::Kind kind);
@@ -56,7 +55,7 @@ struct TextField::State {
     FieldHistory history;
     std::function<void(FieldContent& typed)> complete;
     std::optional<Colour> background;
-    bool editable = true, selectable = true;
+    bool editable = true;
     bool began = false;    // the user has changed the text since they came
     bool ending = false;   // by Return, whose command may take the focus away
     bool refused = false;  // their last key
