@@ -40,6 +40,11 @@ void CollectParametersOf(MVModelNode& node, std::vector<MVAnimationBase*>& to) {
 
 }  // namespace
 
+bool MVAnimationBase::HasSelectedKeys() const {
+    return std::ranges::any_of(const_cast<MVAnimationBase*>(this)->KeyList(),
+                               [](const MVKey& key) { return key.Has(MVKey::Selected); });
+}
+
 std::vector<double> MVAnimationBase::CopyKeyTimes() const {
     std::vector<double> times;
     for (const MVKey& key : const_cast<MVAnimationBase*>(this)->KeyList()) times.push_back(key.time);
@@ -130,9 +135,8 @@ void RemoveKeyReferencesOf(std::vector<MVKeyReference>& keys, const MVAnimationB
 
 std::vector<MVAnimationBase*> CollectSelectedParameters(MVModelNode& node) {
     std::vector<MVAnimationBase*> parameters = CollectParameters(node);
-    std::erase_if(parameters, [](MVAnimationBase* parameter) {
-        const auto isSelected = [](const MVKey& key) { return key.Has(MVKey::Selected); };
-        return parameter->Type() == MVNodeType::Gradient || std::ranges::none_of(parameter->KeyList(), isSelected);
+    std::erase_if(parameters, [](const MVAnimationBase* parameter) {
+        return parameter->Type() == MVNodeType::Gradient || !parameter->HasSelectedKeys();
     });
     return parameters;
 }

@@ -67,6 +67,7 @@ public:
     // As those of MVKeyedValue.
     virtual bool HasKeys() const = 0;
     virtual MVKeyList KeyList() = 0;
+    bool HasSelectedKeys() const;
     std::vector<double> CopyKeyTimes() const;
     std::vector<int64_t> CollectKeyMilliseconds(int64_t base) const;  // counted from `base`
     virtual MVKey* FindKey(MVKeyId id) = 0;

@@ -55,8 +55,7 @@ void ChangeSelectedKeys(MVEditorSession& session, MVObject& object, const char* 
 }
 
 bool HasSelectedKeysIn(MVObject& object) {
-    return std::ranges::any_of(CollectParameters(object),
-                               [](const MVAnimationBase* parameter) { return HasSelectedKeys(*parameter); });
+    return std::ranges::any_of(CollectParameters(object), &MVAnimationBase::HasSelectedKeys);
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ MVKeysAround FindKeysAround(const MVSourceComposition& scene, const MVObject& ob
 
 void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward);
 void ToggleKey(MVEditorSession& session, const MVTimelineLine& line);  // in the current frame
-// Or selects the key that lies in that frame of the composition. The current time goes there.
+// Adds a key at that time of the composition, or selects the one in that frame. The current time goes there.
 void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time);
 
 // Menus. The chosen item comes back as a command, with the line and the time where the menu was opened.

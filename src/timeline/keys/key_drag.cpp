@@ -4,16 +4,10 @@
 
 #include "model/time_math.h"
 
-bool HasSelectedKeys(const MVAnimationBase& parameter) {
-    return VisitParameter(parameter, [](const auto& typed) {
-        return std::ranges::any_of(typed.Keys(), [](const MVKey& key) { return key.Has(MVKey::Selected); });
-    });
-}
-
 MVKeyDrag::MVKeyDrag(MVEditorSession& session) : session_(session), staysInObject_(false) {
     for (MVObject& object : session.GetScene()->Objects()) {
         for (const MVAnimationBase* parameter : CollectParameters(object)) {
-            if (!HasSelectedKeys(*parameter)) continue;
+            if (!parameter->HasSelectedKeys()) continue;
             moved_.push_back({object.Serial(), parameter->Serial(), parameter->Clone()});
         }
     }

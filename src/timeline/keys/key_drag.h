@@ -4,8 +4,6 @@
 
 #include "editor/edit.h"
 
-bool HasSelectedKeys(const MVAnimationBase& parameter);
-
 class MVKeyDrag {
 public:
     // All selected keys of the composition, wherever they lie.
