@@ -8,23 +8,16 @@
 
 namespace {
 
-constexpr int kVideoEffects = 124;  // their ids are below
-
 const MVAnimationBase* ParameterOf(const MVModelNode& property) {
     // The keys of gradients aren't copied.
     const bool isKeyed = IsParameter(property.Type()) && property.Type() != MVNodeType::Gradient;
     return isKeyed ? static_cast<const MVAnimationBase*>(&property) : nullptr;
 }
 
-bool HasSelectedKeysOf(const MVAnimationBase& parameter) {
-    return std::ranges::any_of(const_cast<MVAnimationBase&>(parameter).KeyList(),
-                               [](const MVKey& key) { return key.Has(MVKey::Selected); });
-}
-
 // The effect that has such a parameter, as it is when it is new.
 std::unique_ptr<MVEffect> CreateEffectWith(MVPropertyId parameter) {
     const MVEffectCatalogue* catalogue = GetEffectCatalogue();
-    for (int id = 0; catalogue && id < kVideoEffects; ++id) {
+    for (int id = 0; catalogue && id < kVideoEffectNumbers; ++id) {
         auto effect = catalogue->CreateEffect(id);
         if (effect && effect->FindById(parameter)) return effect;
     }
@@ -46,7 +39,7 @@ bool PasteKeysInto(const MVAnimationBase& parameter, MVObject& object, double no
     MVModelNode* target = FindOrCreate(object, parameter.Id());
     if (!target || !IsParameter(target->Type())) return false;
     const auto source = CloneNode(parameter);
-    if (!HasSelectedKeysOf(*source)) {  // it was copied as a whole
+    if (!source->HasSelectedKeys()) {  // it was copied as a whole
         for (MVKey& key : source->KeyList()) key.Set(MVKey::Selected);
     }
     static_cast<MVAnimationBase*>(target)->PasteKeys(*source, source->HasKeys() ? now - firstKey : now);
@@ -109,7 +102,7 @@ bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) con
     if (selected.empty()) return false;
     return selected[0]->Serial() != copiedObject_ || std::ranges::any_of(properties_, [](const auto& property) {
                const MVAnimationBase* parameter = ParameterOf(*property);
-               return parameter && HasSelectedKeysOf(*parameter);
+               return parameter && parameter->HasSelectedKeys();
            });
 }
 

@@ -72,6 +72,8 @@ enum MVEffectId : int32_t {
     EffectNormalize = 1014,
 };
 
+constexpr int32_t kVideoEffectNumbers = 124;  // those of all video effects are below
+
 constexpr bool IsAudioEffectId(int32_t effectId) { return effectId >= 1000 && effectId <= 1015; }
 
 // Something moves in the picture although nothing has keys.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "corelib/text/format.h"
 #include "corelib/text/param_map.h"
@@ -17,9 +18,14 @@ double FadeValue(double volume) {
     return std::min(volume / (volume < 0 ? -kSilence : kLoudest), 1.0);
 }
 
-// The numbers that clips of older projects may use, whether or not there is such an effect.
-bool IsSupported(int effectId) {
-    return effectId < 124 || effectId == 400 || (effectId >= 500 && effectId <= EffectNormalize);
+// Where older programs had the numbers of their effects. One of these may be missing without the user being told.
+constexpr struct {
+    int first, last;
+} kKnownNumbers[] = {{std::numeric_limits<int>::min(), kVideoEffectNumbers - 1}, {400, 400}, {500, EffectNormalize}};
+
+bool IsKnownNumber(int effectId) {
+    return std::ranges::any_of(kKnownNumbers,
+                               [=](const auto& range) { return effectId >= range.first && effectId <= range.last; });
 }
 
 double FadeValue(const LParamMap& map, int i) {
@@ -49,7 +55,7 @@ MVClipProperties ReadClipProperties(std::string_view text, bool* skipped) {
     for (int i = 0; i < map.GetCount("size"); ++i) {
         int id = map.GetInt(FormatString("type%d", i));
         const std::string data = map.GetString(FormatString("data%d", i));
-        if (skipped && !IsSupported(id)) *skipped = true;
+        if (skipped && !IsKnownNumber(id)) *skipped = true;
         if (id == EffectCrop && LParamMap(data).GetBool("zoom")) id = EffectZoom;
         if (auto effect = CreateEffectParams(id)) {
             effect->ParseText(data);
