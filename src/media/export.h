@@ -31,7 +31,7 @@ public:
     [[nodiscard]] virtual bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) = 0;
     [[nodiscard]] virtual bool WriteSubtitle(size_t /*track*/, const LSubtitleEntry& /*entry*/) { return true; }
     virtual LResult Finish(LTaskContext& task) = 0;
-    virtual bool IsLooking() const { return false; }  // it writes nothing until Finish, and wants the film once more
+    virtual bool IsInFirstPass() const { return false; }  // Finish ends the pass; then it wants the film once more
     virtual void Abort() = 0;  // deletes what this writer has made; an older file of that name stays
 
 protected:

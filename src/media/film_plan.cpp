@@ -72,7 +72,7 @@ struct SoundCodec {
 constexpr SoundCodec kSoundCodecs[] = {
     {LCodec::Aac, "aac", 6, kAacRates},       {LCodec::Mp3, "libmp3lame", 2, kMp3Rates},
     {LCodec::Ac3, "ac3", 6, kMpegSoundRates}, {LCodec::Vorbis, "libvorbis", 2},
-    {LCodec::AmrNarrow, "aac", 1, kAacRates},  // FFmpeg has no encoder for AMR; who plays 3GP files plays AAC, too
+    {LCodec::AmrNarrow, "aac", 1, kAacRates},  // FFmpeg has no encoder for AMR; players of 3GP files know AAC, too
     {LCodec::BlurayPcm, "pcm_bluray", 2},     {LCodec::Mp2, "mp2", 2, kMpegSoundRates, kMp2Bitrates},
     {WindowsSound, "wmav2", 2, kMp3Rates},    {Pcm16, "pcm_s16le", 2},
     {AmvSound, "adpcm_ima_amv", 1},
@@ -94,7 +94,7 @@ struct Choice {
     int soundCodec = LCodec::Aac;
     int soundBitrate = kSoundQualities[3];
     int sampleRate = 0, channels = 0;  // 0: as the sound has it
-    LSize size;                        // the only one that goes
+    LSize size;                        // the only one that the format takes
     double frameRate = 0;              // likewise
     int buffer = 0;                    // kbit; 0: a second of the peak rate
     double shape = 0;                  // width to height of the whole picture; 0: pixels are square
@@ -330,8 +330,7 @@ void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choic
     if (codec.number == LCodec::RealVideo) video.buffer = kRealVideoBuffer;
 }
 
-// What every player can keep of a film; groups of pictures that all have the same length and don't need each other;
-// television that shows half of the rows at a time.
+// A buffer that every player has, closed groups of pictures of equal lengths, and interlaced fields for television.
 constexpr char kDvdOptions[] =
     "bufsize=1835008:rc_init_occupancy=1376256:strict=1:"
     "flags=+ildct+cgop:mpv_flags=+strict_gop:sc_threshold=1000000000";

@@ -266,7 +266,7 @@ LResult Feeder::AddSound(LTaskContext& task, int64_t untilMs) {
 
 LResult RunPass(LTaskContext& task, LExportSession& session) {
     if (session.videoWriter->IsFailed() || session.video->IsFailed()) return LResult::Failed;
-    const bool hasSound = !session.videoWriter->IsLooking() && !session.soundWriter->IsFailed();
+    const bool hasSound = !session.videoWriter->IsInFirstPass() && !session.soundWriter->IsFailed();
     EncoderThread encoder(session, hasSound);  // the writers belong to it until it stops
     if (!encoder.Start()) return LResult::Failed;
     LResult result = Feeder(session, encoder, hasSound).Run(task);
@@ -286,7 +286,7 @@ LResult RunTwoPasses(LTaskContext& task, LExportSession& session) {
 
 LResult EncodePump(LTaskContext& task, LExportSession& session, const std::string& text) {
     task.SetStatusLine(text);
-    const LResult result = session.videoWriter->IsLooking() ? RunTwoPasses(task, session) : RunPass(task, session);
+    const LResult result = session.videoWriter->IsInFirstPass() ? RunTwoPasses(task, session) : RunPass(task, session);
     session.writtenLength = session.videoWriter->GetFinalTime();
     if (result == LResult::Done) {
         task.SetProgress(1);

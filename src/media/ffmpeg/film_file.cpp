@@ -20,7 +20,7 @@ public:
         return status_ == LMediaStatus::Failed && isDiskFull_ ? LMediaStatus::DiskFull : status_;
     }
     bool HasSound() const { return sound_ != nullptr; }
-    bool IsLooking() const { return video_ && video_->IsLooking(); }
+    bool IsInFirstPass() const { return video_ && video_->IsInFirstPass(); }
 
     bool WriteImage(const LImageBuffer& image, int64_t number, bool isKey);
     bool WriteSamples(const int32_t* samples, int64_t frames);
@@ -72,9 +72,9 @@ public:
     void SetChapters(const std::vector<int64_t>& times) override;
     bool WriteFrame(LTaskContext&, const LVideoFrame& frame) override;
     bool WriteSubtitle(size_t track, const LSubtitleEntry& entry) override {
-        return IsLooking() || output_->WriteSubtitle(track, entry);
+        return IsInFirstPass() || output_->WriteSubtitle(track, entry);
     }
-    bool IsLooking() const override { return output_->IsLooking(); }
+    bool IsInFirstPass() const override { return output_->IsInFirstPass(); }
     LResult Finish(LTaskContext& task) override {
         last_ = -1;
         group_ = 0;
@@ -201,7 +201,7 @@ bool LFFmpegOutput::WriteSamples(const int32_t* samples, int64_t frames) {
 bool LFFmpegOutput::FinishSound() { return status_ == LMediaStatus::Working && Require(sound_->Finish(TakeSound())); }
 
 LResult LFFmpegOutput::Finish(LTaskContext& task) {
-    if (IsLooking()) {
+    if (IsInFirstPass()) {
         return Require(video_->Finish({}) && video_->BeginToEncode()) ? LResult::Done : LResult::Failed;
     }
     files_->StopWith(task);

@@ -83,7 +83,10 @@ LImageBuffer TopLeftPart(const LImageBuffer& image, LSize size) {
 }  // namespace
 
 LFFmpegVideoEncoder::LFFmpegVideoEncoder(const LVideoEncoding& encoding, const AVOutputFormat& container)
-    : encoding_(encoding), container_(container), isLooking_(encoding.hasTwoPasses), frame_(ffmpeg.av_frame_alloc()) {
+    : encoding_(encoding),
+      container_(container),
+      isInFirstPass_(encoding.hasTwoPasses),
+      frame_(ffmpeg.av_frame_alloc()) {
     if (OpenHardware(encoding, container) || Open(encoding, container)) status_ = LMediaStatus::Working;
 }
 
@@ -92,7 +95,7 @@ bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFor
     status_ = encoder_ ? LMediaStatus::Failed : LMediaStatus::NoComponent;
     if (!encoder_ || !frame_) return false;
     SetUp(*encoder_, encoding);
-    if (encoding.hasTwoPasses) encoder_->flags |= isLooking_ ? AV_CODEC_FLAG_PASS1 : AV_CODEC_FLAG_PASS2;
+    if (encoding.hasTwoPasses) encoder_->flags |= isInFirstPass_ ? AV_CODEC_FLAG_PASS1 : AV_CODEC_FLAG_PASS2;
     encoder_->stats_in = statistics_.data();
     std::string options = encoding.options;
     if (encoding.rateFactor > 0) options += FormatString("%scrf=%d", options.empty() ? "" : ":", encoding.rateFactor);
@@ -134,7 +137,7 @@ bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, bool
 }
 
 bool LFFmpegVideoEncoder::Encode(const AVFrame* frame, const LTakePacket& take) {
-    if (!isLooking_) return EncodeFrame(*encoder_, frame, take);
+    if (!isInFirstPass_) return EncodeFrame(*encoder_, frame, take);
     return EncodeFrame(*encoder_, frame, [this](AVPacket&) {
         if (encoder_->stats_out) statistics_ += encoder_->stats_out;
         return true;
@@ -142,7 +145,7 @@ bool LFFmpegVideoEncoder::Encode(const AVFrame* frame, const LTakePacket& take) 
 }
 
 bool LFFmpegVideoEncoder::BeginToEncode() {
-    isLooking_ = false;
+    isInFirstPass_ = false;
     return Open(encoding_, container_);
 }
 

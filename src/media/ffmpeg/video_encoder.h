@@ -19,7 +19,7 @@ public:
     bool Finish(const LTakePacket& take) { return Encode(nullptr, take); }
 
     // While it only looks at the film no packet comes out. After its Finish it is ready to encode the same film.
-    bool IsLooking() const { return isLooking_; }
+    bool IsInFirstPass() const { return isInFirstPass_; }
     bool BeginToEncode();
 
 private:
@@ -34,7 +34,7 @@ private:
     LMediaStatus status_ = LMediaStatus::Failed;
     const LVideoEncoding encoding_;
     const AVOutputFormat& container_;
-    bool isLooking_ = false;
+    bool isInFirstPass_ = false;
     std::string statistics_;  // what it has seen
     LFFmpegPtr<AVCodecContext> encoder_;
     LFFmpegPtr<AVFrame> frame_;
