@@ -27,4 +27,4 @@ LResult WaitApplicationToLaunch(LTaskContext& task, int process);
 // Runs a tool as administrator, once the user has given their password. Cancelled: they didn't.
 LRunResult RunWithPrivileges(LTaskContext& task, const LCommand& command);
 
-std::string ReadReferralCode();  // of who offered the program; empty: nobody
+std::string ReadReferralCode();  // of whoever recommended the program; "": nobody did

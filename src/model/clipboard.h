@@ -10,7 +10,7 @@
 
 #include "model/project.h"
 
-// Whoever records undo steps and refreshes the panes.
+// Hears what the clipboard is about to change, to record a step of undo and refresh the panes.
 class MVEditEvents {
 public:
     virtual ~MVEditEvents() = default;

@@ -54,7 +54,7 @@ bool IsSinglePicture(const MVMediaSource& film) {
     return static_cast<double>(film.duration) * film.format.frameRate <= 1000;
 }
 
-// Whoever loads files reads the report; their readers needn't tell the user, too.
+// The reasons stand in the report, so the readers of files needn't show them.
 class MutedTask : public LRangeTaskContext {
 public:
     explicit MutedTask(LTaskContext& inner) : LRangeTaskContext(inner, 0, 1) {}

@@ -67,9 +67,9 @@ bool WriteWithUi(MVModelWriter& writer, const MVProject& project, WriteUi writeU
 template <class WriteUi>
 bool SaveWithUi(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
     LChunkFile file(kDocumentKind, kFormat);
-    std::error_code isNew;
-    const auto size = std::min<uintmax_t>(std::filesystem::file_size(path, isNew), kMostReserved);
-    if (!isNew) file.Reserve(size + size / 8);  // it hardly grows
+    std::error_code error;
+    const auto size = std::min<uintmax_t>(std::filesystem::file_size(path, error), kMostReserved);
+    if (!error) file.Reserve(size + size / 8);  // it hardly grows
     MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
     return WriteWithUi(writer, project, writeUi) && !IsFileBeingWritten(path) && file.Save(path, flush);
 }

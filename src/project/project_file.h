@@ -55,7 +55,7 @@ struct MVLoadOptions {
 
 // The bytes of such a file, with media files by their full paths; "" when the project can't be written.
 std::string WriteProject(const MVProject& project, const MVProjectUi* ui = nullptr);
-// The same in pieces, for who keeps many states of a project: a piece that is equal to the one that had its number
+// The same in pieces, for keeping many states of a project: a piece that is equal to the one that had its number
 // before needn't be kept again. Some lengths are to be put in afterwards. False: the project can't be written.
 using MVTakePiece = std::function<void(int64_t number, const std::string& bytes)>;
 [[nodiscard]] bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const MVTakePiece& take,

@@ -81,7 +81,7 @@ public:
     bool LacksMemoryFor(MVSerial object) const { return cache_.IsTooSmallFor(object); }
     MVFrameCache& Frames() { return frames_; }
 
-    // Whoever edits the scene tells. Frames are forgotten, too.
+    // To be called after each edit of the scene. Both also forget the kept frames.
     void MarkObjectChanged(MVSerial object);  // 0: all of them, as after undo
     void Clear();                             // also files that may have changed
 

@@ -62,7 +62,7 @@ private:
     int channels_ = 2;
     int64_t block_ = 1;  // frames that are filled in at once, and between two reports of the levels
 
-    // Frames are counted from Open on: `written_` by who fills, `read_` by the device.
+    // Frames are counted from Open on: `written_` by the thread that fills, `read_` by the device.
     std::vector<int32_t> ring_;
     int64_t capacity_ = 0;
     std::atomic<int64_t> written_ = 0, read_ = 0;

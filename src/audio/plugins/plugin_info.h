@@ -1,7 +1,7 @@
 // Which sound plug-in somebody means, and what it was set to: as projects, settings and preset files keep it.
 //
-// The program's elder brothers host plug-ins of another system, each known by three numbers. Ours carry their own
-// number in the second one.
+// The maker's older programs host plug-ins of another system, each known by three numbers. Ours carry their own number
+// in the second one.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@
 #include "corelib/files/chunk_file.h"
 
 struct LSoundPluginInfo {
-    enum Kind : int32_t { Unknown = 0, Foreign = 1, Hosted = 2 };  // nobody here can host the first two
+    enum Kind : int32_t { Unknown = 0, Foreign = 1, Hosted = 2 };  // this program can host the last kind only
     struct Component {
         uint32_t type = 0, subtype = 0, manufacturer = 0, flags = 0, flagsMask = 0;
     };

@@ -30,7 +30,7 @@ template <MVTool tool>
 std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
     const MVVertexHit hit = tool == MVTool::Polyline ? MVVertexHit() : HitTestVertices(view, pointer.at);
     const bool isVertex = hit && hit.part == MVVertexHit::Vertex;
-    // So that a double click adds one vertex.
+    // Where a vertex is already, the press belongs to a double click, which adds one only.
     if (isVertex && (hit.vertex > 0 || hit.path->GetVertexCount() == 1)) return nullptr;
     return std::make_unique<MVAddVertex>(view, pointer, tool);
 }

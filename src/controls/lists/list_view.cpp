@@ -249,7 +249,7 @@ void LListView::pushed(Row row, int column) {
 
 bool LListView::dragRows(const std::vector<Row>& rows, std::vector<platform::DragItem>& out) {
     if (!onRowsDropped) return LOutlineView::dragRows(rows, out);
-    out.emplace_back();  // nobody else can do something with them
+    out.emplace_back();  // no other program can take them
     return true;
 }
 

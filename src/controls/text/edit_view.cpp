@@ -292,7 +292,7 @@ void LEditView::SetBackgroundColor(LGuiColor color) {
 
 // The mouse and the keyboard
 
-// Who comes back by a click into what was selected finds it selected still.
+// A click that brings the keyboard back keeps the selection if it falls into it.
 Range LEditView::selecting(Range from, Range to) {
     const bool isInside = keptSelection_ && to.start >= keptSelection_->start && to.end() <= keptSelection_->end();
     return isInside && from == *keptSelection_ && platform::currentMouse() ? from : to;

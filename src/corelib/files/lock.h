@@ -1,4 +1,4 @@
-// Who may do what with a file when several processes are at work. Locks are advisory: they bind only those who ask.
+// Which of several processes may use a file. Locks are advisory: they bind only those who ask.
 #pragma once
 
 #include <string>

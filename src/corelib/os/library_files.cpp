@@ -18,7 +18,7 @@ LLibraryDownloader& Downloader() {
     return downloader;
 }
 
-// Whoever wants the file has told the user what goes on.
+// The caller has told the user what is being fetched.
 class TaskWithoutStatus : public LRangeTaskContext {
 public:
     explicit TaskWithoutStatus(LTaskContext& inner) : LRangeTaskContext(inner, 0, 1) {}

@@ -47,7 +47,7 @@ void RemoveEffects(MVEffectList& effects, Test test) {
     }
 }
 
-// But not the opacity.
+// Takes the object's place and parent away, but keeps its opacity.
 void RemoveTransform(MVObject& object) {
     MVTransform& transform = object.GetTransform();
     const MVKeyedValue<double> opacity = transform.GetOpacity();
@@ -56,7 +56,7 @@ void RemoveTransform(MVObject& object) {
     static_cast<MVKeyedValue<double>&>(transform.GetOpacity()) = opacity;
 }
 
-// Apart from its place, opacity, masks and effects.
+// Whether anything else than place, opacity, masks and effects changes over time.
 bool IsContentAnimated(const MVObject& object) {
     if (object.Type() == MVNodeType::VideoObject) return true;
     const auto copy = CloneNode(object, MVCopy::Exact);

@@ -19,7 +19,7 @@ constexpr double kScreenMargin = 10;  // around pop-ups
 
 const char windowKey = 0;  // in the bags of menus: the id of their window
 
-// Who showed the pop-up that is open.
+// The window or control for which the pop-up is open.
 struct PopupTarget {
     LWindowId window = 0;
     bool isControl = false;

@@ -122,6 +122,6 @@ extern template class MVKeyedValue<MVGradient>;
 // The channels as numbers from 0 to 255, with the same keys.
 void SplitColorChannels(const MVKeyedValue<MVColor>& color, MVKeyedValue<double>& red, MVKeyedValue<double>& green,
                         MVKeyedValue<double>& blue);
-// And back, whatever keys each of them has: the colour gets all of them.
+// Joins them again, whatever keys each of them has: the colour gets all of them.
 void JoinColorChannels(const MVKeyedValue<double>& red, const MVKeyedValue<double>& green,
                        const MVKeyedValue<double>& blue, MVKeyedValue<MVColor>& color);

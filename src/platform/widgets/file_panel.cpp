@@ -252,7 +252,7 @@ void FileView::enter(const QString& path) {
     updateButton();
 }
 
-// Who knows the path can type it, also where a file is to be chosen.
+// Lets users type a path, also where a file is to be chosen.
 void FileView::askForPath(const std::string& start) {
     name_->setHidden(false);
     frameChanged();

@@ -89,7 +89,7 @@ void OutlineView::State::draw(Painter& painter, Rect dirty) {
     painter.restore();
     if (header) drawHeader(painter);
 
-    // Who comes with the keyboard sees where they are, also when no row tells.
+    // Shows that the keyboard is here, unless a selected row does.
     const bool ring = showsFocus(owner) && !rows.selectedCount();
     look::drawOutline(painter, frame, ring ? look::kAccentLight : look::kOutline, ring ? 2 : 1, 0);
 }

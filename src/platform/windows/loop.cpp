@@ -135,7 +135,8 @@ bool Receiver::event(QEvent* event) {
         ++shared().events;
         std::function<void()> call;
         {
-            std::lock_guard guard(shared().lock);  // held by who posted it: the thread sanitizer sees no lock of Qt's
+            // Also held by the poster: the thread sanitizer doesn't see Qt's own lock.
+            std::lock_guard guard(shared().lock);
             call = std::move(static_cast<CallEvent*>(event)->call);
         }
         call();
