@@ -92,28 +92,31 @@ TEST(EffectRecords, Texts) {
         int id;
         const char *read, *written;
     } cases[] = {
-        {1, "value=300&keys=1&value0=-5", "value=300.000000&userdata=0&keys=1&position0=0.000000&value0=0.000000"},
-        {1001, "", "amplify=value%3D100.000000%26userdata%3D0%26keys%3D0"},
-        {14, "value=2", "value=0&userdata=0&keys=0"},
-        {65, "", "&fadeduration=0"},
-        {31, "fg=value%3D0&fg=value%3D900&mode=", "&fg=value%3D255.000000%26"},
-        {31, "mode=7", "&enabled=value%3D1%26userdata%3D0%26keys%3D0&mode=7"},
-        {4, "value=1", "&spots=value%3D0%26"},
-        {4, "enable=value%3D0", "&spots=value%3D1%26"},
-        {82, "c3=1&usedefaultcolor=1", "pf=0&lt=0&randsize=0&r="},
-        {82, "usedefaultcolor=10&ftb=10", "&usedefaultcolor=0&"},
-        {82, "usedefaultcolor=10&ftb=10", "&ftb=1"},
-        {82, "c3=1&usedefaultcolor=1", "&usedefaultcolor=1&c0=255&c1=255&c2=255&c3=1&c4=255"},
-        {42, "", "rgbcount=0&redcount=0&greencount=0&bluecount=0"},
-        {42, "rgbcount=3&rgbx0=300&rgby0=-5&rgbx1=9&rgbx2=9&rgby2=8",
+        {EffectBlackWhite, "value=300&keys=1&value0=-5",
+         "value=300.000000&userdata=0&keys=1&position0=0.000000&value0=0.000000"},
+        {EffectAmplify, "", "amplify=value%3D100.000000%26userdata%3D0%26keys%3D0"},
+        {EffectColorStretch, "value=2", "value=0&userdata=0&keys=0"},
+        {EffectFadeIn, "", "&fadeduration=0"},
+        {EffectGreenScreen, "fg=value%3D0&fg=value%3D900&mode=", "&fg=value%3D255.000000%26"},
+        {EffectGreenScreen, "mode=7", "&enabled=value%3D1%26userdata%3D0%26keys%3D0&mode=7"},
+        {EffectOldFilm, "value=1", "&spots=value%3D0%26"},
+        {EffectOldFilm, "enable=value%3D0", "&spots=value%3D1%26"},
+        {EffectBalloons, "c3=1&usedefaultcolor=1", "pf=0&lt=0&randsize=0&r="},
+        {EffectBalloons, "usedefaultcolor=10&ftb=10", "&usedefaultcolor=0&"},
+        {EffectBalloons, "usedefaultcolor=10&ftb=10", "&ftb=1"},
+        {EffectBalloons, "c3=1&usedefaultcolor=1", "&usedefaultcolor=1&c0=255&c1=255&c2=255&c3=1&c4=255"},
+        {EffectColorCurves, "", "rgbcount=0&redcount=0&greencount=0&bluecount=0"},
+        {EffectColorCurves, "rgbcount=3&rgbx0=300&rgby0=-5&rgbx1=9&rgbx2=9&rgby2=8",
          "rgbcount=3&rgbx0=9&rgby0=0&rgbx1=9&rgby1=8&rgbx2=255&rgby2=0&redcount=0"},
-        {1010, "nPoints=1&Point0X=12345&Point0Y=-1500",
+        {EffectEqualizer, "nPoints=1&Point0X=12345&Point0Y=-1500",
          "iPresetIndex=0&iDisplayIndex=0&nPoints=1&Point0X=12345&Point0Y=-1500"},
-        {1010, "iDisplayIndex=1&Depth2=-6&fQ3=5", "iPresetIndex=0&iDisplayIndex=1&nSliders=20&Depth2=-6"},
-        {1010, "iDisplayIndex=1&nSliders=25", "iPresetIndex=0&iDisplayIndex=1&nSliders=0"},
-        {1010, "nPoints=-3", "iPresetIndex=0&iDisplayIndex=0&nPoints=0"},
-        {1013, "nSpeaks=1&bLFEChannel0=1&posx0=0.5", "nSpeaks=1&bLFEChannel0=1&dWeight0=1.000000&posx0=0.500000"},
-        {1013, "nSource=1&szFileName0=a%26b%3Dc.wav", "&nSource=1&iChannelAssign0=-1&szFileName0=a%26b%3Dc.wav"},
+        {EffectEqualizer, "iDisplayIndex=1&Depth2=-6&fQ3=5", "iPresetIndex=0&iDisplayIndex=1&nSliders=20&Depth2=-6"},
+        {EffectEqualizer, "iDisplayIndex=1&nSliders=25", "iPresetIndex=0&iDisplayIndex=1&nSliders=0"},
+        {EffectEqualizer, "nPoints=-3", "iPresetIndex=0&iDisplayIndex=0&nPoints=0"},
+        {EffectSurround, "nSpeaks=1&bLFEChannel0=1&posx0=0.5",
+         "nSpeaks=1&bLFEChannel0=1&dWeight0=1.000000&posx0=0.500000"},
+        {EffectSurround, "nSource=1&szFileName0=a%26b%3Dc.wav",
+         "&nSource=1&iChannelAssign0=-1&szFileName0=a%26b%3Dc.wav"},
     };
     for (const auto& c : cases) {
         const std::string text = TextOf(*Parsed(c.id, c.read));
@@ -155,15 +158,15 @@ TEST(EffectRecords, ActiveAndKeyframed) {
         const char* text;
         bool isActive, isKeyframed;
     } cases[] = {
-        {1, "", true, false},
-        {1, "value=0.005", false, false},
-        {1, "value=0&keys=1&value0=3", true, true},
-        {2, "value=0", true, false},
-        {28, "value=100", false, false},
-        {5, "intensity=value%3D0", false, true},
-        {31, "enabled=value%3D0", false, false},
-        {1002, "delay=keys%3D2%26position1%3D9", true, false},
-        {1001, "amplify=keys%3D2%26position1%3D9", true, true},
+        {EffectBlackWhite, "", true, false},
+        {EffectBlackWhite, "value=0.005", false, false},
+        {EffectBlackWhite, "value=0&keys=1&value0=3", true, true},
+        {EffectSepia, "value=0", true, false},
+        {EffectOpacity, "value=100", false, false},
+        {EffectNoise, "intensity=value%3D0", false, true},
+        {EffectGreenScreen, "enabled=value%3D0", false, false},
+        {EffectChorus, "delay=keys%3D2%26position1%3D9", true, false},
+        {EffectAmplify, "amplify=keys%3D2%26position1%3D9", true, true},
     };
     for (const auto& c : cases) {
         const auto params = Parsed(c.id, c.text);
@@ -171,19 +174,20 @@ TEST(EffectRecords, ActiveAndKeyframed) {
         EXPECT_EQ(params->IsKeyframed(), c.isKeyframed) << c.id << ' ' << c.text;
     }
 
-    // 6: the first field reaches from 5 to 20 and the second one from 10 to 90, but has no effect.
-    const auto params = Parsed(6,
+    // The first field reaches from 5 to 20 and the second one from 10 to 90, but has no effect.
+    const auto params = Parsed(EffectColorAdjust,
                                "brightness=keys%3D2%26value0%3D1%26position0%3D5%26position1%3D20"
                                "&contrast=keys%3D2%26position0%3D10%26position1%3D90");
     ASSERT_TRUE(params->GetKeyRange());
     EXPECT_EQ(params->GetKeyRange()->last, 20);
-    EXPECT_FALSE(Parsed(6, "")->GetKeyRange());
-    EXPECT_EQ(Parsed(5, "")->GetKeyRange()->last, 1);
+    EXPECT_FALSE(Parsed(EffectColorAdjust, "")->GetKeyRange());
+    EXPECT_EQ(Parsed(EffectNoise, "")->GetKeyRange()->last, 1);
 }
 
 TEST(ObjectEffects, ParametersOfAnObject) {
-    EXPECT_FALSE(CloneEffectParams(4) || CloneEffectParams(9) || CloneEffectParams(20) || CloneEffectParams(1000));
-    const auto balloons = CloneEffectParams(82);
+    EXPECT_FALSE(CloneEffectParams(EffectOldFilm) || CloneEffectParams(EffectOilPainting) ||
+                 CloneEffectParams(EffectVideoSpeed) || CloneEffectParams(1000));
+    const auto balloons = CloneEffectParams(EffectBalloons);
     std::vector<int> ids;
     for (const auto& parameter : balloons->GetChildren()) ids.push_back(static_cast<int>(parameter->Id()));
     EXPECT_EQ(ids, (std::vector{111, 112, 90, 91, 92, 93, 94}));
@@ -193,33 +197,33 @@ TEST(ObjectEffects, ParametersOfAnObject) {
     const auto valueOf = [](const MVEffect& effect) {
         return static_cast<const MVNumberParameter&>(*effect.GetChildren()[0]).constant;
     };
-    const auto blur = Parsed(16, "value=30");
-    EXPECT_EQ(valueOf(*CloneEffectParams(16)), 10);
-    EXPECT_EQ(valueOf(*CloneEffectParams(16, blur.get())), 30);
-    EXPECT_EQ(valueOf(*CloneEffectParams(15, blur.get())), 5) << "those of another effect";
+    const auto blur = Parsed(EffectBlurSharpen, "value=30");
+    EXPECT_EQ(valueOf(*CloneEffectParams(EffectBlurSharpen)), 10);
+    EXPECT_EQ(valueOf(*CloneEffectParams(EffectBlurSharpen, blur.get())), 30);
+    EXPECT_EQ(valueOf(*CloneEffectParams(EffectPixelate, blur.get())), 5) << "those of another effect";
 
-    const auto screen = CloneEffectParams(31);
+    const auto screen = CloneEffectParams(EffectGreenScreen);
     static_cast<MVNumberParameter&>(*screen->FindById(MVPropertyId{107})).constant = 50;
     EXPECT_EQ(CreateEffectParameterSet(*screen)->GetField("bg").constant, 9) << "the foreground is at 10";
     screen->TakeChild(*screen->FindById(MVPropertyId{109}));
     EXPECT_FALSE(CreateEffectParameterSet(*screen));
 
     MVEffectList effects;
-    for (const int id : {1001, 1005, 6}) effects.AppendChild(CloneEffectParams(id));
+    for (const int id : {EffectAmplify, EffectEcho, EffectColorAdjust}) effects.AppendChild(CloneEffectParams(id));
     effects.Effects()[1].enabled = false;
     const auto chain = BuildAudioChain(effects);
     ASSERT_EQ(chain.size(), 1u);
-    EXPECT_EQ(chain[0]->EffectId(), 1001);
+    EXPECT_EQ(chain[0]->EffectId(), EffectAmplify);
     effects.RemoveAudioEffects();
     ASSERT_EQ(effects.Effects().size(), 1u);
-    EXPECT_EQ(effects.Effects()[0].effectId, 6);
+    EXPECT_EQ(effects.Effects()[0].effectId, EffectColorAdjust);
 }
 
 TEST(EffectRecords, KeysOfAllFields) {
-    const auto params = Parsed(6,
+    const auto params = Parsed(EffectColorAdjust,
                                "brightness=keys%3D2%26value0%3D1%26position0%3D0%26value1%3D3%26position1%3D1"
                                "&contrast=keys%3D1%26value0%3D7%26position0%3D0.75");
-    const auto later = Parsed(6, "");
+    const auto later = Parsed(EffectColorAdjust, "");
     params->SplitKeys(*later, 0.5);
     EXPECT_EQ(params->GetField("brightness").GetValueAtTime(1), 2);
     EXPECT_EQ(later->GetField("brightness").GetValueAtTime(0), 2);
@@ -237,19 +241,20 @@ TEST(EffectRecords, KeysOfAllFields) {
     EXPECT_EQ(later->GetField("brightness").constant, 3);
 
     // These two stay where they are.
-    const auto flakes = Parsed(83, "dv=keys%3D1%26position0%3D5&sf=keys%3D1%26position0%3D5");
+    const auto flakes = Parsed(EffectSnowflakes, "dv=keys%3D1%26position0%3D5&sf=keys%3D1%26position0%3D5");
     flakes->ShiftKeys(10);
     EXPECT_EQ(flakes->GetField("dv").Keys()[0].time, 5);
     EXPECT_EQ(flakes->GetField("sf").Keys()[0].time, 15);
 }
 
 TEST(EffectRecords, PartsOfAnEffect) {
-    const auto part = Parsed(36, ""), fadingPart = Parsed(65, "fadeduration=7"), curves = Parsed(42, "");
-    Parsed(36, "mirrordirection=2")->CopySettingsToPart(*part);
+    const auto part = Parsed(EffectMirror, ""), fadingPart = Parsed(EffectFadeIn, "fadeduration=7"),
+               curves = Parsed(EffectColorCurves, "");
+    Parsed(EffectMirror, "mirrordirection=2")->CopySettingsToPart(*part);
     EXPECT_EQ(part->GetField("mirrordirection").constant, 2);
-    Parsed(65, "fadeduration=500")->CopySettingsToPart(*fadingPart);
+    Parsed(EffectFadeIn, "fadeduration=500")->CopySettingsToPart(*fadingPart);
     EXPECT_EQ(fadingPart->GetField("fadeduration").constant, 0) << "it has faded in before";
-    Parsed(42, "redcount=1&redx0=3&redy0=4")->CopySettingsToPart(*curves);
+    Parsed(EffectColorCurves, "redcount=1&redx0=3&redy0=4")->CopySettingsToPart(*curves);
     EXPECT_NE(TextOf(*curves).find("redcount=1&redx0=3&redy0=4"), std::string::npos);
 }
 
@@ -259,18 +264,18 @@ TEST(EffectRecords, SizesOfTheirPictures) {
         const char* text;
         LSize size;
     } cases[] = {
-        {1, "", {1920, 1080}},
-        {30, "", {0, 0}},
-        {46, "", {1920, 1080}},
-        {46, "x2=value%3D50", {960, 1080}},
-        {46, "y1=value%3D75", {1920, 270}},
-        {46, "y1=value%3D100", {1920, 1080}},
+        {EffectBlackWhite, "", {1920, 1080}},
+        {EffectMotion, "", {0, 0}},
+        {EffectZoom, "", {1920, 1080}},
+        {EffectZoom, "x2=value%3D50", {960, 1080}},
+        {EffectZoom, "y1=value%3D75", {1920, 270}},
+        {EffectZoom, "y1=value%3D100", {1920, 1080}},
     };
     for (const auto& [id, text, size] : cases) EXPECT_EQ(Parsed(id, text)->AdjustFrameSize({1920, 1080}), size) << text;
 }
 
 TEST(EffectRecords, AnglesTakeTheirPath) {
-    const auto turn = Parsed(33,
+    const auto turn = Parsed(EffectRotate,
                              "x=keys%3D2%26value0%3D350%26position0%3D0%26value1%3D10%26position1%3D100"
                              "&y=keys%3D2%26value0%3D20%26position0%3D0%26value1%3D80%26position1%3D100");
     const auto &far = turn->GetField("x"), &near = turn->GetField("y");
@@ -348,8 +353,8 @@ TEST(ClipProperties, TextsOfOldProjects) {
         &skipped);
     ASSERT_EQ(clip.effects.size(), 3u);
     EXPECT_TRUE(skipped);
-    EXPECT_EQ(clip.effects[0]->EffectId(), 46);
-    EXPECT_EQ(clip.effects[1]->EffectId(), 17);
+    EXPECT_EQ(clip.effects[0]->EffectId(), EffectZoom);
+    EXPECT_EQ(clip.effects[1]->EffectId(), EffectCrop);
     EXPECT_EQ(clip.effects[2]->GetField("gamma").constant, 2);
     EXPECT_EQ(clip.speed, 0.5);
     EXPECT_EQ(clip.leftVolume, -1.5);

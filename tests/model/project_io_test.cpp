@@ -17,6 +17,43 @@ namespace {
 constexpr uint32_t kDocument = 25;
 constexpr const char* kFolder = "/home/Анна/Фильм";
 
+// What chunks are called in files, also in old ones.
+enum Tag : uint16_t {
+    kType = 2,
+    kBody = 3,
+    kElement = 4,
+    kOldItems = 7,
+    kDuration = 9,
+    kFormat = 10,
+    kIdentity = 11,
+    kFrameRate = 18,
+    kPath = 21,
+    kCompositions = 26,
+    kObjects = 29,
+    kViewZoom = 40,
+    kTransform = 47,
+    kClipEffects = 48,
+    kTransformIdentity = 54,
+    kParent = 61,
+    kClipText = 62,
+    kSelectedIndex = 63,
+    kOlderImageItem = 74,
+    kFillColor = 75,
+    kStroke = 77,
+    kHasStroke = 78,
+    kStrokeWidth = 80,
+    kComposition = 100,
+    kOlderEffects = 133,
+    kEffectId = 134,
+    kEffectSelected = 135,
+    kEffectValues = 136,
+    kValueText = 139,
+    kSerial = 142,
+    kEffectEnabled = 151,
+    kSpeed = 152,
+    kBackground = 159,
+};
+
 std::string Written(const MVProject& project) {
     LChunkFile file(kDocument, 4);
     MVModelWriter writer{file, kFolder};
@@ -110,15 +147,15 @@ void Fill(MVProject& project) {
 template <class Write>
 std::unique_ptr<MVProject> ReadCompositions(Write write) {
     LChunkFile file(kDocument, 4);
-    file.WriteContainer(26, [&] { write(file); });
+    file.WriteContainer(kCompositions, [&] { write(file); });
     return Read(file.Finish());
 }
 
 template <class Write>
 void WriteNode(LChunkFile& file, MVNodeType type, Write write) {
-    file.WriteContainer(4, [&] {
-        file.WriteInt32(2, static_cast<int32_t>(type));
-        file.WriteContainer(3, write);
+    file.WriteContainer(kElement, [&] {
+        file.WriteInt32(kType, static_cast<int32_t>(type));
+        file.WriteContainer(kBody, write);
     });
 }
 
@@ -239,15 +276,15 @@ TEST(ProjectIo, LinksThatCloseCirclesAreDropped) {
         // Three compositions that show each other in turn, and 300 in a row.
         for (int i = 1; i <= 303; ++i) {
             WriteNode(file, MVNodeType::CompositionItem, [&] {
-                file.WriteInt64(11, i);
-                file.WriteContainer(29, [&] {
+                file.WriteInt64(kIdentity, i);
+                file.WriteContainer(kObjects, [&] {
                     WriteNode(file, MVNodeType::CompositionObject,
-                              [&] { file.WriteInt64(100, i <= 3 ? i % 3 + 1 : i + 1); });
+                              [&] { file.WriteInt64(kComposition, i <= 3 ? i % 3 + 1 : i + 1); });
                     for (const int parent : {1002, 1003, 1001}) {  // identities of transforms
                         WriteNode(file, MVNodeType::NullObject, [&] {
-                            file.WriteContainer(47, [&] {
-                                file.WriteInt64(54, i == 1 ? (parent - 1001 + 2) % 3 + 1001 : 0);
-                                file.WriteInt64(61, parent);
+                            file.WriteContainer(kTransform, [&] {
+                                file.WriteInt64(kTransformIdentity, i == 1 ? (parent - 1001 + 2) % 3 + 1001 : 0);
+                                file.WriteInt64(kParent, parent);
                             });
                         });
                     }
@@ -272,12 +309,12 @@ TEST(ProjectIo, LinksThatCloseCirclesAreDropped) {
 TEST(ProjectIo, ValuesThatOthersRelyOn) {
     const auto project = ReadCompositions([](LChunkFile& file) {
         WriteNode(file, MVNodeType::CompositionItem, [&] {
-            file.WriteInt64(9, INT64_MAX);
-            file.WriteContainer(10, [&] { file.WriteDouble(18, -INFINITY); });
-            file.WriteInt32(159, MVSourceComposition::Image);
-            file.WriteDouble(40, 0);
-            file.WriteContainer(29, [&] {
-                WriteNode(file, MVNodeType::NullObject, [&] { file.WriteDouble(152, NAN); });
+            file.WriteInt64(kDuration, INT64_MAX);
+            file.WriteContainer(kFormat, [&] { file.WriteDouble(kFrameRate, -INFINITY); });
+            file.WriteInt32(kBackground, MVSourceComposition::Image);
+            file.WriteDouble(kViewZoom, 0);
+            file.WriteContainer(kObjects, [&] {
+                WriteNode(file, MVNodeType::NullObject, [&] { file.WriteDouble(kSpeed, NAN); });
                 WriteNode(file, MVNodeType::CompositionItem, [] {});  // isn't an object
             });
         });
@@ -306,14 +343,14 @@ TEST(ProjectIo, NewObjectsGetNewSerialNumbers) {
 TEST(ProjectIo, NoTwoObjectsHaveTheSameSerialNumber) {
     const auto project = ReadCompositions([](LChunkFile& file) {
         WriteNode(file, MVNodeType::CompositionItem, [&] {
-            file.WriteInt32(142, INT32_MAX);
-            file.WriteContainer(29, [&] {
+            file.WriteInt32(kSerial, INT32_MAX);
+            file.WriteContainer(kObjects, [&] {
                 for (int i = 0; i < 3; ++i) {
                     WriteNode(file, MVNodeType::NullObject, [&] {
-                        file.WriteInt32(142, 7);
-                        file.WriteContainer(47, [&] {
-                            file.WriteInt64(54, 100 + i);
-                            file.WriteInt64(61, 101 + i);  // the next one is its parent
+                        file.WriteInt32(kSerial, 7);
+                        file.WriteContainer(kTransform, [&] {
+                            file.WriteInt64(kTransformIdentity, 100 + i);
+                            file.WriteInt64(kParent, 101 + i);  // the next one is its parent
                         });
                     });
                 }
@@ -329,24 +366,24 @@ TEST(ProjectIo, NoTwoObjectsHaveTheSameSerialNumber) {
 
 TEST(ProjectIo, ObjectsOfOldFiles) {
     LChunkFile file(kDocument, 2);
-    file.WriteContainer(26, [&] {
+    file.WriteContainer(kCompositions, [&] {
         WriteNode(file, MVNodeType::CompositionItem, [&] {
-            file.WriteContainer(29, [&] {
-                WriteNode(file, MVNodeType::ImageObject, [&] { file.WriteInt64(74, 0x7fff12345678); });
+            file.WriteContainer(kObjects, [&] {
+                WriteNode(file, MVNodeType::ImageObject, [&] { file.WriteInt64(kOlderImageItem, 0x7fff12345678); });
                 WriteNode(file, MVNodeType::ShapeObject, [&] {
-                    file.WriteString(75, "value=0.5+0+1");
-                    file.WriteContainer(77, [&] {
-                        file.WriteByte(78, 0);  // no stroke, whatever its width
-                        file.WriteString(80, "keys=1&value0=3");
+                    file.WriteString(kFillColor, "value=0.5+0+1");
+                    file.WriteContainer(kStroke, [&] {
+                        file.WriteByte(kHasStroke, 0);  // no stroke, whatever its width
+                        file.WriteString(kStrokeWidth, "keys=1&value0=3");
                     });
                 });
             });
         });
     });
-    file.WriteContainer(7, [&] {
+    file.WriteContainer(kOldItems, [&] {
         WriteNode(file, MVNodeType::ImageItem, [&] {
-            file.WriteInt64(11, 0x7fff12345678);
-            file.WriteString(21, "море.png");
+            file.WriteInt64(kIdentity, 0x7fff12345678);
+            file.WriteString(kPath, "море.png");
         });
     });
     const auto project = Read(file.Finish());
@@ -378,26 +415,26 @@ TEST(ProjectIo, EffectsOfOldFiles) {
 
     const auto write = [](LChunkFile& file) {
         WriteNode(file, MVNodeType::CompositionItem, [&] {
-            file.WriteContainer(29, [&] {
+            file.WriteContainer(kObjects, [&] {
                 WriteNode(file, MVNodeType::NullObject, [&] {
-                    file.WriteContainer(48, [&] {
-                        file.WriteInt32(63, 1);
-                        file.WriteString(62, "56");
+                    file.WriteContainer(kClipEffects, [&] {
+                        file.WriteInt32(kSelectedIndex, 1);
+                        file.WriteString(kClipText, "56");
                     });
                 });
                 WriteNode(file, MVNodeType::NullObject, [&] {
-                    file.WriteContainer(133, [&] {
+                    file.WriteContainer(kOlderEffects, [&] {
                         for (const int id : {82, 999}) {
-                            file.WriteContainer(4, [&] {
-                                file.WriteInt32(134, id);
-                                file.WriteByte(135, 1);
-                                file.WriteByte(151, 0);
-                                file.WriteContainer(136, [&] {
+                            file.WriteContainer(kElement, [&] {
+                                file.WriteInt32(kEffectId, id);
+                                file.WriteByte(kEffectSelected, 1);
+                                file.WriteByte(kEffectEnabled, 0);
+                                file.WriteContainer(kEffectValues, [&] {
                                     const char* values[] = {"value=9",    "keys=1&position0=40&value0=51",
                                                             "value=255",  "value=0",
                                                             "value=0.25", "value=7"};
                                     for (const char* value : values) {
-                                        file.WriteContainer(4, [&] { file.WriteString(139, value); });
+                                        file.WriteContainer(kElement, [&] { file.WriteString(kValueText, value); });
                                     }
                                 });
                             });
