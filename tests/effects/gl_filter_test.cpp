@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "imaging/gl/functions.h"
+#include "tests/support/stopped_task.h"
 
 namespace {
 
@@ -27,12 +28,6 @@ LImageBuffer MakePicture() {
     return image;
 }
 
-class StoppedTask : public LPlainTaskContext {
-public:
-    bool ShouldStop() override { return ++asked > 1; }
-    int asked = 0;
-};
-
 }  // namespace
 
 TEST(OpenGLEffect, DrawsUntilItWorks) {
@@ -51,7 +46,7 @@ TEST(OpenGLEffect, DrawsUntilItWorks) {
 }
 
 TEST(OpenGLEffect, GivesUpWhenStoppedOrWithoutSource) {
-    StoppedTask stopped;
+    StoppedTask stopped(1);
     LVideoFrame frame;
     const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(MakePicture()), 3);
     EXPECT_FALSE(node->ReadFrame(stopped, frame, kNoTimeout));

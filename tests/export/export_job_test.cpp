@@ -17,6 +17,7 @@
 #include "tests/support/fake_drive.h"
 #include "tests/support/films.h"
 #include "tests/support/pictures.h"
+#include "tests/support/stopped_task.h"
 
 using platform::Driver;
 using testing::AllOf;
@@ -26,22 +27,6 @@ using testing::HasSubstr;
 namespace {
 
 LPlainTaskContext task;
-
-struct StoppedTask : LPlainTaskContext {
-    explicit StoppedTask(int after) : left(after) {}
-    bool ShouldStop() override { return --left < 0; }
-    LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
-        return ShouldStop() ? LWait::Stopped : LPlainTaskContext::WaitAny(set, timeoutMs);
-    }
-    int left;
-};
-
-std::vector<std::string> FilesIn(const std::string& folder) {
-    std::vector<std::string> names;
-    for (LDirectoryIterator file(folder); file.Next();) names.push_back(file.Name());
-    std::ranges::sort(names);
-    return names;
-}
 
 class ExportJobTest : public DialogsTest {
 protected:
@@ -72,7 +57,39 @@ protected:
             std::make_unique<MVObjectSound>(MVAudioSource(path, 44100, 1, 13230)));
     }
 
+    // With the user's answers to what dialogs ask. The job's error.
+    std::string Export(
+        LResult expected, const MVExportServices& services,
+        const std::function<void(Driver& user)>& script = [](Driver&) {}) {
+        MVExportJob job(project, cache, settings);
+        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
+        for (LDirectoryIterator left(GetCachesFolder()); left.Next();) {
+            EXPECT_FALSE(left.IsFolder() && left.Name().starts_with('0')) << left.Name();
+        }
+        return job.error;
+    }
+    void ChooseDisc(MVDestination destination, const std::string& name) {
+        settings.destination = destination;
+        settings.disc.name = name;
+        settings.disc.imagePath = folder + "/disc.iso";
+    }
+    // Neither a full disk nor a user who cancels leaves an image.
+    void ExpectNoUnfinishedImage() {
+        settings.disc.imagePath = folder + "/other.iso";
+        {
+            const FullDisk full(20'000);
+            EXPECT_THAT(Export(LResult::Failed, discServices), HasSubstr("места"));
+        }
+        for (MVObject& object : project.GetActiveComposition()->Objects()) object.duration = 3000;
+        Export(LResult::Cancelled, discServices, [](Driver& user) {
+            user.key("Escape");
+            user.key("Return");
+        });
+        EXPECT_FALSE(FileExists(settings.disc.imagePath));
+    }
+
     const std::string folder = ScratchFolder();
+    const MVExportServices discServices{.discs = MakeDiscService({})};
     MVProject project;
     MVManagerFileCache cache;
     MVExportSettings settings;
@@ -224,18 +241,13 @@ struct FakeDiscs : MVDiscService {
 
 TEST_F(ExportJobTest, ADiscImageReplacesNothingUnasked) {
     const MVExportServices services{.discs = std::make_shared<FakeDiscs>()};
-    settings.destination = MVDestination::DvdVideo;
-    settings.disc.imagePath = folder + "/disc.iso";
-    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
-        MVExportJob job(project, cache, settings);
-        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected); }, script);
-    };
-    run(LResult::Done, [](Driver&) {});
+    ChooseDisc(MVDestination::DvdVideo, "Film");
+    Export(LResult::Done, services);
 
     LFile user;
     ASSERT_TRUE(user.Open(settings.disc.imagePath, LFile::Update) && user.Lock(true, 0));
-    run(LResult::Cancelled, [](Driver& driver) { driver.key("Escape"); });
-    run(LResult::Done, [&](Driver& driver) {
+    Export(LResult::Cancelled, services, [](Driver& driver) { driver.key("Escape"); });
+    Export(LResult::Done, services, [&](Driver& driver) {
         driver.click({.tag = 2});
         EXPECT_THAT(driver.tree({}), HasSubstr("Не удалось открыть файл для записи"));
         driver.key("Return");
@@ -246,49 +258,18 @@ TEST_F(ExportJobTest, ADiscImageReplacesNothingUnasked) {
 }
 
 TEST_F(ExportJobTest, ADataDiscHoldsTheFilm) {
-    const MVExportServices services{.discs = MakeDiscService({})};
-    settings.destination = MVDestination::DvdData;
-    settings.disc.name = "Мой фильм";
-    settings.disc.imagePath = folder + "/disc.iso";
-    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
-        MVExportJob job(project, cache, settings);
-        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
-        EXPECT_EQ(expected == LResult::Failed, !job.error.empty());
-        for (LDirectoryIterator left(GetCachesFolder()); left.Next();)
-            EXPECT_FALSE(left.IsFolder() && left.Name().starts_with('0')) << left.Name();
-    };
-    run(LResult::Done, [](Driver&) {});
+    ChooseDisc(MVDestination::DvdData, "Мой фильм");
+    EXPECT_EQ(Export(LResult::Done, discServices), "");
     EXPECT_THAT(RunTool("7z l '" + settings.disc.imagePath + "'"), HasSubstr("Мой фильм.mp4"));
     const std::string film = folder + "/film.mp4";
     RunTool("7z x -so '" + settings.disc.imagePath + "' > " + film);
     EXPECT_NEAR(std::stod(ProbeFilm(film, "format=duration")), 0.3, 0.04);
-
-    settings.disc.imagePath = folder + "/other.iso";
-    {
-        const FullDisk full(20'000);
-        run(LResult::Failed, [](Driver&) {});
-    }
-    for (MVObject& object : project.GetActiveComposition()->Objects()) object.duration = 3000;
-    run(LResult::Cancelled, [](Driver& user) {
-        user.key("Escape");
-        user.key("Return");
-    });
-    EXPECT_FALSE(FileExists(settings.disc.imagePath));
+    ExpectNoUnfinishedImage();
 }
 
 TEST_F(ExportJobTest, ABlurayDiscPlaysTheFilm) {
-    const MVExportServices services{.discs = MakeDiscService({})};
-    settings.destination = MVDestination::BlurayVideo;
-    settings.disc.name = "Film";
-    settings.disc.imagePath = folder + "/disc.iso";
-    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
-        MVExportJob job(project, cache, settings);
-        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
-        for (LDirectoryIterator left(GetCachesFolder()); left.Next();)
-            EXPECT_FALSE(left.IsFolder() && left.Name().starts_with('0')) << left.Name();
-        return job.error;
-    };
-    run(LResult::Done, [](Driver&) {});
+    ChooseDisc(MVDestination::BlurayVideo, "Film");
+    Export(LResult::Done, discServices);
     const std::string film = folder + "/film.m2ts", frame = folder + "/frame.png";
     EXPECT_THAT(RunTool("bd_list_titles -a " + settings.disc.imagePath + " 2>&1"),
                 HasSubstr("chapters:   1 angles:  1 clips:   1 (playlist: 00000.mpls) V:1 A:1 "));
@@ -301,27 +282,14 @@ TEST_F(ExportJobTest, ABlurayDiscPlaysTheFilm) {
     EXPECT_GT(image.Row(540)[960 * 4 + 2], 240);
     EXPECT_LT(image.Row(540)[960 * 4 + 1], 10);
     EXPECT_LT(image.Row(10)[10 * 4 + 2], 10);
-
-    settings.disc.imagePath = folder + "/other.iso";
-    {
-        const FullDisk full(20'000);
-        EXPECT_THAT(run(LResult::Failed, [](Driver&) {}), HasSubstr("Недостаточно места"));
-    }
-    for (MVObject& object : project.GetActiveComposition()->Objects()) object.duration = 3000;
-    run(LResult::Cancelled, [](Driver& user) {
-        user.key("Escape");
-        user.key("Return");
-    });
-    EXPECT_FALSE(FileExists(settings.disc.imagePath));
+    ExpectNoUnfinishedImage();
 }
 
 TEST_F(ExportJobTest, ADvdPlaysTheFilm) {
-    const MVExportServices services{.discs = MakeDiscService({})};
-    settings.destination = MVDestination::DvdVideo;
-    settings.disc.name = "Film";
-    settings.disc.imagePath = folder + "/disc.iso";
+    ChooseDisc(MVDestination::DvdVideo, "Film");
     MVExportJob job(project, cache, settings);
-    Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), LResult::Done) << job.error; }, [](Driver&) {});
+    Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, discServices), LResult::Done) << job.error; },
+          [](Driver&) {});
     EXPECT_THAT(RunTool("lsdvd -x " + settings.disc.imagePath + " 2>&1"),
                 AllOf(HasSubstr("Disc Title: FILM"), HasSubstr("Chapters: 01"), HasSubstr("Aspect ratio: 16/9")));
     EXPECT_EQ(job.output.dvd.averageBitrate, 9000) << "there is room for the best quality";
@@ -331,30 +299,23 @@ TEST_F(ExportJobTest, ADvdPlaysTheFilm) {
 TEST_F(ExportJobTest, AVideoDiscIsBurnedOnTheRightDisc) {
     FakeDisc disc;
     const FakeDrives drives({&disc});
-    const MVExportServices services{.discs = MakeDiscService({})};
-    settings.destination = MVDestination::BlurayVideo;
-    settings.disc.name = "Film";
+    ChooseDisc(MVDestination::BlurayVideo, "Film");
     settings.disc.drive = 0;
-    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
-        MVExportJob job(project, cache, settings);
-        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
-        return job.error;
-    };
     EXPECT_EQ(
-        run(LResult::Failed, [](Driver&) {}),
+        Export(LResult::Failed, discServices),
         "Тип записываемого вами диска Видео Blu-ray, а вы загрузили DVD+R. Пожалуйста, вставьте правильный диск.");
     disc.profile = 0x41;  // BD-R
     disc.state = 2;
-    EXPECT_THAT(run(LResult::Failed, [](Driver&) {}), HasSubstr("содержит данные"));
+    EXPECT_THAT(Export(LResult::Failed, discServices), HasSubstr("содержит данные"));
     disc.isThere = false;
-    EXPECT_THAT(run(LResult::Failed, [](Driver&) {}), HasSubstr("нет диска"));
+    EXPECT_THAT(Export(LResult::Failed, discServices), HasSubstr("нет диска"));
 
     disc.isThere = true;
     disc.state = 0;
     const auto isAsked = [](Driver& user, const char* question) {
         return user.waitFor([&] { return user.tree({}).find(question) != std::string::npos; });
     };
-    run(LResult::Done, [&](Driver& user) {
+    Export(LResult::Done, discServices, [&](Driver& user) {
         EXPECT_TRUE(isAsked(user, "Кодирование"));
         user.onMain([&] { disc.isThere = false; });
         EXPECT_TRUE(isAsked(user, "заново вставьте диск"));
@@ -368,20 +329,13 @@ TEST_F(ExportJobTest, AVideoDiscIsBurnedOnTheRightDisc) {
 TEST_F(ExportJobTest, ADataDiscIsBurned) {
     FakeDisc disc;
     const FakeDrives drives({&disc});
-    const MVExportServices services{.discs = MakeDiscService({})};
-    settings.destination = MVDestination::DvdData;
-    settings.disc.name = "film";
+    ChooseDisc(MVDestination::DvdData, "film");
     settings.disc.drive = 0;
-    const auto run = [&](LResult expected, const std::function<void(Driver&)>& script) {
-        MVExportJob job(project, cache, settings);
-        Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
-        return job.error;
-    };
-    run(LResult::Done, [](Driver& user) {
+    Export(LResult::Done, discServices, [](Driver& user) {
         EXPECT_TRUE(user.waitFor([&] { return user.tree({}).find("Записать еще диск") != std::string::npos; }));
         user.key("Escape");
     });
     EXPECT_THAT(disc.bytes, HasSubstr("ftyp"));
     EXPECT_THAT(disc.log, HasSubstr("write close1 close5"));
-    EXPECT_THAT(run(LResult::Failed, [](Driver&) {}), HasSubstr("содержит данные"));
+    EXPECT_THAT(Export(LResult::Failed, discServices), HasSubstr("содержит данные"));
 }

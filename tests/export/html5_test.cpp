@@ -16,6 +16,7 @@
 #include "model/text_object.h"
 #include "tests/dialogs/dialogs_test.h"
 #include "tests/support/films.h"
+#include "tests/support/stopped_task.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -26,15 +27,6 @@ namespace {
 using File = MVHtml5Object::File;
 
 LPlainTaskContext task;
-
-struct StoppedTask : LPlainTaskContext {
-    explicit StoppedTask(int after) : left(after) {}
-    bool ShouldStop() override { return --left < 0; }
-    LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
-        return ShouldStop() ? LWait::Stopped : LPlainTaskContext::WaitAny(set, timeoutMs);
-    }
-    int left;
-};
 
 class Html5Test : public DialogsTest {
 protected:

@@ -17,6 +17,7 @@
 #include "tests/media/films.h"
 #include "tests/support/films.h"
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -116,21 +117,21 @@ bool Open(LExportSession& session, LOutputKind kind, const std::string& path) {
     return BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, Settings(kind));
 }
 
-// Stops once it was asked so often.
-struct StoppedTask : LPlainTaskContext {
-    explicit StoppedTask(int after) : left(after) {}
-    bool ShouldStop() override { return --left < 0; }
-    LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
-        return ShouldStop() ? LWait::Stopped : LPlainTaskContext::WaitAny(set, timeoutMs);
-    }
-    int left;
+struct Film {
+    LMediaSourceRef pictures = MakeCounted<NumberedFilm>(kSize);
+    LSoundSource sound = MakeCounted<Clicks>();
+    int64_t lengthLimit = 0;
 };
 
-std::vector<std::string> FilesIn(const std::string& folder) {
-    std::vector<std::string> names;
-    for (LDirectoryIterator file(folder); file.Next();) names.push_back(file.Name());
-    std::ranges::sort(names);
-    return names;
+// The path of the file.
+std::string Export(const LOutputSettings& settings, const Film& film = {}) {
+    const std::string path = ScratchFolder() + "/film";
+    LExportSession session;
+    session.video = film.pictures;
+    session.lengthLimit = film.lengthLimit;
+    EXPECT_TRUE(BuildAudioConversionChain(task, session, film.sound, path, settings));
+    EXPECT_EQ(EncodePump(task, session), LResult::Done);
+    return path;
 }
 
 }  // namespace
@@ -204,27 +205,17 @@ TEST(Export, Discs) {
         {bluray, "stream=id,start_time", "0x1011,661.250000 0x1100,661.250000 "},
         {dvd, "stream=codec_name,width,height,display_aspect_ratio", "mpeg2video,720,576,16:9,"}};
     for (const auto& [settings, what, expected] : discs) {
-        const std::string path = ScratchFolder() + "/film";
-        LExportSession session;
-        session.video = MakeCounted<NumberedFilm>(kSize);
-        ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
-        EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        std::string found = ProbeFilm(path, what);
+        std::string found = ProbeFilm(Export(settings), what);
         std::ranges::replace(found, '\n', ' ');
         EXPECT_THAT(found, testing::HasSubstr(expected));
     }
 }
 
-// The first pass only looks, and leaves nothing in the file.
+// The first pass leaves nothing in the file.
 TEST(Export, TwoPasses) {
     LOutputSettings settings = Settings(LOutputKind::Dvd);
     settings.dvd.twoPass = true;
-    const std::string path = ScratchFolder() + "/film.vob";
-    LExportSession session;
-    session.video = MakeCounted<NumberedFilm>(kSize);
-    ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
-    EXPECT_EQ(EncodePump(task, session), LResult::Done);
-    const WrittenFilm film(path);
+    const WrittenFilm film(Export(settings));
     EXPECT_EQ(film.video, "mpeg2video,720,480,90");
     EXPECT_EQ(film.numbers.back(), 74);
     EXPECT_THAT(film.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
@@ -233,11 +224,7 @@ TEST(Export, TwoPasses) {
 // Players that read a film while it arrives get sound and pictures at about the same time.
 TEST(Export, SoundStaysWithItsPictures) {
     for (const LOutputKind kind : {LOutputKind::Mkv, LOutputKind::Flv, LOutputKind::Mpeg, LOutputKind::Avi}) {
-        const std::string path = ScratchFolder() + "/film";
-        LExportSession session;
-        ASSERT_TRUE(Open(session, kind, path));
-        EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        std::istringstream packets(ProbeFilm(path, "packet=codec_type,dts_time"));
+        std::istringstream packets(ProbeFilm(Export(Settings(kind)), "packet=codec_type,dts_time"));
         double picture = 0, ahead = 0;
         for (std::string packet; std::getline(packets, packet);) {
             const double time = std::atof(packet.c_str() + packet.find(',') + 1);
@@ -267,7 +254,7 @@ TEST(Export, StoppedAndFailed) {
                 StoppedTask stopped(questions);
                 const LResult result = EncodePump(stopped, session);
                 // It may have been finished already when the last question was answered.
-                EXPECT_TRUE(result == LResult::Done || (result == LResult::Cancelled && stopped.left <= 0));
+                EXPECT_TRUE(result == LResult::Done || (result == LResult::Cancelled && stopped.WasStopped()));
                 return result;
             });
         }
@@ -291,14 +278,9 @@ TEST(Export, StoppedAndFailed) {
 TEST(Export, HardwareIsTried) {
     WriteSetting("Settings", "HardwareEncoder", "1");
     for (const int codec : {LCodec::H264, LCodec::H265}) {
-        const std::string path = ScratchFolder() + "/film.mp4";
-        LExportSession session;
-        session.video = MakeCounted<NumberedFilm>(kSize);
         LOutputSettings settings = Settings(LOutputKind::Mp4);
         settings.container.videoCodec = codec;
-        ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, settings));
-        EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        EXPECT_EQ(WrittenFilm(path).numbers.size(), 75u);
+        EXPECT_EQ(WrittenFilm(Export(settings, {.sound = {}})).numbers.size(), 75u);
     }
     DeleteSetting("Settings", "HardwareEncoder");
 }
@@ -353,19 +335,19 @@ TEST(Export, Transparency) {
         red.Fill(0x80FF0000);
         return MakeStillImageSource(std::move(red), 100);
     };
-    const std::string folder = ScratchFolder();
-    const auto pixelOf = [&](const std::string& file) {
-        return RunTool("ffmpeg -v error -i " + folder + file +
+    const auto pixelOf = [](const std::string& path) {
+        return RunTool("ffmpeg -v error -i " + path +
                        " -frames:v 1 -c:v png -f image2pipe - | convert - "
                        "-depth 8 -format '%[fx:int(255*p{9,9}.r+.5)] %[fx:int(255*p{9,9}.g+.5)] "
                        "%[fx:int(255*p{9,9}.a+.5)]' info:");
     };
     for (const int format : {1, 5}) {
+        const std::string folder = ScratchFolder();
         LExportSession session;
         session.video = film(false);
         ASSERT_TRUE(OpenImageSequence(session, folder, {.format = format, .size = {64, 64}}));
         EXPECT_EQ(EncodePump(task, session), LResult::Done);
-        EXPECT_EQ(pixelOf("/00001.png"), format == 1 ? "128 0 255" : "255 0 128");
+        EXPECT_EQ(pixelOf(folder + "/00001.png"), format == 1 ? "128 0 255" : "255 0 128");
     }
     const struct {
         LOutputKind kind;
@@ -373,11 +355,8 @@ TEST(Export, Transparency) {
     } films[] = {{LOutputKind::Apng, "255 0 128"}, {LOutputKind::Mkv, "127 0 255"}, {LOutputKind::Gif, "255 0 255"}};
     for (const auto& [kind, pixel] : films) {
         for (const bool premultiplied : {false, true}) {
-            LExportSession session;
-            session.video = film(premultiplied);
-            ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, folder + "/film", Settings(kind)));
-            EXPECT_EQ(EncodePump(task, session), LResult::Done);
-            EXPECT_EQ(pixelOf("/film"), pixel) << static_cast<int>(kind);
+            const std::string path = Export(Settings(kind), {.pictures = film(premultiplied), .sound = {}});
+            EXPECT_EQ(pixelOf(path), pixel) << static_cast<int>(kind);
         }
     }
 }
@@ -429,12 +408,8 @@ TEST(ExportSettings, ReachTheFile) {
         SCOPED_TRACE(streams);
         LOutputSettings settings = Settings(kind);
         change(settings);
-        const std::string path = ScratchFolder() + "/film";
-        LExportSession session;
-        session.video = MakeCounted<NumberedFilm>(LSize{321, 241});
-        session.lengthLimit = 400;
-        ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
-        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        const std::string path =
+            Export(settings, {.pictures = MakeCounted<NumberedFilm>(LSize{321, 241}), .lengthLimit = 400});
         std::string found = ProbeFilm(path, "stream=codec_name,width,height,r_frame_rate,nb_read_frames",
                                       "-count_frames -select_streams v");
         found += ProbeFilm(path, "stream=codec_name,channels", "-select_streams a");
@@ -477,11 +452,7 @@ TEST(ExportSettings, BitratesAndKeyFrames) {
         SCOPED_TRACE(static_cast<int>(kind));
         LOutputSettings settings = Settings(kind);
         change(settings);
-        const std::string path = ScratchFolder() + "/film";
-        LExportSession session;
-        session.video = MakeCounted<NoisyFilm>(kSize);
-        ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
-        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        const std::string path = Export(settings, {.pictures = MakeCounted<NoisyFilm>(kSize)});
         std::istringstream packets(ProbeFilm(path, "packet=codec_type,size,flags"));
         double videoBits = 0, soundBits = 0;
         int keys = 0;
@@ -511,12 +482,7 @@ TEST(ExportSettings, HalfOfTheRowsAtATime) {
     for (const auto& [kind, change, stream] : films) {
         LOutputSettings settings = Settings(kind);
         change(settings);
-        const std::string path = ScratchFolder() + "/film";
-        LExportSession session;
-        session.video = MakeCounted<NumberedFilm>(kSize);
-        session.lengthLimit = 400;
-        ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, settings));
-        EXPECT_EQ(EncodePump(task, session), LResult::Done);
+        const std::string path = Export(settings, {.sound = {}, .lengthLimit = 400});
         EXPECT_THAT(ProbeFilm(path, "stream=field_order,r_frame_rate", "-select_streams v"),
                     testing::StartsWith(stream));
     }
@@ -534,15 +500,12 @@ TEST(Export, SoundOutlastsThePictures) {
 
 // Pictures whose lowest row comes first in memory.
 TEST(Export, BottomUpPictures) {
-    const std::string path = ScratchFolder() + "/film.mkv";
     LImageFormat format(PixelBGRA32, 64, 64);
     format.SetBottomUp(true);
     LImageBuffer image(format);
     for (int y = 0; y < 64; ++y) std::fill_n(image.Row<uint32_t>(y), 64, y < 32 ? 0xFFFFFFFF : 0xFF000000);
-    LExportSession session;
-    session.video = MakeStillImageSource(std::move(image), 100);
-    ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, Settings(LOutputKind::Mkv)));
-    EXPECT_EQ(EncodePump(task, session), LResult::Done);
+    const std::string path =
+        Export(Settings(LOutputKind::Mkv), {.pictures = MakeStillImageSource(std::move(image), 100), .sound = {}});
     const std::string pixels =
         RunTool("ffmpeg -v error -i " + path + " -frames:v 1 -vf scale=1:2:flags=area,format=gray -f rawvideo -");
     EXPECT_TRUE(pixels.size() == 2 && !(pixels[0] & 0x80) && pixels[1] & 0x80);

@@ -6,14 +6,11 @@
 
 #include "model/values/gradient_brush.h"
 #include "paint/image_painter.h"
+#include "tests/support/stopped_task.h"
 
 namespace {
 
 LPlainTaskContext task;
-
-class StoppedTask : public LPlainTaskContext {
-    bool ShouldStop() override { return true; }
-};
 
 int Grey(const LImageBuffer& image, int x, int y) { return static_cast<int>(image.Row<uint32_t>(y)[x] & 255); }
 

@@ -6,6 +6,7 @@
 #include "panels/objects/object_commands.h"
 #include "panels/objects/object_rows.h"
 #include "tests/editor/editor_test.h"
+#include "tests/support/stopped_task.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -176,14 +177,10 @@ TEST_F(ObjectListTest, TheOneBeforeADeletedCompositionIsShown) {
 }
 
 TEST_F(ObjectListTest, ALargeCompositionCanBeCancelledWhileItLoads) {
-    class CancelledTask : public LPlainTaskContext {
-    public:
-        bool ShouldStop() override { return true; }
-    };
     std::vector<std::string> titles;
     const LConnection working = session.requests.Take<editor::DoLongTask>([&](const editor::DoLongTask& request) {
         titles.push_back(request.title);
-        CancelledTask task;
+        StoppedTask task;
         request.run(task);
     });
     const MVSerial large = Scene().Serial();

@@ -10,6 +10,7 @@
 #include "project/thumbnails.h"
 #include "tests/support/films.h"
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 namespace {
 
@@ -126,17 +127,11 @@ TEST_F(MediaFiles, ReportTellsWhy) {
 }
 
 TEST_F(MediaFiles, CancelledAtAnyMoment) {
-    class Stopping : public LPlainTaskContext {
-    public:
-        explicit Stopping(int after) : left(after) {}
-        bool ShouldStop() override { return left-- <= 0; }
-        int left;
-    };
     const std::string film = TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3");
     for (int after = 0; after < 120; after += 7) {
         MVManagerFileCache fresh(ScratchFolder());
         MVManagerMediaFile loader(fresh);
-        Stopping stopping(after);
+        StoppedTask stopping(after);
         std::vector<std::unique_ptr<MVMediaSource>> items;
         const LResult result = loader.LoadFiles(stopping, {film}, items);
         if (result != LResult::Cancelled) break;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "model/shape_object.h"
+#include "tests/support/stopped_task.h"
 
 namespace {
 
@@ -82,9 +83,7 @@ TEST(CompositionSource, OtherShapesLieInTheMiddle) {
 }
 
 TEST(CompositionSource, AStopIsNoFailure) {
-    struct : LPlainTaskContext {
-        bool ShouldStop() override { return true; }
-    } stopped;
+    StoppedTask stopped;
     const LMediaSourceRef source = Film(1000, 25);
     LVideoFrame frame;
     EXPECT_FALSE(source->ReadFrame(stopped, frame));

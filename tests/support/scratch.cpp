@@ -1,5 +1,6 @@
 #include "tests/support/scratch.h"
 
+#include <algorithm>
 #include <clocale>
 #include <csignal>
 #include <cstdio>
@@ -50,6 +51,15 @@ std::string ScratchFolder() {
     const std::string folder = scratchRoot + "/" + std::to_string(++count);
     std::filesystem::create_directories(folder);
     return folder;
+}
+
+std::vector<std::string> FilesIn(const std::string& folder) {
+    std::vector<std::string> names;
+    std::error_code isMissing;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, isMissing))
+        names.push_back(entry.path().filename());
+    std::ranges::sort(names);
+    return names;
 }
 
 std::string RunTool(const std::string& commandLine) {

@@ -2,9 +2,13 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 // A fresh, empty folder for this test; removed at the end of the program.
 std::string ScratchFolder();
+
+// The names of what lies in a folder, sorted.
+std::vector<std::string> FilesIn(const std::string& folder);
 
 // Where a picture for people goes: into the folder that GALLERY names, else into a scratch one.
 std::string GalleryPath(const std::string& name);

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 namespace {
 
@@ -59,9 +60,7 @@ TEST(Lzw, ImageMagickReadsEveryWidthAndReset) {
 }
 
 TEST(Lzw, StopsAndFailures) {
-    struct Stopped : LPlainTaskContext {
-        bool ShouldStop() override { return true; }
-    } task;
+    StoppedTask task;
     std::string packed = "before";
     EXPECT_EQ(LzwCompress(task, std::string(1 << 20, 'x'), 8, packed), LResult::Cancelled);
     EXPECT_EQ(LzwCompress(task, "", 8, packed), LResult::Failed);

@@ -8,6 +8,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 namespace {
 
@@ -132,10 +133,7 @@ TEST(Json, AnyDepth) {
 }
 
 TEST(Json, StopsWhenToldTo) {
-    struct : LPlainTaskContext {
-        bool ShouldStop() override { return --passes < 0; }
-        int passes = 2;
-    } task;
+    StoppedTask task(2);
     LJsonValue value;
     EXPECT_EQ(value.Parse(task, "[" + std::string(20 << 20, ' ') + "]"), LResult::Done) << "blanks are no work";
     std::string numbers = "[0";

@@ -7,6 +7,7 @@
 #include "corelib/files/file.h"
 #include "corelib/text/format.h"
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 using namespace std::string_literals;
 using testing::HasSubstr;
@@ -166,8 +167,6 @@ TEST(Xml, LoadFile) {
     EXPECT_EQ(LoadXmlFile(document, task, path, message), LResult::Done);
     EXPECT_NE(document.FindChild("a"), nullptr);
 
-    struct : LPlainTaskContext {
-        bool ShouldStop() override { return true; }
-    } stopped;
+    StoppedTask stopped;
     EXPECT_EQ(LoadXmlFile(document, stopped, path, message), LResult::Cancelled);
 }

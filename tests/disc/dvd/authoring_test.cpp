@@ -13,6 +13,7 @@
 #include "platform/loop.h"
 #include "tests/audio/sounds.h"
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 using namespace testing;
 namespace fs = std::filesystem;
@@ -101,16 +102,6 @@ public:
 
 private:
     dvdnav_t* player_ = nullptr;
-};
-
-class StoppingTask : public LPlainTaskContext {
-public:
-    explicit StoppingTask(int calls) : calls_(calls) {}
-    bool ShouldStop() override { return --calls_ < 0; }
-    bool WasStopped() const { return calls_ < 0; }
-
-private:
-    int calls_;
 };
 
 class Dvd : public Test {
@@ -298,7 +289,7 @@ TEST_F(DvdFaults, IncludeBeingCancelledAtAnyStage) {
     menu.AddButton({100, 200, 300, 250}).targetTitle = 1;
     int stops = 0;
     for (int calls = 0;; calls += 1 + calls / 3, ++stops) {
-        StoppingTask stopping(calls);
+        StoppedTask stopping(calls);
         const LResult result = dvd.Run(stopping);
         if (!stopping.WasStopped()) {
             EXPECT_EQ(result, LResult::Done) << dvd.error;

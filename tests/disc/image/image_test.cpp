@@ -10,6 +10,7 @@
 #include "disc/image/image_writer.h"
 #include "disc/image/sectors.h"
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 using namespace testing;
 namespace fs = std::filesystem;
@@ -80,16 +81,6 @@ public:
     LBurnStatus Finish(LTaskContext&) override { return {}; }
 
     std::string bytes;
-};
-
-class StoppingTask : public LPlainTaskContext {
-public:
-    explicit StoppingTask(int calls) : calls_(calls) {}
-    bool ShouldStop() override { return --calls_ < 0; }
-    bool WasStopped() const { return calls_ < 0; }
-
-private:
-    int calls_;
 };
 
 class DiscImage : public Test {
@@ -208,7 +199,7 @@ TEST_F(DiscImage, CanBeCancelledAtEveryStage) {
     disc.Root().AddFile(folder + "/film.mp4");
     const std::string path = folder + "/disc.iso";
     for (int calls = 0;; ++calls) {
-        StoppingTask stopping(calls);
+        StoppedTask stopping(calls);
         LBurnStatus status{PlanDiscImage(stopping, disc, LDiscType::HybridDvd, {}, plan)};
         LImageFile image;
         ASSERT_TRUE(image.Open(path));

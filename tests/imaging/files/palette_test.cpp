@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "imaging/files/pcx_packer.h"
+#include "tests/support/stopped_task.h"
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -85,13 +86,11 @@ TEST(Palette, FollowsThePixels) {
 }
 
 TEST(Palette, StopsAndFails) {
-    struct Stopping : LPlainTaskContext {
-        bool ShouldStop() override { return true; }
-    } stopping;
+    StoppedTask stopped;
     LPlainTaskContext task;
     LImagePalette palette;
     for (const LPaletteMethod method : kMethods) {
-        EXPECT_EQ(GeneratePalette(stopping, Noise(PixelBGR24), 9, palette, method), LResult::Cancelled);
+        EXPECT_EQ(GeneratePalette(stopped, Noise(PixelBGR24), 9, palette, method), LResult::Cancelled);
         EXPECT_EQ(GeneratePalette(task, LImageBuffer(), 9, palette, method), LResult::Failed);
     }
 }

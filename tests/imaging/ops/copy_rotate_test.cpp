@@ -4,6 +4,7 @@
 #include "imaging/ops/copy_rect.h"
 #include "imaging/ops/rotate.h"
 #include "imaging/ops/scale.h"
+#include "tests/support/stopped_task.h"
 
 TEST(CopyRect, ClipsToBothPictures) {
     LImageBuffer source(PixelBGR24, 20, 4), target(PixelRGB24, 16, 4);
@@ -98,9 +99,7 @@ TEST(Argb, MaskedChannels) {
 }
 
 TEST(Rotate, StopsWhenItIsTold) {
-    struct : LPlainTaskContext {
-        bool ShouldStop() override { return true; }
-    } stopped;
+    StoppedTask stopped;
     const LImageBuffer source(PixelBGRA32, 9, 9);
     LImageBuffer target(PixelBGR24, 1, 1);
     EXPECT_EQ(RotateImageWithTask(stopped, source, target, 0.1), LResult::Cancelled);

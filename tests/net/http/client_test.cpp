@@ -31,10 +31,6 @@ int64_t MillisecondsOf(const std::function<void()>& work) {
     return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - begin).count();
 }
 
-size_t FilesIn(const std::string& folder) {
-    return static_cast<size_t>(std::distance(std::filesystem::directory_iterator(folder), {}));
-}
-
 }  // namespace
 
 // However a reply tells its length, memory and file get the same of it, and a damaged one replaces nothing.
@@ -89,7 +85,7 @@ TEST_P(HttpReplies, AreReadWholeOrNotAtAll) {
         EXPECT_TRUE(WriteWholeFile(file, "old"));
         EXPECT_EQ(web.Download(task, {.url = server.Url(path)}, file, reply), c.result);
         EXPECT_EQ(ReadWholeFile(file), c.result == LResult::Done ? c.body : "old");
-        EXPECT_EQ(FilesIn(folder), 1u);
+        EXPECT_EQ(FilesIn(folder).size(), 1u);
     }
 }
 
@@ -263,7 +259,7 @@ TEST(HttpClient, LeavesTheOldFileOnAFullDisk) {
     }
     EXPECT_THAT(reply.error, HasSubstr("Не удалось записать файл"));
     EXPECT_EQ(ReadWholeFile(file), "old");
-    EXPECT_EQ(FilesIn(folder), 1u);
+    EXPECT_EQ(FilesIn(folder).size(), 1u);
     EXPECT_EQ(MakeClient().Download(task, {.url = server.Url("/large")}, folder + "/no/file", reply), LResult::Failed);
 }
 
