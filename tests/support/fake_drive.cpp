@@ -7,6 +7,7 @@
 namespace {
 
 constexpr size_t kSector = 2048;
+constexpr uint16_t kDvdPlusRw = 0x1A, kDvdPlusR = 0x1B;  // profiles
 
 class FakeDrive : public platform::OpticalDrive {
 public:
@@ -22,7 +23,7 @@ public:
         data_ = static_cast<uint8_t*>(data);
         size_ = size;
         reply_ = {.service = 2, .moved = size};
-        const auto refusal = disc_.refusals.find(command[0]);
+        const auto refusal = disc_.refusals.find(static_cast<LMmc>(command[0]));
         if (refusal != disc_.refusals.end() && refusal->second.times-- > 0) {
             Refuse(refusal->second.key, refusal->second.code, refusal->second.qualifier);
         } else {
@@ -56,84 +57,93 @@ private:
     }
 
     void Obey() {
-        if (!disc_.isThere && command_[0] != 0x46 && command_[0] != 0x5A && command_[0] != 0xBD)
-            return Refuse(2, 0x3A, 0);
+        const auto command = static_cast<LMmc>(command_[0]);
+        const bool needsDisc =
+            command != LMmc::GetConfiguration && command != LMmc::ModeSense && command != LMmc::MechanismStatus;
+        if (!disc_.isThere && needsDisc) return Refuse(2, 0x3A, 0);
         std::vector<uint8_t> bytes;
-        switch (command_[0]) {
-            case 0x00:
-            case 0x1E:
-            case 0x35:
-            case 0x55:
-            case 0xB6:
-            case 0xBB: return;
-            case 0x04:
+        switch (command) {
+            case LMmc::TestUnitReady:
+            case LMmc::AllowRemoval:
+            case LMmc::SynchronizeCache:
+            case LMmc::ModeSelect:
+            case LMmc::SetStreaming:
+            case LMmc::SetCdSpeed: return;
+            case LMmc::FormatUnit:
                 Log("format");
                 disc_.backgroundFormat = 2;
                 return Clear();
-            case 0xA1: Log("blank"); return Clear();
-            case 0x53: return Log("reserve");
-            case 0x5B:
+            case LMmc::Blank: Log("blank"); return Clear();
+            case LMmc::ReserveTrack: return Log("reserve");
+            case LMmc::CloseTrackSession:
                 Log("close" + std::to_string(command_[2]));
-                if (command_[2] != 1 || disc_.profile == 0x1A) disc_.state = 2;
+                if (command_[2] != 1 || disc_.profile == kDvdPlusRw) disc_.state = 2;
                 return;
-            case 0x46: return AnswerFeature();
-            case 0x5A: {
-                bytes.resize(8 + 2 + 60);
-                Put(bytes, 0, static_cast<uint32_t>(bytes.size() - 2), 2);
-                bytes[8] = command_[2];
-                bytes[9] = 60;
-                if (command_[2] == 0x1D) bytes[8] = 0;
-                return Answer(bytes);
-            }
-            case 0x51:
-                bytes.resize(34);
-                Put(bytes, 0, 32, 2);
-                bytes[2] = static_cast<uint8_t>(disc_.state | (disc_.state == 2 ? 0x0C : 0) | disc_.isErasable << 4);
-                bytes[3] = bytes[4] = bytes[5] = bytes[6] = 1;
-                bytes[7] = static_cast<uint8_t>(disc_.backgroundFormat);
-                Put(bytes, 20, disc_.profile == 0x1B ? disc_.sectors : 0xFFFF'FFFF);
-                return Answer(bytes);
-            case 0x52:
+            case LMmc::GetConfiguration: return AnswerFeature();
+            case LMmc::ModeSense: return AnswerModePage();
+            case LMmc::ReadDiscInformation: return AnswerDiscInformation();
+            case LMmc::ReadTrackInformation:
                 Put(bytes, 0, 46, 2);
                 Put(bytes, 16, disc_.sectors);
                 Put(bytes, 24, disc_.sectors);
                 bytes.resize(48);
                 return Answer(bytes);
-            case 0x23:
+            case LMmc::ReadFormatCapacities:
                 Put(bytes, 0, 16);
                 Put(bytes, 4, disc_.sectors);
                 bytes.resize(20);
                 bytes[8] = 1;
                 Put(bytes, 12, 0);
                 return Answer(bytes);
-            case 0x25:
+            case LMmc::ReadCapacity:
                 Put(bytes, 0, disc_.sectors - 1);
                 Put(bytes, 4, kSector);
                 return Answer(bytes);
-            case 0xAC:
+            case LMmc::GetPerformance:
                 Put(bytes, 0, 20);
                 Put(bytes, 16, 11'080);
                 Put(bytes, 20, 11'080);
                 return Answer(bytes);
-            case 0x28: {
-                const size_t at = Get(2, 4) * kSector;
-                std::memset(data_, 0, size_);
-                if (at < disc_.bytes.size()) disc_.bytes.copy(reinterpret_cast<char*>(data_), size_, at);
-                return;
-            }
-            case 0x2A:
-            case 0xAA: {
-                const size_t at = Get(2, 4) * kSector;
-                Log("write");
-                disc_.bytes.resize(std::max(disc_.bytes.size(), at + size_));
-                disc_.bytes.replace(at, size_, reinterpret_cast<const char*>(data_), size_);
-                if (disc_.scratch - at < size_) disc_.bytes[disc_.scratch] ^= 1;
-                if (disc_.state == 0) disc_.state = 1;
-                return;
-            }
-            case 0xBD: return Answer(std::vector<uint8_t>(8));
+            case LMmc::Read: return ReadSectors();
+            case LMmc::Write:
+            case LMmc::WriteStreaming: return WriteSectors();
+            case LMmc::MechanismStatus: return Answer(std::vector<uint8_t>(8));
             default: return Refuse(5, 0x20, 0);
         }
+    }
+
+    void AnswerModePage() {
+        constexpr uint8_t kHeader = 8, kPageBytes = 60, kTimeouts = 0x1D;  // a page that it lacks
+        std::vector<uint8_t> bytes(kHeader + 2 + kPageBytes);
+        Put(bytes, 0, static_cast<uint32_t>(bytes.size() - 2), 2);
+        bytes[kHeader] = command_[2] == kTimeouts ? 0 : command_[2];
+        bytes[kHeader + 1] = kPageBytes;
+        Answer(bytes);
+    }
+
+    void AnswerDiscInformation() {
+        std::vector<uint8_t> bytes(34);
+        Put(bytes, 0, 32, 2);
+        bytes[2] = static_cast<uint8_t>(disc_.state | (disc_.state == 2 ? 0x0C : 0) | disc_.isErasable << 4);
+        bytes[3] = bytes[4] = bytes[5] = bytes[6] = 1;
+        bytes[7] = static_cast<uint8_t>(disc_.backgroundFormat);
+        Put(bytes, 20, disc_.profile == kDvdPlusR ? disc_.sectors : 0xFFFF'FFFF);
+        Answer(bytes);
+    }
+
+    void ReadSectors() {
+        const size_t at = Get(2, 4) * kSector;
+        std::memset(data_, 0, size_);
+        if (at < disc_.bytes.size()) disc_.bytes.copy(reinterpret_cast<char*>(data_), size_, at);
+    }
+
+    void WriteSectors() {
+        const size_t at = Get(2, 4) * kSector;
+        Log("write");
+        disc_.bytes.resize(std::max(disc_.bytes.size(), at + size_));
+        disc_.bytes.replace(at, size_, reinterpret_cast<const char*>(data_), size_);
+        if (disc_.scratch - at < size_) disc_.bytes[disc_.scratch] ^= 1;
+        if (disc_.state == 0) disc_.state = 1;
     }
 
     void Clear() {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "disc/burner/mmc.h"
 #include "platform/optical.h"
 
 struct FakeDisc {
@@ -23,7 +24,7 @@ struct FakeDisc {
         uint8_t key, code, qualifier;
         int times;
     };
-    std::map<int, Refusal> refusals;  // by command
+    std::map<LMmc, Refusal> refusals;
 };
 
 // Takes the place of all drives until the end of the test.

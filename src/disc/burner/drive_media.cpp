@@ -64,7 +64,7 @@ uint32_t TimeToSectors(std::span<const uint8_t> bytes, size_t at) {
 std::optional<uint32_t> ReadFormatCapacities(LTaskContext& task, LDiscDrive& drive) {
     constexpr uint32_t kLeadOut = 608;
     std::array<uint8_t, 260> reply{};
-    if (!drive.Execute(task, LMmcCommand(0x23).Set(7, reply.size(), 2), reply)) return {};
+    if (!drive.Execute(task, LMmcCommand(LMmc::ReadFormatCapacities).Set(7, reply.size(), 2), reply)) return {};
     const size_t count = std::min<size_t>(reply[3] / 8, (reply.size() - 4) / 8);
     const LMediaKind kind = drive.GetMedia();
     if (!count || (kind == DvdPlusR && count == 1)) return {};
@@ -177,7 +177,8 @@ LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind
     constexpr size_t kProfileList = 12;  // after the header and the list's own
     kind = None;
     std::vector<uint8_t> reply(1024);
-    if (!drive.Execute(task, LMmcCommand(0x46).Set(7, static_cast<uint32_t>(reply.size()), 2), reply)) {
+    if (!drive.Execute(task, LMmcCommand(LMmc::GetConfiguration).Set(7, static_cast<uint32_t>(reply.size()), 2),
+                       reply)) {
         LDiscInfo info;
         LBurnStatus status = drive.ReadDiscInformation(task, info);
         if (status.IsDone()) kind = info.isErasable ? CdRw : CdR;
@@ -231,7 +232,7 @@ LBurnStatus GetFreeBlocks(LTaskContext& task, LDiscDrive& drive, const LDiscInfo
         return {};
     }
     std::vector<uint8_t> atip(32);
-    if (drive.Execute(task, LMmcCommand(0x43).Set(1, 2).Set(2, 4).Set(7, 32, 2), atip)) {
+    if (drive.Execute(task, LMmcCommand(LMmc::ReadToc).Set(1, 2).Set(2, 4).Set(7, 32, 2), atip)) {
         sectors = TimeToSectors(atip, 12);
         return {};
     }
@@ -255,7 +256,7 @@ uint32_t GetRecordedBlocks(LTaskContext& task, LDiscDrive& drive, bool byCapacit
             return 0;
     }
     std::array<uint8_t, 8> reply{};
-    return drive.Execute(task, LMmcCommand(0x25), reply) ? ReadBig(reply, 0) : 0;
+    return drive.Execute(task, LMmcCommand(LMmc::ReadCapacity), reply) ? ReadBig(reply, 0) : 0;
 }
 
 bool IsMediaBlank(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info) {
@@ -280,7 +281,8 @@ LBurnStatus EraseMedia(LTaskContext& task, LDiscDrive& drive, LBlanking blanking
             LBurnStatus status = Format(task, drive, sectors);
             if (!status.IsDone() && !drive.HasSense(3, 0x57, 0)) return status;
         } else if (kind == CdRw || kind == DvdRw) {
-            const bool hasBegun = drive.Execute(task, LMmcCommand(0xA1).Set(1, static_cast<uint32_t>(blanking) + 0x10));
+            const bool hasBegun =
+                drive.Execute(task, LMmcCommand(LMmc::Blank).Set(1, static_cast<uint32_t>(blanking) + 0x10));
             if (!hasBegun && !drive.HasSense(2, 4) && !drive.HasSense(3, 0x57, 0))
                 return drive.Fail(LBurnCode::EraseFailed);
         }

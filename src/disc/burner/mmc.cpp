@@ -85,7 +85,7 @@ std::vector<uint8_t> LDiscDrive::ReadSized(LTaskContext& task, LMmcCommand comma
 
 std::vector<uint8_t> LDiscDrive::GetFeature(LTaskContext& task, int feature) {
     std::vector<uint8_t> reply(kFeatureHeader + 32);
-    LMmcCommand command(0x46);
+    LMmcCommand command(LMmc::GetConfiguration);
     command.Set(1, 2).Set(2, static_cast<uint32_t>(feature), 2).Set(7, static_cast<uint32_t>(reply.size()), 2);
     if (!Execute(task, command, reply)) return {};
     const size_t length = std::min<size_t>({ReadBig(reply, 0) + 4, reply_.moved, reply.size()});
@@ -95,7 +95,7 @@ std::vector<uint8_t> LDiscDrive::GetFeature(LTaskContext& task, int feature) {
 
 std::vector<uint8_t> LDiscDrive::ModeSense(LTaskContext& task, int page, size_t size) {
     std::vector<uint8_t> reply(kModeHeader + size);
-    LMmcCommand command(0x5A);
+    LMmcCommand command(LMmc::ModeSense);
     command.Set(1, 8).Set(2, static_cast<uint32_t>(page)).Set(7, static_cast<uint32_t>(reply.size()), 2);
     if (!Execute(task, command, reply) || (reply[kModeHeader] & 0x3F) != page) return {};
     reply.erase(reply.begin(), reply.begin() + kModeHeader);
@@ -105,7 +105,7 @@ std::vector<uint8_t> LDiscDrive::ModeSense(LTaskContext& task, int page, size_t 
 bool LDiscDrive::ModeSelect(LTaskContext& task, std::vector<uint8_t> page) {
     constexpr uint32_t kSelectMs = 3000;
     std::vector<uint8_t> data(kModeHeader);
-    LMmcCommand sense(0x5A);
+    LMmcCommand sense(LMmc::ModeSense);
     sense.Set(1, 8).Set(2, page[0] & 0x3FU).Set(7, kModeHeader, 2);
     if (!Execute(task, sense, data)) return false;
     // The drive's page may be longer or shorter than ours.
@@ -115,7 +115,7 @@ bool LDiscDrive::ModeSelect(LTaskContext& task, std::vector<uint8_t> page) {
     page[1] = static_cast<uint8_t>(page.size() - 2);
     std::fill(data.begin() + 3, data.end(), 0);
     data.insert(data.end(), page.begin(), page.end());
-    LMmcCommand select(0x55);
+    LMmcCommand select(LMmc::ModeSelect);
     select.Set(1, 0x10).Set(7, static_cast<uint32_t>(data.size()), 2);
     return Execute(task, select, data, true, kSelectMs);
 }
@@ -174,7 +174,7 @@ LBurnStatus LDiscDrive::WaitForMechanism(LTaskContext& task) {
     if (!HasFeature(task, kRemovableMedium) && !HasFeature(task, kEmbeddedChanger)) return {};
     for (;;) {
         std::array<uint8_t, 8> reply{};
-        LMmcCommand command(0xBD);
+        LMmcCommand command(LMmc::MechanismStatus);
         command.Set(8, reply.size(), 2);
         if (!Execute(task, command, reply)) return Fail(LBurnCode::ScsiFailed, "Механизм ожидания не сработал");
         const int state = reply[0] >> 5 & 3;  // 1 loads, 2 unloads
@@ -207,12 +207,12 @@ void LDiscDrive::CloseTray() {
     drive_->closeTray();
 }
 
-void LDiscDrive::AllowRemoval(LTaskContext& task) { Execute(task, LMmcCommand(0x1E)); }
+void LDiscDrive::AllowRemoval(LTaskContext& task) { Execute(task, LMmcCommand(LMmc::AllowRemoval)); }
 
 // The disc
 
 LBurnStatus LDiscDrive::ReadDiscInformation(LTaskContext& task, LDiscInfo& info) {
-    const std::vector<uint8_t> reply = ReadSized(task, LMmcCommand(0x51), 34);
+    const std::vector<uint8_t> reply = ReadSized(task, LMmcCommand(LMmc::ReadDiscInformation), 34);
     if (reply.size() < 8) return Fail(LBurnCode::ScsiFailed, "Не удалось считать информацию с диска");
     info = {.isErasable = (reply[2] & 0x10) != 0,
             .state = reply[2] & 3,
@@ -226,7 +226,8 @@ LBurnStatus LDiscDrive::ReadDiscInformation(LTaskContext& task, LDiscInfo& info)
 
 LBurnStatus LDiscDrive::ReadTrackInformation(LTaskContext& task, int track, LDiscTrackInfo& info) {
     const auto read = [&](int number) {
-        return ReadSized(task, LMmcCommand(0x52).Set(1, 1).Set(5, static_cast<uint32_t>(number)), 48);
+        return ReadSized(task, LMmcCommand(LMmc::ReadTrackInformation).Set(1, 1).Set(5, static_cast<uint32_t>(number)),
+                         48);
     };
     std::vector<uint8_t> reply = read(track);
     if (reply.empty() && track == 255) reply = read(1);
@@ -245,7 +246,7 @@ LBurnStatus LDiscDrive::ReadTrackInformation(LTaskContext& task, int track, LDis
 
 LBurnStatus LDiscDrive::ReadDiscStructure(LTaskContext& task, int format, std::vector<uint8_t>& structure) {
     structure.assign(2052, 0);
-    LMmcCommand command(0xAD);
+    LMmcCommand command(LMmc::ReadDiscStructure);
     command.Set(1, IsBluray()).Set(7, static_cast<uint32_t>(format)).Set(8, static_cast<uint32_t>(structure.size()), 2);
     if (Execute(task, command, structure)) return {};
     if (HasSense(3, 0x31, 0)) return Fail(LBurnCode::CannotReadKeyArea);
@@ -256,13 +257,14 @@ std::optional<LWriteSpeeds> LDiscDrive::GetWriteSpeeds(LTaskContext& task) {
     constexpr size_t kMost = 20, kDescriptor = 16;
     std::vector<uint8_t> reply(8 + kMost * kDescriptor);
     LWriteSpeeds speeds;
-    if (Execute(task, LMmcCommand(0xAC).Set(8, kMost, 2).Set(10, 3), reply)) {
+    if (Execute(task, LMmcCommand(LMmc::GetPerformance).Set(8, kMost, 2).Set(10, 3), reply)) {
         const size_t count = std::min<size_t>(ReadBig(reply, 0) / kDescriptor, kMost);
         for (size_t i = 0; i < count; ++i) {
             speeds.highestRead = std::max(speeds.highestRead, ReadBig(reply, 8 + i * kDescriptor + 8));
             speeds.write.push_back(ReadBig(reply, 8 + i * kDescriptor + 12));
         }
-    } else if (Execute(task, LMmcCommand(0xAC).Set(1, 0x14).Set(8, kMost, 2), reply) && ReadBig(reply, 0)) {
+    } else if (Execute(task, LMmcCommand(LMmc::GetPerformance).Set(1, 0x14).Set(8, kMost, 2), reply) &&
+               ReadBig(reply, 0)) {
         speeds.write.push_back(speeds.highestRead = ReadBig(reply, 8 + 4));
     }
     if (speeds.write.empty()) return {};
@@ -276,7 +278,7 @@ LBurnStatus LDiscDrive::SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& 
     isStreaming_ = false;
     if (media_ == LMediaKind::CdR || media_ == LMediaKind::CdRw) {
         const uint32_t write = times > 0 ? std::min(static_cast<uint32_t>(times * kCdUnit), caps.writeSpeed) : kFastest;
-        LMmcCommand command(0xBB);
+        LMmcCommand command(LMmc::SetCdSpeed);
         command.Set(1, HasFeature(task, kCdRwCav)).Set(2, std::min(caps.readSpeed, kFastest), 2).Set(4, write, 2);
         if (!Execute(task, command)) return Fail(LBurnCode::ScsiFailed, kSpeedFailed);
         return WaitUntilReady(task, {.missingIsError = true});
@@ -296,7 +298,7 @@ LBurnStatus LDiscDrive::SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& 
     set(16, 1000);  // milliseconds in which that much is read and written
     set(20, write);
     set(24, 1000);
-    Execute(task, LMmcCommand(0xB6).Set(9, performance.size(), 2), performance, true);
+    Execute(task, LMmcCommand(LMmc::SetStreaming).Set(9, performance.size(), 2), performance, true);
     isStreaming_ = true;
     return {};
 }
@@ -326,7 +328,7 @@ LBurnStatus LDiscDrive::ReserveTrack(LTaskContext& task, uint32_t sectors, uint3
     constexpr uint32_t kLeast = 300;
     sectors = (std::max(sectors, kLeast) + multiple - 1) / multiple * multiple;
     for (bool isSecond = false;; isSecond = true) {
-        if (Execute(task, LMmcCommand(0x53).Set(5, sectors, 4), {}, false, longMs_)) return {};
+        if (Execute(task, LMmcCommand(LMmc::ReserveTrack).Set(5, sectors, 4), {}, false, longMs_)) return {};
         if (!HasSense(3, 0x0C, 0) && !HasSense(3, 0x57, 0))
             return Fail(LBurnCode::ScsiFailed, "Зарезервировать дорожку");
         if (isSecond) return Fail(LBurnCode::CannotReadKeyArea);
@@ -336,7 +338,7 @@ LBurnStatus LDiscDrive::ReserveTrack(LTaskContext& task, uint32_t sectors, uint3
 
 LBurnStatus LDiscDrive::SynchronizeCache(LTaskContext& task) {
     constexpr int kFirstWaitMs = 10'000;
-    if (!Execute(task, LMmcCommand(0x35).Set(1, 2), {}, false, std::max(usualMs_, kLongestWriteMs)))
+    if (!Execute(task, LMmcCommand(LMmc::SynchronizeCache).Set(1, 2), {}, false, std::max(usualMs_, kLongestWriteMs)))
         return Fail(LBurnCode::ScsiFailed, "Синхронизировать кэш");
     (void)WaitUntilReadyBusy(task, kFirstWaitMs);
     return WaitUntilReadyBusy(task);
@@ -347,7 +349,7 @@ LBurnStatus LDiscDrive::CloseTrackSession(LTaskContext& task, int function, int 
     LDiscInfo info;
     const bool isKnown = ReadDiscInformation(task, info).IsDone();
     if (isKnown && info.state == LDiscInfo::Complete && info.lastSession == 3) return {};
-    LMmcCommand command(0x5B);
+    LMmcCommand command(LMmc::CloseTrackSession);
     command.Set(1, 1).Set(2, static_cast<uint32_t>(function)).Set(5, static_cast<uint32_t>(track));
     if (!Execute(task, command) && !HasSense(2, 4)) return Fail(LBurnCode::ScsiFailed, "Закрыть дорожку/секцию");
     return busy ? WaitUntilReadyBusy(task, 0, true)
@@ -360,7 +362,8 @@ LBurnStatus LDiscDrive::FormatUnit(LTaskContext& task, uint32_t sectors, uint8_t
     for (size_t i = 0; i < 4; ++i) list[4 + i] = static_cast<uint8_t>(sectors >> (24 - 8 * i));
     list[8] = type;
     for (size_t i = 0; i < 3; ++i) list[9 + i] = static_cast<uint8_t>(parameter >> (16 - 8 * i));
-    const bool isDone = Execute(task, LMmcCommand(0x04).Set(1, 0x11), list, true, std::max(usualMs_, kLeastMs));
+    const bool isDone =
+        Execute(task, LMmcCommand(LMmc::FormatUnit).Set(1, 0x11), list, true, std::max(usualMs_, kLeastMs));
     return isDone ? LBurnStatus{} : Fail(LBurnCode::ScsiFailed);
 }
 
@@ -369,7 +372,7 @@ LBurnStatus LDiscDrive::FormatUnit(LTaskContext& task, uint32_t sectors, uint8_t
 LBurnStatus LDiscDrive::WriteBlocks(LTaskContext& task, uint32_t sector, const void* data, uint32_t sectors) {
     const std::span bytes(static_cast<uint8_t*>(const_cast<void*>(data)), size_t{sectors} * kDiscSector);
     for (bool wasReloaded = false;;) {
-        LMmcCommand command(isStreaming_ ? 0xAA : 0x2A);
+        LMmcCommand command(isStreaming_ ? LMmc::WriteStreaming : LMmc::Write);
         command.Set(2, sector, 4);
         uint32_t timeout = std::max(usualMs_, perBlockMs_ * 100);
         if (isStreaming_) {
@@ -399,6 +402,6 @@ LBurnStatus LDiscDrive::ReadBlocks(LTaskContext& task, uint32_t sector, void* da
     (void)WaitUntilReady(task, {.missingIsError = true, .stopsOnCancel = true});
     if (task.ShouldStop()) return {LBurnCode::Cancelled};
     const std::span bytes(static_cast<uint8_t*>(data), size_t{sectors} * kDiscSector);
-    const bool isRead = Execute(task, LMmcCommand(0x28).Set(2, sector, 4).Set(7, sectors, 2), bytes);
+    const bool isRead = Execute(task, LMmcCommand(LMmc::Read).Set(2, sector, 4).Set(7, sectors, 2), bytes);
     return isRead && reply_.moved == bytes.size() ? LBurnStatus{} : Fail(LBurnCode::ReadFailed);
 }

@@ -16,9 +16,39 @@
 #include "disc/image/block_sink.h"
 #include "platform/optical.h"
 
+enum class LMmc : uint8_t {
+    TestUnitReady = 0x00,
+    FormatUnit = 0x04,
+    AllowRemoval = 0x1E,
+    ReadFormatCapacities = 0x23,
+    ReadCapacity = 0x25,
+    Read = 0x28,
+    Write = 0x2A,
+    SynchronizeCache = 0x35,
+    ReadToc = 0x43,
+    GetConfiguration = 0x46,
+    ReadDiscInformation = 0x51,
+    ReadTrackInformation = 0x52,
+    ReserveTrack = 0x53,
+    ModeSelect = 0x55,
+    ModeSense = 0x5A,
+    CloseTrackSession = 0x5B,
+    Blank = 0xA1,
+    WriteStreaming = 0xAA,
+    GetPerformance = 0xAC,
+    ReadDiscStructure = 0xAD,
+    SetStreaming = 0xB6,
+    SetCdSpeed = 0xBB,
+    MechanismStatus = 0xBD,
+};
+
 // The bytes of a command; numbers in it have their high byte first.
 struct LMmcCommand {
-    explicit LMmcCommand(uint8_t code) : bytes{code}, size(code < 0x20 ? 6 : code < 0x60 ? 10 : 12) {}
+    explicit LMmcCommand(LMmc code)
+        : bytes{static_cast<uint8_t>(code)},
+          size(bytes[0] < 0x20   ? 6
+               : bytes[0] < 0x60 ? 10
+                                 : 12) {}
     LMmcCommand& Set(size_t at, uint32_t value, int count = 1) {
         while (count-- > 0) bytes[at++] = static_cast<uint8_t>(value >> 8 * count);
         return *this;
@@ -76,7 +106,7 @@ public:
 
     bool IsHeld() const { return isHeld_; }  // false: others use the disc, and don't let go of it
 
-    bool IsReady(LTaskContext& task) { return Execute(task, LMmcCommand(0)); }
+    bool IsReady(LTaskContext& task) { return Execute(task, LMmcCommand(LMmc::TestUnitReady)); }
     std::vector<uint8_t> GetFeature(LTaskContext& task, int feature);  // its descriptor; empty: the drive hasn't it
     bool HasFeature(LTaskContext& task, int feature) { return !GetFeature(task, feature).empty(); }
     std::vector<uint8_t> ModeSense(LTaskContext& task, int page, size_t size);  // empty: the drive hasn't it

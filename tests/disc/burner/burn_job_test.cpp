@@ -102,17 +102,17 @@ TEST_F(BurnJobTest, TellsWhyADiscIsNotWritten) {
         {"too small a disc", [&] { disc.sectors = 100; }, LBurnCode::NoSpace},
         {"bad address",
          [&] {
-             disc.refusals[0xAA] = {5, 0x21, 2, 1};
+             disc.refusals[LMmc::WriteStreaming] = {5, 0x21, 2, 1};
          },
          LBurnCode::BadWriteAddress},
         {"bad sector",
          [&] {
-             disc.refusals[0xAA] = {3, 0x0C, 0, 1};
+             disc.refusals[LMmc::WriteStreaming] = {3, 0x0C, 0, 1};
          },
          LBurnCode::WriteFailed},
         {"unreadable twice",
          [&] {
-             disc.refusals[0xAA] = {3, 0x57, 0, 2};
+             disc.refusals[LMmc::WriteStreaming] = {3, 0x57, 0, 2};
          },
          LBurnCode::CannotReadKeyArea},
     };
@@ -128,23 +128,25 @@ TEST_F(BurnJobTest, TellsWhyADiscIsNotWritten) {
 
 TEST_F(BurnJobTest, TellsOfDiscsThatCannotBeErased) {
     options.eraseRewritable = true;
-    const std::pair<uint16_t, int> kinds[] = {{0x14, 0xA1}, {0x1A, 0x04}, {0x43, 0x04}};  // profile, command
+    constexpr uint16_t kDvdRw = 0x14, kDvdPlusRw = 0x1A, kBdRe = 0x43;
+    const std::pair<uint16_t, LMmc> kinds[] = {
+        {kDvdRw, LMmc::Blank}, {kDvdPlusRw, LMmc::FormatUnit}, {kBdRe, LMmc::FormatUnit}};
     for (const auto& [profile, command] : kinds) {
         disc = {.profile = profile, .bytes = std::string(100'000, 'o'), .state = 2, .isErasable = true};
         disc.refusals[command] = {3, 0x51, 0, 9};
-        EXPECT_EQ(Burn(profile == 0x43 ? LDiscType::JolietBluray : LDiscType::JolietDvd), LResult::Failed);
+        EXPECT_EQ(Burn(profile == kBdRe ? LDiscType::JolietBluray : LDiscType::JolietDvd), LResult::Failed);
         EXPECT_EQ(status.code, LBurnCode::EraseFailed) << BurnErrorText(status.code);
         EXPECT_EQ(disc.log, "");
     }
 }
 
 TEST_F(BurnJobTest, GetsOverWhatPasses) {
-    const std::pair<int, FakeDisc::Refusal> troubles[] = {
-        {0x00, {2, 0x04, 1, 5}},  // gets ready
-        {0x00, {6, 0x28, 0, 2}},  // the disc was changed
-        {0xAA, {5, 0x24, 0, 1}},  // doesn't stream
-        {0xAA, {3, 0x57, 0, 1}},  // unreadable once
-        {0x53, {3, 0x0C, 0, 1}}, {0x55, {5, 0x26, 0, 1}},
+    const std::pair<LMmc, FakeDisc::Refusal> troubles[] = {
+        {LMmc::TestUnitReady, {2, 0x04, 1, 5}},   // gets ready
+        {LMmc::TestUnitReady, {6, 0x28, 0, 2}},   // the disc was changed
+        {LMmc::WriteStreaming, {5, 0x24, 0, 1}},  // doesn't stream
+        {LMmc::WriteStreaming, {3, 0x57, 0, 1}},  // unreadable once
+        {LMmc::ReserveTrack, {3, 0x0C, 0, 1}},   {LMmc::ModeSelect, {5, 0x26, 0, 1}},
     };
     for (const auto& [command, refusal] : troubles) {
         disc = {.refusals = {{command, refusal}}};
