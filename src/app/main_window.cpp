@@ -1,7 +1,6 @@
 #include "app/main_window.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "app/cloud_files.h"
 #include "app/command_tables.h"
@@ -29,12 +28,6 @@
 #include "panels/library/library_commands.h"
 #include "panels/objects/composition_dialogs.h"
 #include "panels/record/record_audio_dialog.h"
-
-namespace {
-
-constexpr std::chrono::milliseconds kWaitDelay{300};  // what is over sooner needs no dialog
-
-}  // namespace
 
 MainDialog::MainDialog() {
     recovery_.Attach(session_);

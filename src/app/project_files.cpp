@@ -26,8 +26,6 @@
 #include "project/app_settings.h"
 #include "project/project_file.h"
 
-using namespace std::chrono_literals;
-
 namespace {
 
 constexpr char kExtension[] = ".apj";
@@ -125,7 +123,7 @@ void MVProjectFiles::OpenCopy(const std::string& path) {
 
 bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open) {
     if (!AskToSave()) return false;
-    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms}, open);
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay}, open);
     if (result == LResult::Failed) {
         ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + DescribeReadProblem(path) + "\n" + path);
     }
@@ -143,7 +141,7 @@ void MVProjectFiles::LetSoundBeHeard() {
 void MVProjectFiles::ChooseSample() {
     const std::string path = RunSampleProjectsDialog(window_);
     if (path.empty() || !AskToSave()) return;
-    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return session_.OpenSample(task, path); });
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
     if (result != LResult::Done) return;

@@ -12,8 +12,6 @@
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 
-using namespace std::chrono_literals;
-
 namespace {
 
 constexpr int kAskAgain = 3;  // an answer without a button
@@ -59,7 +57,7 @@ bool MVRecovery::OfferLatestSnapshot() {
     const int answer = question.DoModal(&window_);
     if (answer == kAskAgain) StashLastAutosave();  // the key may have been meant for the question before
     if (answer != 1) return false;
-    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = 300ms},
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });
     if (result != LResult::Done) StashLastAutosave();  // else the next edit or the end deletes it
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");

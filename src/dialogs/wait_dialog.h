@@ -24,6 +24,8 @@
 class LWindow;
 struct LMessageBox;
 
+inline constexpr std::chrono::milliseconds kWaitDelay{300};  // for jobs that are mostly over sooner
+
 struct LWaitOptions {
     std::string title;
     std::string cancelQuestion = {};  // what would be lost; empty: it cancels without asking

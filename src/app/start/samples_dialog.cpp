@@ -23,8 +23,6 @@ constexpr double kMargin = kDialogMargin, kCaptionTop = UnitY(1), kGridTop = Uni
 constexpr double kColumns = 3, kCellMargins = 24, kScroller = 16;
 constexpr double kAspect = 16.0 / 9;  // of the pictures
 
-constexpr auto kDelay = 300ms;  // what is over sooner needs no dialog
-
 // Of the progress until the list shows.
 constexpr double kListLoaded = 0.1, kListRead = 0.15;
 
@@ -48,7 +46,7 @@ protected:
 
     void OnReady() override {
         const LWindowId self = Id();
-        const LResult result = RunTask(this, {.title = "Обновление данных примеров", .delay = kDelay},
+        const LResult result = RunTask(this, {.title = "Обновление данных примеров", .delay = kWaitDelay},
                                        [this](LTaskContext& task) { return UpdateSampleData(task); });
         if (!FindWindow(self)) return;
         if (result == LResult::Done) return;
@@ -112,7 +110,7 @@ private:
         if (item < 0) return;
         const MVSample sample = samples_[static_cast<size_t>(list_.GetItem(item).data)];
         const LWindowId self = Id();
-        const LResult result = RunTask(this, {.title = "Загрузка проекта примера", .delay = kDelay},
+        const LResult result = RunTask(this, {.title = "Загрузка проекта примера", .delay = kWaitDelay},
                                        [&](LTaskContext& task) { return DownloadSample(task, sample); });
         if (!FindWindow(self)) return;
         if (result == LResult::Done) {

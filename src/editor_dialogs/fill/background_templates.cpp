@@ -43,7 +43,6 @@ constexpr BackgroundTemplate kTemplates[] = {
     {"Уборщик", nullptr, 404},
 };
 constexpr char kLibraryFolder[] = "/components/compositionbackgrounds/";
-constexpr std::chrono::milliseconds kWaitDelay{300};
 
 }  // namespace
 

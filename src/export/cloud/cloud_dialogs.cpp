@@ -33,8 +33,6 @@ constexpr platform::Size kSize{UnitX(100), UnitY(25)}, kMinimumSize{UnitX(85), U
 
 std::string PathOf(const LListItem& item) { return item.parent ? JoinPath(PathOf(*item.parent), item.Text()) : kRoot; }
 
-constexpr std::chrono::milliseconds kWaitDelay{300};  // what is over sooner needs no dialog
-
 }  // namespace
 
 // Browsing

@@ -16,8 +16,6 @@ enum Control { kLink = 200, kNameLabel = 202, kName };
 
 constexpr char kNameTip[] = "Имя файла, как оно будет отображено на вашем аккаунте";
 
-constexpr std::chrono::milliseconds kWaitDelay{300};  // what is over sooner needs no dialog
-
 }  // namespace
 
 LCloudUploadPanel::LCloudUploadPanel(const MVExportContext& context)

@@ -208,8 +208,7 @@ void LDiscExportPage::DetectRecorders() {
     if (std::exchange(hasDetected_, true)) return;
     const LWindowId self = Id();
     std::vector<LDiscDriveRecord> drives;
-    constexpr std::chrono::milliseconds kDelay{300};  // most have none, and needn't see a dialog
-    (void)RunTask(this, {.title = "Обнаружение записывающих устройств", .delay = kDelay}, [&](LTaskContext& task) {
+    (void)RunTask(this, {.title = "Обнаружение записывающих устройств", .delay = kWaitDelay}, [&](LTaskContext& task) {
         drives = ScanDrives(task);
         return LResult::Done;
     });

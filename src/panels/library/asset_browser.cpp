@@ -13,7 +13,6 @@
 namespace {
 
 constexpr char kFetched[] = "Загружено";
-constexpr std::chrono::milliseconds kWaitDelay{300};
 
 }  // namespace
 

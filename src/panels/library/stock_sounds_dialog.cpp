@@ -36,7 +36,6 @@ constexpr double kNarrowList = 1;  // the level from which down there is no room
 
 constexpr char kStart[] = "0:00:00.0";
 constexpr platform::Size kWindow = {100, 31}, kLeastWindow = {85, 20};  // in character cells
-constexpr std::chrono::milliseconds kWaitDelay{300};
 
 }  // namespace
 

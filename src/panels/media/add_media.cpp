@@ -23,8 +23,6 @@
 #include "project/project_items.h"
 #include "svg/import.h"
 
-using namespace std::chrono_literals;
-
 namespace {
 
 // Settings
@@ -153,7 +151,7 @@ MVAddMedia::Items MVAddMedia::Load(std::vector<std::string> paths, const char* t
         return answer == LRawSoundAnswer::Cancelled;
     });
     files.ClearReport();
-    const LResult result = RunTask(&window_, {.title = title, .delay = 300ms},
+    const LResult result = RunTask(&window_, {.title = title, .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return files.LoadFiles(task, paths, items); });
     if (result != LResult::Done) items.clear();
     return items;
@@ -233,16 +231,17 @@ void MVAddMedia::ImportSvg(const std::string& path) {
     std::unique_ptr<MVSourceComposition> made;  // for a project without any
     if (!session_.GetScene()) made = MakeComposition(session_.GetProject());
     std::vector<std::unique_ptr<MVObject>> objects;
-    const LResult result = RunTask(&window_, {.title = "Загрузка svg файла", .delay = 300ms}, [&](LTaskContext& task) {
-        task.SetStatusLine("Добавление SVG объектов");
-        const LResult imported = ImportSvgDrawing(task, path, made ? *made : *session_.GetScene(), objects);
-        if (imported != LResult::Done) return imported;
-        for (const auto& object : objects) {  // lists show the pictures of the drawing as those of other files
-            const auto* picture = As<MVMediaSource>(object->GetSource());
-            if (picture) session_.GetMediaFiles().LoadFile(task, picture->path);
-        }
-        return imported;
-    });
+    const LResult result =
+        RunTask(&window_, {.title = "Загрузка svg файла", .delay = kWaitDelay}, [&](LTaskContext& task) {
+            task.SetStatusLine("Добавление SVG объектов");
+            const LResult imported = ImportSvgDrawing(task, path, made ? *made : *session_.GetScene(), objects);
+            if (imported != LResult::Done) return imported;
+            for (const auto& object : objects) {  // lists show the pictures of the drawing as those of other files
+                const auto* picture = As<MVMediaSource>(object->GetSource());
+                if (picture) session_.GetMediaFiles().LoadFile(task, picture->path);
+            }
+            return imported;
+        });
     if (result == LResult::Failed) ShowError(&window_, FormatString("Не удалось загрузить рисунок: %s", path));
     if (result != LResult::Done || !(made || session_.GetScene())) return;
 

@@ -16,8 +16,6 @@
 
 using platform::Point;
 using platform::Rect;
-using namespace std::chrono_literals;
-
 namespace {
 
 enum MenuCommand { kDelete = 1002, kDuplicate, kLength };
@@ -312,7 +310,7 @@ void MVStoryBoard::Change(const Spot& spot) {
 
 void MVStoryBoard::Apply(const char* status, const char* what, int selected,
                          const std::function<LResult(LTaskContext& task)>& change) {
-    (void)RunTask(GetWindow(), {.title = "Загрузка раскадровки", .delay = 300ms}, [&](LTaskContext& task) {
+    (void)RunTask(GetWindow(), {.title = "Загрузка раскадровки", .delay = kWaitDelay}, [&](LTaskContext& task) {
         task.SetStatusLine(status);
         task.SetStatusLine(what, 1);
         return change(task);
