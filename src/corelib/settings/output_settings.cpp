@@ -29,7 +29,125 @@ constexpr ContainerKind kContainerKinds[] = {
     {LOutputKind::M4v, "VIDEO_CODEC_M4V", LCodec::H264, "AUDIO_CODEC_M4V", LCodec::Aac},
 };
 
-// The table of all stored values: calls `field` with the key, the place and the default of each that the kind has.
+// The table of all stored values: each function calls `field` with the key, the place and the default of its values.
+template <class Field>
+void VisitFields(LOutputSettings::Container& s, Field field) {
+    field("VIDEO_USE_QUALITY_SCALE", s.video.useQuality, true);
+    field("VIDEO_QUALITY_SCALE", s.video.quality, 3);
+    field("VIDEO_BITRATE", s.video.bitrate, 1024);
+    field("VIDEO_MAX_BITRATE", s.maxBitrate, 5000);
+    field("VIDEO_USE_KEYFRAME_INTERVAL", s.video.useKeyFrameInterval, true);
+    field("VIDEO_KEYFRAME_INTERVAL", s.video.keyFrameInterval, 300);
+    field("AUDIO_USE_QUALITY_SCALE", s.useAudioQuality, true);
+    field("AUDIO_QUALITY_SCALE", s.audioQuality, 3);
+    field("AUDIO_BITRATE", s.audioBitrate, 192);
+    field("AUDIO_KEEP_CHANNEL", s.keepChannels, true);
+    field("AUDIO_CHANNEL_NUM", s.channels, 2);
+}
+
+template <class Field>
+void VisitFields(LOutputSettings::Avi& s, Field field) {
+    bool customBitrate = !s.mpeg4.useQuality;
+    field("AVI_Type", s.writer, 0);
+    field("AVI_FFMPEG_Type", s.videoCodec, 2);
+    field("AVI_FFMPEG_CustomBitrate", customBitrate, false);
+    field("AVI_FFMPEG_Quality", s.mpeg4.quality, 3);
+    field("AVI_FFMPEG_AverageBitrate", s.mpeg4.bitrate, 8192);
+    field("AVI_FFMPEG_LosslessType", s.mpeg4.lossless, 0);
+    field("AVI_FFMPEG_AudioBitrate", s.audioBitrate, 192);
+    field("AVI_FFMPEG_Samplerate", s.sampleRate, 44100);
+    field("AVI_FFMPEG_Channels", s.channels, 2);
+    field("AVI_FFMPEG_USE_QUALITYSCALE_H264", s.h264.useQuality, true);
+    field("AVI_FFMPEG_QualityH264", s.h264.quality, 3);
+    field("AVI_FFMPEG_BITRATE_H264", s.h264.bitrate, 8192);
+    field("AVI_FFMPEG_LosslessType_H264", s.h264.lossless, 0);
+    field("AVI_FFMPEG_USE_KEYFRAME_INTERVAL", s.h264.useKeyFrameInterval, true);
+    field("AVI_FFMPEG_KEYFRAME_INTERVAL", s.h264.keyFrameInterval, 300);
+    s.mpeg4.useQuality = !customBitrate;
+}
+
+template <class Field>
+void VisitFields(LOutputSettings::WindowsMedia& s, Field field) {
+    field("WindowsMedia_Format", s.format, 0);
+    field("WindowsMedia_AverageBitrate", s.averageBitrate, 4096);
+    field("WindowsMedia_MaximumBitrate", s.maxBitrate, 8192);
+    field("WindowsMedia_AudioBitrate", s.audioBitrate, 128);
+    field("WindowsMedia_LiveSource", s.liveSource, false);
+}
+
+template <class Field>
+void VisitFields(LOutputSettings::Mpeg& s, Field field) {
+    field("MPG_VideoCodec", s.videoCodec, LCodec::Mpeg2);
+    field("MPG_AverageBitrate", s.averageBitrate, 4000);
+    field("MPG_MaximumBitrate", s.maxBitrate, 9000);
+    field("MPG_AudioBitrate", s.audioBitrate, 128);
+    field("MPG_Samplerate", s.sampleRate, 48000);
+}
+
+template <class Field>
+void VisitFields(LOutputSettings::ThreeGp& s, Field field) {
+    field("3GP_VideoCodec", s.videoCodec, LCodec::H263);
+    field("3GP_CustomBitrate", s.customBitrate, false);
+    field("3GP_USE_QUALITY_MPEG4", s.mpeg4.useQuality, true);
+    field("3GP_MPEG4Quality", s.mpeg4.quality, 3);
+    field("3GP_BITRATE_MPEG4", s.mpeg4.bitrate, 1024);
+    field("3GP_AverageBitrate", s.averageBitrate, 128);
+    field("3GP_MaximumBitrate", s.maxBitrate, 256);
+    field("3GP_Width", s.width, 704);
+    field("3GP_Height", s.height, 576);
+    field("3GP_SoundCodec", s.audioCodec, LCodec::AmrNarrow);
+    field("3GP_AudioBitrate", s.audioBitsPerSecond, 10200);
+}
+
+template <class Field>
+void VisitFields(LOutputSettings::Dvd& s, Field field) {
+    field("VOB_VideoCodec", s.videoCodec, LCodec::Mpeg2);
+    field("VOB_AverageBitrate", s.averageBitrate, 4000);
+    field("VOB_MaximumBitrate", s.maxBitrate, 9000);
+    field("VOB_AudioBitrate", s.audioBitrate, 96);
+    field("VOB_Channels", s.channels, 2);
+    field("VOB_PAL", s.pal, false);
+    field("VOB_TwoPass", s.twoPass, false);
+    field("VOB_Quality", s.quality, 0);
+    field("VOB_WideScreen", s.wideScreen, false);
+    field("VOB_VOBNumber", s.vobNumber, 1);
+    field("VOB_VOBMask", s.vobMask, "");
+    field("VOB_Interlaced", s.interlaced, false);
+    field("VOB_Menu", s.menu, false);
+}
+
+template <class Field>
+void VisitFields(LOutputSettings::M2ts& s, Field field) {
+    field("M2TS_BDAV", s.bdav, true);
+    field("M2TS_USE_QUALITY", s.video.useQuality, true);
+    field("M2TS_CRF", s.video.quality, 3);
+    field("M2TS_BITRATE", s.video.bitrate, 20000);
+    field("M2TS_WideScreen", s.wideScreen, true);
+    field("M2TS_VideoCodec", s.videoCodec, LCodec::H264);
+    field("M2TS_AudioCodec", s.audioCodec, LCodec::BlurayPcm);
+    field("M2TS_Path", s.path, "");
+    field("M2TS_FrameRate", s.frameRateIndex, 5);
+    field("M2TS_PTSOffset", s.ptsOffset, 0);
+    field("M2TS_LosslessType", s.video.lossless, 0);
+    field("M2TS_USE_KEYFRAME_INTERVAL", s.video.useKeyFrameInterval, true);
+    field("M2TS_KEYFRAME_INTERVAL", s.video.keyFrameInterval, 300);
+}
+
+template <class Field>
+void VisitFields(LOutputSettings::Hls& s, Field field) {
+    field("HLS_VideoCodec", s.videoCodec, LCodec::H264);
+    field("HLS_AudioCodec", s.audioCodec, LCodec::Aac);
+    field("HLS_Samplerate", s.sampleRate, 22050);
+}
+
+template <class Field>
+void VisitFields(LOutputSettings::Amv& s, Field field) {
+    field("AMV_WIDTH", s.width, 128);
+    field("AMV_HEIGHT", s.height, 128);
+    field("AMV_FRAMERATE", s.frameRate, 16);
+}
+
+// All values of the kind.
 template <class Field>
 void VisitFields(LOutputSettings& s, Field field) {
     field("EditOutput_Resize", s.resize, false);
@@ -43,69 +161,16 @@ void VisitFields(LOutputSettings& s, Field field) {
 
     for (const ContainerKind& container : kContainerKinds) {
         if (container.kind != s.kind) continue;
-        field("VIDEO_USE_QUALITY_SCALE", s.container.video.useQuality, true);
-        field("VIDEO_QUALITY_SCALE", s.container.video.quality, 3);
-        field("VIDEO_BITRATE", s.container.video.bitrate, 1024);
-        field("VIDEO_MAX_BITRATE", s.container.maxBitrate, 5000);
-        field("VIDEO_USE_KEYFRAME_INTERVAL", s.container.video.useKeyFrameInterval, true);
-        field("VIDEO_KEYFRAME_INTERVAL", s.container.video.keyFrameInterval, 300);
-        field("AUDIO_USE_QUALITY_SCALE", s.container.useAudioQuality, true);
-        field("AUDIO_QUALITY_SCALE", s.container.audioQuality, 3);
-        field("AUDIO_BITRATE", s.container.audioBitrate, 192);
-        field("AUDIO_KEEP_CHANNEL", s.container.keepChannels, true);
-        field("AUDIO_CHANNEL_NUM", s.container.channels, 2);
+        VisitFields(s.container, field);
         field(container.videoKey, s.container.videoCodec, container.videoCodec);
         field(container.audioKey, s.container.audioCodec, container.audioCodec);
     }
 
     switch (s.kind) {
-        case LOutputKind::Avi: {
-            bool customBitrate = !s.avi.mpeg4.useQuality;
-            field("AVI_Type", s.avi.writer, 0);
-            field("AVI_FFMPEG_Type", s.avi.videoCodec, 2);
-            field("AVI_FFMPEG_CustomBitrate", customBitrate, false);
-            field("AVI_FFMPEG_Quality", s.avi.mpeg4.quality, 3);
-            field("AVI_FFMPEG_AverageBitrate", s.avi.mpeg4.bitrate, 8192);
-            field("AVI_FFMPEG_LosslessType", s.avi.mpeg4.lossless, 0);
-            field("AVI_FFMPEG_AudioBitrate", s.avi.audioBitrate, 192);
-            field("AVI_FFMPEG_Samplerate", s.avi.sampleRate, 44100);
-            field("AVI_FFMPEG_Channels", s.avi.channels, 2);
-            field("AVI_FFMPEG_USE_QUALITYSCALE_H264", s.avi.h264.useQuality, true);
-            field("AVI_FFMPEG_QualityH264", s.avi.h264.quality, 3);
-            field("AVI_FFMPEG_BITRATE_H264", s.avi.h264.bitrate, 8192);
-            field("AVI_FFMPEG_LosslessType_H264", s.avi.h264.lossless, 0);
-            field("AVI_FFMPEG_USE_KEYFRAME_INTERVAL", s.avi.h264.useKeyFrameInterval, true);
-            field("AVI_FFMPEG_KEYFRAME_INTERVAL", s.avi.h264.keyFrameInterval, 300);
-            s.avi.mpeg4.useQuality = !customBitrate;
-            break;
-        }
-        case LOutputKind::WindowsMedia:
-            field("WindowsMedia_Format", s.windowsMedia.format, 0);
-            field("WindowsMedia_AverageBitrate", s.windowsMedia.averageBitrate, 4096);
-            field("WindowsMedia_MaximumBitrate", s.windowsMedia.maxBitrate, 8192);
-            field("WindowsMedia_AudioBitrate", s.windowsMedia.audioBitrate, 128);
-            field("WindowsMedia_LiveSource", s.windowsMedia.liveSource, false);
-            break;
-        case LOutputKind::Mpeg:
-            field("MPG_VideoCodec", s.mpeg.videoCodec, LCodec::Mpeg2);
-            field("MPG_AverageBitrate", s.mpeg.averageBitrate, 4000);
-            field("MPG_MaximumBitrate", s.mpeg.maxBitrate, 9000);
-            field("MPG_AudioBitrate", s.mpeg.audioBitrate, 128);
-            field("MPG_Samplerate", s.mpeg.sampleRate, 48000);
-            break;
-        case LOutputKind::ThreeGp:
-            field("3GP_VideoCodec", s.threeGp.videoCodec, LCodec::H263);
-            field("3GP_CustomBitrate", s.threeGp.customBitrate, false);
-            field("3GP_USE_QUALITY_MPEG4", s.threeGp.mpeg4.useQuality, true);
-            field("3GP_MPEG4Quality", s.threeGp.mpeg4.quality, 3);
-            field("3GP_BITRATE_MPEG4", s.threeGp.mpeg4.bitrate, 1024);
-            field("3GP_AverageBitrate", s.threeGp.averageBitrate, 128);
-            field("3GP_MaximumBitrate", s.threeGp.maxBitrate, 256);
-            field("3GP_Width", s.threeGp.width, 704);
-            field("3GP_Height", s.threeGp.height, 576);
-            field("3GP_SoundCodec", s.threeGp.audioCodec, LCodec::AmrNarrow);
-            field("3GP_AudioBitrate", s.threeGp.audioBitsPerSecond, 10200);
-            break;
+        case LOutputKind::Avi: VisitFields(s.avi, field); break;
+        case LOutputKind::WindowsMedia: VisitFields(s.windowsMedia, field); break;
+        case LOutputKind::Mpeg: VisitFields(s.mpeg, field); break;
+        case LOutputKind::ThreeGp: VisitFields(s.threeGp, field); break;
         case LOutputKind::Mp4:
             field("MP4_PSPMuxer", s.container.pspMuxer, false);
             field("MP4_iPodMuxer", s.container.ipodMuxer, false);
@@ -115,21 +180,7 @@ void VisitFields(LOutputSettings& s, Field field) {
             field("M4V_iPodMuxer", s.container.ipodMuxer, false);
             break;
         case LOutputKind::Gif: field("GIF_LoopTimes", s.gifLoops, -1); break;
-        case LOutputKind::Dvd:
-            field("VOB_VideoCodec", s.dvd.videoCodec, LCodec::Mpeg2);
-            field("VOB_AverageBitrate", s.dvd.averageBitrate, 4000);
-            field("VOB_MaximumBitrate", s.dvd.maxBitrate, 9000);
-            field("VOB_AudioBitrate", s.dvd.audioBitrate, 96);
-            field("VOB_Channels", s.dvd.channels, 2);
-            field("VOB_PAL", s.dvd.pal, false);
-            field("VOB_TwoPass", s.dvd.twoPass, false);
-            field("VOB_Quality", s.dvd.quality, 0);
-            field("VOB_WideScreen", s.dvd.wideScreen, false);
-            field("VOB_VOBNumber", s.dvd.vobNumber, 1);
-            field("VOB_VOBMask", s.dvd.vobMask, "");
-            field("VOB_Interlaced", s.dvd.interlaced, false);
-            field("VOB_Menu", s.dvd.menu, false);
-            break;
+        case LOutputKind::Dvd: VisitFields(s.dvd, field); break;
         case LOutputKind::Dpg:
             field("DPG_AverageBitrate", s.dpg.averageBitrate, 256);
             field("DPG_MaximumBitrate", s.dpg.maxBitrate, 512);
@@ -138,26 +189,8 @@ void VisitFields(LOutputSettings& s, Field field) {
             field("DV_PAL", s.dv.pal, false);
             field("DV_WideScreen", s.dv.wideScreen, false);
             break;
-        case LOutputKind::M2ts:
-            field("M2TS_BDAV", s.m2ts.bdav, true);
-            field("M2TS_USE_QUALITY", s.m2ts.video.useQuality, true);
-            field("M2TS_CRF", s.m2ts.video.quality, 3);
-            field("M2TS_BITRATE", s.m2ts.video.bitrate, 20000);
-            field("M2TS_WideScreen", s.m2ts.wideScreen, true);
-            field("M2TS_VideoCodec", s.m2ts.videoCodec, LCodec::H264);
-            field("M2TS_AudioCodec", s.m2ts.audioCodec, LCodec::BlurayPcm);
-            field("M2TS_Path", s.m2ts.path, "");
-            field("M2TS_FrameRate", s.m2ts.frameRateIndex, 5);
-            field("M2TS_PTSOffset", s.m2ts.ptsOffset, 0);
-            field("M2TS_LosslessType", s.m2ts.video.lossless, 0);
-            field("M2TS_USE_KEYFRAME_INTERVAL", s.m2ts.video.useKeyFrameInterval, true);
-            field("M2TS_KEYFRAME_INTERVAL", s.m2ts.video.keyFrameInterval, 300);
-            break;
-        case LOutputKind::Hls:
-            field("HLS_VideoCodec", s.hls.videoCodec, LCodec::H264);
-            field("HLS_AudioCodec", s.hls.audioCodec, LCodec::Aac);
-            field("HLS_Samplerate", s.hls.sampleRate, 22050);
-            break;
+        case LOutputKind::M2ts: VisitFields(s.m2ts, field); break;
+        case LOutputKind::Hls: VisitFields(s.hls, field); break;
         case LOutputKind::Divx:
             field("DIVX_Profile", s.divx.profile, 1);
             field("DIVX_AudioBitrate", s.divx.audioBitrate, 192);
@@ -166,11 +199,7 @@ void VisitFields(LOutputSettings& s, Field field) {
             field("XVID_Profile", s.xvid.profile, 1);
             field("XVID_AudioBitrate", s.xvid.audioBitrate, 192);
             break;
-        case LOutputKind::Amv:
-            field("AMV_WIDTH", s.amv.width, 128);
-            field("AMV_HEIGHT", s.amv.height, 128);
-            field("AMV_FRAMERATE", s.amv.frameRate, 16);
-            break;
+        case LOutputKind::Amv: VisitFields(s.amv, field); break;
         default: break;  // the common values, and those of the containers above, are all
     }
 }

@@ -1,16 +1,12 @@
 // DVD, Blu-ray and DV: what television sets show.
 #include "export/encoders/encoder_rows.h"
 
-LSettingsRows ListDvdRows(LOutputSettings& settings, const LSourceSound&) {
-    LOutputSettings::Dvd& s = settings.dvd;
-    enum { kHigh, kMedium, kCustom };
-    const auto isCustom = [&s] { return s.quality == kCustom; };
-    const auto setBitrates = [&s](int maximum, int average) {
-        return [&s, maximum, average](LWindow&) {
-            s.maxBitrate = maximum;
-            s.averageBitrate = average;
-        };
-    };
+namespace {
+
+enum DvdQuality { kHigh, kMedium, kCustom };
+
+// What the user sets up with the custom quality.
+LSettingsRows ListCustomDvdRows(LOutputSettings::Dvd& s) {
     const LBitrateRows bitrates{.average = s.averageBitrate,
                                 .maximum = s.maxBitrate,
                                 .proposals = {9000, 4000, 2520, 1150},
@@ -20,7 +16,37 @@ LSettingsRows ListDvdRows(LOutputSettings& settings, const LSourceSound&) {
     LSettingsRow maximum = MaximumBitrateRow(bitrates), average = AverageBitrateRow(bitrates);
     maximum.caption = "Максимальный видео битрейт:";
     average.caption = "Средний видео битрейт:";
+    return {maximum,
+            average,
+            {.caption = "Аудио битрейт:",
+             .values = {s.audioBitrate},
+             .choices = ListNumbers(kMpegSoundBitrates),
+             .toolTip = "Это битрейт саундтрэка. Обычно значение 128-192 считается нормальным. Значение ниже вызовет "
+                        "заметные последствия, а значение больше будет едва заметно."},
+            {.control = LSettingsRow::Check,
+             .caption = "Кодирование в два прохода",
+             .values = {s.twoPass},
+             .toolTip = "Это значит, что при кодировании файл будет просканирован дважды, чтобы распределить средний и "
+                        "максимальный битрейт по времени. Это довольно сильно замедляет кодирование, но значительно "
+                        "увеличивает качество видео для быстрых сцен."},
+            {.control = LSettingsRow::Check,
+             .caption = "Видео с построчной разверткой",
+             .values = {s.interlaced},
+             .toolTip = "Стандартное теле-изображение имеет построчную развертку в то время, как некоторое видео "
+                        "высокого качества (и почти все видео из интернета) имеют прогрессивную (то есть, не "
+                        "построчную) развертку. Делайте соответствующий выбор."}};
+}
 
+}  // namespace
+
+LSettingsRows ListDvdRows(LOutputSettings& settings, const LSourceSound&) {
+    LOutputSettings::Dvd& s = settings.dvd;
+    const auto setBitrates = [&s](int maximum, int average) {
+        return [&s, maximum, average](LWindow&) {
+            s.maxBitrate = maximum;
+            s.averageBitrate = average;
+        };
+    };
     LSettingsRows rows = {
         {.control = LSettingsRow::Group, .caption = "Теле-система"},
         {.control = LSettingsRow::Radio,
@@ -56,29 +82,9 @@ LSettingsRows ListDvdRows(LOutputSettings& settings, const LSourceSound&) {
                       "Здесь вы можете настроить кодирование вашего видео,обратите особое внимание на опцию построчной "
                       "развертки, если в вашем видео помехи."}}},
     };
-    for (LSettingsRow row : LSettingsRows{
-             maximum,
-             average,
-             {.caption = "Аудио битрейт:",
-             .values = {s.audioBitrate},
-             .choices = ListNumbers(kMpegSoundBitrates),
-             .toolTip = "Это битрейт саундтрэка. Обычно значение 128-192 считается нормальным. Значение ниже вызовет "
-                        "заметные последствия, а значение больше будет едва заметно."},
-             {.control = LSettingsRow::Check,
-             .caption = "Кодирование в два прохода",
-             .values = {s.twoPass},
-             .toolTip = "Это значит, что при кодировании файл будет просканирован дважды, чтобы распределить средний и "
-                        "максимальный битрейт по времени. Это довольно сильно замедляет кодирование, но значительно "
-                        "увеличивает качество видео для быстрых сцен."},
-             {.control = LSettingsRow::Check,
-             .caption = "Видео с построчной разверткой",
-             .values = {s.interlaced},
-             .toolTip = "Стандартное теле-изображение имеет построчную развертку в то время, как некоторое видео "
-                        "высокого качества (и почти все видео из интернета) имеют прогрессивную (то есть, не "
-                        "построчную) развертку. Делайте соответствующий выбор."},
-         }) {
+    for (LSettingsRow& row : ListCustomDvdRows(s)) {
         row.isIndented = true;
-        row.isEnabled = isCustom;
+        row.isEnabled = [&s] { return s.quality == kCustom; };
         rows.push_back(std::move(row));
     }
     return rows;

@@ -188,18 +188,11 @@ LSettingsRows ListDpgRows(LOutputSettings& settings, const LSourceSound&) {
 
 // 3GP: each codec has rows of its own.
 
-LSettingsRows ListThreeGpRows(LOutputSettings& settings, const LSourceSound&) {
-    LOutputSettings::ThreeGp& s = settings.threeGp;
+namespace {
+
+LSettingsRows ListThreeGpVideoRows(LOutputSettings::ThreeGp& s) {
     const auto isMpeg4 = [&s] { return s.videoCodec == LCodec::Mpeg4; };
     const auto isH263 = [&s] { return s.videoCodec != LCodec::Mpeg4; };
-    const auto isAac = [&s] { return s.audioCodec == LCodec::Aac; };
-    const auto isAmr = [&s] { return s.audioCodec != LCodec::Aac; };
-    const std::vector<LSettingsChoice> aacBitrates = ListNumbers(kSoundBitrates);
-    const std::vector<LSettingsChoice> amrModes = {{"12.2", {12200}}, {"10.2", {10200}}, {"7.95", {7950}},
-                                                   {"7.40", {7400}},  {"6.70", {6700}},  {"5.90", {5900}},
-                                                   {"5.15", {5150}},  {"4.75", {4750}}};  // kbit/s
-    constexpr int kUsualAac = 96, kUsualAmr = 7400;
-
     LSettingsRows rows = {
         {.control = LSettingsRow::Group, .caption = "Видео"},
         {.caption = "Компрессор:",
@@ -230,7 +223,22 @@ LSettingsRows ListThreeGpRows(LOutputSettings& settings, const LSourceSound&) {
                                 {"1408 x 1152", {1408, 1152}}},
                     .toolTip = "Это разрешение итогового видео. Разрешены только определенные значения.",
                     .isShown = isH263});
+    return rows;
+}
 
+}  // namespace
+
+LSettingsRows ListThreeGpRows(LOutputSettings& settings, const LSourceSound&) {
+    LOutputSettings::ThreeGp& s = settings.threeGp;
+    const auto isAac = [&s] { return s.audioCodec == LCodec::Aac; };
+    const auto isAmr = [&s] { return s.audioCodec != LCodec::Aac; };
+    const std::vector<LSettingsChoice> aacBitrates = ListNumbers(kSoundBitrates);
+    const std::vector<LSettingsChoice> amrModes = {{"12.2", {12200}}, {"10.2", {10200}}, {"7.95", {7950}},
+                                                   {"7.40", {7400}},  {"6.70", {6700}},  {"5.90", {5900}},
+                                                   {"5.15", {5150}},  {"4.75", {4750}}};  // kbit/s
+    constexpr int kUsualAac = 96, kUsualAmr = 7400;
+
+    LSettingsRows rows = ListThreeGpVideoRows(s);
     rows.push_back({.control = LSettingsRow::Group, .caption = "Аудио"});
     rows.push_back({.caption = "Компрессор:",
                     .values = {s.audioCodec},

@@ -106,6 +106,7 @@ protected:
 private:
     bool saving() const { return result.mode == FilePanel::Save; }
     bool typing() const { return !saving() && !name_->hidden(); }
+    void makePlaces();
     void makeFilter();
     void chooseFilter(int index);
     void askForPath(const std::string& start);
@@ -154,22 +155,7 @@ FileView::FileView(FileWindow& window, const FilePanel& request)
     list_->named = [this](Row row, const std::string& name) { rename(row, name); };
     if (!saving()) list_->pathBegun = [this](const std::string& start) { askForPath(start); };
 
-    QListWidget& places = *places_->widget;
-    places.setFrameShape(QFrame::NoFrame);
-    QPalette quiet = places.palette();
-    quiet.setColor(QPalette::Base, toQt(look::kWindow));
-    places.setPalette(quiet);
-    for (const Place& place : platform::places()) {
-        auto* const item = new QListWidgetItem(iconOf(placeIcon(place.kind)), place.name, &places);
-        item->setData(Qt::UserRole, place.path);
-    }
-    places_->impl().text = [&places] {
-        QStringList names;
-        for (int i = 0; i < places.count(); ++i) names << places.item(i)->text();
-        return fromQt(names.join(", "));
-    };
-    QObject::connect(&places, &QListWidget::itemClicked,
-                     [this](QListWidgetItem* item) { enter(item->data(Qt::UserRole).toString()); });
+    makePlaces();
     location_->chose = [this](int index) {
         QDir above(rows_.folder());
         while (index-- > 0) above.cdUp();
@@ -201,6 +187,27 @@ FileView::FileView(FileWindow& window, const FilePanel& request)
         name_->widget->setSelection(0, static_cast<int>(toQt(FileTitle(request.name)).size()));
     }
     updateButton();
+}
+
+// The places at the side
+
+void FileView::makePlaces() {
+    QListWidget& places = *places_->widget;
+    places.setFrameShape(QFrame::NoFrame);
+    QPalette quiet = places.palette();
+    quiet.setColor(QPalette::Base, toQt(look::kWindow));
+    places.setPalette(quiet);
+    for (const Place& place : platform::places()) {
+        auto* const item = new QListWidgetItem(iconOf(placeIcon(place.kind)), place.name, &places);
+        item->setData(Qt::UserRole, place.path);
+    }
+    places_->impl().text = [&places] {
+        QStringList names;
+        for (int i = 0; i < places.count(); ++i) names << places.item(i)->text();
+        return fromQt(names.join(", "));
+    };
+    QObject::connect(&places, &QListWidget::itemClicked,
+                     [this](QListWidgetItem* item) { enter(item->data(Qt::UserRole).toString()); });
 }
 
 // The types of files
