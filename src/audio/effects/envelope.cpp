@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr double kSilence = -48, kLoudest = 12;  // dB, of the values -1 and 1
-
 // `gain` tells the gain of a point.
 template <class Point, class Gain>
 LGainCurve MakeCurve(std::vector<Point> points, int32_t sampleRate, Gain gain) {
@@ -34,7 +32,7 @@ int32_t PanGain(double pan, int channel, int channels) {
     const bool isAffected = std::ranges::any_of(
         side, [&](const SideChannel& it) { return it.channel == channel && channels >= it.channels; });
     if (pan == 0 || !isAffected) return kUnityGain;
-    const double faintest = std::pow(10, kSilence / 20);
+    const double faintest = std::pow(10, kEnvelopeSilence / 20);
     const double gain = std::abs(pan) >= 1 ? 0 : 1 + (faintest - 1) * std::abs(pan);
     return int32_t(gain * kUnityGain);
 }
@@ -44,7 +42,7 @@ int32_t PanGain(double pan, int channel, int channels) {
 int32_t EnvelopeGain(double value) {
     if (std::isnan(value)) return kUnityGain;
     if (value <= -1) return 0;
-    return DecibelsToGain(RoundDecibels(value * (value > 0 ? kLoudest : -kSilence)));
+    return DecibelsToGain(RoundDecibels(value * (value > 0 ? kEnvelopeLoudest : -kEnvelopeSilence)));
 }
 
 LSoundEnvelopeSource::LSoundEnvelopeSource(LSoundSource input, std::vector<LSoundEnvelopePoint> points)

@@ -16,7 +16,8 @@ struct LSoundEnvelopePoint {
     double value;  // -1: silence, 0: unchanged, 1: 12 dB louder; straight in dB on both sides of 0, 48 dB below it
 };
 
-int32_t EnvelopeGain(double value);  // Q24
+constexpr double kEnvelopeSilence = -48, kEnvelopeLoudest = 12;  // dB, of the values -1 and 1
+int32_t EnvelopeGain(double value);                              // Q24
 
 class LSoundEnvelopeSource : public LSoundProcessor {
 public:

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "audio/effects/envelope.h"
 #include "corelib/text/format.h"
 #include "corelib/text/param_map.h"
 #include "model/effect_ids.h"
@@ -11,11 +12,9 @@
 
 namespace {
 
-constexpr double kSilence = -48, kLoudest = 12;  // dB
-
 double FadeValue(double volume) {
-    if (volume <= kSilence) return -1;
-    return std::min(volume / (volume < 0 ? -kSilence : kLoudest), 1.0);
+    if (volume <= kEnvelopeSilence) return -1;
+    return std::min(volume / (volume < 0 ? -kEnvelopeSilence : kEnvelopeLoudest), 1.0);
 }
 
 // Where older programs had the numbers of their effects. One of these may be missing without the user being told.
