@@ -102,7 +102,7 @@ bool ReadRecords(ProjectFile& file, const std::string& folder) {
     return true;
 }
 
-// Nothing happens meanwhile but a question to the task at the start.
+// Asks the task only once, at the start: no events run while the project is read.
 LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& file) {
     task.SetStatusLine("Загрузка проекта...");
     if (task.ShouldStop()) return LResult::Cancelled;

@@ -116,7 +116,7 @@ std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposit
 std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job) {
     if (!EndFrame(job)) return nullptr;
     const auto& kept = job.final_;
-    auto frame = std::move(job.frame_);  // whoever still holds the job would keep its memory from the next but one
+    auto frame = std::move(job.frame_);  // the job may live on, and this memory is wanted for the next frame but one
     if (kept && job.changed_.empty() && frames_.IsView(frame->GetSize(), kept->view)) {
         frames_.Store(kept->composition, kept->time, frame);
     }

@@ -91,7 +91,7 @@ private:
         MVMatrix toPixels;
         double opacity = 1;
         uint64_t shownBy = 0;  // as in MVObjectPlace
-        double speed = 1;      // of the composition that is drawn, as others play it
+        double speed = 1;      // at which others play the composition that is drawn
     };
 
     std::shared_ptr<MVFrameJob> Begin(LSize size, std::shared_ptr<LImageBuffer> frame);

@@ -50,7 +50,7 @@ bool RenderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, con
     return done && !task.ShouldStop();
 }
 
-// Gives its picture away, at any time, but once.
+// Gives a single picture, whatever time is asked for.
 class OnePicture : public LMediaSource {
 public:
     explicit OnePicture(LImageBuffer image) : image_(std::move(image)) {

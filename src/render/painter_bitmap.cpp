@@ -147,7 +147,7 @@ bool MVPainterBitmap::Paint(const MVDrawing& drawing, LImageBuffer& target) {
 
 bool MVPainterBitmap::PaintSteps(MVDrawing::Steps steps, const LRectangle& area, LImageBuffer& target) {
     if (!target.Create(LImageFormat(PixelBGRA32, area.Width(), area.Height(), LAlpha::Premultiplied))) return false;
-    // Every tile looks for its own among all of them: what it asks lies side by side.
+    // Each tile searches all steps for its own: what it compares lies side by side in memory.
     std::vector<LRectangle> bounds;
     std::vector<size_t> hiding;
     bounds.reserve(steps.size());

@@ -34,8 +34,8 @@ bool IsDrawnByPage(const MVEffect& effect) {
     return effect.effectId == EffectBlackWhite || effect.effectId == EffectSepia || effect.effectId == EffectNegative;
 }
 
-// It changes the picture, and only we can do it.
-bool NeedsUs(const MVEffect& effect) {
+// Whether it changes the picture in a way that pages can't.
+bool NeedsRendering(const MVEffect& effect) {
     return effect.enabled && !IsDrawnByPage(effect) && !IsAudioEffectId(effect.effectId);
 }
 
@@ -66,14 +66,14 @@ bool IsContentAnimated(const MVObject& object) {
     return !LooksAlwaysTheSame(*copy);
 }
 
-// Of what has to be rendered: one picture doesn't show all of it.
+// For an object that has to be rendered: whether a single picture wouldn't show all of it.
 bool NeedsVideoForHtml5(const MVObject& object) {
     return IsContentAnimated(object) || std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
-               return NeedsUs(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
+               return NeedsRendering(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
            });
 }
 
-// It follows the pixels of the canvas, however the object is turned.
+// Whether it counts in pixels of the canvas, however the object is turned.
 bool DependsOnPlace(const MVEffect& effect) {
     return effect.enabled && (effect.effectId == EffectPixelate || effect.effectId == EffectBlurSharpen ||
                               effect.effectId == EffectTiles);
@@ -285,7 +285,7 @@ MVHtml5Object::File Converter::ChooseFile(const MVObject& object) const {
 }
 
 bool Converter::NeedsRasterForHtml5(const MVObject& object) const {
-    if (std::ranges::any_of(object.GetEffects().Effects(), NeedsUs)) return true;
+    if (std::ranges::any_of(object.GetEffects().Effects(), NeedsRendering)) return true;
     switch (object.Type()) {
         case MVNodeType::ImageObject:
         case MVNodeType::VideoObject: return true;
@@ -313,14 +313,14 @@ bool Converter::IsUnsafeWebFont(const MVObjectText& text) const {
 
 void Converter::RejectEffects(MVObject& object) {
     for (const MVEffect& effect : object.GetEffects().Effects()) {
-        if (!NeedsUs(effect)) continue;
+        if (!NeedsRendering(effect)) continue;
         const char* const name = effect.effectId == EffectColorAdjust ? "Яркость" : GetEffectName(effect.effectId);
         Report(object, FormatString("Эффект %s не поддерживается HTML5 и был отклонен.", name));
     }
-    RemoveEffects(object.GetEffects(), NeedsUs);
+    RemoveEffects(object.GetEffects(), NeedsRendering);
 }
 
-// What a browser can't do of a shape or a text is given up.
+// Leaves out what browsers can't draw of a shape or a text.
 void Converter::DrawByPage(MVObject& object) {
     if (!object.erasedDiscs.empty()) {
         Report(object, "Стертые области меняющегося объекта не поддерживаются HTML5 и показаны снова.");
