@@ -1,4 +1,4 @@
-// The document as a record of a project file; around it stands the file itself (render/).
+// The document as a record of a project file; around it stands the file itself (project/).
 #pragma once
 
 #include "model/io/parameter_io.h"
