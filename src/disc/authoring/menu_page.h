@@ -37,7 +37,7 @@ public:
 
     virtual ~MVDiscMenuPage() = default;
 
-    // Both make a new picture, opaque; false without memory.
+    // Both draw a new, opaque picture into `target`. False: there isn't enough memory.
     bool RenderPreview(LImageBuffer& target, LSize size = kBluraySize) const;
     virtual bool Render(LImageBuffer& target, LSize size = kBluraySize) const;  // with all that can be chosen
     [[nodiscard]] bool RenderToFile(const std::string& path) const;             // what lies behind the buttons
@@ -57,7 +57,7 @@ private:
 
 class MVBluRayMenuPage : public MVDiscMenuPage {
 public:
-    // It stays where it is when others are added.
+    // The item keeps its address when others are added.
     MVDiscMenuItem& AddItem(const LRectangle& area, const std::string& text, LImageBuffer picture = {});
     bool Render(LImageBuffer& target, LSize size = kBluraySize) const override;
 

@@ -12,7 +12,7 @@
 
 class LDiscAuthoringProject {
 public:
-    enum class Mode { Author, Burn, AuthorAndBurn };  // to burn needs what an earlier run has authored
+    enum class Mode { Author, Burn, AuthorAndBurn };  // Burn writes what an earlier run has authored
 
     virtual ~LDiscAuthoringProject() = default;
 

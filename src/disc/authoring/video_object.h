@@ -31,7 +31,7 @@ public:
     std::string name;
     std::vector<LDiscClip> clips;
 
-    // What encoding has found out.
+    // Results of encoding
     LMediaVideoFormat format;
     int64_t encodedLength = 0;  // milliseconds
     LChapterList chapters;

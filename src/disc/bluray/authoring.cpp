@@ -46,7 +46,7 @@ constexpr FilePlace kPlaces[] = {
     {".ttf", {"BDMV/AUXDATA"}},
     {".fontindex", {"BDMV/AUXDATA"}},
 };
-// They are there even when nothing is in them.
+// Players expect these folders even when they are empty.
 constexpr std::string_view kFolders[] = {
     "BDMV/AUXDATA", "BDMV/BACKUP/JAR",   "BDMV/BACKUP/BDJO", "BDMV/BACKUP/CLIPINF", "BDMV/BACKUP/PLAYLIST",
     "BDMV/BDJO",    "BDMV/CLIPINF",      "BDMV/JAR",         "BDMV/META",           "BDMV/PLAYLIST",
@@ -106,7 +106,7 @@ LResult LBlurayAuthoringJob::AuthorBluRayDisc(LTaskContext& task) {
     return result;
 }
 
-// The settings keep what the last stream was called and when it began, for whoever looks there.
+// Name and start time of the last stream stay in the encoder's settings.
 LResult LBlurayAuthoringJob::EncodeTitles(LTaskContext& task) {
     LOutputSettings settings;
     settings.SelectProfile(LOutputKind::M2ts, profile);
@@ -163,7 +163,7 @@ LResult LBlurayAuthoringJob::EncodeBluRayClip(LTaskContext& task, LBlurayTitle& 
     return WriteClipInformation(task, path, title.format.frameRate, ChangeFileExtension(path, ".clpi"));
 }
 
-// The menu has a playlist of its own. The first one is always there, since the template's own objects play it.
+// The menu has a playlist of its own. The first playlist is always written, since the template's objects play it.
 bool LBlurayAuthoringJob::WriteBluRayFileSet() const {
     std::vector<LPlaylistClip> clips;
     std::string names = std::to_string(titles_.size()) + '\n';
@@ -183,7 +183,7 @@ bool LBlurayAuthoringJob::WriteBluRayFileSet() const {
     return hasFile("index.bdmv") && hasFile("MovieObject.bdmv") && CopyFolderTree(resources, outputFolder);
 }
 
-// Every page goes into the same file: it is the last one that lies behind the menu.
+// Every page overwrites the same file, so the last one lies behind the menu.
 LResult LBlurayAuthoringJob::RenderMenu(LTaskContext& task) const {
     const std::deque<MVBluRayMenuPage>& pages = menu.GetPages();
     if (!pages.empty()) task.SetStatusLine("Создание системы меню...");

@@ -10,7 +10,7 @@
 
 class LBlurayTitle : public MVDiscVideoObject {
 public:
-    MVBluRayMenuPage& AddBluRayMenuPage() { return pages_.emplace_back(); }  // stays where it is when others are added
+    MVBluRayMenuPage& AddBluRayMenuPage() { return pages_.emplace_back(); }  // keeps its address when others are added
     const std::deque<MVBluRayMenuPage>& GetPages() const { return pages_; }
 
 private:

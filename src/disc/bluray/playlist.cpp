@@ -18,7 +18,7 @@ std::string InfoBlock() {
     return block.Add({0, kSequential}, 1).Zeros(2 + 8).Add({kMixesLossless, 0}, 1).WithLength();
 }
 
-// What can be seen and heard in a clip.
+// The table of a clip's streams.
 LBlurayBlock StreamTable(double frameRate) {
     constexpr uint32_t kOfMainClip = 1, kEntryBytes = 9, kAttributeBytes = 5;
     LBlurayBlock table;
@@ -30,7 +30,7 @@ LBlurayBlock StreamTable(double frameRate) {
 }
 
 void AddPlayItem(LBlurayBlock& list, size_t number, int64_t start, const LPlaylistClip& clip) {
-    constexpr uint32_t kSeparate = 1;  // the next one needn't follow without a gap
+    constexpr uint32_t kSeparate = 1;  // the next clip may begin after a gap
     const LBlurayBlock streams = StreamTable(clip.frameRate);
     LBlurayBlock item;
     item.Add(FormatString("%05dM2TS", number + 1)).Add({0, kSeparate, 0}, 1);

@@ -73,7 +73,7 @@ bool LDiscBurnJob::ReadBootImage(std::string& bytes) const {
     return file.has_value();
 }
 
-// The file systems' plan, while the user reads what is done.
+// Planning the file systems began on a thread of its own while the user was asked.
 LBurnStatus LDiscBurnJob::WaitForPlan(LTaskContext& task, LDataDiscThread& image) const {
     task.SetStatusLine("Генерирование файловой системы");
     task.SetStatusLine(kWait, 1);
@@ -139,7 +139,7 @@ LBurnStatus LDiscBurnJob::CheckDriveAndMedia(LTaskContext& task, LDiscDrive& dri
                      info.name, MediaKindName(drive.GetMedia())));
 }
 
-// Makes a disc empty that may be, and refuses one that may not.
+// Erases a disc that may be erased, and refuses one that may not.
 LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, const LDiscDriveCaps& caps,
                                        LDiscInfo& info) {
     constexpr uint64_t kSlack = 4'000'000;  // bytes that the file systems may take

@@ -18,9 +18,10 @@ std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task) {
         record.product = name.product;
         LDiscDrive drive;
         if (task.ShouldStop() || !drive.OpenToAsk(name.number)) continue;
-        (void)GetDriveCaps(task, drive, record.caps);  // what it doesn't tell it can't do
+        (void)GetDriveCaps(task, drive, record.caps);  // what the drive doesn't tell counts as missing
         LDiscInfo disc;
-        const bool isThere = drive.IsReady(task) || drive.IsReady(task);  // the first answer may be old news
+        // A drive's first answer may still be about the disc before.
+        const bool isThere = drive.IsReady(task) || drive.IsReady(task);
         if (!isThere || !GetMediaKind(task, drive, record.media).IsDone()) continue;
         drive.SetMedia(record.media);
         if (!drive.ReadDiscInformation(task, disc).IsDone()) continue;

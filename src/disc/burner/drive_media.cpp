@@ -60,7 +60,7 @@ uint32_t TimeToSectors(std::span<const uint8_t> bytes, size_t at) {
            ReadBig(bytes, at + 2, 1);
 }
 
-// Nothing when the drive doesn't tell.
+// Nothing when the drive doesn't tell its capacities.
 std::optional<uint32_t> ReadFormatCapacities(LTaskContext& task, LDiscDrive& drive) {
     constexpr uint32_t kLeadOut = 608;
     std::array<uint8_t, 260> reply{};
@@ -91,7 +91,7 @@ uint32_t ReadLittle(const std::vector<uint8_t>& sector, size_t at) {
     return sector[at] | sector[at + 1] << 8 | sector[at + 2] << 16 | static_cast<uint32_t>(sector[at + 3]) << 24;
 }
 
-// What the file systems on the disc say of their size.
+// The size of the disc's file systems, as they record it themselves.
 uint32_t FindEndOfVolumes(LTaskContext& task, LDiscDrive& drive) {
     constexpr uint32_t kDescriptor = 16, kAnchor = 256, kSequence = 16;
     std::vector<uint8_t> sector(kDiscSector);
@@ -116,7 +116,7 @@ LBurnStatus Format(LTaskContext& task, LDiscDrive& drive, uint32_t sectors) {
         if (kind == DvdPlusRw || !sectors) sectors = ReadFormatCapacities(task, drive).value_or(sectors);
         LBurnStatus status;
         if (kind == DvdPlusRw) {
-            constexpr uint32_t kGoesOn = 1;  // where an earlier format ended
+            constexpr uint32_t kGoesOn = 1;  // continues a format that was interrupted
             if (info.backgroundFormat != 0) status = drive.FormatUnit(task, sectors, 0x98, kGoesOn);
             if (info.backgroundFormat == 0 || !status.IsDone()) status = drive.FormatUnit(task, sectors, 0x98, 0);
         } else {
@@ -198,8 +198,8 @@ LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind
 }
 
 LBurnStatus OpenMedia(LTaskContext& task, LDiscDrive& drive, LDiscType& type) {
-    (void)drive.ReadTimeouts(task);  // else the usual ones hold
-    drive.IsReady(task);             // takes what happened since the last time
+    (void)drive.ReadTimeouts(task);  // without them the usual timeouts hold
+    drive.IsReady(task);             // clears the drive's report of what has changed
     if (LBurnStatus status = drive.WaitForMechanism(task); status.Is(LBurnCode::Cancelled)) return status;
     for (int left = kOpenMs; !drive.IsReady(task) && left > 0; left -= kComingPollMs) {
         if (!drive.IsHeld()) return drive.Fail(LBurnCode::DriveBusy);

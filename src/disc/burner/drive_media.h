@@ -9,7 +9,7 @@ LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind
 // Waits for the disc of a drive that was opened. A type that leaves the disc open becomes a certain one.
 LBurnStatus OpenMedia(LTaskContext& task, LDiscDrive& drive, LDiscType& type);
 
-// Both for the drive's disc, in sectors.
+// Both are about the disc in the drive, and count sectors.
 LBurnStatus GetFreeBlocks(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info, uint32_t& sectors);
 uint32_t GetRecordedBlocks(LTaskContext& task, LDiscDrive& drive, bool byCapacityOnly);
 bool IsMediaBlank(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info);

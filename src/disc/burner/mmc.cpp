@@ -16,7 +16,7 @@ constexpr char kWaitFailed[] = "Не удалось дождаться заве�
 
 enum Feature { kRemovableMedium = 0x03, kCdRwCav = 0x27, kEmbeddedChanger = 0x102 };
 
-// What a drive says of a disc that isn't there yet.
+// Sense codes of a drive whose disc isn't ready yet.
 constexpr std::pair<int, int> kComing[] = {{6, 0x28}, {2, 0x3A}, {2, 0x00}, {2, 0x04}};
 
 uint32_t GetUnitSpeed(LMediaKind media) {
@@ -71,7 +71,7 @@ LBurnStatus LDiscDrive::Fail(LBurnCode code, const char* step) const {
             .senseQualifier = reply_.sense[13]};
 }
 
-// The reply tells its own length first. No more than `most` bytes are taken, whatever it says.
+// The reply begins with its own length. `most` limits what is taken, whatever that length says.
 std::vector<uint8_t> LDiscDrive::ReadSized(LTaskContext& task, LMmcCommand command, size_t most) {
     std::vector<uint8_t> reply(4);
     command.Set(7, 4, 2);
@@ -108,7 +108,7 @@ bool LDiscDrive::ModeSelect(LTaskContext& task, std::vector<uint8_t> page) {
     LMmcCommand sense(LMmc::ModeSense);
     sense.Set(1, 8).Set(2, page[0] & 0x3FU).Set(7, kModeHeader, 2);
     if (!Execute(task, sense, data)) return false;
-    // The drive's page may be longer or shorter than ours.
+    // The drive's page may be longer or shorter than the one that is built here.
     const size_t wanted = ReadBig(data, 0, 2) + 2,
                  length = std::clamp(wanted, kModeHeader + 2, kModeHeader + page.size());
     page.resize(length - kModeHeader);
@@ -194,7 +194,7 @@ LBurnStatus LDiscDrive::ReloadMedia(LTaskContext& task) {
     return WaitUntilReady(task, {.missingIsError = true});
 }
 
-// Both need the drive to be free.
+// Eject and CloseTray release the drive first, since a held one refuses both.
 void LDiscDrive::Eject() {
     if (!drive_) return;
     if (std::exchange(isHeld_, false)) drive_->release();

@@ -91,7 +91,7 @@ public:
         bool pollsByDiscInfo = false;
         bool stopsOnCancel = false;
     };
-    // A cancel is told in the end, but doesn't leave a drive alone that still works.
+    // After a cancel it still waits for a drive that is at work, and then reports the cancel.
     LBurnStatus WaitUntilReady(LTaskContext& task, Wait wait);
     LBurnStatus WaitUntilReadyBusy(LTaskContext& task, int budgetMs = 0, bool pollsByDiscInfo = false);
     LBurnStatus WaitForMechanism(LTaskContext& task);
@@ -104,7 +104,7 @@ public:
     LBurnStatus Fail(LBurnCode code, const char* step = "") const;  // with what the drive said
     bool HasSense(int key, int code, int qualifier = -1) const;
 
-    bool IsHeld() const { return isHeld_; }  // false: others use the disc, and don't let go of it
+    bool IsHeld() const { return isHeld_; }  // false: other programs use the disc, and don't release it
 
     bool IsReady(LTaskContext& task) { return Execute(task, LMmcCommand(LMmc::TestUnitReady)); }
     std::vector<uint8_t> GetFeature(LTaskContext& task, int feature);  // its descriptor; empty: the drive hasn't it
@@ -132,7 +132,7 @@ public:
     uint32_t SectorsPerWrite() const override { return IsBluray() ? 32 : 16; }
     LBurnStatus WriteBlocks(LTaskContext& task, uint32_t sector, const void* data, uint32_t sectors) override;
     LBurnStatus ReadBlocks(LTaskContext& task, uint32_t sector, void* data, uint32_t sectors) override;
-    LBurnStatus Finish(LTaskContext&) override { return {}; }  // discs have more ways to be closed than one
+    LBurnStatus Finish(LTaskContext&) override { return {}; }  // how a disc is closed depends on its kind
 
 private:
     bool IsBluray() const { return media_ == LMediaKind::BdR || media_ == LMediaKind::BdRe; }

@@ -36,7 +36,7 @@ public:
         return status_;
     }
 
-    // One of three ways to close it is the drive's.
+    // Drives differ in which of three commands closes the disc.
     LBurnStatus WriteDvdRw() {
         if (!SetMode({.writeType = 0x42, .trackMode = 5}) || !Reserve(16) || !WriteImage()) return status_;
         Say(kFinishing);
@@ -115,7 +115,7 @@ private:
         return status_.IsDone();
     }
 
-    // False only after a cancel: some drives refuse, and write all the same.
+    // False only after a cancel: some drives refuse to reserve a track, and write it all the same.
     bool Reserve(uint32_t multiple) {
         status_ = drive_.ReserveTrack(task_, image_.Sectors(), multiple);
         if (!status_.Is(LBurnCode::Cancelled)) Wait();
@@ -141,7 +141,7 @@ private:
         if (status_.IsDone()) status_ = std::move(later);
     }
 
-    // A rewritable disc is longer than the image, and readers look for anchors at its end, too.
+    // Readers also look for anchors at the end of a rewritable disc, which lies behind the end of the image.
     LBurnStatus WriteClosingAnchors() {
         Say("Запись анкора дескриптора тома");
         LBurnStatus status = drive_.SynchronizeCache(task_);

@@ -24,7 +24,7 @@ bool IsOfDvd(const std::string& name) {
                                [&](const char* other) { return EqualNoCase(extension, other); });
 }
 
-// A run begins without what an earlier one has added.
+// Removes what an earlier run has added to the title set.
 void Reset(LDvdVtsWriter& set) {
     set.commands = {};
     set.chains.clear();
@@ -77,7 +77,7 @@ LResult LDvdVmgWriter::MakeFiles(LTaskContext& task) {
     return result == LResult::Done && !ListFiles(folder) ? LResult::Failed : result;
 }
 
-// Films that are only to be read again stay.
+// Deletes the files of an earlier run, except videos that are only to be read again.
 LResult LDvdVmgWriter::ClearFolder(LTaskContext& task, const std::string& folder) const {
     const auto isNeeded = [&](const std::string& name) {
         return EqualNoCase(PathExtension(name), ".VOB") &&
@@ -141,7 +141,7 @@ LResult LDvdVmgWriter::EncodeVideos(LTaskContext& task, const std::string& folde
     return result;
 }
 
-// The disc's own file comes last, since it tells where those of the titles are.
+// The disc's own file comes last, since it tells where the titles' files are.
 LResult LDvdVmgWriter::WriteIfos(LTaskContext& task, const std::string& folder) {
     task.SetStatusLine(kStep);
     for (LDvdVtsWriter& title : titles_) {

@@ -19,10 +19,10 @@ public:
     LDvdVtsWriter& GetTitle(int number) override;
     LDvdVtsWriter& GetMenuDomain() { return menus_; }  // the menus of the whole disc
 
-    // What the titles are called, and what is known of their encoding; not what they are made of.
+    // Copies names and encoding results of the titles, not their clips and menus.
     void CopyTitlesFrom(const LDvdVmgWriter& other);
 
-    // "VIDEO_TS.IFO", with its copy. Once the titles have theirs.
+    // Writes "VIDEO_TS.IFO" and its copy. The titles' IFO files must exist by then.
     [[nodiscard]] bool WriteIfo(const std::string& folder);
 
 private:
@@ -35,7 +35,7 @@ private:
     LResult WriteIfos(LTaskContext& task, const std::string& folder);
     bool ListFiles(const std::string& folder);
 
-    // Among the menus of the whole disc each title has a chain that plays it, behind those with a picture.
+    // The chain that plays a title. These chains follow those of the disc's own menus.
     int GetChainOfTitle(int title) const { return static_cast<int>(menus_.menus.size()) + title; }
 
     std::deque<LDvdVtsWriter> titles_;

@@ -22,7 +22,7 @@ LMediaVideoFormat GetStoredFormat(const LOutputSettings& settings) {
     return LMediaVideoFormat(format, settings.dvd.pal ? 25 : 30000 / 1001.0);
 }
 
-// The user's settings, which also keep what was made last.
+// The profile's settings; they also keep the properties of what was encoded last.
 LOutputSettings GetSettings(const LVobFiles& files, const std::string& profile) {
     LOutputSettings settings;
     settings.SelectProfile(LOutputKind::Dvd, profile);
@@ -43,11 +43,11 @@ public:
         video_.units.clear();
     }
 
-    std::function<void(size_t clip, int64_t start)> begins;  // told of each clip before it is encoded
-    bool skipsUnopened = false;                              // as the title's
+    std::function<void(size_t clip, int64_t start)> begins;  // called for each clip before it is encoded
+    bool skipsUnopened = false;                              // as LDvdVtsWriter::skipsUnopened
 
     LResult EncodeVobFile(LTaskContext& task, const std::string& text, std::string& error);
-    LResult Describe(LTaskContext& task);  // the files, which then are ready
+    LResult Describe(LTaskContext& task);  // describes the encoded files
 
 private:
     LJoinedClips JoinClips() const;
@@ -126,7 +126,7 @@ LResult EncodeTitleVob(LTaskContext& task, LDvdVtsWriter& set, const std::string
     return result;
 }
 
-// Each menu gets those units of the common file that are its own.
+// Gives each menu its own units of the common file.
 void DivideUnits(const LVobuTable& units, uint64_t bytes, LDvdVtsWriter& set) {
     int cell = 0;
     for (LDvdMenuPgc& menu : set.menus) {
@@ -143,7 +143,7 @@ void DivideUnits(const LVobuTable& units, uint64_t bytes, LDvdVtsWriter& set) {
 LResult EncodeMenuVob(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile,
                       std::string& error) {
     LDvdPgcBase all;
-    std::vector<LDvdMenuPgc*> menus;  // that begin with that clip; null: one goes on
+    std::vector<LDvdMenuPgc*> menus;  // the menus that begin with that clip; null: the menu before goes on
     for (LDvdMenuPgc& menu : set.menus) {
         for (const LDiscClip& clip : menu.clips) {
             menus.push_back(&clip == &menu.clips.front() ? &menu : nullptr);

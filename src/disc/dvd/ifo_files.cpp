@@ -41,7 +41,7 @@ public:
     }
     uint32_t Sectors() const { return static_cast<uint32_t>(ToSectors(bytes_.size())); }
 
-    // With the file's copy behind the videos. Some players read only one of the two.
+    // Writes the file, and its copy behind the videos: some players read only one of the two.
     bool Write(const std::string& path, uint32_t videoSectors) {
         PadToSector(bytes_);
         Put(0x0C, 2 * Sectors() + videoSectors - 1);
@@ -53,7 +53,7 @@ private:
     std::string bytes_;
 };
 
-// Where the set's menus are described, in all kinds of IFO files.
+// Adds the tables of the set's menus, which all kinds of IFO files have.
 void AddMenus(IfoFile& ifo, const LDvdVtsWriter& set, size_t cellField, size_t unitField) {
     const std::vector<LDvdCell> cells = GetMenuCells(set);
     if (cells.empty()) return;
@@ -142,7 +142,7 @@ bool LDvdVmgWriter::WriteIfo(const std::string& folder) {
     ifo.Put(0x84, kFirstPlay);
     ifo.Put(kFirstPlay, firstPlay);
 
-    // The titles' sectors depend on the length of this file, and not the other way round.
+    // The list of titles is written twice: their sectors depend on the length of this file.
     constexpr size_t kTitleList = 0xC4;
     ifo.AddTable(kTitleList, MakeTitleList(titles_, 0));
     ifo.AddTable(0xC8, MakeMenuChains(menus_));

@@ -22,7 +22,7 @@ std::string Number(uint64_t value, int bytes) {
     return number;
 }
 
-// Times of players count from the first picture, those of the VOB don't.
+// The VOB's clock doesn't start at 0; players count from the first picture.
 int64_t GetMilliseconds(const LVobuTable& units, int64_t time) { return (time - units.front().start) / kTicksPerMs; }
 
 // Program chains
@@ -129,7 +129,7 @@ std::string MakeMenusOfLanguage(const LDvdVtsWriter& set, const std::string& lan
 
 // Attributes
 
-// Two bytes: what players must know before they decode a picture.
+// Two bytes that tell players the picture's format before they decode it.
 uint32_t BuildDvdVideoAttributes(const LMediaVideoFormat& format) {
     enum : uint32_t { kMpeg2 = 0x4000, kPal = 0x1000, kWideScreen = 0x0C00, kAsItIs = 0x0300 };
     const LRational pixel = format.HasSquarePixels() ? LRational{1, 1} : format.GetPixelAspect();

@@ -28,7 +28,7 @@ public:
     LDvdCommands commands;
     LDvdPalette palette = kDefaultDvdPalette;
 
-    // What encoding has found out.
+    // Results of encoding
     LVobuTable units;
     uint64_t vobBytes = 0;
     bool hasAudio = false;
@@ -48,7 +48,7 @@ class LDvdMenuPgc : public LDvdPgcBase, public MVDiscMenuPage {
 public:
     static constexpr size_t kMostButtons = 36;
 
-    // It stays where it is when others are added. The neighbours of all buttons change.
+    // The button keeps its address when others are added. The neighbours of all buttons change.
     LDvdMenuButton& AddButton(const LRectangle& area, const std::string& text = {}, LImageBuffer picture = {});
     bool Render(LImageBuffer& target, LSize size) const override;
 
@@ -60,9 +60,9 @@ class LDvdVtsWriter : public LDvdPgcBase {
 public:
     explicit LDvdVtsWriter(int number = 1) : number(number) {}
 
-    LDvdMenuPgc& AddMenu();  // with the set's palette; it stays where it is when others are added
+    LDvdMenuPgc& AddMenu();  // has the set's palette, and keeps its address when others are added
 
-    // "VTS_01_0.IFO", with its copy. Once all of the set is encoded.
+    // Writes "VTS_01_0.IFO" and its copy. The whole set must be encoded by then.
     [[nodiscard]] bool WriteIfo(const std::string& folder);
 
     int number;  // 1 to 99; 0 for the menus of the whole disc

@@ -29,7 +29,7 @@ LBurnStatus LImageFile::WriteBlocks(LTaskContext& task, uint32_t sector, const v
     if (position_ != start && !file_.File().Seek(start)) return MakeError();
     position_ = start + bytes;
     if (!file_.File().WriteBytes(data, bytes)) return MakeError();
-    // The disk begins at once, else all of it would have to wait at the end.
+    // The disk begins to write at once; otherwise all data would have to wait for it at the end.
     if (position_ % kFlushBytes == 0) sync_file_range(file_.File().Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
     return {};
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-// A source as it was planned: anything else would end up as a broken file on the disc.
+// A source file. Read fails when it isn't as it was planned: the file on the disc would be broken.
 class Source {
 public:
     explicit Source(const LDiscFileNode& node) {
@@ -64,7 +64,7 @@ LBurnStatus StreamFile(LTaskContext& task, const LDiscFilePlace& place, LDiscWri
     return status;
 }
 
-// The status has a code other than "done" only when the pass can't go on.
+// A status other than "done" means that the pass can't go on.
 LBurnStatus StreamFileData(LTaskContext& task, const LDiscImagePlan& plan, LDiscWriteBuffer& buffer,
                            LBurnStatus& faults) {
     for (const LDiscFilePlace& place : plan.files) {
@@ -88,7 +88,7 @@ LBurnStatus StreamFileData(LTaskContext& task, const LDiscImagePlan& plan, LDisc
     return {};
 }
 
-// Asked before the first sector is written, so that no disc is wasted.
+// Runs before the first sector is written, so that no disc is wasted.
 LBurnStatus FindMissingFiles(const LDiscImagePlan& plan) {
     LBurnStatus faults;
     for (const LDiscFilePlace& place : plan.files) {

@@ -13,11 +13,11 @@ public:
     LIso9660Volume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, bool isJoliet);
 
     size_t FolderCount() const { return folders_.size(); }
-    // Both give back the first sector behind.
+    // Both return the first sector behind what they place.
     uint32_t PlacePathTables(uint32_t sector);
     uint32_t PlaceDirectories(uint32_t sector);
 
-    // Once files have their places, too.
+    // The files must have their places by then.
     void Write(std::string& image, uint32_t descriptorSector, uint32_t imageSectors) const;
 
 private:

@@ -22,6 +22,6 @@ struct LDiscPlanOptions {
     std::string bootImage = {};     // starts a computer from the disc
 };
 
-// The plan points into the compilation, which must stay as it is.
+// The plan keeps pointers into the compilation, which must not change while the plan is used.
 LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscType type,
                         const LDiscPlanOptions& options, LDiscImagePlan& plan);

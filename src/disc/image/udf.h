@@ -20,7 +20,7 @@ public:
     LUdfVolume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, int revision, bool is8Bit);
 
     bool CanRecord() const;           // no file is too large to be described
-    uint32_t Place(uint32_t sector);  // gives back the first sector behind; files may lie there
+    uint32_t Place(uint32_t sector);  // returns the first sector behind; files may lie there
     void Write(std::string& image, uint32_t recognitionSector, uint32_t endOfFiles) const;
 
 private:
