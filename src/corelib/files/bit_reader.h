@@ -25,7 +25,7 @@ public:
         return true;
     }
 
-    void Reset() {  // forgets them, once the source stands somewhere else
+    void Reset() {  // forgets what was read ahead: after the source has moved
         next_ = end_ = 0;
         cachedBits_ = 0;
     }

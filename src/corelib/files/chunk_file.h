@@ -1,11 +1,17 @@
 // The container "lsdf" of projects, caches and saved states: a tree of chunks, each with a tag that says what it
 // is, a kind that says how it is stored, and a length. Readers pass over the tags they don't know.
 //
-//   LChunkFile file(kProjectDocument, 4);          LChunkReader reader;
-//   file.BeginChunk(20);                           if (!reader.Load(path, kProjectDocument)) ...
-//   file.WriteString(21, "Сцена");                 for (const LChunk& item : reader.Root())
-//   file.CloseChunk();                                 if (item.tag == 20)
-//   saved = file.Save(path);                               for (const LChunk& field : item) ...
+//   LChunkFile file(kProjectDocument, 4);
+//   file.BeginChunk(20);
+//   file.WriteString(21, "Сцена");
+//   file.CloseChunk();
+//   saved = file.Save(path);
+//
+//   LChunkReader reader;
+//   if (!reader.Load(path, kProjectDocument)) ...
+//   for (const LChunk& item : reader.Root())
+//       if (item.tag == 20)
+//           for (const LChunk& field : item) ...
 #pragma once
 
 #include <cstdint>

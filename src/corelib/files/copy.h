@@ -6,8 +6,8 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// With its dates, permissions and attributes.
+// Also copies dates, permissions and attributes.
 bool ReplaceFileSafely(const std::string& source, const std::string& destination);
 
-// For large files in front of a user; keeps the date.
+// For large files in front of a user. Keeps the date.
 LResult CopyFileWithProgress(LTaskContext& task, const std::string& source, const std::string& destination);

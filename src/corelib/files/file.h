@@ -26,9 +26,11 @@ public:
     ~LFile() { Close(); }
 
     bool Open(const std::string& path, Mode mode, int permissions = 0666);  // the user's mask applies
-    // A new file whose path starts and ends so, with eight digits between; gives it back, or "" when that fails.
+    // Makes a new file whose path begins and ends so, with eight digits between. Returns the path, or "" when that
+    // fails.
     std::string OpenUnique(std::string_view start, std::string_view end, int permissions = 0600);
-    // A new file without a name in this folder: until it gets one, it is gone when the program dies. Some disks can't.
+    // Makes a new file without a name in this folder. Until it gets one, it is gone when the program dies. False: this
+    // disk has no such files.
     bool OpenUnnamed(const std::string& folder, int permissions);
     bool GiveName(const std::string& path);  // false: there is one of that name
     bool Close();  // false: what was written didn't reach the disk; one in the network may tell only now

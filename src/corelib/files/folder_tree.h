@@ -17,7 +17,7 @@ public:
     // matter) the "__MACOSX" leftovers of archives are passed over.
     explicit LDirectoryIterator(const std::string& folder, std::string_view pattern = {});
 
-    bool Next();  // in no special order; "." and ".." never come
+    bool Next();  // entries come in no special order, and without "." and ".."
 
     const std::string& Name() const { return name_; }
     std::string Path() const { return entry_.path(); }
@@ -30,12 +30,12 @@ private:
     std::filesystem::directory_entry entry_;
 };
 
-// With its parents; false also when it was there already. The user's mask applies.
+// Also makes the parents. False also when the folder was there already. The user's mask applies.
 bool CreateFolderTree(const std::string& folder, int permissions = 0777);
 bool DeleteFolderTree(const std::string& folder);   // true when nothing of it is left
-bool DeleteFolderFiles(const std::string& folder);  // its files and, unless it has folders of its own, itself
-bool CopyFolderTree(const std::string& source, const std::string& destination);  // into what may be there
+bool DeleteFolderFiles(const std::string& folder);  // the files in it; without folders below also the folder itself
+bool CopyFolderTree(const std::string& source, const std::string& destination);  // adds to what is there already
 void MakeTreeWritable(const std::string& path);                                  // for its owner
 
-// In the folder and those below. Spares what is locked, and folders that are as young.
+// Looks into folders below, too. Spares locked files, and folders that aren't older themselves.
 LResult DeleteFilesOlderThan(LTaskContext& task, const std::string& folder, int64_t seconds);

@@ -6,7 +6,7 @@
 #include "corelib/files/file.h"
 
 bool IsFileLocked(const std::string& path);        // somebody uses it
-bool IsFileBeingWritten(const std::string& path);  // so that nobody else may use it
+bool IsFileBeingWritten(const std::string& path);  // by somebody who lets nobody else use it
 bool IsFolderWritable(const std::string& folder);  // tried with a real file
 
 // Held by one process at a time, for as long as it lives: reserves a name such as "Temp1" for one of them.
@@ -27,7 +27,8 @@ private:
     LFile file_;
 };
 
-// For reading a file, changing it and writing it back: one at a time, processes and threads alike. Waits so long at
+// Held while a file is read, changed and written back, by one process and one thread at a time. Waits for `timeoutMs`
+// at most and then goes on without the lock, since a process that hangs must not stop the others for good.
 // most, then goes on without, since a process that hangs must not stop the others for good.
 class LFolderLock {
 public:

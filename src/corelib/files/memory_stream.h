@@ -7,8 +7,8 @@
 
 class LMemoryStream {
 public:
-    // At the position, over what is there. False: too little memory, and nothing was written.
-    // The data may come from this very stream.
+    // Writes at the position, over what is there. False: too little memory, and nothing was written. The data may come
+    // from this very stream.
     bool Write(const void* data, size_t size);
 
     size_t Position() const { return position_; }

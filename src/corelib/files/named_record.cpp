@@ -67,7 +67,7 @@ void LNamedRecord::SetText(std::string_view key, std::string_view value) {
 
 void LNamedRecord::SetInt(std::string_view key, int64_t value) { SetText(key, FormatString("%d", value)); }
 
-// What was changed here wins over the file; all else is as the file has it.
+// Values that were changed here stay, all others are read from the file.
 bool LNamedRecord::Load(const std::string& name) {
     const std::optional<std::string> text = ReadWholeFile(MakeRecordFilePath(folder_, name));
     if (!text) return false;
@@ -96,7 +96,8 @@ bool LNamedRecord::Save() {
         if (!FileExists(to) && rename(from.c_str(), to.c_str()) != 0) name_ = savedName_;
     }
     const std::string path = MakeRecordFilePath(folder_, name_);
-    if (!Load(name_) && FileExists(path)) return false;  // others' values stand there, and can't be kept
+    // The file holds others' values, which can't be read and would be lost.
+    if (!Load(name_) && FileExists(path)) return false;
 
     std::string text;
     for (const Entry& entry : entries_) AppendFormat(text, text.empty() ? "%U=%U" : "&%U=%U", entry.key, entry.value);

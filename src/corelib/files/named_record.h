@@ -21,11 +21,12 @@ public:
     bool Open(const std::string& folder, const std::string& name);  // false, and nothing open, when there is none
     void OpenOrCreate(const std::string& folder, const std::string& name);
 
-    // Saves what was changed, over what another program wrote meanwhile; its other values stay. False when that fails.
+    // Saves what was changed here; values that another program has changed meanwhile stay. False when that fails.
     bool Close();
 
     const std::string& Name() const { return name_; }  // a record without one gets the next free number when saved
-    void Rename(const std::string& name);              // with the next save; a record that has the name gets the values
+    // Takes effect when saved; a record that already has the name gets the values.
+    void Rename(const std::string& name);
 
     std::string GetText(std::string_view key, std::string_view defaultValue = {}) const;
     int GetInt(std::string_view key, int defaultValue = 0) const;

@@ -7,6 +7,6 @@
 
 #include "corelib/os/folders.h"
 
-// Both make the thing at once, for this user alone, and give back its path; "" when that fails.
+// Both create it at once, for this user alone, and return its path; "" when that fails.
 std::string MakeTemporaryFile(std::string_view extension = {}, const std::string& folder = GetCachesFolder());
 std::string MakeTemporaryFolder(const std::string& folder = GetCachesFolder());

@@ -17,7 +17,7 @@ bool LeavesFolder(std::string_view name) {
     return false;
 }
 
-// A later archive could write through a link.
+// An archive unpacked later could write through a link.
 bool IsLink(std::string_view listed) { return listed.starts_with('l'); }
 
 }  // namespace

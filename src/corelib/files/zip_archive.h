@@ -6,5 +6,5 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Over what the folder holds already. An archive that would write elsewhere, or that has links in it, is refused whole.
+// Replaces files that the folder already has. Refuses archives that have links in them or would write elsewhere.
 LResult ExtractZipArchive(LTaskContext& task, const std::string& archive, const std::string& folder);

@@ -11,7 +11,7 @@
 
 constexpr size_t kBlockAlignment = 64;
 
-// Null without memory. What it holds isn't defined.
+// Null when there is no memory. The contents are undefined.
 std::shared_ptr<void> NewBlock(size_t bytes);
 
 // The contents of a large file, which aren't copied: in such a block, or in a text that was moved here.

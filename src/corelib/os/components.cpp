@@ -43,10 +43,10 @@ Component ComponentOf(const std::string& id) {
     return {id, false, {id}};
 }
 
-// It stays loaded, since whoever asks is about to use it.
+// The library stays loaded, since the caller is about to use it.
 bool IsLibrary(const std::string& name) { return dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL) != nullptr; }
 
-// One that anybody may write could be anything by now.
+// A tool that anybody may write could be anything by now.
 bool IsTool(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && !(info.st_mode & S_IWOTH) &&
@@ -110,7 +110,7 @@ void InstallBundledComponents(LTaskContext& task, const std::string& bundled) {
     for (LDirectoryIterator entry(bundled); entry.Next() && !task.ShouldStop();) {
         const std::string id = FileTitle(entry.Name());
         if (!FindComponent(id).empty()) continue;
-        // Put together beside its place, so that half a component is never found.
+        // Built beside its place, so that half a component is never found.
         const std::string half = MakeTemporaryFolder(GetComponentsFolder());
         const std::string place = JoinPath(GetComponentsFolder(), id);
         bool installed = CopyInto(task, entry.Path(), half, id);

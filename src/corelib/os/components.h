@@ -5,17 +5,17 @@
 
 #include "corelib/threads/task_context.h"
 
-// The library "lame", the tools "webp" and "ffmpeg-tool", or one by its own name such as "faad". The file to load or to
-// run; "" when it, or another one of the component, is missing. A tool's companions lie in the same folder. (FFmpeg's
-// libraries: EnsureFFmpegComponent.)
+// Finds the library "lame", the tools "webp" and "ffmpeg-tool", or one by its own name such as "faad". Returns the
+// file to load or to run; "" when any file of the component is missing. The other files of a tool lie in the same
+// folder. (FFmpeg's libraries: EnsureFFmpegComponent.)
 std::string FindComponent(const std::string& id);
 
 std::string GetComponentsFolder();         // what was installed; searched before the system's folders
 std::string GetBundledComponentsFolder();  // what came with the program and waits to be installed
 
-// At the start of the program: what it came with and what isn't there yet, a folder, an archive or a file for each.
+// Called at the start of the program. Installs each folder, archive or file that came with it and isn't there yet.
 void InstallBundledComponents(LTaskContext& task, const std::string& bundled = GetBundledComponentsFolder());
 
 // Licences and credits for the "About" box, in the order of their notices, the newest first.
 void RegisterNotice(const std::string& licence, const std::string& credits = {});
-void JoinNotices(std::string& licences, std::string& credits);  // behind what the texts hold already
+void JoinNotices(std::string& licences, std::string& credits);  // appends to what the texts already hold

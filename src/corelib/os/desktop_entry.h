@@ -10,7 +10,7 @@
 // The user's own entry comes before that of the machine. Empty: there is none.
 std::string FindDesktopEntry(const std::string& application);
 
-// How its application is started with these files or options. Empty: it can't be.
+// The command that opens these files with the application. Empty: it can't be started.
 LCommand ReadStartCommand(const std::string& entry, const std::vector<std::string>& arguments = {});
 
 // The line of an entry that starts the program; `more` goes behind it, such as " %F" for the files to open.

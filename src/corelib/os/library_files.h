@@ -9,7 +9,7 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Puts the file "/components/..." into `path`, for the user alone. Unless it is done, what was there stays.
+// Saves the file "/components/..." as `path`, for the user alone. Unless the result is Done, what was there stays.
 //
 // `isGood` is given the new file under another name with the same extension: a network that wants its users to log in
 // answers every request with its own page, which must not be kept in place of a picture.

@@ -8,7 +8,7 @@
 #include <new>
 
 uint64_t GetPhysicalMemory();   // in bytes, as all here; 0 when it can't be told
-uint64_t GetFreeMemory();       // that nothing uses at all; the system keeps it small
+uint64_t GetFreeMemory();       // that nothing uses at all, which is little on any system
 uint64_t GetAvailableMemory();  // for this process; all ones when it can't be told
 
 // Gives back to the system what is kept for the next buffers, after a lot of it was freed. Takes some milliseconds.

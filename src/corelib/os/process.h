@@ -26,7 +26,7 @@ struct LRunResult {
 // the last two count as a failure.
 LRunResult RunProgram(LTaskContext& task, const LCommand& command, int timeoutMs = -1);
 
-// Starts a program that goes its own way, also after we have ended. Its process; 0: it can't be started.
+// Starts a program that lives on when we end. Returns its process id; 0: it can't be started.
 int LaunchProgram(const LCommand& command);
 
 // A program to talk with. Dies with this object.

@@ -15,7 +15,7 @@
 #include "corelib/text/unicode.h"
 
 // Values lie one after the other in the order of the text, each container before what it holds, a member's name before
-// its value. So there is nothing to go down into, neither for reading nor for freeing.
+// its value. So neither reading nor freeing needs recursion.
 struct LJsonValue::Node {
     Type type = Type::None;
     bool named = false;    // a member: the node before is its name

@@ -311,7 +311,7 @@ private:
     int64_t room_ = kMaxEntityGrowth;
 };
 
-// Leaves out those that stand in other files, and those for the document type alone ("% name").
+// Passes over entities that stand in other files, and those for the document type alone ("% name").
 EntityExpander::EntityExpander(std::string_view text) {
     for (size_t at; (at = text.find(kEntityDeclaration)) != std::string_view::npos;) {
         text.remove_prefix(at + kEntityDeclaration.size());

@@ -26,8 +26,8 @@ struct LXmlNode {
     const LXmlNode* FindChild(std::string_view childName) const;  // the first one, or null
     LXmlNode& FindOrAddChild(std::string_view childName);
 
-    // Takes the place of the children. Gives back the first error, or "". The tree is never so deep that walking it by
-    // recursion is a danger.
+    // Replaces the children. Returns the first error, or "". The tree is never so deep that recursion over it is a
+    // danger.
     std::string ParseChildren(std::string_view source, LTaskContext* task = nullptr);
 
     // False, and nothing written, for a blank text run. `indent` in tabs; -1: none, and no lines.
@@ -38,8 +38,8 @@ struct LXmlNode {
 // An error in the text leaves a message and the tree up to there, and is Done; Failed: the file couldn't be read.
 LResult LoadXmlFile(LXmlNode& document, LTaskContext& task, const std::string& path, std::string& message);
 
-// Puts in what the document type declares: <!ENTITY leaf "#0a0"> for each &leaf; in the text. Only drawings need it.
-// False when that never ends, or fills the memory.
+// Replaces entities that the document type declares: <!ENTITY leaf "#0a0"> stands for each &leaf; in the text. Only
+// drawings need it. False when that never ends, or fills the memory.
 bool ExpandXmlEntities(std::string_view text, std::string& expanded);
 
 void AppendXmlEscaped(std::string& to, std::string_view text);

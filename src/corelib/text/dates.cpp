@@ -24,7 +24,7 @@ std::string Format(LDateTime time, const char* pattern) {
     return std::string(text, std::strftime(text, sizeof text, pattern, &parts));
 }
 
-// Three numbers with a separator; those that are missing keep their values.
+// Reads three numbers with a separator. Missing ones keep their values.
 void ReadNumbers(std::string_view text, std::string_view separator, std::array<int, 3>& numbers) {
     for (int& number : numbers) {
         const std::string_view digits = TrimWhitespace(TakeUntil(text, separator));

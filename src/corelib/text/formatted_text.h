@@ -1,12 +1,15 @@
 // A text with its formatting, as text objects hold it: plain UTF-8, and commands at places in it. A command changes
 // one thing about the style from its place on.
 //
-//   LFormattedText text;                              for (LTextFormatIterator at(text, 0, length); at.InRange();
-//   text.AddCommand(LTextFormat::Bold, 1);                 at.Advance()) {
-//   text.AppendText("Заголовок");                         while (const auto* command = at.Next())
-//   style.Apply(*command);
-//                                                         ... at.Character() ...
-//                                                     }
+//   LFormattedText text;
+//   text.AddCommand(LTextFormat::Bold, 1);
+//   text.AppendText("Заголовок");
+//
+//   LTextStyle style;
+//   for (LTextFormatIterator at(text, 0, length); at.InRange(); at.Advance()) {
+//       while (const LTextFormatCommand* command = at.Next()) style.Apply(*command);
+//       ... at.Character() ...
+//   }
 #pragma once
 
 #include <array>
@@ -62,7 +65,7 @@ public:
     void SetText(std::string_view text) { text_ = text; }  // the commands stay, also beyond a shorter text
     void AppendText(std::string_view text) { text_ += text; }
 
-    // In the order of their places.
+    // Ordered by their places.
     const std::vector<LTextFormatCommand>& GetCommands() const { return commands_; }
     void AddCommand(LTextFormat format, int32_t value);  // for the text that is appended next
     void RemoveCommandsFrom(size_t position);

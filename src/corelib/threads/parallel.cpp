@@ -14,14 +14,14 @@
 
 namespace {
 
-// That this process may run on: fewer than the machine has in a container or under taskset.
+// The processors that this process may run on: fewer than the machine has in a container or under taskset.
 int UsableCores() {
     cpu_set_t cores;
     return sched_getaffinity(0, sizeof cores, &cores) == 0 ? std::max(1, CPU_COUNT(&cores)) : 1;
 }
 
 // Each thread has bands of its own, the same ones in every loop: when one loop follows another over the same picture,
-// they are still in its processor's cache. Who is done with them helps the others.
+// they are still in its processor's cache. A thread that is done with its own helps the others.
 class Job {
 public:
     Job(const std::function<void(int, int)>& band, int rows, int bands, int threads)

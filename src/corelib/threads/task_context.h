@@ -27,7 +27,7 @@ public:
     virtual void EndIndeterminateProgress();
 };
 
-// Where nobody waits and nobody can stop the work.
+// For work that nobody waits for and nobody can stop.
 class LPlainTaskContext : public LTaskContext {
 public:
     bool ShouldStop() override { return false; }
