@@ -139,7 +139,7 @@ LDescriptor WatchApplicationQuit(int process) {
     return LDescriptor(static_cast<int>(syscall(SYS_pidfd_open, process, 0)));
 }
 
-// The desktop doesn't tell. But whoever starts up works, and when they are done they wait for the user.
+// The desktop doesn't tell. But a program that starts up works, and then waits for the user.
 LResult WaitApplicationToLaunch(LTaskContext& task, int process) {
     constexpr int kPause = 100, kQuiet = 500, kLongest = 15'000;  // milliseconds
     const LDescriptor end = WatchApplicationQuit(process);

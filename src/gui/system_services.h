@@ -21,7 +21,7 @@ LCommand FindApplication(const std::string& name, const std::vector<std::string>
 
 LDescriptor WatchApplicationQuit(int process);  // ready once it has ended; none: it doesn't run
 
-// For one that was launched just now: until its first window can be there. Failed: it has given up.
+// Waits until an application that was just launched can have shown its first window. Failed: it has ended.
 LResult WaitApplicationToLaunch(LTaskContext& task, int process);
 
 // Runs a tool as administrator, once the user has given their password. Cancelled: they didn't.

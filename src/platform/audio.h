@@ -51,7 +51,7 @@ public:
 };
 AudioSystem& audio();
 
-// Hands on the clock devices, for tests. Each input hears a tone of 441 Hz at half the full scale on its first channel
+// Controls the clock devices, for tests. Each input hears a tone of 441 Hz at half the full scale on its first channel
 // and of twice the pitch on its second.
 struct AudioClock {
     double speed = 1;        // of the devices against the clock

@@ -29,7 +29,7 @@ protected:
 private:
     enum Press { None, Inside, Outside };
 
-    // Such as a question about what has been entered: it gets its input, and the edit waits.
+    // A dialog that opened during the edit, such as a question about what was entered, gets its input; the edit waits.
     bool IsBelowDialog() const {
         const platform::Window* const modal = platform::modalWindow();
         return modal && modal != field_.window();

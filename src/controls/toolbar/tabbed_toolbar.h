@@ -74,10 +74,10 @@ public:
     LTabbedToolBar();
     ~LTabbedToolBar() override;
 
-    // One of them, in the window's Build. The tables of keys live as long as the program.
+    // Build calls one of these. The tables of keys live as long as the program.
     void InitTabs(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts = {});
     void InitSingle(LWindow& window, int id, std::span<const LToolBar::ToolBarItem> items, LShortcuts shortcuts = {});
-    double GetNaturalHeight() const;  // 0 before
+    double GetNaturalHeight() const;  // 0 before one of these was called
 
     // Small ones with nothing but a picture, before the tabs: for what is always at hand. What follows reaches them,
     // too, but for HideCommand.

@@ -19,7 +19,7 @@ public:
     void AttachToWindow(LWindow& window);
     void DetachFromWindow();
 
-    // One of them; without, it is empty.
+    // The background is empty until one of these is called.
     void SetBackgroundColor(LGuiColor color) { SetBrush(SolidBrush(color)); }
     void SetBrush(const LGuiBrush& brush);
     void SetGradient(LGuiColor first, LGuiColor second, bool vertical);

@@ -25,7 +25,7 @@ LNativeWindow::LNativeWindow(LWindow& window, Rect content, unsigned style, Kind
           if (window_) window_->OnMinimize();
       })) {}
 
-// Windows go their own way: through CanCancel and EndDialog.
+// The user's close box ends the LWindow through CanCancel and EndDialog, not this window directly.
 bool LNativeWindow::shouldClose() {
     if (!window_) return true;
     toFront();

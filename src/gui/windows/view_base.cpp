@@ -32,8 +32,8 @@ void LViewBase::TellDueLeave() {
     handler_->HandleMouse({.kind = MouseEvent::Exit});
 }
 
-// Disabled, it starts nothing, but what has begun comes to its end. Who presses a button inside stays inside until the
-// release.
+// A disabled view starts nothing, but what has begun comes to its end. While a button pressed inside is held, the
+// pointer counts as inside.
 bool LViewBase::IsHandlers(const MouseEvent& event) {
     const bool isCaptured = platform::capture::holder() == this;
     const unsigned button = 1U << event.button;

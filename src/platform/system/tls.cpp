@@ -56,7 +56,7 @@ Context makeContext() {
         !SSL_CTX_set_default_verify_paths(context.get()))
         return nullptr;
     SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, nullptr);
-    // Many servers just hang up; what they sent has arrived whole or its length tells.
+    // Many servers close without the closing message. Whether all has arrived is known from its length.
     SSL_CTX_set_options(context.get(), SSL_OP_IGNORE_UNEXPECTED_EOF | SSL_OP_NO_RENEGOTIATION);
     SSL_CTX_set_mode(context.get(), SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
     return context;

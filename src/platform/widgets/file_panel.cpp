@@ -326,8 +326,8 @@ std::vector<std::string> FileView::selected() const {
     return paths;
 }
 
-// A name in this folder, or a path of its own. Who types a name over the proposed one may add the extension that is
-// still there.
+// What was typed: a name in this folder, or a whole path. When only the title of the proposed name was replaced, the
+// extension may stand there twice.
 std::string FileView::typedPath() const {
     std::string text(TrimWhitespace(fromQt(name_->widget->text())));
     const std::string extension = PathExtension(text);
@@ -338,7 +338,7 @@ std::string FileView::typedPath() const {
                                   : fromQt(QDir::cleanPath(QDir(rows_.folder()).absoluteFilePath(toQt(text))));
 }
 
-// "": the user goes on.
+// "": the panel stays open.
 std::string FileView::chosenPathToSave() {
     const std::string path = typedPath();
     if (!IsFolder(path)) return pathToSave(path, result, &window_);
@@ -363,7 +363,7 @@ std::vector<std::string> FileView::typedPathToOpen() {
     return {};
 }
 
-// Empty when a folder was entered instead, or nothing is selected.
+// Empty: the panel stays open, since a folder was entered or nothing is selected.
 std::vector<std::string> FileView::pathsToOpen() {
     std::vector<std::string> paths = selected();
     if (result.mode == FilePanel::Folder && paths.empty()) paths = {fromQt(rows_.folder())};
