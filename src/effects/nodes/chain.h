@@ -13,5 +13,5 @@ struct MVEffectView {
     LRectangle whole = {};
 };
 
-// Those that are on; what gives no node is left out. Snowflakes, once at most, fall in front of all others.
+// Chains the effects that are on. Snowflakes, once at most, fall in front of all others.
 LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, const MVEffectView& view);

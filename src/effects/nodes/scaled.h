@@ -3,7 +3,7 @@
 
 #include "effects/nodes/chain.h"
 
-// `upstream` itself for other effects, and when the parameter is missing.
+// Returns `upstream` itself for other effects, and when the parameter is missing.
 LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect& effect, const MVEffectView& view);
 
 // How far the effects spread the pixels of the object, as the sigma of a Gauss curve in pixels.

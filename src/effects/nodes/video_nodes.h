@@ -4,5 +4,6 @@
 #include "effects/records/params.h"
 #include "media/source.h"
 
-// `upstream` itself for what changes no picture: sounds, and what the renderer does when it places an object.
+// Returns `upstream` itself for effects that change no picture: those of sounds, and those that the renderer applies
+// when it places an object.
 LMediaSourceRef CreateVideoNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);

@@ -10,6 +10,6 @@ LMediaSourceRef MakeCropNode(LMediaSourceRef upstream, std::unique_ptr<const MVE
 LMediaSourceRef MakeZoomNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);
 LMediaSourceRef MakeRotateNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);
 
-// The first two, by either way.
+// Cuts or zooms, by OpenGL or by the processor: for tests, which compare both.
 LMediaSourceRef MakeCropZoomNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params,
                                  bool withOpenGL);

@@ -17,7 +17,7 @@ struct MVClipProperties {
     double speed = 1;  // below 0: backwards
     bool changesPitch = false;
 
-    // What the volume of an object, in dB, is for its sound.
+    // Takes the volume of an object, in dB: fade points from its keys, or the same volume throughout.
     void BuildVolumeEnvelope(const MVKeyedValue<double>& volume);
 };
 

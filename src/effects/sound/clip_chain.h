@@ -17,7 +17,7 @@
 // 0. Keys and fade points count in time of the object, 0 being where the source starts; backwards it starts at its end.
 LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t end, const MVClipProperties& clip);
 
-// The parts of it. The first two keep the frames of the source.
+// The steps of MakeClipSound. The first two keep the frames of the source.
 LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, int64_t end,
                                    const MVClipProperties& clip);
 LSoundSource ApplyClipVolume(const LSoundSource& source, const MVClipProperties& clip);

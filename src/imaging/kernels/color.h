@@ -26,8 +26,8 @@ int GetMeanLuma(const LImageBuffer& image);  // of a BGRA32 picture
 // Each pixel becomes `light` when it is brighter than the threshold, else `dark`.
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light);
 
-// Old film. `monochrome`: the table is applied to the brightness, else to each channel.
+// The tones of old film. `monochrome`: the table is applied to the brightness, else to each channel.
 LResult ApplyToneTable(LTaskContext& task, LImageBuffer& image, const LColorTable& table, bool monochrome);
 
-// The one that changes nothing but alpha. `factor`: 0 to 255.
+// Multiplies alpha by factor / 255, and leaves the colours alone.
 LResult ApplyAlphaFactor(LTaskContext& task, LImageBuffer& image, int factor);
