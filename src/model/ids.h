@@ -71,9 +71,9 @@ enum class MVPropertyId : int32_t {
     EffectList = 20,
     Gradient = 87,
 
-    TextAnimation = 125,          // how far it has come
-    TextAnimationParam126 = 126,  // of waves: length, height
-    TextAnimationParam127 = 127,
-    TextAnimationParam128 = 128,  // of motion: start, end
-    TextAnimationParam129 = 129,
+    TextAnimation = 125,  // how far it has come
+    TextWaveLength = 126,
+    TextWaveHeight = 127,
+    TextMotionStart = 128,  // percent of the composition's width, as the end
+    TextMotionEnd = 129,
 };

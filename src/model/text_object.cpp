@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr MVPropertyId kAnimationParameters[] = {
-    MVPropertyId::TextAnimation, MVPropertyId::TextAnimationParam126, MVPropertyId::TextAnimationParam127,
-    MVPropertyId::TextAnimationParam128, MVPropertyId::TextAnimationParam129};
+constexpr MVPropertyId kAnimationParameters[] = {MVPropertyId::TextAnimation, MVPropertyId::TextWaveLength,
+                                                 MVPropertyId::TextWaveHeight, MVPropertyId::TextMotionStart,
+                                                 MVPropertyId::TextMotionEnd};
 
 constexpr double kUnit = 0.01;             // of the outline
 constexpr double kUsualAspect = 16.0 / 9;  // of a composition, for texts that stand in none
@@ -26,10 +26,10 @@ MVObjectText::MVObjectText(std::string name, MVPoint position) : MVObject(MVNode
     AppendChild(std::make_unique<MVColorParameter>(MVPropertyId::StrokeColor, Range{0, 1}, MVColor{0, 128 / 255.0, 0}));
     addNumber(MVPropertyId::StrokeWidth, {0, 10000, 100}, 0);
     addNumber(MVPropertyId::TextAnimation, {0, 1, 100}, 0);
-    addNumber(MVPropertyId::TextAnimationParam126, {1, 100}, 1);
-    addNumber(MVPropertyId::TextAnimationParam127, {1, 5, 100}, 1.5);
-    addNumber(MVPropertyId::TextAnimationParam128, {0, 100}, 0);
-    addNumber(MVPropertyId::TextAnimationParam129, {0, 100}, 0);
+    addNumber(MVPropertyId::TextWaveLength, {1, 100}, 1);
+    addNumber(MVPropertyId::TextWaveHeight, {1, 5, 100}, 1.5);
+    addNumber(MVPropertyId::TextMotionStart, {0, 100}, 0);
+    addNumber(MVPropertyId::TextMotionEnd, {0, 100}, 0);
     GetTransform().GetPosition().constant = position;
 }
 
@@ -86,7 +86,7 @@ MVRectangle MVObjectText::GetExtent() const {
         double rise = 0;
         times.push_back(0);
         for (const double time : times) {
-            const double height = GetTextAnimParam(MVPropertyId::TextAnimationParam127).GetValueAtTime(time);
+            const double height = GetTextAnimParam(MVPropertyId::TextWaveHeight).GetValueAtTime(time);
             for (const MVTextRun& run : ListTextRuns(GetText().GetValueAtTime(time), font)) {
                 rise = std::max(rise, (height - 1) * run.font.GetPixelSize());
             }
@@ -100,10 +100,10 @@ bool MVObjectText::UsesProperty(MVPropertyId id) const {
     using enum MVPropertyId;
     switch (id) {
         case TextAnimation: return animationMode != MVTextAnimation::None;
-        case TextAnimationParam126:
-        case TextAnimationParam127: return animationMode == MVTextAnimation::Wave;
-        case TextAnimationParam128:
-        case TextAnimationParam129: return animationMode == MVTextAnimation::Motion;
+        case TextWaveLength:
+        case TextWaveHeight: return animationMode == MVTextAnimation::Wave;
+        case TextMotionStart:
+        case TextMotionEnd: return animationMode == MVTextAnimation::Motion;
         default: return true;
     }
 }
@@ -114,8 +114,8 @@ MVObjectText::Layout MVObjectText::GetLayout(double time) const {
     const double progress = valueOf(MVPropertyId::TextAnimation);
     switch (animationMode) {
         case MVTextAnimation::Motion: {
-            const double start = valueOf(MVPropertyId::TextAnimationParam128);
-            const double percent = start + progress * (valueOf(MVPropertyId::TextAnimationParam129) - start);
+            const double start = valueOf(MVPropertyId::TextMotionStart);
+            const double percent = start + progress * (valueOf(MVPropertyId::TextMotionEnd) - start);
             const bool isInComposition = Parent() && Parent()->Type() == MVNodeType::CompositionItem;
             const double width =
                 isInComposition ? static_cast<MVSourceComposition*>(Parent())->GetAspect() : kUsualAspect;
@@ -123,8 +123,8 @@ MVObjectText::Layout MVObjectText::GetLayout(double time) const {
             break;
         }
         case MVTextAnimation::Wave:
-            layout.animation.length = valueOf(MVPropertyId::TextAnimationParam126);
-            layout.animation.height = valueOf(MVPropertyId::TextAnimationParam127);
+            layout.animation.length = valueOf(MVPropertyId::TextWaveLength);
+            layout.animation.height = valueOf(MVPropertyId::TextWaveHeight);
             [[fallthrough]];
         case MVTextAnimation::Typewriter:
             layout.animation.mode = animationMode;

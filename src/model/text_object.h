@@ -36,7 +36,7 @@ public:
     const MVNumberParameter& GetStrokeWidth() const {
         return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth);
     }
-    // TextAnimation to TextAnimationParam129.
+    // TextAnimation to TextMotionEnd.
     MVNumberParameter& GetTextAnimParam(MVPropertyId id) { return GetProperty<MVNumberParameter>(id); }
     const MVNumberParameter& GetTextAnimParam(MVPropertyId id) const { return GetProperty<MVNumberParameter>(id); }
 

@@ -60,7 +60,7 @@ TEST_F(TextObject, Animations) {
     EXPECT_NEAR(text.GetBoundsAtTime(900).top, rest.top, 1e-3);
 
     text.animationMode = MVTextAnimation::Motion;
-    text.GetTextAnimParam(MVPropertyId::TextAnimationParam129).constant = 100;
+    text.GetTextAnimParam(MVPropertyId::TextMotionEnd).constant = 100;
     EXPECT_NEAR(text.GetBoundsAtTime(450).left - text.GetBoundsAtTime(0).left, 8.0 / 9, 1e-9);
 }
 
@@ -82,7 +82,7 @@ TEST_F(TextObject, ExtentHoldsAllThatItEverShows) {
 
 TEST_F(TextObject, MovesWithEachParameter) {
     EXPECT_FALSE(text.IsAnimated());
-    text.GetTextAnimParam(MVPropertyId::TextAnimationParam128).AddKeyAtTime(0);
+    text.GetTextAnimParam(MVPropertyId::TextMotionStart).AddKeyAtTime(0);
     EXPECT_TRUE(text.IsAnimated());
 }
 

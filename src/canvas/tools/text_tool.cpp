@@ -53,11 +53,11 @@ void AddAnimatedText(MVEditorSession& session, MVPoint place, const MVTextAnimat
     progress.SetKeyAtTime(row.to, text->layoutTime);
     const auto set = [&](MVPropertyId id, double value) { text->GetTextAnimParam(id).constant = value; };
     if (row.mode == MVTextAnimation::Motion) {
-        set(MVPropertyId::TextAnimationParam128, 0);
-        set(MVPropertyId::TextAnimationParam129, 100);
+        set(MVPropertyId::TextMotionStart, 0);
+        set(MVPropertyId::TextMotionEnd, 100);
     } else if (row.mode == MVTextAnimation::Wave) {
-        set(MVPropertyId::TextAnimationParam126, 1);
-        set(MVPropertyId::TextAnimationParam127, 1.5);
+        set(MVPropertyId::TextWaveLength, 1);
+        set(MVPropertyId::TextWaveHeight, 1.5);
     }
     MVEdit edit(session, "Добавить анимированный текст");
     MVSourceComposition& scene = edit.ChangeScene();

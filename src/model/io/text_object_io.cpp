@@ -36,11 +36,11 @@ constexpr struct {
     MVPropertyId id;
 } kAnimationParameters[] = {
     {MVTextAnimation::Motion, 192, MVPropertyId::TextAnimation},
-    {MVTextAnimation::Motion, 193, MVPropertyId::TextAnimationParam128},
-    {MVTextAnimation::Motion, 194, MVPropertyId::TextAnimationParam129},
+    {MVTextAnimation::Motion, 193, MVPropertyId::TextMotionStart},
+    {MVTextAnimation::Motion, 194, MVPropertyId::TextMotionEnd},
     {MVTextAnimation::Wave, 192, MVPropertyId::TextAnimation},
-    {MVTextAnimation::Wave, 195, MVPropertyId::TextAnimationParam126},
-    {MVTextAnimation::Wave, 196, MVPropertyId::TextAnimationParam127},
+    {MVTextAnimation::Wave, 195, MVPropertyId::TextWaveLength},
+    {MVTextAnimation::Wave, 196, MVPropertyId::TextWaveHeight},
     {MVTextAnimation::Typewriter, 192, MVPropertyId::TextAnimation},
 };
 

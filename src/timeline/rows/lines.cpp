@@ -38,12 +38,12 @@ constexpr PropertyRow kText[] = {
 };
 constexpr PropertyRow kTextAnimation[] = {{"Анимация текста", Value, MVPropertyId::TextAnimation}};
 constexpr PropertyRow kTextMotion[] = {
-    {"Минимальный интервал", Value, MVPropertyId::TextAnimationParam128},
-    {"Максимальный интервал", Value, MVPropertyId::TextAnimationParam129},
+    {"Минимальный интервал", Value, MVPropertyId::TextMotionStart},
+    {"Максимальный интервал", Value, MVPropertyId::TextMotionEnd},
 };
 constexpr PropertyRow kTextWave[] = {
-    {"Ширина волны", Value, MVPropertyId::TextAnimationParam126},
-    {"Высота волны", Value, MVPropertyId::TextAnimationParam127},
+    {"Ширина волны", Value, MVPropertyId::TextWaveLength},
+    {"Высота волны", Value, MVPropertyId::TextWaveHeight},
 };
 constexpr PropertyRow kVolume[] = {{"Звук", Volume, MVPropertyId::Volume}};
 constexpr PropertyRow kMask[] = {
