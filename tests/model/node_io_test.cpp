@@ -10,6 +10,27 @@ namespace {
 
 constexpr uint32_t kDocument = 25;
 
+// What chunks are called in files, also in old ones.
+enum Tag : uint16_t {
+    kType = 2,
+    kBody = 3,
+    kElement = 4,
+    kMasks = 49,
+    kMaskPath = 64,
+    kMaskFeather = 65,
+    kOldVertices = 69,
+    kOldBefore = 70,
+    kOldPoint = 71,
+    kOldAfter = 72,
+    kSourceText = 82,
+    kText = 128,
+    kOldPath = 153,
+    kMaximum = 155,
+    kDisplayScale = 156,
+    kPropertyId = 157,
+    kEffects = 158,
+};
+
 template <class Write>
 std::string Written(Write write) {
     LChunkFile file(kDocument, 4);
@@ -57,10 +78,10 @@ void Fill(MVMaskList& masks, MVEffectList& effects) {
 
 std::string WrittenLists(const MVMaskList& masks, const MVEffectList& effects) {
     return Written([&](MVModelWriter& writer) {
-        writer.file.BeginChunk(49);
+        writer.file.BeginChunk(kMasks);
         WriteMaskList(writer, masks);
         writer.file.CloseChunk();
-        writer.file.BeginChunk(158);
+        writer.file.BeginChunk(kEffects);
         WriteEffectList(writer, effects);
         writer.file.CloseChunk();
     });
@@ -69,8 +90,8 @@ std::string WrittenLists(const MVMaskList& masks, const MVEffectList& effects) {
 void ReadLists(std::string bytes, MVMaskList& masks, MVEffectList& effects) {
     Reader reader(std::move(bytes));
     for (const LChunk& chunk : reader.Root()) {
-        if (chunk.tag == 49) ReadMaskList(reader.context, chunk, masks);
-        if (chunk.tag == 158) ReadEffectList(reader.context, chunk, effects);
+        if (chunk.tag == kMasks) ReadMaskList(reader.context, chunk, masks);
+        if (chunk.tag == kEffects) ReadEffectList(reader.context, chunk, effects);
     }
 }
 
@@ -112,7 +133,7 @@ TEST(NodeIo, TextsKeepTheirFormatting) {
     text.constant.AppendText("Ж");
     for (const bool plainFirst : {false, true}) {
         const std::string bytes = Written([&](MVModelWriter& writer) {
-            writer.file.BeginChunk(82);
+            writer.file.BeginChunk(kSourceText);
             if (plainFirst) WriteParameter(writer, text);
             WriteRichParameter(writer, text);
             writer.file.CloseChunk();
@@ -128,16 +149,16 @@ TEST(NodeIo, TextsKeepTheirFormatting) {
 TEST(NodeIo, RecordsOfOldFiles) {
     const std::string bytes = Written([](MVModelWriter& writer) {
         LChunkFile& file = writer.file;
-        file.WriteString(65, "value=12.5&keys=0");  // a text in place of a record
-        file.BeginChunk(64);
-        file.BeginChunk(153);
-        file.BeginChunk(69);
+        file.WriteString(kMaskFeather, "value=12.5&keys=0");  // a text in place of a record
+        file.BeginChunk(kMaskPath);
+        file.BeginChunk(kOldPath);
+        file.BeginChunk(kOldVertices);
         for (const char* point : {"keys=2&value0=1+2&position1=40&value1=3+4", "value=5+6", "value=7+8"}) {
-            file.BeginChunk(4);
-            file.WriteString(70, "");
-            file.WriteString(71, point);
-            file.BeginChunk(72);
-            file.WriteString(128, point);
+            file.BeginChunk(kElement);
+            file.WriteString(kOldBefore, "");
+            file.WriteString(kOldPoint, point);
+            file.BeginChunk(kOldAfter);
+            file.WriteString(kText, point);
             file.CloseChunk();
             file.CloseChunk();
         }
@@ -155,9 +176,9 @@ TEST(NodeIo, RecordsOfOldFiles) {
 
 TEST(NodeIo, ValuesThatOthersRelyOn) {
     const std::string bytes = Written([](MVModelWriter& writer) {
-        writer.file.WriteInt32(157, 999);
-        writer.file.WriteDouble(155, 0);
-        writer.file.WriteDouble(156, NAN);
+        writer.file.WriteInt32(kPropertyId, 999);
+        writer.file.WriteDouble(kMaximum, 0);
+        writer.file.WriteDouble(kDisplayScale, NAN);
     });
     Reader reader(bytes);
     MVMask mask;
@@ -169,15 +190,15 @@ TEST(NodeIo, ValuesThatOthersRelyOn) {
 TEST(NodeIo, FreeStandingRecords) {
     const std::string bytes = Written([](MVModelWriter& writer) {
         LChunkFile& file = writer.file;
-        file.BeginChunk(4);
-        file.BeginChunk(3);  // before its type
+        file.BeginChunk(kElement);
+        file.BeginChunk(kBody);  // before its type
         file.CloseChunk();
-        file.WriteInt32(2, 10001);  // never stands alone
-        file.BeginChunk(3);
+        file.WriteInt32(kType, static_cast<int32_t>(MVNodeType::Point));  // never stands alone
+        file.BeginChunk(kBody);
         file.CloseChunk();
-        file.WriteInt32(2, 10002);
-        file.BeginChunk(3);
-        file.WriteString(128, "value=0.5+0+1");
+        file.WriteInt32(kType, static_cast<int32_t>(MVNodeType::Color));
+        file.BeginChunk(kBody);
+        file.WriteString(kText, "value=0.5+0+1");
         file.CloseChunk();
         file.CloseChunk();
     });

@@ -4,6 +4,21 @@
 
 #include "effects/records/object_effects.h"
 
+namespace {
+
+// What chunks are called in files.
+enum Tag : uint16_t {
+    kRow = 4,
+    kUnknown = 99,
+    kRows = 107,
+    kFolded = 110,
+    kEffects = 113,
+    kMasks = 116,
+    kMaskRows = 119
+};
+
+}  // namespace
+
 class RowState : public testing::Test {
 protected:
     RowState() {
@@ -36,7 +51,7 @@ TEST_F(RowState, ComesBack) {
                                      {first, MVRowId::Effect, 1},
                                      {second, MVRowId::Masks},
                                      {second, MVRowId::Mask, 0}};
-    file.WriteContainer(107, [&] { WriteRowState(file, scene, unfolded); });
+    file.WriteContainer(kRows, [&] { WriteRowState(file, scene, unfolded); });
     const std::string stored = file.Finish();
     EXPECT_EQ(Read(stored), unfolded);
     EXPECT_EQ(Read(stored, {first}), MVUnfoldedRows({{second, MVRowId::Masks}, {second, MVRowId::Mask, 0}}));
@@ -45,14 +60,14 @@ TEST_F(RowState, ComesBack) {
 }
 
 TEST_F(RowState, SurvivesDamage) {
-    file.WriteContainer(107, [&] {
-        file.WriteByte(4, 0);  // no row
-        file.WriteString(99, "?");
-        file.WriteContainer(4, [&] {
-            file.WriteString(113, "no group");
-            file.WriteContainer(116, [&] {
-                file.WriteContainer(119, [&] {
-                    for (int i = 0; i < 3; ++i) file.WriteContainer(4, [&] { file.WriteInt64(110, 1); });
+    file.WriteContainer(kRows, [&] {
+        file.WriteByte(kRow, 0);  // no row
+        file.WriteString(kUnknown, "?");
+        file.WriteContainer(kRow, [&] {
+            file.WriteString(kEffects, "no group");
+            file.WriteContainer(kMasks, [&] {
+                file.WriteContainer(kMaskRows, [&] {
+                    for (int i = 0; i < 3; ++i) file.WriteContainer(kRow, [&] { file.WriteInt64(kFolded, 1); });
                 });
             });
         });
