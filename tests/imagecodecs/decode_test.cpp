@@ -7,6 +7,7 @@
 #include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
+#include "corelib/text/format.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "tests/imagecodecs/pictures.h"
@@ -31,6 +32,61 @@ private:
     rlimit before_;
 };
 
+struct WrittenFile {
+    const char *how, *name;  // arguments of ImageMagick, or a command of netpbm
+    int tolerance = 0;
+};
+constexpr WrittenFile kByImageMagick[] = {
+    {"-type TrueColor", "color.pcx"},
+    {"+dither -colors 40 -type Palette", "palette.pcx"},
+    {"-colorspace gray -compress none", "text.pgm"},
+    {"-compress none", "text.ppm"},
+    {"-colorspace gray", "bytes.pgm"},
+    {"", "bytes.ppm"},
+    {"+dither -colors 14", "few.ppm"},
+    {"-depth 16 -blur 3", "deep.ppm", 1},
+    {"-depth 16 -colorspace gray", "deep.pgm", 1},
+    {"-depth 16 -compress none", "deeptext.pnm", 1},
+    {"-type TrueColor", "color.ras"},
+    {"+dither -colors 40 -type Palette", "palette.ras"},
+    {"-type TrueColor -compress none", "color.tga"},
+    {"-type TrueColor -compress RLE", "packed.tga"},
+    {"", "alpha.tga"},
+    {"+dither -colors 40 -type Palette", "palette.tga"},
+    {"-colorspace gray", "grey.tga"},
+    {"-type TrueColor", "color.psd"},
+    {"-type TrueColor -compress none", "plain.psd"},
+    {"", "alpha.psd"},
+    {"-colorspace gray", "grey.psd"},
+    {"-colorspace CMYK", "cmyk.psd", 2},
+    {"-depth 16", "deep.psd", 1},
+    {"-type TrueColor", "bmp2:core.bmp"},
+    {"-type TrueColor", "bmp3:color.bmp"},
+    {"", "alpha.bmp"},
+    {"+dither -colors 200 -type Palette", "bmp3:palette.bmp"},
+    {"+dither -colors 14 -type Palette", "bmp3:few.bmp"},
+    {"+dither -colors 40 -type Palette -compress RLE", "bmp3:packed.bmp"},
+    {"-define bmp:subtype=RGB565", "565.bmp", 1},
+    {"-define bmp:subtype=RGB555", "555.bmp", 1},
+    {"-define webp:lossless=true -define webp:exact=true", "alpha.webp"},
+};
+constexpr WrittenFile kByNetpbm[] = {
+    {"pgmtopbm bytes.pgm", "bytes.pbm"},
+    {"pnmtoplainpnm bytes.pbm", "text.pbm"},
+    {"pamdepth 100 bytes.ppm", "hundred.ppm", 1},
+    {"ppmtopcx -24bit bytes.ppm", "netpbm.pcx"},
+    {"ppmtopcx bytes.pbm", "mono.pcx"},
+    {"pnmtorast -rle bytes.ppm", "packed.ras"},
+    {"pnmtorast -rle bytes.pgm", "packedgrey.ras"},
+    {"pnmtorast -rle bytes.pbm", "packedmono.ras"},
+    {"pnmtorast -standard bytes.pbm", "mono.ras"},
+    {"pamtotga -cmap -name=x few.ppm", "netpbm.tga"},
+    {"pamtotga -mono bytes.pgm", "netpbmgrey.tga"},
+    {"ppmtobmp -os2 few.ppm", "os2.bmp"},
+    {"ppmtobmp -bpp 1 bytes.pbm", "mono.bmp"},
+    {"pbmtowbmp bytes.pbm", "mono.wbmp"},
+};
+
 class Decode : public testing::Test {
 protected:
     static void SetUpTestSuite() { RegisterImageCodecs(); }
@@ -41,72 +97,17 @@ protected:
 }  // namespace
 
 TEST_F(Decode, WhatOthersWrote) {
-    const struct {
-        std::string arguments, name;
-        int tolerance = 0;
-    } byImageMagick[] = {
-        {"-type TrueColor", "color.pcx"},
-        {"+dither -colors 40 -type Palette", "palette.pcx"},
-        {"-colorspace gray -compress none", "text.pgm"},
-        {"-compress none", "text.ppm"},
-        {"-colorspace gray", "bytes.pgm"},
-        {"", "bytes.ppm"},
-        {"+dither -colors 14", "few.ppm"},
-        {"-depth 16 -blur 3", "deep.ppm", 1},
-        {"-depth 16 -colorspace gray", "deep.pgm", 1},
-        {"-depth 16 -compress none", "deeptext.pnm", 1},
-        {"-type TrueColor", "color.ras"},
-        {"+dither -colors 40 -type Palette", "palette.ras"},
-        {"-type TrueColor -compress none", "color.tga"},
-        {"-type TrueColor -compress RLE", "packed.tga"},
-        {"", "alpha.tga"},
-        {"+dither -colors 40 -type Palette", "palette.tga"},
-        {"-colorspace gray", "grey.tga"},
-        {"-type TrueColor", "color.psd"},
-        {"-type TrueColor -compress none", "plain.psd"},
-        {"", "alpha.psd"},
-        {"-colorspace gray", "grey.psd"},
-        {"-colorspace CMYK", "cmyk.psd", 2},
-        {"-depth 16", "deep.psd", 1},
-        {"-type TrueColor", "bmp2:core.bmp"},
-        {"-type TrueColor", "bmp3:color.bmp"},
-        {"", "alpha.bmp"},
-        {"+dither -colors 200 -type Palette", "bmp3:palette.bmp"},
-        {"+dither -colors 14 -type Palette", "bmp3:few.bmp"},
-        {"+dither -colors 40 -type Palette -compress RLE", "bmp3:packed.bmp"},
-        {"-define bmp:subtype=RGB565", "565.bmp", 1},
-        {"-define bmp:subtype=RGB555", "555.bmp", 1},
-        {"-define webp:lossless=true -define webp:exact=true", "alpha.webp"},
-    };
-    const struct {
-        std::string command, name;
-        int tolerance = 0;
-    } byNetpbm[] = {
-        {"pgmtopbm bytes.pgm", "bytes.pbm"},
-        {"pnmtoplainpnm bytes.pbm", "text.pbm"},
-        {"pamdepth 100 bytes.ppm", "hundred.ppm", 1},
-        {"ppmtopcx -24bit bytes.ppm", "netpbm.pcx"},
-        {"ppmtopcx bytes.pbm", "mono.pcx"},
-        {"pnmtorast -rle bytes.ppm", "packed.ras"},
-        {"pnmtorast -rle bytes.pgm", "packedgrey.ras"},
-        {"pnmtorast -rle bytes.pbm", "packedmono.ras"},
-        {"pnmtorast -standard bytes.pbm", "mono.ras"},
-        {"pamtotga -cmap -name=x few.ppm", "netpbm.tga"},
-        {"pamtotga -mono bytes.pgm", "netpbmgrey.tga"},
-        {"ppmtobmp -os2 few.ppm", "os2.bmp"},
-        {"ppmtobmp -bpp 1 bytes.pbm", "mono.bmp"},
-        {"pbmtowbmp bytes.pbm", "mono.wbmp"},
-    };
     std::vector<std::pair<std::string, std::string>> wanted;
     std::vector<std::pair<std::string, int>> files;
     std::string commands = "cd " + folder + " && exec 2>/dev/null";
-    for (const auto& [arguments, name, tolerance] : byImageMagick) {
-        wanted.emplace_back(arguments, name);
-        files.emplace_back(name.substr(name.find(':') + 1), tolerance);
+    for (const WrittenFile& file : kByImageMagick) {
+        wanted.emplace_back(file.how, file.name);
+        const std::string name = file.name;
+        files.emplace_back(name.substr(name.find(':') + 1), file.tolerance);
     }
-    for (const auto& [command, name, tolerance] : byNetpbm) {
-        commands += " && " + command + " >" + name;
-        files.emplace_back(name, tolerance);
+    for (const WrittenFile& file : kByNetpbm) {
+        commands += FormatString(" && %s >%s", file.how, file.name);
+        files.emplace_back(file.name, file.tolerance);
     }
     WritePictures("37x23", folder, wanted);
     RunTool(commands);
@@ -134,7 +135,6 @@ TEST_F(Decode, WhatOthersWrote) {
     }
 }
 
-// Small files by hand: what no program here writes, and what has to be refused.
 TEST_F(Decode, PhotosStandUpright) {
     WritePictures("8x4", folder, {{"-quality 100", "a.webp"}});
     const char facts[] = "MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\5\0\0\0\0\0";  // lies on its side, mirrored
@@ -145,6 +145,7 @@ TEST_F(Decode, PhotosStandUpright) {
     EXPECT_LE(LargestDifference(Pixels(image), ReadPictures({folder + "a.webp -transpose"})), 1);
 }
 
+// Small files by hand: what no program here writes, and what has to be refused.
 TEST_F(Decode, FilesByHand) {
     const auto ras = [](int width, int depth, int type, const std::string& map, const std::string& pixels) {
         std::string file;
