@@ -150,7 +150,8 @@ TEST_F(BurnJobTest, GetsOverWhatPasses) {
     };
     for (const auto& [command, refusal] : troubles) {
         disc = {.refusals = {{command, refusal}}};
-        EXPECT_EQ(Burn(), LResult::Done) << command << " " << BurnErrorText(status.code) << status.text;
+        EXPECT_EQ(Burn(), LResult::Done) << static_cast<int>(command) << " " << BurnErrorText(status.code)
+                                         << status.text;
         EXPECT_THAT(disc.bytes, HasSubstr(std::string(300'000, 'f')));
     }
 }
