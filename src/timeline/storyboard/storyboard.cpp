@@ -16,6 +16,7 @@
 
 using platform::Point;
 using platform::Rect;
+
 namespace {
 
 enum MenuCommand { kDelete = 1002, kDuplicate, kLength };
