@@ -19,7 +19,6 @@
 
 namespace {
 
-// Says stop when it is asked for the second time.
 // Stops as soon as something was done.
 class ImpatientTask : public LPlainTaskContext {
 public:
