@@ -112,6 +112,7 @@ TEST(MediaReader, SoundIsHeardWithItsPicture) {
         ASSERT_TRUE(sound->IsUsable());
         const int rate = sound->GetSampleRate(), channels = sound->GetChannels();
         EXPECT_NEAR(sound->GetLength(), 10 * rate, rate / 10);
+        EXPECT_GT(sound->GetLength(), 10 * rate - rate / 100) << "its end belongs to it";
         const std::vector<int32_t> all = ReadAt(sound, 0, 10 * rate);
         for (int second = 1; second < 10; ++second) {
             const auto start = all.begin() + (second * rate - rate / 2) * channels;

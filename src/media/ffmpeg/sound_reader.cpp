@@ -51,13 +51,16 @@ public:
 
         std::optional<int64_t> filmStart;
         if (FindStream(decoder_.GetFile(), AVMEDIA_TYPE_VIDEO)) filmStart = FindFilmStart(path);
-        // Ogg files may consist of several, one behind the other: only their packets tell how long they all are.
-        const bool mayBeChain = !filmStart && IsOgg(decoder_.GetFile());
-        const std::optional<LTimeSpan> known = mayBeChain ? std::nullopt : GetTimeSpan(decoder_.GetFile());
+        // An Ogg file may consist of several, one behind the other. In MPEG streams the time of the last packet stands
+        // for the end: its own sound would be missing.
+        const AVFormatContext& file = decoder_.GetFile();
+        const bool isRough = file.duration_estimation_method == AVFMT_DURATION_FROM_PTS;
+        const bool hidesLength = !filmStart && (isRough || IsOgg(file));
+        const std::optional<LTimeSpan> known = hidesLength ? std::nullopt : GetTimeSpan(file);
         LTimeSpan span = known ? *known : MeasureTimeSpan(path, stream.index);
-        isChain_ = mayBeChain && span.restarts;
+        isChain_ = span.restarts;
         zero_ = filmStart.value_or(std::max<int64_t>(span.start, 0));
-        if (known && stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)  // else it is guessed, too
+        if (known && !isRough && stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)
             span.end = std::min(span.end, ToMicroseconds(stream.start_time + stream.duration, stream.time_base));
         sound_.length = ToFrames(span.end, kMicroseconds);
         if (sound_.length <= 0 && !filmStart) sound_.length = CountFrames();
