@@ -5,7 +5,6 @@
 
 #include <unistd.h>
 
-#include "audio/core/convert.h"
 #include "audio/core/copy.h"
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
@@ -33,10 +32,9 @@ bool MayBeFilm(const std::string& path) {
     return !IsAudioExtension(path) && !FileTypeFromExtension(PathExtension(path)) && HoldsFilmOrSound(path);
 }
 
-bool WriteSound(LTaskContext& task, LSoundSource sound, const std::string& file) {
+bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
     if (!sound->IsUsable() || sound->GetLength() <= 0) return false;
-    if (sound->GetSampleRate() > kHighestRate) ConvertSoundSource(kHighestRate, sound->GetChannels(), sound);
-    const LSoundWriterRef writer = CreatePcmFileWriter(file, sound->GetSampleRate(), 2, 16);
+    const LSoundWriterRef writer = CreatePcmFileWriter(file, std::min(sound->GetSampleRate(), kHighestRate), 2, 16);
     return CopySoundToWriter(task, {.source = sound, .writer = writer}) == LResult::Done && writer->Finish();
 }
 
