@@ -104,10 +104,8 @@ void Ticker::stop() {
         std::lock_guard guard(state().advancing);
         std::erase(state().manual, this);
     }
-    {
-        std::lock_guard guard(ticking_);
-        running_ = false;
-    }
+    running_ = false;  // before the lock: a thread that is late gives it back for moments only
+    { std::lock_guard guard(ticking_); }
     ending_.notify_all();
     if (thread_.joinable()) thread_.join();
 }
