@@ -15,6 +15,7 @@
 #include "gui/paint/pictures.h"
 #include "imaging/core/pixel_view.h"
 #include "paint/image_painter.h"
+#include "platform/window.h"
 
 using platform::Point;
 using platform::Rect;
@@ -46,11 +47,14 @@ MVCanvasDisplay::~MVCanvasDisplay() {
     session_.GetPlayback().isFrameShown = nullptr;
 }
 
-// What isn't seen at all needn't be waited for.
-bool MVCanvasDisplay::IsFrameShown() const {
+// What isn't seen at all needn't be waited for. A minimised window is never painted, so the frame is asked for here.
+bool MVCanvasDisplay::IsFrameShown() {
     const MVSourceComposition* const scene = session_.GetScene();
-    return !scene || !GetView() || GetRenderArea(*scene, GetSize(), GetScale()).place.empty() ||
-           frame_.IsFinished(*scene);
+    if (!scene || !GetView()) return true;
+    const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
+    if (area.place.empty()) return true;
+    if (!GetView()->window()->isVisible()) frame_.Update(*scene, area);
+    return frame_.IsFinished(*scene);
 }
 
 void MVCanvasDisplay::Rerender() {

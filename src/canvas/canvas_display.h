@@ -45,7 +45,7 @@ protected:
 
 private:
     void OnChange(const MVChange& change);
-    bool IsFrameShown() const;
+    bool IsFrameShown();
     void StartGesture(std::unique_ptr<MVGesture> gesture);
     void FinishGesture(platform::Point at);
     void FollowModifier(LKey key);

@@ -200,6 +200,17 @@ TEST_F(CanvasDisplay, AFilmPlaysWithoutMarks) {
     EXPECT_TRUE(hasHandle());
 }
 
+TEST_F(CanvasDisplay, PlaysOnWhileItsWindowIsHidden) {
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            GetNativeWindow()->orderOut();  // as a minimised one, it is never painted
+            session.GetPlayback().mode = MVPlaybackMode::EveryFrame;
+            session.GetPlayback().Play(Scene(), {.start = 0, .end = 200});
+        });
+        EXPECT_TRUE(user.waitFor([&] { return !session.GetPlayback().IsPlaying(); }));
+    });
+}
+
 TEST_F(CanvasDisplay, CanStayAsItLooks) {
     ASSERT_TRUE(Shows(0xFFFF0000, 160));
     display.SetLiveDrawing(false);
