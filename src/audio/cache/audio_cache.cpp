@@ -16,10 +16,9 @@
 
 namespace {
 
-constexpr int kLockMs =
-    3000;  // a description is written in no time; one that is locked for longer is read all the same
+constexpr int kLockMs = 3000;  // writing a description takes less; one that is locked for longer is read anyway
 
-// Only names that we give: "17", but not "017", "notes" or "99999".
+// Accepts only names of cache entries: "17", but not "017", "notes" or "99999".
 std::optional<uint16_t> EntryNumber(const std::string& title) {
     uint16_t number = 0;
     const char* const end = title.data() + title.size();
@@ -36,7 +35,7 @@ bool LoadInfo(const std::string& path, LChunkReader& reader) {
     return reader.Load(path, kCacheInfoDocument);
 }
 
-// Whether the entry names a file that it was made from, and that file hasn't changed.
+// True if the entry names the file that it was made from, and this file hasn't changed.
 bool HasSourceFile(const std::string& infoPath) {
     LChunkReader reader;
     if (!LoadInfo(infoPath, reader)) return false;

@@ -1,4 +1,4 @@
-// Decoded sound as plain samples, for what would take long to make again: the clips of imported projects. The sound of
+// A cache of decoded sound on disk, for clips of imported projects, which take long to decode. The sound of
 // media files lies in the media cache (project/file_cache.h).
 //
 //   LAudioCacheEntryRef entry = cache.AllocateEntry();
@@ -23,7 +23,7 @@
 
 class LAudioCache;
 
-// Its files go with the last reference. The cache outlives its entries.
+// Its files are deleted with the last reference. The cache outlives its entries.
 class LAudioCacheEntry : public LCounted {
 public:
     LAudioCacheEntry(LAudioCache& cache, uint16_t number) : cache_(cache), number_(number) {}
@@ -42,14 +42,14 @@ class LAudioCache {
 public:
     static constexpr uint16_t kLastEntry = 65533;
 
-    static LAudioCache& Get();  // of the program, in a folder of its own
+    static LAudioCache& Get();  // the program's cache, in a folder of its own
 
     explicit LAudioCache(std::string folder) : folder_(std::move(folder)) {}
     LAudioCache(const LAudioCache&) = delete;
     LAudioCache& operator=(const LAudioCache&) = delete;
 
     LAudioCacheEntryRef AllocateEntry();  // null when there are too many
-    void CleanUpUnused();                 // deletes what earlier runs left behind, but nothing that isn't ours
+    void CleanUpUnused();                 // deletes entries of earlier runs, and no other files
 
 private:
     friend class LAudioCacheEntry;
@@ -62,8 +62,8 @@ private:
 
     const std::string folder_;
     std::mutex lock_;
-    std::set<uint16_t> used_;                     // somebody has a reference
-    std::optional<std::set<uint16_t>> existing_;  // may have files; not known before the first entry is wanted
+    std::set<uint16_t> used_;                     // entries with references
+    std::optional<std::set<uint16_t>> existing_;  // entries with files; listed when the first entry is allocated
 };
 
 struct LAudioCacheInfo {
@@ -86,7 +86,7 @@ struct LAudioClip {
     int64_t offset = 0;  // the first frame of the entry that is heard
 };
 
-// Renders the sound into the cache. Fails also when the disk would be nearly full afterwards.
+// Renders the sound into the cache. Also fails if the disk would be nearly full afterwards.
 LResult CacheSoundSource(LTaskContext& task, const LSoundSource& source, const LAudioCacheEntryRef& entry);
 LResult CacheClip(LTaskContext& task, const LSoundSource& source, LAudioClip& clip,
                   LAudioCache& cache = LAudioCache::Get());

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Only the clip that is being heard has its file open: a track may have thousands.
+// Keeps only the file of the current clip open, since a track may have thousands.
 class LAudioTrackSource : public LSoundSourceBase {
 public:
     explicit LAudioTrackSource(const LAudioTrackData& track)
@@ -56,7 +56,7 @@ private:
     std::vector<int64_t> ends_;  // where each clip ends
     int64_t position_ = 0;
     size_t open_ = SIZE_MAX;
-    LSoundSource sound_;  // of that clip
+    LSoundSource sound_;  // the current clip
 };
 
 }  // namespace

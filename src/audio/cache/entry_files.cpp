@@ -1,4 +1,4 @@
-// What writes the files of an entry, and what reads them.
+// Writing and reading the files of a cache entry.
 #include <algorithm>
 #include <filesystem>
 #include <utility>
@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr int64_t kWaveformFrames = 256;     // summed up in one record
-constexpr uint64_t kSpareBytes = 100 << 20;  // stay free on the disk
+constexpr int64_t kWaveformFrames = 256;     // described by one record
+constexpr uint64_t kSpareBytes = 100 << 20;  // left free on the disk
 
 class LAudioCacheWriter : public LSoundWriter {
 public:

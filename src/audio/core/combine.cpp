@@ -90,8 +90,8 @@ private:
     }
 
     std::vector<LSoundSequenceEntry> entries_;
-    size_t current_ = 0;   // the entry that is heard, or their number behind the last one
-    int64_t inEntry_ = 0;  // frames of it that are over
+    size_t current_ = 0;   // the current entry; their number at the end
+    int64_t inEntry_ = 0;  // frames of it already played
     int64_t position_ = 0;
 };
 

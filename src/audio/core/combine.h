@@ -6,11 +6,11 @@
 #include "audio/core/effect.h"
 
 struct LSoundSequenceEntry {
-    LSoundSource source;          // when it can't be used, there is silence
+    LSoundSource source;          // one that can't be used is silent
     int64_t gapMilliseconds = 0;  // of that length
 };
 
-// One after the other, each from its start and to its end.
+// Plays whole sounds one after the other.
 LSoundSource MakeSoundSequence(std::vector<LSoundSequenceEntry> entries, int32_t sampleRate, int channels);
 
 // Two channels, at the rate of the left sound and as long as the longer one. Sounds of several channels are mixed down.

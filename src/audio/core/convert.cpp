@@ -11,7 +11,7 @@ namespace {
 // From `frames` frames of `in` channels to as many of `out` channels.
 using MixChannels = void (*)(const int32_t* from, int in, int32_t* to, int out, int64_t frames);
 
-// A channel that is heard from two places has 0.707 of its strength in each.
+// A channel that goes to two speakers gets 0.707 of its level in each.
 inline int64_t Shared(int64_t sample) { return (sample * 362) >> 9; }
 
 template <int kIn, int kOut, class Mix>

@@ -1,9 +1,9 @@
-// Sound at another rate, or with more or fewer channels.
+// Changes the sample rate and the number of channels of a sound.
 #pragma once
 
 #include "audio/core/effect.h"
 
-// Makes the source deliver that rate and those channels. One that can't be used may become silence.
+// Makes the source deliver that rate and number of channels. An unusable source may become silence.
 void ConvertSoundSource(int32_t sampleRate, int channels, LSoundSource& source);
 
 // Up to four of the usual layouts are mixed by their speakers' places; other counts repeat or drop channels.

@@ -68,7 +68,7 @@ private:
     std::vector<int32_t> buffer_;
 };
 
-// What has been written and not been read yet, as a sound that grows.
+// Samples that were written and not yet read, as a growing sound.
 class LSoundQueue : public LSoundSourceBase {
 public:
     LSoundQueue(int32_t sampleRate, int channels) : LSoundSourceBase(sampleRate, channels, kUnknownPeak) {}
@@ -142,7 +142,7 @@ private:
         PassOn();
     }
 
-    // As much as can be made of what is there.
+    // Converts and writes all samples that have arrived.
     void PassOn() {
         while (const int64_t count = std::min(resampled_->GetLength() - resampled_->GetPosition(), kSoundBlock)) {
             if (count < 0) break;

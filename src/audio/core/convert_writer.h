@@ -1,4 +1,4 @@
-// Stands in front of a writer that wants another rate or other channels than the sound comes in.
+// Converts sound for a writer that takes another sample rate or number of channels.
 #pragma once
 
 #include "audio/core/writer.h"
@@ -7,5 +7,5 @@
 // others it becomes a null writer.
 void ConvertSoundWriter(int32_t sampleRate, int channels, LSoundWriterRef& writer);
 
-// Keeps only the number of frames, for sound that has to be made and isn't wanted.
+// Counts the frames and drops them, for sound that must be rendered but isn't needed.
 LSoundWriterRef MakeCountingSoundWriter(int32_t sampleRate, int channels);

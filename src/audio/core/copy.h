@@ -1,4 +1,4 @@
-// Pours a whole sound into a writer, while a task shows how far it is.
+// Copies a whole sound into a writer and reports the progress to a task.
 #pragma once
 
 #include <string>
@@ -8,14 +8,14 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// In the writer's format, and nowhere too loud for 16 bits.
+// Converts to the writer's format, and limits what is too loud for 16 bits.
 LSoundSource ConvertForWriter(LSoundSource source, const LSoundWriter& writer);
 
 struct LSoundCopyJob {
     std::string title = "Обработка звука";
-    LSoundSource source;  // from its present position on
+    LSoundSource source;  // from its current position on
     LSoundWriterRef writer = MakeNullSoundWriter();
-    LSoundSource crossfadeSource;  // fades in from it and out into it, unless it is silence
+    LSoundSource crossfadeSource;  // the copy fades in from this sound and out into it; silence: no fades
 };
 
 // Converts to the writer's format, and limits what is too loud for 16 bits. The writer isn't finished: others may
@@ -26,7 +26,7 @@ struct LSoundRenderJob {
     std::string title;
     LSoundSource source;  // all of it
     LSoundWriterRef writer = MakeNullSoundWriter();
-    int64_t duration = 0;  // that it will probably have, in milliseconds; 0: nobody knows
+    int64_t duration = 0;  // expected, in milliseconds; 0: unknown
 };
 
 // The same for a sound that may still be growing: waits until it is complete.

@@ -70,7 +70,8 @@ int LSoundTableEffect::GetCurrentPreset() const {
     const auto isCurrent = [this](const LSoundEffectPreset& preset) {
         for (int i = 0; i < GetParameterCount(); i++) {
             const double difference = std::abs(values_[i] - preset.values.begin()[i]);
-            if (difference > table_.params.begin()[i].presetTolerance) return false;  // never true of kKeepSetting
+            if (difference > table_.params.begin()[i].presetTolerance)
+                return false;  // kKeepSetting is no number, so this is false for it
         }
         return true;
     };

@@ -23,7 +23,7 @@ struct LSoundEffectParamInfo {
     LSoundParamKind kind = LSoundParamKind::Double;
     std::string name;
     std::string unit;
-    double minimum = 0, maximum = 0, value = 0;  // as shown to people
+    double minimum = 0, maximum = 0, value = 0;  // in the units shown to the user
 };
 
 constexpr uint16_t kSoundEffectCommonTag = 4096;  // the chunk with what LSoundEffect itself stores
@@ -32,7 +32,7 @@ class LSoundEffect {
 public:
     virtual ~LSoundEffect() = default;
 
-    // A source over `input`, or `input` itself when the settings change nothing. It keeps nothing of this object.
+    // Gives a source over `input`, or `input` itself if the settings change nothing. It doesn't refer to this object.
     virtual LSoundSource Apply(const LSoundSource& input) const = 0;
 
     virtual std::string GetName() const { return "Безымянный эффект"; }
@@ -40,7 +40,7 @@ public:
     virtual std::unique_ptr<LSoundEffect> Clone() const { return nullptr; }
     virtual bool IsPlugin() const { return false; }
 
-    // Numbers that don't exist change nothing. Values are taken as they are: whoever shows them keeps to the range.
+    // Unknown numbers are ignored. Values aren't clamped: the dialogs keep to the range.
     virtual int GetParameterCount() const { return 0; }
     virtual void SetParameter(int /*number*/, double /*value*/) {}
     virtual LSoundEffectParamInfo GetParameterInfo(int /*number*/) const { return {}; }
@@ -48,15 +48,15 @@ public:
     virtual int GetPresetCount() const { return 0; }
     virtual std::string GetPresetName(int /*number*/) const { return {}; }
     virtual void ApplyPreset(int /*number*/) {}
-    virtual int GetCurrentPreset() const { return -1; }  // -1: the settings are none of them
+    virtual int GetCurrentPreset() const { return -1; }  // -1: the settings match no preset
     virtual void ResetToDefaults() {}
 
     virtual void WriteChunks(LChunkFile& file) const;
-    virtual void ReadChunks(const LChunk& effect);  // what is missing or cut short there stays as it was
-    // The older form: values of 4 bytes, one chunk after the other, without tags that mean anything.
+    virtual void ReadChunks(const LChunk& effect);  // settings that are missing or cut short there stay as they are
+    // The older form: values of 4 bytes, one chunk after the other, with meaningless tags.
     virtual void ReadLegacyChunks(const LChunk& /*effect*/) {}
 
-    // Switched off, for the effects that know this.
+    // Switched off, in effects that support it.
     bool IsBypassed() const { return bypassed_; }
     void SetBypassed(bool bypassed) { bypassed_ = bypassed; }
 
@@ -75,7 +75,7 @@ struct LSoundEffectParam {
     const char* unit;
     LSoundParamKind kind;
     double minimum, maximum, initial;
-    double presetTolerance = 0;  // how far a value may be from a preset's and still count as it
+    double presetTolerance = 0;  // how far a value may differ from a preset's and still match it
 };
 
 struct LSoundEffectPreset {
@@ -88,9 +88,9 @@ struct LSoundEffectField {
     uint16_t tag;
     LChunkKind kind;                      // Int32, Int64 or Float
     int param;                            // its row
-    double (*toFile)(double) = nullptr;   // when the file counts in other units than people do
+    double (*toFile)(double) = nullptr;   // if the file has other units than the user interface
     double (*toShown)(double) = nullptr;  // and back
-    bool isYounger = false;               // than the form without tags
+    bool isYounger = false;               // missing in the older form without tags
 };
 
 struct LSoundEffectTable {
@@ -102,13 +102,13 @@ struct LSoundEffectTable {
 };
 
 constexpr double kKeepSetting = std::numeric_limits<double>::quiet_NaN();
-constexpr double kAnyValue = 1e300;  // as a tolerance: the preset sets this value, but other values still count as it
+constexpr double kAnyValue = 1e300;  // a tolerance: the preset sets this value, but matches any
 
 // For fields that hold decibels as Q24 gains.
 double DecibelsToStoredGain(double decibels);
 double StoredGainToDecibels(double gain);
 
-// An effect with settings that people change. A subclass gives its table (a constexpr of its .cpp), Apply and Clone.
+// An effect with settings for the user. A subclass gives its table (a constexpr of its .cpp), Apply and Clone.
 class LSoundTableEffect : public LSoundEffect {
 public:
     std::string GetName() const override { return table_.name; }

@@ -1,4 +1,4 @@
-// Keeps a sound at or below a level. The gain is already down when a loud place arrives, and glides back after it.
+// Keeps a sound at or below a level. The gain falls before a loud passage, and rises smoothly after it.
 #pragma once
 
 #include "audio/core/effect.h"

@@ -135,7 +135,7 @@ private:
     int64_t BlockEnd() const { return blockStart_ + int64_t(block_.size()) / GetChannels(); }
     int64_t SilentFrames() const { return position_ < 0 ? -position_ : std::numeric_limits<int64_t>::max(); }
 
-    // Decodes until the block holds the current position. False when there is nothing.
+    // Decodes until the block holds the current position. False at the end.
     bool FindBlock() {
         const bool isFarAhead = !atEnd_ && position_ > BlockEnd() + GetSampleRate();
         if (position_ < blockStart_ || isFarAhead) {

@@ -1,5 +1,5 @@
-// What an effect or a decoder is written on: it works on blocks of samples, and seeking, silence and reading ahead are
-// dealt with here.
+// Base classes of effects and decoders. Subclasses work on blocks of samples; seeking, silence and reading ahead are
+// done here.
 #pragma once
 
 #include <memory>
@@ -7,7 +7,7 @@
 
 #include "audio/core/source.h"
 
-// An effect that changes the samples where they stand, one after the other.
+// An effect that changes samples in place, block by block.
 //
 //   class LSoundEchoSource : public LSoundProcessor {
 //       void Process(int32_t* samples, int64_t frames) override;  // all channels, interleaved
@@ -24,10 +24,12 @@ public:
 protected:
     // At most kSoundBlock frames. BlockStart() tells the position of the first one.
     virtual void Process(int32_t* samples, int64_t frames) = 0;
-    virtual void Restart() {}  // what comes next isn't what followed
+    virtual void Restart() {}  // called after a seek: forget earlier samples
 
     virtual int64_t Memory() const { return 0; }  // see LSoundQuery::AddMemory
-    virtual int64_t RunUp() const { return 0; }   // frames before a new position that go through the effect unheard
+    virtual int64_t RunUp() const {
+        return 0;
+    }  // frames before a new position that the effect processes first, unheard
 
     int64_t BlockStart() const { return blockStart_; }
 
@@ -36,7 +38,7 @@ private:
     bool started_ = false;
 };
 
-// An effect that has to know what follows: it changes whole blocks, and sees those that come after each.
+// An effect that looks ahead: it changes one block while it can read the blocks around it.
 class LSoundBlockProcessor : public LSoundSourceFilter {
 public:
     void Read(int32_t* samples, int64_t frames) final;
@@ -66,20 +68,20 @@ private:
 
     const int64_t blockFrames_;
     const int blocksBehind_;
-    std::vector<std::vector<int32_t>> blocks_;  // as they came, the earliest first
+    std::vector<std::vector<int32_t>> blocks_;  // unchanged, the earliest first
     std::vector<int32_t> changed_;              // the current one
     int64_t given_ = 0;                         // frames of it
     bool primed_ = false;
 };
 
-// Turns the bytes of a compressed sound into samples, as they come.
+// Decodes a compressed sound block by block.
 class LSoundDecoder {
 public:
     virtual ~LSoundDecoder() = default;
 
     // Puts the next samples into `block`: one whole frame or more. False at the end, or when the rest can't be read.
     virtual bool DecodeBlock(std::vector<int32_t>& block) = 0;
-    // Goes to that frame or a place before it, and returns where the next block starts. Below 0: it can't.
+    // Goes to that frame or one before it, and returns where the next block starts. Below 0: it can't seek.
     virtual int64_t Seek(int64_t frame) = 0;
 };
 

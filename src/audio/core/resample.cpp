@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kMaxPhases = 8192;  // an exact ratio that needs more would fill the processor's cache with taps
 
-// The two numbers whose quotient is the ratio of the rates.
+// Finds the ratio of the rates as a fraction of whole numbers.
 void FindExactRatio(int32_t inputRate, int32_t outputRate, LResampleFilterTable& table) {
     const int32_t divisor = std::gcd(inputRate, outputRate);
     table.phases = outputRate / divisor;
@@ -102,7 +102,7 @@ public:
         SetSampleRate(sampleRate);
         if (input->GetPeak() <= kUnknownPeak / 2) SetPeak(input->GetPeak() * 2);
 
-        // What lies before the input's present position isn't asked for: it may not be able to go back.
+        // Nothing before the input's current position is read: it may not be able to go back.
         const int64_t start = input->GetPosition();
         position_ = -ToOutput(-start);
         buffered_ = kHalf;
@@ -160,7 +160,7 @@ private:
     int64_t position_ = 0;
 };
 
-// Reads what that many frames need, or as much as there is room for.
+// Reads the input for that many output frames, or as much as fits into the buffer.
 void LSoundResampler::Refill(int64_t wantedFrames) {
     const int channels = GetChannels();
     const int64_t kept = buffered_ - window_.start;
@@ -176,7 +176,7 @@ void LSoundResampler::Refill(int64_t wantedFrames) {
     window_.start = 0;
 }
 
-// Gives frames as far as the buffer reaches, and returns how many.
+// Converts frames until the buffer is used up, and returns how many.
 L_VECTORIZED int64_t LSoundResampler::Resample(int32_t* samples, int64_t frames) {
     const int channels = GetChannels();
     const int wholeStep = step_ / phases_, partStep = step_ % phases_;

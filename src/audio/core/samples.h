@@ -17,7 +17,7 @@ constexpr int32_t SaturateSample(int64_t value) {
 }
 
 struct LSampleRange {
-    int32_t least = 0, greatest = 0;  // silence always belongs to it
+    int32_t least = 0, greatest = 0;  // always includes 0
 };
 LSampleRange GetSampleRange(const int32_t* samples, int64_t count);
 LSampleRange GetChannelRange(int channel, const int32_t* samples, int64_t frames, int channels);
@@ -57,7 +57,7 @@ inline int32_t MultiplyGain(int32_t sample, int32_t gain) {
     return high * gainHigh + ((low * gainHigh) >> 12) + ((high * gainLow) >> 12);
 }
 
-void AddSamples(int32_t* to, const int32_t* samples, int64_t count);  // what doesn't fit any more saturates
+void AddSamples(int32_t* to, const int32_t* samples, int64_t count);  // saturates on overflow
 void ApplySampleGain(int32_t gainQ9, int32_t* samples, int64_t count);
 
 // Sound devices have a full scale of 2^31. Louder samples are cut there.

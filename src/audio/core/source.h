@@ -1,5 +1,5 @@
-// Sound that is asked for: files, decoders, effects, the mix of a composition. Each source of a chain asks the one
-// before it.
+// A sound that can be read: a file, a decoder, an effect, the mix of a composition. Sources form chains, in which each
+// one reads from the one before.
 //
 //   LSoundSource sound = OpenWaveReader(path);
 //   if (!sound->IsUsable()) ...
@@ -18,9 +18,9 @@
 #include "corelib/base/counted.h"
 
 constexpr int32_t kPeak16Bit = 0x7FFF0;     // the loudest that a file of 16 bits holds
-constexpr int32_t kUnknownPeak = 0x200000;  // declared by a source that may get louder than what it reads
+constexpr int32_t kUnknownPeak = 0x200000;  // of a source that may get louder than its input
 
-// Buffers are made for blocks of this many frames. Sources take larger ones, too, in pieces.
+// The usual number of frames to read at once. Sources also take larger blocks, and divide them.
 constexpr int64_t kSoundBlock = 8192;
 
 enum class LSoundStatus : uint8_t {
@@ -51,20 +51,20 @@ public:
     LSoundStatus GetStatus() const { return status_; }
     bool IsUsable() const { return status_ == LSoundStatus::Working; }  // else it is silent
 
-    // Fills all of it and moves on by as much; before the start and after the end there is silence.
+    // Always fills the whole block and moves on by `frames`. Before the start and after the end there is silence.
     virtual void Read(int32_t* samples, int64_t frames) = 0;
-    virtual int64_t GetPosition() const = 0;        // the frame that comes next
-    virtual int64_t GetLength() const = 0;          // in frames; those that are there by now when it grows
+    virtual int64_t GetPosition() const = 0;        // the next frame to be read
+    virtual int64_t GetLength() const = 0;          // in frames; of a growing sound, those available now
     virtual void SetPosition(int64_t /*frame*/) {}  // may lie before the start
 
     virtual bool Control(LSoundQuery /*query*/, int64_t& /*value*/) const { return false; }  // false: nobody answered
     virtual bool IsGrowing() const { return false; }  // it is still being recorded
-    virtual void WaitForData(uint32_t milliseconds);  // at the end of one that grows, before trying again
+    virtual void WaitForData(uint32_t milliseconds);  // at the end of a growing sound, before the next try
 
 protected:
     LSoundSourceBase(int32_t sampleRate, int channels, int32_t peak, LSoundStatus status = LSoundStatus::Working);
 
-    // A value that makes no sense becomes 44100 or 1, and the source unusable.
+    // An impossible value becomes 44100 or 1, and makes the source unusable.
     void SetSampleRate(int32_t sampleRate);
     void SetChannels(int channels);
     void SetPeak(int32_t peak) { peak_ = peak; }
@@ -77,7 +77,7 @@ private:
     LSoundStatus status_;
 };
 
-// Holds a source, always: without one it is silence.
+// A reference to a source that is never null: by default it is the silent one.
 class LSoundSource {
 public:
     LSoundSource() : LSoundSource(nullptr) {}
@@ -98,9 +98,9 @@ private:
     LCountedPtr<LSoundSourceBase> source_;
 };
 
-LSoundSource MakeFailedSoundSource(LSoundStatus status);  // silent; tells why a file can't be heard
+LSoundSource MakeFailedSoundSource(LSoundStatus status);  // silent; its status tells why a file can't be played
 
-// A source that reads from another one, in its format. All but Read is the other one's answer.
+// A source that reads from another one, in its format. Everything but Read is passed on to the other one.
 class LSoundSourceFilter : public LSoundSourceBase {
 public:
     explicit LSoundSourceFilter(LSoundSource input);

@@ -1,4 +1,4 @@
-// Sound as a picture: how far it swings in each of a number of equal spans.
+// Computes the data of a waveform picture: the peaks in a number of equal time spans.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// Where sound is written to: a WAVE file, an encoder, the cache.
+// A destination for sound: a WAVE file, an encoder, the cache.
 #pragma once
 
 #include <cstdint>
@@ -12,13 +12,13 @@ public:
     int32_t GetSampleRate() const { return sampleRate_; }
     uint8_t GetChannels() const { return channels_; }
     int64_t GetFramesWritten() const { return framesWritten_; }
-    bool IsFailed() const { return failed_; }  // what is written from then on is lost
+    bool IsFailed() const { return failed_; }  // later samples are lost
 
     virtual void Write(const int32_t* samples, int64_t frames) = 0;
     virtual void Truncate(int64_t /*frames*/) {}  // keeps only that many
 
-    // Call it after the last Write: the file is whole only when this answers true. Letting go of the writer finishes
-    // it, too, but then nobody learns of a failure.
+    // Call it after the last Write: the file is complete only if this returns true. Releasing the writer finishes
+    // it, too, but hides failures.
     [[nodiscard]] virtual bool Finish() { return !failed_; }
 
 protected:
@@ -32,7 +32,7 @@ private:
     bool failed_ = false;
 };
 
-// Never null: what can't be made is a null writer.
+// Never null: a writer that couldn't be opened is a null writer (below).
 using LSoundWriterRef = LCountedPtr<LSoundWriter>;
 
-LSoundWriterRef MakeNullSoundWriter();  // failed from the start; takes everything and keeps nothing
+LSoundWriterRef MakeNullSoundWriter();  // always failed; drops all samples

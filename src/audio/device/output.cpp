@@ -31,7 +31,7 @@ bool LSoundOutput::Open(const LSoundSource& source) {
     const int last = channels_ - 1, left = std::clamp(device_.left, 0, last);
     const int right = device_.right != device_.left ? device_.right : left > 0 ? left - 1 : 1;
     if (!output_->setFormat(source->GetSampleRate(), channels_, left, std::clamp(right, 0, last))) {
-        output_.reset();  // it may have gone; the next one is looked up anew
+        output_.reset();  // the device may be gone; the next Open looks it up again
         return false;
     }
 
@@ -95,7 +95,7 @@ void LSoundOutput::MarkPosition() {
     mark_ = {source_->GetPosition(), written_};
 }
 
-// What the device holds counts as not heard yet. While it takes a block, the two numbers don't fit together.
+// Sound in the device's own buffer counts as not heard yet. While it takes a block, the two numbers don't match.
 int64_t LSoundOutput::GetPosition() const {
     const std::scoped_lock guard(markLock_);
     if (output_) heard_ = std::max(heard_, read_ - output_->pending());

@@ -1,11 +1,11 @@
-// The way of a sound to the device: one thread fills a ring with it, the device's own thread empties that.
+// Plays a sound on a device, through a ring buffer: one thread fills it, and the device's own thread empties it.
 //
 //   LSoundOutput output;
 //   if (!output.Open(sound)) ...         no device, or not for this sound
-//   while (output.Fill() == Filled) {}   until there is enough
-//   output.Start();                      from now on whenever the device has consumed something
+//   while (output.Fill() == Filled) {}   until the ring is full
+//   output.Start();                      then call Fill whenever Consumed is set
 //
-// Open, Stop and SetDevice are called while nobody fills.
+// Open, Stop and SetDevice must not be called during Fill.
 #pragma once
 
 #include <array>
@@ -29,19 +29,19 @@ public:
 
     void SetDevice(const LSoundPlayDevice& device);  // stops what plays on another one
 
-    bool Open(const LSoundSource& source);  // which plays from its position on
+    bool Open(const LSoundSource& source);  // plays from its current position
     bool Start();
-    void Stop();  // what is queued isn't heard any more
+    void Stop();  // queued sound is dropped
 
     // On the thread that fills. It alone uses the source, unless the caller keeps it from doing so with a lock.
 
     enum class Step { Filled, Full, AtEnd };
     Step Fill();  // with a thirtieth of a second at most
     int64_t GetQueuedFrames() const;
-    bool IsHeard() const;  // all that was filled in
+    bool IsHeard() const;  // everything in the ring has been played
     bool IsGrowing() const { return source_->IsGrowing(); }
-    // Takes back what is queued but for the little that the device may ask for at any moment. The source goes back by
-    // as much, and what it gives there from now on is heard instead.
+    // Drops the queued sound, except the part that the device may read at any moment, and moves the source back
+    // accordingly. Changes of the source are then heard at once.
     void DropQueued();
 
     // [any thread]
@@ -60,7 +60,7 @@ private:
     LSoundPlayDevice device_;
     LSoundSource source_;
     int channels_ = 2;
-    int64_t block_ = 1;  // frames that are filled in at once, and between two reports of the levels
+    int64_t block_ = 1;  // frames written by one Fill, and between two reports of the levels
 
     // Frames are counted from Open on: `written_` by the thread that fills, `read_` by the device.
     std::vector<int32_t> ring_;

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr int kLead = 10;       // a tenth of a second is ready before the device starts
-constexpr uint32_t kPause = 5;  // milliseconds between two fillings, in which others get at the source
+constexpr uint32_t kPause = 5;  // milliseconds between two fillings, during which other threads can use the source
 constexpr uint32_t kGrowthWait = 150;
 constexpr int kLongestWait = 1000;
 constexpr int kEndWait = 10;

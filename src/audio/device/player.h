@@ -8,11 +8,11 @@
 #include "corelib/threads/queued_notify.h"
 #include "corelib/threads/thread.h"
 
-// What is told on the main thread. Each of these may start or stop the player.
+// Notifications on the main thread. They may start or stop the player.
 class LSoundPlayerNotify {
 public:
     virtual void OnPlayStarted() {}
-    virtual void OnPlayStopped() {}  // at the end of the sound, too
+    virtual void OnPlayStopped() {}  // also at the end of the sound
     virtual void OnPlayPosition(int64_t /*milliseconds*/) {}
     virtual void OnPlayLevels(const LDBMultiChannel& /*levels*/) {}
 
@@ -27,13 +27,13 @@ public:
 
     void SetDevice(const LSoundPlayDevice& device);
 
-    // Stops what is playing, in any case. From now on the source belongs to the player.
+    // Stops the current sound, even if the new one can't be played. The player now owns the source.
     bool Play(const LSoundSource& source);
     void Stop();
     bool IsPlaying() const { return isPlaying_; }
     int64_t GetTime() const;  // milliseconds of the source, as heard
 
-    // Changes what the source gives while it plays: what is queued is dropped, so that the change is heard at once.
+    // Runs `change`, which alters the source while it plays. Queued sound is dropped, so that it is heard at once.
     void ChangeSource(const std::function<void()>& change);
 
 private:

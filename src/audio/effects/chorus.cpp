@@ -42,7 +42,7 @@ constexpr LSoundEffectTable kFlangerTable = {
 // A copy of the sound.
 struct Voice {
     double hertz;     // of its swing
-    double gains[2];  // for even and for odd channels
+    double gains[2];  // of even and odd channels
 };
 
 class LSoundSwingingDelay : public LSoundProcessor {
@@ -89,7 +89,7 @@ private:
 
     const int64_t delay_, depth_;  // frames
     const int64_t ringFrames_;
-    std::vector<int32_t> ring_;  // what came in last
+    std::vector<int32_t> ring_;  // the latest input
     int64_t place_ = 0;
     const std::vector<Voice> voices_;
 };

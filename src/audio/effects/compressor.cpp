@@ -37,7 +37,7 @@ constexpr LSoundEffectTable kTable = {
 struct Settings {
     double threshold, slope, attack, limit, release;
 
-    // In dB, for a sound of that level.
+    // The gain in dB for a sound of that level.
     double Gain(int level) const {
         const double bent = slope * (limit - std::max(std::min<double>(level, limit), threshold));
         return std::min(bent - std::max(level - limit, 0.0), kHighestGain);
@@ -64,7 +64,7 @@ private:
         }
         isFirst_ = false;
         const int64_t start = target_;
-        // Near the end of the sound the last glide goes on.
+        // Near the end of the sound the gain goes on changing at the same pace.
         if (input_->GetPosition() <= input_->GetLength()) {
             const double most = 10 * kBlockMilliseconds / settings_.release;
             const double least = -10 * kBlockMilliseconds / settings_.attack;
@@ -75,7 +75,7 @@ private:
                                     : ((target_ + start) / 2 - gain_) / (2 * frames);
         }
         for (int64_t i = 0; i < BlockFrames(); i++) {
-            const int32_t gain = SaturateSample(std::max<int64_t>(gain_, 0));  // the last glide may go too far
+            const int32_t gain = SaturateSample(std::max<int64_t>(gain_, 0));  // which may lead beyond the limits
             for (int channel = 0; channel < GetChannels(); channel++, samples++)
                 *samples = MultiplyGain(*samples, gain);
             gain_ += step_;
@@ -87,7 +87,7 @@ private:
     }
     static int64_t ToGain(double decibels) { return int64_t(std::pow(10, decibels / 20) * kUnityGain); }
 
-    int64_t Memory() const override { return GetSampleRate(); }  // a gain that has fallen by 20 dB is back by then
+    int64_t Memory() const override { return GetSampleRate(); }  // enough for the gain to rise again by 20 dB
 
     const Settings settings_;
     bool isFirst_ = true;

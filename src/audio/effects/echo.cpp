@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double kShortest = 1, kLongest = 4000;  // milliseconds
-constexpr int64_t kFewestSamples = 20;            // in the delay line
+constexpr int64_t kFewestSamples = 20;            // in the shortest delay line
 constexpr double kInaudible = 1e-4;               // -80 dB
 constexpr int64_t kLongestMemory = 10;            // seconds
 
@@ -56,7 +56,7 @@ private:
     }
 
     const int gainQ9_;
-    std::vector<int32_t> delayLine_;  // of what came out, all channels interleaved
+    std::vector<int32_t> delayLine_;  // the latest output, all channels interleaved
     int64_t place_ = 0;
 };
 

@@ -1,5 +1,5 @@
-// The effects that people put on a sound: their settings, presets and stored form. Apply gives the source that does the
-// work (audio/core/effect.h).
+// The sound effects that users choose: their settings, presets and stored form. Apply gives the source that processes
+// the sound (audio/core/effect.h).
 //
 //   LSoundEchoEffect echo(50, 400);
 //   sound = echo.Apply(sound);
@@ -14,7 +14,7 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundAmplifyEffect>(*this); }
 };
 
-// Repeats everything after a delay, again and again, each time by so many percent of the time before.
+// Repeats the sound after a delay, again and again. Each repetition has a percentage of the level of the one before.
 class LSoundEchoEffect : public LSoundTableEffect {
 public:
     explicit LSoundEchoEffect(double percent = 50, double milliseconds = 1000);
@@ -22,7 +22,7 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundEchoEffect>(*this); }
 };
 
-// The tail of a room. The levels, in dB, are those of the room and of the sound itself.
+// The echo of a room. The levels, in dB, are those of the echo and of the sound itself.
 class LSoundReverbEffect : public LSoundTableEffect {
 public:
     explicit LSoundReverbEffect(double decayMilliseconds = 100, double diffusionPercent = 20, double roomLevel = 0,
@@ -31,7 +31,7 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundReverbEffect>(*this); }
 };
 
-// Two copies of the sound, each delayed by a time that swings: `depthPercent` of the delay, `hertz` times a second.
+// Adds two copies of the sound with varying delays: by `depthPercent` of the delay, `hertz` times a second.
 class LSoundChorusEffect : public LSoundTableEffect {
 public:
     explicit LSoundChorusEffect(double delayMilliseconds = 40, double hertz = 0.5, double depthPercent = 5,
@@ -40,7 +40,7 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundChorusEffect>(*this); }
 };
 
-// The same with one copy and short delays, which sweeps a comb through the spectrum.
+// The same with one copy and short delays: a comb filter that sweeps through the spectrum.
 class LSoundFlangerEffect : public LSoundTableEffect {
 public:
     explicit LSoundFlangerEffect(double delayMilliseconds = 5, double hertz = 0.5, double depthPercent = 70,
@@ -87,7 +87,7 @@ private:
     int hertz_;
 };
 
-// Splits the sound into four bands and closes those that hold nothing louder than the noise, whose level is in dB.
+// Splits the sound into four bands, and mutes those that aren't louder than the noise. Its level is in dB.
 class LSoundNoiseRemovalEffect : public LSoundEffect {
 public:
     explicit LSoundNoiseRemovalEffect(int level) : level_(level) {}

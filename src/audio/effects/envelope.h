@@ -1,8 +1,8 @@
-// Volume and panning that follow points in time.
+// Volume and panning that change along a line through points in time.
 //
 //   source = MakeCounted<LSoundEnvelopeSource>(source, std::vector<LSoundEnvelopePoint>{{0, 0.0}, {1000, -1.0}});
 //
-// fades out within a second. Outside the points the sound stays as it is.
+// fades out within a second. Before the first and after the last point the volume stays as it is.
 #pragma once
 
 #include <cstdint>

@@ -13,7 +13,7 @@ namespace {
 constexpr int kBins = 2049;
 constexpr double kGreatestGain = 127;  // dB, of a point or band from a file
 
-// The filter answers a click over this many frames, with the click in their middle.
+// The length of the filter's impulse response in frames, with the impulse in the middle.
 constexpr int kCentre = 2047, kTaps = 2 * kCentre + 1;
 constexpr int kBlock = 4096;
 constexpr int kOrder = 13;  // of the transform, which holds a block and half the taps on both sides of it
@@ -79,7 +79,7 @@ public:
 private:
     void ProcessBlock(int32_t* samples) override {
         const int channels = GetChannels();
-        // Two channels at once: the filter is real, so what comes out keeps them apart.
+        // Two channels at once, as real and imaginary part: the filter is real, so the result keeps them apart.
         for (int channel = 0; channel < channels; channel += 2) {
             const bool isPair = channel + 1 < channels;
             Load(channel, re_);
@@ -97,7 +97,7 @@ private:
         }
     }
 
-    // The current block of a channel with what is around it.
+    // The current block of a channel, with its surroundings.
     void Load(int channel, std::vector<double>& values) const {
         const int channels = GetChannels();
         const auto copy = [&](int offset, int first, int count, int place) {

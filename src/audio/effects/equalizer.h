@@ -19,7 +19,7 @@ struct LEqualizerBand {
     float quality;        // the higher, the narrower
 };
 
-// The centres of that many bands, which together reach from 20 Hz to 20,480 Hz.
+// The centres of `count` bands, which together cover 20 Hz to 20,480 Hz.
 std::vector<int> GetDefaultEqualizerBands(int count);
 
 // The gain of each frequency from 0 to half the sample rate, in percent. The bands count when there are at least three

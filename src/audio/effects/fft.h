@@ -1,5 +1,5 @@
-// Fast Fourier transforms of one size, and what the effects that work on spectra share. Real and imaginary parts stand
-// in arrays of their own; nothing here allocates but constructors.
+// Fast Fourier transforms of one size, and helpers for effects that work on spectra. Real and imaginary parts are
+// separate arrays. Only constructors allocate.
 #pragma once
 
 #include <cstddef>
@@ -30,7 +30,7 @@ private:
     };
     size_t size_;
     std::vector<Twiddle> twiddles_;                     // in the order in which the butterflies need them
-    std::vector<std::pair<uint32_t, uint32_t>> swaps_;  // put the result into its order
+    std::vector<std::pair<uint32_t, uint32_t>> swaps_;  // bring the result into its final order
 };
 
 using LFftWindow = std::vector<double>;
@@ -47,7 +47,7 @@ void FromPolar(const double* magnitudes, const double* phases, double* re, doubl
 // Derives the upper half of a real signal's spectrum from its lower one.
 void CompleteSpectrum(double* re, double* im, size_t size);
 
-// The bins that are louder than their neighbours; the one behind must lie above `threshold` dB of the loudest bin.
+// Finds the bins that are louder than their neighbours. The next bin must be above `threshold` dB of the loudest one.
 void FindSpectralPeaks(std::span<const double> magnitudes, int threshold, std::vector<int>& peaks);
 
 // Adds whole turns, so that neighbours differ by half a turn at most. May work in place.

@@ -15,8 +15,8 @@ using std::numbers::pi;
 // How long a filter rings: two periods of its frequency.
 int64_t Ringing(double hertz, int32_t sampleRate) { return int64_t(2 * sampleRate / hertz); }
 
-// What is left of a sound that ended long ago. Processors take a hundred times as long for numbers near the smallest
-// ones, so each block starts without them.
+// The output of a filter fades to tiny numbers after the sound has ended. Processors take a hundred times as long for
+// denormal numbers, so each block starts without them.
 double DropTiny(double value) { return std::abs(value) < 1e-30 ? 0 : value; }
 
 // The second-order filter of Butterworth's shape. Its memory needs more than 32 bits: rounded there, a filter at 10 Hz
@@ -49,7 +49,7 @@ public:
 
 private:
     struct History {
-        double x1 = 0, x2 = 0, y1 = 0, y2 = 0;  // the last two samples that came in and out
+        double x1 = 0, x2 = 0, y1 = 0, y2 = 0;  // the last two samples of input and output
     };
     double a1_, a2_, b0_, b1_;
     std::vector<History> histories_;  // of each channel

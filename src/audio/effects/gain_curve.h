@@ -5,14 +5,15 @@
 #include <cstdint>
 #include <vector>
 
-// Goes evenly from point to point; before the first and after the last one it stays as it is there.
+// A gain that changes linearly from point to point, and is constant before the first and after the last one.
 class LGainCurve {
 public:
     struct Point {
         int64_t frame;
         int32_t gain;  // Q24
     };
-    explicit LGainCurve(std::vector<Point> points) : points_(std::move(points)) {}  // by frame; may jump within one
+    explicit LGainCurve(std::vector<Point> points)
+        : points_(std::move(points)) {}  // by frame; two points at one frame make a jump
 
     // Changes a block of interleaved samples that starts at that frame.
     void Apply(int32_t* samples, int64_t frames, int channels, int64_t start) const {
@@ -25,13 +26,13 @@ public:
     int32_t Loudest() const;  // its highest gain; 0 without points
 
 private:
-    // The first `width` samples of every `stride` ones.
+    // Changes the first `width` samples out of every `stride`.
     void Apply(int32_t* samples, int64_t frames, int stride, int width, int64_t start) const;
 
     std::vector<Point> points_;
 };
 
-// Points of one time keep their order.
+// Sorts points by time. Points with equal times keep their order.
 template <class Point>
 void SortEnvelopePoints(std::vector<Point>& points) {
     std::ranges::stable_sort(points, {}, &Point::time);

@@ -51,7 +51,7 @@ public:
     void Clear() { std::ranges::fill(states_, State{}); }
 
 private:
-    using State = std::array<int64_t, kBands>;  // 256 times what each filter gives
+    using State = std::array<int64_t, kBands>;  // 256 times the output of each filter
     std::array<int32_t, kBands> shares_;        // of 256: how far each filter follows a sample
     std::vector<State> states_;                 // of each channel
 };
@@ -94,9 +94,9 @@ private:
         }
     }
 
-    // Each band opens within a block and closes within two, the lowest one within four.
+    // A band opens within one block and closes within two, the lowest band within four.
     void FindSteps() {
-        // A band is as loud as its peak, less what reaches it from its neighbours.
+        // The level of a band is its peak without the part that leaks in from its neighbours.
         const int32_t peaks[] = {next_[0].peak, next_[1].peak, next_[2].peak, next_[3].peak};
         const int32_t levels[kBands] = {peaks[0] - peaks[1] / 4, peaks[1] - peaks[0] / 16 - peaks[2] / 4,
                                         peaks[2] - peaks[1] / 8 - peaks[3] / 16, peaks[3] - peaks[2] / 8};

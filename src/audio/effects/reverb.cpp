@@ -72,7 +72,7 @@ struct AllPass : DelayLine {
     }
 };
 
-// What one ear hears of the room.
+// The reverberation on one side.
 struct Side {
     std::array<Comb, kCombs> combs;
     std::array<AllPass, kAllPasses> allPasses;
@@ -125,7 +125,7 @@ private:
 
     int64_t RunUp() const override { return kSoundBlock; }
 
-    int64_t Memory() const override {  // until the slowest comb has fallen by 80 dB
+    int64_t Memory() const override {  // until the output of the slowest comb filter has fallen by 80 dB
         return int64_t(std::log(1e-4) / std::log(settings_.feedback) * kCombLengths[1][kCombs - 1] / 44100 *
                        GetSampleRate());
     }

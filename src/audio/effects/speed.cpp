@@ -18,8 +18,8 @@ void ReadInBlocks(LSoundSourceBase& source, int32_t* samples, int64_t frames) {
         source.Read(samples + done * source.GetChannels(), std::min(kSoundBlock, frames - done));
 }
 
-// Reads pieces of its input forwards and gives them backwards. An input with a memory, such as an echo, is heard for as
-// long before each piece; the pieces lie at fixed places, so it doesn't matter where playing starts.
+// Reads pieces of its input forwards and returns them backwards. An input with a memory, such as an echo, is first read
+// for that time before each piece. The pieces have fixed places, so the result doesn't depend on where playing starts.
 class LSoundReverseSource : public LSoundSourceFilter {
 public:
     explicit LSoundReverseSource(const LSoundSource& input) : LSoundSourceFilter(input) {
@@ -44,7 +44,7 @@ public:
 
     int64_t GetPosition() const override { return position_; }
     void SetPosition(int64_t frame) override { position_ = frame; }
-    bool Control(LSoundQuery, int64_t&) const override { return false; }  // what the input reads ahead is read by now
+    bool Control(LSoundQuery, int64_t&) const override { return false; }  // the piece has been read completely
 
 private:
     void ReadPiece(int64_t frame) {
@@ -71,7 +71,7 @@ public:
           grainFrames_(GetSampleRate() < 1800 ? 20 : std::min(GetSampleRate() / 90, 2730)),
           position_(int64_t(double(input->GetPosition()) / speed_)) {
         for (auto* grain : {&last_, &next_}) grain->resize(2 * grainFrames_ * GetChannels());
-        // The first half of a grain is heard alone, over the second half the next one comes up.
+        // The first half of a grain is heard alone; during the second half the next one fades in.
         const int alone = grainFrames_ / 2, fading = grainFrames_ - alone;
         for (int i = 0; i < grainFrames_; i++) {
             const double part = std::max(i - alone, 0) / double(fading);
@@ -101,7 +101,7 @@ public:
     bool Control(LSoundQuery, int64_t&) const override { return false; }  // frames here are none of the input's
 
 private:
-    // Each grain is read with what follows it, which is heard until the next one has come up.
+    // Each grain is read with the frames after it, which are heard while the next one fades in.
     void NextGrain() {
         if (grains_ < 0) {
             start_ = int64_t(double(position_) * speed_);
@@ -136,7 +136,7 @@ public:
         SetSampleRate(sampleRate);
     }
 
-    // At a high speed there would be much to convert behind the end, too.
+    // Nothing is converted behind the end, which would take long at high speeds.
     void Read(int32_t* samples, int64_t frames) override {
         const int64_t heard = std::clamp<int64_t>(GetLength() - position_, 0, frames);
         if (heard > 0) input_->Read(samples, heard);

@@ -1,9 +1,9 @@
-// Sound that plays faster, slower or backwards. Positions and lengths are those of what is heard.
+// Plays a sound faster, slower or backwards. Positions and lengths are those of the output.
 #pragma once
 
 #include "audio/core/source.h"
 
-double ValidSpeed(double speed);  // 1 for what can't be one: 0, and what isn't a number
+double ValidSpeed(double speed);  // gives 1 for 0 and for NaN
 
 // Keeps the pitch. Below 0 the sound is played backwards.
 LSoundSource ApplySpeedChange(const LSoundSource& source, double speed);
@@ -13,7 +13,7 @@ LSoundSource ApplyVarispeed(const LSoundSource& source, double speed);
 
 LSoundSource ReverseSound(const LSoundSource& source);  // starts at its end
 
-// What ApplySpeedChange is made of: overlapping windows, and short grains for what is faster than they can be.
+// The parts of ApplySpeedChange: overlapping windows, and short grains for speeds above their limit.
 constexpr double kFastestStretch = 8;
 LSoundSource StretchTime(const LSoundSource& source, double speed);
 LSoundSource StretchGrains(const LSoundSource& source, double speed);

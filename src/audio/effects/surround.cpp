@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kNearest = 1e-6;      // a sound on top of a speaker is heard there alone
+constexpr double kNearest = 1e-6;      // a sound at the place of a speaker is played by that one alone
 constexpr size_t kMostSpeakers = 255;  // channels of a sound
 
 // Between -1 and 1.
@@ -71,7 +71,7 @@ private:
         }
     }
 
-    // Together always as loud as the sound itself.
+    // The speakers together are as loud as the sound itself.
     void FindGains(const LSoundPlace& place, double x, double y, std::vector<double>& gains) const {
         double power = 0;
         for (size_t i = 0; i < speakers_.size(); i++) {

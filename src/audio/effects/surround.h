@@ -1,4 +1,4 @@
-// Renders the channels of a sound, each from its place in a plane, for speakers at other places of it.
+// Surround sound: mixes channels with places in a plane for speakers at other places.
 #pragma once
 
 #include <vector>
@@ -8,13 +8,13 @@
 struct LSpeaker {
     double x = 0, y = 0;
     double weight = 1;
-    bool isLowFrequency = false;  // hears only what is assigned to it
+    bool isLowFrequency = false;  // gets only the channels that are assigned to it
 };
 
-// Where one channel of the sound is heard.
+// The place of one channel of the sound.
 struct LSoundPlace {
     double x = 0, y = 0;
-    int speaker = -1;  // that one alone, wherever it stands; below 0 all of them, the louder the nearer they are
+    int speaker = -1;  // plays this channel alone; below 0: all speakers play it, near ones louder
     bool isHeard = true;
 
     // A moving channel follows paths instead. Times go from 0 to `duration`, at the end of the sound; values from 0,

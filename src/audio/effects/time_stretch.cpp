@@ -1,5 +1,5 @@
-// A phase vocoder. Overlapping windows of the sound are taken apart into frequencies, and each frequency goes on for a
-// longer or shorter time than it did. The bins around a peak belong to one tone and keep their phases among each other.
+// A phase vocoder: overlapping windows of the sound are transformed into frequencies, and put together again at other
+// distances. The bins around a peak belong to one tone and keep the differences between their phases.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -17,10 +17,10 @@ constexpr double kOnset = 0.7;       // of the window: a tone whose energy lies 
 
 double WrapPhase(double phase) { return phase - kTurn * std::floor(phase / kTurn + 0.5); }  // to half a turn around 0
 
-// What a vocoder of any channel needs to know.
+// Constants and windows shared by the vocoders of all channels.
 struct Windows {
     LFftPlan plan;
-    int bins, hop;  // half the size of a window; frames that come out for each of them
+    int bins, hop;  // half the size of a window; output frames for each window
     double speed;
     LFftWindow shape = HannWindow(plan.Size());
     std::vector<double> fadeIn, fadeOut;  // for the window at hand and the last one, over one hop
@@ -31,7 +31,8 @@ struct Windows {
           hop(int(plan.Size()) / 8),
           speed(std::max(wantedSpeed, 1.0 / hop)) {
         for (int i = 0; i < hop; i++) {
-            // What comes out still has the shape of its window. It goes through it once more, and then both are undone.
+            // The output still has the shape of the window. It is multiplied by the window once more, and then divided
+            // by both.
             const double part = double(i) / hop, current = shape[bins + i], last = shape[bins + hop + i];
             const double sum = part * current * current + (1 - part) * last * last;
             fadeIn.push_back(part * current / sum);
@@ -83,15 +84,15 @@ private:
     struct Spectrum {
         std::vector<double> magnitudes, phases;
         std::vector<double> frequencies;  // in radians for each frame
-        std::vector<double> output;       // the phases as they went out
+        std::vector<double> output;       // the phases of the last output
         std::vector<int> peaks;           // bins
         std::vector<int> regions;         // which of the peaks each bin belongs to
-        std::vector<uint8_t> isOnset;     // of each peak: it is only about to begin
+        std::vector<uint8_t> isOnset;     // of each peak: the tone is just beginning
     };
 
     double BinFrequency(int bin) const { return kTurn * bin / double(windows_.plan.Size()); }
 
-    // The frequency of a bin, from how far its phase got since the last window.
+    // The frequency of a bin, from the change of its phase since the last window.
     double Frequency(int bin, double lastPhase, int advance) const {
         const double expected = BinFrequency(bin) * advance;
         return BinFrequency(bin) + WrapPhase(current_.phases[bin] - lastPhase - expected) / advance;
@@ -164,7 +165,7 @@ private:
             current_.isOnset[i] = isOnset;
             for (; bin < end; bin++) {
                 double& output = current_.output[bin];
-                if (isOnset) {  // what was there before goes on until the new sound has come near the middle
+                if (isOnset) {  // the earlier sound goes on until the new one is near the middle
                     output = WrapPhase(last_.output[bin] + last_.frequencies[bin] * windows_.hop);
                     heights_[bin] = last_.magnitudes[bin];
                 } else if (last_.isOnset[lastRegion]) {
@@ -198,7 +199,7 @@ private:
     std::vector<double> spectrumRe_, spectrumIm_;  // its lower half
     std::vector<double> moments_;                  // the energy of each bin times the place in the window where it is
     std::vector<double> unwrapped_;                // the phases
-    std::vector<double> heights_;                  // the magnitudes as they go out
+    std::vector<double> heights_;                  // the magnitudes of the output
     double edges_[2] = {};  // of the spectrum: the lowest and the highest frequency, which have no phase
 };
 

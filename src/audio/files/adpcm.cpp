@@ -1,4 +1,4 @@
-// Codecs that store how far each sample is from the one before, in steps that grow and shrink with the sound.
+// ADPCM codecs: they store the difference of each sample from the one before, in steps that adapt to the sound.
 #include <algorithm>
 #include <cstdlib>
 #include <utility>

@@ -1,4 +1,4 @@
-// Files of chunks whose numbers have the highest byte first: AIFF, AIFF-C, and the WAVE files of such machines.
+// Chunk files with big-endian numbers: AIFF, AIFF-C and big-endian WAVE files.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -17,7 +17,7 @@ constexpr size_t kHeaderBytes = 12, kFormatBytes = 22;
 
 constexpr struct {
     std::string_view compression;
-    int bits;  // 0: whatever the file says
+    int bits;  // 0: as the file says
     LPcmFormat format;
 } kEncodings[] = {
     {"NONE", 8, LPcmFormat::Int8},       {"NONE", 16, LPcmFormat::Int16Big},  {"NONE", 24, LPcmFormat::Int24Big},
@@ -39,7 +39,7 @@ constexpr struct {
     {LWaveFormat::Float, 32, LPcmFormat::Float32Big}, {LWaveFormat::Float, 64, LPcmFormat::Float64Big},
 };
 
-// Leaves the file at the chunk's contents, and gives their size. The chunks come in any order.
+// Moves the file to the chunk's contents, and returns their size. Chunks may come in any order.
 std::optional<uint32_t> FindChunk(LFile& file, std::string_view name) {
     file.Seek(kHeaderBytes);
     for (int i = 0; i < kMaxChunks; i++) {
@@ -76,7 +76,7 @@ LSoundSource OpenAiffReader(const std::string& path) {
     LByteReader reader({format, sizeof format});
     LPcmLayout layout;
     layout.channels = int(reader.Big(2));
-    reader.Skip(4);  // the number of frames: the data tells it, too
+    reader.Skip(4);  // the number of frames, which follows from the size of the data
     const int bits = int(reader.Big(2));
     layout.sampleRate = ReadSampleRate(reader);
     const std::string_view compression = kind == "AIFC" ? std::string_view(format + 18, 4) : "NONE";

@@ -1,4 +1,4 @@
-// AU files of workstations, and those in which a multitrack editor keeps its blocks of sound.
+// AU files, also those in which a multitrack editor stores its blocks of sound.
 #include <utility>
 
 #include "audio/files/raw_reader.h"

@@ -1,4 +1,4 @@
-// What codecs for speech and games have in common: blocks of bytes, each of which becomes so many samples.
+// The base of speech and game codecs: each block of bytes is decoded into a fixed number of samples.
 #pragma once
 
 #include <cstdint>
@@ -19,15 +19,16 @@ public:
     size_t BlockBytes() const { return blockBytes_; }
     int64_t RunUp() const { return runUp_; }  // blocks to decode before one that a seek leads to
 
-    virtual int64_t SamplesIn(size_t bytes) const = 0;  // of a block, or of what the file has left for the last one
+    virtual int64_t SamplesIn(
+        size_t bytes) const = 0;  // in a block of that size; the last one of a file may be shorter
     virtual void Decode(std::span<const uint8_t> bytes, int32_t* samples) = 0;
-    virtual void Restart() {}  // the next block doesn't follow the last one
+    virtual void Restart() {}  // called after a seek
 
 private:
     size_t blockBytes_;
     int64_t runUp_;
 };
 
-// From the file's present position on, as much as there is of `bytes`.
+// Reads from the file's current position, at most `bytes`.
 LSoundSource OpenBlockData(LFile file, uint64_t bytes, int32_t sampleRate, int32_t peak,
                            std::unique_ptr<LBlockCodec> codec);

@@ -1,4 +1,4 @@
-// Dictations: what was said in one or several channels, with notes and attachments.
+// Dictations (".dct"): speech in one or several channels, with notes and attachments.
 #pragma once
 
 #include <array>
@@ -23,6 +23,6 @@ struct LDctDocument {
     std::vector<std::string> channels;  // each a sound file
 };
 
-// "" when it is whole, else what is wrong with it. Without a key an enciphered recording has only its texts.
+// Returns "", or an error message for the user. Without a key, an encrypted recording gives only its texts.
 std::string LoadDctDocument(LTaskContext& task, const std::string& path, const std::string& key,
                             LDctDocument& document);

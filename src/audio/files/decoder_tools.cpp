@@ -1,4 +1,4 @@
-// Programs that decode what no library of ours can. Each is used when it is there.
+// External programs for formats that our libraries don't decode. They are used if they are installed.
 #include <algorithm>
 #include <string_view>
 

@@ -23,11 +23,11 @@ constexpr size_t kSubframes = 4, kMostPulses = 11, kMostPositions = 72, kMostLag
 constexpr int kPulseGainBits = 6, kAmplitudeBits = 3;
 
 struct Mode {
-    uint8_t number;  // as blocks name it
+    uint8_t number;  // in the headers of blocks
     int32_t sampleRate;
     size_t frameBytes, subframe;  // the latter in samples
     int shortestLag, longestLag, lagWindow;
-    int lagBits, gainBits, positionBits;  // no bits for the lag: all four stand together at the frame's end
+    int lagBits, gainBits, positionBits;  // no bits for the lag: all four are stored together at the frame's end
     size_t pulses;
     std::array<uint8_t, kMostReflections> reflectionBits;
     std::array<double, 8> amplitudes;
@@ -72,7 +72,7 @@ const Mode* FindMode(uint8_t number) {
 uint8_t ByteAt(const std::string& file, size_t offset) { return static_cast<uint8_t>(file[offset ^ 1]); }
 
 struct Block {
-    const Mode* mode;  // null: it holds no speech that we know
+    const Mode* mode;  // null: not a known kind of speech
     uint8_t frames;    // that begin in it
 
     Block(const std::string& file, size_t at) : mode(FindMode(ByteAt(file, at + 5))), frames(ByteAt(file, at + 3)) {}
@@ -106,7 +106,7 @@ bool ReadTables(Tables& tables) {
     return true;
 }
 
-// In how many ways so many pulses can stand on the first n positions.
+// The number of ways to place some pulses on the first n positions.
 using Binomials = std::array<std::array<int64_t, kMostPulses + 1>, kMostPositions + 1>;
 constexpr Binomials kWays = [] {
     Binomials ways{};
@@ -134,7 +134,7 @@ public:
         return true;
     }
 
-    // What is heard depends on all that was before.
+    // The output depends on everything before it, so decoding starts anew.
     int64_t Seek(int64_t) override {
         next_ = static_cast<uint8_t>(file_[0]) * kBlockBytes;
         mode_ = nullptr;

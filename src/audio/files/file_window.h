@@ -1,4 +1,4 @@
-// Looks at the bytes of a file at any place, for decoders that go through it frame by frame.
+// Reads the bytes of a file at any place, for decoders that go through it frame by frame.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,7 @@ public:
 
     uint64_t Size() const { return size_; }
 
-    // Fewer at the end of the file. They stay there until the next call.
+    // Fewer at the end of the file. They are valid until the next call.
     std::span<const uint8_t> Bytes(uint64_t offset, size_t count) {
         if (offset < start_ || offset + count > start_ + bytes_.size()) Move(offset, count);
         const size_t at = size_t(std::min<uint64_t>(offset - start_, bytes_.size()));
@@ -41,7 +41,7 @@ inline std::string_view AsText(std::span<const uint8_t> bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// Behind the ID3 tags that stand there: players put titles and pictures before a sound.
+// Returns the place behind ID3 tags, which hold titles and pictures before the sound.
 inline uint64_t SkipTags(LFileWindow& file, uint64_t start) {
     for (;;) {
         const auto tag = file.Bytes(start, 10);

@@ -47,7 +47,7 @@ public:
         std::array<int16_t, 8> now;
         for (size_t i = 0; i < 8; i++)
             now[i] = int16_t(((frame.filter[i] + kLeast[i]) * 512 - kOffsets[i]) * 32768 / kScales[i]);
-        // The filter glides from the last frame's into this one's.
+        // The filter changes smoothly from the last frame's to this one's.
         for (int start = 0; start < kFrameSamples;) {
             constexpr int ends[4] = {13, 27, 40, kFrameSamples};
             const int stretch = start == 0 ? 0 : start == 13 ? 1 : start == 27 ? 2 : 3;
@@ -64,7 +64,7 @@ private:
     static constexpr int kOffsets[8] = {0, 0, 2048, -2560, 94, -1792, -341, -1144};
     static constexpr int kScales[8] = {20480, 20480, 20480, 20480, 13964, 15360, 8534, 9036};
 
-    // What was `lag` samples ago, and the pulses on top.
+    // Repeats the samples `lag` earlier, and adds the pulses.
     void AddPart(const GsmFrame::Part& part, int16_t* residual) {
         constexpr int gains[4] = {3277, 11469, 21299, 32767};
         constexpr int levels[8] = {18432, 20480, 22528, 24576, 26624, 28672, 30720, 32768};

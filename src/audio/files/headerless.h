@@ -1,4 +1,4 @@
-// Sound files that don't tell what is in them: the user has to say it.
+// Sound files without a header: the user has to name their format.
 //
 //   const LSoundSource sound = OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw));
 #pragma once
@@ -12,7 +12,7 @@
 enum class LRawAudioKind { Raw, Vox };  // ".vox" files have settings of their own
 
 struct LRawAudioSettings {
-    // Stored, and as people list them.
+    // Stored in settings; also the order in the dialog.
     enum Codec { DialogicAdpcm, MuLaw, ALaw, Int16, UInt8, Int8, Int16Big, Float32, Float32Big, kCodecs };
 
     int32_t sampleRate = 44100;

@@ -1,4 +1,4 @@
-// Files whose sound has to be put together first, which may take a while. Use ImportSoundFile (media/import_sound.h).
+// Files whose sound must be converted first, which may take a while. Use ImportSoundFile (media/import_sound.h).
 #pragma once
 
 #include <string>
@@ -12,5 +12,5 @@ LSoundSource ImportMultitrackProject(LTaskContext& task, const std::string& path
 // Dictations (".dct"). The task is told what is wrong with a damaged one.
 LSoundSource OpenDctFile(LTaskContext& task, const std::string& path);
 
-// By a program for this kind of file, when one is installed.
+// Decodes it with an external program, if one for this kind of file is installed.
 LSoundSource DecodeWithComponent(LTaskContext& task, const std::string& path);

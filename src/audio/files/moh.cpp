@@ -1,5 +1,5 @@
-// MOH files of old games and answering machines: each sample is foretold from the two before it, and only the error is
-// stored, in groups of eight samples with as many bits as they need.
+// MOH files of old games and answering machines: each sample is predicted from the two before it, and only the error is
+// stored, in groups of eight samples with their own number of bits.
 #include <algorithm>
 #include <numeric>
 #include <utility>
@@ -22,8 +22,8 @@ struct MohSegment {
     bool hasWords = false;  // 16 bits, else 8
 };
 
-// Finds where a segment ends, which only the widths of its groups tell. False when the file ends before it does: then
-// it has as many samples as there are.
+// Finds the end of a segment by adding up the widths of its groups. False if the file ends earlier; the segment then
+// has the samples that are there.
 bool MeasureSegment(std::string_view file, MohSegment& segment) {
     LBitReader bits(reinterpret_cast<const uint8_t*>(file.data()), file.size());
     size_t at = segment.start * 8;

@@ -18,7 +18,7 @@ bool ForEachChild(const LXmlNode& node, std::string_view name, Call call) {
     return std::ranges::all_of(node.children, [&](const LXmlNode& child) { return child.name != name || call(child); });
 }
 
-// "e0a1b2c3.au" lies in "e0a/d1b". Nothing else than a plain name may lead to a file.
+// "e0a1b2c3.au" is in "e0a/d1b". Only plain names are accepted, so that no other file can be reached.
 std::string FindBlockFile(const std::string& folder, const std::string& name) {
     if (name.size() < 5 || GetFileName(name) != name) return {};
     return JoinPath(JoinPath(JoinPath(folder, name.substr(0, 3)), "d" + name.substr(3, 2)), name);
@@ -49,7 +49,7 @@ private:
             if (task_.ShouldStop()) return false;
             const std::string path = FindBlockFile(folder_, file.attributes.GetString("filename"));
             LSoundSource sound = path.empty() ? LSoundSource() : OpenAuReader(path);
-            if (!sound->IsUsable()) return true;  // its place stays silent
+            if (!sound->IsUsable()) return true;  // a missing block is silent
             ConvertSoundSource(sound->GetSampleRate(), 1, sound);
             LAudioClip clip;
             if (CacheClip(task_, sound, clip) != LResult::Done) return false;

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr size_t kHeadBytes = 64;  // what a format is recognised by
+constexpr size_t kHeadBytes = 64;  // enough to recognise any format
 
 struct Candidate {
     std::string_view head;
@@ -31,7 +31,7 @@ LSoundSource OpenRawSound(const std::string& path) {
     return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw));
 }
 
-// By the extension where files have no head of their own, or may have other things in front of it.
+// Formats that are recognised by the extension, since they have no header or may have other data before it.
 constexpr struct {
     bool (*probe)(const Candidate& file);
     LSoundSource (*open)(const std::string& path);
@@ -53,7 +53,8 @@ constexpr struct {
     {[](const Candidate& file) { return file.IsNamed(".moh"); }, OpenMohFile},
     {[](const Candidate& file) { return file.IsNamed(".vox"); }, OpenVoxSound},
     {[](const Candidate& file) { return file.IsNamed(".raw") || file.IsNamed(".snd"); }, OpenRawSound},
-    {[](const Candidate& file) { return file.IsNamed(".wav"); }, OpenWaveReader},  // damaged, or of another format
+    {[](const Candidate& file) { return file.IsNamed(".wav"); },
+     OpenWaveReader},  // for its error: it is damaged, or has another encoding
 };
 
 LSoundSource OpenNothing(const std::string&) { return MakeFailedSoundSource(LSoundStatus::CannotOpen); }

@@ -7,8 +7,8 @@
 #include "audio/core/source.h"
 #include "audio/files/headerless.h"
 
-// UnknownEncoding when it is none of them: another decoder may know it.
+// UnknownEncoding for all other formats: another decoder may know them.
 LSoundSource OpenSoundFile(const std::string& path);
 
-// Of a file whose settings the user has to give; nothing for all others.
+// The kind of a file without a header, whose format the user has to name. Nothing for all others.
 std::optional<LRawAudioKind> FindRawAudioKind(const std::string& path);

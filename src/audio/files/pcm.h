@@ -1,4 +1,4 @@
-// Samples as files store them, uncompressed or as the one-byte codes of telephones.
+// Uncompressed samples as files store them, and the one-byte codes of telephony (A-law, µ-law).
 #pragma once
 
 #include <cstdint>
@@ -22,13 +22,13 @@ enum class LPcmFormat : uint8_t {
 };
 
 int GetPcmSampleSize(LPcmFormat format);  // in bytes
-int32_t GetPcmPeak(LPcmFormat format);    // what a source of that format declares
+int32_t GetPcmPeak(LPcmFormat format);    // for LSoundSourceBase::GetPeak
 
 void PcmToSamples(LPcmFormat format, int32_t* samples, const void* data, int64_t count);
 void ExpandALaw(int32_t* samples, const uint8_t* codes, int64_t count);
 void ExpandMuLaw(int32_t* samples, const uint8_t* codes, int64_t count);
 
-// What is louder than full scale is cut there.
+// Samples beyond full scale are cut.
 void SamplesToPcm16(int16_t* data, const int32_t* samples, int64_t count);
 void SamplesToPcmU8(uint8_t* data, const int32_t* samples, int64_t count);
 void SamplesToFloat(float* data, const int32_t* samples, int64_t count);  // 1 is full scale; nothing is cut

@@ -52,7 +52,7 @@ void LRawSoundReader::FindDataAgain() const {
     if (data_.isGrowing) data_ = findData_(file_);
 }
 
-// Into the buffer. A frame may stand in two pieces.
+// Fills the buffer. A frame may be divided between two pieces.
 size_t LRawSoundReader::ReadData(uint64_t offset, size_t bytes) {
     size_t done = 0;
     for (const auto& piece : data_.pieces) {

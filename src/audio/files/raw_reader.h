@@ -1,4 +1,4 @@
-// Reads samples that stand uncompressed in a file.
+// Reads uncompressed samples from a file.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,7 @@ struct LPcmLayout {
     int channels = 0;
 };
 
-// Where the samples of a file stand, piece after piece.
+// The places of the samples in a file.
 struct LSoundData {
     struct Piece {
         uint64_t start = 0, bytes = 0;
@@ -25,7 +25,7 @@ struct LSoundData {
 
 class LRawSoundReader : public LSoundSourceBase {
 public:
-    // From the file's present position on, as much as there is of `dataBytes`.
+    // Reads from the file's current position, at most `dataBytes`.
     LRawSoundReader(LFile file, const LPcmLayout& layout, uint64_t dataBytes = UINT64_MAX);
     // `findData` is asked again for as long as the data grows.
     LRawSoundReader(LFile file, const LPcmLayout& layout, std::function<LSoundData(LFile&)> findData);

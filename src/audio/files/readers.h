@@ -18,7 +18,7 @@ LSoundSource OpenMidiSound(const std::string& path);  // NoInput when no instrum
 
 LSoundSource OpenDssReader(const std::string& path);  // ".ds2"; NoInput without the tables of dss.h
 
-// What other files hold, too: from the file's present position on, as much as there is of `bytes`.
+// For sound within other files: reads from the file's current position, at most `bytes`.
 LSoundSource OpenMp3Data(LFile file, uint64_t bytes = UINT64_MAX);
 LSoundSource OpenGsmWaveReader(LFile file, uint64_t bytes, int32_t sampleRate);  // as it stands in WAVE files
 LSoundSource OpenImaAdpcmReader(LFile file, uint64_t bytes, int32_t sampleRate, int channels, size_t blockBytes);

@@ -4,7 +4,7 @@
 
 #include <string>
 
-bool IsStockFile(const std::string& path);  // it holds one of the two
+bool IsStockFile(const std::string& path);  // the header is right
 
 // Each leaves what is at `to` alone unless it succeeds.
 bool DecodeStockFile(const std::string& from, const std::string& to);

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr size_t kHeaderBytes = 26, kMaxBlocks = 50;
-constexpr int kEndless = 0xFFFF;                // repeats: it's played once here
+constexpr int kEndless = 0xFFFF;                // an endless repetition is played once
 constexpr int64_t kMostRepeatedSeconds = 3600;  // a few bytes could fill the disk
 enum BlockType : uint8_t { kEnd, kSound, kContinued, kSilence, kRepeat = 6, kRepeatEnd, kExtended, kNewSound };
 enum Codec : int {
@@ -199,7 +199,7 @@ private:
             {.start = start, .bytes = bytes, .frames = samples / sound.channels, .repeats = repeats_});
     }
 
-    int repeats_ = 0;  // of the blocks that come
+    int repeats_ = 0;  // of the following blocks
 };
 
 class LVocSoundReader : public LSoundDecoder {

@@ -28,7 +28,7 @@ std::optional<Chunk> ReadChunkHeader(LFile& file) {
     return Chunk{std::string(header, 4), LByteReader(std::string_view(header + 4, 4)).Little(4)};
 }
 
-// Leaves the file at the chunk's contents.
+// Moves the file to the chunk's contents.
 std::optional<Chunk> FindChunk(LFile& file, std::string_view name) {
     for (int i = 0; i < kMaxChunks; i++) {
         const auto chunk = ReadChunkHeader(file);
@@ -79,7 +79,7 @@ std::optional<LWaveFormat> ReadFormatChunk(LFile& file) {
     return format;
 }
 
-// What continues in further chunks directly behind the first one belongs to it.
+// "data" chunks directly behind the first one continue it.
 LSoundData FindData(LFile& file, uint64_t start) {
     const uint64_t end = file.Size();
     const auto present = [end](uint64_t at, uint64_t bytes) {
@@ -139,7 +139,7 @@ LSoundSource OpenData(LFile file, const LWaveFormat& format) {
         case LWaveFormat::Mp3: return OpenMp3Data(std::move(file), bytes);
         default: break;
     }
-    const bool isLost = format.tag == 0x22 || format.tag == 0x45;  // compressions that nothing reads any more
+    const bool isLost = format.tag == 0x22 || format.tag == 0x45;  // encodings that no current program reads
     return MakeFailedSoundSource(isLost ? LSoundStatus::UnknownCompression : LSoundStatus::UnknownEncoding);
 }
 

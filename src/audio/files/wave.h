@@ -9,8 +9,8 @@
 #include "audio/core/source.h"
 #include "audio/core/writer.h"
 
-// A file that is still being written can be read, too: it grows. 8 and 16 bits, the telephone codes, IMA ADPCM, GSM and
-// MP3; others give UnknownEncoding.
+// A file that is still being written can be read, as a growing sound. 8 and 16 bits, the telephone codes, IMA ADPCM,
+// GSM and MP3; others give UnknownEncoding.
 LSoundSource OpenWaveReader(const std::string& path);
 
 // Deletes the file with the last use of the source. Until then it is locked, so that nobody takes its name.
@@ -30,14 +30,14 @@ struct LWaveFormat {
         ImaAdpcm = 0x11,
         Gsm = 0x31,
         Mp3 = 0x55,
-        Extensible = 0xFFFE,  // another tag stands behind
+        Extensible = 0xFFFE,  // the real tag is in the extension
     };
 
-    uint16_t tag = 0;  // of the encoding itself, also when the file hides it in an extension
+    uint16_t tag = 0;  // the encoding, also if it is in the extension
     uint16_t channels = 0;
     uint32_t sampleRate = 0, byteRate = 0;
     uint16_t blockBytes = 0, bits = 0;
-    std::string extra;  // what the encoding needs besides
+    std::string extra;  // more settings of the encoding
 };
 
 std::optional<LWaveFormat> ReadWaveFormat(const std::string& path);

@@ -1,4 +1,4 @@
-// The names of the codecs that WAVE files may need, for telling people which one is missing.
+// The names of the codecs of WAVE files, to tell the user which one is missing.
 #pragma once
 
 #include <string>

@@ -7,7 +7,7 @@ constexpr uint64_t kWaveHeaderBytes = 46;
 constexpr uint64_t kFirstWaveChunk = 0xFFFFFFD8;    // the most that the first one holds
 constexpr uint64_t kFurtherWaveChunk = 0xFFFFFFF0;  // and each of the others, behind headers of 8 bytes
 
-// What stands for the sizes while the file is being written.
+// The sizes in the headers while the file is being written.
 constexpr uint32_t kOpenWaveSize = 0xFFFFFFFF, kOpenWaveChunk = 0xFFFFFFD9;
 
 // The place of a byte of the sound, counted from where the sound starts.
@@ -16,7 +16,7 @@ constexpr uint64_t PlaceOfWaveByte(uint64_t byte) {
     return byte + 8 * (1 + (byte - kFirstWaveChunk) / kFurtherWaveChunk);
 }
 
-// All that stands between the start of the sound and the end of the file.
+// The pieces of sound between the start of the sound and the end of the file.
 inline std::vector<LSoundData::Piece> WavePieces(uint64_t start, uint64_t end) {
     std::vector<LSoundData::Piece> pieces;
     for (uint64_t room = kFirstWaveChunk; start < end; room = kFurtherWaveChunk) {

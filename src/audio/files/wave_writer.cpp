@@ -36,7 +36,7 @@ public:
                 samples += count * GetChannels();
             } else {
                 SetFailed();
-                Cut();  // what is there is whole and can be heard
+                Cut();  // the part written before is complete and can be played
             }
         }
     }
@@ -75,7 +75,7 @@ private:
         return file_.Seek(0) && file_.WriteText(header + ChunkHeader("data", dataBytes));
     }
 
-    // Ends the file behind the frames that count, and goes there.
+    // Cuts the file behind the last valid frame, and moves there.
     bool Cut() {
         const uint64_t bytes = DataBytes();
         const uint64_t end = kWaveHeaderBytes + (bytes > 0 ? PlaceOfWaveByte(bytes - 1) + 1 : 0);

@@ -64,7 +64,7 @@ std::optional<int64_t> ReadNumber(LBitReader& bits) {
     return number;
 }
 
-// Adds to each residual what its predecessors let expect.
+// Adds the prediction from the earlier samples to each residual.
 template <class Sample, int Order>
 void Predict(Sample* samples, int64_t count, const int32_t* coefficients, int shift) {
     int64_t factors[Order];

@@ -60,7 +60,7 @@ class LFlacReader : public LSoundDecoder {
 public:
     LFlacReader(LFileWindow file, const Stream& stream) : file_(std::move(file)), stream_(stream), at_(stream.start) {}
 
-    // A frame that can't be decoded becomes silence, so that what follows stays in its place.
+    // A frame that can't be decoded becomes silence, so that later frames keep their places.
     bool DecodeBlock(std::vector<int32_t>& block) override {
         if (!hasFrame_ && !DecodeFrame()) return false;
         const int64_t gap = frameStart_ - position_;
@@ -95,7 +95,7 @@ public:
         return position_;
     }
 
-    // What is there of the length that the file claims to have.
+    // The number of frames that are really there, which may be less than the header says.
     int64_t MeasureLength() {
         int64_t end = Seek(stream_.info.length - 1);
         for (; DecodeFrame(); position_ = end) end = frameStart_ + int64_t(frame_.size()) / stream_.info.channels;
@@ -142,7 +142,7 @@ LSoundSource OpenFlacReader(const std::string& path) {
     const auto stream = ReadStreamInfo(file);
     if (!stream || stream->info.sampleRate == 0) return MakeFailedSoundSource(LSoundStatus::Malformed);
     const LFlacStreamInfo& info = stream->info;
-    if (info.length == 0) return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);  // recorders leave it open
+    if (info.length == 0) return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);  // some recorders don't write it
     auto reader = std::make_unique<LFlacReader>(std::move(file), *stream);
     const LDecodedSound sound{info.sampleRate, info.channels, reader->MeasureLength()};
     if (sound.length == 0) return MakeFailedSoundSource(LSoundStatus::Malformed);
