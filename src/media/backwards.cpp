@@ -1,5 +1,5 @@
-// Films that are shown backwards. Each picture builds on those before it, so a stretch is decoded at once and given out
-// from its end.
+// Plays films backwards. Decoding a picture needs those before it, so a whole stretch is decoded at once and returned
+// in reverse order.
 #include <algorithm>
 #include <deque>
 #include <utility>
@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr size_t kMostBytes = size_t{96} << 20;  // of the pictures that are kept
+constexpr size_t kMostBytes = size_t{96} << 20;  // of the decoded pictures that are kept
 constexpr int64_t kFewest = 3, kMost = 60;       // pictures in a stretch
-constexpr int64_t kShortStep = 500;              // milliseconds; further back somebody has only looked elsewhere
+constexpr int64_t kShortStep = 500;              // milliseconds; a longer step back is a seek, not playing backwards
 
 class BackwardNode : public LMediaFilter {
 public:
@@ -20,7 +20,7 @@ public:
         const int64_t step = last_ - milliseconds;
         if (step != 0) steps_ = step > 0 && step <= kShortStep ? steps_ + 1 : 0;
         last_ = milliseconds;
-        isFromStretch_ = steps_ > 1;  // one step back may be the only one
+        isFromStretch_ = steps_ > 1;  // a single step back needs no stretch
         if (isFromStretch_) return true;
         stretch_.clear();
         isElsewhere_ = false;
@@ -37,7 +37,7 @@ public:
             frame.duration = found->duration;
             return true;
         }
-        if (std::exchange(isElsewhere_, false)) {  // the picture behind the one that was looked for last
+        if (std::exchange(isElsewhere_, false)) {  // the picture after the last one that was asked for
             if (!LMediaFilter::Seek(last_) || !LMediaFilter::ReadFrame(task, frame, timeoutMs)) return false;
         }
         return LMediaFilter::ReadFrame(task, frame, timeoutMs);
@@ -49,7 +49,7 @@ private:
         return after == stretch_.begin() ? nullptr : &*(after - 1);
     }
 
-    // The pictures up to the one that is wanted.
+    // Decodes the pictures of a stretch up to the wanted one.
     bool Decode(LTaskContext& task, uint32_t timeoutMs) {
         stretch_.clear();
         const auto bytes = std::max<size_t>(format_.GetByteSize(), 1);
@@ -67,9 +67,10 @@ private:
     }
 
     std::deque<LVideoFrame> stretch_;
-    int64_t last_ = 0;                                  // milliseconds that were looked for
-    int steps_ = 0;                                     // back, one after the other
-    bool isFromStretch_ = false, isElsewhere_ = false;  // the next picture; the film, since one came from there
+    int64_t last_ = 0;            // milliseconds that were asked for
+    int steps_ = 0;               // consecutive steps back
+    bool isFromStretch_ = false;  // so is the next picture
+    bool isElsewhere_ = false;    // the film's position has changed since the last picture
 };
 
 }  // namespace

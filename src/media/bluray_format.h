@@ -1,5 +1,5 @@
-// What the files of Blu-ray discs have in common: numbers with the highest byte first, in blocks that begin with their
-// length, and how they describe streams.
+// Common parts of the files of Blu-ray discs: big-endian numbers, blocks that begin with their length, and the codes of
+// streams.
 #pragma once
 
 #include <cmath>
@@ -35,11 +35,11 @@ private:
     std::string bytes_;
 };
 
-constexpr uint32_t kBlurayVideoId = 0x1011, kBluraySoundId = 0x1100;  // in every stream
+constexpr uint32_t kBlurayVideoId = 0x1011, kBluraySoundId = 0x1100;  // the same in every stream
 constexpr uint32_t kBlurayH264 = 0x1B, kBlurayPcm = 0x80;             // their codecs
 constexpr uint32_t kBlurayStereo48 = 0x31;                            // two channels at 48 kHz
 
-// Of pictures with 1080 rows, which are shown half of the rows at a time from 25 pictures a second on.
+// The code for pictures with 1080 rows. From 25 pictures a second on they are interlaced.
 inline uint32_t GetBlurayPictureCode(double frameRate) {
     const auto isRate = [frameRate](double rate) { return std::abs(frameRate - rate) < 0.001; };
     const uint32_t rate = isRate(24000 / 1001.0) ? 1 : isRate(25) ? 3 : isRate(30000 / 1001.0) ? 4 : 0;

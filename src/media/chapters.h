@@ -1,4 +1,4 @@
-// The chapter marks of a title or of one of its clips, in milliseconds from its start: what a viewer can skip to.
+// The chapter marks of a title or of one of its clips, in milliseconds from its start. Viewers can skip to them.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 class LChapterList {
 public:
-    static constexpr size_t kMost = 99;  // as many as a disc can tell of
+    static constexpr size_t kMost = 99;  // the limit of discs
 
     explicit LChapterList(double frameRate = 25) : frameRate_(frameRate) {}
 
@@ -18,7 +18,7 @@ public:
     const std::vector<int64_t>& GetTimes() const { return times_; }  // ascending
     bool IsEmpty() const { return times_.empty(); }
 
-    std::string FormatTime(int64_t time) const;  // "1:02:03.01", the last number being that of the frame
+    std::string FormatTime(int64_t time) const;  // "1:02:03.01": hours, minutes, seconds and frame
 
 private:
     double frameRate_;

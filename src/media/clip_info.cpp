@@ -26,7 +26,7 @@ struct StreamContent {
     uint32_t packets = 0;
 };
 
-// When the picture is shown that begins in the packet.
+// The time of the picture that begins in the packet.
 std::optional<int64_t> PictureTime(const uint8_t* packet) {
     const uint8_t* const header = packet + 4;
     const uint32_t id = (header[1] & 0x1F) << 8 | header[2];
@@ -39,7 +39,8 @@ std::optional<int64_t> PictureTime(const uint8_t* packet) {
 }
 
 bool IsEntryPoint(const uint8_t* packet) {
-    return packet[7] & 0x20 && packet[8] > 0 && packet[9] & 0x40;  // its fields say so
+    const bool hasFlags = packet[7] & 0x20 && packet[8] > 0;
+    return hasFlags && packet[9] & 0x40;  // "random access"
 }
 
 LResult ReadStream(LTaskContext& task, const std::string& path, StreamContent& content) {

@@ -1,4 +1,4 @@
-// What players of Blu-ray discs want to know of a stream before they read it: what is in it, and where they can start.
+// Clip information for players of Blu-ray discs: the content of a stream, and the places where playing can start.
 #pragma once
 
 #include <string>
@@ -6,6 +6,6 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Writes the ".clpi" file of a stream that was exported for a disc, with one video and one sound. It fails when the
-// stream can't be read, or has no picture to start at.
+// Writes the ".clpi" file of a stream that was exported for a disc, with one video and one sound. Fails if the stream
+// can't be read, or has no picture to start at.
 LResult WriteClipInformation(LTaskContext& task, const std::string& stream, double frameRate, const std::string& path);

@@ -9,12 +9,12 @@
 
 namespace {
 
-// What pictures and sound know in common: which clip is shown when.
+// The clips and their times, shared by the video and the sound.
 class ClipList : public LCounted {
 public:
     struct Clip {
         LClipSegment from;
-        int64_t start = -1;  // milliseconds; -1: one before it may take any time
+        int64_t start = -1;  // milliseconds; -1: not known until the clips before it have been read
         int64_t length = kUnknownDuration;
         LMediaSourceRef video;  // ready to be read; null while it isn't open
     };
@@ -54,7 +54,7 @@ public:
         }
         return *clip.video;
     }
-    void CloseVideo(size_t number) { clips_[number].video = nullptr; }  // its decoder holds much memory
+    void CloseVideo(size_t number) { clips_[number].video = nullptr; }  // frees the decoder's memory
 
     LSoundSource OpenSound(size_t number) const {
         const LClipSegment& from = clips_[number].from;
@@ -119,7 +119,7 @@ private:
     const ClipListRef clips_;
     const std::function<void(size_t, int64_t)> begins_;
     size_t current_ = 0;
-    size_t begun_ = 0;  // clips whose begin was told
+    size_t begun_ = 0;  // clips for which `begins` was called
     int64_t end_ = 0;   // of the last picture, in the time of its clip
 };
 

@@ -1,4 +1,4 @@
-// Several clips, one after the other, as one film with its sound.
+// Joins several clips into one film with sound.
 #pragma once
 
 #include <functional>
@@ -9,18 +9,17 @@
 #include "media/source.h"
 
 struct LClipSegment {
-    LMediaSourceRef video;  // null: both come from the file, which is opened once its turn has come
+    LMediaSourceRef video;  // null: video and sound come from the file, which is opened when its turn comes
     LSoundSource sound;
     std::string path;
 };
 
 struct LJoinedClips {
     LMediaSourceRef video;  // fails at the first clip that can't be read
-    LSoundSource sound;     // each clip's own is cut or padded to its pictures
+    LSoundSource sound;     // the sound of each clip is cut or padded to the length of its video
 };
 
-// Pictures are fitted into the format; their rate stays as it is. `begins` is told when a clip does, before its first
-// picture is read; once, though the pictures may be read again from the start. One thread at a time reads pictures and
-// sound.
+// Pictures are fitted into the format and keep their frame rate. `begins` is called once for each clip, before its
+// first picture is read. Only one thread at a time may read pictures and sound.
 LJoinedClips ConcatenateClips(std::vector<LClipSegment> clips, const LImageFormat& format, int sampleRate, int channels,
                               std::function<void(size_t clip, int64_t milliseconds)> begins = {});

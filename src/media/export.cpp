@@ -9,7 +9,7 @@
 
 namespace {
 
-// The film as the encoder wants it: in another size, with pixels of another shape, at another rate.
+// Converts the film to the encoder's size, pixel shape and frame rate.
 LMediaSourceRef FitFilm(LMediaSourceRef film, const LFilmPlan& plan, LResizeType resizeType) {
     const LMediaVideoFormat& encoded = plan.video.format;
     film = encoded.HasSquarePixels() ? CreateScaleNode(film, plan.shownSize, resizeType)
@@ -29,7 +29,7 @@ constexpr struct {
     bool isTransparent;
 } kSequenceFormats[] = {{"jpg"}, {"png"}, {"jp2"}, {"gif", true}, {"tif"}, {"png", true}};
 
-// What the settings make of a film without FFmpeg.
+// The format of a GIF file, which is written without FFmpeg.
 LMediaVideoFormat GetGifFormat(const LOutputSettings& settings, const LMediaVideoFormat& film) {
     LMediaVideoFormat format = film;
     if (settings.resize) format.SetSize({settings.width, settings.height});

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Codecs that no setting names, by the same old numbers as LCodec's.
+// Codecs that users can't choose, numbered like those of LCodec.
 enum : int {
     WindowsVideo = 19,
     DvVideo = 25,
@@ -27,7 +27,7 @@ void AddOption(std::string& options, std::string_view option) {
 
 constexpr double kMpegRates[] = {24000 / 1001.0, 24, 25, 30000 / 1001.0, 30, 50, 60000 / 1001.0, 60};
 
-// How an encoder is told the quality.
+// The kind of quality setting of an encoder.
 enum class Scale { RateFactor, Quantiser, Bitrate, None };
 
 struct VideoCodec {
@@ -72,7 +72,7 @@ struct SoundCodec {
 constexpr SoundCodec kSoundCodecs[] = {
     {LCodec::Aac, "aac", 6, kAacRates},       {LCodec::Mp3, "libmp3lame", 2, kMp3Rates},
     {LCodec::Ac3, "ac3", 6, kMpegSoundRates}, {LCodec::Vorbis, "libvorbis", 2},
-    {LCodec::AmrNarrow, "aac", 1, kAacRates},  // FFmpeg has no encoder for AMR; players of 3GP files know AAC, too
+    {LCodec::AmrNarrow, "aac", 1, kAacRates},  // FFmpeg has no encoder for AMR; players of 3GP files also support AAC
     {LCodec::BlurayPcm, "pcm_bluray", 2},     {LCodec::Mp2, "mp2", 2, kMpegSoundRates, kMp2Bitrates},
     {WindowsSound, "wmav2", 2, kMp3Rates},    {Pcm16, "pcm_s16le", 2},
     {AmvSound, "adpcm_ima_amv", 1},
@@ -86,15 +86,15 @@ const Codec* Find(const Codec (&codecs)[count], int number) {
     return found == std::end(codecs) ? nullptr : found;
 }
 
-// The settings of any kind in common terms.
+// The settings of all kinds of files in common terms.
 struct Choice {
     int videoCodec = LCodec::H264;
     LVideoQuality video;
     int peakBitrate = 0;  // kbit/s, as all here
     int soundCodec = LCodec::Aac;
     int soundBitrate = kSoundQualities[3];
-    int sampleRate = 0, channels = 0;  // 0: as the sound has it
-    LSize size;                        // the only one that the format takes
+    int sampleRate = 0, channels = 0;  // 0: as in the film
+    LSize size;                        // the only one that the format allows
     double frameRate = 0;              // likewise
     int buffer = 0;                    // kbit; 0: a second of the peak rate
     double shape = 0;                  // width to height of the whole picture; 0: pixels are square
@@ -204,7 +204,7 @@ Choice ChooseDvd(const LOutputSettings& settings) {
             .hasTwoPasses = s.twoPass};
 }
 
-// A disc's playlist counts on its first stream beginning at exactly ten minutes.
+// The playlist of a disc expects its first stream to begin at exactly ten minutes.
 std::string BlurayOptions(int64_t offsetMs) {
     const int64_t start = 600'000 + std::max<int64_t>(offsetMs, 0);
     return FormatString("mpegts_m2ts_mode=1:max_delay=0:output_ts_offset=%d.%03d", start / 1000, start % 1000);
@@ -216,7 +216,7 @@ constexpr struct {
     bool isInterlaced;
 } kBlurayFormats[] = {{1, 24000 / 1001.0, false}, {3, 25, true}, {4, 30000 / 1001.0, true}};  // else as the film is
 
-// As much as every player of discs can take: pictures in four pieces, and a place to start each second.
+// The limits of all disc players: pictures in four slices, and a key picture each second.
 constexpr char kBlurayVideo[] =
     "bluray-compat=1:level=4.1:slices=4:aud=1:nal-hrd=vbr:maxrate=40000000:bufsize=30000000";
 constexpr int kBlurayKeyFrames = 24;
@@ -252,7 +252,7 @@ Choice ChooseAmv(const LOutputSettings& settings) {
             .sampleRate = 22050,
             .channels = 1,
             .size = {s.width, s.height},
-            .frameRate = s.frameRate > 12 ? 15.0 : 10.0};  // a picture's sound has to be whole samples
+            .frameRate = s.frameRate > 12 ? 15.0 : 10.0};  // the sound of a picture must be a whole number of samples
 }
 
 Choice ChooseApng(const LOutputSettings&) { return {.videoCodec = Apng, .soundCodec = 0}; }
@@ -265,8 +265,8 @@ struct Kind {
     const char* container;
     Choice (*choose)(const LOutputSettings&);
     const char* options = "";
-    std::span<const int> sampleRates = {};  // that the container takes; none: any
-    bool isOld = false;  // can neither tell that a picture is shown later than the next one, nor that a sound is late
+    std::span<const int> sampleRates = {};  // that the container allows; empty: any
+    bool isOld = false;                     // the container supports neither B-frames nor delays of the sound
     const char* mpeg4Tag = "";
     int sideMultiple = 2;
 };
@@ -308,8 +308,8 @@ Number Nearest(std::span<const Number> numbers, Number to) {
     return *std::ranges::min_element(numbers, {}, [&](Number number) { return std::abs(number - to); });
 }
 
-constexpr int kVp8Threads = 4;         // more wait for each other in busy loops
-constexpr int kRealVideoBuffer = 480;  // kbit; without it pictures grow beyond what a RealMedia packet holds
+constexpr int kVp8Threads = 4;         // more threads only wait for each other
+constexpr int kRealVideoBuffer = 480;  // kbit; without it pictures exceed the size of a RealMedia packet
 
 void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choice) {
     const int step = std::clamp(choice.video.quality, 0, 4);
@@ -330,7 +330,7 @@ void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choic
     if (codec.number == LCodec::RealVideo) video.buffer = kRealVideoBuffer;
 }
 
-// A buffer that every player has, closed groups of pictures of equal lengths, and interlaced fields for television.
+// The smallest buffer of all players, closed groups of pictures with equal lengths, and interlaced fields.
 constexpr char kDvdOptions[] =
     "bufsize=1835008:rc_init_occupancy=1376256:strict=1:"
     "flags=+ildct+cgop:mpv_flags=+strict_gop:sc_threshold=1000000000";
@@ -356,7 +356,7 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
     }
     if (codec.number == LCodec::Mpeg4) video.tag = kind.mpeg4Tag;
     if (codec.number == LCodec::H265 && (kind.kind == LOutputKind::Mp4 || kind.kind == LOutputKind::Mov))
-        video.tag = "hvc1";  // what players of these containers know it by
+        video.tag = "hvc1";  // the only tag that players of these containers accept
     if (codec.number == DvVideo && size.height == 480) video.pixelFormat = "yuv411p";
     AddOption(video.options, codec.options);
     AddOption(video.options, choice.videoOptions);
@@ -374,7 +374,7 @@ LSoundEncoding PlanSound(const Kind& kind, const Choice& choice, int sampleRate,
     sound.channels = std::clamp(choice.channels > 0 ? choice.channels : channels, 1, codec->mostChannels);
     sound.bitrate = Nearest(codec->bitrates, choice.soundBitrate);
     sound.isLate = kind.isOld;
-    if (kind.kind == LOutputKind::Amv)  // a block of it for each picture
+    if (kind.kind == LOutputKind::Amv)  // a block of sound for each picture
         sound.options = FormatString("block_size=%d", static_cast<int>(sound.sampleRate / frameRate));
     return sound;
 }
@@ -420,7 +420,7 @@ std::string GetEncoderName(int storedCodec) {
 }
 
 LRational GetExactFrameRate(double frameRate) {
-    constexpr int kMostParts = 65535;  // MPEG-4 counts a second in no more
+    constexpr int kMostParts = 65535;  // the finest time unit of MPEG-4, in parts of a second
     const double whole = std::round(frameRate), ofTelevision = std::round(frameRate * 1.001);
     if (std::abs(frameRate - whole) < 0.0005 && whole > 0) return {static_cast<int>(whole), 1};
     if (std::abs(frameRate * 1.001 - ofTelevision) < 0.005 && ofTelevision * 1000 <= kMostParts)

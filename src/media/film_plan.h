@@ -1,4 +1,4 @@
-// What a film's settings come down to: the container, the encoders and their options, in FFmpeg's words. Each kind of
+// Turns the user's settings for a film into FFmpeg's terms: the container, the encoders and their options. Each kind of
 // file and each codec is a row of a table.
 #pragma once
 
@@ -14,20 +14,20 @@ struct LVideoEncoding {
     std::string options;  // "deadline=good:cpu-used=2"
     LMediaVideoFormat format;
     LRational frameRate;
-    std::string pixelFormat;  // where it is none of our pixel types: "yuv411p"
-    std::string tag;          // four letters; "": the usual one
+    std::string pixelFormat;  // for types that we don't have: "yuv411p"
+    std::string tag;          // of the codec in the file, four letters; "": the usual one
 
-    // What decides on the quality, and thus on the size: one of these. All bit rates are in kbit/s.
+    // The quality, by one of these. All bit rates are in kbit/s.
     int rateFactor = 0;  // "crf": of H.264 and later codecs
     int quantiser = 0;
     int bitrate = 0, peakBitrate = 0;
-    int buffer = 0;  // kbit that a player keeps
+    int buffer = 0;  // kbit that a player buffers
 
-    int keyFrameInterval = 0;          // frames; 0: as the encoder likes
-    std::optional<int> betweenFrames;  // how many in a row may look ahead (B-frames)
-    int threads = 0;                   // 0: as many as suit the encoder
-    bool isInterlaced = false;         // half of the rows at a time
-    bool hasTwoPasses = false;         // the first one finds out where bits are needed
+    int keyFrameInterval = 0;          // frames; 0: the encoder decides
+    std::optional<int> betweenFrames;  // the number of B-frames in a row
+    int threads = 0;                   // 0: the encoder decides
+    bool isInterlaced = false;         // as fields for television
+    bool hasTwoPasses = false;         // the first one measures where bits are needed
 };
 
 struct LSoundEncoding {
@@ -35,15 +35,15 @@ struct LSoundEncoding {
     std::string options;
     int sampleRate = 0, channels = 0;
     int bitrate = 0;
-    bool isLate = false;  // the container can't tell how long the encoder's delay is: leave out as much at the start
+    bool isLate = false;  // the container can't store the encoder's delay, so it is cut off at the start
 };
 
 struct LSubtitleEncoding {
-    enum Kind { Pictures = 1, Text, StyledText };  // the latter in the words of ASS
+    enum Kind { Pictures = 1, Text, StyledText };  // the last one with ASS styles
 
     int kind = Pictures;
     std::string language, name;
-    bool isMenu = false;  // its pictures are invisible until a DVD's menu colours them
+    bool isMenu = false;  // its pictures are invisible until the highlights of a DVD's menu colour them
 };
 
 struct LFilmPlan {
@@ -52,14 +52,14 @@ struct LFilmPlan {
     LVideoEncoding video;
     LSoundEncoding sound;
     std::vector<LSubtitleEncoding> subtitles;
-    LSize shownSize;         // the size with square pixels, into which the film is fitted
-    uint64_t fileLimit = 0;  // bytes; more of them go into the next file
+    LSize shownSize;         // with square pixels; the film is fitted into this size
+    uint64_t fileLimit = 0;  // bytes; a longer film is continued in the next file
 };
 
-// For a film and a sound of that format; a rate of 0: without sound. None for kinds that FFmpeg doesn't write.
+// A sample rate of 0: without sound. Returns nothing for kinds of files that FFmpeg doesn't write.
 std::optional<LFilmPlan> PlanFilm(const LOutputSettings& settings, const LMediaVideoFormat& film, int sampleRate,
                                   int channels);
 
-std::string GetEncoderName(int storedCodec);  // one of LCodec; "" for a number that nobody knows
+std::string GetEncoderName(int storedCodec);  // one of LCodec; "" for unknown numbers
 
 LRational GetExactFrameRate(double frameRate);  // 29.97 is 30000/1001

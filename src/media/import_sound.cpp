@@ -20,7 +20,7 @@ namespace {
 constexpr std::string_view kMidiExtensions[] = {".mid", ".midi", ".smf"};
 constexpr char kMidiMessage[] = "Не удалось декодировать файл MIDI.";
 
-// Instead of the general messages.
+// Messages for single formats, in place of the general ones.
 constexpr struct {
     std::string_view extension;
     const char* message;
@@ -57,11 +57,11 @@ void ReportSoundOpenFailure(LTaskContext& task, const std::string& path, LSoundS
     task.SetStatus(FormatString(own == std::end(kMessages) || isMissing ? GeneralMessage(status) : own->message, path));
 }
 
-// Files that have to be put together or converted first.
+// Formats that must be converted first.
 constexpr struct {
     std::string_view extension;
     LSoundSource (*open)(LTaskContext& task, const std::string& path);
-    bool tellsWhatIsWrong;  // with a damaged file
+    bool tellsWhatIsWrong;  // about damaged files
 } kConverted[] = {
     {".aup", ImportMultitrackProject, false},
     {".dct", OpenDctFile, true},

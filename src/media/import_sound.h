@@ -1,4 +1,4 @@
-// Opens whatever sound file the user has: by our own readers, or else by FFmpeg's.
+// Opens a sound file of any format, with our own readers or with FFmpeg.
 //
 //   LSoundSource sound;
 //   if (ImportSoundFile(task, path, sound) != LResult::Done) return;
@@ -10,8 +10,8 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// A failure is told to the task, and leaves an unusable source whose status says why.
+// On a failure the task gets a message, and the source is unusable, with the reason as its status.
 LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSource& sound);
 
-// What has to be installed before such a file can be heard; "": nothing.
+// Names the component that must be installed to play the file; "": none.
 std::string DescribeMissingPart(const std::string& path);

@@ -5,7 +5,7 @@ namespace {
 
 constexpr const char* kSection = "MP3Encoder";
 
-// All keys, in the order in which they are stored.
+// Visits all settings with their keys, in the order of the file.
 template <class Settings, class Field>
 void VisitFields(Settings& settings, Field field) {
     field("ConstantBitRate", settings.constantBitrate);
@@ -33,7 +33,7 @@ void LMp3EncoderSettings::Load() {
             value = ReadSettingInt(kSection, key, value);
         }
     });
-    if (maxBitrate > 160 && minBitrate < 32) minBitrate = 32;  // no sample rate has both
+    if (maxBitrate > 160 && minBitrate < 32) minBitrate = 32;  // no sample rate supports both
 }
 
 void WriteMp3EncoderSettings(const LMp3EncoderSettings& settings) {

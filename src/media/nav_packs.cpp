@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int kTicksPerMs = 90;
-constexpr size_t kPciBytes = 980, kDsiBytes = 1018;  // with the byte that tells them apart
+constexpr size_t kPciBytes = 980, kDsiBytes = 1018;  // with the byte for the kind of packet
 constexpr size_t kCellInDsi = 27;
 
 std::string_view AsText(std::span<const uint8_t> bytes) {
@@ -24,7 +24,7 @@ int64_t ReadTime(LByteReader reader) {
     return high << 30 | middle << 15 | low;
 }
 
-// Leaves the reader at the payload.
+// Moves the reader to the payload.
 int64_t ReadPacketHeader(LByteReader& reader) {
     if (reader.Peek() >> 6 == 2) {
         reader.Skip(1);
@@ -36,13 +36,13 @@ int64_t ReadPacketHeader(LByteReader& reader) {
     }
     while (reader.Peek() == 0xFF) reader.Skip(1);  // MPEG-1
     if (reader.Peek() >> 6 == 1) reader.Skip(2);
-    const int times = reader.Peek() >> 4 & 3;  // 2: when it is played; 3: when it is decoded, too
+    const int times = reader.Peek() >> 4 & 3;  // 2: a playing time; 3: also a decoding time
     const int64_t time = times >= 2 ? ReadTime(reader) : -1;
     reader.Skip(times == 3 ? 10 : times == 2 ? 5 : 1);
     return time;
 }
 
-// Goes through the packs of a title and notes its units.
+// Reads the packs of a title and collects its units.
 class UnitScanner {
 public:
     UnitScanner(double frameRate, LVobuTable& units) : frameTicks_(90000 / frameRate), units_(units) {}
@@ -62,7 +62,7 @@ private:
 
     // Of the current unit.
     std::string video_;       // the end of what came before, then the packet's
-    uint32_t lastVideo_ = 0;  // sectors from its start
+    uint32_t lastVideo_ = 0;  // in sectors from the unit's start
     int pictures_ = 0;
     size_t references_ = 0;
     bool isInReference_ = false;
@@ -95,7 +95,7 @@ void UnitScanner::AddPack(std::span<const uint8_t> pack, int file, uint64_t offs
 
 void UnitScanner::AddVideo(std::span<const uint8_t> payload) {
     constexpr std::string_view kStart("\0\0\1", 3);
-    constexpr size_t kStartBytes = 6;  // up to the kind of picture
+    constexpr size_t kStartBytes = 6;  // up to the type of picture
     const size_t before = video_.size();
     video_ += AsText(payload);
     const uint32_t current = sector_ - 1 - units_.back().sector;
@@ -136,7 +136,7 @@ void AddChapters(const LVobuTable& units, LChapterList& chapters) {
 
 void FillCells(LVobuTable& units, const LChapterList& chapters) {
     const std::vector<int64_t>& marks = chapters.GetTimes();
-    auto mark = std::ranges::upper_bound(marks, 0);  // the first cell begins without one
+    auto mark = std::ranges::upper_bound(marks, 0);  // the first cell begins without a mark
     int cell = 1;
     for (size_t i = 0; i < units.size(); ++i) {
         if (i > 0) units[i - 1].end = units[i].start;
@@ -148,7 +148,7 @@ void FillCells(LVobuTable& units, const LChapterList& chapters) {
     }
 }
 
-// Tells a navigation pack about its unit. The tables of the DVD format name these places.
+// Fills the navigation pack of a unit. The offsets are those of the DVD format's tables.
 class UnitDescription {
 public:
     UnitDescription(const LVobuTable& units, size_t unit, uint32_t endSector, uint32_t cellTime)
@@ -218,7 +218,7 @@ void UnitDescription::FillNeighbours(LNavPack& pack) const {
     pack.SetDsi(398, previous | kHasVideo);
 }
 
-// Where players land that go through a cell quickly.
+// The units at which players stop during fast search.
 void UnitDescription::FillSearch(LNavPack& pack, int step) const {
     constexpr double kSeconds[] = {0.5, 1, 1.5, 2, 2.5, 3, 3.5, 4, 4.5, 5, 5.5, 6, 6.5, 7, 7.5, 10, 30, 60, 120};
     constexpr size_t kForwards = 238, kBackwards = 322, kCount = std::size(kSeconds);
@@ -238,7 +238,7 @@ uint64_t GetSize(const std::string& path) {
     return file.Open(path, LFile::Read) ? file.Size() : 0;
 }
 
-// The sizes of a title's files, in their order.
+// Returns the sizes of a title's files.
 std::vector<uint64_t> GetSizes(const LVobFiles& files) {
     std::vector<uint64_t> sizes;
     const size_t most = files.isMenu || files.title == 0 ? 1 : kMostVobFiles;

@@ -28,7 +28,7 @@ public:
     }
 };
 
-// Pictures at an even rate, each one what the source shows at its time. That may run faster, slower or backwards there.
+// Converts to a constant frame rate, and plays the source faster, slower or backwards.
 class RetimingNode : public LMediaFilter {
 public:
     RetimingNode(LMediaSourceRef source, double rate, double speed) : LMediaFilter(std::move(source)), speed_(speed) {
@@ -44,7 +44,7 @@ public:
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
         const int64_t time = TimeOf(number_), next = TimeOf(number_ + 1);
         if (IsFailed() || IsAtEnd() || !ShowAt(task, SourceTime(time), timeoutMs)) return false;
-        // Whoever reads a picture may change it: one that is shown again is copied.
+        // Readers may change a picture, so one that is shown again is copied.
         if (speed_ > 0 && hasNext_ && IsDue(next_, SourceTime(next))) {
             frame.image.Swap(current_.image);
             hasCurrent_ = false;
@@ -98,7 +98,7 @@ private:
         return true;
     }
 
-    // The last picture stays until the film ends; when that isn't known, for as long as pictures do.
+    // The last picture stays until the film ends; if the end isn't known, for as long as the other pictures.
     bool MayGoOn(int64_t time) {
         if (upstream_->GetDuration() != kUnknownDuration || time <= current_.time + current_.duration) return true;
         hasCurrent_ = false;
@@ -106,8 +106,8 @@ private:
     }
 
     const double speed_;
-    int64_t number_ = 0;   // of the picture that comes next
-    bool sought_ = false;  // else the source stands somewhere else
+    int64_t number_ = 0;   // of the next picture
+    bool sought_ = false;  // the source is at the current picture
     LVideoFrame current_, next_;
     bool hasCurrent_ = false, hasNext_ = false;
 };
@@ -137,7 +137,7 @@ private:
         if (scaled == size) {
             if (!ScaleTo(image, fitted, size, false)) return false;
         } else {
-            // Even, since two pixels share their colour in most films.
+            // Even, since two pixels share a colour in most pixel types.
             const int left = (scaled.width - size.width) / 2 & ~1, top = (scaled.height - size.height) / 2 & ~1;
             LImageBuffer whole;
             if (!ScaleTo(image, whole, scaled, false) ||

@@ -1,25 +1,26 @@
-// Nodes that fit the pictures of a film to whoever reads them.
+// Nodes that convert the pictures of a film: pixel type, size, speed and frame rate.
 #pragma once
 
 #include "media/source.h"
 
-// Pictures of that type, whatever the source has; its size and rate stay.
+// Converts pictures to a pixel type.
 LMediaSourceRef MakePixelFormatNode(LMediaSourceRef source, LPixelType type);
 
-// The film at that speed, such as 2 or 0.5; below 0 it runs from its end to its start.
+// Plays the film at a speed such as 2 or 0.5; below 0 it runs backwards.
 LMediaSourceRef MakeSpeedNode(LMediaSourceRef source, double speed);
 
-// The same film for somebody who goes back through it picture by picture: that gets as fast as going forward.
+// Makes stepping back through a film, picture by picture, as fast as playing forwards.
 LMediaSourceRef CreateBackwardNode(LMediaSourceRef source);
 
-enum class LResizeType { Bars, Crop, Stretch };  // as stored; bars are transparent, or black without an alpha channel
+// As stored; bars are transparent, or black if there is no alpha channel.
+enum class LResizeType { Bars, Crop, Stretch };
 
-// Pictures of that size, whose pixels have that shape: width to height.
+// Scales pictures to a size and a pixel shape (width to height).
 LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type = LResizeType::Bars,
                                 LRational pixelAspect = {1, 1});
 
-// Opaque pictures, for files that know no alpha: what shines through is black.
+// Makes pictures opaque, on black, for files without alpha.
 LMediaSourceRef CreateExportFrameNode(LMediaSourceRef source);
 
-// Pictures at an even rate: each one is what the source shows at its time.
+// Converts to a constant frame rate: each picture is the one that the source shows at its time.
 LMediaSourceRef MapFrameRate(LMediaSourceRef source, double rate);

@@ -55,7 +55,7 @@ LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const s
         if (BuildAudioConversionChain(task, session, OpenMediaSound(path), converted, settings))
             result = EncodePump(task, session);
         if (result == LResult::Cancelled) return result;
-        film = OpenMediaSource(result == LResult::Done ? converted : path);  // which is only slower
+        film = OpenMediaSource(result == LResult::Done ? converted : path);  // without the copy, seeking is only slower
         if (film->IsFailed()) return LResult::Failed;
         if (result == LResult::Done) info.path = converted;
     }

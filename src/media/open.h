@@ -1,4 +1,4 @@
-// Opens media files for reading, and tells what is in them.
+// Opens media files for reading, and describes them.
 //
 //   const LMediaSourceRef film = OpenMediaSource(path);
 //   const LSoundSource sound = OpenMediaSound(path);
@@ -26,17 +26,17 @@ LMediaSourceRef OpenMediaSource(const std::string& path);  // a failed one when 
 // mixed by their speakers' places. Stream -1: the best one. Not usable when there is none.
 LSoundSource OpenMediaSound(const std::string& path, int channels = 0, int stream = -1);
 
-// Both at once. Left alone when the file isn't there, is empty, or is by its name no media file.
+// Opens both at once. Changes nothing if the file is missing, is empty, or has the extension of another kind of file.
 void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSource& sound);
 
-// What is known of a film, to be kept beside it: finding it out takes a while.
+// Facts about a film, which are stored since it takes a while to find them.
 struct LMediaInfoRecord {
-    std::string path;      // of the file to read: the film, or what it was converted into
+    std::string path;      // the file to read: the film, or a converted copy
     int64_t duration = 0;  // milliseconds
     LMediaVideoFormat format;
 };
 
-// A film in which one can only go forward is converted first, into a new file in `folder`.
+// A film that can't seek is first converted into a new file in `folder`.
 LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const std::string& folder,
                             const LOutputSettings& settings, LMediaInfoRecord& info);
 

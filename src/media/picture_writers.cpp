@@ -16,7 +16,7 @@
 
 namespace {
 
-// Collects as many pictures as there are cores, and encodes them side by side.
+// Encodes several pictures at once, one on each core.
 class PictureWriter : public LVideoWriter {
 public:
     explicit PictureWriter(const LMediaVideoFormat& format) : pictures_(static_cast<size_t>(ParallelThreads())) {
@@ -39,8 +39,8 @@ protected:
 
     virtual bool Encode(Picture& picture) = 0;       // on any thread
     virtual bool Store(const Picture& picture) = 0;  // in order
-    virtual bool Complete() = 0;                     // all of them are stored
-    virtual void Discard() = 0;                      // everything that was made
+    virtual bool Complete() = 0;                     // called after all of them are stored
+    virtual void Discard() = 0;                      // deletes everything that was written
 
 private:
     LResult WriteCollected(LTaskContext& task);
@@ -126,7 +126,7 @@ private:
     LGifWriter writer_;
 };
 
-// The pictures lie in a folder of their own until all are there.
+// The pictures are in a temporary folder until all of them are complete.
 class NumberedPicturesWriter : public PictureWriter {
 public:
     NumberedPicturesWriter(const std::string& folder, const LMediaVideoFormat& format, const std::string& extension,

@@ -1,4 +1,4 @@
-// Films as pictures: animated GIF files, and folders of numbered picture files.
+// Writes animated GIF files, and folders of numbered pictures.
 #pragma once
 
 #include "media/export.h"

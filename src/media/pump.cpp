@@ -11,9 +11,10 @@
 
 namespace {
 
-constexpr size_t kMostPictures = 4;     // between rendering and encoding
-constexpr size_t kMostItems = 64;       // with the blocks of sound
-constexpr int64_t kSoundAheadMs = 500;  // before its picture, in files that are played while they are loaded
+constexpr size_t kMostPictures = 4;  // between rendering and encoding
+constexpr size_t kMostItems = 64;    // with the blocks of sound
+// How far sound is ahead of its picture, for files that are played while they load.
+constexpr int64_t kSoundAheadMs = 500;
 
 using Samples = std::vector<int32_t>;
 struct Chapters {
@@ -24,7 +25,7 @@ struct Subtitle {
     LSubtitleEntry entry;
 };
 
-// Takes what is written in the order of the file.
+// The thread that encodes and writes, in the order of the file.
 class EncoderThread {
 public:
     EncoderThread(LExportSession& session, bool hasSound) : session_(session), hasSound_(hasSound) {}
@@ -35,7 +36,7 @@ public:
     LWait WaitForRoom(LTaskContext& task);
     bool IsFailed() const { return thread_.Finished().IsSet() && result_ != LResult::Done; }
 
-    LVideoFrame TakeUsedFrame();  // to have its memory again
+    LVideoFrame TakeUsedFrame();  // to reuse its memory
     void Add(LVideoFrame frame);
     void Add(Samples samples) { Push(std::move(samples)); }
     void Add(Subtitle subtitle) { Push(std::move(subtitle)); }
@@ -164,7 +165,7 @@ bool EncoderThread::WriteItem(LTaskContext& task, Item& item) {
     return isWritten;
 }
 
-// Reads the film and its sound, and gives them on.
+// Reads the film and its sound, and passes them to the encoder.
 class Feeder {
 public:
     Feeder(LExportSession& session, EncoderThread& encoder, bool hasSound)
@@ -184,7 +185,7 @@ private:
     const bool hasSound_;
     int64_t pictureEnd_ = 0;         // milliseconds
     int64_t soundFrames_ = 0;        // that were read
-    size_t chapters_ = 0;            // that the encoder knows
+    size_t chapters_ = 0;            // announced to the encoder
     std::vector<size_t> subtitles_;  // of each track, likewise
 };
 
@@ -267,7 +268,7 @@ LResult Feeder::AddSound(LTaskContext& task, int64_t untilMs) {
 LResult RunPass(LTaskContext& task, LExportSession& session) {
     if (session.videoWriter->IsFailed() || session.video->IsFailed()) return LResult::Failed;
     const bool hasSound = !session.videoWriter->IsInFirstPass() && !session.soundWriter->IsFailed();
-    EncoderThread encoder(session, hasSound);  // the writers belong to it until it stops
+    EncoderThread encoder(session, hasSound);  // only its thread uses the writers until it stops
     if (!encoder.Start()) return LResult::Failed;
     LResult result = Feeder(session, encoder, hasSound).Run(task);
     if (result == LResult::Done) result = encoder.Finish(task);

@@ -1,11 +1,11 @@
-// Films, and whatever else comes as one picture after the other: decoders, effects, conversions. Each node of a chain
-// asks the one before it.
+// A film that can be read: a decoder, an effect, a conversion. Sources form chains, in which each one reads from the
+// one before.
 //
 //   source->Seek(1500);
 //   LVideoFrame frame;
 //   while (source->ReadFrame(task, frame)) Show(frame.image, frame.time);
 //
-// When there is no picture, ask whether the task was stopped, then IsAtEnd, then IsFailed.
+// If no picture comes, first check whether the task was stopped, then IsAtEnd, then IsFailed.
 #pragma once
 
 #include "corelib/base/counted.h"
@@ -13,7 +13,7 @@
 #include "imaging/core/image_buffer.h"
 #include "imaging/core/video_format.h"
 
-// Belongs to whoever reads it: nodes change its pixels in place.
+// Belongs to its reader: nodes change its pixels in place.
 struct LVideoFrame {
     LImageBuffer image;
     int64_t time = 0, duration = 0;  // milliseconds; a duration of 0: not known
@@ -22,7 +22,7 @@ struct LVideoFrame {
 enum class LMediaStatus : uint8_t {
     Working = 0,
     Failed = 2,
-    WrongPixels = 6,  // they can't be converted to what the node works on
+    WrongPixels = 6,  // they can't be converted to the node's pixel type
     WrongSize = 7,
     NoComponent = 9,  // a codec is missing
     DiskFull = 10,
@@ -30,18 +30,19 @@ enum class LMediaStatus : uint8_t {
 
 constexpr uint32_t kNoTimeout = 0xFFFFFFFF;
 constexpr int64_t kUnknownDuration = 0x7FFFFFFF;
-constexpr int64_t kFrameTolerance = 1;  // times are cut to whole milliseconds: a picture may be shown so much early
+// Times are cut to whole milliseconds, so a picture may be shown this much earlier.
+constexpr int64_t kFrameTolerance = 1;
 
 class LMediaSource : public LCounted {
 public:
     virtual LMediaStatus GetStatus() const { return status_; }
     bool IsFailed() const { return GetStatus() != LMediaStatus::Working; }
     const LMediaVideoFormat& GetFormat() const { return format_; }
-    virtual int64_t GetDuration() const { return duration_; }  // milliseconds; some learn it only at their end
+    virtual int64_t GetDuration() const { return duration_; }  // milliseconds; some sources know it only at their end
 
     virtual bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs = kNoTimeout) = 0;
-    virtual bool Seek(int64_t milliseconds) = 0;   // the next picture is the one that is shown then
-    virtual bool CanSeek() const { return true; }  // false: going back means reading all of it again
+    virtual bool Seek(int64_t milliseconds) = 0;   // the next picture is the one shown at that time
+    virtual bool CanSeek() const { return true; }  // false: it can only be read from its start
     virtual bool IsAtEnd() const = 0;
 
 protected:
@@ -56,7 +57,7 @@ private:
 
 using LMediaSourceRef = LCountedPtr<LMediaSource>;
 
-// A node that changes what another one gives it. Left as it is, it changes nothing.
+// The base of nodes that change the pictures of another source. By itself it changes nothing.
 class LMediaFilter : public LMediaSource {
 public:
     explicit LMediaFilter(LMediaSourceRef upstream);
@@ -72,8 +73,8 @@ protected:
     const LMediaSourceRef upstream_;
 };
 
-// What stands in for a film that can't be opened.
+// Stands in for a film that can't be opened.
 LMediaSourceRef GetNullMediaSource();
 
-// The same picture at all times. Frames that are read one after the other are a millisecond apart.
+// A still picture as a film. Its frames are a millisecond apart.
 LMediaSourceRef MakeStillImageSource(LImageBuffer image, int64_t duration = kUnknownDuration);

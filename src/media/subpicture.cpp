@@ -6,7 +6,7 @@ namespace {
 
 constexpr size_t kHeader = 4, kMostBytes = 0xFFFF;
 
-// Runs of equal pixels, in one to four half bytes each; every line begins with a whole byte.
+// Run-length coding: a run of equal pixels takes one to four half bytes, and each line begins with a whole byte.
 class LineCoder {
 public:
     explicit LineCoder(std::string& to) : to_(to) {}
@@ -68,8 +68,9 @@ std::string EncodeSubpictureUnit(const LImageBuffer& image, LPoint position, int
     constexpr uint32_t kFirstCommands = 24;                       // bytes
     const bool isVisible = duration > 0;
     const auto commands = static_cast<uint32_t>(unit.size());
-    AppendBig(unit, 0, 2);                                            // at once
-    AppendBig(unit, commands + (isVisible ? kFirstCommands : 0), 2);  // the next ones, or these: no others follow
+    AppendBig(unit, 0, 2);  // at once
+    // The place of the next commands; their own place if there are none.
+    AppendBig(unit, commands + (isVisible ? kFirstCommands : 0), 2);
     AppendBig(unit, isVisible ? kStart : kForcedStart, 1);
     AppendBig(unit, kColors << 16 | (isVisible ? kPalette : 0), 3);
     AppendBig(unit, kContrasts << 16 | (isVisible ? kAllButFirst : 0), 3);

@@ -1,4 +1,4 @@
-// The pictures that a DVD lays over its video: subtitles, and the buttons of menus.
+// Subpictures: the pictures that a DVD shows over its video, for subtitles and for the buttons of menus.
 #pragma once
 
 #include <string>

@@ -21,5 +21,5 @@ struct LSubtitleTrack {
     std::string name, text;
     std::vector<LSubtitleEntry> entries;  // by start
 
-    void Insert(LSubtitleEntry entry);  // behind those that start at the same time
+    void Insert(LSubtitleEntry entry);  // after entries with the same start
 };

@@ -1,5 +1,5 @@
-// The video of a DVD lies in VOB files, in units of about half a second (VOBUs). Each begins with a navigation pack,
-// which tells players where its neighbours are.
+// The video of a DVD is stored in VOB files, in units of about half a second (VOBUs). Each begins with a navigation
+// pack, in which players find the places of its neighbours.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 #include <vector>
 
 constexpr uint32_t kVobPack = 2048;             // bytes: one pack, and one sector of the disc
-constexpr uint64_t kMostVobBytes = 0x3FFFF800;  // of one file; the next one goes on
+constexpr uint64_t kMostVobBytes = 0x3FFFF800;  // of one file; the next one continues it
 constexpr int kMostVobFiles = 9;                // of one title
 
 // Times are in 1/90000 s, distances in sectors from the unit's navigation pack.
@@ -17,16 +17,16 @@ struct LVobUnit {
     uint64_t fileOffset = 0;  // of the navigation pack in it, in bytes
     int64_t start = -1, end = -1;
     uint32_t firstVideo = 0, firstAudio = 0;  // 0: none
-    uint32_t referenceEnds[3] = {};           // of the first three pictures that don't need others to come
-    int cell = 1;                             // the chapter that it belongs to
+    uint32_t referenceEnds[3] = {};           // the ends of the first three reference pictures
+    int cell = 1;                             // the cell, that is the chapter, that it belongs to
 };
 
 using LVobuTable = std::vector<LVobUnit>;
 
-// Hours, minutes, seconds and frames as the tables of a DVD hold them, in decimal digits of four bits each.
+// Converts to the time code of a DVD's tables: hours, minutes, seconds and frames as binary-coded decimals.
 uint32_t MakeDvdTimeCode(int64_t milliseconds, double frameRate);
 
-// Where the files of one title lie.
+// The places of one title's files.
 struct LVobFiles {
     std::string folder;
     int title = 1;  // 0: the menus of the whole disc

@@ -1,4 +1,4 @@
-// An encoder of FFmpeg's: frames go in, and packets come out, some of them much later.
+// Helpers for FFmpeg's encoders. They may return packets much later than the frames went in.
 #pragma once
 
 #include <functional>
@@ -6,13 +6,13 @@
 
 #include "media/ffmpeg/library.h"
 
-// The encoder ready to be set up; null when this FFmpeg lacks it.
+// An encoder, not opened yet; null if this FFmpeg lacks it.
 LFFmpegPtr<AVCodecContext> FindEncoder(const std::string& name);
 
-// With options such as "crf=21:preset=fast", which it has to know. Needs `container` for what goes into its header.
+// Fails on unknown options in lists such as "crf=21:preset=fast". The container decides where headers go.
 bool OpenEncoder(AVCodecContext& encoder, const std::string& options, const AVOutputFormat& container);
 
-// Gives the frame to the encoder, and to `take` what is ready; without a frame all that is left. False when either of
-// them fails.
+// Encodes a frame and passes finished packets to `take`; without a frame, all that remain. False if either of them
+// fails.
 using LTakePacket = std::function<bool(AVPacket& packet)>;
 bool EncodeFrame(AVCodecContext& encoder, const AVFrame* frame, const LTakePacket& take);

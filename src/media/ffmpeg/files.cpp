@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kBufferBytes = 256 << 10;
 
-// Repeats what was interrupted or done in part. The number of bytes, or below 0 an error in FFmpeg's form.
+// Repeats interrupted and partial transfers. Returns the number of bytes, or one of FFmpeg's errors below 0.
 template <class Transfer, class Byte>
 int TransferAll(Transfer transfer, int descriptor, Byte* bytes, int count, int64_t position) {
     int done = 0;
@@ -80,13 +80,13 @@ int64_t LFFmpegFiles::NewFile::GetSize() {
 
 bool LFFmpegFiles::NewFile::Commit() {
     const bool isWhole =
-        limit_ == INT64_MAX;  // files in parts are on their way to a disc: they needn't survive a crash
+        limit_ == INT64_MAX;  // files in parts are temporary files for a disc: they needn't survive a crash
     return std::ranges::all_of(parts_, [&](const auto& part) { return part->Commit(isWhole); });
 }
 
 LFFmpegFiles::Stream::~Stream() {
     if (!context) return;
-    ffmpeg.av_freep(static_cast<void*>(&context->buffer));  // it may be another one by now
+    ffmpeg.av_freep(static_cast<void*>(&context->buffer));  // FFmpeg may have replaced the buffer
     ffmpeg.avio_context_free(&context);
 }
 
@@ -115,7 +115,7 @@ bool LFFmpegFiles::Commit() {
 AVIOContext* LFFmpegFiles::OpenStream(const std::string& path, bool toWrite) {
     if (IsStopped()) return nullptr;
     if (toWrite) {
-        std::erase_if(files_, [&](const auto& file) { return file->path == path; });  // it is written anew
+        std::erase_if(files_, [&](const auto& file) { return file->path == path; });  // it is written again
         files_.push_back(std::make_shared<NewFile>(path, limit_));
     }
     const auto found = std::ranges::find(files_, path, [](const auto& file) { return file->path; });

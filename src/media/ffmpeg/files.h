@@ -1,4 +1,4 @@
-// Where FFmpeg writes to: new files that take the places of older ones only once all of them are complete.
+// Files that FFmpeg writes. They replace older files only after all of them are complete.
 #pragma once
 
 #include <list>
@@ -19,15 +19,15 @@ public:
     // for its bytes "film_1.vob" goes on in "film_2.vob".
     bool Open(AVFormatContext& container, const std::string& path, uint64_t limit = 0);
 
-    // Everything fails once the task is stopped: the end of a film can take as long as copying all of it.
+    // Writing fails once the task is stopped: finishing a film can take as long as copying all of it.
     void StopWith(LTaskContext& task) { task_ = &task; }
 
     // From now on everything fails.
     void Reject() { isRejected_ = true; }
 
-    bool IsDiskFull() const { return isDiskFull_; }  // this is why it failed
+    bool IsDiskFull() const { return isDiskFull_; }  // the reason of the failure
 
-    // Once the container's trailer is written. Without it, nothing is left of the new files.
+    // Call it after the container's trailer has been written. Without Commit, the new files are deleted.
     [[nodiscard]] bool Commit();
 
 private:
@@ -51,7 +51,7 @@ private:
         const int64_t limit_;
         std::vector<std::unique_ptr<LSaveFile>> parts_;
     };
-    // One opening of a file: a container may read again what it has written.
+    // An opened file: a container may open its file again to read what it has written.
     struct Stream {
         ~Stream();
         LFFmpegFiles* files;
@@ -69,7 +69,7 @@ private:
     static int64_t Seek(void* stream, int64_t offset, int whence);
 
     uint64_t limit_ = 0;
-    std::vector<std::shared_ptr<NewFile>> files_;  // a list of files comes after those that it names
+    std::vector<std::shared_ptr<NewFile>> files_;  // playlists come after the files that they name
     std::list<Stream> streams_;
     LTaskContext* task_ = nullptr;
     bool isRejected_ = false, isDiskFull_ = false;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The file behind both writers.
+// The file shared by both writers.
 class LFFmpegOutput : public LCounted {
 public:
     LFFmpegOutput(const std::string& path, const LFilmPlan& plan);
@@ -43,7 +43,7 @@ private:
     LTakePacket TakeSound();
     bool WriteTrailer();
     void Close();
-    // What has failed once stays so.
+    // Remembers failures: after the first one, all calls fail.
     bool Require(bool success) {
         if (!success) status_ = LMediaStatus::Failed;
         return success;
@@ -52,7 +52,7 @@ private:
     LMediaStatus status_ = LMediaStatus::Failed;
     std::unique_ptr<LFFmpegFiles> files_ = std::make_unique<LFFmpegFiles>();
     AVFormatContext* container_ = nullptr;
-    bool hasHeader_ = false;  // and no trailer yet
+    bool hasHeader_ = false;  // the header is written, the trailer isn't
     bool isDiskFull_ = false;
     std::unique_ptr<LFFmpegVideoEncoder> video_;
     std::unique_ptr<LAudioConverter> sound_;
@@ -164,7 +164,7 @@ AVStream* LFFmpegOutput::AddStream(const AVCodecContext& encoder) {
 }
 
 bool LFFmpegOutput::AddSubtitles(const LFilmPlan& plan) {
-    // Nothing may come of a track for minutes: the others don't wait for it.
+    // A track may be silent for minutes. The others don't wait for it longer than this.
     constexpr int64_t kMostWaitUs = 10'000'000;
     if (!plan.subtitles.empty()) container_->max_interleave_delta = kMostWaitUs;
     for (const LSubtitleEncoding& encoding : plan.subtitles) {
@@ -188,7 +188,7 @@ bool LFFmpegOutput::WriteImage(const LImageBuffer& image, int64_t number, bool i
 
 bool LFFmpegOutput::WriteSubtitle(size_t track, const LSubtitleEntry& entry) {
     if (status_ != LMediaStatus::Working) return false;
-    if (track >= subtitles_.size()) return true;  // only later clips have it
+    if (track >= subtitles_.size()) return true;  // a track that only later clips have
     const auto& [encoder, stream] = subtitles_[track];
     return Require(
         encoder->Encode(entry, [&](AVPacket& packet) { return WritePacket(packet, encoder->Context(), *stream); }));
@@ -223,14 +223,14 @@ void LFFmpegOutput::Abort() {
 }
 
 void LFFmpegOutput::Close() {
-    if (hasHeader_) {  // some containers forget memory without their end
+    if (hasHeader_) {  // some containers leak memory without the trailer
         files_->Reject();
         WriteTrailer();
     }
     if (container_) ffmpeg.avformat_free_context(container_);
     container_ = nullptr;
     isDiskFull_ |= files_->IsDiskFull();
-    files_ = std::make_unique<LFFmpegFiles>();  // new files that aren't complete go
+    files_ = std::make_unique<LFFmpegFiles>();  // deletes the incomplete files
 }
 
 bool LFFmpegOutput::WritePacket(AVPacket& packet, const AVCodecContext& encoder, const AVStream& stream) {
@@ -252,8 +252,9 @@ LTakePacket LFFmpegOutput::TakeSound() {
 
 bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
     const auto number = static_cast<int64_t>(std::llround(static_cast<double>(frame.time) * format_.frameRate / 1000));
-    if (number <= last_) return !IsFailed();  // the film has fewer pictures a second
-    if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0, true)) return false;  // films begin at 0
+    if (number <= last_) return !IsFailed();  // the file has a lower frame rate than the film
+    // The first picture always starts at 0.
+    if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0, true)) return false;
     if (!output_->WriteImage(frame.image, number, BeginsGroup(number))) return false;
     last_ = number;
     finalTime_ = std::llround(static_cast<double>(number + 1) * 1000 / format_.frameRate);
@@ -262,11 +263,11 @@ bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
 
 void LFFmpegVideoWriter::SetChapters(const std::vector<int64_t>& times) {
     chapters_.clear();
-    for (const int64_t time : times)  // that of a picture is cut to whole milliseconds
+    for (const int64_t time : times)  // a picture's own time is cut to whole milliseconds
         chapters_.push_back(std::llround(std::ceil(static_cast<double>(time) * format_.frameRate / 1000 - 0.001)));
 }
 
-// The groups before a chapter share out the time until then, so that none is too short for a unit of a DVD.
+// The time until the next chapter is divided evenly, so that no group is too short for a unit of a DVD.
 bool LFFmpegVideoWriter::BeginsGroup(int64_t number) {
     if (chapters_.empty()) return false;   // the encoder divides them itself
     constexpr double kShortestUnit = 0.4;  // seconds

@@ -9,7 +9,7 @@ struct LFilmFile {
     LSoundWriterRef sound;  // a failed one when the plan has no sound
 };
 
-// The video writer's status tells what went wrong. Both writers belong to one thread.
+// After a failure, see the video writer's status. Both writers must be used on one thread.
 LFilmFile CreateFilmFile(const std::string& path, const LFilmPlan& plan);
 
 bool HasEncoder(const std::string& name);

@@ -1,4 +1,4 @@
-// Which functions of FFmpeg's libraries the program uses: one that is missing here is added, in its place.
+// The functions of FFmpeg's libraries that the program uses. Add missing ones here.
 #pragma once
 
 // clang-format off

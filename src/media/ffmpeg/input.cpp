@@ -17,7 +17,7 @@ constexpr int64_t kFewBytesPerSecond = 1000;
 constexpr int64_t kLongestSoundPacket = 60;  // in seconds; damaged ones claim more
 constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
 
-// Playlists and their like open further files, which may be any of the user's. Only the first one is opened.
+// Playlists could open any of the user's files, so only the file itself is opened.
 int OpenFirst(AVFormatContext* file, AVIOContext** opened, const char* url, int flags, AVDictionary** options) {
     if (!std::exchange(file->opaque, nullptr)) return AVERROR(EPERM);
     return ffmpeg.avio_open2(opened, url, flags, &file->interrupt_callback, options);
@@ -29,7 +29,7 @@ bool IsReasonable(const AVCodecParameters& stream) {
     return stream.sample_rate > 0 && stream.ch_layout.nb_channels > 0 && stream.ch_layout.nb_channels <= kMaxChannels;
 }
 
-// FFmpeg's own decoders of these see no alpha.
+// FFmpeg's own decoders of VP8 and VP9 ignore alpha.
 const AVCodec* FindDecoder(const AVStream& stream) {
     const AVCodecID id = stream.codecpar->codec_id;
     const AVDictionaryEntry* const alpha = ffmpeg.av_dict_get(stream.metadata, "alpha_mode", nullptr, 0);
@@ -66,7 +66,7 @@ LInputFile OpenInputFile(const std::string& path) {
     if (!opening) return nullptr;
     opening->opaque = opening;
     opening->io_open = OpenFirst;
-    // The name of the protocol in front: a path may hold a colon. A failure frees the context.
+    // With the protocol in front, since a path may contain a colon. A failure frees the context.
     if (ffmpeg.avformat_open_input(&opening, ("file:" + path).c_str(), nullptr, nullptr) < 0) return nullptr;
     LInputFile file(opening);
     if (ffmpeg.avformat_find_stream_info(file.get(), nullptr) < 0) return nullptr;
@@ -87,7 +87,7 @@ bool IsOgg(const AVFormatContext& file) { return std::string_view(file.iformat->
 
 std::optional<LTimeSpan> GetTimeSpan(const AVFormatContext& file) {
     if (file.duration <= 0 || file.duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return {};
-    // Some files say that they last for days. A film with so few bytes for its length is read through in no time.
+    // Damaged files may claim to last for days. With so few bytes for its length, the file can be read through quickly.
     if (ffmpeg.avio_size(file.pb) < file.duration / AV_TIME_BASE * kFewBytesPerSecond) return {};
     const int64_t start = file.start_time == AV_NOPTS_VALUE ? 0 : file.start_time;
     return LTimeSpan{start, start + file.duration};
@@ -117,8 +117,7 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
         end = std::max(end, time + duration);
     }
     if (start > end) return {0, ToMicroseconds(unstamped, measured.time_base)};
-    // Silence between packets is believed only as far as the file's size bears it out: a few damaged bytes must not
-    // become days.
+    // Gaps between packets are limited by the file's size: a few damaged bytes must not become days of silence.
     const int64_t silence = ffmpeg.avio_size(file->pb) / kFewBytesPerSecond * second;
     if (isSound) end = std::min(end, start + unstamped + silence);
     return {ToMicroseconds(start, measured.time_base), ToMicroseconds(end, measured.time_base), earlierFiles > 0};
@@ -146,7 +145,7 @@ bool LStreamDecoder::OpenCodec() {
     if (!codec_ || ffmpeg.avcodec_parameters_to_context(codec_.get(), stream_->codecpar) < 0) return false;
     codec_->pkt_timebase = stream_->time_base;
     codec_->max_pixels = kMaxSide * kMaxSide / 2;
-    // Each thread holds back a picture, which makes seeking slower: small ones are faster without.
+    // Each thread delays the output by a picture, which slows down seeking. Small pictures are faster without threads.
     const int64_t useful = int64_t{codec_->width} * codec_->height / kPixelsPerThread + 1;
     const int64_t cores = std::max<int64_t>(std::thread::hardware_concurrency(), 1);
     codec_->thread_count = static_cast<int>(std::min({useful, cores, kMaxThreads}));
@@ -176,7 +175,8 @@ void LStreamDecoder::SendPacket() {
     const bool isSkipped =
         !atEnd_ && packet_->pts != AV_NOPTS_VALUE && ToMicroseconds(packet_->pts, stream_->time_base) < firstWanted_;
     codec_->skip_frame = isSkipped ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
-    ffmpeg.avcodec_send_packet(codec_.get(), atEnd_ ? nullptr : packet_.get());  // a damaged one changes nothing
+    // Damaged packets give an error, and are skipped.
+    ffmpeg.avcodec_send_packet(codec_.get(), atEnd_ ? nullptr : packet_.get());
     ffmpeg.av_packet_unref(packet_.get());
 }
 
@@ -190,6 +190,6 @@ bool LStreamDecoder::SeekBefore(int64_t time) {
     if (ffmpeg.av_seek_frame(file_.get(), stream_->index, target, AVSEEK_FLAG_BACKWARD) < 0) return false;
     ffmpeg.avcodec_flush_buffers(codec_.get());
     atEnd_ = false;
-    firstWanted_ = INT64_MIN;  // of a search that was stopped it is still set
+    firstWanted_ = INT64_MIN;  // left over from a seek that was stopped
     return true;
 }

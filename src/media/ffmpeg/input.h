@@ -1,4 +1,4 @@
-// What the readers of pictures and sound share: a media file, and one of its streams decoded.
+// A media file with one decoded stream, for the readers of video and of sound.
 //
 //   LStreamDecoder decoder;
 //   if (!decoder.Open(path, AVMEDIA_TYPE_VIDEO)) ...
@@ -17,7 +17,7 @@ struct LCloseInput {
 };
 using LInputFile = std::unique_ptr<AVFormatContext, LCloseInput>;
 
-// Null when it isn't a media file. One that refers to other files doesn't get them.
+// Null if it isn't a media file. References to other files aren't followed.
 LInputFile OpenInputFile(const std::string& path);
 
 AVStream* FindStream(AVFormatContext& file, AVMediaType type, int index = -1);  // -1: the best one; null: none
@@ -26,10 +26,10 @@ int64_t ToMicroseconds(int64_t time, AVRational base);
 
 bool IsOgg(const AVFormatContext& file);
 
-// When the file starts and ends; nothing when only a look at all of its packets can tell.
+// The start and the end of the file. Nothing if only reading all packets would tell.
 struct LTimeSpan {
     int64_t start = 0, end = 0;
-    bool restarts = false;  // its time begins anew within it: several files, one behind the other
+    bool restarts = false;  // times start again within it, as in joined files
 };
 std::optional<LTimeSpan> GetTimeSpan(const AVFormatContext& file);
 LTimeSpan MeasureTimeSpan(const std::string& path, int stream);
@@ -39,12 +39,12 @@ public:
     bool Open(const std::string& path, AVMediaType type, int index = -1);
     bool Reopen();  // at the start
 
-    bool ReadFrame(AVFrame& frame);  // what is damaged is left out; false at the end
+    bool ReadFrame(AVFrame& frame);  // skips damaged frames; false at the end
     std::optional<int64_t> GetTime(const AVFrame& frame) const;
 
-    // To a place that should lie before that time, but doesn't in every file. False when it can't.
+    // Seeks to a place before that time; in some files it ends up later. False if the file can't seek.
     bool SeekBefore(int64_t time);
-    // Frames before it may be left out where no later one needs them.
+    // Earlier frames may be skipped if no later one needs them.
     void SetFirstWanted(int64_t time) { firstWanted_ = time; }
 
     AVFormatContext& GetFile() const { return *file_; }

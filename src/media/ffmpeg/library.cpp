@@ -10,8 +10,8 @@ namespace {
 
 LFFmpegLibrary functions;
 
-// The structures in the headers are those of one number of each library: others are passed by. Libraries that are older
-// than the headers may lack their last fields.
+// The headers describe one major version of each library, and only that one is loaded. Libraries that are older than
+// the headers may lack the last fields of structures.
 #define LIBRARY_NAME(name, major) "lib" name ".so." AV_STRINGIFY(major)
 bool IsNewEnough(unsigned version, unsigned built) { return version >> 16 == built >> 16 && version >= built; }
 
@@ -43,7 +43,7 @@ void WriteToLog(void* object, int level, const char* format, va_list arguments) 
 
 bool BindAll() {
     bool complete = true;
-    // Each of them finds the ones before it in memory.
+    // In this order, since each library needs the ones before it.
     const auto bind = [&](const char* file, auto bindFunctions) {
         Binder binder(file);
         if (complete) bindFunctions(binder);

@@ -1,4 +1,4 @@
-// FFmpeg's libraries. They are looked for when somebody first needs them, so the program also starts without them.
+// FFmpeg's libraries. They are loaded on first use, so the program also starts without them.
 //
 //   if (!LoadFFmpeg()) return GetNullMediaSource();
 //   const LFFmpegPtr<AVFrame> frame(ffmpeg.av_frame_alloc());
@@ -29,11 +29,11 @@ struct LFFmpegLibrary {
     FFMPEG_AVUTIL(F) FFMPEG_SWRESAMPLE(F) FFMPEG_SWSCALE(F) FFMPEG_AVCODEC(F) FFMPEG_AVFORMAT(F)
 #undef F
 };
-extern const LFFmpegLibrary& ffmpeg;  // usable once LoadFFmpeg has answered true
+extern const LFFmpegLibrary& ffmpeg;  // usable after LoadFFmpeg has returned true
 
 bool LoadFFmpeg();  // from any thread; fast after the first time
 
-// Of what belongs to FFmpeg. Files are closed differently after reading and writing.
+// Deleters for FFmpeg's objects. Input and output files are closed differently.
 struct LFFmpegDelete {
     void operator()(AVFrame* frame) const { ffmpeg.av_frame_free(&frame); }
     void operator()(AVPacket* packet) const { ffmpeg.av_packet_free(&packet); }

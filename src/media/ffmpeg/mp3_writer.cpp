@@ -61,7 +61,7 @@ bool LoadLame() {
 constexpr int kMpegRates[] = {48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000};
 constexpr int kHighQuality = 2, kUsualQuality = 5;  // of LAME's 0 to 9
 constexpr size_t kBlockFrames = 4096;
-constexpr size_t kBlockBytes = kBlockFrames * 5 / 4 + 7200;  // what LAME may make of them
+constexpr size_t kBlockBytes = kBlockFrames * 5 / 4 + 7200;  // the largest output of LAME for a block
 
 class LMp3FileWriter : public LSoundWriter {
 public:
@@ -138,7 +138,7 @@ void LMp3FileWriter::Write(const int32_t* samples, int64_t frames) {
             for (size_t i = 0; i < count; ++i)
                 planes_[channel][i] = static_cast<float>(samples[i * channels + channel]) / kFullScale;
         }
-        // A sound of one channel is given twice: LAME reads both.
+        // LAME always reads two channels, so a single one is passed twice.
         Store(lame.lame_encode_buffer_ieee_float(encoder_, planes_[0].data(), planes_[channels - 1].data(),
                                                  static_cast<int>(count), encoded_.data(),
                                                  static_cast<int>(encoded_.size())));
@@ -152,7 +152,7 @@ bool LMp3FileWriter::Finish() {
     if (IsFailed() || isFinished_) return !IsFailed();
     isFinished_ = true;
     Store(lame.lame_encode_flush(encoder_, encoded_.data(), static_cast<int>(encoded_.size())));
-    // The first frame tells how long the sound is, and how much of the encoder's silence a player leaves out.
+    // The first frame holds the length of the sound, and the encoder's silence that players skip.
     const size_t tagBytes = lame.lame_get_lametag_frame(encoder_, encoded_.data(), encoded_.size());
     if (tagBytes > encoded_.size() || !file_.File().Seek(0)) SetFailed();
     if (!IsFailed()) Store(static_cast<int>(tagBytes));

@@ -13,7 +13,7 @@ bool IsFullRange(const AVFrame& frame) {
     return frame.color_range == AVCOL_RANGE_JPEG || frame.format == AV_PIX_FMT_YUVJ420P;
 }
 
-// Films that don't name their colours have those that go with their size.
+// Films without a colour matrix get the usual one for their size.
 int ColorsOf(const AVFrame& frame) {
     if (frame.colorspace != AVCOL_SPC_UNSPECIFIED && frame.colorspace != AVCOL_SPC_RGB) return frame.colorspace;
     return UsesBt709({frame.width, frame.height}) ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
@@ -25,7 +25,7 @@ bool HasUsualColors(const AVFrame& frame) {
                                                   : colors == AVCOL_SPC_SMPTE170M || colors == AVCOL_SPC_BT470BG;
 }
 
-// The type whose pixels the frame holds already; else they are converted.
+// The pixel type that matches the frame's without conversion, or else the one to convert to.
 LPixelType TypeOf(const AVFrame& frame) {
     const bool isYuv420 = frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
     if (!isYuv420 || !HasUsualColors(frame)) return PixelBGRA32;

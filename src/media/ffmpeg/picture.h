@@ -1,10 +1,10 @@
-// Decoded pictures into ours: upright, in a type that the kernels know, with the right colours.
+// Converts decoded pictures into image buffers: upright, in a supported pixel type, with the right colours.
 #pragma once
 
 #include "imaging/core/image_buffer.h"
 #include "media/ffmpeg/library.h"
 
-// How a phone was held. First turned upside down, then clockwise.
+// The orientation of the camera. The picture is first flipped, then rotated clockwise.
 struct LOrientation {
     bool flipped = false;
     int angle = 0;  // a multiple of 90
@@ -13,7 +13,7 @@ LOrientation GetOrientation(const AVStream& stream);
 
 class LPictureConverter {
 public:
-    // All pictures become like the first one, whatever comes later.
+    // All pictures get the size and type of the first one, even if the stream changes.
     void Start(const AVFrame& first, LRational pixelAspect, LOrientation orientation);
     const LImageFormat& GetFormat() const { return upright_; }
 
@@ -26,5 +26,5 @@ private:
     LImageFormat lying_, upright_;
     LOrientation orientation_;
     LFFmpegPtr<SwsContext> scaler_;
-    LImageBuffer turned_;  // memory that is used again
+    LImageBuffer turned_;  // kept to reuse its memory
 };

@@ -1,4 +1,4 @@
-// Samples into the packets of a compressed sound.
+// Encodes samples into packets.
 #pragma once
 
 #include <vector>
@@ -14,7 +14,7 @@ public:
     LMediaStatus GetStatus() const { return status_; }
     const AVCodecContext& Context() const { return *encoder_; }
 
-    // Any number of frames, in samples of the system's form.
+    // Takes any number of frames.
     bool EncodeSamples(const int32_t* samples, int64_t frames, const LTakePacket& take);
     bool Finish(const LTakePacket& take);
 

@@ -10,9 +10,9 @@
 namespace {
 
 constexpr int64_t kSecond = 1'000'000;
-constexpr int64_t kRunUp = kSecond / 2;       // decoders take a while until their sound is right
-constexpr int64_t kReordering = kSecond / 5;  // pictures are decoded in another order than they are shown
-constexpr int64_t kTolerance = kSecond / 50;  // files cut their times: a smaller gap isn't meant
+constexpr int64_t kRunUp = kSecond / 2;       // decoders need some packets before their output is right
+constexpr int64_t kReordering = kSecond / 5;  // pictures may be stored out of order by that much
+constexpr int64_t kTolerance = kSecond / 50;  // smaller gaps come from rounded times
 
 int32_t ToSample(float value) {
     constexpr float kLimit = kUnknownPeak;
@@ -112,14 +112,14 @@ private:
         return decoder_.Reopen();
     }
 
-    // Some files don't tell their length in any way.
+    // For files that don't store their length.
     int64_t CountFrames() {
         int64_t frames = 0;
         while (ReadSamples()) frames += static_cast<int64_t>(samples_.size()) / sound_.channels;
         return Restart() ? frames : 0;
     }
 
-    // What decoders drop at the start isn't part of the sound.
+    // Skips samples that the decoder drops at the start.
     void StartWithFirstSamples() {
         if (!ReadSamples()) return;
         zero_ += ffmpeg.av_rescale_q(start_, {1, sound_.sampleRate}, kMicroseconds);
@@ -131,7 +131,7 @@ private:
         return ffmpeg.av_rescale_q(time, base, frames) - ffmpeg.av_rescale_q(zero_, kMicroseconds, frames);
     }
 
-    // The next ones that the file holds, and where they belong.
+    // Reads the next samples of the file, and their position.
     bool ReadSamples() {
         do {
             if (!decoder_.ReadFrame(*frame_)) return false;
@@ -152,7 +152,7 @@ private:
 
     bool Convert() {
         const auto format = static_cast<AVSampleFormat>(frame_->format);
-        // Only what changes within the file makes another one necessary.
+        // A new converter is needed only if the format changes within the file.
         const bool fits = converter_ && format == format_ && frame_->sample_rate == sampleRate_ &&
                           frame_->ch_layout.nb_channels == channels_;
         if (!fits) {
@@ -163,7 +163,7 @@ private:
                                        frame_->sample_rate, 0, nullptr);
             converter_.reset(made);
             if (!made) return false;
-            ffmpeg.av_opt_set_double(made, "rematrix_maxval", 1, 0);  // mixed channels don't get louder than one
+            ffmpeg.av_opt_set_double(made, "rematrix_maxval", 1, 0);  // mixing never makes the sound louder
             if (ffmpeg.swr_init(made) < 0) {
                 converter_ = nullptr;
                 return false;
@@ -186,8 +186,8 @@ private:
     LStreamDecoder decoder_;
     LDecodedSound sound_;
     int64_t zero_ = 0;       // the time of frame 0 in the file, in microseconds
-    bool isChain_ = false;   // several files, one behind the other, each with times of its own
-    int64_t linkStart_ = 0;  // what is added to the times of the present one, in frames
+    bool isChain_ = false;   // joined files, each with its own times
+    int64_t linkStart_ = 0;  // the start of the current one, in frames
 
     LFFmpegPtr<AVFrame> frame_{LoadFFmpeg() ? ffmpeg.av_frame_alloc() : nullptr};
     LFFmpegPtr<SwrContext> converter_;
@@ -199,7 +199,7 @@ private:
     bool hasSamples_ = false;
     int64_t start_ = 0;       // of them
     int64_t position_ = 0;    // of what is given next
-    bool startsAnew_ = true;  // what comes next needn't follow what came before
+    bool startsAnew_ = true;  // after a seek: the next samples need not follow the last ones
 };
 
 }  // namespace

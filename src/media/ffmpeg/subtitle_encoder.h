@@ -1,4 +1,4 @@
-// Subtitles into the packets of a film.
+// Encodes subtitles into packets.
 #pragma once
 
 #include "media/ffmpeg/encoder.h"
@@ -8,13 +8,13 @@
 
 class LSubtitleEncoder {
 public:
-    // Fails when the container can't hold subtitles of that kind.
+    // Fails if the container doesn't support this kind of subtitles.
     LSubtitleEncoder(const LSubtitleEncoding& encoding, const AVOutputFormat& container);
 
     LMediaStatus GetStatus() const { return status_; }
     const AVCodecContext& Context() const { return *encoder_; }
 
-    // Entries without what this track shows, a picture or a text, are left out.
+    // Skips entries that lack the content of this track: a picture or a text.
     bool Encode(const LSubtitleEntry& entry, const LTakePacket& take);
 
 private:

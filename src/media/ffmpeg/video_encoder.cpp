@@ -22,10 +22,10 @@ AVPixelFormat PixelFormatOf(const LVideoEncoding& encoding) {
     }
 }
 
-// How graphics cards and other chips are asked for what libx264 and libx265 do otherwise.
+// Hardware encoders that can replace libx264 and libx265, with their options.
 constexpr struct {
     const char *suffix, *pixelFormat;
-    const char* quality;  // null: it knows bit rates alone
+    const char* quality;  // null: it supports bit rates only
 } kHardware[] = {{"_nvenc", "yuv420p", "rc=vbr:cq=%d"}, {"_qsv", "nv12", "global_quality=%d"}, {"_v4l2m2m", "yuv420p"}};
 
 bool IsHardwareWanted(const LVideoEncoding& encoding) {
@@ -68,7 +68,7 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
     encoder.thread_count = encoding.threads;
 }
 
-// In the same memory; of any type.
+// A view of the same pixels, without copying.
 LImageBuffer TopLeftPart(const LImageBuffer& image, LSize size) {
     LImageFormat format = image.GetFormat();
     format.SetSize(size);
@@ -102,7 +102,7 @@ bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFor
     return OpenEncoder(*encoder_, options, container);
 }
 
-// Many drivers fail only once they get a picture.
+// Tries a picture, too: many drivers fail only then.
 bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVOutputFormat& container) {
     if (!IsHardwareWanted(software)) return false;
     LImageBuffer grey(PixelBGRA32, encoding_.format.GetWidth(), encoding_.format.GetHeight());
@@ -123,7 +123,7 @@ bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVO
         bool hasPacket = false;
         const auto take = [&](AVPacket&) { return hasPacket = true; };
         if (Open(encoding, container) && Encode(grey, 0, false, take) && Finish(take) && hasPacket)
-            return Open(encoding, container);  // it took its last picture
+            return Open(encoding, container);  // the test picture ended the first one
     }
     return false;
 }
@@ -132,7 +132,7 @@ bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, bool
     if (!FillFrame(image)) return false;
     frame_->pts = number;
     if (isKey) frame_->pict_type = AV_PICTURE_TYPE_I;
-    frame_->quality = encoder_->global_quality;  // of frames without one of their own it would be 0
+    frame_->quality = encoder_->global_quality;  // otherwise 0, the frame's own value, would be used
     return Encode(frame_.get(), take);
 }
 

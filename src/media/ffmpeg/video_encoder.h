@@ -1,4 +1,4 @@
-// Pictures into the packets of a film.
+// Encodes pictures into packets.
 #pragma once
 
 #include "media/ffmpeg/encoder.h"
@@ -7,7 +7,7 @@
 
 class LFFmpegVideoEncoder {
 public:
-    // The graphics card encodes when the user wants it and it can.
+    // Uses the graphics card if the user wants it and it supports the codec.
     LFFmpegVideoEncoder(const LVideoEncoding& encoding, const AVOutputFormat& container);
 
     LMediaStatus GetStatus() const { return status_; }
@@ -18,7 +18,7 @@ public:
     bool Encode(const LImageBuffer& image, int64_t number, bool isKey, const LTakePacket& take);
     bool Finish(const LTakePacket& take) { return Encode(nullptr, take); }
 
-    // While it only looks at the film no packet comes out. After its Finish it is ready to encode the same film.
+    // In the first of two passes no packets are made. Finish then starts the second pass, with the same film.
     bool IsInFirstPass() const { return isInFirstPass_; }
     bool BeginToEncode();
 
@@ -35,9 +35,9 @@ private:
     const LVideoEncoding encoding_;
     const AVOutputFormat& container_;
     bool isInFirstPass_ = false;
-    std::string statistics_;  // what it has seen
+    std::string statistics_;  // from the first pass
     LFFmpegPtr<AVCodecContext> encoder_;
     LFFmpegPtr<AVFrame> frame_;
-    LFFmpegPtr<SwsContext> scaler_;     // for pixels that imaging/ doesn't make
-    LImageBuffer upright_, overBlack_;  // a picture on its way
+    LFFmpegPtr<SwsContext> scaler_;     // for pixel types that imaging/ doesn't support
+    LImageBuffer upright_, overBlack_;  // buffers for conversion
 };
