@@ -1,4 +1,4 @@
-// Settings that several parts of the editor share, with the defaults that they have in common.
+// Settings that several parts of the editor use, with their defaults.
 #pragma once
 
 #include <string>
@@ -6,17 +6,17 @@
 #include "corelib/base/geometry.h"
 #include "imaging/files/image_file.h"
 
-std::string GetDefaultCacheFolder();  // of the media cache; one that can be written
+std::string GetDefaultCacheFolder();  // of the media cache; always a writable one
 std::string GetConvertedVideoFolder();
 std::string GetProjectsFolder();
 
 constexpr int kUsualCacheMegabytes = 1000;
 
-// True when this changed something, which the caches have to follow.
+// True if the folder has changed; the caches must then be opened again.
 bool SetDefaultCacheFolder(const std::string& folder);
-bool SetKeptCacheSize(int megabytes);    // of media files, between two runs
+bool SetKeptCacheSize(int megabytes);    // megabytes of media cache that are kept between runs
 bool SetPreviewRAMLimit(int megabytes);  // for whole frames
-bool SetCacheRAMLimit(int megabytes);    // for everything else that the renderer keeps
+bool SetCacheRAMLimit(int megabytes);    // for everything else in the renderer's memory
 
 bool IsOpenGLUsable();  // for rendering
 

@@ -13,11 +13,11 @@
 
 namespace {
 
-// Of the whole progress.
+// Shares of the whole progress.
 constexpr double kSaved = 0.1, kLoaded = 0.2, kChecked = 0.3, kCopied = 0.9;
 constexpr int kMostNamesakes = 999;
 
-using Copies = std::map<std::string, std::string>;  // where they are, where they go
+using Copies = std::map<std::string, std::string>;  // from source to destination
 
 uint64_t FileSize(const std::string& path) {
     struct stat info;
@@ -29,7 +29,7 @@ bool HasRoomFor(const std::string& folder, uint64_t bytes) {
     return statvfs(folder.c_str(), &volume) == 0 && uint64_t{volume.f_frsize} * volume.f_bavail > bytes;
 }
 
-// "Море.mp4", or "Море - 1.mp4" when there is one; "" when there are too many.
+// "Море.mp4", or "Море - 1.mp4" if the first one exists; "" if there are too many.
 std::string FindFreePath(const std::string& folder, const std::string& source) {
     std::string path = JoinPath(folder, GetFileName(source));
     for (int i = 1; FileExists(path); ++i) {
@@ -67,7 +67,7 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
     if (!SaveProject(path, project, {.ui = ui})) return Fail(task, notSaved);
     task.SetProgress(kSaved);
 
-    // From here on the open project isn't needed: its media paths must stay, and events may change it meanwhile.
+    // Works on a copy from here on: the open project keeps its media paths, and events may change it meanwhile.
     MVProject copy;
     std::string uiBlock;
     LRangeTaskContext loading(task, kSaved, kLoaded - kSaved);
@@ -80,7 +80,7 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
     task.SetStatusLine("", 1);
     task.SetStatusLine("Проверка файлов проекта...");
     Copies copies;
-    uint64_t needed = 2 * FileSize(path);  // it will be written anew beside the old one
+    uint64_t needed = 2 * FileSize(path);  // it will be saved again beside the old file
     for (const MVMediaSource* item : CollectMediaItems(copy)) {
         if (copies.try_emplace(item->path).second) needed += FileSize(item->path);
     }

@@ -5,7 +5,7 @@
 
 #include "project/project_file.h"
 
-// The project file is called "title.apj". The task is told what goes wrong; the files copied so far stay, and it is up
-// to the caller to delete the folder.
+// The project file is named "title.apj". On a failure the task gets a message, and the caller should delete the folder
+// with the files copied so far.
 LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProjectUi* ui, const std::string& folder,
                       const std::string& title);

@@ -58,7 +58,7 @@ std::string MVManagerFileCache::Find(const std::string& mediaFile, MVCacheKind k
     const auto found = std::ranges::find_if(
         files_, [&](const MVCacheFile& file) { return file.kind == kind && file.mediaFile == mediaFile; });
     if (found == files_.end()) return "";
-    const bool hasChanged = version.bytes >= 0 && version != found->version;  // when it is gone it may come back
+    const bool hasChanged = version.bytes >= 0 && version != found->version;  // a missing file may come back
     if (hasChanged || !FileExists(found->cachedFile)) {
         unlink(found->cachedFile.c_str());
         files_.erase(found);
@@ -129,7 +129,7 @@ void MVManagerFileCache::ReadIndex() {
                 case kMediaChangedAt: file.version.changedAt = field.Integer(); break;
             }
         }
-        // The index may be damaged or forged, and what it lists will be deleted one day.
+        // The index may be damaged or forged, and its files are deleted some day: accept only our own.
         const bool isKnown = file.kind >= MVCacheKind::Sound && IsOurs(file.cachedFile);
         if (isKnown && FileExists(file.cachedFile) && FileExists(file.mediaFile)) files_.push_back(std::move(file));
     }

@@ -1,5 +1,5 @@
-// Files made from the media files of projects, so that these can be used fast: their sound as plain samples, their
-// thumbnails, what is known of films. They are kept between runs, the latest used ones first. [any thread]
+// Files derived from the media files of projects: sound as plain samples, thumbnails, facts about films. They are kept
+// between runs, up to a limit, the most recently used ones first. [any thread]
 //
 //   std::string sound = cache.Find(film, MVCacheKind::Sound);
 //   if (sound.empty()) {
@@ -17,24 +17,24 @@ enum class MVCacheKind : int32_t { Sound, Thumbnail, MediaInfo };  // as stored
 
 class MVManagerFileCache {
 public:
-    static std::string GetCacheFolder();  // of the media cache, within the one of the settings
+    static std::string GetCacheFolder();  // a folder within the one of the settings
 
     explicit MVManagerFileCache(std::string folder = GetCacheFolder());
-    ~MVManagerFileCache();  // keeps as much as the settings say
+    ~MVManagerFileCache();  // deletes the least recently used files beyond the limit
     MVManagerFileCache(const MVManagerFileCache&) = delete;
     MVManagerFileCache& operator=(const MVManagerFileCache&) = delete;
 
-    // "" when there is none, or when the media file has changed since.
+    // "" if there is none, or if the media file has changed since.
     std::string Find(const std::string& mediaFile, MVCacheKind kind);
 
-    // Of a new, empty file; "" when it can't be made. Ask for it before the media file is read: one that changes while
-    // it is being read has to be read again.
+    // Creates an empty file; "" on failure. Call it before reading the media file, so that changes during the reading
+    // are noticed.
     std::string MakeCacheFileName(const std::string& mediaFile, MVCacheKind kind);
-    void Add(const std::string& cachedFile);  // once it is complete
+    void Add(const std::string& cachedFile);  // after it is complete
 
     void Forget(const std::string& mediaFile);  // it is to be read in another way
 
-    int ClearCache();  // deletes the files that aren't listed (any more); how many
+    int ClearCache();  // deletes files that aren't in the index, and returns their number
 
 private:
     struct Version {  // of a media file
@@ -48,12 +48,12 @@ private:
     };
 
     static Version VersionOf(const std::string& path);
-    bool IsOurs(const std::string& path) const;  // a file directly in our folder
+    bool IsOurs(const std::string& path) const;  // true for files directly in the cache folder
     void ReadIndex();
-    bool WriteIndex(std::list<MVCacheFile>::const_iterator end) const;  // of the files before that one
+    bool WriteIndex(std::list<MVCacheFile>::const_iterator end) const;  // lists the files before `end`
 
     const std::string folder_;
     std::mutex lock_;
-    std::list<MVCacheFile> files_;  // the latest used one first
+    std::list<MVCacheFile> files_;  // the most recently used one first
     std::list<MVCacheFile> begun_;  // not complete yet
 };

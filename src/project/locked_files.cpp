@@ -7,7 +7,7 @@ bool LFileLocker::Lock(const std::string& path) {
     if (files_.contains(path)) return true;
     LFile file;
     if (!file.Open(path, LFile::Read)) return false;
-    if (!file.Lock(false, 0) && errno == EWOULDBLOCK) return false;  // other errors: there are no locks here
+    if (!file.Lock(false, 0) && errno == EWOULDBLOCK) return false;  // other errors: the file system has no locks
     files_.emplace(path, std::move(file));
     return true;
 }

@@ -1,5 +1,4 @@
-// Keeps files open for as long as the program uses them: other programs that ask for the lock don't change them
-// meanwhile. [any thread]
+// Locks files while the program uses them, so that other programs that respect locks don't change them. [any thread]
 #pragma once
 
 #include <map>
@@ -10,7 +9,7 @@
 
 class LFileLocker {
 public:
-    bool Lock(const std::string& path);  // false: it can't be read, or another program writes it
+    bool Lock(const std::string& path);  // false: it can't be read, or another program is writing it
     void UnlockAll();
 
 private:

@@ -1,4 +1,4 @@
-// Where the renderer gets its films from: their files, unless a test sets something else.
+// The source of the renderer's films: normally their files; tests can replace it.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 class MVMediaBackend {
 public:
     virtual ~MVMediaBackend() = default;
-    virtual LMediaSourceRef OpenVideo(const std::string& path) = 0;  // a failed one when it can't be read
+    virtual LMediaSourceRef OpenVideo(const std::string& path) = 0;  // a failed source if it can't be read
 };
 
 MVMediaBackend& GetMediaBackend();

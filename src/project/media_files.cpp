@@ -18,15 +18,15 @@
 
 namespace {
 
-constexpr int64_t kUsualDuration = 5000;  // of films that don't say how long they are
-constexpr int32_t kHighestRate = 192000;  // of the sound that is kept; recordings of studios may have more
+constexpr int64_t kUsualDuration = 5000;  // of films without a known duration
+constexpr int32_t kHighestRate = 192000;  // of cached sound; studio recordings may have higher rates
 constexpr std::string_view kAudioExtensions[] = {
     ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",  ".mpc",
     ".ra",   ".ram", ".rmj",  ".shn", ".spx", ".voc", ".wv",   ".flac", ".aac", ".gsm", ".mid",  ".m4a", ".amr",
     ".ape",  ".cda", ".opus", ".oga", ".vox", ".snd", ".midi", ".smf",  ".aup", ".dct", ".dart", ".ds2",
 };
 
-// Where the name tells nothing, what the file holds decides.
+// Files with unknown extensions are judged by their content.
 bool MayBeFilm(const std::string& path) {
     if (IsVideoExtension(path)) return true;
     return !IsAudioExtension(path) && !FileTypeFromExtension(PathExtension(path)) && HoldsFilmOrSound(path);
@@ -52,7 +52,7 @@ bool IsSinglePicture(const MVMediaSource& film) {
     return static_cast<double>(film.duration) * film.format.frameRate <= 1000;
 }
 
-// The reasons stand in the report, so the readers of files needn't show them.
+// Drops the readers' messages, since the report has the reasons.
 class MutedTask : public LRangeTaskContext {
 public:
     explicit MutedTask(LTaskContext& inner) : LRangeTaskContext(inner, 0, 1) {}
@@ -101,7 +101,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
 
     std::unique_ptr<MVMediaSource> item = LoadVideo(task, path);
     if (item && static_cast<double>(item->duration) <= item->format.frameRate) item = nullptr;
-    if (item && IsSinglePicture(*item)) {  // GIF files may be both
+    if (item && IsSinglePicture(*item)) {  // GIF files may be pictures or films
         if (auto picture = LoadImage(task, path)) item = std::move(picture);
     }
     if (!item && !task.ShouldStop()) item = LoadAudio(task, path);
@@ -138,8 +138,8 @@ std::string MVManagerMediaFile::FindOrMake(const std::string& path, MVCacheKind 
     return file;
 }
 
-// Plain samples in two channels. Where they can't be kept, such as on a full disk, the sound as it is; not usable when
-// it can't be decoded.
+// Returns the cached stereo samples of a file. If they can't be stored, for example on a full disk, the original sound
+// is used. The sound is unusable if the file can't be decoded.
 LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open) {
     const std::string file = FindOrMake(
         path, MVCacheKind::Sound, [&](const std::string& made) { return WriteSound(task, open(task, path), made); });
@@ -167,7 +167,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
     }
     if (task.ShouldStop()) return nullptr;
     if (info.duration <= 0) info.duration = kUsualDuration;
-    info.format.ApplyPixelAspect();  // objects have the shape of their items
+    info.format.ApplyPixelAspect();  // objects take their proportions from the item
 
     const LSoundSource sound = CacheSound(task, info.path, OpenVideoSoundTrack);
     if (task.ShouldStop()) return nullptr;
@@ -183,7 +183,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task, const std::string& path) {
-    if (!IsAudioExtension(path) && !MayBeFilm(path)) return nullptr;  // films may have nothing but sound
+    if (!IsAudioExtension(path) && !MayBeFilm(path)) return nullptr;  // some film files have sound only
     const LSoundSource sound = CacheSound(task, path, OpenSound);
     if (!sound->IsUsable()) return nullptr;
     FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {
@@ -199,7 +199,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task,
     if (LoadImageFileWithTask(muted, image, path) != LResult::Done) return nullptr;
     FindOrMake(path, MVCacheKind::Thumbnail,
                [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(image), made); });
-    // Decoders make room for alpha, whether or not the file has any.
+    // Decoded pictures always have an alpha channel, even if the file has none.
     const LImageFormat& format = image.GetFormat();
     return std::make_unique<MVImageSource>(path, IsOpaque(image) ? format.WithType(PixelBGR24) : format);
 }

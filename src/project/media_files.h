@@ -1,5 +1,5 @@
-// Makes items for a project from media files. What takes long is done once for each file and kept in the file cache:
-// its sound as plain samples, its thumbnail, and what is known of a film.
+// Creates project items from media files. Slow work is done once for each file, and its results are kept in the file
+// cache: sound as plain samples, the thumbnail, and facts about a film.
 //
 //   MVManagerMediaFile files(cache);
 //   std::vector<std::unique_ptr<MVMediaSource>> items;
@@ -24,18 +24,18 @@ class MVManagerMediaFile : public MVMediaPreload {
 public:
     explicit MVManagerMediaFile(MVManagerFileCache& cache) : cache_(cache) {}
 
-    // Those that can be used, in the order of their paths. Done, unless it was cancelled.
+    // Returns the usable ones, in the order of their paths. Done, unless it was cancelled.
     LResult LoadFiles(LTaskContext& task, const std::vector<std::string>& paths,
                       std::vector<std::unique_ptr<MVMediaSource>>& items);
     std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path);  // null: see the report
 
     void Load(LTaskContext& task, const std::string& path) override { LoadFile(task, path); }  // of a project
 
-    // Why files can't be used, by their paths.
+    // The reasons why files can't be used, by path.
     const std::map<std::string, std::string>& GetReport() const { return report_; }
     void Forget(const std::string& path) { cache_.Forget(path); }  // it is to be read in another way
     void ClearReport() { report_.clear(); }
-    void Clear();  // once the project is closed: its files are free again
+    void Clear();  // after the project was closed; unlocks its files
 
 private:
     std::unique_ptr<MVMediaSource> LoadVideo(LTaskContext& task, const std::string& path);
@@ -45,7 +45,7 @@ private:
     using OpenSoundFunction = LSoundSource (*)(LTaskContext& task, const std::string& path);
     LSoundSource CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open);
 
-    // The cached file, which `make` fills when there is none yet. "" when that fails.
+    // Returns the cached file. If there is none, `make` writes it; "" if that fails.
     template <class Make>
     std::string FindOrMake(const std::string& path, MVCacheKind kind, Make make);
 

@@ -9,15 +9,15 @@
 namespace {
 
 constexpr MVPropertyId kBlurRadius{40};
-constexpr double kSoftness = 1.5;  // blurs were that much stronger
+constexpr double kSoftness = 1.5;  // old blurs were stronger by this factor
 constexpr double kTextUnit = 0.01;
 
 bool IsValid(LSize size) { return size.width > 0 && size.height > 0; }
 
-// How things within an object, or on a composition, were measured.
+// The old units within an object or a composition.
 struct Measure {
     MVMatrix toUnits;   // from pixels
-    double lengthUnit;  // of a pixel, for feathers and the like: part of the longer side
+    double lengthUnit;  // the length of a pixel as a part of the longer side, for feathers and the like
 
     static Measure OfComposition(LSize size) {
         const double unit = 1.0 / size.height;

@@ -1,5 +1,5 @@
-// Projects of formats 1 and 2 measured in pixels. Now a composition is 1 high, its centre is the origin, and objects
-// have units of their own.
+// Converts projects of formats 1 and 2, which measure in pixels. In current projects a composition has height 1 and its
+// origin in the centre, and objects have their own units.
 #pragma once
 
 class MVProject;

@@ -69,7 +69,7 @@ bool SaveWithUi(const std::string& path, const MVProject& project, bool relative
     LChunkFile file(kDocumentKind, kFormat);
     std::error_code error;
     const auto size = std::min<uintmax_t>(std::filesystem::file_size(path, error), kMostReserved);
-    if (!error) file.Reserve(size + size / 8);  // it hardly grows
+    if (!error) file.Reserve(size + size / 8);  // projects hardly grow between two saves
     MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
     return WriteWithUi(writer, project, writeUi) && !IsFileBeingWritten(path) && file.Save(path, flush);
 }
@@ -81,7 +81,7 @@ struct ProjectFile {
     bool isOldLayout = false;
 };
 
-// False: it isn't whole. Serial numbers are those of the file.
+// False: the file is incomplete. Objects keep the serial numbers of the file.
 bool ReadRecords(ProjectFile& file, const std::string& folder) {
     if (file.chunks.FormatWord() > kFormat) return false;
     LChunk project;
@@ -95,7 +95,7 @@ bool ReadRecords(ProjectFile& file, const std::string& folder) {
     const int32_t lastSerial = LastObjectSerial();
     MVModelReader reader{.folder = folder};
     ReadProjectRecord(reader, project, file.project);
-    SetLastObjectSerial(lastSerial);           // reading has used some up
+    SetLastObjectSerial(lastSerial);           // reading has used new ones
     if (!file.chunks.IsWhole()) return false;  // the next save would destroy what wasn't read
     file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
     if (file.isOldLayout) ConvertOldLayout(file.project);
@@ -198,7 +198,8 @@ LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, M
     if (const LResult result = ReadProject(task, path, file); result != LResult::Done) return result;
     const int32_t lastSerial = LastObjectSerial();
     project.ReplaceWith(file.project);
-    SetLastObjectSerial(std::max(lastSerial, LastObjectSerial()));  // what is made in the open project stays unique
+    // So that new objects of the open project stay unique.
+    SetLastObjectSerial(std::max(lastSerial, LastObjectSerial()));
     uiBlock = file.uiState.data;
     return LResult::Done;
 }

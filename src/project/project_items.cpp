@@ -52,7 +52,7 @@ int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& it
 }
 
 void RemoveItemFromProject(MVProject& project, const MVProjectItem& item) {
-    const bool isComposition = item.Type() == MVNodeType::CompositionItem;  // else the item goes with its object
+    const bool isComposition = item.Type() == MVNodeType::CompositionItem;  // other items are deleted with their object
     for (const auto& composition : project.compositions) {
         for (const MVObject* object : composition->ListObjects()) {
             if (object->GetSource() == &item) composition->DeleteObject(*object);
@@ -92,7 +92,7 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->flags = object.flags;
     replacement->selected = object.selected;
 
-    // The nodes themselves move over: other objects and the selection refer to them.
+    // Moves the nodes themselves, since other objects and the selection refer to them.
     const auto move = [&](MVModelNode& from, MVModelNode& to) {
         const size_t place = replacement->IndexOfChild(to);
         replacement->TakeChild(to);

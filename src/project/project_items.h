@@ -1,4 +1,4 @@
-// What commands do with the items of a whole project: its compositions, and the files that their objects show.
+// Operations on the items of a project: its compositions, and the media files of their objects.
 #pragma once
 
 #include <memory>
@@ -10,22 +10,22 @@
 std::string MakeDefaultCompositionName(const MVProject& project);  // "Композиция 3"
 MVSourceComposition& AddActiveComposition(MVProject& project, std::unique_ptr<MVSourceComposition> composition);
 
-// Of every object that shows or plays a file, composition by composition.
+// The items of all objects with a media file, composition by composition.
 std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project);
 
-std::vector<std::string> ListMissingMedia(const MVProject& project);  // their paths, each once
+std::vector<std::string> ListMissingMedia(const MVProject& project);  // the paths, without duplicates
 
 void SetMediaPath(MVMediaSource& item, const std::string& path);  // also of a film's own sound
 
 int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item);
-// With all objects that show it. A composition is deleted, too.
+// Removes all objects that show the item. If it is a composition, it is deleted, too.
 void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
 
-// No object in it lasts longer, nor do those that show it.
+// Objects in the composition, and those that show it, are cut to the new duration.
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration);
 
-// The object shows another file from now on: there is a new one in its place, with its times, its place and parent, its
-// masks, effects and volume. Null, and nothing has changed, when only one of the two files is a sound.
+// Replaces the object by a new one that shows another file, and keeps times, transform, parent, masks, effects and
+// volume. Null, without any change, if only one of the two files is a sound.
 MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file);
-// Likewise for all objects that show the file at `path`. False: there was none that could.
+// The same for all objects that show the file at `path`. False: no object could be replaced.
 bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file);

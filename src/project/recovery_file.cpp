@@ -47,7 +47,7 @@ void MVRecoveryFile::Write(MVSnapshot state) {
         next_ = std::move(state);
         if (std::exchange(isWriting_, true)) return;
     }
-    Finish();  // it has nothing left to do, but may not have ended yet
+    Finish();  // its work is done, but the thread may not have ended yet
     const auto write = [this](LTaskContext&) {
         for (MVSnapshot state; TakeNext(state);) WriteNow(state);
     };
@@ -72,10 +72,11 @@ void MVRecoveryFile::Delete() {
     path_.clear();
 }
 
-void MVRecoveryFile::Finish() { writer_.StopAndWait(); }  // the writer doesn't ask whether to stop
+// The writer ignores requests to stop, so this waits until it is done.
+void MVRecoveryFile::Finish() { writer_.StopAndWait(); }
 
 void MVRecoveryFile::WriteNow(const MVSnapshot& state) {
-    // In place of the latest one of an earlier run, so that at no moment another of them is taken for it.
+    // Replaces the latest file of an earlier run, so that Find never returns an older one.
     std::string path = path_.empty() ? Find(folder_) : path_;
     if (path.empty()) path = JoinPath(folder_, kFirstName);
 
@@ -88,7 +89,7 @@ void MVRecoveryFile::WriteNow(const MVSnapshot& state) {
     }
     isFailing_ = false;
     if (!std::exchange(path_, path).empty()) return;
-    for (const auto& [number, older] : ListStates(folder_)) {  // upwards, for the same reason
+    for (const auto& [number, older] : ListStates(folder_)) {  // in ascending order, for the same reason
         if (older != path) unlink(older.c_str());
     }
 }

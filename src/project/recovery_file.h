@@ -1,5 +1,5 @@
-// The present state of the project on the disk, for the next start after a crash. It is written beside the work of the
-// main thread, which never waits for it; of states that follow each other quickly the last one is enough.
+// Keeps the current state of the project on the disk, for recovery after a crash. A separate thread writes it, and
+// skips states that are outdated by the time it gets to them.
 #pragma once
 
 #include <functional>
@@ -13,18 +13,18 @@
 
 class MVRecoveryFile {
 public:
-    // Of the files "000.apj", "001.apj" and so on the last one before a gap; "": there is none.
+    // Returns the last of the files "000.apj", "001.apj" and so on; "": there is none.
     static std::string Find(const std::string& folder);
 
-    // What an earlier run has left there stays until the first state of this one.
+    // Files of an earlier run stay until the first state is written.
     explicit MVRecoveryFile(std::string folder) : folder_(std::move(folder)) {}
-    ~MVRecoveryFile();  // a normal end: nothing is left to recover
+    ~MVRecoveryFile();  // deletes the file, since the program ends normally
 
     void Write(MVSnapshot state);
-    void Delete();  // there is nothing to recover
+    void Delete();  // if there is nothing to recover any more
     void Finish();  // waits until the disk has the last state
 
-    // Once, when writing begins to fail: what to tell the user. On the main thread.
+    // Called once if writing fails, with a message for the user. On the main thread.
     std::function<void(const std::string& message)> onFailure;
 
 private:
@@ -33,7 +33,7 @@ private:
     void TellFailure(int error);
 
     const std::string folder_;
-    std::string path_;  // "" before the first state; the writer's own while it runs
+    std::string path_;  // "" before the first state; used by the writer while it runs
     bool isFailing_ = false;
 
     std::mutex lock_;

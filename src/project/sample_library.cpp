@@ -21,7 +21,7 @@ constexpr char kThumbnails[] = "thumbnails", kProjects[] = "projects", kResource
 
 constexpr size_t kMostSamples = 1000;
 
-// Of the progress of a sample.
+// Shares of the progress of a sample.
 constexpr double kProjectLoaded = 0.1, kProjectRead = 0.3;
 
 struct Category {
@@ -33,7 +33,7 @@ constexpr Category kCategories[] = {
     {"Text Animation", "Анимация текста"},
 };
 
-// What the list says comes from outside: a name must stay within its folder.
+// The list is outside data: names must not lead out of the folder.
 bool IsPlainFileName(const std::string& name) { return CheckFileNameMessage(name).empty(); }
 
 std::string TranslateCategory(const std::string& listed) {
@@ -48,7 +48,7 @@ std::vector<MVSample> ReadList(const std::string& path) {
         const std::string category = fields.Field();
         if (!fields.AtEnd()) fields.NextField();
         const std::string name = fields.AtEnd() ? "" : fields.Field();
-        // A page in place of the list: somebody on the way wants the user to log in.
+        // A web page in place of the list: a network that wants the user to log in.
         if (category.starts_with('<')) return {};
         if (category.empty() || !IsPlainFileName(name)) continue;
         samples.push_back({TranslateCategory(category), name});
@@ -108,7 +108,7 @@ LResult DownloadSample(LTaskContext& task, const MVSample& sample) {
     if (read != LResult::Done) return read;
     task.SetProgress(kProjectRead);
 
-    // It names the media files where its author had them.
+    // The project has the media paths of its author.
     const std::string resources = JoinPath(GetSamplesFolder(), kResources);
     const std::vector<MVMediaSource*> items = CollectMediaItems(project);
     bool moves = false;

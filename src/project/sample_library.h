@@ -1,7 +1,7 @@
-// The sample projects, in groups. Their list, pictures, projects and media files come out of the library
-// (library_files.h) when they are first asked for, and stay in a folder of the user's documents.
+// The sample projects. Their list, thumbnails, projects and media files are fetched from the library (library_files.h)
+// on first use, and stay in a folder of the user's documents.
 //
-//   DownloadManifest(task);  // where that fails, the list of the last time serves
+//   DownloadManifest(task);  // on a failure the earlier list is used
 //   for (const MVSample& sample : ReadManifest()) Show(sample, LoadThumbnail(task, sample));
 //   if (DownloadSample(task, sample) == LResult::Done) Open(GetSamplePath(sample));
 #pragma once
@@ -14,15 +14,15 @@
 #include "platform/image.h"
 
 struct MVSample {
-    std::string category;  // as users read it
+    std::string category;  // shown to the user
     std::string name;      // also of its files
     bool operator==(const MVSample&) const = default;
 };
 
 std::string GetSamplesFolder();
-std::string GetSamplePath(const MVSample& sample);  // of its project, which may not be there yet
+std::string GetSamplePath(const MVSample& sample);  // of the project file, which may not exist yet
 
 LResult DownloadManifest(LTaskContext& task);
-std::vector<MVSample> ReadManifest();                                       // none: there is no list
-platform::Image LoadThumbnail(LTaskContext& task, const MVSample& sample);  // empty: it can't be had
-LResult DownloadSample(LTaskContext& task, const MVSample& sample);         // with all that it shows and plays
+std::vector<MVSample> ReadManifest();                                       // empty: there is no list
+platform::Image LoadThumbnail(LTaskContext& task, const MVSample& sample);  // empty on failure
+LResult DownloadSample(LTaskContext& task, const MVSample& sample);         // with its media files

@@ -70,7 +70,7 @@ constexpr SampleName kNames[] = {
     {"Shoe right", "Правый ботинок"},
 };
 
-// Their parts are numbered.
+// Numbered names.
 constexpr struct {
     std::string_view english, russian;
     int count;
@@ -102,7 +102,7 @@ void TranslateSampleNames(MVProject& project) {
     for (const auto& composition : project.compositions) {
         composition->name = TranslateSampleName(composition->name);
         for (MVObject& object : composition->Objects()) {
-            // Texts without a name of their own go on following what is written in them.
+            // Text objects without their own name stay named after their text.
             const std::string name = TranslateSampleName(object.GetName());
             if (name != object.GetName()) object.SetName(name);
         }

@@ -1,9 +1,9 @@
-// The sample projects come in English. Once they are open, their compositions and objects have Russian names.
+// Translates the English names of compositions and objects in sample projects.
 #pragma once
 
 #include <string>
 
 class MVProject;
 
-std::string TranslateSampleName(const std::string& name);  // the name itself when it isn't one of theirs
+std::string TranslateSampleName(const std::string& name);  // other names stay as they are
 void TranslateSampleNames(MVProject& project);

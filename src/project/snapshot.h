@@ -1,7 +1,7 @@
-// A project as it was at some moment, with the state of its panes: the bytes of its file. Snapshots that follow each
-// other share what is the same, mostly all objects but one, so that each costs little more than what has changed.
+// A state of a project and its panes, as the bytes of a project file. Successive snapshots share equal parts, usually
+// all objects but one, so that each takes little more memory than the change.
 //
-// They are always written from the whole project, so that no change can be missed.
+// Each one is written from the whole project, so that no change can be missed.
 #pragma once
 
 #include <memory>
@@ -10,15 +10,15 @@
 
 class MVSnapshot {
 public:
-    MVSnapshot() = default;  // an empty one, which isn't a file
-    // Empty when the project can't be written. `earlier`: what is equal there is shared.
+    MVSnapshot() = default;  // empty
+    // Shares equal parts with `earlier`. Empty on failure.
     MVSnapshot(const MVProject& project, const MVProjectUi* ui, const MVSnapshot& earlier);
 
     bool IsEmpty() const { return pieces_.empty(); }
     bool operator==(const MVSnapshot& other) const;
     LSharedBytes GetBytes() const;
 
-    static size_t GetMemory();  // the bytes of all that there are; what they share counts once
+    static size_t GetMemory();  // of all snapshots; shared parts count once
 
 private:
     struct Piece;

@@ -40,7 +40,7 @@ void DrawImage(LPaintContext& context, const LImageBuffer& image, int x, int y) 
     context.DrawPixels(ViewPixels(image), x, y, image.GetWidth(), image.GetHeight());
 }
 
-// Fitted into the middle, on a grid that shows where it is transparent.
+// Fits the picture into the middle, on a chequered grid that shows its transparency.
 LImageBuffer MakePicture(const LImageBuffer& image, LSize room, int cell = 5) {
     if (!image.HasPixels()) return {};
     const LSize size = FitSizeKeepingAspect(image.GetSize(), room);
@@ -68,7 +68,7 @@ LImageBuffer MakeWaveform(MVSoundPeaks peaks, int height) {
     return canvas;
 }
 
-// Pure black and white stand for other things in lists.
+// Lists use pure black and white as mask colours, so these are replaced.
 void Finish(LImageBuffer& image, int line = 1) {
     if (!image.HasPixels()) return;
     LImagePainter painter(image);

@@ -12,24 +12,24 @@
 
 constexpr LSize kThumbnailSize = {64, 48};
 
-// Of files: they are kept on the disk. Empty when there is nothing to show.
+// Thumbnails of files, which are kept on the disk. Empty if there is nothing to show.
 
 LImageBuffer MakeImageThumbnail(const LImageBuffer& image);
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film);  // its first frame
-// For panes that show pictures larger than lists do: sharp on screens with two pixels a point, too.
+// Thumbnails for panes with larger pictures, sharp on screens of scale 2.
 LImageBuffer MakeLargeThumbnail(const LImageBuffer& image);
 
-// Of a sound: a peak for each column, as many as a thumbnail is wide.
+// The waveform of a sound: a peak for each column of a thumbnail.
 using MVSoundPeaks = std::span<const LWaveformPeak>;
 LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks);
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, MVSoundPeaks peaks);
 
-// Of what stands in the project.
+// Thumbnails of objects.
 
-using MVFindThumbnail = std::function<std::string(const std::string& mediaFile)>;  // "" when it has none
+using MVFindThumbnail = std::function<std::string(const std::string& mediaFile)>;  // "" if there is none
 
 LImageBuffer LoadItemThumbnail(const MVProjectItem& item, const MVFindThumbnail& find);
 LImageBuffer MakeObjectPreview(const MVObject& object, const MVFindThumbnail& find);
-// One above the other, and how many there are.
+// The thumbnails of several objects one above the other, with their number.
 LImageBuffer MakeObjectsPreview(std::span<const MVObject* const> objects, const MVFindThumbnail& find);
 void DrawCountBadge(LPaintContext& context, size_t count, LSize area);  // in the lower right corner

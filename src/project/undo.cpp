@@ -75,7 +75,7 @@ void MVManagerUndo::SetPresent(MVSnapshot snapshot) {
 bool MVManagerUndo::Undo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui) {
     if (!CanUndo()) return false;
     if (!CanRedo()) {
-        // At least the user's view of it has changed since it was kept.
+        // The state of the panes has changed since the last snapshot.
         MVSnapshot now = Take(project, ui);
         if (now.IsEmpty() && position_ == states_.size()) return false;
         if (!now.IsEmpty()) SetPresent(std::move(now));

@@ -1,6 +1,5 @@
-// Undo, redo and recovery after a crash. Before and after every edit a snapshot of the whole project is taken; going
-// back puts one of them in its place. The present state is also on the disk: it stays there when the program dies, and
-// the next start offers to open it.
+// Undo, redo and recovery after a crash. A snapshot of the whole project is taken before and after every edit, and undo
+// restores one of them. The current state is also kept on the disk; after a crash the next start offers to open it.
 //
 //   undo.PushSnapshot("Удалить объекты", project, &panes);
 //   composition.DeleteSelectedObjects();
@@ -17,51 +16,51 @@
 class MVManagerUndo {
 public:
     static std::string GetSnapshotFolder();
-    // What was on the screen after the last edit, undo or redo; "" when there is none, or when the user has saved it.
+    // The file with the state after the last edit, undo or redo; "" if there is none, or if the user has saved it.
     static std::string FindLatestSnapshot(const std::string& folder = GetSnapshotFolder());
 
     explicit MVManagerUndo(const std::string& folder = GetSnapshotFolder());
 
-    void Reset();  // forgets everything: another project comes
-    // Once that is there. Without it the first edit takes longer: there is nothing yet that its snapshot could share.
+    void Reset();  // forgets all steps, for another project
+    // Call it after a project was opened: the first edit is then faster, since its snapshot can share parts.
     void KeepFirstState(const MVProject& project, const MVProjectUi* ui) { SetPresent(Take(project, ui)); }
 
-    // Before an edit. False: it can't be undone, but those before it still can.
+    // Call it before an edit. False: this edit can't be undone, but earlier ones still can.
     bool PushSnapshot(const std::string& action, const MVProject& project, const MVProjectUi* ui);
-    // After an edit, also after each further change of the same step. False: the project is just as it was before the
-    // edit, whose step is gone.
+    // Call it after an edit, and after each further change of the same step. False: the project is the same as before
+    // the edit, and the step has been removed.
     bool KeepState(const MVProject& project, const MVProjectUi* ui);
-    bool IsInEdit() const { return CanUndo() && position_ == states_.size(); }  // between these two
+    bool IsInEdit() const { return CanUndo() && position_ == states_.size(); }  // between PushSnapshot and KeepState
 
-    void ProjectSaved() { recovery_.Delete(); }   // nothing is to be recovered until the next edit
-    void FinishWriting() { recovery_.Finish(); }  // waits for the disk, before a sudden end of the program
+    void ProjectSaved() { recovery_.Delete(); }   // nothing to recover until the next edit
+    void FinishWriting() { recovery_.Finish(); }  // before the program ends at once
 
-    // Once, when the present state can't be written any more: what to tell the user. On the main thread.
+    // Called once if the recovery file can't be written, with a message for the user. On the main thread.
     std::function<void(const std::string& message)> recoveryFails;
 
-    // Of all states together; beyond that the oldest ones are given up.
+    // The limit for all states together. Beyond it the oldest ones are dropped.
     size_t mostBytes = size_t{1} << 30;
 
-    // False, with nothing changed, when there is no such step, or when what is left can't be kept and would be lost.
+    // False, without any change, if there is no such step, or if the current state can't be kept for redo.
     bool Undo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
     bool Redo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
     bool CanUndo() const { return position_ > 0; }
     bool CanRedo() const { return position_ + 1 < states_.size(); }
-    std::string GetUndoCaption() const;  // of the menu: "Отменить: Удалить объекты"
+    std::string GetUndoCaption() const;  // the menu's text: "Отменить: Удалить объекты"
     std::string GetRedoCaption() const;
 
 private:
     struct State {
         MVSnapshot snapshot;
-        std::string action;  // leads from it to the next one
+        std::string action;  // the edit that leads to the next state
     };
     MVSnapshot Take(const MVProject& project, const MVProjectUi* ui) const;
     void SetPresent(MVSnapshot snapshot);
     bool Restore(size_t position, MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
     std::vector<State> states_;
-    size_t position_ = 0;        // of the present one, which isn't there during an edit
-    std::vector<State> undone_;  // during an edit: the present one and what was undone, in case that nothing changes
+    size_t position_ = 0;        // the index of the current state, which doesn't exist yet during an edit
+    std::vector<State> undone_;  // during an edit: the current state and the undone ones, in case nothing changes
     MVRecoveryFile recovery_;
 };

@@ -17,7 +17,7 @@ namespace {
 
 constexpr char kAccessToken[] = "AccessToken", kRefreshToken[] = "RefreshToken", kExpires[] = "AccessTokenExpires",
                kScopes[] = "Scopes";
-constexpr int64_t kYear = 31'557'600;  // seconds; how long a token lasts that says nothing about it
+constexpr int64_t kYear = 31'557'600;  // seconds; the life of a token without an expiry time
 constexpr int64_t kSpareTime = 1'200;  // seconds that a token must last when a request starts
 constexpr int kReplyTimeout = 120'000;
 constexpr int kUnauthorized = 401;
@@ -25,7 +25,7 @@ constexpr int kUnauthorized = 401;
 constexpr char kNotSignedIn[] = "Не удалось авторизовать приложение.";
 constexpr char kUnclearAnswer[] = "Не удалось интерпретировать маркер доступ из ответа сервера.";
 
-// Nobody can guess it: only the service that was asked knows it.
+// A random text that the service returns, so that nobody else can answer.
 std::string MakeState() {
     std::random_device random;
     return FormatString("%08x%08x%08x%08x", random(), random(), random(), random());
@@ -134,13 +134,13 @@ LResult LOAuth2Account::SignIn(LTaskContext& task, const LHttpClient& web, const
         if (result == LResult::Failed) task.SetStatus(error);
         if (result != LResult::Done) return result;
     }
-    DeleteSecureSetting(section_, kRefreshToken);  // it may be another account's
+    DeleteSecureSetting(section_, kRefreshToken);  // it may belong to another account
     Store(tokens);
     AddScopes(scopes);
     return LResult::Done;
 }
 
-// Gets the service's answer. Others can send answers, too, but don't know the state.
+// Waits for the service's answer. Answers with another state don't come from the service, and are ignored.
 LResult LOAuth2Account::AskInBrowser(LTaskContext& task, const std::string& scopes, LParamMap& answer) {
     const std::string host = provider_.Host(), clientId = provider_.ClientId();
     if (host.empty() || clientId.empty()) {
@@ -170,7 +170,7 @@ LResult LOAuth2Account::AskInBrowser(LTaskContext& task, const std::string& scop
         answer = LParamMap(query.substr(0, query.find('#')));
     } while (answer.GetString("state") != state);
 
-    if (answer.GetString("error") == "access_denied") return LResult::Cancelled;  // the user doesn't want to
+    if (answer.GetString("error") == "access_denied") return LResult::Cancelled;  // the user has refused
     if (!answer.GetString(provider_.tokenPath.empty() ? "access_token" : "code").empty()) return LResult::Done;
     task.SetStatus(kUnclearAnswer);
     return LResult::Failed;
@@ -228,7 +228,7 @@ LResult LOAuth2Account::KeepFresh(LTaskContext& task, const LHttpClient& web) {
     return ExpiresAt() - time(nullptr) < kSpareTime ? RefreshAside(task, web) : LResult::Done;
 }
 
-// In the middle of something else, whose title and progress stay.
+// Renews the token during another task, whose title and progress stay.
 LResult LOAuth2Account::RefreshAside(LTaskContext& task, const LHttpClient& web) {
     LQuietTaskContext quiet(task);
     LRangeTaskContext step(quiet, 0, 0);
@@ -286,7 +286,7 @@ void LOAuth2Account::Store(const Tokens& tokens) {
     WriteEncipheredSetting(section_, kAccessToken, tokens.access);
     WriteSettingNumber(section_, kExpires, tokens.expiresAt);
     if (!tokens.refresh.empty())
-        WriteEncipheredSetting(section_, kRefreshToken, tokens.refresh);  // else the old one holds
+        WriteEncipheredSetting(section_, kRefreshToken, tokens.refresh);  // otherwise the old one stays valid
 }
 
 void LOAuth2Account::SignOut() { DeleteSettingSection(section_); }

@@ -1,5 +1,5 @@
-// The user's account at a service that speaks OAuth 2: signing in with the browser, and the tokens that come of it.
-// They stay in a section of the settings, enciphered.
+// The user's account at a service that speaks OAuth 2: signing in with the browser, and the tokens. They are stored
+// encrypted in a section of the settings.
 //
 //   LOAuth2Account account(kGoogleSignIn, "YouTubeAuthCache");
 //   LResult result = account.Refresh(task, web, scopes);
@@ -23,15 +23,15 @@
 struct LOAuth2Provider {
     std::string_view name;  // of its host and its client id in the settings, see net/auth/services.h
     std::string_view usualHost, usualClientId, usualClientSecret;
-    std::string_view redirectUri;  // registered with the service; its last word tells sign-ins apart
+    std::string_view redirectUri;  // registered with the service; answers are assigned to sign-ins by its last word
     std::string_view signInPath;
-    std::string_view signInQuery;    // what this service wants to be asked, too
-    std::string_view tokenPath;      // "": the browser brings the token itself
-    const char* opening = nullptr;   // what the task says while the browser opens
+    std::string_view signInQuery;    // further parameters for this service
+    std::string_view tokenPath;      // "": the browser returns the token itself
+    const char* opening = nullptr;   // status line while the browser opens
     bool givesRefreshToken = false;  // always; a reply without one is damaged
-    bool repeatsScopes = false;      // with each new token: users may have taken some back
+    bool repeatsScopes = false;      // with each new token, since users may revoke some
 
-    std::string Host() const;  // "" when the user took it out
+    std::string Host() const;  // "" if the user has removed it from the settings
     std::string ClientId() const;
     std::string ClientSecret() const;
 };
@@ -43,18 +43,18 @@ public:
     LOAuth2Account(const LOAuth2Provider& provider, std::string section)
         : provider_(provider), section_(std::move(section)) {}
 
-    // In the browser. The user has been told about a failure.
+    // Signs in with the browser. Failures have been shown to the user.
     LResult SignIn(LTaskContext& task, const LHttpClient& web, const std::string& scopes);
 
-    // A new token without the browser. Failed, and nobody told: the user has to sign in again, unless `trouble` says
-    // why the service couldn't be asked.
+    // Gets a new token without the browser. Failures aren't shown: the user has to sign in again, unless `trouble` says
+    // why the service couldn't be reached.
     LResult Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes,
                     std::string* trouble = nullptr);
 
-    // Renews a token that is about to end, if that can be done.
+    // Renews a token that is about to expire, if possible.
     LResult KeepFresh(LTaskContext& task, const LHttpClient& web);
 
-    // Requests in the user's name. A token that is about to end, or that the service refuses, is renewed once.
+    // Sends a request with the user's token. A token that is about to expire, or is refused, is renewed once.
     LResult Send(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, LHttpReply& reply);
     LResult Download(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, const std::string& path,
                      LHttpReply& reply);

@@ -39,7 +39,7 @@ void DeliverRedirect(std::string_view url) {
 }
 
 LRedirectWaiter::LRedirectWaiter(std::string word) : word_(std::move(word)) {
-    platform::addToDesktop(GetExecutablePath());  // which then brings us the answer
+    platform::addToDesktop(GetExecutablePath());  // so that the desktop starts the program with the answer
     std::lock_guard guard(GetWaiters().lock);
     GetWaiters().all.push_front(this);
 }

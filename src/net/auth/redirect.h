@@ -1,5 +1,5 @@
-// The end of a sign-in in the browser: the service sends it to an address of the program's own scheme, the desktop
-// starts the program with that address, and the start hands it over to the program that runs.
+// Receives the result of a sign-in in the browser. The service redirects to an address with the program's own scheme;
+// the desktop starts the program with it, and this second start passes it on to the running program.
 //
 //   LRedirectWaiter waiter("googleauth");
 //   platform::openUrl(signInPage);
@@ -18,8 +18,8 @@
 
 inline constexpr char kSignInScheme[] = "tessaly.morvane:";
 
-// Gives the address to the latest waiter for its first word; dropped when there is none. Any web page can send one, so
-// sign-ins check that it answers their own question.
+// Passes the address to the latest waiter for its first word, or drops it. Any web page can send one, so sign-ins must
+// check the answer.
 void DeliverRedirect(std::string_view url);
 
 class LRedirectWaiter {
@@ -29,7 +29,7 @@ public:
     LRedirectWaiter(const LRedirectWaiter&) = delete;
     LRedirectWaiter& operator=(const LRedirectWaiter&) = delete;
 
-    LResult Wait(LTaskContext& task, std::string& answer);  // each call gives one address, without its scheme
+    LResult Wait(LTaskContext& task, std::string& answer);  // returns the next address, without its scheme
 
 private:
     friend void DeliverRedirect(std::string_view url);

@@ -17,7 +17,8 @@
 namespace {
 
 constexpr int kReplyTimeout = 1'200'000;
-constexpr int kUnauthorized = 401, kForbidden = 403, kConflict = 409;  // the last one: it doesn't fit what is there
+// The last one: the path is taken, or doesn't exist.
+constexpr int kUnauthorized = 401, kForbidden = 403, kConflict = 409;
 
 constexpr char kPreparing[] = "Подготовка запроса...", kRequestDone[] = "Запрос завершен",
                kUploadDone[] = "Загрузка завершена";
@@ -59,7 +60,7 @@ std::string ErrorSummary(const std::string& reply) {
     return json["error_summary"].Text();
 }
 
-// Where and how a file is to appear.
+// The fields of a request for the path and the options of an upload.
 std::string CommitFields(const std::string& remote, const LCloudUpload& options) {
     std::string fields = FormatString("\"path\":\"%J\",\"mode\":", Normalize(remote));
     if (options.overwrites) return fields + "\"overwrite\"";
@@ -67,7 +68,7 @@ std::string CommitFields(const std::string& remote, const LCloudUpload& options)
     return fields + FormatString("{\".tag\":\"update\",\"update\":\"%J\"},\"autorename\":false", options.revision);
 }
 
-// The first request opens a session, the last one makes a file of all that came.
+// An upload session: the last request turns its parts into a file.
 class Session : public LUploadPolicy {
 public:
     using BuildRequest = std::function<LHttpRequest(const std::string& path, const std::string& arguments)>;
@@ -91,7 +92,7 @@ public:
             id_ = json["session_id"].Text();
             return id_.empty() ? std::optional<uint64_t>(0) : std::nullopt;
         }
-        // A part whose reply got lost has arrived all the same.
+        // After a lost reply the service may already have the part, and names the next offset.
         for (const LJsonValue& error : {json["error"], json["error"]["lookup_failed"]}) {
             const LJsonValue offset = error["correct_offset"];
             if (reply.status == kConflict && offset.Exists()) return static_cast<uint64_t>(offset.Integer());
@@ -314,7 +315,7 @@ public:
 
     LResult ListSharedByProperty(LTaskContext& task, const std::string&, const std::string&,
                                  Entries& entries) override {
-        return ListShared(task, entries);  // it knows no properties
+        return ListShared(task, entries);  // other queries need properties, which the service doesn't have
     }
 
     LResult AddSharedEntry(LTaskContext& task, const RemoteEntry& entry, const std::string& path) override {
@@ -327,7 +328,7 @@ public:
     }
 
 private:
-    // Keeps the service's own words for a refusal.
+    // Keeps the service's message of a refusal.
     LResult Judge(LResult result, const LHttpReply& reply) {
         error_.clear();
         if (result != LResult::Failed) return result;
@@ -350,7 +351,7 @@ private:
         return error_.empty() ? LResult::Done : LResult::Failed;
     }
 
-    // One that the user is told about when the service refuses.
+    // A request whose refusal is shown to the user.
     LResult CallOnce(LTaskContext& task, const char* title, const std::string& path, const std::string& arguments) {
         task.SetStatusLine(title);
         LJsonValue reply;
@@ -359,7 +360,7 @@ private:
         return result;
     }
 
-    // Gives each page of a list to `read`.
+    // Passes each page of a list to `read`.
     template <class Read>
     LResult CallForPages(LTaskContext& task, const std::string& path, const std::string& arguments, Read read) {
         const LBusyTask busy(task);
@@ -367,7 +368,7 @@ private:
         LResult result = Call(task, path, arguments, page);
         while (result == LResult::Done) {
             read(page);
-            // Some lists tell whether there is more, others just have no further cursor.
+            // Some lists have a flag for more pages, others just end without a cursor.
             const std::string cursor = page["cursor"].Text();
             const LJsonValue hasMore = page["has_more"];
             if (hasMore.Exists() ? !hasMore.Boolean() : cursor.empty()) return result;

@@ -38,7 +38,7 @@ std::string ApiUrl(const std::string& path) {
     return "https://" + ReadServiceHost("GoogleApi", "www.googleapis.com") + path;
 }
 
-// A text within a search condition.
+// Quotes a text for a search condition.
 std::string Quote(std::string_view text) {
     std::string quoted = "'";
     for (const char c : text) {
@@ -48,12 +48,12 @@ std::string Quote(std::string_view text) {
     return quoted + "'";
 }
 
-// Titles may hold what separates the parts of a path.
+// Titles may contain "/", which separates the parts of a path.
 std::string ShownTitle(const LJsonValue& item) {
     return ReplaceChar(ReplaceChar(item["title"].Text(), '/', '_'), '\\', '_');
 }
 
-// The type of what a shortcut leads to, else the item's own.
+// The type of a shortcut's target, or else the item's own.
 std::string TargetType(const LJsonValue& item) {
     const std::string type = item["mimeType"].Text();
     return type == kShortcutType ? item["shortcutDetails"]["targetMimeType"].Text() : type;
@@ -93,7 +93,7 @@ public:
     bool isLoaded = false;
 
     void Add(const std::string& parent, const std::string& title, const std::string& id) {
-        ids_.try_emplace({parent, title}, id);  // of equal ones the first
+        ids_.try_emplace({parent, title}, id);  // of folders with equal names, the first one counts
     }
     std::string Find(const std::string& parent, const std::string& title) const {
         const auto found = ids_.find({parent, title});
@@ -189,7 +189,7 @@ public:
         return Judge(result, reply);
     }
 
-    // A folder, too. It goes into the bin.
+    // Also deletes folders. Both go to the trash.
     LResult DeleteFile(LTaskContext& task, const std::string& path) override {
         task.SetStatusLine("Перемещение файла Google Drive в корзину");
         Folders folders;
@@ -420,7 +420,7 @@ private:
             for (const LJsonValue& item : page["items"]) read(item);
             const std::string last = std::exchange(token, page["nextPageToken"].Text());
             if (token.empty()) return LResult::Done;
-            if (token == last) return Fail(kUnclearReply);  // else it would go on for ever
+            if (token == last) return Fail(kUnclearReply);  // otherwise the loop would never end
         }
     }
 
@@ -470,7 +470,7 @@ private:
         });
     }
 
-    // Makes what is missing of the path.
+    // Creates the missing folders of the path.
     LResult MakeFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id) {
         return Walk(task, folders, path, id, [&](const std::string& title) {
             const std::string parent = std::exchange(id, folders.Find(id, title));
@@ -494,7 +494,7 @@ private:
         if (result != LResult::Done || folder.empty() || name.empty()) return result;
         std::string condition =
             FormatString("%s in parents and mimeType!='%s' and trashed=false", Quote(folder), kFolderType);
-        const bool isTitle = name.find('_') == name.npos;  // else it may stand for a "/"
+        const bool isTitle = name.find('_') == name.npos;  // otherwise "_" may stand for "/"
         if (isTitle) condition += " and title=" + Quote(name);
         const std::string query =
             FormatString("q=%U&maxResults=1000&fields=nextPageToken,items(id,title,headRevisionId)", condition);
@@ -503,7 +503,7 @@ private:
         });
     }
 
-    // For operations that can do nothing without it.
+    // Fails if the file wasn't found, for operations that need it.
     LResult Require(LResult result, const std::string& id, const std::string& path) {
         if (result != LResult::Done || !id.empty()) return result;
         return Fail(FormatString("На Google Drive нет \"%s\".", path));
@@ -531,7 +531,7 @@ private:
         const LBusyTask busy(task);
         const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
             const std::string name = ShownTitle(item), id = item["id"].Text(), type = TargetType(item);
-            if (name.empty() || id.empty() || type.empty()) return;  // a shortcut may have lost its target
+            if (name.empty() || id.empty() || type.empty()) return;  // the target of a shortcut may be deleted
             const int64_t size = std::max<int64_t>(ParseInt64(item["fileSize"].Text()), 0);
             found.emplace_back(name, JoinPath(folder, name), type == kFolderType, static_cast<uint64_t>(size), id);
         });

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kReplyTimeout = 120'000;
 constexpr int kUnauthorized = 401, kForbidden = 403, kNotFound = 404;
-constexpr int64_t kSpareTime = 1'200;  // seconds that a sign-in must last to be worth anything
+constexpr int64_t kSpareTime = 1'200;  // seconds for which a token must be valid
 
 constexpr char kScopes[] = "https://graph.microsoft.com/user.read+https://graph.microsoft.com/files.readwrite";
 
@@ -26,14 +26,14 @@ std::string ApiUrl(const std::string& path) {
     return "https://" + ReadServiceHost("MicrosoftGraph", "graph.microsoft.com") + "/v1.0/me" + path;
 }
 
-// The address of a file or folder, or of what can be done with it.
+// The address of a file or folder, or of one of its operations.
 std::string ItemUrl(const std::string& path, const std::string& action = {}) {
     if (path.empty() || path == "/") return ApiUrl("/drive/root" + action);
     const std::string full = path.front() == '/' ? path : "/" + path;
     return ApiUrl(FormatString(action.empty() ? "/drive/root:%U" : "/drive/root:%U:%s", full, action));
 }
 
-// What leads to the next page of a list; "" when the link doesn't have it. It stays as it is written there.
+// The token of a list's next page, still escaped; "" if there is none.
 std::string ReadSkipToken(std::string_view link) {
     link.remove_prefix(std::min(link.find('?'), link.size()));
     while (!link.empty()) {
@@ -81,7 +81,7 @@ public:
 
     void SignOut() override { account_.SignOut(); }
 
-    // Without a token that renews others, the present one is tried.
+    // Without a refresh token, the current token is tried.
     LResult CheckAuthorization(LTaskContext& task, LCloudAccess& access, LCloudScope) override {
         task.SetStatusLine("Обновление маркера доступа");
         access = LCloudAccess::Granted;
@@ -177,7 +177,7 @@ public:
             LJsonValue page;
             const LResult result =
                 Call(task, {.url = skipToken.empty() ? url : url + "?$skipToken=" + skipToken}, page);
-            // A drive that was never used has no root yet.
+            // The root of an unused drive doesn't exist yet.
             if (path == "/" && page["error"]["code"].Text() == "itemNotFound") break;
             if (result != LResult::Done) return Fail(result, "Не удалось скачать список файлов.");
 
@@ -231,7 +231,7 @@ private:
         return result;
     }
 
-    // Says what couldn't be done before why.
+    // The message names the failed operation first, then the reason.
     LResult Fail(LResult result, const std::string& message) {
         if (result == LResult::Failed) error_ = error_.empty() ? message : message + "\n" + error_;
         return result;

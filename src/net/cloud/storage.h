@@ -1,4 +1,4 @@
-// A user's files at a cloud service, whichever it is. Dialogs and commands know this interface alone.
+// The user's files at a cloud service. Dialogs and commands use only this interface.
 //
 //   const std::unique_ptr<LCloudStorage> cloud = MakeDropboxStorage();
 //   LResult result = ConnectCloud(task, *cloud);
@@ -22,11 +22,11 @@ struct RemoteEntry {
     RemoteEntry(std::string name, std::string path, bool isFolder, uint64_t size, std::string id);
 
     std::string name;
-    std::string path;  // "" for what others share and the user hasn't added yet
+    std::string path;  // "" for shared files that aren't in the user's own folders
     bool isFolder;
     uint64_t size;
     std::string id;  // the service's own
-    int serial;      // no other entry of this run has it
+    int serial;      // unique during this run
 };
 
 enum class LFolderAccess { Owner, Editor, Viewer };
@@ -37,8 +37,8 @@ struct FolderMember {
 
 struct LCloudUpload {
     bool overwrites = false;
-    std::string revision = {};    // replaces this one only
-    std::string* link = nullptr;  // gets the file's page on the web, when the service tells
+    std::string revision = {};    // only this revision is replaced
+    std::string* link = nullptr;  // receives the address of the file's web page, if the service has one
 };
 
 enum class LCloudScope { OwnFiles, ReadAll, All };  // which files the program may see
@@ -60,10 +60,10 @@ public:
     virtual LResult DeleteFile(LTaskContext& task, const std::string& path) = 0;
     virtual LResult ListFolder(LTaskContext& task, const std::string& path, std::vector<RemoteEntry>& entries) = 0;
 
-    // Done: the service has answered. A file that it can't look for isn't one that isn't there.
+    // Done: the service has answered. Failed doesn't mean that the file doesn't exist.
     virtual LResult RemoteFileExists(LTaskContext& task, const std::string& path, bool& exists) = 0;
 
-    // Not every service has these.
+    // Operations that not every service supports.
     using Entries = std::vector<RemoteEntry>;
     virtual LResult FolderExists(LTaskContext&, const std::string& /*path*/, bool& /*exists*/) { return Lacks(); }
     virtual LResult ListFolderByProperty(LTaskContext&, const std::string& /*path*/, const std::string& /*key*/,
@@ -85,10 +85,10 @@ public:
         return Lacks();
     }
     virtual LResult ListFolderMembers(LTaskContext&, const std::string& /*path*/, std::vector<FolderMember>&) {
-        return Lacks();  // else owners first, viewers last
+        return Lacks();  // owners first, viewers last
     }
 
-    // What others share with the user, and what of it becomes a part of the user's own folders.
+    // Files that others share with the user, and adding them to the user's own folders.
     virtual LResult ListShared(LTaskContext&, Entries&) { return Lacks(); }
     virtual LResult ListSharedByProperty(LTaskContext&, const std::string& /*key*/, const std::string& /*value*/,
                                          Entries&) {
@@ -127,17 +127,17 @@ protected:
     std::string error_;
 };
 
-// Longer files than the largest request, in bytes, go to Dropbox in parts.
+// Files larger than `largestRequest` bytes are sent in parts.
 std::unique_ptr<LCloudStorage> MakeDropboxStorage(const LHttpClient& web = {}, uint64_t largestRequest = 157'286'400);
 std::unique_ptr<LCloudStorage> MakeGoogleDriveStorage(const LHttpClient& web = {});
 std::unique_ptr<LCloudStorage> MakeOneDriveStorage(const LHttpClient& web = {});
 
-// Before anything else: signs the user in when the service doesn't know them any more.
+// Call it first. Signs in if the stored sign-in isn't valid any more.
 LResult ConnectCloud(LTaskContext& task, LCloudStorage& cloud);
 
 void SortMembers(std::vector<FolderMember>& members);  // those with equal access keep their order
 
-// Progress that nobody can measure, as long as it lives.
+// Shows a progress bar without an end during its lifetime.
 class LBusyTask {
 public:
     explicit LBusyTask(LTaskContext& task) : task_(task) { task_.BeginIndeterminateProgress(); }

@@ -19,14 +19,14 @@ constexpr size_t kLargestReply = 200'000'000;  // bytes in memory
 constexpr int kMostRedirects = 2;              // in a row
 constexpr size_t kSendBlock = 256 << 10;
 
-// How the progress of a request is shared out; one without a body goes from kConnected on with its reply.
+// The shares of a request's progress. Without a body, the reply begins at kConnected.
 constexpr double kConnected = 0.05, kSent = 0.95;
 
 bool HasBody(const LHttpRequest& request) { return request.method != "GET" && request.method != "HEAD"; }
 
 bool IsOneLine(std::string_view text) { return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos; }
 
-// None when a header would end early and go on as another one.
+// Nothing if a header contains a line break, which could add other headers.
 std::optional<std::string> BuildHead(const LHttpRequest& request, const LUrl& url, bool withHeaders,
                                      uint64_t bodySize) {
     std::string head = FormatString("%s %s HTTP/1.1\r\nHost: %s\r\nConnection: close\r\n", request.method, url.target,
@@ -58,7 +58,7 @@ public:
     bool IsAtFile() const { return begin_.empty() && fileSize_ > 0; }
     std::string DescribeFile(const char* format) { return FormatString(format, position_ / 1024, file_.Size() / 1024); }
 
-    // Each call goes on where the last one ended. Empty when the file hasn't what it should.
+    // Returns the next piece. Empty if the file is shorter than expected.
     std::string_view Next() {
         if (!begin_.empty()) return TakeBlock(begin_);
         if (fileSize_ == 0) return TakeBlock(end_);
@@ -89,7 +89,7 @@ bool IsRedirect(const LHttpRequest& request, const LHttpReply& reply) {
 
 bool IsSameServer(const LUrl& a, const LUrl& b) { return a.scheme == b.scheme && a.host == b.host && a.port == b.port; }
 
-// One request over a connection of its own, and what comes back.
+// One request over its own connection, and the reply.
 class Exchange {
 public:
     Exchange(const LHttpClient& client, LTaskContext& task, const LHttpRequest& request, LHttpReply& reply)
@@ -136,7 +136,7 @@ private:
         return result == LResult::Done ? SendBody() : result;
     }
 
-    // A server may refuse before it has got everything. Then its reply has begun, and the rest of the body stays here.
+    // A server may refuse before it has received everything. Sending stops as soon as its reply arrives.
     LResult SendBody() {
         LRangeTaskContext task(task_, kConnected, kSent - kConnected);
         const uint64_t size = body_.Size();
@@ -192,7 +192,7 @@ private:
     Body body_;
 };
 
-// Follows redirects. Never from a secure server to one that isn't.
+// Follows redirects, but never from HTTPS to HTTP.
 LResult Run(const LHttpClient& client, LTaskContext& task, const LHttpRequest& request, LHttpReply& reply,
             const LReplyReader::Take& take) {
     task.SetProgress(0);
@@ -206,7 +206,7 @@ LResult Run(const LHttpClient& client, LTaskContext& task, const LHttpRequest& r
             reply.error = "Сервер перенаправил запрос по недопустимому адресу.";
             return LResult::Failed;
         }
-        // They may hold a token, which is none of another server's business.
+        // Headers may contain a token, which other servers must not get.
         sendsHeaders = sendsHeaders && IsSameServer(*url, *next);
         url = std::move(next);
     }
@@ -250,6 +250,6 @@ LResult LHttpClient::Download(LTaskContext& task, const LHttpRequest& request, c
     };
     const LResult result = Run(*this, task, request, reply, store);
     if (result != LResult::Done) return result;
-    // Waiting for a slow disk would stop the window for seconds; what a power cut takes can be fetched again.
+    // Without a flush to the disk, which may take seconds: after a power cut the file can be downloaded again.
     return store({}) && isStored(file.Commit(false)) ? LResult::Done : LResult::Failed;
 }

@@ -1,4 +1,4 @@
-// The program's web client, under every download, upload and service. Each call makes one connection, sends one
+// The program's web client, used by all downloads, uploads and services. Each call makes one connection, sends one
 // request, reads the whole reply and follows redirects.
 //
 //   const LHttpClient web;
@@ -23,7 +23,7 @@ struct LHttpHeader {
     std::string name, value;
 };
 
-// A part of a file that goes out in the body of a request. It never lies in memory as a whole.
+// A part of a file as the body of a request. It is read piece by piece.
 struct LHttpFilePart {
     static constexpr uint64_t kToEnd = UINT64_MAX;
 
@@ -34,12 +34,12 @@ struct LHttpFilePart {
 
 enum class LHttpStep { Connecting, Sending, SendingFile, Receiving };
 
-// What the task says meanwhile, for requests that take long.
+// Status lines for long requests.
 struct LHttpStatusLines {
-    const char* connecting = nullptr;  // these stand in line 1; null leaves it
+    const char* connecting = nullptr;  // for line 1; null: unchanged
     const char* sending = nullptr;
     const char* receiving = nullptr;
-    const char* file = "Загрузка файла... [%d из %d кб]";  // of the whole file, also when only a part goes out
+    const char* file = "Загрузка файла... [%d из %d кб]";  // counts the whole file, also if only a part is sent
     int fileLine = 0;
 };
 
@@ -50,20 +50,20 @@ struct LHttpRequest {
     std::string body = {};
     LHttpFilePart file = {};       // more of the body, when it has a path
     std::string bodyEnd = {};      // what follows the file
-    int replyTimeoutMs = 180'000;  // how long the server may think about it
+    int replyTimeoutMs = 180'000;  // how long the server may take to answer
     LHttpStatusLines lines = {};
 };
 
 struct LHttpReply {
-    int status = 0;  // 0: there was no answer
+    int status = 0;  // 0: no answer
     std::vector<LHttpHeader> headers;
     std::string body;                        // at most 200,000,000 bytes
     std::string error;                       // a sentence for the user
-    LHttpStep step = LHttpStep::Connecting;  // the last one that was begun
+    LHttpStep step = LHttpStep::Connecting;  // the last step that was begun
 
     bool Succeeded() const { return status >= 200 && status < 300; }
-    bool MaySucceedLater() const;                     // the server, or the way there, has a trouble that may pass
-    std::string Header(std::string_view name) const;  // "" when there is none; names are the same in any case
+    bool MaySucceedLater() const;                     // the failure may be temporary
+    std::string Header(std::string_view name) const;  // "" if it is missing; the case of `name` doesn't matter
 };
 
 // An "application/x-www-form-urlencoded" body or query: pairs of name and value.
@@ -78,5 +78,5 @@ public:
 
     // In milliseconds.
     int connectTimeout = 60'000;  // for the connection, and again for making it secure
-    int stallTimeout = 60'000;    // without a single byte
+    int stallTimeout = 60'000;    // the longest time without any data
 };

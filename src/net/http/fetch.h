@@ -1,4 +1,4 @@
-// Short texts off the web: version files, replies of the maker's servers.
+// Downloads short texts, such as version files.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// Files and fields sent together, as web forms do it ("multipart/form-data").
+// Request bodies with form fields and a file ("multipart/form-data").
 #pragma once
 
 #include <string>

@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t kBlock = 256 << 10;
 constexpr size_t kMostHeaders = 500;
-constexpr double kUsualLength = 100 << 20;  // for the progress of a body whose length isn't told
+constexpr double kUsualLength = 100 << 20;  // for the progress of a body of unknown length
 
 // The whole text is a number without sign. None for one that is too large, too.
 std::optional<uint64_t> ParseLength(std::string_view text, int base) {

@@ -1,4 +1,4 @@
-// Takes the reply to one request off a connection, however its length is told. Every call of the web client ends here.
+// Reads the reply to a request from a connection, for all ways in which its length may be given.
 #pragma once
 
 #include <cstdint>
@@ -15,12 +15,12 @@ public:
     LReplyReader(LTaskContext& task, LSecureSocket& socket, LHttpReply& reply, int stallTimeout)
         : task_(task), socket_(socket), reply_(reply), stallTimeout_(stallTimeout) {}
 
-    // Status and headers. The server may think for `timeoutMs` before them, and may announce another answer first.
+    // Reads status and headers. They must begin within `timeoutMs`; interim replies (1xx) are skipped.
     LResult ReadHead(int timeoutMs);
     LResult ReadFinalHead(int timeoutMs);
     bool IsFinal() const { return reply_.status >= 200; }
 
-    // Gives the body piece by piece to `take`; false from it ends the reading as a failure.
+    // Passes the body piece by piece to `take`. If that returns false, reading fails.
     using Take = std::function<bool(std::string_view piece)>;
     LResult ReadBody(bool isReplyToHead, const Take& take);
 
@@ -40,7 +40,7 @@ private:
     LHttpReply& reply_;
     const int stallTimeout_;
 
-    std::optional<uint64_t> length_;  // of the body; none: it ends with the connection
+    std::optional<uint64_t> length_;  // of the body; nothing: it ends with the connection
     bool isChunked_ = false;
     uint64_t received_ = 0;
     std::string block_;

@@ -15,7 +15,7 @@ bool IsHostCharacter(char c) {
            c == '_';
 }
 
-// Servers send blanks and letters of all kinds, but requests must not hold them. What is escaped stays as it is.
+// Escapes blanks and non-ASCII letters, which redirects may contain but requests must not. Escapes stay as they are.
 void AppendTarget(std::string& to, std::string_view text) {
     for (const char c : text) {
         const auto byte = static_cast<unsigned char>(c);
@@ -27,7 +27,7 @@ void AppendTarget(std::string& to, std::string_view text) {
     }
 }
 
-// Takes "." and ".." out of a path.
+// Removes "." and ".." from a path.
 std::string SimplifyPath(std::string_view path) {
     std::string simple;
     while (!path.empty()) {

@@ -1,4 +1,4 @@
-// Web addresses taken apart: "https://example.org:8443/files?name=a".
+// The parts of a web address such as "https://example.org:8443/files?name=a".
 #pragma once
 
 #include <cstdint>
@@ -17,5 +17,5 @@ struct LUrl {
     std::string ToText() const;
 
     static std::optional<LUrl> Parse(std::string_view text);
-    std::optional<LUrl> Resolve(std::string_view reference) const;  // what a link on this page leads to
+    std::optional<LUrl> Resolve(std::string_view reference) const;  // the address of a link on this page
 };

@@ -22,7 +22,7 @@ bool IsOn(const char* key, bool usually) {
     return value.empty() ? usually : value != "0";
 }
 
-// Nobody looks at this thread, so its messages go into the log.
+// Nobody sees this thread's messages, so they go into the log.
 class LoggingTask : public LQuietTaskContext {
 public:
     using LQuietTaskContext::LQuietTaskContext;

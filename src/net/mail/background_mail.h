@@ -1,4 +1,4 @@
-// Mail that goes out while the program does something else. What fails is tried again later, up to a day long.
+// Sends mail in the background. Failed messages are tried again for up to a day.
 //
 //   LBackgroundEmailThread mail;
 //   mail.Send({.request = {.recipients = {"a@example.org"}, .subject = "Привет", .body = "..."}});
@@ -13,29 +13,30 @@
 #include "corelib/threads/thread.h"
 #include "net/mail/message.h"
 
-// By the way that the settings in the section "Email" choose. Those who don't get it are left in the request.
+// Uses the method from the section "Email" of the settings. Recipients who haven't got the mail are left in the
+// request.
 LResult SendMail(LTaskContext& task, LMailRequest& request);
 
 struct LMailJob {
     LMailRequest request;
-    bool deletesFiles = false;  // the attachments, once it is sent or given up
+    bool deletesFiles = false;  // deletes the attachments after sending or giving up
     int retries = 0;
     std::chrono::steady_clock::time_point failedAt = {};
 };
 
-// On one thread, but for Send.
+// Only Send may be called from other threads.
 class LBackgroundEmailThread {
 public:
     using Sender = std::function<LResult(LTaskContext& task, LMailRequest& request)>;
     explicit LBackgroundEmailThread(Sender sender = SendMail) : sender_(std::move(sender)) {}
-    ~LBackgroundEmailThread();  // what hasn't been sent is gone
+    ~LBackgroundEmailThread();  // unsent mail is lost
 
     void Start();
     void Send(LMailJob job);
 
     const LSignalObject& Idle() const { return idle_; }  // set while nothing waits for its first try
 
-    std::chrono::milliseconds pause{600'000};  // before the first retry; each further one waits so much longer
+    std::chrono::milliseconds pause{600'000};  // before the first retry; each pause is longer by this time
 
 private:
     void Run(LTaskContext& task);
@@ -47,6 +48,6 @@ private:
     LSignalObject newJob_, idle_;
     std::mutex lock_;
     std::list<LMailJob> pending_;
-    std::list<LMailJob> retries_;  // of the thread alone
+    std::list<LMailJob> retries_;  // used by the thread only
     LThread thread_;
 };

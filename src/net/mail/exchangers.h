@@ -1,4 +1,4 @@
-// Which servers take the mail of a domain.
+// Finds the mail servers of a domain.
 #pragma once
 
 #include <string>
@@ -8,7 +8,8 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// The best one first. A domain that names none takes its mail itself, and so does one with a port: "example.org:2525".
+// The preferred one first. A domain without mail servers receives mail itself, as does one with a port:
+// "example.org:2525".
 LResult LookupMailExchangers(LTaskContext& task, const std::string& domain, int timeoutMs,
                              std::vector<std::string>& hosts);
 

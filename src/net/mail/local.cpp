@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int kProgramTimeout = 60'000;  // without any sign from the program
-constexpr size_t kPipeBlock = 4096;      // what a pipe takes at once
+constexpr int kProgramTimeout = 60'000;  // without any reaction of the program
+constexpr size_t kPipeBlock = 4096;      // accepted by a pipe at once
 
 constexpr char kNoSendmail[] =
     "Невозможно запустить unix нструмент \"sendmail\", чтобы отправить электронное письмо. Предлагаем попробовать "
@@ -35,7 +35,7 @@ LResult Write(LTaskContext& task, LProcess& program, std::string text) {
 
 }  // namespace
 
-// A message that isn't complete is never sent: without the end of its input the program is killed.
+// An incomplete message is never sent: the program is killed before its input ends.
 LResult SendMailWithSendmail(LTaskContext& task, const LMailRequest& request) {
     task.SetStatusLine("Посылается Email", 0);
     if (!CheckMailAddresses(task, request)) return LResult::Failed;
@@ -45,7 +45,7 @@ LResult SendMailWithSendmail(LTaskContext& task, const LMailRequest& request) {
     command.insert(command.end(), request.recipients.begin(), request.recipients.end());
     LProcess program;
     if (!program.Start(command)) {
-        command.front() = "/usr/sbin/sendmail";  // where users' programs aren't looked for
+        command.front() = "/usr/sbin/sendmail";  // a fixed path, so that no other program can take its place
         if (!program.Start(command)) return Fail(task, kNoSendmail);
     }
     LResult result = SendMailMessage(task, request,

@@ -1,4 +1,4 @@
-// Mail by way of other programs on this machine. The user has been told about a failure.
+// Sends mail with other programs on this machine. Failures have been shown to the user.
 #pragma once
 
 #include "net/mail/message.h"

@@ -34,7 +34,7 @@ std::string EncodeCharacter(std::string_view character) {
     return encoded;
 }
 
-// In words of RFC 2047. Readers join them again.
+// Encodes a text as words of RFC 2047.
 std::string EncodeWords(std::string_view text, const char* separator) {
     std::string words, word;
     const auto close = [&] {
@@ -59,7 +59,7 @@ std::string OneLine(std::string_view text) {
     return line;
 }
 
-// Whether it can stand in a command, to a server as to a program.
+// True if it can be used in a command to a server or a program.
 bool IsSafe(const std::string& address) {
     return !address.empty() && address.front() != '-' &&
            std::ranges::none_of(address, [](char c) { return IsControl(c) || c == ' ' || c == '<' || c == '>'; });
@@ -97,7 +97,7 @@ std::string WriteHeaders(const LMailRequest& request) {
     return headers;
 }
 
-// With every line end as mail has it, and long lines broken between words.
+// Converts line ends to CR LF, and breaks long lines between words.
 std::string WriteText(std::string_view body) {
     std::string text = "Content-Type: text/plain; charset=\"utf-8\"\r\nContent-Transfer-Encoding: 8bit\r\n\r\n";
     while (!body.empty()) {

@@ -1,4 +1,4 @@
-// A message as mail programs read it: its headers, a text, and files beside it.
+// Builds mail messages: headers, text and attachments.
 #pragma once
 
 #include <functional>
@@ -19,11 +19,11 @@ struct LMailRequest {
     std::vector<std::string> attachments;  // paths
 };
 
-// False, and the user has been told, when there are no recipients, or when an address could be taken for a command.
+// False, with a message to the user, if there are no recipients, or if an address could be read as a command.
 bool CheckMailAddresses(LTaskContext& task, const LMailRequest& request);
 
-// Gives the message to `write`, piece by piece. Lines end with CR LF, and none is long. A file that can't be read is
-// there, but empty.
+// Passes the message piece by piece to `write`. Lines end with CR LF, and long ones are broken. An unreadable
+// attachment is empty.
 using LMailSink = std::function<LResult(std::string_view piece)>;
 LResult SendMailMessage(LTaskContext& task, const LMailRequest& request, const LMailSink& write);
 

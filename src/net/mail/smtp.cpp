@@ -39,7 +39,7 @@ struct SmtpReply {
     std::string text;  // all of its lines
 };
 
-// How this machine introduces itself: by its full name, else by its address.
+// The name of this machine for the greeting: its full name, or else its address.
 std::string GetHeloName() {
     char name[256] = {};
     if (gethostname(name, sizeof name - 1) == 0 && std::string_view(name).find('.') != std::string_view::npos) {
@@ -112,7 +112,7 @@ private:
         return result;
     }
 
-    // To each recipient's server by itself.
+    // Sends the mail to the server of each recipient.
     LResult SendDirectly() {
         startsWithTls_ = false;
         LResult all = LResult::Done;
@@ -160,7 +160,7 @@ private:
         return LResult::Failed;
     }
 
-    // Without an answer the code is 0, which is never the right one.
+    // Without an answer the code is 0, which no caller expects.
     LResult Command(const std::string& command, SmtpReply& reply) {
         reply = {};
         const LResult result = socket_.SendAll(task_, command + "\r\n", kSendTimeout);
@@ -172,7 +172,7 @@ private:
         return Command((wantsToKnow ? "EHLO " : "HELO ") + GetHeloName(), reply);
     }
 
-    // One whole conversation. `recipients` are some of the request's.
+    // Sends the mail to some of the request's recipients, over one connection.
     LResult Talk(const LRecipientList& recipients, bool isRelay) {
         task_.SetProgress(0.1);
         task_.SetStatusLine("Подключился к серверу", 1);
@@ -209,7 +209,7 @@ private:
         return Greet(reply);
     }
 
-    // What was to be protected doesn't go out unprotected.
+    // The settings require encryption, and the server doesn't offer it.
     LResult FailInsecure() {
         if (task_.ShouldStop()) return LResult::Cancelled;
         return Fail("Не удалось установить защищенное соединение с почтовым сервером для %s. %s", everybody_,
@@ -219,7 +219,7 @@ private:
     LResult SignIn() {
         SmtpReply reply;
         LResult result = Command("AUTH LOGIN", reply);
-        if (reply.code == BadSequence) {  // it wants to be greeted once more
+        if (reply.code == BadSequence) {  // it expects another greeting
             result = Greet(reply);
             if (reply.code == Accepted) result = Command("AUTH LOGIN", reply);
         }
@@ -229,7 +229,7 @@ private:
                 "Требуется шифровка для запрашиваемого почтового сервера. Пожалуйста, проверьте свои почтовые "
                 "настройки.");
         }
-        if (reply.code != GoOn) return LResult::Done;  // it may take the message all the same
+        if (reply.code != GoOn) return LResult::Done;  // it may accept the message without a sign-in
         result = Command(Base64Encode(settings_.userName, kBase64OneLine), reply);
         if (result == LResult::Done && reply.code == GoOn) {
             result = Command(Base64Encode(settings_.password, kBase64OneLine), reply);
@@ -293,7 +293,7 @@ private:
         if (reply.code != Accepted) return FailText(reply);
         task_.SetProgress(0.95);
         task_.SetStatusLine("Электронное письмо отправлено", 1);
-        (void)Command("QUIT", reply);  // the message is on its way, whatever comes now
+        (void)Command("QUIT", reply);  // the message has been accepted, so errors don't matter
         return LResult::Done;
     }
 

@@ -1,4 +1,4 @@
-// Sends mail to a server: the user's own, which passes it on, or that of the recipient.
+// Sends mail by SMTP, to the user's own server or directly to those of the recipients.
 #pragma once
 
 #include <string>
@@ -7,10 +7,10 @@
 
 struct LSmtpSettings {
     std::string relay;               // "smtp.example.org", perhaps with a port; "": there is none
-    std::string userName, password;  // for it; may be empty
-    bool sendsDirectly = true;       // to the recipients' servers, when the relay can't be reached
-    bool usesTls = false;            // else it may go unprotected. Never does when this is on
+    std::string userName, password;  // for the relay; may be empty
+    bool sendsDirectly = true;       // to the recipients' servers if the relay can't be reached
+    bool usesTls = false;            // required; without it mail may be sent unencrypted
 };
 
-// Done: all of them get it. Else those who don't are left in the request, and the user has been told why.
+// Done: all recipients get it. Otherwise the others are left in the request, and the user has been told the reason.
 LResult SendMailSmtp(LTaskContext& task, LMailRequest& request, const LSmtpSettings& settings);

@@ -1,4 +1,4 @@
-// Where a host can be reached: the Internet addresses (version 4) of its name.
+// Looks up the IPv4 addresses of a host.
 #pragma once
 
 #include <cstdint>
@@ -14,14 +14,14 @@
 
 struct LHostPort {
     std::string host;
-    uint16_t port = 0;  // 0: what stood there is no port
+    uint16_t port = 0;  // 0: the text has no valid port
 };
 LHostPort ParseHostPort(std::string_view text, uint16_t defaultPort);  // "example.org:8080"
 
 using LHostAddressList = std::vector<in_addr>;
 
-// At most four addresses. The system's look-up can't be stopped: when the task is, it goes on alone.
+// At most four addresses. The system's look-up can't be interrupted; after a stop it ends on its own thread.
 LResult ResolveHostAddresses(LTaskContext& task, const std::string& host, int timeoutMs, LHostAddressList& addresses);
 
 bool IsPrivateIPv4(in_addr address);          // of a home, an office or this machine
-std::optional<in_addr> GetLocalLanAddress();  // under which others in the same network see this machine
+std::optional<in_addr> GetLocalLanAddress();  // this machine's address in the local network

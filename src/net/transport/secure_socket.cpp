@@ -15,7 +15,7 @@ using std::chrono::milliseconds;
 
 namespace {
 
-constexpr milliseconds kSlice(200);  // how long a task that can't interrupt a wait isn't asked
+constexpr milliseconds kSlice(200);  // the interval for asking tasks that can't interrupt a wait
 constexpr int kSendBuffer = 256 << 10, kReceiveBuffer = 512 << 10;
 constexpr size_t kReadAhead = 16 << 10;
 constexpr size_t kLongestLine = 64 << 10;
@@ -140,7 +140,7 @@ LResult LSecureSocket::ReceiveSome(LTaskContext& task, char* to, size_t size, si
             count += static_cast<size_t>(got);
             continue;
         }
-        if (got == 0 || count > 0) break;  // what follows what has arrived is for the next call
+        if (got == 0 || count > 0) break;  // the data that has arrived is returned first
         if (got == Broken) return Fail(kBroken);
         const LResult result = Wait(task, got == Again ? POLLIN : POLLOUT, end);
         if (result != LResult::Done) return result;
@@ -196,7 +196,7 @@ int LSecureSocket::FillBuffer() {
     return got;
 }
 
-// The system tells only once that a connection is broken; later it looks as if the server had closed it.
+// The system reports a broken connection only once; afterwards it looks like one that the server has closed.
 int LSecureSocket::Read(char* to, size_t size) {
     if (isBroken_) return Broken;
     const int most = static_cast<int>(std::min<size_t>(size, INT_MAX));

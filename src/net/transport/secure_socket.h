@@ -30,19 +30,19 @@ public:
     LSecureSocket(LSecureSocket&&) noexcept;
     LSecureSocket& operator=(LSecureSocket&&) noexcept;
 
-    // The host may name a port behind a colon. An open connection is closed first.
+    // The host may have a port: "example.org:25". An open connection is closed first.
     LResult Connect(LTaskContext& task, std::string_view host, uint16_t defaultPort, int timeoutMs);
-    LResult StartTls(LTaskContext& task, int timeoutMs);  // what has arrived in the clear is forgotten
+    LResult StartTls(LTaskContext& task, int timeoutMs);  // drops unencrypted data that has already arrived
     LResult ConnectSecure(LTaskContext& task, std::string_view host, int timeoutMs);  // both; the usual port is 443
 
     bool IsOpen() const { return bool(socket_); }
     void Disconnect();
 
-    LResult SendAll(LTaskContext& task, std::string_view data, int timeoutMs);  // time for all of it
+    LResult SendAll(LTaskContext& task, std::string_view data, int timeoutMs);  // the time limit is for all data
 
     // Done with a count of 0: the server has closed the connection. The time is for the first byte.
     LResult ReceiveSome(LTaskContext& task, char* to, size_t size, size_t& count, int timeoutMs);
-    // Without its line end. A connection that is closed within a line, or before it, is a failure.
+    // Returns the line without its end. Fails if the connection is closed before the line is complete.
     LResult ReceiveLine(LTaskContext& task, std::string& line, int timeoutMs);
 
     bool HasArrived();  // something to receive; never waits
@@ -65,7 +65,7 @@ private:
     bool isBroken_ = false;
     std::unique_ptr<platform::TlsClient> tls_;
     std::string host_;
-    std::string buffer_;  // received and not yet given out, from bufferAt_ on
+    std::string buffer_;  // received data; from bufferAt_ on it hasn't been returned yet
     size_t bufferAt_ = 0;
     std::string error_;
 };

@@ -41,7 +41,7 @@ LResult Ask(LTaskContext& task, const LHttpClient& web, const OAuthCredentials& 
     return result == LResult::Failed ? Fail(task, FormatString("%s\n%s", kNoToken, reply.error)) : result;
 }
 
-// Lets the user say yes in the browser. Other pages can send an answer, too, but don't know the token.
+// Lets the user confirm in the browser. Answers with another token don't come from the service, and are ignored.
 LResult AskUser(LTaskContext& task, const std::string& token, std::string& verifier) {
     LRedirectWaiter waiter(kRedirectWord);
     if (!platform::openUrl(Site() + FormatString("/services/oauth/authorize?oauth_token=%U&perms=write", token))) {

@@ -14,7 +14,7 @@
 #include "corelib/threads/task_context.h"
 #include "net/http/client.h"
 
-// The user's account. Whoever has it keeps the texts, enciphered.
+// The user's account. The caller stores the texts, encrypted.
 struct LFlickrAuth {
     std::string token, tokenSecret, userId;
 
@@ -30,11 +30,10 @@ struct LFlickrUploadRequest {
     bool hidden = false;  // from searches
 };
 
-// `page` is where people can see it; "" when the service doesn't tell. An account that the service doesn't know any
-// more is empty afterwards.
+// `page` receives the address of its web page, or "". An account that the service doesn't know any more is cleared.
 LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, LFlickrAuth& account,
                      const LFlickrUploadRequest& request, std::string& page);
 
-// A reply of the service in XML: the text of an element of it, or the code of its refusal.
+// Reads an element of the service's XML reply, or the error code of a refusal.
 bool ReadFlickrReply(std::string_view reply, std::string_view element, std::string& text, int& error);
 const char* GetFlickrErrorText(int code);

@@ -14,12 +14,12 @@ public:
 
     LResult Run(const std::string& path, uint64_t fileSize) {
         LUploadPart part{.fileSize = fileSize};
-        uint64_t farthest = 0;  // a server may also lose what it had
+        uint64_t farthest = 0;  // a server may also lose data
         for (int tries = 0; tries < policy_.mostTries;) {
             part.size = std::min(policy_.PartSize(), fileSize - part.offset);
             std::optional<uint64_t> received;
             const LResult result = SendPart(path, part, received);
-            // A server that refuses although it has all bytes wants to be told once more that this is the end.
+            // A server may refuse the last part although it has all bytes. Then the end is sent once more.
             if (result != LResult::Done || (received == fileSize && reply_.Succeeded())) return result;
             part.offset = received.value_or(part.offset);
             if (part.offset > fileSize) break;
@@ -60,7 +60,7 @@ private:
         if (web_.Send(task, *request, state) == LResult::Cancelled) return LResult::Cancelled;
         const std::optional<uint64_t> told = state.status ? policy_.ReceivedBytes(state) : std::nullopt;
         if (told || state.Succeeded()) {
-            received = told.value_or(part.fileSize);  // only the reply to the last part got lost
+            received = told.value_or(part.fileSize);  // the last part has arrived, only its reply was lost
             reply_ = std::move(state);
         }
         return LResult::Done;

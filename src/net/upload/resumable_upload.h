@@ -1,5 +1,5 @@
-// Sends large files in parts. When a connection breaks, it goes on where the server stopped. Each service has a policy:
-// what the request for a part looks like, and how the server tells what it has.
+// Sends large files in parts, and resumes after broken connections. A policy for each service builds the request for a
+// part, and finds out how much the server has received.
 //
 //   class TusUpload : public LUploadPolicy {
 //       LHttpRequest PartRequest(const LUploadPart& part) override {
@@ -35,17 +35,17 @@ public:
 
     virtual LHttpRequest PartRequest(const LUploadPart& part) = 0;  // its body is added
 
-    // How much of the file the server has by this reply, whatever its status. None: it doesn't tell; then a success
-    // means all that was sent.
+    // The number of bytes that the server has according to this reply, also if it is an error. Nothing: the reply
+    // doesn't say it; then a success means that everything sent has arrived.
     virtual std::optional<uint64_t> ReceivedBytes(const LHttpReply& /*reply*/) { return {}; }
 
-    // Asks a server that may have got only a piece of a part. None: it can't be asked, and gets the part again.
+    // A request for how much the server has, after a part was interrupted. Nothing: the whole part is sent again.
     virtual std::optional<LHttpRequest> StateRequest() { return {}; }
 
-    int mostTries = 3;         // in a row that bring nothing
+    int mostTries = 3;         // in a row without progress
     uint32_t pauseMs = 1'000;  // before the next one
 };
 
-// `reply` is the last one: of the request that brought the end of the file, or of the one that ended the upload.
+// `reply` receives the last reply: the one to the last part, or the one that ended the upload.
 LResult UploadInParts(LTaskContext& task, const LHttpClient& web, const std::string& path, LUploadPolicy& policy,
                       LHttpReply& reply);

@@ -11,7 +11,7 @@
 #include "corelib/threads/task_context.h"
 #include "net/http/client.h"
 
-LResult VimeoSignIn(LTaskContext& task, const LHttpClient& web);       // the user has been told about a failure
+LResult VimeoSignIn(LTaskContext& task, const LHttpClient& web);       // failures have been shown to the user
 LResult VimeoVerifyToken(LTaskContext& task, const LHttpClient& web);  // Failed, and nobody told: sign in again
 bool IsSignedInToVimeo();
 void VimeoSignOut();

@@ -99,7 +99,7 @@ private:
     uint64_t fileSize_ = 0;
 };
 
-// Tells the service about the film. It answers with the address that the film goes to.
+// Announces the film. The service answers with the address for the upload.
 LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
                     std::string& address) {
     task.SetStatusLine("Начало процесса загрузки...");
@@ -138,12 +138,12 @@ LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUpl
 
 enum class Progress { Wait, Unclear, Done, Failed };
 
-// How far the service is with the film; `message` says why it doesn't take it.
+// The state of the film's processing; `message` receives the reason of a refusal.
 Progress ReadProgress(LTaskContext& task, const LJsonValue& video, std::string& message) {
     const std::string processing = video["processingDetails"]["processingStatus"].Text();
     if (processing == "processing") {
         const LJsonValue parts = video["processingDetails"]["processingProgress"];
-        const double total = ParseDecimal(parts["partsTotal"].Text()),  // they come as texts
+        const double total = ParseDecimal(parts["partsTotal"].Text()),  // numbers as texts
             processed = ParseDecimal(parts["partsProcessed"].Text());
         if (total > 0) task.SetProgress(std::clamp(processed / total, 0.0, 0.95));
         return Progress::Wait;

@@ -18,8 +18,8 @@
 LResult YouTubeSignIn(LTaskContext& task, const LHttpClient& web);        // the account must have a channel
 LResult YouTubeRefreshToken(LTaskContext& task, const LHttpClient& web);  // Failed, and nobody told: sign in again
 
-// Whether the account has a channel, without which it can't take films. If not, `error` says so, and the browser shows
-// how to make one.
+// True if the account has a channel, which uploads need. If not, `error` says so, and the browser shows how to create
+// one.
 LResult YouTubeCheckChannel(LTaskContext& task, const LHttpClient& web, std::string& error);
 
 bool IsSignedInToYouTube();
@@ -35,16 +35,16 @@ struct YouTubeUploadRequest {
     YouTubePrivacy privacy = YouTubePrivacy::Public;
 };
 
-// Waits until YouTube has looked through the film, too. `page` is where people can see it; it may be set after a
-// failure as well.
+// Also waits until YouTube has processed the film. `page` receives the address of its web page, perhaps even after a
+// failure.
 LResult YouTubeUploadVideo(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
                            std::string& page);
 
-// How much of YouTube's limits a text takes: 100 bytes for a title, 5000 for a description.
+// The length of a text as YouTube counts it. The limits are 100 bytes for a title, 5000 for a description.
 size_t YouTubeEscapedLength(std::string_view text);
 
 struct YouTubeCategory {
     std::string id, title;
 };
 LResult ListYouTubeCategories(LTaskContext& task, const LHttpClient& web,
-                              std::vector<YouTubeCategory>& categories);  // tells nobody about a failure
+                              std::vector<YouTubeCategory>& categories);  // failures aren't shown
