@@ -109,6 +109,28 @@ TEST(UnderX, TipsHaveNoBlackCorners) {
               0);
 }
 
+TEST(UnderX, TipsGrowWithTheirText) {
+    struct Block : View {
+        void draw(Painter& painter, Rect) override { painter.fill(bounds(), Brush::solid({0, 0, 0, 1})); }
+    };
+    const XScreen screen;
+    App app("test");
+    const auto below = makeRef<Window>(Rect{100, 100, 200, 200}, Window::Plain);
+    const auto tip = makeRef<Window>(Rect{150, 150, 20, 20}, Window::Plain, Window::Kind::Tip);
+    below->setBackground({1, 1, 1, 1});
+    tip->setTransparent(true);
+    tip->setContent(makeRef<Block>());
+    below->show();
+    below->addChild(*tip);
+    tip->show();
+    tip->setFrame({150, 150, 60, 20});
+    tip->show();
+    EXPECT_EQ(runDriven([&](Driver&) {
+                  EXPECT_EQ(RunTool("import -window root -crop 60x20+150+150 -format '%[fx:maxima]' info:"), "0");
+              }),
+              0);
+}
+
 TEST_P(RealInput, MouseKeysResizeAndClose) {
     struct RealWindow : TestWindow {
         explicit RealWindow(Log& l) : TestWindow({200, 150, 300, 100}), log(l) {}

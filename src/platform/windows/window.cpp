@@ -44,7 +44,7 @@ bool areWindowsBlended() {
 void cutOutTransparentParts(QWidget& widget) {
     QImage seen(widget.size(), QImage::Format_ARGB32_Premultiplied);
     seen.fill(Qt::transparent);
-    widget.render(&seen, {}, {}, QWidget::DrawChildren);
+    widget.render(&seen, {}, {}, QWidget::DrawChildren | QWidget::IgnoreMask);  // that of the text before
     std::vector<QRect> runs;
     for (int y = 0; y < seen.height(); ++y) {
         for (int x = 0, end = 0; x < seen.width(); x = end + 1) {
