@@ -9,6 +9,7 @@
 #include "gui/keys.h"
 #include "gui/tool_tip.h"
 #include "platform/textcontrols.h"
+#include "platform/window.h"
 
 class LWindowControls;
 
@@ -63,8 +64,10 @@ protected:
         const bool commits =
             event.kind == platform::KeyEvent::Down && (pressed == LKey::Return || pressed == LKey::Enter);
         if (!commits || this->GetCommand(LControlEvent::Commit) == kNoCommand) return LTextControl<Native>::key(event);
+        const platform::Ref<platform::View> held(this);
         editEnded(platform::EditEnd::Return);
-        this->select({0, std::numeric_limits<int>::max()});
+        const bool staysHere = this->window() && this->window()->focus() == this;
+        if (staysHere) this->select({0, std::numeric_limits<int>::max()});
         return true;
     }
     void editEnded(platform::EditEnd how) override {

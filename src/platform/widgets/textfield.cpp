@@ -228,7 +228,8 @@ void TextField::State::end(EditEnd how) {
     began = refused = false;
     owner.editEnded(how);
     ending = false;
-    if (how == EditEnd::Return) line->selectAll();
+    const bool staysHere = owner.window() && owner.window()->focus() == &owner;
+    if (how == EditEnd::Return && staysHere) line->selectAll();
 }
 
 // The field
