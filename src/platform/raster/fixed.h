@@ -11,7 +11,8 @@ constexpr int64_t kOne = int64_t(1) << 32;
 constexpr double kMostStart = 1 << 29, kMostPace = 1 << 13;  // the sum fits 64 bits for a hundred thousand pixels
 
 inline int64_t toFixed(double value, double most) {
-    return std::isnan(value) ? 0 : std::llround(std::clamp(value, -most, most) * kOne);
+    const double scaled = std::clamp(value, -most, most) * kOne;
+    return std::isnan(value) ? 0 : static_cast<int64_t>(scaled + (scaled < 0 ? -0.5 : 0.5));  // llround is a call
 }
 
 }  // namespace platform

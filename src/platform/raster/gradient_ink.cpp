@@ -16,7 +16,10 @@ namespace {
 constexpr double kShortest = 1e-6;     // gradient
 constexpr double kLongestLine = 4096;  // pixels that rows share
 constexpr int kLeastMargin = 512;
-constexpr int kMostMixedBits = 8;  // of the steps: in a longer ramp, channels of 16 bits would be half a level off
+// Of ramps whose colours are mixed.
+constexpr int kMixedBits = 28;                 // of places in them, and some more for what lies beside them:
+constexpr int64_t kFarthestMixed = kOne << 2;  // then these fit 32 bits
+constexpr int kMostMixedBits = 8;  // of the steps: in a longer one, channels of 16 bits would be half a level off
 
 // Straight, 0 to 255.
 struct Channels {
@@ -67,6 +70,9 @@ void takeColours(uint32_t* to, int count, const uint32_t* ramp, uint32_t at, uin
     for (int i = 0; i < count; ++i, at += pace) to[i] = ramp[at >> shift];
 }
 
+// A place in a ramp from 0 to 2^32, rounded to those in mixed ones.
+int64_t placeOf(double part, double most) { return toFixed(part, most) & -(kOne >> kMixedBits); }
+
 // The colours from one to the other in so many steps, as fillRamp makes them.
 GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
     GradientInk::Mix mix;
@@ -84,20 +90,26 @@ GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
     return mix;
 }
 
-// The same as takeColours without a ramp. Writes up to seven more than wanted, as vectors do.
-L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, uint32_t at, uint32_t pace,
-                             int shift) {
+// The same as takeColours without a ramp, which would reach from 0 to 2^kMixedBits; colours beside it, too. Writes up
+// to seven more than wanted, as vectors do.
+L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, int32_t at, int32_t pace,
+                             int rampBits) {
+    typedef int32_t Places __attribute__((vector_size(32)));
     const auto both = [&](const uint16_t* halves) { return halves[0] | uint32_t{halves[1]} << 16; };
-    const Pixels none = {};
+    const Pixels none = {}, before = none + mix.before, after = none + mix.after;
     const Words even = reinterpret_cast<Words>(none + both(mix.from)),
                 odd = reinterpret_cast<Words>(none + both(mix.from + 2)),
                 evenChange = reinterpret_cast<Words>(none + both(mix.change)),
                 oddChange = reinterpret_cast<Words>(none + both(mix.change + 2));
-    Pixels places = at + pace * Pixels{0, 1, 2, 3, 4, 5, 6, 7};
-    for (int i = 0; i < count; i += kPixels, places += pace * kPixels) {
-        const Pixels step = places >> shift;
+    const int shift = kMixedBits - rampBits, last = (1 << rampBits) - 1;
+    Pixels places = static_cast<uint32_t>(at) + static_cast<uint32_t>(pace) * Pixels{0, 1, 2, 3, 4, 5, 6, 7};
+    for (int i = 0; i < count; i += kPixels, places += static_cast<uint32_t>(pace) * kPixels) {
+        const Places step = reinterpret_cast<Places>(places) >> shift;
         const Words steps = reinterpret_cast<Words>(step | step << 16);
-        const Words colours = (even + evenChange * steps) >> 8 | ((odd + oddChange * steps) & 0xFF00);
+        const Words mixed = (even + evenChange * steps) >> 8 | ((odd + oddChange * steps) & 0xFF00);
+        Pixels colours = reinterpret_cast<Pixels>(mixed);
+        colours = step < 0 ? before : colours;
+        colours = step > last ? after : colours;
         std::memcpy(to + i, &colours, sizeof colours);
     }
 }
@@ -139,7 +151,7 @@ void GradientInk::setBrush(const Brush& brush, const Affine& toPixels, double al
     }
     const auto along = [&](double x, double y) { return (x * way.x + y * way.y) / square; };
     const double dx = along(back.a, back.b);
-    dx_ = toFixed(dx, kMostPace);
+    dx_ = placeOf(dx, kMostPace);
     dy_ = along(back.c, back.d);
     start_ = along(back.tx - brush.from.x, back.ty - brush.from.y) + (dx + dy_) / 2;
     makeRamp(brush, 1 / std::hypot(dx, dy_), alpha);
@@ -195,6 +207,8 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
         const int first = firstStep(from), between = firstStep(stops_[i].at) - first;
         if (isPlain_) {
             mix_ = mixOf(last, next, count);
+            mix_.before = before();
+            mix_.after = after();
         } else if (between > 0) {
             fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
                      static_cast<float>(1 / (count * length)), last, next, isStraight);
@@ -212,7 +226,7 @@ const uint32_t* GradientInk::row(int x, int y, int count) {
     uint32_t* const to = room(count);
     switch (kind_) {
         case Even: std::fill_n(to, count, even_); break;
-        case Linear: fillLine(to, toFixed(start_ + dy_ * y, kMostStart) + dx_ * x, count); break;
+        case Linear: fillLine(to, placeOf(start_ + dy_ * y, kMostStart) + dx_ * x, count); break;
         case Radial: radialRow(to, x, y, count); break;
     }
     return to;
@@ -223,7 +237,8 @@ const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
     if (count > margin_) {
         margin_ = std::max(2 * count, kLeastMargin);
         const int length = lineLength_ + 2 * margin_;
-        if (line_.size() < static_cast<size_t>(length)) line_.resize(static_cast<size_t>(length + kSpare));
+        const auto size = static_cast<size_t>(length + kSpare);
+        if (line_.size() < size) line_.resize(size);
         fillLine(line_.data(), dx_ * (first - margin_), length);
     }
     const double moved = (start_ + dy_ * y) * double(kOne) / static_cast<double>(dx_);
@@ -234,6 +249,7 @@ const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
 // The colours of pixels in a row, of which the first lies at that part of the ramp.
 void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
     const int64_t last = at + dx_ * (count - 1);
+    if (isPlain_ && std::max(std::abs(at), std::abs(last)) < kFarthestMixed) return fillInside(to, at, count);
     if ((at | last) >> 32 == 0) return fillInside(to, at, count);  // neither lies below 0, nor beyond 1
     // The row enters the ramp where it has reached one end, and leaves it at the other.
     const int enters = firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count),
@@ -244,12 +260,11 @@ void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
 }
 
 void GradientInk::fillInside(uint32_t* to, int64_t at, int count) const {
-    const auto start = static_cast<uint32_t>(at), pace = static_cast<uint32_t>(dx_);
-    const int shift = 32 - rampBits_;
     if (isPlain_) {
-        mixColours(to, count, mix_, start, pace, shift);
+        constexpr int64_t kStep = kOne >> kMixedBits;
+        mixColours(to, count, mix_, static_cast<int32_t>(at / kStep), static_cast<int32_t>(dx_ / kStep), rampBits_);
     } else {
-        takeColours(to, count, ramp_.data() + 1, start, pace, shift);
+        takeColours(to, count, ramp_.data() + 1, static_cast<uint32_t>(at), static_cast<uint32_t>(dx_), 32 - rampBits_);
     }
 }
 

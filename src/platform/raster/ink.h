@@ -54,6 +54,7 @@ public:
     // The colours of a ramp: from, from + change, from + 2 change ... in 1/256 levels of blue, red, green and alpha.
     struct Mix {
         uint16_t from[4], change[4];
+        uint32_t before, after;  // colours beside it
     };
 
     // toPixels: from the shape's space to the pixels.
