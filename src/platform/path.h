@@ -20,6 +20,8 @@ struct Stroke {
     double phase = 0;
 };
 
+class ShortLines;
+
 // Copies share their memory until one of them changes.
 class Path {
 public:
@@ -37,17 +39,23 @@ public:
     bool contains(Point p, bool winding) const;
     Path stroked(const Stroke& stroke) const;  // the stroke's own outline, to be filled winding
 
+    // For a path that is painted in many frames: makes it quick to paint at this size, or down to half of it, wherever
+    // it is moved or turned.
+    void prepare(const Affine& toPixels);
+
     struct Element {
         char kind;  // 'M', 'L', 'C' (three in a row: two controls and the end), 'Z'
         Point p;
     };
     std::span<const Element> elements() const& { return elements_ ? *elements_ : std::span<const Element>(); }
+    const ShortLines* lines() const { return lines_.get(); }  // for painters
     std::vector<Element> elements() && { return elements_ ? *elements_ : std::vector<Element>(); }
 
 private:
     std::vector<Element>& own();  // this path's alone
 
     std::shared_ptr<std::vector<Element>> elements_;  // as they were given; null: none
+    std::shared_ptr<const ShortLines> lines_;         // null: not prepared
 };
 
 }  // namespace platform

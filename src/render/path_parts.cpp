@@ -68,6 +68,7 @@ std::vector<MVPathPart> SplitPath(std::span<const platform::Path::Element> eleme
         CutAtGaps(row, &Figure::left, &Figure::right, kShortPath, [&](std::span<Figure> part) {
             platform::Path path;
             for (const Figure& f : part) AppendElements(path, elements.subspan(f.first, f.end - f.first));
+            path.prepare(place.ToAffine());
             parts.push_back({path, path.box()});
         });
     });

@@ -14,6 +14,7 @@ platform::Path MakeStroke(const LPathBuilder& path, const LLineStyle& style, dou
         pixels.close();
     }
     stroke.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
+    stroke.prepare({scale, 0, 0, scale, 0, 0});
     return stroke;
 }
 

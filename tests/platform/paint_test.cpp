@@ -111,6 +111,34 @@ TEST(Painter, CoversAnyShapeLikeAFineGrid) {
     }
 }
 
+TEST(Painter, PreparedPathsLookTheSame) {
+    Path path = ellipse({-20, -12, 40, 24});
+    path.add(ellipse({-9, -9, 13, 17}));
+    path.moveTo({-28, 3});
+    path.lineTo({25, 9});
+    path.curveTo({30, -40}, {-30, 40}, {12, -14});
+    Path prepared = path;
+    prepared.prepare({});
+    EXPECT_EQ(prepared.box(), path.box());
+    for (const double scale : {1.0, 0.7, 0.3, 1.6}) {  // the last two are other than it was prepared for
+        for (double turn = 0; turn < 6; turn += 0.4) {
+            const double c = scale * std::cos(turn), s = scale * std::sin(turn);
+            Canvas plain(40, 40), quick(40, 40);  // smaller than the path
+            for (const auto& [canvas, shape] : {std::pair(&plain, &path), {&quick, &prepared}}) {
+                canvas->painter.setTransform({c, s, -s, c, 23.3 - turn, 17.1});
+                canvas->painter.fill(*shape, turn > 3, Brush::solid(kWhite));
+            }
+            for (int i = 0; i < 40 * 40; ++i) ASSERT_NEAR(plain.alpha(i % 40, i / 40), quick.alpha(i % 40, i / 40), 3);
+        }
+    }
+    prepared.clear();
+    prepared.addRect({1, 1, 2, 2});
+    Canvas other(4, 4);
+    other.painter.fill(prepared, true, Brush::solid(kWhite));
+    EXPECT_THAT(std::vector(other.pixels.begin(), other.pixels.begin() + 5), Each(0)) << "it has changed";
+    EXPECT_EQ(other.alpha(1, 1), 255u);
+}
+
 TEST(Painter, FillRules) {
     Path rings;
     rings.addRect({0, 0, 5, 5});
@@ -294,7 +322,9 @@ TEST(Painter, Strokes) {
 // One scene with a bit of everything, painted whole and in tiles by all threads: no pixel may differ.
 TEST(Painter, ThreadsAndTilesPaintAlike) {
     const App app("test");
-    const auto paint = [](Painter& painter) {
+    Path prepared = ellipse({120, 20, 100, 120});
+    prepared.prepare({1.2, 0, 0, 1.2, 0, 0});
+    const auto paint = [&](Painter& painter) {
         painter.fill(Rect{0, 0, 300, 200}, Brush::solid(kWhite));
         painter.concat({1.1, 0.13, -0.17, 0.9, 13.7, 3.3});
         painter.fill(ellipse({10, 10, 200, 130}), true,
@@ -303,6 +333,7 @@ TEST(Painter, ThreadsAndTilesPaintAlike) {
         radial.rx = 70;
         radial.ry = 40;
         painter.stroke(ellipse({130, 60, 140, 80}), {.width = 9, .dash = {13, 5}}, radial);
+        painter.fill(prepared, true, radial);
         painter.draw(pair(0xFF102030, 0xFFF0E0D0), {30.3, 90.7, 61, 23});
         painter.draw(TextLayout("Повёрнутый текст"), {20, 50});
         painter.setTransform({1.5, 0, 0, 1.5, 0, 0});

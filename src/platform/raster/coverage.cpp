@@ -103,9 +103,33 @@ Coverage& Coverage::ofThisThread() {
     return instance;
 }
 
-void Coverage::placeOutline(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area) {
+void Coverage::placeOutline(const Outline& outline, const Affine& toPixels, const LRectangle& area) {
     box_ = strip_ = {};
     if (area.IsEmpty() || !isFinite(toPixels)) return;
+    isPrepared_ = outline.lines && rule_.smooth && outline.lines->fit(toPixels);
+    if (isPrepared_) {
+        outline.lines->place(toPixels, lines_);
+        box_ = lines_.box.Intersected(area);
+    } else {
+        placeElements(outline.elements, toPixels, area);
+    }
+    if (box_.IsEmpty()) return;
+    if (rule_.padded) box_.left -= (box_.left - area.left) % kBlock;  // then vectors are full at the right end, too
+    farthest_ = rule_.padded ? area.right : box_.right;
+    isCut_ = box_.right == farthest_;
+    if (box_.right < farthest_) ++box_.right;  // behind an edge on its right side nothing is covered
+
+    strip_ = {box_.left, box_.top, box_.right, box_.top};
+    width_ = ((box_.Width() + 1) / (kBlock * kMarks) + 1) * kBlock * kMarks;  // and the steps behind the last pixel
+    if (covers_.size() < static_cast<size_t>(width_)) {
+        covers_.resize(static_cast<size_t>(width_));
+        runs_.resize(static_cast<size_t>(width_ / kBlock + 1));
+        spans_.resize(runs_.size());
+    }
+    if (!isPrepared_) divideOutline(outline.elements);
+}
+
+void Coverage::placeElements(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area) {
     if (points_.size() < outline.size()) points_.resize(outline.size());
     double left = area.right, top = area.bottom, right = area.left, bottom = area.top;
     for (size_t i = 0; i < outline.size(); ++i) {
@@ -121,20 +145,6 @@ void Coverage::placeOutline(std::span<const Path::Element> outline, const Affine
             static_cast<int>(std::floor(side(top, area.top, area.bottom))),
             static_cast<int>(std::ceil(side(right, area.left, area.right))),
             static_cast<int>(std::ceil(side(bottom, area.top, area.bottom)))};
-    if (box_.IsEmpty()) return;
-    if (rule_.padded) box_.left -= (box_.left - area.left) % kBlock;  // then vectors are full at the right end, too
-    farthest_ = rule_.padded ? area.right : box_.right;
-    isCut_ = box_.right == farthest_;
-    if (box_.right < farthest_) ++box_.right;  // behind an edge on its right side nothing is covered
-
-    strip_ = {box_.left, box_.top, box_.right, box_.top};
-    width_ = ((box_.Width() + 1) / (kBlock * kMarks) + 1) * kBlock * kMarks;  // and the steps behind the last pixel
-    if (covers_.size() < static_cast<size_t>(width_)) {
-        covers_.resize(static_cast<size_t>(width_));
-        runs_.resize(static_cast<size_t>(width_ / kBlock + 1));
-        spans_.resize(runs_.size());
-    }
-    divideOutline(outline);
 }
 
 void Coverage::divideOutline(std::span<const Path::Element> outline) {
@@ -170,6 +180,7 @@ bool Coverage::nextStrip() {
 
 void Coverage::addEdges(std::span<const Path::Element> outline) {
     Edges edges({strip_, width_, steps_.data(), touched_.data()}, rule_.smooth);
+    if (isPrepared_) return edges.add(lines_);
     for (const Figures& part : parts_) {
         if (part.bottom < strip_.top || part.top > strip_.bottom) continue;
         Point start, from;

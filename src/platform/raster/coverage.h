@@ -13,7 +13,8 @@
 #include <vector>
 
 #include "corelib/base/geometry.h"
-#include "platform/path.h"
+#include "platform/raster/outline.h"
+#include "platform/raster/short_lines.h"
 
 namespace platform {
 
@@ -38,12 +39,11 @@ public:
     // Calls row(y, runs) for every row of `area` that the path touches, from the top; runs lie in order and never
     // overlap. Closes what is open.
     template <class Row>
-    void eachRow(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area, Rule rule,
-                 Row&& row) {
+    void eachRow(const Outline& outline, const Affine& toPixels, const LRectangle& area, Rule rule, Row&& row) {
         rule_ = rule;
         placeOutline(outline, toPixels, area);
         while (nextStrip()) {
-            addEdges(outline);
+            addEdges(outline.elements);
             for (int y = strip_.top; y < strip_.bottom; ++y) {
                 collectRuns(y);
                 if (runCount_ > 0) row(y, std::span<const Run>(runs_.data(), runCount_));
@@ -60,12 +60,12 @@ public:
     // Blends the path with premultiplied pixels; covers never leave the processor's registers. For each row that the
     // path touches it asks where pixels lie, pixelsAt(x, y), and for as many colours as it needs, colours(x, y, count).
     template <class PixelsAt, class Colours>
-    void blend(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area, Rule rule,
-               const Paint& paint, PixelsAt&& pixelsAt, Colours&& colours) {
+    void blend(const Outline& outline, const Affine& toPixels, const LRectangle& area, Rule rule, const Paint& paint,
+               PixelsAt&& pixelsAt, Colours&& colours) {
         rule_ = rule;
         placeOutline(outline, toPixels, area);
         while (nextStrip()) {
-            addEdges(outline);
+            addEdges(outline.elements);
             for (int y = strip_.top; y < strip_.bottom; ++y) {
                 findSpans(y);
                 if (spanCount_ == 0) continue;
@@ -86,7 +86,8 @@ private:
         double top, bottom;  // pixels
     };
 
-    void placeOutline(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area);
+    void placeOutline(const Outline& outline, const Affine& toPixels, const LRectangle& area);
+    void placeElements(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area);
     void divideOutline(std::span<const Path::Element> outline);
     int stripRows() const;
     bool nextStrip();
@@ -99,8 +100,10 @@ private:
     void appendCovers(int first, int end);
 
     Rule rule_;
-    std::vector<Point> points_;   // of the outline, on the pixels
-    std::vector<Figures> parts_;  // of it: a strip needs only those that reach into it
+    bool isPrepared_ = false;  // then the outline is these lines:
+    ShortLines::Placed lines_;
+    std::vector<Point> points_;   // else of its elements, on the pixels
+    std::vector<Figures> parts_;  // of them: a strip needs only those that reach into it
     LRectangle box_;              // around them, as far as it lies in the area
     LRectangle strip_;            // those rows of it that are being worked on
     int farthest_ = 0;            // where runs end

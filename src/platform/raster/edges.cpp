@@ -10,9 +10,7 @@ namespace platform {
 namespace {
 
 constexpr int kUnit = 256;           // corners lie on a grid of this many lines a pixel
-constexpr double kFlatness = 0.01;   // how far a curve's pieces may stray from it, in pixels
 constexpr double kStraight = 0.001;  // how far a curve's controls may stray from a line that replaces it
-constexpr double kMaxLines = 4000;   // of a curve, however large it is
 constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; what lies beyond is nonsense
 constexpr int kNearest = 1 << 30;                       // on the grid: what lies as near fits 32 bits
 constexpr double kShortLine = 16;                       // pixels
@@ -29,14 +27,8 @@ int64_t toLine(double pixels) {  // also of what is no number
 
 bool isNear(Point p) { return std::abs(p.x) + std::abs(p.y) < kNearest / kUnit / 2; }  // also of what is no number
 
-Point wayTo(Point from, Point to) { return {to.x - from.x, to.y - from.y}; }
-
-double largestPart(Point p) { return std::max(std::abs(p.x), std::abs(p.y)); }
-
 // Pieces that a line is cut into so that none is longer than a pixel, even when its ends are rounded.
 int pixelsIn(double length) { return static_cast<int>(length * (1 + 1.0 / kUnit)) + 1; }
-
-Point bend(Point a, Point b, Point c) { return {a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y}; }
 
 // Sides of shapes are often curves whose controls lie on the line from a to d.
 bool isStraight(Point a, Point b, Point c, Point d) {
@@ -79,8 +71,10 @@ void addPixel(const Strip& strip, int64_t at, int height, int beside) {
 
 }  // namespace
 
-// Beside the strip, which ends at `right` and `bottom`, parts lose their height or lie on its left side.
-L_VECTORIZED void Edges::cutPieces(Pieces& pieces, int right, int bottom, int width) {
+// Beside the strip parts lose their height or lie on its left side.
+L_VECTORIZED void Edges::cutPieces(Pieces& pieces, const Strip& strip) {
+    const int left = strip.area.left * kUnit, top = strip.area.top * kUnit, width = strip.width,
+              right = strip.area.Width() * kUnit, bottom = strip.area.Height() * kUnit;
     const auto part = [](float way, float whole) {
         const float result = way / whole;  // of 0 / 0, too
         return result > 0 ? result < 1 ? result : 1 : 0;
@@ -89,7 +83,8 @@ L_VECTORIZED void Edges::cutPieces(Pieces& pieces, int right, int bottom, int wi
     const auto within = [](int value, int end) { return value < 0 ? 0 : value > end ? end : value; };
     const int count = (pieces.count - 1 + Strip::kBlock - 1) & -Strip::kBlock;
     for (int i = 0; i < count; ++i) {
-        const int x = pieces.x[i], y = pieces.y[i], endX = pieces.x[i + 1], endY = pieces.y[i + 1];
+        const int x = pieces.x[i] - left, y = pieces.y[i] - top, endX = pieces.x[i + 1] - left,
+                  endY = pieces.y[i + 1] - top;
         const auto dx = static_cast<float>(endX - x), dy = static_cast<float>(endY - y);
         const float atSide = part(static_cast<float>(((x > endX ? x : endX) & -kUnit) - x), dx),
                     atRow = part(static_cast<float>(((y > endY ? y : endY) & -kUnit) - y), dy);
@@ -100,8 +95,8 @@ L_VECTORIZED void Edges::cutPieces(Pieces& pieces, int right, int bottom, int wi
                           within(y + nearest(dy * second), bottom), within(endY, bottom)};
 #pragma GCC unroll 3
         for (int k = 0; k < 3; ++k) {
-            const int left = xs[k] < xs[k + 1] ? xs[k] : xs[k + 1], top = ys[k] < ys[k + 1] ? ys[k] : ys[k + 1];
-            const int pixel = left >> 8, row = (top < bottom ? top : bottom - 1) >> 8, height = ys[k + 1] - ys[k];
+            const int nearX = xs[k] < xs[k + 1] ? xs[k] : xs[k + 1], nearY = ys[k] < ys[k + 1] ? ys[k] : ys[k + 1];
+            const int pixel = nearX >> 8, row = (nearY < bottom ? nearY : bottom - 1) >> 8, height = ys[k + 1] - ys[k];
             const int beside = height * (xs[k] + xs[k + 1] - pixel * 2 * kUnit);
             pieces.parts[k].at[i] = static_cast<uint32_t>(row * width + pixel);
             pieces.parts[k].own[i] = static_cast<uint32_t>(height * 2 * kUnit - beside);
@@ -110,20 +105,17 @@ L_VECTORIZED void Edges::cutPieces(Pieces& pieces, int right, int bottom, int wi
     }
 }
 
-// Appends points `first` to `end` of a curve. left, top: of the strip, on the grid.
-L_VECTORIZED void Edges::placePoints(Pieces& pieces, const Course& course, int first, int end, int left, int top) {
-    const Course c = course;
+// Appends points `first` to `end` of a curve, which lie `pace` apart.
+L_VECTORIZED void Edges::placePoints(Pieces& pieces, const Curve& curve, double pace, int first, int end) {
+    const Curve c = curve;
     int32_t* const x = pieces.x + pieces.count;
     int32_t* const y = pieces.y + pieces.count;
     const int count = (end - first + Strip::kBlock - 1) & -Strip::kBlock;
-    const double pace = 1.0 / c.lines, pieceLength = 1.0 / c.pieces;
     const double shift = kNearest + 0.5;  // above 0 conversions round down
     for (int i = 0; i < count; ++i) {
-        const double place = (first + i) * pieceLength, line = static_cast<int>(place), part = place - line;
-        const double t = line * pace, u = t + pace;
-        const Point from = c.at(t), to = c.at(u);
-        x[i] = static_cast<int32_t>((from.x + (to.x - from.x) * part) * kUnit + shift) - kNearest - left;
-        y[i] = static_cast<int32_t>((from.y + (to.y - from.y) * part) * kUnit + shift) - kNearest - top;
+        const Point p = c.at((first + i) * pace);
+        x[i] = static_cast<int32_t>(p.x * kUnit + shift) - kNearest;
+        y[i] = static_cast<int32_t>(p.y * kUnit + shift) - kNearest;
     }
     pieces.count += end - first;
 }
@@ -138,13 +130,11 @@ void Edges::add(Point from, Point to) {
     const LRectangle& area = strip_.area;
     if (from.y == to.y || std::max(from.y, to.y) <= area.top || std::min(from.y, to.y) >= area.bottom) return;
     if (std::min(from.x, to.x) >= area.right) return;
-    const Corner start = cornerAt(from), end = cornerAt(to);
-    const Point way = wayTo(from, to);
-    const double length = largestPart(way);
+    const double length = largestPart(wayTo(from, to));
     if (smooth_ && length < kShortLine && isNear(from)) {
-        addShort({from, way, {}, {}, 1, pixelsIn(length)}, start, end);
+        addShort(Curve(from, to), pixelsIn(length), from, to);
     } else {
-        addLine(start, end);
+        addLine(cornerAt(from), cornerAt(to));
     }
 }
 
@@ -154,60 +144,76 @@ void Edges::add(Point a, Point b, Point c, Point d) {
     const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
     if (bottom <= area.top || top >= area.bottom || left >= area.right) return;
     if (right <= area.left || isStraight(a, b, c, d)) return add(a, d);
-    const Point first = bend(a, b, c), last = bend(b, c, d), way = wayTo(a, b);
-    const double bent = std::max(largestPart(first), largestPart(last)),
-                 length = 3 * std::max({largestPart(way), largestPart(wayTo(b, c)), largestPart(wayTo(c, d))});
-    const int lines = static_cast<int>(std::min(kMaxLines, 1 + std::sqrt(0.75 * bent / kFlatness)));
-    Course course = {a, {3 * way.x, 3 * way.y}, {3 * first.x, 3 * first.y}, wayTo(first, last), lines, 1};
+    const Curve curve(a, b, c, d);
+    const int lines = curve.fineLines(1);
+    const double length = 3 * std::max({largestPart(wayTo(a, b)), largestPart(wayTo(b, c)), largestPart(wayTo(c, d))});
     if (smooth_ && length < kMostPieces * lines && isNear(a)) {
-        course.pieces = pixelsIn(length / lines);
-        addShort(course, cornerAt(a), cornerAt(d));
-        return;
+        const int pieces = std::max(Curve::fewLines(lines), pixelsIn(length));
+        return addShort(curve.forFewer(pieces, lines), pieces, a, d);
     }
     Corner from = cornerAt(a);
     for (int i = 1; i < lines; ++i) {
-        const Corner to = cornerAt(course.at(static_cast<double>(i) / lines));
+        const Corner to = cornerAt(curve.at(static_cast<double>(i) / lines));
         addLine(from, to);
         from = to;
     }
     addLine(from, cornerAt(d));
 }
 
+void Edges::add(const ShortLines::Placed& lines) {
+    int first = 0;
+    for (const int last : lines.figures) {
+        for (; first < last; first += pieces_.count - 1) {
+            pieces_.count = std::min(last - first + 1, Pieces::kMost);
+            std::copy_n(lines.x.data() + first, pieces_.count, pieces_.x);
+            std::copy_n(lines.y.data() + first, pieces_.count, pieces_.y);
+            addPieces();
+        }
+        first = last + 1;
+    }
+    pieces_.count = 0;
+}
+
 void Edges::finish() {
+    if (pieces_.count < 2) return;
+    addPieces();
+    pieces_.x[0] = pieces_.x[pieces_.count - 1];
+    pieces_.y[0] = pieces_.y[pieces_.count - 1];
+    pieces_.count = 1;
+}
+
+void Edges::addPieces() {
     const int count = pieces_.count - 1;
-    if (count <= 0) return;
     for (int i = 0; i < Strip::kBlock; ++i) {  // vectors go on a little
         pieces_.x[count + i] = pieces_.x[count];
         pieces_.y[count + i] = pieces_.y[count];
     }
-    cutPieces(pieces_, static_cast<int>(end_.x), static_cast<int>(end_.y), strip_.width);
     const Strip strip = strip_;  // of its own: nothing that is written there can change it
+    cutPieces(pieces_, strip);
     for (int i = 0; i < count; ++i) {
         for (const Pieces::Parts& parts : pieces_.parts) addSteps(strip, parts.at[i], parts.own[i], parts.next[i]);
     }
-    pieces_.x[0] = pieces_.x[count];
-    pieces_.y[0] = pieces_.y[count];
-    pieces_.count = 1;
 }
 
 Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, toLine(p.y) - origin_.y}; }
 
-void Edges::addShort(const Course& course, const Corner& from, const Corner& to) {
-    const auto x = static_cast<int32_t>(from.x), y = static_cast<int32_t>(from.y);
+// A curve that leads from one corner to the other, in so many pieces.
+void Edges::addShort(const Curve& curve, int count, Point from, Point to) {
+    const auto x = static_cast<int32_t>(toLine(from.x)), y = static_cast<int32_t>(toLine(from.y));
     if (pieces_.count == 0 || pieces_.x[pieces_.count - 1] != x || pieces_.y[pieces_.count - 1] != y) {
         finish();
         pieces_.x[0] = x;
         pieces_.y[0] = y;
         pieces_.count = 1;
     }
-    const int count = course.lines * course.pieces;
+    const double pace = 1.0 / count;
     for (int done = 0; done < count;) {
         const int next = std::min(count, done + Pieces::kMost - pieces_.count);
-        placePoints(pieces_, course, done + 1, next + 1, static_cast<int>(origin_.x), static_cast<int>(origin_.y));
+        placePoints(pieces_, curve, pace, done + 1, next + 1);
         done = next;
         if (done == count) {  // exactly where the next one starts
-            pieces_.x[pieces_.count - 1] = static_cast<int32_t>(to.x);
-            pieces_.y[pieces_.count - 1] = static_cast<int32_t>(to.y);
+            pieces_.x[pieces_.count - 1] = static_cast<int32_t>(toLine(to.x));
+            pieces_.y[pieces_.count - 1] = static_cast<int32_t>(toLine(to.y));
         }
         if (pieces_.count == Pieces::kMost) finish();
     }

@@ -7,6 +7,8 @@
 #include "corelib/base/geometry.h"
 #include "corelib/base/vectorized.h"
 #include "platform/geometry.h"
+#include "platform/raster/curve.h"
+#include "platform/raster/short_lines.h"
 
 namespace platform {
 
@@ -29,23 +31,12 @@ public:
 
     void add(Point from, Point to);
     void add(Point a, Point b, Point c, Point d);  // a Bezier curve
-    void finish();                                 // when all were added
+    void add(const ShortLines::Placed& lines);
+    void finish();  // when all were added
 
 private:
     struct Corner {
         int64_t x, y;  // on the grid, from the strip's top left
-    };
-
-    // A curve: start + (way + (square + cube t) t) t, for t from 0 to 1. It's followed by so many lines, each of so
-    // many pieces.
-    struct Course {
-        Point start, way, square, cube;
-        int lines, pieces;
-
-        [[gnu::always_inline]] inline Point at(double t) const {
-            return {((cube.x * t + square.x) * t + way.x) * t + start.x,
-                    ((cube.y * t + square.y) * t + way.y) * t + start.y};
-        }
     };
 
     // Points that follow each other, a pixel apart at most. The line between two of them crosses one side between two
@@ -63,11 +54,12 @@ private:
         Parts parts[3];
     };
 
-    L_VECTORIZED static void placePoints(Pieces& pieces, const Course& course, int first, int end, int left, int top);
-    L_VECTORIZED static void cutPieces(Pieces& pieces, int right, int bottom, int width);
+    L_VECTORIZED static void placePoints(Pieces& pieces, const Curve& curve, double pace, int first, int end);
+    L_VECTORIZED static void cutPieces(Pieces& pieces, const Strip& strip);
 
     Corner cornerAt(Point p) const;
-    void addShort(const Course& course, const Corner& from, const Corner& to);
+    void addShort(const Curve& curve, int count, Point from, Point to);
+    void addPieces();
     void addLine(const Corner& from, const Corner& to);
     void addSmoothLine(const Corner& from, const Corner& to, int sign);
     void addHardLine(const Corner& from, const Corner& to, int sign);

@@ -414,7 +414,7 @@ void Painter::endLayer(double alpha, const Image* mask, const Affine& maskPlace)
 }
 
 void Painter::fill(Rect area, const Brush& brush) { impl_->fill(area, brush); }
-void Painter::fill(const Path& path, bool winding, const Brush& brush) { impl_->fill(path.elements(), winding, brush); }
+void Painter::fill(const Path& path, bool winding, const Brush& brush) { impl_->fill(path, winding, brush); }
 
 void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush) {
     const SimpleStroke simple(path.elements(), stroke);
@@ -481,7 +481,7 @@ void Painter::draw(const TextLayout& text, Point topLeft) {
     const bool outlined = text.impl().outlinePercent > 0;
 
     if (outlined || !plain) {
-        impl_->fill(laid.outline().elements(), true, Brush::solid(colour));
+        impl_->fill(laid.outline(), true, Brush::solid(colour));
     } else {
         impl_->drawGlyphs(laid, colour);
         for (Rect line : laid.decorations) {  // whole pixels, or thin ones would be grey

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/raster/path_impl.h"
+#include "platform/raster/short_lines.h"
 #include "platform/windows/qt_types.h"
 
 namespace platform {
@@ -23,6 +24,7 @@ constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::Roun
 }  // namespace
 
 std::vector<Path::Element>& Path::own() {
+    lines_ = nullptr;
     if (!elements_) {
         elements_ = std::make_shared<std::vector<Element>>();
         elements_->reserve(kUsual);
@@ -55,6 +57,7 @@ void Path::close() {
 }
 
 void Path::clear() {
+    lines_ = nullptr;
     if (elements_.use_count() > 1) {
         elements_ = nullptr;
     } else if (elements_) {
@@ -94,9 +97,12 @@ void Path::add(const Path& other, const Affine& place) {
     }
 }
 
+void Path::prepare(const Affine& toPixels) { lines_ = ShortLines::make(*this, toPixels); }
+
 bool Path::empty() const { return !elements_ || elements_->empty(); }
 
 Rect Path::box() const {
+    if (lines_) return lines_->box();
     double left = HUGE_VAL, top = HUGE_VAL, right = -HUGE_VAL, bottom = -HUGE_VAL;
     for (const Element& e : elements()) {
         if (e.kind == 'Z') continue;
@@ -190,7 +196,7 @@ Rect boxOf(const Affine& place, Rect r) {
     return {left, top, right - left, bottom - top};
 }
 
-SimpleStroke::SimpleStroke(Outline line, const Stroke& stroke) {
+SimpleStroke::SimpleStroke(std::span<const Path::Element> line, const Stroke& stroke) {
     if (!stroke.dash.empty() || !(stroke.width > 0)) return;
     const double half = stroke.width / 2;
     const auto add = [&](std::initializer_list<Point> corners) {
@@ -225,14 +231,14 @@ SimpleStroke::SimpleStroke(Outline line, const Stroke& stroke) {
 }
 
 // Empty unless all of its figures are simple.
-static Path simpleStrokes(Outline path, const Stroke& stroke) {
+static Path simpleStrokes(std::span<const Path::Element> path, const Stroke& stroke) {
     Path result;
     for (size_t i = 0, end; i < path.size(); i = end) {
         end = i + 1;
         while (end < path.size() && path[end].kind != 'M') ++end;
         const SimpleStroke simple(path.subspan(i, end - i), stroke);
         if (simple.count == 0) return {};
-        for (const Path::Element& e : simple.outline()) {
+        for (const Path::Element& e : simple.outline().elements) {
             e.kind == 'M' ? result.moveTo(e.p) : e.kind == 'L' ? result.lineTo(e.p) : result.close();
         }
     }

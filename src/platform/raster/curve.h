@@ -1,0 +1,56 @@
+// A Bezier curve, to be followed by lines.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/geometry.h"
+
+namespace platform {
+
+inline Point wayTo(Point from, Point to) { return {to.x - from.x, to.y - from.y}; }
+inline double largestPart(Point p) { return std::max(std::abs(p.x), std::abs(p.y)); }
+
+class Curve {
+public:
+    Curve(Point a, Point b, Point c, Point d)
+        : start_(a), way_(times(3, wayTo(a, b))), square_(times(3, wayTo(wayTo(a, b), wayTo(b, c)))) {
+        const Point last = times(3, wayTo(wayTo(b, c), wayTo(c, d)));
+        cube_ = times(1.0 / 3, wayTo(square_, last));
+        bent_ = std::max(largestPart(square_), largestPart(last));
+    }
+
+    Curve(Point from, Point to) : start_(from), way_(wayTo(from, to)) {}  // a line
+
+    [[gnu::always_inline]] inline Point at(double t) const {  // from 0 to 1
+        return {((cube_.x * t + square_.x) * t + way_.x) * t + start_.x,
+                ((cube_.y * t + square_.y) * t + way_.y) * t + start_.y};
+    }
+
+    // Lines of equal parts of t that stray from the curve by a hundredth of a pixel at most.
+    int fineLines(double pixelsPerUnit) const {
+        return static_cast<int>(std::min(kMostLines, 1 + std::sqrt(bent_ * pixelsPerUnit / (4 * kFlatness))));
+    }
+
+    // Lines cut off what lies outside of a bend, the more the longer they are. This curve lies a little farther out, so
+    // that `lines` between its points leave as much inside as `fine` ones would: then fewer will do.
+    static int fewLines(int fine) { return fine * 3 / 4 + 1; }
+    Curve forFewer(int lines, int fine) const {
+        const double out = (1.0 / (double(lines) * lines) - 1.0 / (double(fine) * fine)) / 6;
+        Curve result = *this;
+        result.start_ = wayTo(times(out, square_), start_);
+        result.way_ = wayTo(times(3 * out, cube_), way_);
+        return result;
+    }
+
+private:
+    static constexpr double kFlatness = 0.01, kMostLines = 4000;
+
+    static Point times(double by, Point p) { return {by * p.x, by * p.y}; }
+
+    // start + (way + (square + cube t) t) t
+    Point start_, way_, square_, cube_;
+    double bent_ = 0;
+};
+
+}  // namespace platform

@@ -1,0 +1,130 @@
+#include "platform/raster/short_lines.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "corelib/base/vectorized.h"
+#include "platform/raster/curve.h"
+
+namespace platform {
+
+namespace {
+
+constexpr double kLongest = 1 - 1.0 / 64;  // pixels: ends are still to be rounded
+constexpr double kRounding = 1e-6;         // of a path's size, while it is turned
+constexpr double kLargestPath = 400;       // pixels
+constexpr double kFarthest = 1 << 17;      // pixels from the target's top left
+constexpr int kGrid = 256;                 // parts of a pixel to which ends are rounded
+constexpr int kFineBits = 4;               // more of them while ends are worked out
+constexpr int kBlock = 8;                  // ends that are placed at once
+
+double lengthOf(Point p) { return std::hypot(p.x, p.y); }
+
+int linesFor(double length) { return static_cast<int>(length / kLongest) + 1; }
+
+// Pixels that a unit takes at most, in whatever direction.
+double scaleOf(const Affine& m) {
+    const double squares = m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d, area = m.determinant();
+    return std::sqrt((squares + std::sqrt(std::max(0.0, squares * squares - 4 * area * area))) / 2);
+}
+
+// Of whole blocks: to = (start + a x + b y) / 2^kFineBits. Returns the lowest and the highest result.
+L_VECTORIZED std::pair<int32_t, int32_t> placeEnds(int32_t* to, const float* x, const float* y, int count, float a,
+                                                   float b, int32_t start) {
+    int32_t lowest = INT32_MAX, highest = INT32_MIN;
+    for (int i = 0; i < (count & -kBlock); ++i) {
+        const int32_t end = (start + static_cast<int32_t>(a * x[i] + b * y[i])) >> kFineBits;
+        lowest = end < lowest ? end : lowest;
+        highest = end > highest ? end : highest;
+        to[i] = end;
+    }
+    return {lowest, highest};
+}
+
+}  // namespace
+
+std::shared_ptr<const ShortLines> ShortLines::make(const Path& path, const Affine& toPixels) {
+    const double pixelsPerUnit = scaleOf(toPixels);
+    const Rect box = path.box();
+    if (path.empty() || !(std::max(box.w, box.h) * pixelsPerUnit < kLargestPath)) return nullptr;
+    auto lines = std::make_shared<ShortLines>(ShortLines(pixelsPerUnit));
+    lines->box_ = box;
+    lines->middle_ = {box.x + box.w / 2, box.y + box.h / 2};
+    const auto outline = path.elements();
+    Point start, from;
+    const auto add = [&](Point end) {
+        lines->x_.push_back(static_cast<float>(end.x - lines->middle_.x));
+        lines->y_.push_back(static_cast<float>(end.y - lines->middle_.y));
+    };
+    const auto addLine = [&](Point to) {
+        const Point way = wayTo(from, to);
+        const int count = linesFor(lengthOf(way) * pixelsPerUnit);
+        for (int i = 1; i < count; ++i) add({from.x + way.x * i / count, from.y + way.y * i / count});
+        add(from = to);
+    };
+    const auto endFigure = [&] {
+        if (lines->x_.empty()) return;
+        if (from != start) addLine(start);
+        lines->figures_.push_back(static_cast<int>(lines->x_.size()) - 1);
+    };
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Point p = outline[i].p;
+        switch (outline[i].kind) {
+            case 'M':
+                endFigure();
+                add(start = from = p);
+                break;
+            case 'L': addLine(p); break;
+            case 'C': {
+                const Point control = outline[i + 1].p, end = outline[i + 2].p;
+                const double longest =
+                    std::max({lengthOf(wayTo(from, p)), lengthOf(wayTo(p, control)), lengthOf(wayTo(control, end))});
+                const Curve curve(from, p, control, end);
+                const int fine = curve.fineLines(pixelsPerUnit);
+                const int count = std::max(Curve::fewLines(fine), linesFor(3 * longest * pixelsPerUnit));
+                const Curve outer = curve.forFewer(count, fine);
+                for (int k = 1; k < count; ++k) add(outer.at(static_cast<double>(k) / count));
+                add(from = end);
+                i += 2;
+                break;
+            }
+            case 'Z': addLine(start); break;
+        }
+    }
+    endFigure();
+    const size_t whole = (lines->x_.size() + kBlock - 1) / kBlock * kBlock;
+    for (std::vector<float>* ends : {&lines->x_, &lines->y_}) {
+        ends->reserve(whole);
+        ends->resize(whole, ends->back());
+        ends->shrink_to_fit();
+    }
+    return lines;
+}
+
+bool ShortLines::fit(const Affine& m) const {
+    const Point middle = m * middle_;
+    const double part = scaleOf(m) / pixelsPerUnit_;
+    return part < 1 + kRounding && part > 0.5 && std::abs(middle.x) + std::abs(middle.y) < kFarthest;
+}
+
+void ShortLines::place(const Affine& m, Placed& placed) const {
+    const auto count = static_cast<int>(x_.size());
+    if (placed.x.size() < x_.size()) {
+        placed.x.resize(x_.size());
+        placed.y.resize(x_.size());
+    }
+    constexpr int kParts = kGrid << kFineBits;
+    const Point middle = m * middle_;
+    const auto startOf = [](double place) {
+        return static_cast<int32_t>(std::floor(place * kParts + (1 << (kFineBits - 1))));
+    };
+    const auto [left, right] = placeEnds(placed.x.data(), x_.data(), y_.data(), count, static_cast<float>(m.a * kParts),
+                                         static_cast<float>(m.c * kParts), startOf(middle.x));
+    const auto [top, bottom] = placeEnds(placed.y.data(), x_.data(), y_.data(), count, static_cast<float>(m.b * kParts),
+                                         static_cast<float>(m.d * kParts), startOf(middle.y));
+    const auto before = [](int32_t end) { return end >> 8; };
+    placed.figures = figures_;
+    placed.box = {before(left), before(top), before(right + kGrid - 1), before(bottom + kGrid - 1)};
+}
+
+}  // namespace platform
