@@ -19,15 +19,15 @@ public:
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
     static std::unique_ptr<MVMask> CreateRectangular(const MVRectangle& area, std::string name);
 
-    MVVertexPath& GetVertexPath() { return GetProperty<MVVertexPath>(MVPropertyId::MaskPath); }
-    MVNumberParameter& GetOpacity() { return GetProperty<MVNumberParameter>(MVPropertyId::MaskOpacity); }
-    MVNumberParameter& GetFeather() { return GetProperty<MVNumberParameter>(MVPropertyId::MaskFeather); }
-    MVNumberParameter& GetExpansion() { return GetProperty<MVNumberParameter>(MVPropertyId::MaskExpansion); }
-    const MVVertexPath& GetVertexPath() const { return GetProperty<MVVertexPath>(MVPropertyId::MaskPath); }
-    const MVNumberParameter& GetOpacity() const { return GetProperty<MVNumberParameter>(MVPropertyId::MaskOpacity); }
-    const MVNumberParameter& GetFeather() const { return GetProperty<MVNumberParameter>(MVPropertyId::MaskFeather); }
+    MVVertexPath& GetVertexPath() { return GetProperty<MVVertexPath>(MVPropertyId::MaskPath, 0); }
+    MVNumberParameter& GetOpacity() { return GetProperty<MVNumberParameter>(MVPropertyId::MaskOpacity, 1); }
+    MVNumberParameter& GetFeather() { return GetProperty<MVNumberParameter>(MVPropertyId::MaskFeather, 2); }
+    MVNumberParameter& GetExpansion() { return GetProperty<MVNumberParameter>(MVPropertyId::MaskExpansion, 3); }
+    const MVVertexPath& GetVertexPath() const { return GetProperty<MVVertexPath>(MVPropertyId::MaskPath, 0); }
+    const MVNumberParameter& GetOpacity() const { return GetProperty<MVNumberParameter>(MVPropertyId::MaskOpacity, 1); }
+    const MVNumberParameter& GetFeather() const { return GetProperty<MVNumberParameter>(MVPropertyId::MaskFeather, 2); }
     const MVNumberParameter& GetExpansion() const {
-        return GetProperty<MVNumberParameter>(MVPropertyId::MaskExpansion);
+        return GetProperty<MVNumberParameter>(MVPropertyId::MaskExpansion, 3);
     }
 
     // Paints the mask into a 32-bit image: black hides, white shows. The matrix leads from the object to the pixels.

@@ -1,9 +1,7 @@
 #include "model/node.h"
 
 #include <algorithm>
-#include <array>
 #include <atomic>
-#include <cassert>
 
 namespace {
 
@@ -77,17 +75,4 @@ MVModelNode* MVModelNode::FindBySerial(MVSerial serial) {
         if (MVModelNode* found = child->FindBySerial(serial)) return found;
     }
     return nullptr;
-}
-
-MVModelNode* MVModelNode::FindProperty(MVPropertyId id) const {
-    // Objects of one kind have their properties in the same order. Whoever goes through thousands of them would wait
-    // for memory at every child that isn't the one.
-    static thread_local std::array<size_t, 64> lastPlaces;
-    size_t& place = lastPlaces[static_cast<size_t>(id) % lastPlaces.size()];
-    if (place >= children_.size() || children_[place]->id_ != id) {
-        const auto found = std::ranges::find(children_, id, [](const auto& child) { return child->id_; });
-        assert(found != children_.end());
-        place = static_cast<size_t>(found - children_.begin());
-    }
-    return children_[place].get();
 }

@@ -5,6 +5,7 @@
 // node's serial number and looks it up again.
 #pragma once
 
+#include <cassert>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -70,19 +71,20 @@ protected:
     explicit MVModelNode(MVNodeType type, MVPropertyId id = MVPropertyId::None);
     MVModelNode(const MVModelNode& other, MVCopy copy);  // with its children
 
-    // One of the properties that the constructor gave to the node.
+    // One of the properties that the constructor gave to the node. Its place among them is known: a search would wait
+    // for the memory of every property on its way.
     template <class Property>
-    Property& GetProperty(MVPropertyId id) {
-        return static_cast<Property&>(*FindProperty(id));
+    Property& GetProperty(MVPropertyId id, size_t place) {
+        return const_cast<Property&>(std::as_const(*this).template GetProperty<Property>(id, place));
     }
     template <class Property>
-    const Property& GetProperty(MVPropertyId id) const {
-        return static_cast<const Property&>(*FindProperty(id));
+    const Property& GetProperty([[maybe_unused]] MVPropertyId id, size_t place) const {
+        assert(children_[place]->id_ == id);
+        return static_cast<const Property&>(*children_[place]);
     }
 
 private:
     void Adopt(size_t index, std::unique_ptr<MVModelNode> child);
-    MVModelNode* FindProperty(MVPropertyId id) const;
 
     MVNodeType type_;
     MVPropertyId id_;

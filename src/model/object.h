@@ -45,14 +45,14 @@ public:
     virtual void SetName(std::string name) { name_ = std::move(name); }
     bool Has(Flags flag) const { return flags & flag; }
 
-    MVTransform& GetTransform() { return GetProperty<MVTransform>(MVPropertyId::Transform); }
-    MVNumberParameter& GetVolume() { return GetProperty<MVNumberParameter>(MVPropertyId::Volume); }  // dB
-    MVMaskList& GetMasks() { return GetProperty<MVMaskList>(MVPropertyId::MaskList); }
-    MVEffectList& GetEffects() { return GetProperty<MVEffectList>(MVPropertyId::EffectList); }
-    const MVTransform& GetTransform() const { return GetProperty<MVTransform>(MVPropertyId::Transform); }
-    const MVNumberParameter& GetVolume() const { return GetProperty<MVNumberParameter>(MVPropertyId::Volume); }
-    const MVMaskList& GetMasks() const { return GetProperty<MVMaskList>(MVPropertyId::MaskList); }
-    const MVEffectList& GetEffects() const { return GetProperty<MVEffectList>(MVPropertyId::EffectList); }
+    MVTransform& GetTransform() { return GetProperty<MVTransform>(MVPropertyId::Transform, 0); }
+    MVNumberParameter& GetVolume() { return GetProperty<MVNumberParameter>(MVPropertyId::Volume, 1); }  // dB
+    MVMaskList& GetMasks() { return GetProperty<MVMaskList>(MVPropertyId::MaskList, 2); }
+    MVEffectList& GetEffects() { return GetProperty<MVEffectList>(MVPropertyId::EffectList, 3); }
+    const MVTransform& GetTransform() const { return GetProperty<MVTransform>(MVPropertyId::Transform, 0); }
+    const MVNumberParameter& GetVolume() const { return GetProperty<MVNumberParameter>(MVPropertyId::Volume, 1); }
+    const MVMaskList& GetMasks() const { return GetProperty<MVMaskList>(MVPropertyId::MaskList, 2); }
+    const MVEffectList& GetEffects() const { return GetProperty<MVEffectList>(MVPropertyId::EffectList, 3); }
 
     virtual MVProjectItem* GetSource() const { return nullptr; }  // what it shows, if that exists outside of it
     LMediaVideoFormat GetSourceFormat() const { return GetSource() ? GetSource()->format : LMediaVideoFormat(); }

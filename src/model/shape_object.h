@@ -12,18 +12,22 @@ public:
     MVObjectShape(const MVObjectShape& other, MVCopy copy) : MVObject(other, copy), fillKind(other.fillKind) {}
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
 
-    MVVertexPath& GetVertexPath() { return GetProperty<MVVertexPath>(MVPropertyId::VertexPath); }
-    MVColorParameter& GetFillColor() { return GetProperty<MVColorParameter>(MVPropertyId::FillColor); }
-    MVColorParameter& GetStrokeColor() { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor); }
-    MVNumberParameter& GetStrokeWidth() { return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth); }
-    MVGradientParameter& GetGradient() { return GetProperty<MVGradientParameter>(MVPropertyId::Gradient); }
-    const MVVertexPath& GetVertexPath() const { return GetProperty<MVVertexPath>(MVPropertyId::VertexPath); }
-    const MVColorParameter& GetFillColor() const { return GetProperty<MVColorParameter>(MVPropertyId::FillColor); }
-    const MVColorParameter& GetStrokeColor() const { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor); }
-    const MVNumberParameter& GetStrokeWidth() const {
-        return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth);
+    MVVertexPath& GetVertexPath() { return GetProperty<MVVertexPath>(MVPropertyId::VertexPath, 4); }
+    MVColorParameter& GetFillColor() { return GetProperty<MVColorParameter>(MVPropertyId::FillColor, 5); }
+    MVColorParameter& GetStrokeColor() { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor, 6); }
+    MVNumberParameter& GetStrokeWidth() { return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth, 7); }
+    MVGradientParameter& GetGradient() { return GetProperty<MVGradientParameter>(MVPropertyId::Gradient, 8); }
+    const MVVertexPath& GetVertexPath() const { return GetProperty<MVVertexPath>(MVPropertyId::VertexPath, 4); }
+    const MVColorParameter& GetFillColor() const { return GetProperty<MVColorParameter>(MVPropertyId::FillColor, 5); }
+    const MVColorParameter& GetStrokeColor() const {
+        return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor, 6);
     }
-    const MVGradientParameter& GetGradient() const { return GetProperty<MVGradientParameter>(MVPropertyId::Gradient); }
+    const MVNumberParameter& GetStrokeWidth() const {
+        return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth, 7);
+    }
+    const MVGradientParameter& GetGradient() const {
+        return GetProperty<MVGradientParameter>(MVPropertyId::Gradient, 8);
+    }
 
     bool IsAnimated() const override;
     MVRectangle GetBoundsAtTime(double time) const override;

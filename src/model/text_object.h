@@ -26,19 +26,23 @@ public:
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
     void SetName(std::string name) override;
 
-    MVTextParameter& GetText() { return GetProperty<MVTextParameter>(MVPropertyId::Text); }
-    MVColorParameter& GetFillColor() { return GetProperty<MVColorParameter>(MVPropertyId::FillColor); }
-    MVColorParameter& GetStrokeColor() { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor); }
-    MVNumberParameter& GetStrokeWidth() { return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth); }
-    const MVTextParameter& GetText() const { return GetProperty<MVTextParameter>(MVPropertyId::Text); }
-    const MVColorParameter& GetFillColor() const { return GetProperty<MVColorParameter>(MVPropertyId::FillColor); }
-    const MVColorParameter& GetStrokeColor() const { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor); }
+    MVTextParameter& GetText() { return GetProperty<MVTextParameter>(MVPropertyId::Text, 4); }
+    MVColorParameter& GetFillColor() { return GetProperty<MVColorParameter>(MVPropertyId::FillColor, 5); }
+    MVColorParameter& GetStrokeColor() { return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor, 6); }
+    MVNumberParameter& GetStrokeWidth() { return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth, 7); }
+    const MVTextParameter& GetText() const { return GetProperty<MVTextParameter>(MVPropertyId::Text, 4); }
+    const MVColorParameter& GetFillColor() const { return GetProperty<MVColorParameter>(MVPropertyId::FillColor, 5); }
+    const MVColorParameter& GetStrokeColor() const {
+        return GetProperty<MVColorParameter>(MVPropertyId::StrokeColor, 6);
+    }
     const MVNumberParameter& GetStrokeWidth() const {
-        return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth);
+        return GetProperty<MVNumberParameter>(MVPropertyId::StrokeWidth, 7);
     }
     // TextAnimation to TextMotionEnd.
-    MVNumberParameter& GetTextAnimParam(MVPropertyId id) { return GetProperty<MVNumberParameter>(id); }
-    const MVNumberParameter& GetTextAnimParam(MVPropertyId id) const { return GetProperty<MVNumberParameter>(id); }
+    MVNumberParameter& GetTextAnimParam(MVPropertyId id) { return GetProperty<MVNumberParameter>(id, PlaceOf(id)); }
+    const MVNumberParameter& GetTextAnimParam(MVPropertyId id) const {
+        return GetProperty<MVNumberParameter>(id, PlaceOf(id));
+    }
 
     bool IsTextAnimated() const;
     bool IsAnimated() const override;
@@ -50,6 +54,10 @@ public:
     const LPathBuilder& LayoutAtTime(double time) const;
 
 private:
+    static constexpr size_t PlaceOf(MVPropertyId id) {
+        return 8 + static_cast<size_t>(id) - static_cast<size_t>(MVPropertyId::TextAnimation);
+    }
+
     struct Layout {  // everything that the outline depends on
         MVString text;
         LFontDescription font;

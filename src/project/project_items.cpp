@@ -92,16 +92,17 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->flags = object.flags;
     replacement->selected = object.selected;
 
-    // Moves the nodes themselves, since other objects and the selection refer to them.
+    // Moves the nodes themselves, since other objects and the selection refer to them. The last one goes first, so that
+    // the others are still found in their places.
     const auto move = [&](MVModelNode& from, MVModelNode& to) {
         const size_t place = replacement->IndexOfChild(to);
         replacement->TakeChild(to);
         replacement->InsertChild(place, object.TakeChild(from));
     };
-    move(object.GetTransform(), replacement->GetTransform());
-    move(object.GetVolume(), replacement->GetVolume());
-    move(object.GetMasks(), replacement->GetMasks());
     move(object.GetEffects(), replacement->GetEffects());
+    move(object.GetMasks(), replacement->GetMasks());
+    move(object.GetVolume(), replacement->GetVolume());
+    move(object.GetTransform(), replacement->GetTransform());
 
     const size_t place = composition.IndexOfChild(object);
     composition.TakeChild(object);

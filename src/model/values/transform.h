@@ -14,16 +14,16 @@ public:
     ~MVTransform() override;
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
 
-    MVPointParameter& GetAnchor() { return GetProperty<MVPointParameter>(MVPropertyId::Anchor); }
-    MVPointParameter& GetPosition() { return GetProperty<MVPointParameter>(MVPropertyId::Position); }
-    MVPointParameter& GetScale() { return GetProperty<MVPointParameter>(MVPropertyId::Scale); }
-    MVNumberParameter& GetRotation() { return GetProperty<MVNumberParameter>(MVPropertyId::Rotation); }  // degrees
-    MVNumberParameter& GetOpacity() { return GetProperty<MVNumberParameter>(MVPropertyId::Opacity); }    // 0 to 1
-    const MVPointParameter& GetAnchor() const { return GetProperty<MVPointParameter>(MVPropertyId::Anchor); }
-    const MVPointParameter& GetPosition() const { return GetProperty<MVPointParameter>(MVPropertyId::Position); }
-    const MVPointParameter& GetScale() const { return GetProperty<MVPointParameter>(MVPropertyId::Scale); }
-    const MVNumberParameter& GetRotation() const { return GetProperty<MVNumberParameter>(MVPropertyId::Rotation); }
-    const MVNumberParameter& GetOpacity() const { return GetProperty<MVNumberParameter>(MVPropertyId::Opacity); }
+    MVPointParameter& GetAnchor() { return GetProperty<MVPointParameter>(MVPropertyId::Anchor, 0); }
+    MVPointParameter& GetPosition() { return GetProperty<MVPointParameter>(MVPropertyId::Position, 1); }
+    MVPointParameter& GetScale() { return GetProperty<MVPointParameter>(MVPropertyId::Scale, 2); }
+    MVNumberParameter& GetRotation() { return GetProperty<MVNumberParameter>(MVPropertyId::Rotation, 3); }  // degrees
+    MVNumberParameter& GetOpacity() { return GetProperty<MVNumberParameter>(MVPropertyId::Opacity, 4); }    // 0 to 1
+    const MVPointParameter& GetAnchor() const { return GetProperty<MVPointParameter>(MVPropertyId::Anchor, 0); }
+    const MVPointParameter& GetPosition() const { return GetProperty<MVPointParameter>(MVPropertyId::Position, 1); }
+    const MVPointParameter& GetScale() const { return GetProperty<MVPointParameter>(MVPropertyId::Scale, 2); }
+    const MVNumberParameter& GetRotation() const { return GetProperty<MVNumberParameter>(MVPropertyId::Rotation, 3); }
+    const MVNumberParameter& GetOpacity() const { return GetProperty<MVNumberParameter>(MVPropertyId::Opacity, 4); }
 
     MVMatrix GetWorldMatrix(double time) const;
     bool IsAnimated() const;  // it or a parent; the opacity doesn't count
