@@ -35,6 +35,7 @@ public:
     std::vector<ErasedDisc> erasedDiscs;  // in the object's own units, like everything below
     double eraserSize = 0.02;             // a radius
     bool smoothsPixels = false;           // for pictures of the sketch window; not saved
+    mutable std::shared_ptr<void> look;   // kept by whoever paints it, for the next time; copies begin without
 
     // When it is seen, in the time of its composition; and such a time in its own.
     int64_t GetStart() const { return origin + inPoint; }

@@ -2,12 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
-#include "model/values/gradient_brush.h"
 #include "render/manager_render.h"
+#include "render/object_look.h"
 
 namespace {
 
@@ -39,35 +38,34 @@ int64_t FilmTime(const MVObject& object, double time, double speed) {
 struct MVManagerRender::Outline {
     const LPathBuilder& path;
     const LLineStyle& strokeStyle;
-    double strokeWidth;
-    MVColor strokeColor;
+    const MVNumberParameter& strokeWidth;
+    const MVColorParameter& strokeColor;
 };
 
-// `makeFill` gives the brush for an alpha, or nothing. Fill and stroke are seen through as one.
-template <class MakeFill>
-void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, const Outline& outline, MakeFill makeFill,
-                                  const View& view) {
+// `getFill` gives the fill for an alpha, or null. Fill and stroke are seen through as one.
+template <class GetFill>
+void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, double time, const Outline& outline,
+                                  GetFill getFill, const View& view) {
     const MVMatrix& place = view.toPixels;
-    const double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
+    const double scale = std::sqrt(
+        std::max(place.m00 * place.m00 + place.m01 * place.m01, place.m10 * place.m10 + place.m11 * place.m11));
     if (outline.path.IsEmpty() || !(scale > 0)) return;
-    const bool hasStroke = outline.strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && makeFill(uint8_t{255});
+    const double strokeWidth = outline.strokeWidth.GetValueAtTime(time);
+    const bool hasStroke = strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && getFill(uint8_t{255});
     const auto alpha = static_cast<uint8_t>(isLayer ? 255 : RoundToInteger(view.opacity * 255));
-    const auto addFill = [&](MVDrawing& to, const platform::Path& path, LGuiBrush brush, bool winding) {
-        if (MVPathParts::IsLong(path)) {
-            to.AddFill(place, *parts_.Get(path, place), brush, winding);
-        } else {
-            to.AddFill(place, path, std::move(brush), winding);
+    const auto add = [&](MVDrawing& to, MVDrawing::FillRef fill) {
+        if (fill && fill->isLong) {
+            to.AddFill(place, *parts_.Get(fill->path, place), fill->brush, fill->winding);
+        } else if (fill) {
+            to.AddFill(place, std::move(fill));
         }
     };
     const auto draw = [&](MVDrawing& to) {
-        if (std::optional<LGuiBrush> fill = makeFill(alpha)) {
-            addFill(to, outline.path.GetPath(), *std::move(fill), outline.path.winding);
-        }
-        if (hasStroke) {
-            const platform::Path& stroke = strokes_.GetStroke({object.Serial(), view.shownBy}, outline.path,
-                                                              outline.strokeStyle, outline.strokeWidth, scale);
-            addFill(to, stroke, SolidBrush({outline.strokeColor.ToGuiColor(), alpha}), true);
-        }
+        add(to, getFill(alpha));
+        if (!hasStroke) return;
+        const LGuiColor color = outline.strokeColor.GetValueAtTime(time).ToGuiColor();
+        add(to,
+            MVObjectLook::Of(object).GetStroke(outline.path, outline.strokeStyle, strokeWidth, scale, {color, alpha}));
     };
     if (!isLayer && object.erasedDiscs.empty()) {
         draw(drawing);
@@ -85,37 +83,21 @@ void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& s
     const bool isKnown = shape.fillKind == MVObjectShape::Solid || shape.fillKind == MVObjectShape::Gradient ||
                          shape.fillKind == MVObjectShape::None;
     if (!isKnown) return;  // of a later version
-    const LPathBuilder path = shape.GetVertexPath().BuildPathAtTime(time);
-    MVGradient blend = {.stops = {}};
-    const auto makeFill = [&](uint8_t alpha) -> std::optional<LGuiBrush> {
-        switch (shape.fillKind) {
-            case MVObjectShape::Solid:
-                return SolidBrush({shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha});
-            case MVObjectShape::Gradient:
-                return CreateGradientBrush(shape.GetGradient().GetValueAtTime(time, blend),
-                                           shape.GetBoundsAtTime(time, path), alpha)
-                    .value_or(SolidBrush({0, 0, 0, alpha}));
-            default: return std::nullopt;
-        }
-    };
-    DrawOutline(drawing, shape,
-                {.path = path,
-                 .strokeStyle = kShapeStroke,
-                 .strokeWidth = shape.GetStrokeWidth().GetValueAtTime(time),
-                 .strokeColor = shape.GetStrokeColor().GetValueAtTime(time)},
-                makeFill, view);
+    MVObjectLook& look = MVObjectLook::Of(shape);
+    DrawOutline(
+        drawing, shape, time,
+        {look.GetOutline(shape, time), kShapeStroke, shape.GetStrokeWidth(), shape.GetStrokeColor()},
+        [&](uint8_t alpha) { return look.GetFill(shape, time, alpha); }, view);
 }
 
 void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view) {
-    const auto makeFill = [&](uint8_t alpha) {
-        return std::optional(SolidBrush({text.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha}));
-    };
-    DrawOutline(drawing, text,
-                {.path = text.LayoutAtTime(time),
-                 .strokeStyle = kTextStroke,
-                 .strokeWidth = text.GetStrokeWidth().GetValueAtTime(time),
-                 .strokeColor = text.GetStrokeColor().GetValueAtTime(time)},
-                makeFill, {MVMatrix{.m00 = kTextUnit, .m11 = kTextUnit} * view.toPixels, view.opacity, view.shownBy});
+    const LPathBuilder& outline = text.LayoutAtTime(time);
+    const LGuiColor color = text.GetFillColor().GetValueAtTime(time).ToGuiColor();
+    DrawOutline(drawing, text, time, {outline, kTextStroke, text.GetStrokeWidth(), text.GetStrokeColor()},
+                [&](uint8_t alpha) {
+                    return MVObjectLook::Of(text).GetFill(outline, {color, alpha});
+                },
+                {MVMatrix{.m00 = kTextUnit, .m11 = kTextUnit} * view.toPixels, view.opacity, view.shownBy});
 }
 
 void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {

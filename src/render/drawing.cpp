@@ -82,22 +82,28 @@ LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle)
             ToPixel(std::ceil(box.right - kSharp)), ToPixel(std::ceil(box.bottom - kSharp))};
 }
 
+MVDrawing::Fill::Fill(platform::Path outline, const platform::Rect& around, platform::Brush inside, bool isWinding)
+    : path(std::move(outline)),
+      box(around),
+      brush(std::move(inside)),
+      winding(isWinding),
+      isLong(MVPathParts::IsLong(path)),
+      isOpaqueRectangle(IsOpaque(brush) && IsRectangle(path.elements(), box)) {}
+
 void MVDrawing::Add(Step step) {
     step.bounds = step.bounds.Intersected(GetArea());
-    if (!step.bounds.IsEmpty()) steps_.push_back(std::make_unique<Step>(std::move(step)));
+    if (!step.bounds.IsEmpty()) steps_.push_back(std::move(step));
 }
 
-void MVDrawing::AddFill(const MVMatrix& place, const platform::Path& path, platform::Brush brush, bool winding) {
-    const platform::Rect box = path.box();
-    const LRectangle hidden =
-        IsOpaque(brush) && IsRectangle(path.elements(), box) ? CoveredPixels(place, box) : LRectangle();
-    Add({place, TouchedPixels(place, box), hidden, Fill{path, std::move(brush), winding}});
+void MVDrawing::AddFill(const MVMatrix& place, FillRef fill) {
+    const LRectangle hidden = fill->isOpaqueRectangle ? CoveredPixels(place, fill->box) : LRectangle();
+    Add({place, TouchedPixels(place, fill->box), hidden, std::move(fill)});
 }
 
 void MVDrawing::AddFill(const MVMatrix& place, std::span<const MVPathPart> parts, const platform::Brush& brush,
                         bool winding) {
     for (const MVPathPart& part : parts) {
-        Add({place, TouchedPixels(place, part.box), {}, Fill{part.path, brush, winding}});
+        AddFill(place, std::make_shared<const Fill>(part.path, part.box, brush, winding));
     }
 }
 
@@ -121,7 +127,7 @@ void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
     }
     LRectangle bounds = isStencil ? GetArea() : content;
     if (!group.inside.empty()) bounds = bounds.Intersected(TouchedPixels(place, group.inside));
-    Add({place, bounds, {}, std::move(group)});
+    Add({place, bounds, {}, std::make_unique<Group>(std::move(group))});
 }
 
 void MVDrawing::AddLater(const LRectangle& bounds, Later later) { Add({{}, bounds, {}, std::move(later)}); }
@@ -141,7 +147,7 @@ void MVDrawing::Clear() {
     ParallelRows(
         static_cast<int>(steps_.size()),
         [&](int first, int last) {
-            for (int i = first; i < last; ++i) steps_[static_cast<size_t>(i)].reset();
+            for (int i = first; i < last; ++i) steps_[static_cast<size_t>(i)].what = FillRef();
         },
         32);
     steps_.clear();
@@ -149,22 +155,22 @@ void MVDrawing::Clear() {
 
 LRectangle MVDrawing::GetBounds() const {
     LRectangle box;
-    for (const auto& step : steps_) box = United(box, step->bounds);
+    for (const Step& step : steps_) box = United(box, step.bounds);
     return box;
 }
 
 bool MVDrawing::Hides(const LRectangle& area) const {
-    return std::ranges::any_of(steps_, [&](const auto& step) { return step->Hides(area); });
+    return std::ranges::any_of(steps_, [&](const Step& step) { return step.Hides(area); });
 }
 
 bool MVDrawing::Finish(LTaskContext& task) {
-    for (const auto& step : steps_) {
-        if (const auto* const group = std::get_if<Group>(&step->what)) {
-            if (!group->content->Finish(task)) return false;
-        } else if (const auto* const later = std::get_if<Later>(&step->what)) {
+    for (Step& step : steps_) {
+        if (const auto* const group = std::get_if<std::unique_ptr<Group>>(&step.what)) {
+            if (!(*group)->content->Finish(task)) return false;
+        } else if (const auto* const later = std::get_if<Later>(&step.what)) {
             Picture picture;
-            if (task.ShouldStop() || !later->make(task, step->place, picture)) return false;
-            if (picture.image) step->what = std::move(picture);
+            if (task.ShouldStop() || !later->make(task, step.place, picture)) return false;
+            if (picture.image) step.what = std::move(picture);
         }
     }
     return true;

@@ -17,11 +17,20 @@
 
 class MVDrawing {
 public:
+    // Never changes, so that frames can share it.
     struct Fill {
+        Fill(platform::Path outline, const platform::Rect& around, platform::Brush inside, bool isWinding);
+        Fill(const platform::Path& outline, platform::Brush inside, bool isWinding)
+            : Fill(outline, outline.box(), std::move(inside), isWinding) {}
+
         platform::Path path;
+        platform::Rect box;  // of the path
         platform::Brush brush;
-        bool winding = false;
+        bool winding;
+        bool isLong;  // better painted in parts
+        bool isOpaqueRectangle;
     };
+    using FillRef = std::shared_ptr<const Fill>;
     struct Picture {
         std::shared_ptr<const LImageBuffer> image;  // BGRA32
         double opacity = 1;
@@ -46,12 +55,12 @@ public:
         MVMatrix place;     // of paths, brushes and pictures; not of a group's content
         LRectangle bounds;  // the pixels that it may touch
         LRectangle hidden;  // the pixels under it that nobody sees
-        std::variant<Fill, Picture, Group, Later> what;
+        std::variant<FillRef, Picture, std::unique_ptr<Group>, Later> what;
 
         bool Hides(const LRectangle& area) const { return hidden.Intersected(area) == area; }
     };
 
-    using Steps = std::span<const std::unique_ptr<Step>>;
+    using Steps = std::span<const Step>;
 
     explicit MVDrawing(LSize pixels) : size_(pixels) {}
     LSize GetSize() const { return size_; }
@@ -61,7 +70,10 @@ public:
     LRectangle GetBounds() const;
 
     // What can't be seen is left out.
-    void AddFill(const MVMatrix& place, const platform::Path& path, platform::Brush brush, bool winding);
+    void AddFill(const MVMatrix& place, FillRef fill);
+    void AddFill(const MVMatrix& place, const platform::Path& path, platform::Brush brush, bool winding) {
+        AddFill(place, std::make_shared<const Fill>(path, std::move(brush), winding));
+    }
     void AddFill(const MVMatrix& place, std::span<const MVPathPart> parts, const platform::Brush& brush, bool winding);
     void AddPicture(const MVMatrix& place, Picture picture);
     void AddGroup(const MVMatrix& place, Group group);
@@ -77,7 +89,7 @@ private:
     void Add(Step step);
 
     LSize size_;
-    std::vector<std::unique_ptr<Step>> steps_;
+    std::vector<Step> steps_;
 };
 
 LRectangle United(const LRectangle& a, const LRectangle& b);  // the box around both; empty ones don't count

@@ -29,10 +29,10 @@ bool IsPlainShape(const MVObject& object) {
     return object.Type() == MVNodeType::ShapeObject && !MVObjectEffects::AreOn(object);
 }
 
-platform::Path RectanglePath(const LRectangle& area) {
+void FillAll(MVDrawing& drawing, const LGuiBrush& brush) {
     platform::Path path;
-    path.addRect({1.0 * area.left, 1.0 * area.top, 1.0 * area.Width(), 1.0 * area.Height()});
-    return path;
+    path.addRect({0, 0, 1.0 * drawing.GetSize().width, 1.0 * drawing.GetSize().height});
+    drawing.AddFill({}, path, brush, true);
 }
 
 }  // namespace
@@ -125,7 +125,6 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job)
 
 std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<LImageBuffer> frame) {
     cache_.BeginFrame();
-    strokes_.BeginFrame();
     parts_.BeginFrame();
     return jobs_.emplace_back(new MVFrameJob(*painter_, cache_, size, std::move(frame)));
 }
@@ -172,16 +171,14 @@ void MVManagerRender::DrawComposition(MVDrawing& drawing, const MVSourceComposit
     MVDrawing objects(drawing.GetSize());
     DrawObjects(objects, composition, static_cast<double>(time), view);
     if (!objects.Hides(drawing.GetArea())) {
-        if (behind) drawing.AddFill({}, RectanglePath(drawing.GetArea()), *behind, true);
+        if (behind) FillAll(drawing, *behind);
         DrawBackground(drawing, composition, view.toPixels);
     }
     drawing.Append(std::move(objects));
 }
 
 void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view) {
-    const auto fill = [&](const LGuiBrush& brush) {
-        drawing.AddFill({}, RectanglePath(drawing.GetArea()), brush, true);
-    };
+    const auto fill = [&](const LGuiBrush& brush) { FillAll(drawing, brush); };
     const double aspect = composition.GetAspect();
     const MVRectangle area = view.TransformLine({-aspect / 2, -0.5, aspect / 2, 0.5});
     switch (composition.background) {
@@ -226,22 +223,26 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
     parts.reserve(objects.size());
     for (size_t i = 0; i < objects.size(); ++i) parts.emplace_back(drawing.GetSize());
     std::vector<uint8_t> isDrawn(objects.size());
-    const auto draw = [&](size_t i) {
-        DrawObject(parts[i], *objects[i], time - static_cast<double>(objects[i]->origin), view);
+    const auto draw = [&](size_t i, size_t part) {
+        DrawObject(parts[part], *objects[i], time - static_cast<double>(objects[i]->origin), view);
     };
     bool isHidden = false;
     size_t lowest = objects.size();
     for (size_t batch = kFirstBatch; lowest > 0 && !isHidden; batch *= kMore) {
         const size_t end = std::exchange(lowest, lowest - std::min(lowest, batch));
         ParallelRows(static_cast<int>(end - lowest), [&](int first, int last) {
-            for (int i = first; i < last; ++i) {
-                const size_t at = lowest + static_cast<size_t>(i);
-                isDrawn[at] = IsPlainShape(*objects[at]);
-                if (isDrawn[at]) draw(at);
+            size_t part = lowest + static_cast<size_t>(first);  // of all shapes up to the next other object
+            for (size_t i = part; i < lowest + static_cast<size_t>(last); ++i) {
+                isDrawn[i] = IsPlainShape(*objects[i]);
+                if (isDrawn[i]) {
+                    draw(i, part);
+                } else {
+                    part = i + 1;
+                }
             }
         });
         for (size_t i = end; i-- > lowest && !isHidden;) {
-            if (!isDrawn[i]) draw(i);
+            if (!isDrawn[i]) draw(i, i);
             isHidden = parts[i].Hides(drawing.GetArea());
             if (isHidden) lowest = i;
         }

@@ -24,7 +24,6 @@
 #include "render/effect_threads.h"
 #include "render/frame_cache.h"
 #include "render/frame_job.h"
-#include "render/stroke_cache.h"
 
 class MVObjectShape;
 class MVObjectText;
@@ -112,13 +111,12 @@ private:
     void DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view);
     void DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view);
     struct Outline;
-    template <class MakeFill>
-    void DrawOutline(MVDrawing& drawing, const MVObject& object, const Outline& outline, MakeFill makeFill,
+    template <class GetFill>
+    void DrawOutline(MVDrawing& drawing, const MVObject& object, double time, const Outline& outline, GetFill getFill,
                      const View& view);
 
     std::unique_ptr<MVPainter> painter_;
     MVManagerRenderCache cache_;
-    MVStrokeCache strokes_;
     MVPathParts parts_;
     MVFrameCache frames_;
     std::array<std::shared_ptr<LImageBuffer>, 2> previews_;  // the last ones: their memory is used again

@@ -80,7 +80,7 @@ public:
 
     void Paint(MVDrawing::Steps steps) {
         for (const auto& step : steps) {
-            if (!step->bounds.Intersected(area_).IsEmpty()) Paint(*step);
+            if (!step.bounds.Intersected(area_).IsEmpty()) Paint(step);
         }
     }
     void Paint(const MVDrawing::Step& step) {
@@ -89,9 +89,9 @@ public:
     bool HasFailed() const { return hasFailed_; }  // for lack of memory
 
 private:
-    void Paint(const MVDrawing::Step& step, const MVDrawing::Fill& fill) {
+    void Paint(const MVDrawing::Step& step, const MVDrawing::FillRef& fill) {
         painter_.setTransform(step.place.ToAffine());
-        painter_.fill(fill.path, fill.winding, fill.brush);
+        painter_.fill(fill->path, fill->winding, fill->brush);
     }
 
     void Paint(const MVDrawing::Step& step, const MVDrawing::Picture& picture) {
@@ -101,7 +101,8 @@ private:
         painter_.draw(view, {0, 0, static_cast<double>(view.width), static_cast<double>(view.height)}, picture.opacity);
     }
 
-    void Paint(const MVDrawing::Step& step, const MVDrawing::Group& group) {
+    void Paint(const MVDrawing::Step& step, const std::unique_ptr<MVDrawing::Group>& what) {
+        const MVDrawing::Group& group = *what;
         painter_.save();
         painter_.setTransform(step.place.ToAffine());
         if (!group.inside.empty()) painter_.clip(group.inside);
@@ -151,21 +152,21 @@ bool MVPainterBitmap::PaintSteps(MVDrawing::Steps steps, const LRectangle& area,
     std::vector<LRectangle> bounds;
     std::vector<size_t> hiding;
     bounds.reserve(steps.size());
-    for (const auto& step : steps) {
-        if (!step->hidden.IsEmpty()) hiding.push_back(bounds.size());
-        bounds.push_back(step->bounds);
+    for (const MVDrawing::Step& step : steps) {
+        if (!step.hidden.IsEmpty()) hiding.push_back(bounds.size());
+        bounds.push_back(step.bounds);
     }
     const Tiles tiles(area);
     std::atomic<bool> failed = false;
     const auto paint = [&](const LRectangle& tile) {
         LImageBuffer pixels = target.Part(tile.Moved(-area.left, -area.top));
         const auto lowest =
-            std::ranges::find_if(hiding | std::views::reverse, [&](size_t i) { return steps[i]->Hides(tile); });
+            std::ranges::find_if(hiding | std::views::reverse, [&](size_t i) { return steps[i].Hides(tile); });
         const bool isHidden = lowest != hiding.rend();
         if (!isHidden) pixels.Erase();
         Surface surface(pixels, tile);
         for (size_t i = isHidden ? *lowest : 0; i < steps.size(); ++i) {
-            if (!bounds[i].Intersected(tile).IsEmpty()) surface.Paint(*steps[i]);
+            if (!bounds[i].Intersected(tile).IsEmpty()) surface.Paint(steps[i]);
         }
         if (surface.HasFailed()) failed = true;
     };

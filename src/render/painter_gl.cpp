@@ -51,13 +51,14 @@ void MVPainterOpenGL::SetPlace(const MVMatrix& place) {
 bool MVPainterOpenGL::DrawSteps(MVDrawing::Steps steps) {
     size_t first = 0;
     for (size_t i = 0; i <= steps.size(); ++i) {
-        const auto* const picture = i < steps.size() ? std::get_if<MVDrawing::Picture>(&steps[i]->what) : nullptr;
-        const auto* const group = i < steps.size() ? std::get_if<MVDrawing::Group>(&steps[i]->what) : nullptr;
-        const bool isClip = group && !group->isLayer && group->outside.empty();
+        const auto* const picture = i < steps.size() ? std::get_if<MVDrawing::Picture>(&steps[i].what) : nullptr;
+        const auto* const group =
+            i < steps.size() ? std::get_if<std::unique_ptr<MVDrawing::Group>>(&steps[i].what) : nullptr;
+        const bool isClip = group && !(*group)->isLayer && (*group)->outside.empty();
         if (i < steps.size() && !picture && !isClip) continue;
         if (!DrawByBitmap(steps.subspan(first, i - first))) return false;
-        if (picture && !DrawPicture(*steps[i], *picture)) return false;
-        if (isClip && !DrawClipped(*steps[i], *group)) return false;
+        if (picture && !DrawPicture(steps[i], *picture)) return false;
+        if (isClip && !DrawClipped(steps[i], **group)) return false;
         first = i + 1;
     }
     return true;
@@ -65,7 +66,7 @@ bool MVPainterOpenGL::DrawSteps(MVDrawing::Steps steps) {
 
 bool MVPainterOpenGL::DrawByBitmap(MVDrawing::Steps steps) {
     LRectangle area;
-    for (const auto& step : steps) area = United(area, step->bounds);
+    for (const auto& step : steps) area = United(area, step.bounds);
     if (area.IsEmpty()) return true;
     LImageBuffer image;
     if (!MVPainterBitmap::PaintSteps(steps, area, image)) return false;

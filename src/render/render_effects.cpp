@@ -45,7 +45,7 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::RenderObjectEffects(LTaskCo
     const bool isMade = drawing.Finish(task);
     EndFrame(*job);
     if (!isMade || drawing.IsEmpty()) return nullptr;
-    const MVDrawing::Step& made = *drawing.GetSteps().front();
+    const MVDrawing::Step& made = drawing.GetSteps().front();
     const auto* const picture = std::get_if<MVDrawing::Picture>(&made.what);
     if (!picture) return nullptr;
     place = made.place;

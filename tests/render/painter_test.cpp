@@ -85,7 +85,7 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     MVDrawing outer(drawing.GetSize());
     outer.AddGroup({.m00 = 20, .m11 = 20}, std::move(group));
     ASSERT_EQ(outer.GetSteps().size(), 1u);
-    EXPECT_TRUE(std::holds_alternative<MVDrawing::Fill>(outer.GetSteps()[0]->what));
+    EXPECT_TRUE(std::holds_alternative<MVDrawing::FillRef>(outer.GetSteps()[0].what));
 }
 
 TEST(Drawing, SmoothsEnlargedPicturesIfWanted) {

@@ -55,6 +55,14 @@ MVNumberParameter& AddBlur(MVObject& object, double amount) {
         std::make_unique<MVNumberParameter>(static_cast<MVPropertyId>(40), MVAnimationBase::Range{-100, 100}, amount));
 }
 
+std::vector<uint32_t> Pixels(const LImageBuffer& image) {
+    std::vector<uint32_t> pixels;
+    for (int y = 0; y < image.GetHeight(); ++y) {
+        pixels.insert(pixels.end(), image.Row<uint32_t>(y), image.Row<uint32_t>(y) + image.GetWidth());
+    }
+    return pixels;
+}
+
 std::string Written(const MVProject& project) {
     LChunkFile file(25, 4);
     MVModelWriter writer{file, "/"};
@@ -89,6 +97,49 @@ TEST_F(Render, HalfTransparentStrokesShowNoFill) {
     EXPECT_EQ(Pixel(80, 45), 0xFF800000);
     EXPECT_EQ(Pixel(80, 45 + 20), 0xFF000080) << "the inner half of the stroke";
     EXPECT_EQ(Pixel(80, 45 + 26), 0xFF000080) << "the outer one";
+}
+
+// What a frame has worked out for a shape serves the next one, but only while nothing has changed.
+TEST_F(Render, ShapesShowEveryChange) {
+    MVObjectShape& shape = AddRectangle(kRed, 0.5, 0.5);
+    MVVertexPath& path = shape.GetVertexPath();
+    const std::function<void()> changes[] = {
+        [&] { path.constant[0].point.x = -0.8; },
+        [&] {
+            path.constant[1].before = {0, -0.5};
+        },
+        [&] { path.openPath = true; },
+        [&] { path.flatLayout = true; },
+        [&] { path.curveFlags = {1}; },
+        [&] { path.smoothedStroke = true; },
+        [&] { shape.GetFillColor().constant = kBlue; },
+        [&] { shape.GetTransform().GetOpacity().constant = 0.5; },
+        [&] { shape.fillKind = MVObjectShape::Gradient; },
+        [&] { shape.GetGradient().constant.stops[1].color = kBlue; },
+        [&] { shape.GetGradient().constant.toX = 0.5; },
+        [&] { shape.GetGradient().constant.type = 1; },
+        [&] { shape.GetStrokeWidth().constant = 0.1; },
+        [&] { shape.GetStrokeColor().constant = kRed; },
+        [&] {
+            shape.GetTransform().GetScale().constant = {3, 3};
+        },
+        [&] { shape.fillKind = MVObjectShape::None; },
+        [&] {
+            path.SetKeyAtTime({path.constant[1], path.constant[0]}, 0);
+        },
+    };
+    MVMatrix view;
+    view.SetUnitsToPixels({160, 90}, scene.GetAspect());
+    RenderAt(0);
+    for (const auto& change : changes) {
+        const std::vector<uint32_t> before = Pixels(frame);
+        change();
+        RenderAt(0);
+        EXPECT_NE(Pixels(frame), before) << "change " << &change - changes;
+        LImageBuffer anew;
+        ASSERT_TRUE(MVManagerRender().RenderFrame(task, *CloneNode(scene, MVCopy::Exact), 0, view, {160, 90}, anew));
+        EXPECT_EQ(Pixels(frame), Pixels(anew)) << "change " << &change - changes;
+    }
 }
 
 TEST_F(Render, Backgrounds) {

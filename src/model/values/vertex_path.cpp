@@ -54,12 +54,7 @@ void KeepElements(std::vector<T>& elements, const std::vector<size_t>& kept, siz
 MVVertexPath::MVVertexPath(MVPropertyId id) : MVAnimatedValue(id) {}
 
 MVVertexPath::MVVertexPath(const MVVertexPath& other, MVCopy copy)
-    : MVAnimatedValue(other, copy),
-      openPath(other.openPath),
-      flatLayout(other.flatLayout),
-      smoothedStroke(other.smoothedStroke),
-      curveFlags(other.curveFlags),
-      selection_(other.selection_) {}
+    : MVAnimatedValue(other, copy), MVPathLayout(other), selection_(other.selection_) {}
 
 std::unique_ptr<MVModelNode> MVVertexPath::Clone(MVCopy copy) const {
     return std::make_unique<MVVertexPath>(*this, copy);
@@ -67,10 +62,7 @@ std::unique_ptr<MVModelNode> MVVertexPath::Clone(MVCopy copy) const {
 
 void MVVertexPath::CopyFrom(const MVVertexPath& other) {
     static_cast<MVKeyedValue&>(*this) = other;
-    openPath = other.openPath;
-    flatLayout = other.flatLayout;
-    smoothedStroke = other.smoothedStroke;
-    curveFlags = other.curveFlags;
+    static_cast<MVPathLayout&>(*this) = other;
     selection_ = other.selection_;
 }
 
@@ -123,7 +115,10 @@ void MVVertexPath::ForEachSegment(size_t count, bool closed, Action action) cons
 
 LPathBuilder MVVertexPath::BuildPathAtTime(double time) const {
     MVVertices blend;
-    const MVVertices& vertices = GetValueAtTime(time, blend);
+    return BuildPath(GetValueAtTime(time, blend));
+}
+
+LPathBuilder MVVertexPath::BuildPath(const MVVertices& vertices) const {
     LPathBuilder path;
     if (vertices.empty()) return path;
     path.MoveTo(ToPathPoint(vertices[0].point));

@@ -10,19 +10,23 @@
 #include "model/values/parameter.h"
 #include "paint/path_builder.h"
 
-class MVVertexPath : public MVAnimatedValue<MVVertices> {
-public:
-    // How the vertices are joined. Usually: curves through the control points of both ends, and back to the first
-    // vertex unless the path is open.
-    //
-    // In the flat layout, of drawing tools and imported shapes, nothing leads back to the first vertex, and a segment
-    // is straight unless its flag is set. It then runs along the control points that the vertices hold, when the path
-    // was a pencil stroke; else the next two vertices are its control points and the third is its end.
+// How the vertices are joined. Usually: curves through the control points of both ends, and back to the first vertex
+// unless the path is open.
+//
+// In the flat layout, of drawing tools and imported shapes, nothing leads back to the first vertex, and a segment is
+// straight unless its flag is set. It then runs along the control points that the vertices hold, when the path was a
+// pencil stroke; else the next two vertices are its control points and the third is its end.
+struct MVPathLayout {
     bool openPath = false;
     bool flatLayout = false;  // also on when there are flags
     bool smoothedStroke = false;
     std::vector<char> curveFlags;  // one a vertex; those that are missing are off
 
+    bool operator==(const MVPathLayout&) const = default;
+};
+
+class MVVertexPath : public MVAnimatedValue<MVVertices>, public MVPathLayout {
+public:
     bool selectsNewVertices = false;
 
     explicit MVVertexPath(MVPropertyId id = MVPropertyId::None);
@@ -37,6 +41,7 @@ public:
     size_t GetVertexCount() const;
     std::optional<MVPoint> GetVertexPoint(size_t index, double time) const;
     LPathBuilder BuildPathAtTime(double time) const;
+    LPathBuilder BuildPath(const MVVertices& vertices) const;  // as if it had these
     MVRectangle GetBoxAtTime(double time) const;  // of all points and control points; zeros for an empty path
 
     // -1 when there is none.

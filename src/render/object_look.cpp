@@ -1,0 +1,101 @@
+#include "render/object_look.h"
+
+#include <algorithm>
+
+#include "model/values/gradient_brush.h"
+
+namespace {
+
+// A stroke is good for sizes up to these parts of the one that it was made for.
+constexpr double kSmallest = 0.4, kLargest = 1.5;
+constexpr size_t kMostStrokes = 3;  // of an object: its composition may be shown in several sizes at once
+
+// True when it was another one before.
+template <class T>
+bool Update(T& kept, const T& value) {
+    if (kept == value) return false;
+    kept = value;
+    return true;
+}
+
+// A path changes in memory of its own while others share what it had, so that the same memory holds the same path.
+bool IsSame(const platform::Path& kept, const platform::Path& path) {
+    return kept.elements().data() == path.elements().data();
+}
+
+platform::Path MakeStroke(const LPathBuilder& outline, const LLineStyle& style, double width, double scale) {
+    platform::Path pixels, stroke;
+    pixels.add(outline.GetPath(), {scale, 0, 0, scale, 0, 0});
+    const auto& elements = outline.Elements();
+    // Ends that meet are joined, or both would be seen.
+    if (elements.back().kind != LPathBuilder::Element::Close && elements.back().end == elements.front().end) {
+        pixels.close();
+    }
+    stroke.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
+    stroke.prepare({scale, 0, 0, scale, 0, 0});
+    return stroke;
+}
+
+}  // namespace
+
+MVObjectLook& MVObjectLook::Of(const MVObject& object) {
+    if (!object.look) object.look = std::make_shared<MVObjectLook>();
+    return *static_cast<MVObjectLook*>(object.look.get());
+}
+
+const LPathBuilder& MVObjectLook::GetOutline(const MVObjectShape& shape, double time) {
+    const MVVertexPath& path = shape.GetVertexPath();
+    MVVertices blend;
+    const MVVertices& vertices = path.GetValueAtTime(time, blend);
+    const bool isMoved = Update(vertices_, vertices), isJoinedAnew = Update<MVPathLayout>(layout_, path);
+    if (isMoved || isJoinedAnew) {
+        outline_ = path.BuildPath(vertices);
+        fill_ = nullptr;
+    }
+    return outline_;
+}
+
+MVDrawing::FillRef MVObjectLook::GetFill(const MVObjectShape& shape, double time, uint8_t alpha) {
+    if (shape.fillKind == MVObjectShape::None) return nullptr;
+    if (Update(kind_, shape.fillKind)) fill_ = nullptr;
+    if (shape.fillKind == MVObjectShape::Solid) {
+        return GetFill(outline_, {shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha});
+    }
+    MVGradient blend = {.stops = {}};
+    if (Update(gradient_, shape.GetGradient().GetValueAtTime(time, blend))) fill_ = nullptr;
+    if (Update(strokeWidth_, shape.GetStrokeWidth().GetValueAtTime(time))) fill_ = nullptr;
+    if (Update(color_.alpha, alpha)) fill_ = nullptr;
+    if (!fill_) {
+        const auto brush = CreateGradientBrush(gradient_, shape.GetBoundsAtTime(time, outline_), alpha);
+        fill_ = std::make_shared<const MVDrawing::Fill>(outline_.GetPath(),
+                                                        brush.value_or(SolidBrush({0, 0, 0, alpha})), outline_.winding);
+    }
+    return fill_;
+}
+
+MVDrawing::FillRef MVObjectLook::GetFill(const LPathBuilder& outline, LGuiColorAlpha color) {
+    if (Update(color_, color) || !fill_ || !IsSame(fill_->path, outline.GetPath())) {
+        fill_ = std::make_shared<const MVDrawing::Fill>(outline.GetPath(), SolidBrush(color), outline.winding);
+    }
+    return fill_;
+}
+
+MVDrawing::FillRef MVObjectLook::GetStroke(const LPathBuilder& outline, const LLineStyle& style, double width,
+                                           double scale, LGuiColorAlpha color) {
+    const auto fits = [&](const Stroke& stroke) {
+        return stroke.width == width && scale >= stroke.scale * kSmallest && scale <= stroke.scale * kLargest &&
+               IsSame(stroke.outline, outline.GetPath());
+    };
+    auto found = std::ranges::find_if(strokes_, fits);
+    if (found == strokes_.end()) {
+        std::erase_if(strokes_, [&](const Stroke& stroke) { return !IsSame(stroke.outline, outline.GetPath()); });
+        if (strokes_.size() == kMostStrokes) strokes_.erase(strokes_.begin());
+        const platform::Path path = MakeStroke(outline, style, width, scale);
+        strokes_.push_back({outline.GetPath(), width, scale, color,
+                            std::make_shared<const MVDrawing::Fill>(path, SolidBrush(color), true)});
+        found = strokes_.end() - 1;
+    } else if (Update(found->color, color)) {
+        found->fill = std::make_shared<const MVDrawing::Fill>(found->fill->path, SolidBrush(color), true);
+    }
+    return found->fill;
+}
