@@ -5,91 +5,131 @@
 #include <vector>
 
 #include "corelib/base/vectorized.h"
+#include "imaging/kernels/halves.h"
 #include "imaging/kernels/lines.h"
 #include "imaging/ops/premultiplied.h"
-#include "imaging/ops/resample.h"
 
 namespace {
 
-constexpr int kMostRadius = 16000;  // larger than pictures; the sums of a box fit 32 bits
+constexpr int kMostRadius = 16000;  // larger than pictures
 
-// A value for each of the lines that are filtered side by side: with 16 bits, so that three blurs leave no steps.
+// An odd number of pixels, and some eighths of the ones on both sides.
+struct Width {
+    int whole, eighths = 0;
+
+    int Weight() const { return 8 * whole + 2 * eighths; }  // in eighths
+    double Variance() const {
+        const double radius = whole / 2;
+        const double inner = 8 * radius * (radius + 1) * (2 * radius + 1) / 3;
+        return (inner + 2 * eighths * (radius + 1) * (radius + 1)) / Weight();
+    }
+};
+using Widths = std::array<Width, 3>;
+
+double VarianceOf(const Widths& widths) { return widths[0].Variance() + widths[1].Variance() + widths[2].Variance(); }
+
+// Those that come nearest to a variance.
+Widths WidthsFor(double variance) {
+    const int whole = static_cast<int>((std::sqrt(4 * variance + 1) - 1) / 2) * 2 + 1;
+    Widths best = {};
+    double least = HUGE_VAL;
+    for (int eighths = 0; eighths <= 24; ++eighths) {  // of all three
+        const Widths widths = {{{whole, eighths / 3}, {whole, (eighths + 1) / 3}, {whole, (eighths + 2) / 3}}};
+        const double miss = std::abs(VarianceOf(widths) - variance);
+        if (miss < least) best = widths;
+        least = std::min(least, miss);
+    }
+    return best;
+}
+
+// A value for each of the lines that are filtered side by side.
 struct Step {
-    uint16_t values[kLineBytes];
+    int32_t values[kLineBytes];
 };
 
-L_VECTORIZED void Widen(const uint8_t* bytes, Step* to, int length) {
-    auto* const values = reinterpret_cast<uint16_t*>(to);
-    for (int i = 0; i < length * kLineBytes; ++i) values[i] = static_cast<uint16_t>(bytes[i] * 257);
-}
-
-L_VECTORIZED void Narrow(const Step* from, uint8_t* bytes, int length) {
-    const auto* const values = reinterpret_cast<const uint16_t*>(from);
-    for (int i = 0; i < length * kLineBytes; ++i) bytes[i] = static_cast<uint8_t>((values[i] + 128u) * 255 >> 16);
-}
-
-inline void AverageAndMove(int32_t* __restrict sums, float part, const uint16_t* __restrict entering,
-                           const uint16_t* __restrict leaving, uint16_t* __restrict to) {
+// Takes a step into the sums of a box, in place of the one that leaves it. `to`: the sums in eighths, of which `outer`
+// aren't there at both ends.
+template <class Value>
+inline void Move(const Value* __restrict entering, int32_t* __restrict leaving, const int32_t* __restrict last,
+                 int32_t outer, int32_t* __restrict sums, int32_t* __restrict to) {
     for (int i = 0; i < kLineBytes; ++i) {
-        to[i] = static_cast<uint16_t>(static_cast<int32_t>(static_cast<float>(sums[i]) * part + 0.5f));
-        sums[i] += entering[i] - leaving[i];
+        const int32_t value = entering[i], sum = sums[i] + value - leaving[i];
+        leaving[i] = value;
+        sums[i] = sum;
+        to[i] = 8 * sum - outer * (value + last[i]);
     }
 }
 
-// Averages over a box; what would lie outside is like the edge.
-L_VECTORIZED void Average(const Step* from, Step* to, int length, int radius) {
-    const int reach = std::min(radius, length - 1);
-    const float part = 1 / (2 * static_cast<float>(radius) + 1);
-    int32_t sums[kLineBytes] = {};
-    for (int i = -reach; i <= reach; ++i)
-        for (int j = 0; j < kLineBytes; ++j) sums[j] += from[std::max(0, i)].values[j];
-    for (int i = 0; i < length; ++i)
-        AverageAndMove(sums, part, from[std::min(length - 1, i + reach + 1)].values,
-                       from[std::max(0, i - reach)].values, to[i].values);
+inline void Average(const int32_t* __restrict sums, float part, uint8_t* __restrict to) {
+    for (int i = 0; i < kLineBytes; ++i)
+        to[i] = static_cast<uint8_t>(static_cast<int32_t>(static_cast<float>(sums[i]) * part + 0.5f));
+}
+
+// A width that moves along the lines.
+struct Box {
+    Step sums = {};            // of all that is inside
+    std::vector<Step> inside;  // the outermost two count in part
+    size_t first = 0;          // the next one to leave
+    int32_t outer = 0;         // eighths of those that don't count
+
+    // As if the lines had been like their first step for ever, which has this weight.
+    void Start(const uint8_t* values, int weight, Width width) {
+        outer = 8 - width.eighths;
+        inside.resize(static_cast<size_t>(width.whole) + 2);
+        first = 0;
+        for (int i = 0; i < kLineBytes; ++i) {
+            inside[0].values[i] = values[i] * weight;
+            sums.values[i] = inside[0].values[i] * static_cast<int>(inside.size());
+        }
+        std::fill(inside.begin() + 1, inside.end(), inside[0]);
+    }
+    template <class Value>
+    inline __attribute__((always_inline)) void Take(const Value* entering, Step& to) {
+        Step& leaving = inside[first];
+        if (++first == inside.size()) first = 0;
+        Move(entering, leaving.values, inside[first].values, outer, sums.values, to.values);
+    }
+};
+
+// Three boxes in one go, each over the sums of the one before. What would lie outside is like the edge.
+L_VECTORIZED void Blur(uint8_t* lines, int length, const Widths& widths, std::array<Box, 3>& boxes) {
+    int reach = 0, weight = 1;
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        boxes[i].Start(lines, weight, widths[i]);
+        weight *= widths[i].Weight();
+        reach += widths[i].whole / 2 + 1;
+    }
+    Step a, b, c;
+    for (int i = 0; i < length + reach; ++i) {
+        boxes[0].Take(lines + std::min(i, length - 1) * kLineBytes, a);
+        boxes[1].Take(a.values, b);
+        boxes[2].Take(b.values, c);
+        if (i >= reach) Average(c.values, 1 / static_cast<float>(weight), lines + (i - reach) * kLineBytes);
+    }
 }
 
 class BoxLines {
 public:
-    explicit BoxLines(const std::array<int, 3>& widths) : widths_(widths) {}
-
-    void operator()(uint8_t* lines, int length) {
-        steps_.resize(static_cast<size_t>(length));
-        blurred_.resize(steps_.size());
-        Widen(lines, steps_.data(), length);
-        for (const int width : widths_) {
-            Average(steps_.data(), blurred_.data(), length, std::min(width / 2, kMostRadius));
-            steps_.swap(blurred_);
-        }
-        Narrow(steps_.data(), lines, length);
-    }
+    explicit BoxLines(const Widths& widths) : widths_(widths) {}
+    void operator()(uint8_t* lines, int length) { Blur(lines, length, widths_, boxes_); }
 
 private:
-    std::array<int, 3> widths_;
-    std::vector<Step> steps_, blurred_;
+    Widths widths_;
+    std::array<Box, 3> boxes_;
 };
 
-constexpr int kLeastReduced = 7;         // width of a box in a reduced picture
-constexpr double kLeastReduction = 1.5;  // a smaller one gains nothing
+constexpr double kWide = 37.5;  // a variance: half the picture holds all that is left of it
 
-double SigmaOf(const std::array<int, 3>& widths) {
-    double spread = 0;
-    for (const int width : widths) spread += (width * width - 1) / 12.0;
-    return std::sqrt(spread);
-}
-
-// Wide blurs leave nothing that a smaller picture can't hold.
-LResult BlurReduced(LTaskContext& task, LImageBuffer& image, const std::array<int, 3>& widths, double reduction) {
-    const auto reduced = [&](int side) { return std::max(1, static_cast<int>(std::lround(side / reduction))); };
-    LImageBuffer copy,
-        small(image.GetType(), reduced(image.GetWidth()), reduced(image.GetHeight()), LAlpha::Premultiplied);
-    const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
-    const int channels = BitsPerPixel(image.GetType()) / 8;
-    if (!colors || !small.HasPixels()) return LResult::NoMemory;
-    LResult result = ResamplePlane(task, LPlane(small), LPlane(*colors), channels);
-    if (result == LResult::Done) result = FilterLines(task, small, small, BoxLines(widths));
-    if (result == LResult::Done) result = ResamplePlane(task, LPlane(image), LPlane(small), channels);
-    if (result == LResult::Done) AdoptOvershotAlpha(image);
-    return result;
+// Of premultiplied or opaque pixels.
+LResult BlurWide(LTaskContext& task, LImageBuffer& to, const LImageBuffer& from, double variance) {
+    LImageBuffer half;
+    LResult result = HalveImage(task, half, from);
+    const double rest = (variance - 2 * kHalvingVariance) / 4;
+    if (result == LResult::Done) {
+        result =
+            rest >= kWide ? BlurWide(task, half, half, rest) : FilterLines(task, half, half, BoxLines(WidthsFor(rest)));
+    }
+    return result == LResult::Done ? DoubleImage(task, to, half) : result;
 }
 
 }  // namespace
@@ -107,10 +147,14 @@ LResult BoxBlur(LTaskContext& task, LImageBuffer& image, double sigma) {
     const LPixelType type = image.GetType();
     if (!image.HasPixels() || (type != PixelBGRA32 && type != PixelBGR24 && type != PixelIndex8))
         return LResult::Failed;
-    const std::array<int, 3> widths = BoxSizesForGauss(sigma);
-    // Three boxes alike, whose sigma is known exactly, and up to four pixels in each direction that become one.
-    const int reduced = std::max(kLeastReduced, static_cast<int>(SigmaOf(widths) / 2) | 1);
-    const double reduction = SigmaOf(widths) / SigmaOf({reduced, reduced, reduced});
-    if (reduction >= kLeastReduction) return BlurReduced(task, image, {reduced, reduced, reduced}, reduction);
-    return FilterLines(task, image, image, BoxLines(widths));
+    const std::array<int, 3> sizes = BoxSizesForGauss(sigma);
+    const Widths widths = {{{sizes[0]}, {sizes[1]}, {sizes[2]}}};
+    const double variance = VarianceOf(widths);
+    if (variance < kWide) return FilterLines(task, image, image, BoxLines(widths));
+    LImageBuffer copy;
+    const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
+    if (!colors) return LResult::NoMemory;
+    const LResult result = BlurWide(task, image, *colors, variance);
+    if (result == LResult::Done) AdoptAlpha(image, LAlpha::Premultiplied);
+    return result;
 }

@@ -26,16 +26,23 @@ Way ColumnsOf(const LPlane& plane, int pixel, int firstByte) {
     return {plane.top + firstByte, plane.width, plane.height, pixel, plane.stride};
 }
 
-// Calls `copy(strip, plane)` for each pixel of the lines side by side. Where there aren't enough of them the last one
-// fills the strip, so that their number is known to the compiler.
+// Calls `copy(strip, plane, bytes)` for all pixels of the lines side by side. Where there aren't enough of them the
+// last one fills the strip, so that their number is known to the compiler.
 template <int bytes, class Copy>
 void ForStrip(const Way& way, int firstLine, uint8_t* strip, Copy copy) {
     constexpr int kBeside = kLineBytes / bytes;
+    if (way.toNextLine == bytes && firstLine + kBeside <= way.lines) {  // columns: they lie side by side already
+        for (int i = 0; i < way.length; ++i, strip += kLineBytes)
+            copy(strip, way.start + firstLine * bytes + i * way.along,
+                 std::integral_constant<size_t, kBeside * bytes>());
+        return;
+    }
     uint8_t* starts[kBeside];
     for (int line = 0; line < kBeside; ++line)
         starts[line] = way.start + std::min(firstLine + line, way.lines - 1) * way.toNextLine;
     for (int i = 0; i < way.length; ++i, strip += kLineBytes)
-        for (int line = 0; line < kBeside; ++line) copy(strip + line * bytes, starts[line] + i * way.along);
+        for (int line = 0; line < kBeside; ++line)
+            copy(strip + line * bytes, starts[line] + i * way.along, std::integral_constant<size_t, bytes>());
 }
 
 template <int bytes>
@@ -45,11 +52,13 @@ LResult FilterAlong(LTaskContext& task, const Way& to, const Way& from, const LL
         std::vector<uint8_t> strip(static_cast<size_t>(from.length) * kLineBytes);
         const LLineFilter own = filter;
         for (int i; strips.Next(i);) {
-            ForStrip<bytes>(from, i * kBeside, strip.data(),
-                            [](uint8_t* values, const uint8_t* pixel) { std::memcpy(values, pixel, bytes); });
+            ForStrip<bytes>(from, i * kBeside, strip.data(), [](uint8_t* values, const uint8_t* pixels, auto count) {
+                std::memcpy(values, pixels, count);
+            });
             own(strip.data(), from.length);
-            ForStrip<bytes>(to, i * kBeside, strip.data(),
-                            [](const uint8_t* values, uint8_t* pixel) { std::memcpy(pixel, values, bytes); });
+            ForStrip<bytes>(to, i * kBeside, strip.data(), [](const uint8_t* values, uint8_t* pixels, auto count) {
+                std::memcpy(pixels, values, count);
+            });
         }
     };
     return ForRows(task, (from.lines + kBeside - 1) / kBeside, work, 1);

@@ -17,7 +17,7 @@ TEST(BoxBlur, Sizes) {
 }
 
 TEST(BoxBlur, NearGauss) {
-    for (const double sigma : {3.0, 6.0, 20.0}) {
+    for (const double sigma : {3.0, 6.0, 7.0, 13.0, 20.0}) {
         LImageBuffer image(PixelIndex8, 300, 200);
         for (int y = 0; y < 200; ++y)
             for (int x = 0; x < 300; ++x) image.Row(y)[x] = x < 150 && y >= 100 ? 255 : 0;
@@ -43,10 +43,12 @@ TEST(BoxBlur, FlatColorsStay) {
 }
 
 TEST(BoxBlur, TransparentPixelsKeepTheirColorToThemselves) {
-    LImageBuffer image(PixelBGRA32, 60, 9);
-    for (int y = 0; y < 9; ++y)
-        for (int x = 0; x < 60; ++x) image.Row<uint32_t>(y)[x] = x < 30 ? 0xFF00FF00 : 0x00FF0000;
-    ASSERT_EQ(BoxBlur(task, image, 2), LResult::Done);
-    EXPECT_NEAR(image.Row<uint32_t>(4)[30] >> 24, 102, 3);
-    for (int x = 0; x < 33; ++x) EXPECT_EQ(image.Row<uint32_t>(4)[x] & 0xFFFFFF, 0x00FF00u) << x;
+    for (const double sigma : {2.0, 12.0}) {
+        LImageBuffer image(PixelBGRA32, 60, 9);
+        for (int y = 0; y < 9; ++y)
+            for (int x = 0; x < 60; ++x) image.Row<uint32_t>(y)[x] = x < 30 ? 0xFF00FF00 : 0x00FF0000;
+        ASSERT_EQ(BoxBlur(task, image, sigma), LResult::Done);
+        EXPECT_NEAR(image.Row<uint32_t>(4)[30] >> 24, 127.5 - 51 / sigma, 3);
+        for (int x = 0; x < 33; ++x) EXPECT_EQ(image.Row<uint32_t>(4)[x] & 0xFFFFFF, 0x00FF00u) << x;
+    }
 }
