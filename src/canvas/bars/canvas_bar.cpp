@@ -91,7 +91,7 @@ void MVToolbarCanvas::Build() {
     UpdateInfoBar();
 }
 
-// From the right to the left; the times get what is left. In a narrow window some controls have to go.
+// Places controls from the right to the left; the times get the rest. In a narrow window some controls are hidden.
 void MVToolbarCanvas::Layout(Rect area) {
     constexpr double kGap = UnitX(1.25), kButton = 28;
     struct Item {

@@ -31,8 +31,8 @@ void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& 
     outlines.Close();
 }
 
-// Of a dashed line through the middle of pixels: a large object close at hand would have millions of dashes. The part
-// begins where a dash does.
+// Adds the part of a dashed line that the canvas shows: a large object seen from near would have millions of dashes.
+// The part begins with a dash, and runs through the middle of pixels.
 void AddVisiblePart(LPathBuilder& lines, Point from, Point to, platform::Size canvas) {
     const Point way{to.x - from.x, to.y - from.y};
     double first = 0, last = 1;  // shares of the way

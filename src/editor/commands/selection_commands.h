@@ -3,7 +3,7 @@
 
 #include "editor/session.h"
 
-// True if others are selected than `known`, which holds them afterwards: panes show them then.
+// True when other objects than `known` are selected now; `known` then holds these. Panes scroll to a new selection.
 bool HasNewSelection(const MVEditorSession& session, std::vector<MVSerial>& known);
 
 void DeselectAll(MVEditorSession& session);                          // keys and edited parts, too

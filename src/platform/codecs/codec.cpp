@@ -113,7 +113,7 @@ LResult decodePng(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
-// Where the first frame leaves its screen free, Qt shows the file's background. Nobody else does.
+// Where the first frame doesn't cover the whole screen Qt shows the file's background; other programs show nothing.
 LResult decodeGif(FileBytes file, Decoded& to) {
     if (const LResult result = decodeByQt(file, "gif", to); result != LResult::Done) return result;
     constexpr size_t flagsAt = 10, screenEnd = 13;

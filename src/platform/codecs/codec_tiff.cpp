@@ -39,7 +39,7 @@ struct Close {
     void operator()(TIFF* file) const { TIFFClose(file); }
 };
 
-// What a sample does to the pixel. The first ones follow each other as red, green and blue, or as their inks.
+// What a sample does to the pixel. Colour and Ink stand for three roles each: red, green and blue, or their inks.
 enum Role { Grey, ReversedGrey, Colour, Ink = Colour + 3, Black = Ink + 3, Index, Alpha };
 
 struct Samples {
@@ -123,7 +123,7 @@ void unpack(const Samples& samples, const uint8_t* from, size_t count, uint8_t* 
     }
 }
 
-// One of the samples of all pixels in a row. They come in the order of their roles.
+// Puts one of the samples into all pixels of a row. Samples have to come in the order of their roles.
 void apply(Role role, const uint8_t* from, size_t step, const QRgb* palette, int count, QRgb* to) {
     const auto each = [&](auto change) {
         for (int x = 0; x < count; ++x, from += step) change(reinterpret_cast<uint8_t*>(to + x), *from);
@@ -153,7 +153,7 @@ std::array<QRgb, 256> paletteOf(TIFF* file, int bits) {
     return palette;
 }
 
-// Row by row, or tile by tile; with separate planes once for each of them.
+// Reads rows or tiles. Where each sample has a plane of its own, all of them are read once for each plane.
 bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
     const std::array<QRgb, 256> palette = paletteOf(file, samples.bits);
     const bool tiled = TIFFIsTiled(file);
@@ -189,7 +189,7 @@ bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
     return true;
 }
 
-// As the first of the samples beside the colours says.
+// Whether the colours are multiplied by alpha. The first of the samples beside the colours tells.
 bool isMultiplied(TIFF* file) {
     uint16_t extras = 0;
     const uint16_t* kinds = nullptr;
