@@ -41,9 +41,13 @@ TEST(ScrollPaintControlTest, CountsFromTheTopOfTheWhole) {
                   EXPECT_EQ(list.painted, list.GetVisibleArea());
                   user.click({.tag = 1, .at = Point{10, 30}});
                   EXPECT_EQ(list.clicked, 17);
+                  user.onMain([&] { list.ScrollToAny(std::vector<Rect>{{0, 0, 1, 20}, {0, 410, 1, 20}}); });
+                  EXPECT_EQ(list.GetVisibleArea().y, 320) << "one of them shows";
+                  user.onMain([&] { list.ScrollToAny(std::vector<Rect>{{0, 500, 1, 20}, {0, 0, 1, 20}}); });
+                  EXPECT_EQ(list.GetVisibleArea().y, 420) << "the first one";
                   const int before = list.scrolls;
                   user.wheel({.tag = 1}, 0, 1);
-                  EXPECT_LT(list.GetVisibleArea().y, 320);
+                  EXPECT_LT(list.GetVisibleArea().y, 420);
                   EXPECT_EQ(list.scrolls, before + 1);
                   user.onMain([&] {
                       list.rows = 2;

@@ -52,3 +52,10 @@ void LScrollPaintControl::ScrollIntoView(Rect area) {
     };
     ScrollTo({moved(shown.x, shown.w, area.x, area.right()), moved(shown.y, shown.h, area.y, area.bottom())});
 }
+
+void LScrollPaintControl::ScrollToAny(std::span<const Rect> areas) {
+    const auto shows = [shown = GetVisibleArea()](const Rect& area) {
+        return area.x < shown.right() && area.right() > shown.x && area.y < shown.bottom() && area.bottom() > shown.y;
+    };
+    if (!areas.empty() && std::ranges::none_of(areas, shows)) ScrollIntoView(areas.front());
+}

@@ -2,6 +2,8 @@
 // scrolling is nobody's business but the scroll bars'.
 #pragma once
 
+#include <span>
+
 #include "gui/paint/paint_control.h"
 
 class LScrollPaintControl : public LPaintControl {
@@ -12,6 +14,7 @@ public:
     platform::Rect GetVisibleArea() const;     // of the content; GetSize is its size
     void ScrollTo(platform::Point topLeft);
     void ScrollIntoView(platform::Rect area);
+    void ScrollToAny(std::span<const platform::Rect> areas);  // to the first one, unless one of them shows already
 
 protected:
     virtual void OnScroll() {}  // also by the program

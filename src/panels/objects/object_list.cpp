@@ -60,17 +60,14 @@ void MVControlObjectTree::Rebuild() {
     Invalidate();
 }
 
-// Objects that are selected elsewhere come into view, unless one of them shows already.
 void MVControlObjectTree::ShowSelection() {
     if (!HasNewSelection(session_, selected_)) return;
-    std::optional<size_t> first;
-    const Rect visible = GetVisibleArea();
+    std::vector<Rect> areas;
     for (size_t row = 0; row < rows_.size(); ++row) {
         if (std::ranges::find(selected_, rows_[row].object) == selected_.end()) continue;
-        if (GetTop(row) < visible.bottom() && GetTop(row + 1) > visible.y) return;
-        if (!first) first = row;
+        areas.push_back({0, GetTop(row), 1, kRowHeight});
     }
-    if (first) ScrollIntoView({0, GetTop(*first), 1, kRowHeight});
+    ScrollToAny(areas);
 }
 
 std::optional<size_t> MVControlObjectTree::FindRow(Point at) const {

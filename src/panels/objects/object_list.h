@@ -36,7 +36,7 @@ protected:
     void OnCaptureLost() override { pressedAt_.reset(); }
 
 private:
-    void ShowSelection();
+    void ShowSelection();  // that was made in another pane
     std::optional<size_t> FindRow(platform::Point at) const;
     MVSerial FindObjectAt(platform::Point at) const;  // 0: none
     MVObjectDrop FindDrop(platform::Point at) const;

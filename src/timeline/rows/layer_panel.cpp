@@ -147,20 +147,17 @@ void MVPanelComposition::ShowPart(const MVRowId& part) {
     Rebuild();
     const auto first = static_cast<size_t>(std::ranges::find(lines_, part, &MVTimelineLine::row) - lines_.begin());
     const auto count = static_cast<size_t>(std::ranges::count(lines_, part, &MVTimelineLine::row));
-    ScrollIntoView({0, GetTop(first), 1, GetTop(first + count) - GetTop(first)});
+    ScrollIntoView(GetLinesArea(first, first + count));
 }
 
-// Objects that are selected elsewhere come into view, unless one of them shows already.
 void MVPanelComposition::ShowSelection() {
     if (!HasNewSelection(session_, selected_) || gesture_) return;
-    std::optional<size_t> first;
-    const Rect visible = GetVisibleArea();
+    std::vector<Rect> areas;
     for (size_t i = 0; i < lines_.size(); ++i) {
-        if (std::ranges::find(selected_, lines_[i].row.object) == selected_.end()) continue;
-        if (GetTop(i) < visible.bottom() && GetTop(i + 1) > visible.y) return;
-        if (!first) first = i;
+        if (std::ranges::find(selected_, lines_[i].row.object) != selected_.end())
+            areas.push_back(GetLinesArea(i, i + 1));
     }
-    if (first) ScrollIntoView({0, GetTop(*first), 1, GetTop(*first + 1) - GetTop(*first)});
+    ScrollToAny(areas);
 }
 
 void MVPanelComposition::ScrollToObject(MVSerial object) {
@@ -371,8 +368,8 @@ void MVPanelComposition::PressFold(const MVTimelineLine& line) {
     const auto next = std::find_if(first, lines_.end(), [&](const MVTimelineLine& other) {
         return other.row.object != line.row.object || (other.IsRow() && &other != &*first);
     });
-    const double top = GetTop(static_cast<size_t>(first - lines_.begin()));
-    ScrollIntoView({0, top, 1, GetTop(static_cast<size_t>(next - lines_.begin())) - top});
+    ScrollIntoView(
+        GetLinesArea(static_cast<size_t>(first - lines_.begin()), static_cast<size_t>(next - lines_.begin())));
 }
 
 const char* MVPanelComposition::GetFoldToolTip(const MVRowId& row) const {
@@ -546,7 +543,7 @@ void MVPanelComposition::TypeNextNumber(bool backwards) {
     if (!typed || *typed == (backwards ? 0 : numbers.size() - 1)) return;
 
     const auto [line, index] = numbers[backwards ? *typed - 1 : *typed + 1];
-    ScrollIntoView({0, GetTop(line), 1, GetTop(line + 1) - GetTop(line)});
+    ScrollIntoView(GetLinesArea(line, line + 1));
     ClickLine(session_, MVTimelineLine(lines_[line]), {});
     TypeNumberAt(MVTimelineLine(lines_[line]), index);
 }

@@ -74,10 +74,13 @@ private:
     };
     std::optional<Hit> HitTest(platform::Point at) const;  // none: below the last line
     double GetTop(size_t line) const { return tops_[line]; }
+    platform::Rect GetLinesArea(size_t first, size_t end) const {
+        return {0, tops_[first], 1, tops_[end] - tops_[first]};
+    }
     void FindMissingFiles();
     void ShowPart(const MVRowId& part);  // an effect or a mask, with its values
     void ShowTime();
-    void ShowSelection();
+    void ShowSelection();  // that was made in another pane
     void PaintHint(LPaintContext& context) const;
     void PaintSound(LPaintContext& context, size_t line);
 
