@@ -120,6 +120,7 @@ void Journey::KillAndRecover() {
     Start();
     Press("Что-то другое");
     Press("Загрузить");
+    Await("Настройки композиции");  // can be used once the project is there
 }
 
 void Journey::Drag(const Place& from, const Place& to) {
