@@ -130,12 +130,14 @@ bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LRe
     return result == LResult::Done;
 }
 
-// The usual way to play is silent.
+// The usual way to play is silent. Other ways were chosen by the user.
 void MVProjectFiles::LetSoundBeHeard() {
+    MVPlayback& playback = session_.GetPlayback();
     const auto hasSound = [](const MVObject& object) { return object.HasSound(); };
-    if (!session_.GetScene() || std::ranges::none_of(session_.GetScene()->Objects(), hasSound)) return;
-    session_.GetPlayback().mode = MVPlaybackMode::RealTime;
-    session_.GetPlayback().stateChanged.Notify();
+    const bool isSilent = playback.mode == MVPlaybackMode::EveryFrame;
+    if (!isSilent || !session_.GetScene() || std::ranges::none_of(session_.GetScene()->Objects(), hasSound)) return;
+    playback.mode = MVPlaybackMode::RealTime;
+    playback.stateChanged.Notify();
 }
 
 void MVProjectFiles::ChooseSample() {

@@ -11,6 +11,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "tests/app/editor.h"
+#include "tests/app/full_project.h"
 
 using platform::Driver;
 using testing::HasSubstr;
@@ -33,6 +34,18 @@ TEST_F(ProjectTest, IsOpenedEditedAndSaved) {
         user.key("Ctrl+Z");
     });
     Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), "") << "what was saved, and not what was undone later"; });
+}
+
+TEST_F(ProjectTest, ThoseWithSoundAreHeard) {
+    const auto findMode = [this](const std::string& path) {
+        auto mode = MVPlaybackMode::ToLastKey;
+        Run({path}, [&](Driver&) { mode = editor_->GetSession().GetPlayback().mode; });
+        return mode;
+    };
+    const std::string path = JoinPath(folder_, "Со звуком.apj");
+    MakeFullProject(path);
+    EXPECT_EQ(findMode(path), MVPlaybackMode::RealTime);
+    EXPECT_EQ(findMode(MakeProject()), MVPlaybackMode::EveryFrame);
 }
 
 TEST_F(ProjectTest, DrawingsComeAsObjects) {
