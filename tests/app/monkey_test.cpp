@@ -14,6 +14,7 @@
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
 #include "editor/edit.h"
+#include "platform/audio.h"
 #include "platform/desktop.h"
 #include "tests/app/editor.h"
 #include "tests/app/full_project.h"
@@ -39,6 +40,7 @@ constexpr const char* kKeys[] = {
     "Up",     "Down",         "PageUp", "Tab",    "Shift+PageUp", "Shift+PageDown", "Alt+Down", "Backspace"};
 
 size_t GetUsedMemory() {
+    std::ignore = platform::playedAudio();  // which the test's speakers keep
     if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
     const struct mallinfo2 heap = mallinfo2();
     return heap.uordblks + heap.hblkhd;
