@@ -11,6 +11,7 @@ enum ControlId { kTimelineBar = 1555, kObjectsBar, kTabs = 2111 };
 enum Tab { kObjectsTab, kBinTab };
 
 constexpr double kTabsHeight = 30;
+constexpr double kLeastObjects = 200, kLeastCanvas = 320;  // as wide as their buttons
 
 // Settings: where the bars stand, in percent.
 constexpr char kTimelineBarShare[] = "MoveBarCompositionRatio", kObjectsBarShare[] = "MoveBarTabsRatio";
@@ -25,9 +26,10 @@ void SaveShare(const char* key, const LMoveBar& bar) {
 MVMainControls::MVMainControls(MVEditorSession& session)
     : hasBin_(IsVariantOn("Mediabin")), objects_(session), bin_(session), canvas_(session), timeline_(session) {
     timelineBar_.SetLimits(0.5, 0.85);
-    timelineBar_.SetLeastRoomBehind(MVControlComposition::kLeastHeight);
+    timelineBar_.SetLeastRoom(0, MVControlComposition::kLeastHeight);
     timelineBar_.SetRatio(LoadShare(kTimelineBarShare, 70));
     objectsBar_.SetLimits(0.15, 0.65);
+    objectsBar_.SetLeastRoom(kLeastObjects, kLeastCanvas);
     objectsBar_.SetRatio(LoadShare(kObjectsBarShare, 25));
 }
 

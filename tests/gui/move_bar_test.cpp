@@ -31,9 +31,12 @@ TEST(MoveBarTest, StaysWithinItsLimits) {
         bar.SetRatio(c.ratio);
         EXPECT_EQ(bar.GetPosition(), c.position);
     }
-    bar.SetLeastRoomBehind(492);
+    bar.SetLeastRoom(550, 0);
+    bar.SetRatio(0.2);
+    EXPECT_EQ(bar.GetPosition(), 550);
+    bar.SetLeastRoom(550, 492);
     EXPECT_EQ(bar.GetPosition(), 500);
-    EXPECT_EQ(bar.GetRatio(), 0.6) << "for a larger window";
+    EXPECT_EQ(bar.GetRatio(), 0.2) << "for a larger window";
 }
 
 TEST(MoveBarTest, FollowsThePointer) {

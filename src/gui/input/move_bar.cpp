@@ -27,7 +27,7 @@ void LMoveBar::SetRatio(double ratio) { ratio_ = std::clamp(ratio, minimum_, max
 double LMoveBar::GetPosition() const {
     const double length = isVertical_ ? area_.w : area_.h;
     const double farthest = std::max(length - kThickness - leastBehind_, minimum_ * length);
-    return std::floor(std::min(ratio_ * length, farthest));
+    return std::floor(std::clamp(ratio_ * length, std::min(leastBefore_, farthest), farthest));
 }
 
 void LMoveBar::Place(Rect area) {

@@ -24,8 +24,11 @@ public:
     void SetRatio(double ratio);
     double GetRatio() const { return ratio_; }
 
-    // For the pane behind it, in points. A smaller window takes it from the other one, whatever the share.
-    void SetLeastRoomBehind(double length) { leastBehind_ = length; }
+    // For the panes, in points, whatever their share. Where a window has no room for both, the one behind gets its own.
+    void SetLeastRoom(double before, double behind) {
+        leastBefore_ = before;
+        leastBehind_ = behind;
+    }
 
     void Place(platform::Rect area);
     double GetPosition() const;  // of the bar's edge, from the start of the area, in whole points
@@ -43,7 +46,7 @@ private:
 
     const bool isVertical_;
     double minimum_ = 0.15, maximum_ = 0.85, ratio_ = 0.85;
-    double leastBehind_ = 0;
+    double leastBefore_ = 0, leastBehind_ = 0;
     platform::Rect area_;
     double grip_ = 0;  // where the bar was taken
 };
