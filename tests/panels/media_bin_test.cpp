@@ -7,6 +7,7 @@
 #include "editor/messages.h"
 #include "project/project_file.h"
 #include "tests/editor/editor_test.h"
+#include "tests/support/scratch.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -78,4 +79,17 @@ TEST_F(MediaBinTest, FollowsUndoAndTheProject) {
     EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png", "/б.mp4"));
     session.CloseProject();
     EXPECT_THAT(bin.GetPaths(), IsEmpty());
+}
+
+// It was saved where there is no bin.
+TEST_F(MediaBinTest, HoldsWhatAnOpenedProjectUses) {
+    const std::string path = ScratchFolder() + "/Проект.apj";
+    Scene().AppendChild(MVImageSource("/а.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
+    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", false);
+    ASSERT_TRUE(session.SaveProject(path));
+    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
+    LPlainTaskContext task;
+    ASSERT_EQ(session.OpenProject(task, path), LResult::Done);
+    platform::runOnce(0.1);
+    EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png"));
 }

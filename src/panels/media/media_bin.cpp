@@ -49,7 +49,9 @@ MVMediaFileBin::MVMediaFileBin(MVEditorSession& session)
       }) {
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
         files_.Clear();
-        if (!session_.IsRestoring()) thumbnails_.Clear();
+        if (session_.IsRestoring()) return;
+        thumbnails_.Clear();
+        isStored_ = false;
     });
     drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddDroppedFiles(paths); });
 }
@@ -100,6 +102,9 @@ void MVMediaFileBin::UpdateControls() { EnableControl(kDelete, !GetSelection().e
 void MVMediaFileBin::ShowProject() {
     std::vector<std::string> used;
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) used.push_back(item->path);
+    if (!std::exchange(isStored_, true)) {
+        for (const std::string& path : used) files_.Add(path);
+    }
     std::ranges::sort(used);
     const std::vector<std::string> before = std::exchange(used_, std::move(used));
     if (shown_ != files_.GetPaths()) return ShowFiles();
@@ -195,6 +200,11 @@ std::vector<int> MVMediaFileBin::GetSelection() const {
 }
 
 // Files
+
+void MVMediaFileBin::ReadStateField(const LChunk& field) {
+    files_.ReadStateField(field);
+    isStored_ = true;
+}
 
 void MVMediaFileBin::AddFiles(const std::vector<std::string>& paths) {
     if (std::ranges::all_of(paths, [this](const std::string& path) { return files_.Contains(path); })) return;

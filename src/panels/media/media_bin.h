@@ -23,7 +23,7 @@ public:
     void ReadAgain(const std::string& path);  // the file has changed
 
     void WriteState(LChunkFile& file) const { files_.WriteState(file); }
-    void ReadStateField(const LChunk& field) { files_.ReadStateField(field); }
+    void ReadStateField(const LChunk& field);
 
     void Build() override;
     void TearDown() override { drops_.DetachAll(); }
@@ -49,6 +49,7 @@ private:
     std::vector<std::string> shown_;                          // by the pictures
     std::vector<std::string> used_;                           // in the project, sorted
     std::unordered_map<std::string, std::string> durations_;  // of films: asking them takes a while
+    bool isStored_ = true;                                    // else the project's file has only what it uses
     bool showsList_ = false;
     LPaintListControl pictures_{LPaintListControl::Ranges};
     MVThumbnailLoader thumbnails_;
