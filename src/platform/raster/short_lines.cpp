@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "corelib/base/vectorized.h"
 #include "platform/raster/curve.h"
@@ -14,7 +15,7 @@ constexpr double kLongest = 1 - 1.0 / 64;  // pixels: ends are still to be round
 constexpr double kRounding = 1e-6;         // of a path's size, while it is turned
 constexpr double kLargestPath = 400;       // pixels
 constexpr double kFarthest = 1 << 17;      // pixels from the target's top left
-constexpr int kGrid = 256;                 // parts of a pixel to which ends are rounded
+constexpr int kGridBits = 8;               // of parts of a pixel to which ends are rounded
 constexpr int kFineBits = 4;               // more of them while ends are worked out
 constexpr int kBlock = 8;                  // ends that are placed at once
 
@@ -47,51 +48,8 @@ std::shared_ptr<const ShortLines> ShortLines::make(const Path& path, const Affin
     const double pixelsPerUnit = scaleOf(toPixels);
     const Rect box = path.box();
     if (path.empty() || !(std::max(box.w, box.h) * pixelsPerUnit < kLargestPath)) return nullptr;
-    auto lines = std::make_shared<ShortLines>(ShortLines(pixelsPerUnit));
-    lines->box_ = box;
-    lines->middle_ = {box.x + box.w / 2, box.y + box.h / 2};
-    const auto outline = path.elements();
-    Point start, from;
-    const auto add = [&](Point end) {
-        lines->x_.push_back(static_cast<float>(end.x - lines->middle_.x));
-        lines->y_.push_back(static_cast<float>(end.y - lines->middle_.y));
-    };
-    const auto addLine = [&](Point to) {
-        const Point way = wayTo(from, to);
-        const int count = linesFor(lengthOf(way) * pixelsPerUnit);
-        for (int i = 1; i < count; ++i) add({from.x + way.x * i / count, from.y + way.y * i / count});
-        add(from = to);
-    };
-    const auto endFigure = [&] {
-        if (lines->x_.empty()) return;
-        if (from != start) addLine(start);
-        lines->figures_.push_back(static_cast<int>(lines->x_.size()) - 1);
-    };
-    for (size_t i = 0; i < outline.size(); ++i) {
-        const Point p = outline[i].p;
-        switch (outline[i].kind) {
-            case 'M':
-                endFigure();
-                add(start = from = p);
-                break;
-            case 'L': addLine(p); break;
-            case 'C': {
-                const Point control = outline[i + 1].p, end = outline[i + 2].p;
-                const double longest =
-                    std::max({lengthOf(wayTo(from, p)), lengthOf(wayTo(p, control)), lengthOf(wayTo(control, end))});
-                const Curve curve(from, p, control, end);
-                const int fine = curve.fineLines(pixelsPerUnit);
-                const int count = std::max(Curve::fewLines(fine), linesFor(3 * longest * pixelsPerUnit));
-                const Curve outer = curve.forFewer(count, fine);
-                for (int k = 1; k < count; ++k) add(outer.at(static_cast<double>(k) / count));
-                add(from = end);
-                i += 2;
-                break;
-            }
-            case 'Z': addLine(start); break;
-        }
-    }
-    endFigure();
+    auto lines = std::make_shared<ShortLines>(ShortLines(box, pixelsPerUnit));
+    lines->addFigures(path.elements());
     const size_t whole = (lines->x_.size() + kBlock - 1) / kBlock * kBlock;
     for (std::vector<float>* ends : {&lines->x_, &lines->y_}) {
         ends->reserve(whole);
@@ -99,6 +57,53 @@ std::shared_ptr<const ShortLines> ShortLines::make(const Path& path, const Affin
         ends->shrink_to_fit();
     }
     return lines;
+}
+
+void ShortLines::addFigures(std::span<const Path::Element> outline) {
+    Point start, from;
+    const auto endFigure = [&] {
+        if (x_.empty()) return;
+        if (from != start) addLine(from, start);
+        figures_.push_back(static_cast<int>(x_.size()) - 1);
+    };
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Point p = outline[i].p;
+        switch (outline[i].kind) {
+            case 'M':
+                endFigure();
+                addEnd(start = from = p);
+                break;
+            case 'L': addLine(std::exchange(from, p), p); break;
+            case 'C':
+                addCurve(from, p, outline[i + 1].p, outline[i + 2].p);
+                from = outline[i += 2].p;
+                break;
+            case 'Z': addLine(std::exchange(from, start), start); break;
+        }
+    }
+    endFigure();
+}
+
+void ShortLines::addEnd(Point p) {
+    x_.push_back(static_cast<float>((p.x - middle_.x) * pixelsPerUnit_));
+    y_.push_back(static_cast<float>((p.y - middle_.y) * pixelsPerUnit_));
+}
+
+void ShortLines::addLine(Point from, Point to) {
+    const Point way = wayTo(from, to);
+    const int count = linesFor(lengthOf(way) * pixelsPerUnit_);
+    for (int i = 1; i < count; ++i) addEnd({from.x + way.x * i / count, from.y + way.y * i / count});
+    addEnd(to);
+}
+
+void ShortLines::addCurve(Point a, Point b, Point c, Point d) {
+    const Curve curve(a, b, c, d);
+    const double length = 3 * std::max({lengthOf(wayTo(a, b)), lengthOf(wayTo(b, c)), lengthOf(wayTo(c, d))});
+    const int fine = curve.fineLines(pixelsPerUnit_),
+              count = std::max(Curve::fewLines(fine), linesFor(length * pixelsPerUnit_));
+    const Curve outer = curve.forFewer(count, fine);
+    for (int i = 1; i < count; ++i) addEnd(outer.at(static_cast<double>(i) / count));
+    addEnd(d);
 }
 
 bool ShortLines::fit(const Affine& m) const {
@@ -113,18 +118,20 @@ void ShortLines::place(const Affine& m, Placed& placed) const {
         placed.x.resize(x_.size());
         placed.y.resize(x_.size());
     }
-    constexpr int kParts = kGrid << kFineBits;
+    constexpr int kParts = 1 << (kGridBits + kFineBits);
+    const double unit = kParts / pixelsPerUnit_;
     const Point middle = m * middle_;
     const auto startOf = [](double place) {
         return static_cast<int32_t>(std::floor(place * kParts + (1 << (kFineBits - 1))));
     };
-    const auto [left, right] = placeEnds(placed.x.data(), x_.data(), y_.data(), count, static_cast<float>(m.a * kParts),
-                                         static_cast<float>(m.c * kParts), startOf(middle.x));
-    const auto [top, bottom] = placeEnds(placed.y.data(), x_.data(), y_.data(), count, static_cast<float>(m.b * kParts),
-                                         static_cast<float>(m.d * kParts), startOf(middle.y));
-    const auto before = [](int32_t end) { return end >> 8; };
+    const auto [left, right] = placeEnds(placed.x.data(), x_.data(), y_.data(), count, static_cast<float>(m.a * unit),
+                                         static_cast<float>(m.c * unit), startOf(middle.x));
+    const auto [top, bottom] = placeEnds(placed.y.data(), x_.data(), y_.data(), count, static_cast<float>(m.b * unit),
+                                         static_cast<float>(m.d * unit), startOf(middle.y));
+    const auto before = [](int32_t end) { return end >> kGridBits; };
+    const auto after = [](int32_t end) { return -(-end >> kGridBits); };
     placed.figures = figures_;
-    placed.box = {before(left), before(top), before(right + kGrid - 1), before(bottom + kGrid - 1)};
+    placed.box = {before(left), before(top), after(right), after(bottom)};
 }
 
 }  // namespace platform

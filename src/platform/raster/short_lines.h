@@ -31,12 +31,17 @@ public:
     void place(const Affine& toPixels, Placed& placed) const;
 
 private:
-    explicit ShortLines(double pixelsPerUnit) : pixelsPerUnit_(pixelsPerUnit) {}
+    ShortLines(const Rect& box, double pixelsPerUnit)
+        : box_(box), middle_{box.x + box.w / 2, box.y + box.h / 2}, pixelsPerUnit_(pixelsPerUnit) {}
+    void addFigures(std::span<const Path::Element> outline);
+    void addEnd(Point p);
+    void addLine(Point from, Point to);
+    void addCurve(Point a, Point b, Point c, Point d);
 
-    double pixelsPerUnit_;
     Rect box_;
     Point middle_;
-    std::vector<float> x_, y_;  // from the middle
+    double pixelsPerUnit_;
+    std::vector<float> x_, y_;  // of ends, in pixels from the middle
     std::vector<int> figures_;
 };
 
