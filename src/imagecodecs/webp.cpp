@@ -46,31 +46,54 @@ LResult Convert(LTaskContext& task, std::string_view program, const LCommand& op
     return LResult::Done;
 }
 
-// How the camera was held, 1 to 8, from a file's block of facts about the photo; 1: upright.
-uint32_t ReadOrientation(std::string_view file) {
-    constexpr uint32_t exif = 0x46495845, orientation = 0x112;
+constexpr uint32_t ChunkName(const char (&name)[5]) {
+    uint32_t number = 0;
+    for (int i = 3; i >= 0; --i) number = number << 8 | static_cast<uint8_t>(name[i]);
+    return number;
+}
+
+// What is in the first chunk of that name; "": there is none.
+std::string_view FindChunk(std::string_view file, uint32_t name) {
     LByteReader chunks(file);
     for (chunks.Skip(12); chunks.Left() > 8;) {
-        const uint32_t name = chunks.Little(4), length = chunks.Little(4);
-        if (name != exif) {
-            chunks.Skip(length + length % 2);
-            continue;
-        }
-        std::string_view facts = file.substr(file.size() - chunks.Left()).substr(0, length);
-        if (facts.starts_with(std::string_view("Exif\0\0", 6))) facts.remove_prefix(6);
-        const bool isBig = facts.starts_with("MM");
-        LByteReader in(facts);
-        const auto number = [&](int bytes) { return isBig ? in.Big(bytes) : in.Little(bytes); };
-        in.Skip(4);
-        in.Skip(uint64_t{number(4)} - 8);
-        for (uint32_t left = number(2); left > 0 && !in.HasFailed(); --left) {
-            const uint32_t tag = number(2);
-            in.Skip(6);
-            const uint32_t value = number(2);
-            in.Skip(2);
-            if (tag == orientation) return value;
-        }
-        break;
+        const uint32_t found = chunks.Little(4), length = chunks.Little(4);
+        if (found == name) return file.substr(file.size() - chunks.Left()).substr(0, length);
+        chunks.Skip(length + length % 2);
+    }
+    return {};
+}
+
+// The program refuses files that move: it gets their first frame as a file of its own.
+std::string TakeFirstFrame(std::string_view file) {
+    constexpr size_t sizeAt = 6, sizeBytes = 6, start = 16;  // of the frame
+    const std::string_view frame = FindChunk(file, ChunkName("ANMF"));
+    if (frame.size() <= start) return {};
+    std::string chunks = "WEBPVP8X";
+    AppendLittle(chunks, 10, 4);
+    AppendLittle(chunks, frame.substr(start).starts_with("ALPH") ? 0x10 : 0, 4);
+    chunks += frame.substr(sizeAt, sizeBytes);
+    chunks += frame.substr(start);
+    std::string still = "RIFF";
+    AppendLittle(still, static_cast<uint32_t>(chunks.size()), 4);
+    return still + chunks;
+}
+
+// How the camera was held, 1 to 8, from a file's block of facts about the photo; 1: upright.
+uint32_t ReadOrientation(std::string_view file) {
+    constexpr uint32_t orientation = 0x112;
+    std::string_view facts = FindChunk(file, ChunkName("EXIF"));
+    if (facts.starts_with(std::string_view("Exif\0\0", 6))) facts.remove_prefix(6);
+    const bool isBig = facts.starts_with("MM");
+    LByteReader in(facts);
+    const auto number = [&](int bytes) { return isBig ? in.Big(bytes) : in.Little(bytes); };
+    in.Skip(4);
+    in.Skip(uint64_t{number(4)} - 8);
+    for (uint32_t left = number(2); left > 0 && !in.HasFailed(); --left) {
+        const uint32_t tag = number(2);
+        in.Skip(6);
+        const uint32_t value = number(2);
+        in.Skip(2);
+        if (tag == orientation) return value;
     }
     return 1;
 }
@@ -100,7 +123,8 @@ LResult TurnUpright(LImageBuffer& image, uint32_t orientation) {
 LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     task.SetStatusLine("Декодирования изображения WebP");
     std::string tiff;  // isn't packed, which takes most of the time of a PNG file
-    LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, file, tiff);
+    const std::string still = TakeFirstFrame(file);
+    LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, still.empty() ? file : std::string_view(still), tiff);
     if (result == LResult::Done) result = DecodeImageData(task, tiff, image);
     if (result != LResult::Done) return result;
     image.SetResolution(0, 0);  // the program made one up

@@ -145,6 +145,16 @@ TEST_F(Decode, PhotosStandUpright) {
     EXPECT_LE(LargestDifference(Pixels(image), ReadPictures({folder + "a.webp -transpose"})), 1);
 }
 
+TEST_F(Decode, MovingWebpShowsItsFirstFrame) {
+    const std::string lossless = "-define webp:lossless=true '(' +clone -negate ')'";
+    for (const std::string name : {"a.webp", "alpha.webp"}) {
+        WritePictures("8x4", folder, {{lossless, name}});
+        LImageBuffer image;
+        ASSERT_TRUE(LoadImageFile(image, folder + name));
+        EXPECT_LE(LargestDifference(Pixels(image), ReadPictures({folder + name + "[0]"})), 1);
+    }
+}
+
 // Small files by hand: what no program here writes, and what has to be refused.
 TEST_F(Decode, FilesByHand) {
     const auto ras = [](int width, int depth, int type, const std::string& map, const std::string& pixels) {
