@@ -14,8 +14,8 @@ set_source_files_properties(src/platform/system/portal.cpp PROPERTIES OBJECT_DEP
                                                                       INCLUDE_DIRECTORIES ${moc})
 precompile(${target} ${standard_headers} ${qt_headers})
 
-# Without one of these its kind of picture can't be opened; everything else works.
-foreach(library IN ITEMS libheif libopenjp2 libraw libtiff-4)
+# Without one of these its kind of picture can't be opened, or is written by Qt; everything else works.
+foreach(library IN ITEMS libheif libjpeg libopenjp2 libraw libtiff-4)
   string(REPLACE "-4" "" name ${library})
   string(TOUPPER ${name} name)
   pkg_check_modules(${name} IMPORTED_TARGET ${library})

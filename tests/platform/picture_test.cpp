@@ -246,7 +246,7 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
         int tolerance;
     } cases[] = {
         {FileKind::Png, "png", -1, true, 0},       {FileKind::Tiff, "tiff", -1, true, 1},
-        {FileKind::Bmp, "bmp", -1, false, 0},      {FileKind::Jpeg, "jpg", 100, false, 10},
+        {FileKind::Bmp, "bmp", -1, false, 0},      {FileKind::Jpeg, "jpg", 100, false, 3},
         {FileKind::Jpeg2000, "jp2", 100, true, 0}, {FileKind::Jpeg2000, "jp2", 80, true, 12},
     };
     for (const auto& c : cases) {

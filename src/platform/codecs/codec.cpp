@@ -228,11 +228,16 @@ bool encodeImage(const PixelView& pixels, FileKind kind, int quality, double dot
     image.setDotsPerMeterX(dots);
     image.setDotsPerMeterY(dots);
 
+    if (kind == FileKind::Jpeg) {
+        quality = quality < 0 ? kUsualJpegQuality : std::min(quality, 100);
+        if (encodeJpeg(image, quality, dots, out)) return true;
+    }
+
     constexpr const char* formats[] = {"bmp", "jpeg", nullptr, "png", "tiff"};
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     QImageWriter writer(&buffer, formats[static_cast<int>(kind)]);
-    if (kind == FileKind::Jpeg) writer.setQuality(quality < 0 ? kUsualJpegQuality : std::min(quality, 100));
+    if (kind == FileKind::Jpeg) writer.setQuality(quality);
     if (kind == FileKind::Png) writer.setCompression(kPngCompression);
     if (kind == FileKind::Tiff) writer.setCompression(1);  // LZW
     if (!writer.write(image)) return false;

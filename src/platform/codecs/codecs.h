@@ -34,6 +34,7 @@ LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to);
 LResult decodeTiff(FileBytes file, Decoded& to);
 bool isCameraRaw(FileBytes file);  // many are TIFF files whose first picture is a thumbnail
 
+bool encodeJpeg(const QImage& image, int quality, int dotsPerMetre, std::string& out);
 // quality: 100 and -1 lose nothing.
 bool encodeJpeg2000(const PixelView& pixels, int quality, double dotsPerMetre, std::string& out);
 
