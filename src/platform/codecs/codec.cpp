@@ -2,7 +2,6 @@
 #include <QBuffer>
 #include <QImageReader>
 #include <QImageWriter>
-#include <QPainter>
 #include <algorithm>
 #include <cstring>
 #include <memory>
@@ -19,7 +18,9 @@ namespace platform {
 namespace {
 
 constexpr uint64_t kLargestFile = uint64_t(2) << 30;
-constexpr int kRowsAtOnce = 64;  // between two questions whether to stop
+// Between two questions whether to stop. Qt converts larger parts on several threads, and waits forever when the system
+// has none left.
+constexpr int kPixelsAtOnce = 1 << 16;
 constexpr int kUsualJpegQuality = 90;
 constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
 
@@ -132,9 +133,13 @@ LResult decodeGif(FileBytes file, Decoded& to) {
     if (covered.contains(screen)) return LResult::Done;
     to.image.convertTo(QImage::Format_ARGB32);
     if (to.image.isNull()) return LResult::NoMemory;
-    QPainter painter(&to.image);
-    painter.setCompositionMode(QPainter::CompositionMode_Clear);
-    for (const QRect& free : QRegion(screen) - covered) painter.fillRect(free, Qt::black);
+    const QRect seen = covered.intersected(screen);
+    for (int y = 0; y < screen.height(); ++y) {
+        auto* const row = reinterpret_cast<QRgb*>(to.image.scanLine(y));
+        const bool isFree = seen.isEmpty() || y < seen.top() || y > seen.bottom();
+        std::fill(row, row + (isFree ? screen.width() : seen.left()), 0);
+        if (!isFree) std::fill(row + seen.right() + 1, row + screen.width(), 0);
+    }
     return LResult::Done;
 }
 
@@ -203,9 +208,10 @@ LResult decodeImage(ByteSource& source, DecodeTarget& target) {
     const QImage& image = decoded.image;
     const PixelView to = target.allocate(image.width(), image.height());
     if (!to.data) return LResult::NoMemory;
-    for (int y = 0; y < image.height(); y += kRowsAtOnce) {
+    const int rowsAtOnce = std::max(1, kPixelsAtOnce / image.width());
+    for (int y = 0; y < image.height(); y += rowsAtOnce) {
         if (target.stop()) return LResult::Cancelled;
-        const int rows = std::min(kRowsAtOnce, image.height() - y);
+        const int rows = std::min(rowsAtOnce, image.height() - y);
         const QImage part = image.copy(0, y, image.width(), rows).convertToFormat(QImage::Format_ARGB32);
         if (part.isNull()) return LResult::NoMemory;
         for (int row = 0; row < rows; ++row) {
