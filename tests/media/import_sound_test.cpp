@@ -63,6 +63,16 @@ TEST(ImportSoundFile, WhateverTheUserHas) {
     }
 }
 
+// Their last packet is cut to less than nothing.
+TEST(ImportSoundFile, ShortOggFiles) {
+    const std::string path = JoinPath(ScratchFolder(), "a.ogg");
+    RunTool("ffmpeg -v error -f lavfi -i sine=sample_rate=48000:duration=0.5 -c:a libvorbis " + path);
+    Listening task;
+    LSoundSource sound;
+    EXPECT_EQ(ImportSoundFile(task, path, sound), LResult::Done);
+    EXPECT_NEAR(double(sound->GetLength()) / sound->GetSampleRate(), 0.5, 0.01);
+}
+
 TEST(ImportSoundFile, OggFilesThatAreJoinedOrDamaged) {
     const std::string folder = ScratchFolder(), path = JoinPath(folder, "a.ogg");
     RunTool("ffmpeg -v error -f lavfi -i sine=sample_rate=44100:duration=2 -c:a libvorbis " + path);

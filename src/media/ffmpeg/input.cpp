@@ -105,7 +105,9 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
     for (; ffmpeg.av_read_frame(file.get(), packet.get()) >= 0; ffmpeg.av_packet_unref(packet.get())) {
         if (packet->stream_index != stream) continue;
         int64_t time = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
-        const int64_t duration = isSound ? std::min(packet->duration, kLongestSoundPacket * second) : packet->duration;
+        // The last packet of an Ogg file may be cut to less than nothing, which reads as a huge length.
+        const bool isLikely = !isSound || packet->duration <= kLongestSoundPacket * second;
+        const int64_t duration = isLikely ? packet->duration : 0;
         unstamped += duration;
         if (time == AV_NOPTS_VALUE) continue;
         time += earlierFiles;
