@@ -15,7 +15,7 @@
 
 namespace {
 
-// Named after the present time.
+// A new folder, named after the current time.
 std::string FindFreeFolder(const std::string& parent) {
     const std::time_t now = std::time(nullptr);
     std::tm local{};

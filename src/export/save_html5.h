@@ -1,4 +1,4 @@
-// "Сохранить HTML5": its settings, the export, and the report.
+// The command "Сохранить HTML5": settings, export and report.
 #pragma once
 
 #include "export/save_video.h"

@@ -21,7 +21,7 @@
 namespace {
 
 constexpr char kUntitled[] = "Без имени", kKindKey[] = "SelectedType";
-constexpr LSize kDetectedSize{1920, 1080};  // what a composition, which has no size, is fitted into
+constexpr LSize kDetectedSize{1920, 1080};  // compositions have no size of their own, and are fitted into this one
 
 struct FeatureOfKind {
     LOutputKind kind;
@@ -49,7 +49,7 @@ void CountExportFormatUsage() {
     WriteSettingNumber("Settings", "ExportCount", ReadSettingNumber("Settings", "ExportCount", 0) + 1);
 }
 
-// False: there is nothing to export, or the user doesn't want an empty film.
+// False: the composition is empty, or the user doesn't want an empty film.
 bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
     if (composition.duration <= 0) {
         LMessageBox{.message = "Длительность композиции",
@@ -67,7 +67,7 @@ bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
 void TellSaved() { ShowMessageBox("Видео успешно сохранено", "Видео сохранено"); }
 
 void TellResult(LWindow& window, const MVExportJob& job, LResult result) {
-    if (result == LResult::Cancelled || job.isCopyKept) return;  // the user knows
+    if (result == LResult::Cancelled || job.isCopyKept) return;  // the user has been told
     if (result == LResult::Failed) {
         const std::string reason = job.error.empty() ? "" : "\n" + job.error;
         return ShowError(&window, "Не удалось сохранить видео." + reason, "Экспорт видео");
@@ -131,7 +131,7 @@ bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportH
     }
     if (!RunExportWizard(&window, {settings, source}, host.services, !destination) || !session.GetScene()) return false;
 
-    if (isForClipvane) settings.computer.preset = usualPreset;  // of the films that the user saves
+    if (isForClipvane) settings.computer.preset = usualPreset;  // restores the preset of normal exports
     settings.SaveRemembered();
     if (settings.output.kind != LOutputKind::None && !isForClipvane)
         WriteSettingNumber(kOutputProfile, kKindKey, static_cast<int>(settings.output.kind));

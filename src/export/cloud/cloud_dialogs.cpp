@@ -21,7 +21,7 @@ enum Control {
     kName,
     kNameLabel,
     kFormatLabel,
-    // What the lists send.
+    // Commands of the lists.
     kFileChosen = 1001,
     kFileSelected,
     kFolderSelected = 1004,

@@ -1,5 +1,5 @@
-// Dialogs in which the user chooses files of a cloud storage, or a place for a new one. They list folders and transfer
-// nothing.
+// Dialogs for choosing files in a cloud storage, or a place for a new one. They only list folders, and transfer no
+// files.
 //
 //   LCloudSaveDialog dialog(cloud, "Dropbox: Save project", {".apj"});
 //   if (dialog.Run(window)) cloud.UploadFile(task, dialog.path, local, {.overwrites = true});
@@ -11,7 +11,7 @@
 #include "gui/windows/dialog.h"
 #include "net/cloud/storage.h"
 
-// A tree of folders, and the files of the one that is selected there.
+// A tree of folders, and the files of the selected one.
 class LCloudBrowseDialog : public LDialog {
 public:
     LCloudBrowseDialog(LCloudStorage& cloud, std::string title) : cloud_(cloud), title_(std::move(title)) {}
@@ -30,7 +30,7 @@ protected:
 
     std::vector<RemoteEntry> GetSelectedFiles() const;  // in the order of their rows
     const std::string& GetFolder() const { return folder_; }
-    bool HasFile(const std::string& name) const;  // in that folder; services see no difference between "a" and "A"
+    bool HasFile(const std::string& name) const;  // in the selected folder; ignores case, as the services do
 
 private:
     void ListSelectedFolder();
@@ -48,7 +48,7 @@ public:
         : LCloudBrowseDialog(cloud, std::move(title)) {}
 
     bool multipleSelection = false;
-    std::vector<RemoteEntry> chosen;  // afterwards
+    std::vector<RemoteEntry> chosen;  // after Run
 
 protected:
     void UpdateControls() override;
@@ -59,14 +59,14 @@ protected:
 
 class LCloudSaveDialog : public LCloudBrowseDialog {
 public:
-    // The file gets one of the extensions.
+    // The name always gets one of the extensions.
     LCloudSaveDialog(LCloudStorage& cloud, std::string title, std::vector<std::string> extensions)
         : LCloudBrowseDialog(cloud, std::move(title)), extensions_(std::move(extensions)) {}
     LCloudSaveDialog(LCloudStorage& cloud, std::vector<std::string> extensions)
         : LCloudSaveDialog(cloud, "Залить файл в интернет", std::move(extensions)) {}
 
     std::string defaultName;
-    std::string path;  // afterwards
+    std::string path;  // after Run
 
 protected:
     void BuildFields(LGUILayoutTable& rows) override;

@@ -12,11 +12,11 @@
 struct MVCloudService {
     MVDestination destination;
     const char* name;
-    const char* linkTitle;   // of the button that signs the user in
-    const char* filmFolder;  // in which exported films go there
+    const char* linkTitle;   // of the sign-in button
+    const char* filmFolder;  // the folder for exported films
     const char* helpTopic;   // about exporting films
     MVExportSettings::Cloud MVExportSettings::*settings;
     std::unique_ptr<LCloudStorage> (*makeClient)(const LHttpClient& web);
 };
 
-const MVCloudService& GetCloudService(MVDestination destination);  // which must be one of them
+const MVCloudService& GetCloudService(MVDestination destination);  // must be a cloud storage

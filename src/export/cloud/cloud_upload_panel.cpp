@@ -107,7 +107,7 @@ bool LCloudUploadPanel::IsNameFree(const std::string& name) {
     if (!FindWindow(self)) return false;
     if (result == LResult::Done && exists) ShowBubbleTip(kName, "Файл с таким именем уже существует.");
     ShowFailure(result);
-    return result == LResult::Done && !exists;  // a film that may be there must not be replaced
+    return result == LResult::Done && !exists;  // if the service can't tell, a film may exist, and must not be replaced
 }
 
 bool LCloudUploadPanel::ValidateAndStore() {

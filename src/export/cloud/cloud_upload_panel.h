@@ -1,4 +1,4 @@
-// How a film goes to a cloud storage: its encoding, and its name there.
+// The panel for exporting to a cloud storage: the film's encoding, and its name there.
 #pragma once
 
 #include <memory>

@@ -1,11 +1,11 @@
-// DVD, Blu-ray and DV: what television sets show.
+// The rows for DVD, Blu-ray and DV.
 #include "export/encoders/encoder_rows.h"
 
 namespace {
 
 enum DvdQuality { kHigh, kMedium, kCustom };
 
-// What the user sets up with the custom quality.
+// The rows for the custom quality.
 LSettingsRows ListCustomDvdRows(LOutputSettings::Dvd& s) {
     const LBitrateRows bitrates{.average = s.averageBitrate,
                                 .maximum = s.maxBitrate,

@@ -1,4 +1,4 @@
-// What stands in the encoder dialogs: a list of rows for each kind of file. They edit the settings in place.
+// The rows of the encoder dialogs for each kind of file. They edit the settings in place.
 #pragma once
 
 #include "dialogs/settings_dialog.h"
@@ -20,7 +20,7 @@ LSettingsRows ListAmvRows(LOutputSettings& settings, const LSourceSound&);
 LSettingsRows ListGifRows(LOutputSettings& settings, const LSourceSound&);
 LSettingsRows ListFrameRows(LOutputSettings& settings, const LSourceSound&);  // of kinds without encoder settings
 
-// What several kinds have.
+// Rows that several kinds share.
 
 inline constexpr std::initializer_list<int> kMpegSoundBitrates = {32,  48,  56,  64,  80,  96,  112,
                                                                   128, 160, 192, 224, 256, 320, 384};

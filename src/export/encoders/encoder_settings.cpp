@@ -13,11 +13,11 @@ struct EncoderDialog {
     LOutputKind kind;
     const char* title;
     LSettingsRows (*listRows)(LOutputSettings& settings, const LSourceSound& sound);
-    int article = 0;              // that helps; 0: none
+    int article = 0;              // of the help; 0: none
     Copy copyDefaults = nullptr;  // without it there is no "По умолчанию"
 };
 
-// Copies what belongs to the kind alone.
+// Copies the settings of one kind only.
 template <auto member>
 void CopyMember(LOutputSettings& settings, const LOutputSettings& defaults) {
     settings.*member = defaults.*member;
@@ -48,7 +48,7 @@ constexpr EncoderDialog kDialogs[] = {
     {LOutputKind::RealMedia, "Настройки RM", ListContainerRows, kContainerArticle},
     {LOutputKind::Swf, "Настройки SWF", ListContainerRows, kContainerArticle},
 };
-// Of all others.
+// The dialog of all other kinds.
 constexpr EncoderDialog kFrameDialog = {LOutputKind::None, "Опции вывода видео", ListFrameRows, 10070};
 
 constexpr char kGifTopic[] = "lgifencodedlg";

@@ -1,17 +1,17 @@
-// The dialogs in which users set up how a film is encoded: one for each kind of file.
+// The encoder dialogs, one for each kind of file.
 #pragma once
 
 #include "corelib/settings/output_settings.h"
 
 class LWindow;
 
-struct LSourceSound {  // of what is exported; the dialogs of AVI and MPEG offer it
+struct LSourceSound {  // the sound of the exported film, which the dialogs of AVI and MPEG offer as a format
     int sampleRate = 0, channels = 0;
 };
 
 // False: cancelled, and nothing has changed. Otherwise the settings are stored in their profile, too.
 bool ShowEncoderSettingsDialog(LWindow* owner, LOutputSettings& settings, const LSourceSound& sound = {});
 
-// The same for callers that remember apart from the settings whether the film's own pictures may be copied: 0 where
-// that is possible, 1 always, 2 never.
+// The same for callers that store separately whether the film may be copied without encoding: 0 if possible, 1 always,
+// 2 never.
 bool EditEncoderSettings(LWindow* owner, LOutputSettings& settings, int& lossless, const LSourceSound& sound = {});

@@ -1,4 +1,4 @@
-// Kinds of files that have settings of their own.
+// The rows for kinds of files with their own settings.
 #include <algorithm>
 
 #include "corelib/os/help.h"

@@ -1,4 +1,4 @@
-// The size and frame rate of films whose kind has nothing else to set.
+// The rows for kinds of files with only a size and a frame rate.
 #include <algorithm>
 #include <cmath>
 #include <iterator>
@@ -34,7 +34,7 @@ int RoundToEven(double side) {
     return whole + whole % 2;
 }
 
-// Makes the other side fit, or the width itself where the height would become too large.
+// Adapts the other side, or reduces the width if the height would become too large.
 void FollowAspect(LOutputSettings& s, int shape, bool widthDrives) {
     s.width = std::clamp(s.width, 1, kLargest.width);
     s.height = std::clamp(s.height, 1, kLargest.height);

@@ -89,7 +89,7 @@ std::vector<LSettingsRow> ListRows(LMp3EncoderSettings& s) {
     };
 }
 
-// What the dialog doesn't show stays.
+// Settings that the dialog doesn't show stay.
 void RestoreDefaults(LMp3EncoderSettings& settings) {
     LMp3EncoderSettings defaults;
     defaults.quality = settings.quality;

@@ -3,5 +3,5 @@
 class LWindow;
 struct LMp3EncoderSettings;
 
-// How sounds become MP3 files. False: cancelled, and nothing has changed. Otherwise the settings are stored, too.
+// The settings of MP3 files. False: cancelled, and nothing has changed. Otherwise the settings are also stored.
 bool RunMp3OptionsDialog(LWindow* owner, LMp3EncoderSettings& settings);

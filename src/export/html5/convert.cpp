@@ -18,7 +18,7 @@ namespace {
 
 constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
 constexpr double kTextUnit = 0.01;
-constexpr size_t kMostCompositions = 1000;  // a damaged project may show twice as many at each level
+constexpr size_t kMostCompositions = 1000;  // the number may double with each level of a damaged project
 constexpr char kUsualFont[] = "Arial";
 
 constexpr const char* kWebSafeFonts[] = {
@@ -34,7 +34,7 @@ bool IsDrawnByPage(const MVEffect& effect) {
     return effect.effectId == EffectBlackWhite || effect.effectId == EffectSepia || effect.effectId == EffectNegative;
 }
 
-// Whether it changes the picture in a way that pages can't.
+// True if pages can't apply the effect.
 bool NeedsRendering(const MVEffect& effect) {
     return effect.enabled && !IsDrawnByPage(effect) && !IsAudioEffectId(effect.effectId);
 }
@@ -47,7 +47,7 @@ void RemoveEffects(MVEffectList& effects, Test test) {
     }
 }
 
-// Takes the object's place and parent away, but keeps its opacity.
+// Resets the object's transform and parent, except for its opacity.
 void RemoveTransform(MVObject& object) {
     MVTransform& transform = object.GetTransform();
     const MVKeyedValue<double> opacity = transform.GetOpacity();
@@ -56,7 +56,7 @@ void RemoveTransform(MVObject& object) {
     static_cast<MVKeyedValue<double>&>(transform.GetOpacity()) = opacity;
 }
 
-// Whether anything else than place, opacity, masks and effects changes over time.
+// True if the object's own content changes over time, not only its transform, opacity, masks and effects.
 bool IsContentAnimated(const MVObject& object) {
     if (object.Type() == MVNodeType::VideoObject) return true;
     const auto copy = CloneNode(object, MVCopy::Exact);
@@ -66,14 +66,14 @@ bool IsContentAnimated(const MVObject& object) {
     return !LooksAlwaysTheSame(*copy);
 }
 
-// For an object that has to be rendered: whether a single picture wouldn't show all of it.
+// True if an object that has to be rendered needs a video instead of a picture.
 bool NeedsVideoForHtml5(const MVObject& object) {
     return IsContentAnimated(object) || std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
                return NeedsRendering(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
            });
 }
 
-// Whether it counts in pixels of the canvas, however the object is turned.
+// True if the effect depends on the object's place on the canvas.
 bool DependsOnPlace(const MVEffect& effect) {
     return effect.enabled && (effect.effectId == EffectPixelate || effect.effectId == EffectBlurSharpen ||
                               effect.effectId == EffectTiles);
@@ -85,7 +85,7 @@ bool NeedsFullScreenForHtml5(const MVObject& object) {
            });
 }
 
-// What the object shows, with the times at which it shows them. Null: its own are right.
+// A copy of the object's composition, with times for the object's speed. Null: the speed is normal.
 std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& object) {
     if (IsSame(object.speed, 1)) return nullptr;
     auto scaled = CloneNode(*object.GetSource(), MVCopy::Exact);
@@ -94,12 +94,12 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
     return scaled;
 }
 
-// A composition as it is seen by one of the objects that show it, or as the exported one.
+// The exported composition, or a nested one as seen through the object that shows it.
 struct View {
-    int64_t offset = 0;          // from its times to those of the exported composition
-    int64_t start = 0, end = 0;  // of the exported composition: when it is seen
+    int64_t offset = 0;          // from its times to the times of the exported composition
+    int64_t start = 0, end = 0;  // the visible time span, in the exported composition's time
     double pixelsPerUnit = 1;
-    bool isSilent = false;  // the object that shows it has its sound
+    bool isSilent = false;  // its sound is exported with the object that shows it
     MVHtml5Composition* target = nullptr;
 
     MVHtml5Interval Show(const MVObject& object) const {
@@ -123,7 +123,7 @@ void CollectIntervalsWithin(const MVSourceComposition& composition, const View& 
     }
 }
 
-// The largest scale at which the object is ever seen within its composition.
+// The largest scale of the object in its composition, at any time.
 double GetLargestScale(const MVObject& object) {
     std::vector<double> times = {0};
     for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
@@ -141,7 +141,7 @@ double GetLargestScale(const MVObject& object) {
     return largest;
 }
 
-// Feather and expansion follow the size in which the object is seen: from parts of it to pixels of the canvas.
+// Converts feather and expansion, which are relative to the object's size, to pixels of the canvas.
 void ConvertMaskFeathersToPixels(MVObject& object, double pixelsPerUnit) {
     const MVTransform& transform = object.GetTransform();
     for (MVMask& mask : object.GetMasks().Masks()) {
@@ -191,7 +191,8 @@ private:
 
     MVHtml5Object MakeObject(MVNodeType type) { return {.id = ++scene_.lastId, .type = type}; }
     void Report(const MVObject& object, const std::string& message, bool isSkipped = false) {
-        if (!reported_.emplace(object.Serial(), message).second) return;  // its composition is shown several times
+        // Reported before, as its composition is shown several times.
+        if (!reported_.emplace(object.Serial(), message).second) return;
         scene_.problems.push_back({object.GetName(), object.Type(), isSkipped, message});
     }
 
@@ -212,7 +213,7 @@ MVHtml5Scene Converter::Convert(const MVSourceComposition& composition) {
     return std::move(scene_);
 }
 
-// Its number, or -1 when there are too many.
+// Returns its index, or -1 if there are too many.
 int Converter::ConvertComposition(const MVSourceComposition& composition, View view) {
     const size_t index = scene_.compositions.size();
     if (index >= kMostCompositions) return -1;
@@ -320,7 +321,7 @@ void Converter::RejectEffects(MVObject& object) {
     RemoveEffects(object.GetEffects(), NeedsRendering);
 }
 
-// Leaves out what browsers can't draw of a shape or a text.
+// Removes everything from a shape or text that browsers can't draw.
 void Converter::DrawByPage(MVObject& object) {
     if (!object.erasedDiscs.empty()) {
         Report(object, "Стертые области меняющегося объекта не поддерживаются HTML5 и показаны снова.");
@@ -344,7 +345,7 @@ void Converter::DrawByPage(MVObject& object) {
         replaceFonts(text->GetText().constant);
         for (auto& key : text->GetText().Keys()) replaceFonts(key.value);
     }
-    // The page starts to write on the first line.
+    // The page's origin of a text is its first baseline.
     text->OffsetAnchorAndMasks({0, -kTextUnit * GetFirstBaseline(text->GetText().GetValueAtTime(0), text->font)});
 }
 
@@ -364,7 +365,8 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
     result.composition = ConvertComposition(*composition, inner);
 }
 
-// The page moves and fades the file. Everything else is in there, but for what changes over time in a picture.
+// The page applies the transform and the opacity. Everything else is in the file, except for changes over time if it is
+// a picture.
 void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     auto content = CloneNode(*result.object, MVCopy::Exact);
     content->origin = content->inPoint = content->blendMode = 0;
@@ -415,8 +417,8 @@ void Converter::AddFullScreenVideos(MVHtml5Composition& target) {
     }
 }
 
-// Parents become objects of their own: their keys count from the origin of the child, which may differ from one child
-// to the next, and they move their children also when they aren't seen.
+// Parents become separate null objects: they also move their children while they are invisible, and their keys must
+// count from the origin of the child.
 int Converter::FindOrAddParent(const MVTransform* transform, int64_t origin, MVHtml5Composition& target) {
     if (!transform) return 0;
     int& id = parents_[{&target, transform, origin}];

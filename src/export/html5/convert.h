@@ -1,5 +1,5 @@
-// Decides what a browser draws by itself and what has to be rendered for it. Nothing is rendered yet, and the project
-// stays as it is; it has to outlive the scene.
+// Decides what the browser draws itself and what has to be rendered. Nothing is rendered yet, and the project isn't
+// changed. It must outlive the scene.
 #pragma once
 
 #include "export/html5/scene.h"
@@ -12,5 +12,5 @@ struct MVHtml5Interval {
     int64_t start = 0, end = 0;
     bool operator==(const MVHtml5Interval&) const = default;
 };
-// When something is seen that only a video of the whole canvas can show. In order, and apart from each other.
+// The times at which only a video of the whole canvas can show the scene. In order, and without overlaps.
 std::vector<MVHtml5Interval> CollectFullScreenIntervals(const MVSourceComposition& composition);

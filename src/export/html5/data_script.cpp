@@ -10,7 +10,7 @@
 
 namespace {
 
-// One number that isn't any would stop the whole script.
+// NaN and infinity would be syntax errors in the script.
 double Finite(double value) { return std::isfinite(value) ? value : 0; }
 
 std::string FormatValue(double value) { return FormatDecimal6(Finite(value)); }
@@ -51,7 +51,7 @@ std::string QuoteForScript(std::string_view text) {
         if (c == '\'') {
             quoted += "\\'";
         } else if (c == '<') {
-            quoted += "\\x3C";  // whoever puts the data into the page must not end its script
+            quoted += "\\x3C";  // "</script>" must not end the script if the data is put into a page
         } else {
             quoted += c;
         }
@@ -59,7 +59,7 @@ std::string QuoteForScript(std::string_view text) {
     return quoted + "'";
 }
 
-// The family as a CSS string, whatever it is called.
+// The font family as a quoted CSS string.
 std::string FormatCssFont(const LGuiFont& font) {
     const platform::FontSpec& spec = font.Native().spec();
     std::string family;
@@ -85,7 +85,7 @@ private:
         text_ += '\n';
     }
 
-    // The keys of the object that is being written count from its origin; those of the page don't.
+    // Converts a time of the object that is being written to the time of the page.
     double PageTime(double time) const { return Finite(time + origin_); }
     template <class T>
     std::string FormatKeys(const MVKeyedValue<T>& keyed) const;
@@ -165,7 +165,7 @@ void DataWriter::WriteObject(const MVHtml5Object& object) {
         if (object.type == MVNodeType::ShapeObject) WriteShape(static_cast<const MVObjectShape&>(*object.object));
         if (object.type == MVNodeType::TextObject) WriteText(static_cast<const MVObjectText&>(*object.object));
         if (const auto& matrix = object.toUnits) {
-            // Thousands of pixels are multiplied by it.
+            // With many digits, since it is multiplied by thousands of pixels.
             Line("         sourceMatrix: [%.9f,%.9f,%.9f,%.9f,%.9f,%.9f],", matrix->m00, matrix->m01, matrix->m10,
                  matrix->m11, matrix->m30, matrix->m31);
         }
@@ -227,7 +227,7 @@ void DataWriter::WriteShape(const MVObjectShape& shape) {
     Line("         },");
 }
 
-// Each vertex with the values of its own.
+// Writes the keyed values of each vertex.
 void DataWriter::WriteVertexList(const MVVertexPath& path) {
     using Points = MVKeyedValue<MVPoint>;
     struct Record {

@@ -1,5 +1,5 @@
-// A composition as a web page: a folder with index.html, which any browser plays. It has no windows, and the editor may
-// go on.
+// Exports a composition as a web page: a folder with index.html, which any browser plays. Runs on any thread, without
+// windows.
 //
 //   MVHtml5ExportJob job(session.GetProject(), session.GetFileCache(), settings, folder);
 //   if (ExportHtml5(task, job) == LResult::Done) ShowReport(job.problems);
@@ -18,13 +18,13 @@ struct MVHtml5ExportJob {
     MVHtml5ExportJob(const MVProject& project, MVManagerFileCache& cache, const MVHtml5ExportSettings& settings,
                      std::string folder);
 
-    const std::shared_ptr<const MVProject> project;  // a copy that nobody changes; its active composition is exported
+    const std::shared_ptr<const MVProject> project;  // an immutable copy; its active composition is exported
     MVManagerFileCache& cache;
     MVHtml5ExportSettings settings;
-    const std::string folder;  // that the export makes; there must be nothing of that name
+    const std::string folder;  // created by the export; it must not exist yet
 
-    std::vector<MVHtml5ExportProblem> problems;  // after the run: what is missing or looks different
+    std::vector<MVHtml5ExportProblem> problems;  // after the run: objects that are missing or look different
 };
 
-// Failed or cancelled, it leaves nothing behind.
+// If it fails or is cancelled, no files are left.
 LResult ExportHtml5(LTaskContext& task, MVHtml5ExportJob& job);

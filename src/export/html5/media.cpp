@@ -20,10 +20,10 @@
 
 namespace {
 
-constexpr LSize kLargestVideo = {1276, 716};  // also of those with their alpha below
+constexpr LSize kLargestVideo = {1276, 716};  // also for videos with the alpha in their lower half
 constexpr LSize kLargestPicture = {4096, 4096};
 
-// Where an object lies in the pixels of its file.
+// The place of an object in the pixels of its file.
 struct Place {
     LSize size;
     MVMatrix matrix;  // from its units
@@ -37,7 +37,7 @@ MVRectangle GetBox(const MVQuad& quad) {
     return box;
 }
 
-// Sides are whole pixels, in multiples of `step`.
+// The sides are multiples of `step` pixels.
 std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, double pixelsPerUnit, LSize most,
                                          int step) {
     const MVRectangle extent = object.GetExtent();
@@ -54,7 +54,7 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     };
     Place place;
     place.size = {toPixels(width), toPixels(height)};
-    // The object fills the file: a photo has no transparent edges.
+    // Scaled so that the object fills the file, and a photo gets no transparent edges.
     place.matrix.m00 = pixelsPerUnit * place.size.width / width;
     place.matrix.m11 = pixelsPerUnit * place.size.height / height;
     place.matrix.m30 = margin * place.size.width / width - bounds.left * place.matrix.m00;
@@ -62,7 +62,7 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     return place;
 }
 
-// In the middle, as large as it fits.
+// Fitted into the canvas and centred.
 Place PlaceOnCanvas(const MVSourceComposition& composition, LSize canvas) {
     const double pixels = std::min(canvas.width / composition.GetAspect(), 1.0 * canvas.height);
     return {canvas, {.m00 = pixels, .m11 = pixels, .m30 = canvas.width / 2.0, .m31 = canvas.height / 2.0}};
@@ -83,7 +83,7 @@ void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
     });
 }
 
-// What a composition shows from a time on, as a film.
+// A composition from a given time on, as a film.
 class MVHtml5ExportSource : public LMediaSource {
 public:
     MVHtml5ExportSource(MVManagerRender& render, const MVSourceComposition& composition, const Place& place,
@@ -177,7 +177,7 @@ LResult MediaMaker::MakeBackground(LTaskContext& task) {
                        [&](const LImageBuffer&) { return JoinPath(folder_, "0.png"); });
 }
 
-// False, and the user will know, when the file that the object shows or plays is gone.
+// False if the object's media file is missing, which is added to the problems.
 bool MediaMaker::HasSource(const MVHtml5Object& object) {
     const MVObject* const shown = object.sound     ? object.sound.get()
                                   : object.content ? &object.content->Objects().front()
@@ -185,7 +185,7 @@ bool MediaMaker::HasSource(const MVHtml5Object& object) {
     const auto* const source = shown ? As<MVMediaSource>(shown->GetSource()) : nullptr;
     if (!source || FileExists(source->path)) return true;
     const MVHtml5ExportProblem problem = {shown->GetName(), shown->Type(), true, "Файл не найден: " + source->path};
-    // A film is missed twice when it has sound.
+    // A film with sound would be reported twice.
     if (std::ranges::find(scene_.problems, problem) == scene_.problems.end()) scene_.problems.push_back(problem);
     return false;
 }
@@ -207,7 +207,7 @@ LResult MediaMaker::RenderPicture(LTaskContext& task, MVHtml5Object& object) {
     const MVObject& shown = object.content->Objects().front();
     double pixelsPerUnit = object.pixelsPerUnit;
     if (const LSize size = shown.GetSourceFormat().GetSize(); shown.Type() == MVNodeType::ImageObject) {
-        MVMatrix toUnits;  // a photo isn't made larger than it is
+        MVMatrix toUnits;  // photos aren't enlarged
         toUnits.SetImageSourceMatrix(size);
         pixelsPerUnit = std::min(pixelsPerUnit, 1 / toUnits.m00);
     }
@@ -275,7 +275,7 @@ LResult MediaMaker::ExportObjectSound(LTaskContext& task, MVHtml5Object& object)
     const int channels = std::min<int>(sound->GetChannels(), 2);
     LSoundCopyJob job = {.title = "Кодирование mp3", .source = sound};
     job.writer = OpenMp3FileWriter(NameFile(object, ".mp3"), settings_.sound, sound->GetSampleRate(), channels);
-    if (job.writer->IsFailed()) {  // without an encoder
+    if (job.writer->IsFailed()) {  // there is no encoder
         job.writer = CreatePcmFileWriter(NameFile(object, ".wav"), sound->GetSampleRate(), channels, 16);
     }
     const LResult result = CopySoundToWriter(task, job);
@@ -304,7 +304,7 @@ LResult MakeHtml5Media(LTaskContext& task, MVHtml5Scene& scene, const MVHtml5Exp
             const LResult result = maker.RenderObjectMedia(part, object);
             if (result != LResult::Done) return result;
         }
-        // Nothing would be seen or heard of the others.
+        // Removes objects without any visible or audible content.
         std::erase_if(composition.objects,
                       [&](const MVHtml5Object& object) { return needsFile(object) && object.fileName.empty(); });
     }

@@ -10,7 +10,7 @@
 
 namespace {
 
-// What the scene needs of the player.
+// The features of the player that the scene needs.
 struct Features {
     bool media = false, sound = false, effects = false, text = false;
     bool shapes = false;  // also of masks
@@ -34,7 +34,7 @@ Features CollectHtml5Features(const MVHtml5Scene& scene) {
     return features;
 }
 
-// The files of resources/js, in the order in which they stand in script.js.
+// The files of resources/js, in the order of script.js.
 constexpr struct {
     const char* name;
     bool Features::*feature = nullptr;  // without it the file is left out
@@ -73,7 +73,7 @@ std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSetting
     line("<!DOCTYPE html>");
     line("<html>");
     line("<meta charset=\"utf-8\">");
-    line("<link rel=\"icon\" href=\"data:,\">");  // or browsers ask the server for one
+    line("<link rel=\"icon\" href=\"data:,\">");  // otherwise browsers request an icon from the server
     line("<body>");
     line("<canvas id=\"mainCanvas\" width=\"%d\" height=\"%d\" style = \"border:1px solid #d3d3d3;\">",
          settings.canvas.width, settings.canvas.height);

@@ -1,4 +1,4 @@
-// What users choose for the web page that a composition becomes.
+// The user's settings for exported web pages.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 #include "media/mp3_writer.h"
 
 struct MVHtml5ExportSettings {
-    std::string folder;  // in which each export makes one of its own
+    std::string folder;  // each export creates its own folder there
     LSize canvas = {1024, 576};
     int loopCount = 0;  // 0: for ever
 
@@ -16,8 +16,8 @@ struct MVHtml5ExportSettings {
     LOutputSettings video;
     LMp3EncoderSettings sound;
 
-    bool saveVideo = false;        // else films are left out, and what only a film could show is simplified
-    bool cacheUnsafeFonts = true;  // texts in fonts that other computers may lack become pictures
+    bool saveVideo = false;        // false: films are omitted, and objects that need one are simplified
+    bool cacheUnsafeFonts = true;  // renders texts with fonts that other computers may lack
     bool usePressToPlay = true;    // pages with sound wait for a click
 
     void Load();

@@ -26,7 +26,7 @@ constexpr struct {
     {{1280, 720}, "Высокое"},     {{1920, 1080}, "Очень высокий"},
 };
 
-// As large as the preset in one direction, and in the shape of the composition.
+// Fits the composition's aspect ratio into the preset's size.
 LSize FitCanvas(LSize preset, double aspect) {
     if (aspect >= 1) return {preset.width, static_cast<int>(std::lround(preset.width / aspect))};
     return {static_cast<int>(std::lround(preset.height * aspect)), preset.height};

@@ -1,4 +1,4 @@
-// The dialogs around the export of a web page: what it is to be like, and what has become of it.
+// The dialogs of the web page export: its settings, and the report at the end.
 #pragma once
 
 #include <vector>
@@ -12,6 +12,6 @@ class LWindow;
 // Otherwise all settings are.
 bool ShowHtml5ExportSettings(LWindow* owner, MVHtml5ExportSettings& settings, double aspect);
 
-// True: the user wants to see the page.
+// True: open the page.
 bool ShowHtml5ExportReport(LWindow* owner, const std::string& folder,
                            const std::vector<MVHtml5ExportProblem>& problems);

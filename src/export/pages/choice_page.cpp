@@ -46,7 +46,7 @@ constexpr MVExportQuestion kQuestions[] = {
 
 constexpr double kIndent = UnitX(1.5), kGap = UnitY(0.75);
 
-// Files and numbered pictures are one way, and are told apart by the next question.
+// Files and numbered pictures are one choice on the first page; the next page separates them.
 int WayOf(MVDestination destination) {
     const MVExportStep step = FindDestination(destination)->step;
     return static_cast<int>(step == MVExportStep::Pictures ? MVExportStep::File : step);
@@ -90,7 +90,7 @@ void LExportChoicePage::Build() {
     }
 }
 
-// "Далее" goes on with what was chosen before.
+// Selects the last choice, for "Далее".
 void LExportChoicePage::OnPageEntered() {
     if (const MVExportChoice* const chosen = FindChosen()) GetNativeWindow()->setFocus(FindControl(chosen->id));
 }

@@ -1,5 +1,5 @@
-// The pages of the export wizard that ask where the film goes: first what is done with it, then the very destination.
-// Each is a column of large buttons, and only those show that can be done now.
+// The pages of the export wizard for the destination: first the kind, then the destination itself. Each is a column of
+// large buttons, which shows only what is possible at the moment.
 #pragma once
 
 #include <span>
@@ -18,7 +18,7 @@ struct MVExportChoice {
 
 struct MVExportQuestion {
     const char* title;
-    int article;  // of the knowledge base; 0: the topic helps
+    int article;  // of the knowledge base; 0: use the topic
     const char* topic;
     std::span<const MVExportChoice> choices;
 };
@@ -30,7 +30,7 @@ class LExportChoicePage : public LPagedDialog {
 public:
     LExportChoicePage(const MVExportQuestion& question, MVExportSettings& settings, const MVExportServices& services);
 
-    bool IsPageEnabled() override;  // when there is a choice
+    bool IsPageEnabled() override;  // only if there is a choice
     void Build() override;
     void OnPageEntered() override;
     void Layout(platform::Rect area) override;
@@ -39,9 +39,9 @@ public:
 
 private:
     bool AsksForWay() const;
-    const MVExportChoice* FindChosen() const;  // by the settings
+    const MVExportChoice* FindChosen() const;  // the one in the settings
 
     const MVExportQuestion& question_;
     MVExportSettings& settings_;
-    std::vector<MVExportChoice> choices_;  // those that can be had now
+    std::vector<MVExportChoice> choices_;  // the choices that are possible now
 };

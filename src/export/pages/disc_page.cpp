@@ -46,7 +46,7 @@ bool IsForPlayers(const MVExportSettings& settings) {
     return settings.destination == MVDestination::DvdVideo || settings.destination == MVDestination::BlurayVideo;
 }
 
-// Of a disc for players. Discs with data may have any.
+// True if players accept the name. Data discs may have any name.
 bool IsNameForPlayers(const std::string& name) {
     constexpr char kLetters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_ ";
     return name.find_first_not_of(kLetters) == std::string::npos;
@@ -84,7 +84,7 @@ int GetBitrate(const MVExportSettings::DiscVideo& dvd, int64_t length) {
 }
 
 int GetBitrate(const LOutputSettings& bluray) {
-    constexpr int kSound = 1536, kUsual = 6000;  // the latter when the pictures decide
+    constexpr int kSound = 1536, kUsual = 6000;  // kUsual is for encoders that aim at a quality
     const LVideoQuality& video = bluray.m2ts.video;
     return (video.useQuality ? kUsual : video.bitrate) + kSound;
 }
@@ -198,7 +198,7 @@ void LDiscExportPage::ShowFilmSize() {
 
 void LDiscExportPage::OnPageEntered() {
     LExportPage::OnPageEntered();
-    ShowDrives();  // another kind of disc may have been chosen
+    ShowDrives();  // the kind of disc may have changed
     if (IsForPlayers(context_.settings) && !IsNameForPlayers(GetName())) ProposeName(MakeNameForPlayers(GetName()));
     BuildLayout();
     DetectRecorders();
@@ -273,7 +273,7 @@ void LDiscExportPage::ProposeName(const std::string& name) {
 
 std::string LDiscExportPage::GetName() const { return std::string(TrimWhitespace(GetEditText(kName))); }
 
-// The name is the film's and the image's, too.
+// The disc's name is also used for the film and the image file.
 bool LDiscExportPage::CheckName() {
     const std::string name = GetName(), problem = CheckFileNameMessage(name.empty() ? name : name + kImageExtension);
     if (!problem.empty()) ShowBubbleTip(kName, problem, "Неверное имя файла");

@@ -1,5 +1,5 @@
-// The page of the export wizard for discs: what the disc is called, which drive writes it, or where its image goes. The
-// film is set up below: of a data disc on the video page, of a video disc on a panel of its own.
+// The page of the export wizard for discs: the disc's name, and the drive or the image file. The film's encoding is set
+// below: on the video page for data discs, on a separate panel for video discs.
 #pragma once
 
 #include <array>

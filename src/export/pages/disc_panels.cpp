@@ -130,7 +130,7 @@ bool EditDvdBitrates(LWindow* owner, MVExportSettings::DiscVideo& video) {
 
 // Blu-ray
 
-// What a disc gets when nobody changes anything.
+// The default settings.
 LBlurayDiscSettingsPanel::LBlurayDiscSettingsPanel() {
     MVExportSettings usual;
     usual.destination = MVDestination::BlurayVideo;

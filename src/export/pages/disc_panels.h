@@ -1,4 +1,4 @@
-// The panels on which the user decides how the film of a video disc is encoded. Each lies in the disc page.
+// The panels of the disc page for encoding the film of a video disc.
 #pragma once
 
 #include <functional>
@@ -45,5 +45,5 @@ private:
     LOutputSettings output_;
 };
 
-// How large the film of a DVD gets. False: cancelled, and nothing has changed.
+// Edits the bit rates of a DVD. False: cancelled, and nothing has changed.
 bool EditDvdBitrates(LWindow* owner, MVExportSettings::DiscVideo& video);

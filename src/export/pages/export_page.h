@@ -1,18 +1,18 @@
-// The pages of the export wizard on which the user sets up a destination. Each is shown for the destinations that it is
-// made for, checks and stores in OnOK, and hosts panels such as the video page, which get the same context.
+// The base of the export wizard's pages with settings for a destination. OnOK checks and stores them. Pages may host
+// panels such as the video page, which get the same context.
 #pragma once
 
 #include "dialogs/wizard.h"
 #include "export/settings/export_settings.h"
 #include "gui/layout/layout.h"
 
-// The film, as far as pages need to know it.
+// Facts about the film for the pages.
 struct MVExportSource {
-    LSize size;  // the composition's shape, as large as 1920 x 1080 holds
+    LSize size;  // the composition fitted into 1920 x 1080
     double frameRate = 30;
-    bool keepsFrameRate = false;     // whatever rate a template has
+    bool keepsFrameRate = false;     // ignores the frame rate of templates
     int64_t duration = 0;            // milliseconds
-    bool canExportLossless = false;  // it could be copied without encoding it again
+    bool canExportLossless = false;  // it can be copied without encoding
 };
 
 struct MVExportContext {

@@ -60,7 +60,7 @@ void LFileExportPage::Build() {
     SetControlText(kName, FileTitle(file_.path));
     const std::string folder = GetParentFolder(file_.path);
     SetFolder(IsFolder(folder) ? folder : GetUserFolder(LUserFolder::Movies));
-    video_.SelectTemplate(file_.preset);  // tells the extension
+    video_.SelectTemplate(file_.preset);  // also sets the extension
 }
 
 void LFileExportPage::BuildLayout() {
@@ -104,7 +104,7 @@ void LFileExportPage::SetFolder(const std::string& folder) {
     Relayout();
 }
 
-// The name gives way where the other extension leads to a file that is there.
+// If a file with the new extension exists, the name is changed.
 void LFileExportPage::SetExtension(const std::string& extension) {
     if (extension.empty() || extension == extension_) return;
     std::string name = GetEditText(kName);
@@ -131,7 +131,7 @@ void LFileExportPage::ShowWhatIsThere() {
     ShowControl(kOverwrite, exists && !isLocked);
     if (!exists) SetCheck(kOverwrite, false);
     if (!exists) return;
-    GetLayout()->FindItem(kOverwrite)->visible = !isLocked;  // a long notice takes its room
+    GetLayout()->FindItem(kOverwrite)->visible = !isLocked;  // the notice needs its space
     Relayout();
 }
 
@@ -167,10 +167,10 @@ void LFileExportPage::ChoosePath() {
     SetControlText(kName, FileTitle(path));
     SetFolder(GetParentFolder(path));
     ShowWhatIsThere();
-    SetCheck(kOverwrite, FileExists(path));  // the panel has asked
+    SetCheck(kOverwrite, FileExists(path));  // the file panel has already asked
 }
 
-// False: the user has been told why the film can't have that place.
+// False: the film can't be written there, and the user has been told why.
 bool LFileExportPage::CheckPath(const std::string& path) {
     if (!IsFolder(folder_)) CreateFolderTree(folder_);
     if (!IsFolderWritable(folder_)) {

@@ -21,7 +21,7 @@ private:
     void SetFolder(const std::string& folder);
     void SetExtension(const std::string& extension);
     void ChoosePath();
-    std::string GetName() const;  // as the file will have it
+    std::string GetName() const;  // with the extension
     std::string GetPath() const { return folder_ + "/" + GetName(); }
     bool CheckName();
     bool CheckPath(const std::string& path);

@@ -1,4 +1,4 @@
-// What is said about a film at Flickr, and who may see it there.
+// The panel for Flickr: texts about the film, and who may see it.
 #include "corelib/os/help.h"
 #include "dialogs/wait_dialog.h"
 #include "export/pages/upload_panel.h"

@@ -41,7 +41,7 @@ constexpr int kJpeg = 0, kJpeg2000 = 2;
 constexpr struct {
     const char* name;
     int percent;
-    int least;  // remembered value that still counts as this one
+    int least;  // the lowest stored value for this entry
 } kQualities[] = {{"Лучшее - 100%", 100, 100},
                   {"Высокое - 85%", 85, 85},
                   {"Среднее - 70%", 70, 70},
@@ -164,7 +164,7 @@ void LImageSequenceExportPage::SelectSize(LSize size) {
     sizeIndex_ = index;
 }
 
-// Before "Другое", in place of an earlier one.
+// Adds it before "Другое", in place of an earlier custom size.
 void LImageSequenceExportPage::AddCustomSize(LSize size) {
     while (GetPullDownItemCount(kSize) > kPresetSizes) DeletePullDownItem(kSize, GetPullDownItemCount(kSize) - 1);
     sizeIndex_ = AddPullDownListItem(kSize, FormatString("%d x %d", size.width, size.height), ToData(size));
@@ -217,7 +217,7 @@ bool LImageSequenceExportPage::PrepareFolder(const std::string& folder, bool& ex
                           "перезаписать существующие файлы. Продолжить?",
                           kHeadline, "Продолжить");
     }
-    if (FileExists(folder)) return true;  // it can't be written to: that is said below
+    if (FileExists(folder)) return true;  // not a folder, which is reported below
     LMessageBox question{.message = kHeadline,
                          .detail = "Папка назначения не существует. Создать ее?",
                          .buttons = {"Создать папку", "Отмена"}};

@@ -1,4 +1,4 @@
-// The page of the export wizard that asks for the folder of numbered pictures, and how these are made.
+// The page of the export wizard for numbered pictures: their folder, format and size.
 #pragma once
 
 #include "export/pages/export_page.h"
@@ -21,5 +21,5 @@ private:
     void ChooseFolder();
     bool PrepareFolder(const std::string& folder, bool& exists);  // false: the user wants another one
 
-    int sizeIndex_ = 0;  // chosen before the latest choice
+    int sizeIndex_ = 0;  // the selected one, to go back to after "Другое" was cancelled
 };

@@ -45,7 +45,7 @@ void LUploadExportPage::OnPageEntered() {
     table->Add(std::make_unique<LEmbeddedWindowItem>(*FindPanel()));
     SetLayout(std::move(table));
     SetTitle(kind->title);
-    QueueCommand(kEntered);  // it may ask the service, but not before the wizard shows
+    QueueCommand(kEntered);  // later, since it may contact the service, and the wizard must be visible first
 }
 
 void LUploadExportPage::TearDown() {
@@ -58,7 +58,7 @@ void LUploadExportPage::OnCommand(int id, int notifyCode) {
 }
 
 bool LUploadExportPage::OnOK() {
-    context_.settings.output = {.profile = kOutputProfile};  // another panel may have left its own
+    context_.settings.output = {.profile = kOutputProfile};  // drops the settings of another panel
     LUploadPanel* const panel = FindPanel();
     return panel && panel->ValidateAndStore();
 }

@@ -17,7 +17,7 @@ public:
     void ShowHelp() override;
 
 private:
-    LUploadPanel* FindPanel() const;  // of the chosen service; null: nobody has come to it yet
+    LUploadPanel* FindPanel() const;  // of the chosen service; null: not created yet
 
     std::map<MVDestination, std::unique_ptr<LUploadPanel>> panels_;
 };

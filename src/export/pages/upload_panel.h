@@ -1,5 +1,4 @@
-// What the user decides about a film for one of the services that take films. The upload page shows the panel of the
-// service that is chosen.
+// The base of the panels with settings for an upload service. The upload page shows the panel of the chosen service.
 #pragma once
 
 #include <memory>
@@ -14,7 +13,7 @@ class LUploadPanel : public LEmbeddedWindow {
 public:
     explicit LUploadPanel(const MVExportContext& context) : context_(context) {}
 
-    virtual void Entered() {}             // the user has come to it, and it shows
+    virtual void Entered() {}             // the panel has become visible
     virtual bool ValidateAndStore() = 0;  // into the settings; false: the user has been told why not
 
 protected:
@@ -25,7 +24,7 @@ protected:
         const char* toolTip;
         double height = platform::look::kHeight;
     };
-    void CreateLabels(std::span<const Field> fields);  // the fields are there already, and get their tips
+    void CreateLabels(std::span<const Field> fields);  // the fields must exist; they get tooltips
     double GetLabelWidth(std::span<const Field> fields) const;
     // With `firstHelp` each field has a help button, whose ids follow one another.
     void AddFields(LGUILayoutTable& rows, std::span<const Field> fields, double labelWidth, int firstHelp = 0);
@@ -39,4 +38,4 @@ std::unique_ptr<LUploadPanel> MakeYouTubePanel(const MVExportContext& context);
 std::unique_ptr<LUploadPanel> MakeFlickrPanel(const MVExportContext& context);
 std::unique_ptr<LUploadPanel> MakeVimeoPanel(const MVExportContext& context);
 
-std::string CleanDescription(std::string_view typed);  // without blanks that nobody meant
+std::string CleanDescription(std::string_view typed);  // without superfluous blanks

@@ -156,12 +156,12 @@ void LVideoFileExportPage::BuildLayout() {
     SetLayout(std::move(table));
 }
 
-// A film that is only copied stays as it is.
+// A film that is copied can't be changed, so these fields are disabled.
 void LVideoFileExportPage::UpdateControls() {
     for (const int id : {kTemplate, kRate}) EnableControl(id, !export_.losslessMode);
 }
 
-// Shows the settings. Whatever the user does changes these first.
+// Shows the settings. All changes by the user go into them first.
 void LVideoFileExportPage::ShowSettings() {
     const std::string extension = GetOutputExtension(settings_);
     SelectPullDownText(kFormat, extension);
@@ -200,7 +200,7 @@ void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
     SetPullDownSelection(kTemplate, std::max(FindPullDownItem(kTemplate, PresetDisplayNameFromId(presetId)), 0));
     settings_ = export_.output;
     settings_.losslessMode = export_.losslessMode;
-    if (settings_.kind != LOutputKind::None) return ShowSettings();  // set up already
+    if (settings_.kind != LOutputKind::None) return ShowSettings();  // they exist already
     settings_.SelectProfile(LOutputKind::Mp4, kOutputProfile);
     LoadTemplate();
 }
@@ -232,8 +232,8 @@ bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
         const LWindowId self = Id();
         if (question.DoModal(this) != 1 || !FindWindow(self)) return false;
     }
-    // "Другое" has them again the next time. A template stays out of the user's own settings: other templates begin
-    // with these.
+    // Stored for the next use of "Другое". Templates aren't stored, since other templates start from the user's own
+    // settings.
     if (IsCustom()) {
         const bool isForUser = settings_.profile == kOutputProfile;  // not for another program
         if (isForUser && !SavePreset(presetList_, kCustomPreset, settings_)) {
@@ -252,7 +252,7 @@ bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
 void LVideoFileExportPage::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kTemplate:
-            // What was set up by hand can be had back under "Другое".
+            // Custom settings can be restored with "Другое".
             if (isCustomUnsaved_ && IsCustom()) return;
             if (isCustomUnsaved_) SavePreset(presetList_, kCustomPreset, settings_);
             return LoadTemplate();
@@ -286,9 +286,9 @@ void LVideoFileExportPage::SettingsChanged() {
 void LVideoFileExportPage::LoadTemplate() {
     isCustomUnsaved_ = false;
     if (!LoadPreset(presetList_, PresetIdFromDisplayName(GetPullDownText(kTemplate)), settings_)) {
-        SelectPullDownText(kTemplate, kCustomPresetText);  // there is no such file
+        SelectPullDownText(kTemplate, kCustomPresetText);  // the template's file is missing
     } else if (!IsCustom()) {
-        settings_.fixedFrameRate = true;  // the standard ones leave it open
+        settings_.fixedFrameRate = true;  // standard templates don't set it
         if (source_.keepsFrameRate) settings_.frameRate = source_.frameRate;
     }
     if (!settings_.resize) {

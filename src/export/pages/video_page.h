@@ -1,5 +1,5 @@
-// The panel on which the user decides how a film is encoded: by a template, or by format, size and frame rate. It lies
-// in the page that asks where the film goes, and keeps its choices to itself until they are stored.
+// The panel for the film's encoding: a template, or format, size and frame rate. It is part of several pages. The
+// settings change only with ValidateAndStore.
 //
 //   LVideoFileExportPage video(settings, source, kComputerPresets);
 //   video.CreateAndFit(*this);
@@ -19,12 +19,12 @@
 
 struct MVExportSource;
 
-// Tells the page around it that the film's file has another extension now.
+// Tells the surrounding page about a new file extension.
 struct LVideoFormatChosen {
     std::string extension;  // ".mp4"
 };
 
-// A small picture of how films are fitted into another shape.
+// A small preview of a film fitted into another aspect ratio.
 class LWidescreenPreview : public LPaintControl {
 public:
     void SetMode(int resizeType);
@@ -47,7 +47,7 @@ public:
     std::string GetFreeSpaceText() const;  // "12.0Гб свободно на /home"
     std::string GetFormatText() const;     // ".mp4"
 
-    // For the labels of the page around it, which are to line up with its own.
+    // For aligning the labels of the surrounding page.
     double GetLabelColumnWidth() const { return labelWidth_; }
     void SetLabelColumnWidth(double width);
 
@@ -60,8 +60,8 @@ private:
     void ShowSettings();
     void ShowSizesAndRates();
 
-    bool IsCustom() const;   // the template is none of the standard ones
-    void SettingsChanged();  // by hand
+    bool IsCustom() const;   // no standard template is selected
+    void SettingsChanged();  // the user has changed a setting
     void LoadTemplate();
     void ChooseSize();
     void ChooseRate();

@@ -80,7 +80,7 @@ struct Bitrates {
     int average = 0, peak = 0, sound = 0;  // kbit/s; 0: not known
 };
 
-// Where the settings keep them. Nowhere for some formats.
+// The fields of the bit rates in the settings; null for some formats.
 struct BitrateFields {
     int* average = nullptr;
     int* peak = nullptr;
@@ -133,7 +133,7 @@ constexpr const char* kQualities[] = {"Низшее / Наименьший ра�
 
 struct EncoderText {
     LOutputKind kind;
-    const char* text;  // where no quality has been chosen
+    const char* text;  // shown if no quality has been chosen
 };
 constexpr EncoderText kEncoderTexts[] = {
     {LOutputKind::Avi, "Настройки AVI / пользовательские"},
@@ -192,7 +192,7 @@ std::vector<LVideoFileFormat> ListVideoFileFormats(bool losslessMode) {
     std::erase_if(formats, std::not_fn(CanKeepLossless));
     const auto isInput = [&](const LVideoFileFormat& format) { return EqualNoCase(input, format.extension); };
     if (std::ranges::none_of(formats, isInput)) return {};
-    // AVI files take only what comes from AVI files.
+    // Only films from AVI files can be copied into AVI files.
     std::erase_if(formats, [&](const auto& format) { return format.kind == LOutputKind::Avi && !isInput(format); });
     return formats;
 }
@@ -236,7 +236,7 @@ LFrameRateChoice GetFilmRate(const LOutputSettings& settings) {
     return {settings.frameRate, settings.fixedFrameRate || HasConstantRateOnly(settings.kind)};
 }
 
-// The player that a template was made for takes no others, so its file format goes, too.
+// A template for a player with fixed sizes is replaced by the general file format.
 void SetFilmSize(LOutputSettings& settings, LSize size) {
     settings.container.pspMuxer = false;
     if (settings.kind == LOutputKind::Dv) {
@@ -345,7 +345,7 @@ LVideoQuality* FindVideoQuality(LOutputSettings& settings) {
 
 namespace {
 
-// Of the whole film, in kbit/s. 0: its size depends on the pictures.
+// Of video and sound together, in kbit/s. 0: not constant.
 int GetChosenBitrate(LOutputSettings settings) {
     const LVideoQuality* const video = FindVideoQuality(settings);
     const bool isChosen = video ? !video->useQuality

@@ -1,4 +1,4 @@
-// What the video page offers for each format, and what it works out from the settings. No windows.
+// The choices of the video page for each format, and values computed from the settings. Without windows.
 #pragma once
 
 #include <cstdint>
@@ -23,15 +23,15 @@ inline constexpr LVideoFileFormat kVideoFileFormats[] = {
     {".webm", LOutputKind::WebM},    {".wmv", LOutputKind::WindowsMedia},
 };
 
-// All of them, or those into which a film can be copied: for exports that don't encode anything.
+// All formats, or in lossless mode only those that support copying.
 std::vector<LVideoFileFormat> ListVideoFileFormats(bool losslessMode);
 bool CanKeepLossless(const LVideoFileFormat& format);
 
-// Goes over to another format, with what the user has set up for that one before. Size and frame rate stay; the bit
-// rates do when they are carried.
+// Changes the format, and restores the user's last settings for it. Keeps size and frame rate, and the bit rates if
+// `carriesBitrates`.
 void ChangeFormat(LOutputSettings& settings, const LVideoFileFormat& format, bool carriesBitrates);
 
-// The film that comes out: some formats have sizes and rates of their own, whatever else has been chosen.
+// The resulting film. Some formats have fixed sizes and rates.
 LSize GetFilmSize(const LOutputSettings& settings);
 LFrameRateChoice GetFilmRate(const LOutputSettings& settings);
 void SetFilmSize(LOutputSettings& settings, LSize size);
@@ -39,7 +39,7 @@ void SetFilmRate(LOutputSettings& settings, LFrameRateChoice choice);
 bool HasSizeChoice(const LOutputSettings& settings);
 bool HasConstantRateOnly(LOutputKind kind);
 
-// The items of the lists, with that of the settings among them.
+// The items of the lists, including the current settings.
 struct LSizeItem {
     std::string text;
     LSize size;
@@ -53,8 +53,8 @@ std::vector<LFrameRateItem> ListFilmRates(const LOutputSettings& settings, bool 
 int FindFilmSize(const std::vector<LSizeItem>& items, LSize size);
 int FindFilmRate(const std::vector<LFrameRateItem>& items, LFrameRateChoice choice);
 
-void RememberCustomSize(LSize size);  // and offers it from now on; the latest five are kept
+void RememberCustomSize(LSize size);  // adds it to the list, which keeps the latest five
 
-LVideoQuality* FindVideoQuality(LOutputSettings& settings);  // null: the encoder knows no steps
+LVideoQuality* FindVideoQuality(LOutputSettings& settings);  // null: the encoder has no quality steps
 std::string DescribeEncoder(LOutputSettings settings);       // "Высокое / Большой размер"
 double EstimateMegabytes(const LOutputSettings& settings, int64_t milliseconds);

@@ -1,4 +1,4 @@
-// How a film goes to Vimeo, and what is said about it there.
+// The panel for Vimeo: the film's encoding, texts about it, and who may see it.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -52,7 +52,7 @@ struct Rate {
 constexpr Rate kRates[] = {{"23.98fps", 23.98}, {"24fps", 24}, {"25fps", 25},       {"29.97fps", 29.97},
                            {"30fps", 30},       {"50fps", 50}, {"59.94fps", 59.94}, {"60fps", 60}};
 
-// As large as the film, with the bit rate of the largest format that isn't wider.
+// The film's own size, with the bit rate of the largest format that isn't wider.
 Format FitFilm(const char* name, LSize size) {
     Format fitting{name, size.width, size.height, kFormats[0].videoBitrate, kFormats[0].audioBitrate};
     for (const Format& format : kFormats) {

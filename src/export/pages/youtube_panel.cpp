@@ -1,4 +1,4 @@
-// How a film goes to YouTube, and what is said about it there.
+// The panel for YouTube: the film's encoding, texts about it, and who may see it.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -71,7 +71,7 @@ double SmartRate(double filmRate) { return std::min(std::ceil(1.5 * filmRate), k
 
 bool HasBrackets(std::string_view text) { return text.find_first_of("<>") != text.npos; }
 
-// Each run of blanks becomes one.
+// Replaces runs of blanks by a single one.
 std::string CollapseBlanks(std::string_view text) {
     std::string collapsed;
     for (const char c : TrimWhitespace(text)) {
@@ -105,7 +105,7 @@ private:
     bool StoreFormat();
     bool SignIn();
 
-    std::vector<YouTubeCategory> categories_;  // in the order of their list; empty until they have come
+    std::vector<YouTubeCategory> categories_;  // in the order of their list; empty until the service has sent them
     LQueuedNotifyDataHandler loaded_;
     LThread loader_;
 };
@@ -141,7 +141,7 @@ void LYouTubeUploadPage::BuildFormats() {
     const LSize size = context_.source.size;
     CreatePullDownList(kFormat);
     FillPresetCombo(*this, kFormat, kComputerPresets, FormatString(kDetectedSize, size.width, size.height));
-    DeletePullDownItem(kFormat, FindPullDownItem(kFormat, kCustomPresetText));  // it can't be set up here
+    DeletePullDownItem(kFormat, FindPullDownItem(kFormat, kCustomPresetText));  // this page has no settings for it
     if (film.preset != kCustomPreset) SelectPullDownText(kFormat, PresetDisplayNameFromId(film.preset));
 
     CreatePullDownList(kRate);

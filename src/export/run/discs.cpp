@@ -29,7 +29,7 @@ constexpr char kNoDisc[] =
     "(CD-ROM или DVD-ROM).";
 constexpr char kNotBlank[] = "Диск, который вы вставили содержит данные. Пожалуйста, вставьте чистый диск.";
 
-// Where the film lies until it is on the disc.
+// The temporary folder for the film until it is on the disc.
 class WorkingFolder {
 public:
     WorkingFolder() : path_(MakeTemporaryFolder()) {}
@@ -73,9 +73,9 @@ bool CanBeErased(const LDiscDriveRecord& drive) {
     return IsRewritableMedia(drive.media) && options.eraseRewritable;
 }
 
-// Data discs: nothing but the film as a file.
+// Data discs: the film as a file.
 
-// Nothing when the drive's disc can't be written; the job has the reason.
+// Nothing if the drive's disc can't be written; the reason is in the job.
 std::optional<LDiscType> ChooseDataDiscType(LWindow* owner, MVExportJob& job) {
     const auto drive = FindDrive(owner, job.settings.disc.drive);
     if (!drive) {
@@ -134,7 +134,7 @@ bool FitsFilm(const LDiscDriveRecord& drive, LDiscType type, MVExportJob& job) {
 
 int64_t GetFreeBytes(const LDiscDriveRecord& drive) { return int64_t{drive.freeSectors} * kDiscSector; }
 
-// Making the film takes hours, in which the disc may have been taken out.
+// Rendering takes long, and the disc may have been removed meanwhile.
 LResult WaitForDisc(LWindow* owner, MVExportJob& job, LDiscType type, int64_t bytes) {
     for (;;) {
         const auto drive = FindDrive(owner, job.settings.disc.drive);
@@ -149,7 +149,7 @@ LResult WaitForDisc(LWindow* owner, MVExportJob& job, LDiscType type, int64_t by
             question.detail = FormatString(
                 "Вставлен неверный тип диска. Пожалуйста, заново вставьте %s диск, затем нажмите Продолжить.",
                 type == LDiscType::BlurayVideo ? "BD" : "DVD");
-        } else if (drive->freeSectors > 0 && GetFreeBytes(*drive) < bytes) {  // some drives don't tell
+        } else if (drive->freeSectors > 0 && GetFreeBytes(*drive) < bytes) {  // 0: unknown
             question.detail =
                 "Диск, который вы вставили, меньше, чем тот, что был раньше. Это значит, что ваш фильм может не "
                 "поместиться на диск. Пожалуйста, вставьте предыдущий диск, затем нажмите Продолжить.";
@@ -167,7 +167,7 @@ bool HasNextDisc(LWindow* owner) {
     return question.DoModal(owner) == 1;
 }
 
-// The disc in the drive, or an image, decides how large the film may get.
+// The size of the film is limited by the disc in the drive, or by the largest image.
 LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     const MVExportSettings::Disc& disc = job.settings.disc;
     const bool makesImage = disc.drive == MVExportSettings::kNoDrive, isDvd = type == LDiscType::DvdVideo;
@@ -176,7 +176,7 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
         const auto drive = FindDrive(owner, disc.drive);
         if (!drive) return Fail(job, kNoDrive);
         if (!FitsFilm(*drive, type, job)) return LResult::Failed;
-        if (drive->freeSectors > 0) bytes = GetFreeBytes(*drive);  // else it doesn't tell
+        if (drive->freeSectors > 0) bytes = GetFreeBytes(*drive);  // 0: unknown
     }
     if (isDvd && disc.dvd.autoBitrate) {
         LOutputSettings::Dvd& film = job.output.dvd;

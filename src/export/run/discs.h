@@ -1,4 +1,4 @@
-// Films on discs: burned in a drive, or as the image of a disc.
+// Exports to discs or disc images.
 #pragma once
 
 #include <functional>

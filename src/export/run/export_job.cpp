@@ -21,15 +21,15 @@
 
 namespace {
 
-constexpr LSize kLargestOwnSize{1920, 1080};  // of a film whose settings leave it open
+constexpr LSize kLargestOwnSize{1920, 1080};  // if the settings have no size
 
 LResult Fail(MVExportJob& job, const std::string& error) {
     job.error = error;
     return LResult::Failed;
 }
 
-// The pictures as the file will have them, so that they aren't scaled after they have been rendered. A composition that
-// differs by less than a pixel fills them.
+// The format for rendering, which is that of the file, so that pictures aren't scaled afterwards. A composition whose
+// size differs by less than a pixel fills them.
 LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& composition) {
     LSize size = job.format.GetSize();
     double frameRate = job.format.frameRate;
@@ -45,7 +45,7 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
         composition.aspect = {size.width, size.height};
     } else if (job.output.resizeType == static_cast<int>(LResizeType::Crop)) {
         const double scale = std::max(1.0 * size.width / fitting.width, 1.0 * size.height / fitting.height);
-        constexpr double kMost = 3;  // of a composition that is very wide or high
+        constexpr double kMost = 3;  // limits the enlargement for very wide or high compositions
         size = {static_cast<int>(std::lround(fitting.width * std::min(scale, kMost))),
                 static_cast<int>(std::lround(fitting.height * std::min(scale, kMost)))};
     } else {
@@ -57,7 +57,7 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
     return format;
 }
 
-// Asked before anything is rendered. "": the film can be written to its place.
+// Checks before rendering whether the file can be written. "": no problem.
 std::string FindWriteProblem(const MVExportJob& job) {
     const MVExportStep step = FindDestination(job.settings.destination)->step;
     if (step == MVExportStep::Upload) return "";
@@ -72,7 +72,7 @@ std::string FindWriteProblem(const MVExportJob& job) {
     return IsFolderWritable(folder) ? "" : "Указанная папка не может быть записана в:\n" + folder;
 }
 
-// The sound beside numbered pictures. It gets its name when they are all there.
+// The sound file beside numbered pictures. It gets its final name after the last picture.
 class SoundBesidePictures {
 public:
     SoundBesidePictures(LExportSession& session, const std::string& folder) : folder_(folder), newFolder_(folder) {
@@ -109,14 +109,14 @@ LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& 
         SoundBesidePictures sound(session, job.path);
         if (!session.soundWriter->IsFailed()) result = Encode(task, session, job);
         if (session.soundWriter->IsFailed() && result == LResult::Failed)
-            result = FailWithFullDisk(job);  // a plain sound file has no other reason
+            result = FailWithFullDisk(job);  // nothing else can fail for a plain sound file
         session.soundWriter = MakeNullSoundWriter();
         if (result == LResult::Done && !sound.Keep()) result = LResult::Failed;
     } else {
         result = Encode(task, session, job);
     }
     session.videoWriter = MakeCounted<LNullVideoWriter>();                           // removes its unfinished folder
-    if (result != LResult::Done && !pictures.folderExists) rmdir(job.path.c_str());  // unless something else is in it
+    if (result != LResult::Done && !pictures.folderExists) rmdir(job.path.c_str());  // only if it is empty
     return result;
 }
 

@@ -1,5 +1,5 @@
-// One export, with everything that it needs: the wizard's choices, and a copy of the project that nobody changes.
-// It has no windows, and the editor may go on.
+// One export, with everything that it needs: the settings and a copy of the project. Runs on any thread, without
+// windows.
 //
 //   MVExportJob job(session.GetProject(), session.GetFileCache(), settings);
 //   if (RunExportJob(task, job) == LResult::Failed) ShowError(window, job.error);
@@ -19,7 +19,7 @@
 struct MVExportJob {
     MVExportJob(const MVProject& project, MVManagerFileCache& cache, const MVExportSettings& settings);
 
-    LMediaSourceRef MakeFilm() const;  // of the composition, as far as there is something in it
+    LMediaSourceRef MakeFilm() const;  // of the composition, up to the end of its last object
     LSoundSource MakeSound() const;
 
     MVExportSettings settings;
@@ -32,12 +32,12 @@ struct MVExportJob {
     // After the run
     std::string path;               // of the file, or of the folder with the pictures
     std::string link;               // to its page on the web, after an upload; may be empty
-    std::string error;              // why it failed, for the user's eyes; may be empty
-    bool isEncoderMissing = false;  // this is why
-    bool isCopyKept = false;        // an upload didn't succeed, and the local file is still there
+    std::string error;              // the reason of a failure, for the user; may be empty
+    bool isEncoderMissing = false;  // the reason of the failure
+    bool isCopyKept = false;        // the upload failed, and the local file is kept
 };
 
-LSize FitComposition(const MVSourceComposition& composition, LSize size);  // as large as that size holds
+LSize FitComposition(const MVSourceComposition& composition, LSize size);  // fits the composition into that size
 
-// Makes the film. Failed or cancelled, it leaves nothing behind, and an older file of that name stays.
+// Makes the film. If it fails or is cancelled, no files are left, and an older file of that name stays.
 LResult RunExportJob(LTaskContext& task, MVExportJob& job);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr char kCancelQuestion[] = "Вы уверены, что хотите отменить операцию?";
 
-// Keeps why an upload fails, for the one message about it.
+// Collects the reason of a failed upload for a single message.
 class UploadTask : public LQuietTaskContext {
 public:
     using LQuietTaskContext::LQuietTaskContext;
@@ -24,7 +24,7 @@ public:
 
 std::string TellWhereCopyIs(const MVExportJob& job) { return "Копия вашего фильма была сохранена сюда: \n" + job.path; }
 
-// False: the user keeps the file that is there, or doesn't wait until nobody uses it.
+// False: the user doesn't want to replace the existing file, or it stays in use.
 bool CheckDiscImageTarget(LWindow* owner, const std::string& path) {
     if (FileExists(path) &&
         !ConfirmBox(owner, "В выбранной вами папке уже есть файл. Хотите перезаписать?", "Morvane", "Перезаписать")) {
@@ -42,7 +42,7 @@ bool CheckDiscImageTarget(LWindow* owner, const std::string& path) {
     return true;
 }
 
-// Again and again until it succeeds or the user gives up: the film stays.
+// Repeats the upload until it succeeds or the user gives up. The film is kept.
 LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
     for (;;) {
         std::string reason;

@@ -1,4 +1,4 @@
-// An export as the user sees it: a dialog that shows how far the film is, then what becomes of it.
+// Runs an export with a progress dialog, then uploads or burns the film.
 #pragma once
 
 #include "export/run/services.h"

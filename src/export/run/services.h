@@ -1,5 +1,5 @@
-// What can be done with a film besides keeping it as a file: discs and uploads. The program hands these services over
-// when it starts; a destination that none of them serves isn't offered.
+// Interfaces for burning discs and for uploads. The program passes their implementations at its start; destinations
+// without one aren't offered.
 #pragma once
 
 #include <memory>
@@ -14,7 +14,7 @@ public:
     virtual bool Serves(MVDestination destination) const = 0;
     virtual std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) = 0;  // for all its destinations
 
-    // Before the film is made: false when the account can't take it, with the reason in the job's error.
+    // Called before the film is made. False: the account doesn't accept it; the reason is in the job.
     virtual bool CanUpload(LTaskContext& task, MVExportJob& job) = 0;
     virtual LResult Upload(LTaskContext& task, MVExportJob& job) = 0;  // the file at the job's path
 };

@@ -69,7 +69,7 @@ private:
                                    .hidden = film.hidden},
                                   job.link);
         }
-        if (account.token != film.token) {  // a new account, or one that is gone: the next export has to know
+        if (account.token != film.token) {  // the sign-in has changed: store it for the next export
             film.token = account.token;
             film.tokenSecret = account.tokenSecret;
             film.userId = account.userId;
@@ -93,7 +93,7 @@ private:
                                job.link);
     }
 
-    // The page has made sure that there is no other file of this name; one may be there from a first try.
+    // The page has checked that no other file has this name; an existing one is from an earlier try.
     LResult UploadToCloud(LTaskContext& task, MVExportJob& job) const {
         const MVCloudService& service = GetCloudService(job.settings.destination);
         const std::string remote = JoinPath(service.filmFolder, (job.settings.*service.settings).title);

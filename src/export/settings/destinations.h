@@ -1,5 +1,5 @@
-// Where a film can go: into a file, a folder of pictures, onto a disc, to a web service. Each is a row of one table;
-// the export menu, the wizard and the runner read it.
+// The destinations of exports: files, numbered pictures, discs and web services. Each is a row of one table, which the
+// export menu, the wizard and the runner use.
 #pragma once
 
 #include <span>
@@ -23,7 +23,7 @@ enum class MVDestination : int {  // as stored. The commands from kCmdFirstExpor
     OneDrive,
 };
 
-enum class MVExportStep { File, Pictures, Disc, Upload };  // what is done there, and which page asks for it
+enum class MVExportStep { File, Pictures, Disc, Upload };  // the kind of export, and its page in the wizard
 
 struct MVDestinationInfo {
     MVDestination destination;
@@ -32,8 +32,8 @@ struct MVDestinationInfo {
     int picture;
     const char* presetList;                                   // see presets.h; null: its settings come from elsewhere
     std::string (*preset)(const MVExportSettings& settings);  // the one that the user has chosen
-    const std::string& (*path)(const MVExportSettings& settings);  // null: it has none
+    const std::string& (*path)(const MVExportSettings& settings);  // null: no path
 };
 
 std::span<const MVDestinationInfo> ListDestinations();                // in the order of the menu
-const MVDestinationInfo* FindDestination(MVDestination destination);  // null: a number that means nothing
+const MVDestinationInfo* FindDestination(MVDestination destination);  // null: unknown number

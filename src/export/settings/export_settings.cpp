@@ -12,7 +12,7 @@ namespace {
 constexpr char kFolderKey[] = "DefaultFolder", kUntitled[] = "фильм";
 constexpr double kNtscRate = 30000 / 1001.0, kCinemaRate = 24000 / 1001.0;
 
-// Calls `field` with the key and the place of every text that names a file of an export.
+// Visits all paths of the settings with their keys.
 template <class Settings, class Field>
 void VisitPaths(Settings& s, Field field) {
     field("Computer_FilePath", s.computer.path);
@@ -36,7 +36,7 @@ void VisitDiscVideo(const std::string& prefix, Disc& disc, Field field) {
     field(prefix + "Data_Preset", disc.dataPreset);
 }
 
-// All other values that are remembered as they are.
+// Visits all other stored values with their keys.
 template <class Settings, class Field>
 void VisitValues(Settings& s, Field field) {
     field("Computer_Preset", s.computer.preset);
@@ -90,13 +90,13 @@ void SetValue(int& value, const std::string& text) { value = ParseInt(text); }
 void SetValue(bool& value, const std::string& text) { value = text[0] != '0'; }
 void SetValue(double& value, const std::string& text) { value = ParseNumber(text).value_or(value); }
 
-// What opens the user's account is stored enciphered.
+// The account's secrets are stored encrypted.
 void LoadSecrets(MVExportSettings::Flickr& flickr) {
     constexpr char kToken[] = "Flickr_AuthToken";
     flickr.token = ReadEncipheredSetting(kExportSection, kToken);
     flickr.tokenSecret = ReadEncipheredSetting(kExportSection, "Flickr_AuthTokenSecret");
     flickr.userId = ReadEncipheredSetting(kExportSection, "Flickr_UserID");
-    const std::string plain = ReadSetting(kExportSection, kToken);  // older versions kept this one readable
+    const std::string plain = ReadSetting(kExportSection, kToken);  // older versions stored it unencrypted
     if (plain.empty()) return;
     if (flickr.token.empty()) {
         flickr.token = plain;
@@ -123,7 +123,7 @@ void ApplyDvd(const MVExportSettings::DiscVideo& disc, LOutputSettings& output, 
                        : MakeFormat(disc.wideScreen ? 1024 : 768, 576, 25);
 }
 
-// The quality is the disc page's, if the user has been there.
+// Takes the quality from the disc page, if the user has changed it.
 void ApplyBluray(const LOutputSettings& chosen, LOutputSettings& output, LMediaVideoFormat& format) {
     output.SelectProfile(LOutputKind::M2ts, output.profile);
     output.resize = output.changeFrameRate = true;
@@ -256,7 +256,8 @@ void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaV
             settings.fixedFrameRate = youtube.fixedFrameRate;
             settings.frameRate = youtube.frameRate;
             break;
-        case MVDestination::Flickr: settings.changeFrameRate = !AreTimesTyped(); break;  // else the film keeps its own
+        // Otherwise the film keeps its frame rate.
+        case MVDestination::Flickr: settings.changeFrameRate = !AreTimesTyped(); break;
         case MVDestination::Vimeo:
             settings.width = vimeo.width;
             settings.height = vimeo.height;

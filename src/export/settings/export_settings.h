@@ -1,4 +1,4 @@
-// All that the user chooses for one export. The pages of the wizard edit it, and it is remembered for the next time.
+// All settings of an export. The pages of the wizard edit them, and they are stored for the next time.
 //
 //   MVExportSettings settings;
 //   settings.LoadRemembered(projectTitle);
@@ -13,18 +13,18 @@
 #include "export/settings/presets.h"
 #include "imaging/core/video_format.h"
 
-// What the sound of a composition is mixed into.
+// The format of the mixed sound.
 inline constexpr int kFilmSampleRate = 44100, kFilmChannels = 2;
 
-inline constexpr char kExportSection[] = "ExportDialog";  // of the settings, with all that the pages remember
+inline constexpr char kExportSection[] = "ExportDialog";  // the section of the settings for exports
 
 struct MVExportSettings {
     MVDestination destination = MVDestination::Computer;
 
-    // How the film is encoded, as the video page leaves it. Without a kind it is the destination's preset that counts.
+    // The encoding chosen on the video page. Without a kind, the destination's preset is used.
     LOutputSettings output{.profile = kOutputProfile};
     int lossless = 0;           // 0 no, 1 wanted, 2 this film can't be copied as it is
-    bool losslessMode = false;  // nothing but copying is offered
+    bool losslessMode = false;  // only copying is offered
 
     struct File {
         std::string path, preset;
@@ -36,14 +36,14 @@ struct MVExportSettings {
         int format = 0;  // as in LImageSequenceSettings
         int quality = 85;
         int width = 1024, height = 576;
-        bool withSound = true;      // in a file beside them
-        bool folderExists = false;  // before the export
+        bool withSound = true;      // in a separate file
+        bool folderExists = false;  // the folder existed before the export
     } pictures;
 
     struct DiscVideo {
         bool ntsc = false, wideScreen = true, autoBitrate = true;
         int averageBitrate = 4000, maxBitrate = 9000, audioBitrate = 96;  // kbit/s
-        std::string dataPreset = "Widescreen TV";                         // of discs that are just data
+        std::string dataPreset = "Widescreen TV";                         // of data discs
     };
     static constexpr int kNoDrive = 255;  // an image file is written
     struct Disc {
@@ -54,9 +54,9 @@ struct MVExportSettings {
     } disc;
 
     struct Upload {
-        std::string path;  // of the local copy that goes to the service
+        std::string path;  // the local copy for the upload
         std::string defaultPath;
-        bool deleteFile = true;  // afterwards
+        bool deleteFile = true;  // after the upload
     } upload;
 
     struct YouTube {
@@ -79,7 +79,7 @@ struct MVExportSettings {
         int width = 0, height = 0, videoBitrate = 0, audioBitrate = 0;  // kbit/s
         double frameRate = 30;
         int privacy = 0;
-        std::string password;  // for those who may see it; never remembered
+        std::string password;  // for viewers; never stored
         bool detectsFrameRate = true;
     } vimeo;
 
@@ -90,14 +90,14 @@ struct MVExportSettings {
     void Reset(const std::string& projectName);
     void LoadRemembered(const std::string& projectName);
     void SaveRemembered() const;
-    void SetDefaultNames(const std::string& projectName);  // "": the project has none yet
+    void SetDefaultNames(const std::string& projectName);  // "": the project wasn't saved yet
 
-    // Makes the folder the usual one: every remembered file goes there from now on.
+    // Makes it the default folder, and moves all stored paths there.
     void RememberDefaultFolder(const std::string& folder);
 
     std::string GetDestinationPath() const;  // "": the destination has none
 
-    // What the export runs with. The film's size and rate stay as they are where the settings leave them open.
+    // The settings for the export itself. Size and frame rate that aren't set stay as they are.
     void ApplyDestinationPreset(LOutputSettings& settings, LMediaVideoFormat& format) const;
 };
 

@@ -1,7 +1,7 @@
-// Names that nobody uses yet, for what an export makes: "clip", "clip 1", "clip 2".
+// Finds unused names for exported files: "clip", "clip 1", "clip 2".
 #pragma once
 
 #include <string>
 
-// The path itself when nothing is there. A number at the end of its name gives way to the new one.
+// Returns the path itself if it is free. A number at the end of its name is replaced.
 std::string MakeUniqueFileName(const std::string& path, const std::string& extension = {});  // extension: ".mp4"

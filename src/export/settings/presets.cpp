@@ -56,7 +56,7 @@ constexpr Name kPortableNames[] = {
     {kCustomPresetText, kCustomPreset},
 };
 
-// Older versions remembered presets that they never wrote.
+// Older versions stored presets under other identifiers.
 constexpr Name kOldIds[] = {{"SonyPS5", "PS5"}, {"SonyPS4Pro", "PS4 Pro"}, {"SonyPS4", "PS4"}};
 
 std::string TodaysId(const std::string& id) {
@@ -64,14 +64,14 @@ std::string TodaysId(const std::string& id) {
     return old == std::end(kOldIds) ? id : old->id;
 }
 
-// What is in them. A row changes what it names, and leaves all else as the row before has it.
+// The contents of the presets. Each row changes some settings of the row before.
 
 enum Flags : unsigned {
     FromProfile = 1,  // begins with the user's last settings
-    AnyCodec = 2,     // keeps the user's codec, and has rates for each
+    AnyCodec = 2,     // keeps the user's codec, with a bit rate for each
     ForIpod = 4,
     ForPsp = 8,
-    ByRate = 16,  // in place of the quality
+    ByRate = 16,  // a bit rate instead of a quality
 };
 
 constexpr double kNtsc = 30000 / 1001.0;
@@ -80,7 +80,7 @@ struct Preset {
     const char* id;
     unsigned flags;
     int width, height;
-    double frameRate;         // 0: as before, and likewise below
+    double frameRate;         // 0: as in the row before; also below
     int quality;              // from 1 for the lowest
     int bitrate, maxBitrate;  // kbit/s
     int audioBitrate;
@@ -147,7 +147,7 @@ void ApplyToContainer(const Preset& preset, LOutputSettings::Container& containe
         container.useAudioQuality = false;
         container.audioBitrate = preset.audioBitrate;
     }
-    if (preset.flags & (FromProfile | ForIpod | ForPsp)) {  // these two players need containers of their own
+    if (preset.flags & (FromProfile | ForIpod | ForPsp)) {  // these players need their own containers
         container.ipodMuxer = preset.flags & ForIpod;
         container.pspMuxer = preset.flags & ForPsp;
     }

@@ -1,10 +1,10 @@
-// Named sets of output settings. Each destination has a list of them, a folder of record files: the standard ones are
-// written anew in every run of the program, "Custom" keeps what the user has set up last.
+// Presets: named output settings. Each destination has a list of them, stored as a folder of files. Standard presets
+// are written again in every run of the program; "Custom" has the user's last settings.
 //
 //   LOutputSettings settings;
 //   if (LoadPreset(kComputerPresets, "YouTube 720p", settings)) ...
 //
-// People see other names than the files have: lists show the names, settings keep the identifiers.
+// Lists show names; the settings store identifiers, which are the file names.
 #pragma once
 
 #include <string>
@@ -21,11 +21,11 @@ inline constexpr char kDvdDataPresets[] = "DVDDataDiscPresets", kBlurayDataPrese
 inline constexpr char kCustomPreset[] = "Custom", kCustomPresetText[] = "Другое";
 inline constexpr char kOutputProfile[] = "VideoOutput";  // the section with the user's last output settings
 
-// False: there is none of that name, and the settings stay as they are.
+// False: there is no such preset, and the settings are unchanged.
 bool LoadPreset(const std::string& list, const std::string& id, LOutputSettings& settings);
 bool SavePreset(const std::string& list, const std::string& id, const LOutputSettings& settings);
 
-// The standard ones, with the user's last output settings for all that they leave open.
+// Writes the standard presets. Settings that they don't define are taken from the user's last ones.
 void WriteStandardPresets(const std::string& list);
 void WritePortablePresets(const std::string& list);
 void WriteAllPresets();  // of every list
@@ -33,5 +33,5 @@ void WriteAllPresets();  // of every list
 std::string PresetIdFromDisplayName(const std::string& name);  // "": there is none
 std::string PresetDisplayNameFromId(const std::string& id);
 
-// Fills a pull-down list with the names of that list's presets, in their groups; `first` stands above them.
+// Fills a pull-down list with the names of the presets, in groups, below the entry `first`.
 void FillPresetCombo(LWindowControls& window, int id, const std::string& list, const std::string& first = {});
