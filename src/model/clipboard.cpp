@@ -14,7 +14,7 @@ const MVAnimationBase* ParameterOf(const MVModelNode& property) {
     return isKeyed ? static_cast<const MVAnimationBase*>(&property) : nullptr;
 }
 
-// The effect that has such a parameter, as it is when it is new.
+// Creates the effect to which the parameter belongs, with default values.
 std::unique_ptr<MVEffect> CreateEffectWith(MVPropertyId parameter) {
     const MVEffectCatalogue* catalogue = GetEffectCatalogue();
     for (int id = 0; catalogue && id < kVideoEffectNumbers; ++id) {
@@ -34,19 +34,19 @@ void AppendCopies(MVModelNode& to, const MVModelNode& from) {
     for (const auto& child : from.GetChildren()) to.AppendChild(child->Clone());
 }
 
-// At `now` of the object's own time: there its first key comes to lie.
+// Pastes the keys so that the first one is at `now`, in the object's own time.
 bool PasteKeysInto(const MVAnimationBase& parameter, MVObject& object, double now, double firstKey) {
     MVModelNode* target = FindOrCreate(object, parameter.Id());
     if (!target || !IsParameter(target->Type())) return false;
     const auto source = CloneNode(parameter);
-    if (!source->HasSelectedKeys()) {  // it was copied as a whole
+    if (!source->HasSelectedKeys()) {  // no selected keys: all were copied
         for (MVKey& key : source->KeyList()) key.Set(MVKey::Selected);
     }
     static_cast<MVAnimationBase*>(target)->PasteKeys(*source, source->HasKeys() ? now - firstKey : now);
     return true;
 }
 
-// False when the object has no place for it.
+// False if the object has no such property.
 bool PasteProperty(const MVModelNode& property, MVObject& object, double now, double firstKey) {
     if (const MVAnimationBase* parameter = ParameterOf(property)) {
         return PasteKeysInto(*parameter, object, now, firstKey);
@@ -163,7 +163,7 @@ void MVClipboard::RestoreCompositionLinks(const MVProject& project) {
     for (MVObject& object : objects_.Objects()) {
         if (object.Type() != MVNodeType::CompositionObject) continue;
         auto& shown = static_cast<MVObjectComposition&>(object);
-        // Without one it keeps the serial number: redoing may bring the composition back.
+        // If it is missing, the serial number is kept: redo may bring the composition back.
         if (MVSourceComposition* source = project.FindComposition(shown.GetSourceSerial())) shown.SetSource(source);
     }
 }

@@ -14,7 +14,7 @@ constexpr int64_t kShortestForItems = 5000;
 bool IsSeen(const MVObject& object) { return object.Type() != MVNodeType::SoundObject; }
 bool IsHeard(const MVObject& object) { return object.HasSound(); }
 
-// Among the objects that pass the test.
+// True if an object that passes the test is solo.
 bool HasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject&)) {
     return std::ranges::any_of(composition.Objects(),
                                [&](const MVObject& object) { return object.Has(MVObject::Solo) && test(object); });

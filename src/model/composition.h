@@ -1,4 +1,4 @@
-// A scene: objects one above the other, for a certain time.
+// A scene: a stack of objects with a duration.
 //
 //   MVSourceComposition scene("Сцена", {16, 9}, 10'000);
 //   scene.InsertChild(0, std::make_unique<MVObjectNull>("..."));    in front of all others
@@ -13,17 +13,17 @@
 #include "model/object.h"
 #include "model/project_item.h"
 
-// What the selection is about: the object as a whole, or a part of it that is being edited.
+// What is selected: the object as a whole, or a part of it that is being edited.
 enum class MVSelectionMode : int32_t {
     Object = 0,
     Effects = 1,
     Vertices = 2,
     Masks = 4,
     Text = 8,
-    Fill = 16,  // the object counts as edited, not as selected
+    Fill = 16,  // the object is edited, not selected
 };
 
-// How objects refer to the composition that they show.
+// The reference of objects to the composition that they show.
 struct MVCompositionLink {
     class MVSourceComposition* composition;  // null once it is gone
     MVSerial serial;
@@ -40,26 +40,27 @@ public:
     std::shared_ptr<const MVEmbeddedImage> backgroundImage;  // may be null
     int64_t currentTime = 0;                                 // milliseconds
 
-    // How the canvas shows it.
+    // The view of the canvas.
     MVPoint viewOffset;  // pixels
     double viewZoom = 1, previewQuality = 1;
     bool previousKeyOverlay = false;
 
     // Serial numbers; 0: none.
     MVSerial hoveredObject = 0;
-    MVSerial lastClickedObject = 0;     // where range selections start
+    MVSerial lastClickedObject = 0;     // the start of range selections
     MVSerial lastChangedParameter = 0;  // of the user
 
     explicit MVSourceComposition(std::string itemName = {}, LAspectRatio shape = {16, 9}, int64_t length = 5000,
                                  double frameRate = 30);
-    MVSourceComposition(const MVSourceComposition& other, MVCopy copy);  // a new one has nothing selected
+    MVSourceComposition(const MVSourceComposition& other, MVCopy copy);  // a copy for the user has nothing selected
     ~MVSourceComposition() override;
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
     std::unique_ptr<MVObject> CreateObject() override;
-    // As long as the longest of them; null when there are none.
+    // With the duration of the longest item; null if there are none.
     static std::unique_ptr<MVSourceComposition> CreateForItems(std::span<const MVProjectItem* const> items);
 
-    double GetAspect() const { return static_cast<double>(aspect.width) / aspect.height; }  // its width; it is 1 high
+    // The composition's width; its height is 1.
+    double GetAspect() const { return static_cast<double>(aspect.width) / aspect.height; }
     void SetBackgroundImage(const LImageBuffer& image);
 
     // Objects
@@ -68,29 +69,30 @@ public:
         return std::views::transform(GetChildren(),
                                      [](const auto& child) -> MVObject& { return static_cast<MVObject&>(*child); });
     }
-    std::vector<MVObject*> ListObjects() const;  // for loops that move or delete some
+    std::vector<MVObject*> ListObjects() const;  // for loops that move or delete objects
     MVObject* FindObject(MVSerial serial) const;
     std::string MakeUniqueObjectName(const std::string& base) const;  // "base 2"
 
-    // While an object is solo, only solo ones are seen or heard.
+    // If any object is solo, only solo objects are visible and audible.
     bool IsObjectVisible(const MVObject& object) const;
     bool IsObjectAudible(const MVObject& object) const;
-    std::vector<MVObject*> GetVisibleObjectsAt(int64_t time) const;  // from the back to the front, as they are painted
+    std::vector<MVObject*> GetVisibleObjectsAt(int64_t time) const;  // in painting order, from back to front
 
-    bool ContainsComposition(const MVSourceComposition& other) const;     // at any depth; a composition contains itself
-    std::vector<const MVSourceComposition*> CollectCompositions() const;  // itself and all that it shows, each once
-    bool UsesItem(const MVProjectItem& item) const;                       // in its own objects
+    bool ContainsComposition(const MVSourceComposition& other) const;  // at any depth; a composition contains itself
+    // Itself and all compositions nested in it, without duplicates.
+    std::vector<const MVSourceComposition*> CollectCompositions() const;
+    bool UsesItem(const MVProjectItem& item) const;  // doesn't search nested compositions
 
     // Selection. Several objects may be selected; one of them may have a part that is being edited.
 
     std::vector<MVObject*> GetSelectedObjects() const;
     void SelectObject(MVObject& object, MVSelectionMode mode = MVSelectionMode::Object);  // alone
-    void SetEditedObject(const MVObject* object, MVSelectionMode mode);  // the marks of the objects stay
+    void SetEditedObject(const MVObject* object, MVSelectionMode mode);  // doesn't change which objects are selected
     MVObject* GetEditedObject() const { return FindObject(editedObject_); }
     MVSelectionMode GetSelectionMode() const { return selectionMode_; }
     void SetEditedProperty(const MVModelNode* property) { editedProperty_ = property ? property->Serial() : 0; }
     MVModelNode* GetEditedProperty() const;
-    MVModelNode* GetSelectedProperty() const;  // that one, or the selected effect or mask, or their list
+    MVModelNode* GetSelectedProperty() const;  // the edited property, or the selected effect or mask, or their list
     void ClearSelection();
 
     bool HasSelectedKeys() const;
@@ -107,26 +109,27 @@ public:
     void MoveSelectedBackward();
     void BringSelectedToFront();
     void SendSelectedToBack();
-    // With `keepBlock` not past a selected sibling.
+    // With `keepBlock`, it doesn't pass selected siblings.
     void MoveObjectForward(const MVObject& object, bool keepBlock = false);
     void MoveObjectBackward(const MVObject& object, bool keepBlock = false);
     void MoveObjectUp(const MVObject& object);  // among all objects
     void MoveObjectDown(const MVObject& object);
-    // Puts the objects before the anchor, or behind it; in front of all when there is no anchor.
+    // Inserts the objects in front of the anchor or behind it; without an anchor in front of all others.
     void SpliceObjectList(Children objects, const MVObject* anchor = nullptr, bool behind = false);
 
     // Parents
 
     MVObject* FindParentObject(const MVObject& object) const;
     bool HasChildObjects(const MVObject& object) const;
-    std::vector<MVObject*> CollectDescendants(const MVObject& object) const;  // each followed by its own
+    std::vector<MVObject*> CollectDescendants(const MVObject& object) const;  // depth first
     void SelectDescendants(const MVObject& object, bool select) const;
-    void DetachChildren(const MVObject& object);  // to the object's own parent; they stay where they are now
-    void DeleteObject(const MVObject& object);    // its children are detached first
-    void DeleteSelectedObjects();                 // not the locked ones
+    // Attaches them to the object's parent, without moving them on the canvas.
+    void DetachChildren(const MVObject& object);
+    void DeleteObject(const MVObject& object);  // its children are detached first
+    void DeleteSelectedObjects();               // except locked ones
 
-    // Changes all times as if it were played that much faster; below 0 backwards. It can't be undone by the inverse:
-    // do this to copies only.
+    // Changes the times of everything for playing at that speed; below 0 backwards. The inverse doesn't restore the old
+    // times exactly, so use it on copies only.
     void ScaleSpeed(double factor);
 
 private:
@@ -139,8 +142,8 @@ private:
     friend class MVObjectComposition;
 };
 
-// The box around everything that its objects show at that time, hidden ones included.
+// The bounds of all objects at that time, including hidden ones.
 MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t time);
 
-// What the canvas tells about a selected object.
+// The hint below the canvas for a selected object.
 std::string BuildCanvasSelectionHint(const MVSourceComposition& composition, const MVObject& object);

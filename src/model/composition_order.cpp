@@ -1,4 +1,4 @@
-// How the objects of a composition stand to each other: their order, their parents, and their times.
+// Order, parents and times of the objects in a composition.
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
@@ -10,7 +10,7 @@ namespace {
 
 const MVTransform* ParentOf(const MVObject& object) { return object.GetTransform().GetParentTransform(); }
 
-// The object is one of them.
+// The siblings of the object, including itself.
 std::vector<MVObject*> SiblingsOf(const MVSourceComposition& composition, const MVObject& object) {
     std::vector<MVObject*> siblings;
     for (MVObject& other : composition.Objects()) {
@@ -158,7 +158,7 @@ void MVSourceComposition::ScaleSpeed(double factor) {
         const int64_t start = factor > 0 ? object.origin : duration - object.origin - object.GetFullDuration();
         object.origin = LimitTime(RoundToInteger(static_cast<double>(start) / std::abs(factor)));
         object.ChangeSpeed(object.speed * factor);
-        // That leaves the handles to the user. Here everything has to move as before.
+        // Scaling the times doesn't adapt the handles, but here the movement must stay the same.
         for (MVAnimationBase* parameter : CollectParameters(object)) {
             ScaleHandles<double, int32_t, MVPoint, MVColor, MVVertices, MVGradient>(*parameter, 1 / factor);
         }

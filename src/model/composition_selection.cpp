@@ -1,4 +1,4 @@
-// What is selected in a composition: objects, a part of one that is being edited, keys and vertices.
+// Selection in a composition: objects, the edited part of one, keys and vertices.
 #include <algorithm>
 
 #include "corelib/settings/variants.h"
@@ -62,7 +62,7 @@ void MVSourceComposition::SelectObject(MVObject& object, MVSelectionMode mode) {
 
 MVModelNode* MVSourceComposition::GetEditedProperty() const {
     if (!editedProperty_) return nullptr;
-    if (MVObject* object = GetEditedObject()) {  // nearly always one of its properties
+    if (MVObject* object = GetEditedObject()) {  // usually one of its properties, so look there first
         if (MVModelNode* property = object->FindBySerial(editedProperty_)) return property;
     }
     for (MVObject& object : Objects()) {

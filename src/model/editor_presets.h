@@ -1,4 +1,4 @@
-// What the editor offers for the shape of a composition and the quality of its preview.
+// The editor's choices of aspect ratios and preview qualities.
 #pragma once
 
 #include <vector>
@@ -26,9 +26,9 @@ struct PreviewQualityPreset {
 constexpr PreviewQualityPreset PreviewQualityPresets[] = {
     {1, "Полный"}, {0.5, "Половина"}, {1.0 / 3, "Третий"}, {0.25, "Четверть"}};
 
-bool IsSameRatio(LAspectRatio a, LAspectRatio b);  // 32:18 is 16:9; a ratio with a zero is like no other
+bool IsSameRatio(LAspectRatio a, LAspectRatio b);  // 32:18 equals 16:9; a ratio with a zero equals none
 
-// The user's own ratios, the latest first. Kept in the settings.
+// The ratios that the user has typed, the latest first. Stored in the settings.
 class RecentAspectRatioList {
 public:
     void Load();

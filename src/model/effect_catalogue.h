@@ -1,5 +1,5 @@
-// What the model has to ask about effects: their parameters are known to effects/, which stands above it. The program
-// sets the catalogue at its start.
+// The model's access to the effects, whose parameters are defined in the higher layer effects/. The program sets the
+// catalogue at its start.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,8 @@
 class MVEffectCatalogue {
 public:
     virtual ~MVEffectCatalogue() = default;
-    virtual std::unique_ptr<MVEffect> CreateEffect(int32_t effectId) const = 0;  // as usual; null when there is none
+    // With default values; null for unknown numbers.
+    virtual std::unique_ptr<MVEffect> CreateEffect(int32_t effectId) const = 0;
     virtual std::vector<std::unique_ptr<MVEffect>> ReadClipEffects(std::string_view text) const = 0;  // of old files
 };
 

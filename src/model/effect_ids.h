@@ -1,4 +1,4 @@
-// The effects, by the numbers that stand in projects and settings. What each one is called and holds: the table in
+// The effects, with their numbers in projects and settings. Their names and parameters are in the table of
 // effects/records/effect_types.cpp.
 #pragma once
 
@@ -72,9 +72,9 @@ enum MVEffectId : int32_t {
     EffectNormalize = 1014,
 };
 
-constexpr int32_t kVideoEffectNumbers = 124;  // those of all video effects are below
+constexpr int32_t kVideoEffectNumbers = 124;  // the numbers of all video effects are below
 
 constexpr bool IsAudioEffectId(int32_t effectId) { return effectId >= 1000 && effectId <= 1015; }
 
-// Something moves in the picture although nothing has keys.
+// These effects move without keys.
 constexpr bool IsParticleEffectId(int32_t effectId) { return effectId >= EffectBalloons && effectId <= EffectSnow; }

@@ -6,8 +6,7 @@
 #include "model/effect_ids.h"
 #include "model/values/parameter.h"
 
-// Its children are the parameters that the timeline shows. What the effect does with them is known to its record in
-// effects/.
+// Its children are the parameters that the timeline shows. Their meaning is defined in effects/.
 class MVEffect : public MVModelNode {
 public:
     int32_t effectId = 0;

@@ -1,4 +1,4 @@
-// The two numbers that every node of the scene carries into files: what it is, and which role it plays in its parent.
+// The two numbers that every node of the scene has in files: its type, and its role in the parent.
 #pragma once
 
 #include <cstdint>
@@ -71,7 +71,7 @@ enum class MVPropertyId : int32_t {
     EffectList = 20,
     Gradient = 87,
 
-    TextAnimation = 125,  // how far it has come
+    TextAnimation = 125,  // the progress of the animation, 0 to 1
     TextWaveLength = 126,
     TextWaveHeight = 127,
     TextMotionStart = 128,  // percent of the composition's width, as the end

@@ -1,4 +1,4 @@
-// Masks limit where an object is seen: to the areas inside their outlines.
+// Masks: an object is visible only inside their outlines.
 #pragma once
 
 #include <ranges>
@@ -15,7 +15,7 @@ public:
     bool enabled = true;
 
     MVMask();
-    MVMask(const MVMask& other, MVCopy copy);  // a new mask isn't selected and has the usual name
+    MVMask(const MVMask& other, MVCopy copy);  // a copy for the user isn't selected, and has a default name
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
     static std::unique_ptr<MVMask> CreateRectangular(const MVRectangle& area, std::string name);
 
@@ -30,8 +30,8 @@ public:
         return GetProperty<MVNumberParameter>(MVPropertyId::MaskExpansion, 3);
     }
 
-    // Paints the mask into a 32-bit image: black hides, white shows. The matrix leads from the object to the pixels.
-    // Feather and expansion are in 1/2048 of `pixelScale`. False: stopped, or no memory.
+    // Paints the mask into a 32-bit image: black hides, white shows. `matrix` maps the object to pixels. Feather and
+    // expansion are in 1/2048 of `pixelScale`. False: stopped, or out of memory.
     bool Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& matrix, double time, double pixelScale) const;
 };
 
@@ -50,8 +50,8 @@ public:
     void DeleteSelectedMasks();
 
     bool DeselectAllVertices();                                     // false when none was selected
-    bool SelectAllVertices();                                       // of the selected masks; false when all were
+    bool SelectAllVertices();                                       // of the selected masks; false if nothing changed
     bool AreAllVerticesSelected() const;                            // of the selected masks
-    bool SelectVertex(size_t mask, size_t vertex, bool exclusive);  // false: there is none, or it was selected
+    bool SelectVertex(size_t mask, size_t vertex, bool exclusive);  // false if nothing changed
     void MoveSelectedVertices(MVPoint offset, double time);         // of the selected masks
 };

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kFullScale = 2048.0 / 100;  // pixels for each percent of feather and expansion, at a pixel scale of 1
 
-// The image holds greys, and one channel blurs faster than four. False when stopped, or without memory.
+// Blurs one channel, since the image is grey. False: stopped, or out of memory.
 bool BlurMask(LTaskContext& task, LImageBuffer& image, double sigma) {
     LImageBuffer grey(PixelIndex8, image.GetWidth(), image.GetHeight());
     if (!grey.HasPixels()) return false;
@@ -46,7 +46,7 @@ bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& mat
     const double expansion = GetExpansion().GetValueAtTime(time);
     if (!IsNearZero(expansion)) {
         const LLineStyle round = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
-        path.Close();  // the edge of what is filled, also of an open outline
+        path.Close();  // the filled area is always closed
         const double width = 2 * std::abs(expansion) * kFullScale * pixelScale;
         painter->StrokePath(SolidBrush(expansion > 0 ? grey : black), &round, path, width);
     }

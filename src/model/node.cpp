@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr MVSerial kFirstPropertySerial = MVSerial{1} << 32;  // above all that items and objects can have
+constexpr MVSerial kFirstPropertySerial = MVSerial{1} << 32;  // above all numbers of items and objects
 
 std::atomic<int32_t> lastObjectSerial = 0;
 std::atomic<MVSerial> nextPropertySerial = kFirstPropertySerial;
@@ -70,7 +70,7 @@ MVModelNode* MVModelNode::FindById(MVPropertyId id) {
 
 MVModelNode* MVModelNode::FindBySerial(MVSerial serial) {
     if (serial_ == serial) return this;
-    if (IsObject(type_) && serial < kFirstPropertySerial) return nullptr;  // only properties are below objects
+    if (IsObject(type_) && serial < kFirstPropertySerial) return nullptr;  // below objects there are only properties
     for (const auto& child : children_) {
         if (MVModelNode* found = child->FindBySerial(serial)) return found;
     }

@@ -1,8 +1,8 @@
 // The tree of a project: items hold objects, objects hold their properties, and some properties are groups of others.
 // A node owns its children and knows its parent.
 //
-// Undo, reloading and deletion destroy nodes. What outlives a pass of the event loop (panes, caches, drags) keeps a
-// node's serial number and looks it up again.
+// Undo, reloading and deletion destroy nodes. Panes, caches and drags that last longer than a pass of the event loop
+// must keep a node's serial number and look it up again.
 #pragma once
 
 #include <cassert>
@@ -12,12 +12,13 @@
 
 #include "model/ids.h"
 
-// Those of items and objects are saved with the project and fit 32 bits; all others hold for this run alone.
+// Serial numbers of items and objects are saved with the project and fit into 32 bits. All others are valid for this
+// run only.
 using MVSerial = int64_t;
 
 enum class MVCopy {
-    New,    // for the user: a node of its own, with new serial numbers
-    Exact,  // for rendering and the like: everything as it is, the serial numbers too
+    New,    // an independent copy for the user, with new serial numbers
+    Exact,  // an identical copy for rendering and the like, with the same serial numbers
 };
 
 class MVModelNode {
@@ -34,12 +35,12 @@ public:
     MVSerial Serial() const { return serial_; }
     void SetSerial(MVSerial serial) { serial_ = serial; }
 
-    // Everything below it comes along; the copy has no parent. CloneNode keeps the type.
+    // Copies the node with everything below it. The copy has no parent. CloneNode keeps the static type.
     virtual std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const = 0;
 
     MVModelNode* Parent() const { return parent_; }
     const Children& GetChildren() const { return children_; }
-    size_t IndexOfChild(const MVModelNode& child) const;  // the number of children when it is none
+    size_t IndexOfChild(const MVModelNode& child) const;  // the number of children if it isn't one
 
     template <class Node>
     Node& AppendChild(std::unique_ptr<Node> child) {
@@ -51,14 +52,14 @@ public:
         Adopt(index, std::move(child));
         return node;
     }
-    std::unique_ptr<MVModelNode> TakeChild(const MVModelNode& child);  // null when it is none
+    std::unique_ptr<MVModelNode> TakeChild(const MVModelNode& child);  // null if it isn't a child
     void RemoveChildren() { children_.clear(); }
     void CopyChildren(const MVModelNode& from, MVCopy copy);  // in place of its own
 
-    // False for a property that is there and changes nothing now: its keys don't count.
+    // False for a property without effect in the current state; its keys are ignored.
     virtual bool UsesProperty(MVPropertyId) const { return true; }
 
-    // The first one with that id, this node included: groups are searched in depth, other children aren't entered.
+    // The first node with that id, starting with this one. Groups are searched in depth, other children aren't.
     MVModelNode* FindById(MVPropertyId id);
     const MVModelNode* FindById(MVPropertyId id) const { return const_cast<MVModelNode*>(this)->FindById(id); }
 
@@ -71,7 +72,7 @@ protected:
     explicit MVModelNode(MVNodeType type, MVPropertyId id = MVPropertyId::None);
     MVModelNode(const MVModelNode& other, MVCopy copy);  // with its children
 
-    // One of the properties that the constructor gave to the node. Its place among them is known: a search would wait
+    // A property that the constructor has created. Its place among them is known: a search would wait
     // for the memory of every property on its way.
     template <class Property>
     Property& GetProperty(MVPropertyId id, size_t place) {
@@ -93,7 +94,7 @@ private:
     Children children_;
 };
 
-// The node as what it is; null when it is something else, or null itself.
+// Casts a node to its type. Null if it has another type, or if the node is null.
 //
 //   if (auto* shape = As<MVObjectShape>(object)) shape->GetVertexPath() ...
 template <class Node>

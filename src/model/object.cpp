@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double kEraserPixels = 500;  // to a unit
+constexpr double kEraserPixels = 500;  // pixels in a unit
 
 MVRectangle Unite(const MVRectangle& a, const MVRectangle& b) {
     if (a.IsEmpty() || b.IsEmpty()) return a.IsEmpty() ? b : a;
@@ -121,7 +121,7 @@ void MVObject::ChangeSpeed(double newSpeed) {
         return LimitTime(RoundToInteger(static_cast<double>(time) * std::abs(factor)));
     };
 
-    // Played backwards, what was the end becomes the start.
+    // The time span is mirrored, since the end becomes the start.
     const int64_t end = GetFullDuration();
     for (MVAnimationBase* parameter : CollectParameters(*this)) {
         parameter->MapKeyTimes(factor < 0 ? static_cast<double>(end) : 0, factor);

@@ -1,7 +1,7 @@
-// The layers of a composition: what is common to all of them. Each kind of object adds what it shows.
+// The base of all objects (layers) of a composition. Each type adds its content.
 //
-// Keys and the times of these functions count from the object's origin: its own time is that of the composition less
-// the origin. It is seen from origin + inPoint on, for its duration.
+// Keys and the times of these functions count from the object's origin: its own time is the composition's time minus
+// the origin. The object is visible from origin + inPoint on, for its duration.
 #pragma once
 
 #include <span>
@@ -37,7 +37,7 @@ public:
     bool smoothsPixels = false;           // for pictures of the sketch window; not saved
     mutable std::shared_ptr<void> look;   // kept by whoever paints it, for the next time; copies begin without
 
-    // When it is seen, in the time of its composition; and such a time in its own.
+    // The visible time span, in the composition's time; and the conversion into the object's own time.
     int64_t GetStart() const { return origin + inPoint; }
     int64_t GetEnd() const { return GetStart() + duration; }
     double GetLocalTime(int64_t compositionTime) const { return static_cast<double>(compositionTime - origin); }
@@ -55,31 +55,31 @@ public:
     const MVMaskList& GetMasks() const { return GetProperty<MVMaskList>(MVPropertyId::MaskList, 2); }
     const MVEffectList& GetEffects() const { return GetProperty<MVEffectList>(MVPropertyId::EffectList, 3); }
 
-    virtual MVProjectItem* GetSource() const { return nullptr; }  // what it shows, if that exists outside of it
+    virtual MVProjectItem* GetSource() const { return nullptr; }  // the file or composition that it shows, or null
     LMediaVideoFormat GetSourceFormat() const { return GetSource() ? GetSource()->format : LMediaVideoFormat(); }
-    virtual int64_t GetSourceDuration() const { return 0; }  // 0: nothing that plays
-    int64_t GetFullDuration() const;                         // at its speed, with what is cut off
+    virtual int64_t GetSourceDuration() const { return 0; }  // 0: the source has no duration
+    int64_t GetFullDuration() const;                         // at the object's speed, including parts cut off
     virtual bool IsAnimated() const;
     virtual bool HasSound() const { return false; }
 
     virtual MVRectangle GetBoundsAtTime(double time) const = 0;
-    virtual MVRectangle GetExtent() const { return GetBoundsAtTime(0); }  // at all times
+    virtual MVRectangle GetExtent() const { return GetBoundsAtTime(0); }  // for all times
     MVRectangle ClipBoundsToMasks(const MVRectangle& bounds, double time) const;
-    MVQuad GetQuadAtTime(double time) const;  // what is seen of it, in the composition
+    MVQuad GetQuadAtTime(double time) const;  // its bounds in the composition
     MVPoint LocalToWorld(MVPoint point, double time) const;
     MVPoint WorldToLocal(MVPoint point, double time) const;
 
-    MVKey* CentreAnchor(double time);  // the object stays; the key of its position, when it has keys
+    MVKey* CentreAnchor(double time);  // without moving the object; returns the position's key, if it has keys
     void OffsetAnchorAndMasks(MVPoint offset);
-    void ChangeSpeed(double newSpeed);  // not 0. Its keys and its time in the composition follow
+    void ChangeSpeed(double newSpeed);  // not 0; adapts the keys and the time span
 
     void AddEraserPoint(MVPoint point, double pixels);
-    void RestoreEraserPoints(MVPoint point);  // as far as the eraser reaches
+    void RestoreEraserPoints(MVPoint point);  // within the eraser's radius
     LPathBuilder BuildErasedPath() const;
 
 protected:
     MVObject(MVNodeType type, std::string name);
-    MVObject(const MVObject& other, MVCopy copy);  // a new object isn't selected, and nothing of it is erased
+    MVObject(const MVObject& other, MVCopy copy);  // a copy for the user isn't selected, and has no erased parts
 
     MVRectangle UniteBounds(std::vector<double> times) const;  // at these times and at 0
 
@@ -87,11 +87,11 @@ private:
     std::string name_;
 };
 
-// Copies have the parents of the originals. This gives them the copies of these parents instead. Where there is none,
-// the copy loses its parent and stays where it is at that time of the composition.
+// Copied objects still have the parents of the originals. This replaces them by the copies of these parents. If a
+// parent wasn't copied, the copy gets none, and stays in its place at that time of the composition.
 void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies, int64_t time);
 
-// Shows nothing: a parent for others.
+// An invisible object, as a parent for others.
 class MVObjectNull : public MVObject {
 public:
     explicit MVObjectNull(std::string name, MVPoint position = {});

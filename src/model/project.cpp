@@ -20,7 +20,7 @@ void MVProject::ReplaceWith(MVProject& other) {
     willBeReplaced.Notify();
     compositions = std::move(other.compositions);
     activeComposition = other.activeComposition;
-    if (other.lastSerial) SetLastObjectSerial(other.lastSerial);  // as it was then: undo leaves no trace
+    if (other.lastSerial) SetLastObjectSerial(other.lastSerial);  // also restored, so that undo leaves no trace
 }
 
 std::unique_ptr<MVProject> MVProject::MakePrivateCopy() const {

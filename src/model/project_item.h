@@ -1,5 +1,5 @@
-// What objects show: compositions (composition.h), and files with pictures, films and sound. The objects of a file hold
-// an item of their own; those of a composition refer to it.
+// Project items: compositions (composition.h) and media files. An object that shows a file owns its item; one that
+// shows a composition refers to it.
 #pragma once
 
 #include <memory>
@@ -25,7 +25,7 @@ protected:
         : MVModelNode(other, copy), name(other.name), duration(other.duration), format(other.format) {}
 };
 
-// A file. Its item stays when the file is gone: it may come back.
+// A media file. The item stays if the file is missing, since it may come back.
 class MVMediaSource : public MVProjectItem {
 public:
     std::string path;

@@ -31,14 +31,15 @@ public:
 
     bool IsAnimated() const override;
     MVRectangle GetBoundsAtTime(double time) const override;
-    MVRectangle GetBoundsAtTime(double time, const LPathBuilder& outline) const;  // for whoever has that already
+    // For callers that already have the outline.
+    MVRectangle GetBoundsAtTime(double time, const LPathBuilder& outline) const;
     MVRectangle GetExtent() const override;
 
-    bool HasEmptyPath() const;                    // no area, and no keys that could give it one
-    virtual void SetShapeSize(double, double) {}  // width and height: rectangles and ellipses, while they are drawn
+    bool HasEmptyPath() const;                    // no area at any time
+    virtual void SetShapeSize(double, double) {}  // width and height, for rectangles and ellipses while they are drawn
 };
 
-// Once they are copied or stored, both are shapes like any other.
+// Copies and stored objects of these types are plain shapes.
 class MVObjectRectangle : public MVObjectShape {
 public:
     using MVObjectShape::MVObjectShape;

@@ -1,4 +1,4 @@
-// Pencil strokes: the many points of the hand become a few vertices, joined by curves that stay near them.
+// Smooths pencil strokes: replaces the many points of the mouse by a few vertices with curves near these points.
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int kMostRefinements = 4;   // of one curve, before it is divided
-constexpr double kTangentReach = 3;   // in tolerances: nearer points say nothing about the direction of the hand
+constexpr double kTangentReach = 3;   // in tolerances; nearer points are too inexact for a direction
 constexpr double kWorthRefining = 4;  // in tolerances
 
 double Length(MVPoint a) { return std::hypot(a.x, a.y); }
@@ -22,7 +22,7 @@ struct Curve {
     MVPoint from, after, before, to;
 
     MVPoint At(double t) const { return BezierPoint(from, after, before, to, t); }
-    // Moves a parameter towards the point of the curve that lies nearest (a step of Newton's method).
+    // Moves a parameter towards the nearest point of the curve (a step of Newton's method).
     double Refine(MVPoint point, double t) const {
         const double s = 1 - t;
         const MVPoint first = ((after - from) * (s * s) + (before - after) * (2 * s * t) + (to - before) * (t * t)) * 3;
@@ -39,7 +39,7 @@ public:
         : points_(std::move(points)), times_(points_.size()), tolerance_(tolerance) {}
 
     std::vector<Curve> Fit() {
-        // Those that are still to do, the next one last: strokes are too long for recursion.
+        // The pieces still to be fitted, the next one last. Strokes are too long for recursion.
         struct Piece {
             size_t first, last;
             MVPoint start, end;  // directions into the curve
@@ -63,7 +63,7 @@ public:
     }
 
 private:
-    // From a point along the stroke, forwards or backwards.
+    // The direction of the stroke at a point, forwards or backwards.
     MVPoint Direction(size_t index, int step) const {
         MVPoint way;
         for (size_t i = index + static_cast<size_t>(step); i < points_.size(); i += static_cast<size_t>(step)) {
@@ -95,7 +95,7 @@ private:
         return {};
     }
 
-    // The handles whose curve lies nearest to the points, by least squares.
+    // Fits the handles of a curve to the points, by least squares.
     Curve FindHandles(size_t first, size_t last, MVPoint start, MVPoint end) const {
         double c00 = 0, c01 = 0, c11 = 0, x0 = 0, x1 = 0;
         const MVPoint from = points_[first], to = points_[last];
@@ -122,7 +122,7 @@ private:
     }
 
     const std::vector<MVPoint> points_;
-    std::vector<double> times_;  // where each point lies on its curve, 0 to 1
+    std::vector<double> times_;  // the parameter of each point on its curve, 0 to 1
     const double tolerance_;
 };
 

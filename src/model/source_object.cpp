@@ -4,7 +4,7 @@
 
 namespace {
 
-// Of all compositions that it shows, each is asked once, however often it is shown.
+// Tests each nested composition once.
 template <class Test>
 bool AnyObjectWithin(const MVSourceComposition* source, Test test) {
     if (!source) return false;

@@ -1,9 +1,9 @@
-// Objects that show or play something that exists outside of them: a file, or another composition.
+// Objects that show a media file or another composition.
 #pragma once
 
 #include "model/composition.h"
 
-// The item of its file belongs to the object.
+// An object that owns the item of its file.
 template <class Source>
 class MVMediaObject : public MVObject {
 public:
@@ -55,10 +55,10 @@ public:
     MVObjectComposition(const MVObjectComposition& other, MVCopy copy);  // shows the same composition
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
 
-    // Null when there is none, or once it is gone: then the object shows nothing.
+    // Null if there is none, or if it was deleted; the object is then empty.
     MVSourceComposition* GetSource() const override { return source_ ? source_->composition : nullptr; }
     void SetSource(MVSourceComposition* source);  // one that doesn't contain this object
-    // Outlives the composition, to find it again after undo.
+    // Stays after the composition was deleted, to find it again after undo.
     MVSerial GetSourceSerial() const;
 
     int64_t GetSourceDuration() const override { return GetSource() ? GetSource()->duration : 0; }

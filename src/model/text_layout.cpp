@@ -18,7 +18,7 @@ struct Run {
     double x;  // in its line
     std::vector<platform::TextLayout::Glyph> glyphs = platform::TextLayout(text, font.Native()).glyphs();
 
-    // With the blanks at its end, which have no outline.
+    // Includes blanks at the end, which have no outline.
     double Advance() const {
         double advance = 0;
         for (const auto& glyph : glyphs) advance = std::max(advance, glyph.origin.x + glyph.advance);
@@ -56,7 +56,7 @@ std::string WithoutTabs(std::string_view run) {
     return text;
 }
 
-// Goes through a text from start to end, line by line, with the style in force.
+// Divides a text into lines of runs.
 class LineMaker {
 public:
     LineMaker(const MVString& text, const LFontDescription& font) : text_(text), style_(font) {}
@@ -97,7 +97,7 @@ private:
                 case LTextFormat::Bold: style_.bold = value; break;
                 case LTextFormat::Italic: style_.italic = value; break;
                 case LTextFormat::Underline: style_.underline = value; break;
-                default: break;  // colour and alignment are the object's
+                default: break;  // colour and alignment are set for the whole object
             }
         }
     }
@@ -107,7 +107,7 @@ private:
     LFontDescription style_;
 };
 
-// A CR and an LF beside each other are one break.
+// A CR and an LF together make one line break.
 std::vector<Line> MakeLines(const MVString& text, const LFontDescription& font) {
     const std::string& characters = text.GetText();
     LineMaker maker(text, font);
@@ -131,7 +131,7 @@ LPathBuilder DrawLine(const Line& line) {
     return path;
 }
 
-// Draws the lines character by character, where the animation has them.
+// Draws the lines character by character, at their animated places.
 class Animator {
 public:
     Animator(const MVTextAnimation& animation, const std::vector<Line>& lines) : animation_(animation) {
@@ -171,7 +171,7 @@ private:
     double count_ = 0, next_ = 0;  // characters
 };
 
-// A text in another size than the object's font stands lower by the difference, in all stored scenes.
+// A text with another font size than the object is lower by the difference, as in all stored scenes.
 double TopOf(const std::vector<Line>& lines, const LFontDescription& font) {
     return lines[0].height - LGuiFont(font).GetPixelSize();
 }

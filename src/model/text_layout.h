@@ -1,4 +1,4 @@
-// Formatted texts as outlines, in the units of their fonts: how text objects look.
+// Lays out formatted texts as outlines, in the units of the fonts.
 #pragma once
 
 #include "model/values/values.h"
@@ -6,13 +6,13 @@
 
 enum class MVTextAlign : int32_t { Left, Centre, Right };  // of the lines, within the widest one
 
-// What moves the characters. All of them have come to rest when `progress` is 1.
+// An animation of the characters. It is complete at a `progress` of 1.
 struct MVTextAnimation {
     enum Mode : int32_t {
         None,
-        Motion,      // the whole text comes in from the side; that is up to its object
+        Motion,      // the whole text moves in from the side; done by the object
         Typewriter,  // the characters appear one after the other
-        Wave,        // they rise and fall: `length` of them at a time, by `height` - 1 times their own height
+        Wave,        // `length` characters rise and fall at a time, by `height` - 1 times their height
     };
     Mode mode = None;
     double progress = 1;
@@ -21,8 +21,8 @@ struct MVTextAnimation {
     bool operator==(const MVTextAnimation&) const = default;
 };
 
-// Lines break at the text's own breaks alone. What its formatting says nothing about is as in `font`. The first line's
-// top left is the origin.
+// Lines break only at line breaks in the text. `font` holds for everything that the text's formatting doesn't set. The
+// origin is at the top left of the first line.
 LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
                          const MVTextAnimation& animation = {});
 

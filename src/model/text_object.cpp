@@ -12,7 +12,7 @@ constexpr MVPropertyId kAnimationParameters[] = {MVPropertyId::TextAnimation, MV
                                                  MVPropertyId::TextMotionEnd};
 
 constexpr double kUnit = 0.01;             // of the outline
-constexpr double kUsualAspect = 16.0 / 9;  // of a composition, for texts that stand in none
+constexpr double kUsualAspect = 16.0 / 9;  // for texts outside of a composition
 
 }  // namespace
 
@@ -82,7 +82,7 @@ MVRectangle MVObjectText::GetExtent() const {
     add(GetStrokeWidth());
     for (const MVPropertyId id : kAnimationParameters) add(GetTextAnimParam(id));
     MVRectangle extent = UniteBounds(times);
-    if (animationMode == MVTextAnimation::Wave) {  // it rises between its keys
+    if (animationMode == MVTextAnimation::Wave) {  // makes room for the height of the wave
         double rise = 0;
         times.push_back(0);
         for (const double time : times) {

@@ -8,15 +8,15 @@
 
 class MVObjectText : public MVObject {
 public:
-    LFontDescription font = {.face = "Arial", .size = 20};  // where the text's formatting says nothing
+    LFontDescription font = {.face = "Arial", .size = 20};  // for parts of the text without formatting
     MVTextAlign alignment = MVTextAlign::Left;
     MVTextAnimation::Mode animationMode = MVTextAnimation::None;
 
-    // While the text is being edited it is shown as at the end of its animation.
+    // While the text is being edited, it is shown as at the end of its animation.
     bool layoutTimeLock = false;
     double layoutTime = -1;  // none
 
-    bool customName = false;  // else editing the text names the object after its first line
+    bool customName = false;  // false: the object is named after the first line of its text
 
     std::array<int32_t, 3> furtherLayout = {0, 1, 0};  // stored for other versions of the program
     bool layoutFlag = true;
@@ -58,7 +58,7 @@ private:
         return 8 + static_cast<size_t>(id) - static_cast<size_t>(MVPropertyId::TextAnimation);
     }
 
-    struct Layout {  // everything that the outline depends on
+    struct Layout {  // all values that determine the outline
         MVString text;
         LFontDescription font;
         MVTextAlign alignment = MVTextAlign::Left;

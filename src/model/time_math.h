@@ -15,14 +15,14 @@ constexpr double kTolerance = 0x1p-52;  // absolute, for times and values alike
 inline bool IsNearZero(double value) { return std::abs(value) <= kTolerance; }
 inline bool IsSame(double a, double b) { return IsNearZero(a - b); }
 
-// Halves go away from zero; what doesn't fit becomes the nearest number that does.
+// Rounds halves away from zero, and saturates.
 inline int64_t RoundToInteger(double value) {
     if (std::abs(value) < 0x1p63) return static_cast<int64_t>(std::round(value));
     if (std::isnan(value)) return 0;
     return value < 0 ? std::numeric_limits<int64_t>::min() : std::numeric_limits<int64_t>::max();
 }
 
-// Further than any scene goes, and so near that sums of times can't overflow.
+// Beyond the end of any scene, and small enough that sums of times can't overflow.
 constexpr int64_t kFarthestTime = int64_t{1} << 50;
 inline int64_t LimitTime(int64_t time) { return std::clamp(time, -kFarthestTime, kFarthestTime); }
 

@@ -1,4 +1,4 @@
-// Times as people read and type them: hours, minutes, seconds and frames, "00:01:00.02".
+// Time codes for the user: hours, minutes, seconds and frames, "00:01:00.02".
 //
 // At 29.97 and 59.94 frames a second some numbers are left out at the start of most minutes, so that the text keeps
 // up with the clock.
@@ -24,4 +24,4 @@ std::string FormatTimecode(int64_t milliseconds, double frameRate);  // of the n
 // time is changed only when the text is valid.
 enum class MVTimeError { None, BadFormat, BadCharacters };
 MVTimeError ParseTimeText(std::string_view text, double frameRate, int64_t& milliseconds);
-std::string TimeErrorText(MVTimeError error);  // for the bubble beside the field
+std::string TimeErrorText(MVTimeError error);  // for a bubble tip at the field

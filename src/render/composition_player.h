@@ -1,4 +1,4 @@
-// Plays the sound of a composition: as it runs, or piece by piece while somebody drags the time cursor.
+// Plays the sound of a composition: continuously, or in short pieces while the time cursor is dragged.
 #pragma once
 
 #include <optional>
@@ -12,17 +12,17 @@ class MVSoundPlayerComposition {
 public:
     explicit MVSoundPlayerComposition(MVManagerFileCache& cache) : cache_(cache) {}
 
-    // The composition as it is now: what changes in it later isn't heard. Its sound ends, or goes back to the start of
-    // the loop, at the end of that; all in milliseconds.
+    // Loads the current state of the composition; later changes aren't heard. The sound ends at `loopEnd`, or goes back
+    // to `loopStart`. Times are in milliseconds.
     void Load(const MVSourceComposition& composition, int64_t loopStart, int64_t loopEnd, double speed = 1);
-    void SetEnd(int64_t loopEnd);  // another one than it was loaded with; before it plays
+    void SetEnd(int64_t loopEnd);  // changes `loopEnd`; only before Play
     bool Play(int64_t from);       // false: no device
     void SetLooping(bool loops);   // also while it plays
-    // As heard, in milliseconds from the start of the composition on; repetitions count, too. None when it doesn't
-    // play.
+    // The time that is being heard, in milliseconds from the start of the composition; repetitions are added. Nothing
+    // if it doesn't play.
     std::optional<double> GetTime() const;
 
-    void PlayFrame(const MVSourceComposition& composition, int64_t time);  // then there is silence until the next one
+    void PlayFrame(const MVSourceComposition& composition, int64_t time);  // silent after that until the next call
 
     void Stop();
 
@@ -32,6 +32,6 @@ private:
     MVManagerFileCache& cache_;
     LCountedPtr<MVLoopedSound> sound_;  // null: none is loaded
     double speed_ = 1;
-    LCountedPtr<MVScrubSoundSource> pieces_;  // null: it doesn't play single frames
+    LCountedPtr<MVScrubSoundSource> pieces_;  // null: no single frames are played
     LSoundPlayer player_;
 };

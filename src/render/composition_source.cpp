@@ -7,9 +7,9 @@
 namespace {
 
 constexpr double kUsualFrameRate = 30;
-constexpr size_t kAtOnce = 3;  // frames: the steps of one seldom keep all cores busy
+constexpr size_t kAtOnce = 3;  // frames, since a single one rarely keeps all cores busy
 
-// The largest place in the middle that has the composition's shape.
+// The largest centred area with the composition's aspect ratio.
 MVMatrix PlaceInMiddle(LSize size, double aspect) {
     MVMatrix place;
     place.m00 = place.m11 = std::min(size.width / aspect, 1.0 * size.height);
@@ -23,7 +23,7 @@ MVRenderLimits ShareOfMemory() {
     return {0, all.others / kAtOnce};
 }
 
-// Paints one frame at a time on a thread of its own.
+// Paints one frame at a time on its own thread.
 class FrameRenderer {
 public:
     FrameRenderer() {
@@ -42,7 +42,7 @@ public:
 
     LWait Wait(LTaskContext& task) { return task.WaitSignal(thread_.Finished()); }
 
-    // Once it is painted. The frame's old memory is used for the next one.
+    // Waits for the frame. The old memory of `frame` is used for the next one.
     bool End(LImageBuffer& frame) {
         const bool isDone = render_.EndFrame(*std::exchange(job_, nullptr));
         number_ = -1;
@@ -116,7 +116,7 @@ private:
 
     const std::shared_ptr<const MVSourceComposition> composition_;
     const MVMatrix view_;
-    int64_t next_ = 0;  // the frame that is read next
+    int64_t next_ = 0;  // the next frame to be read
     LImageBuffer rendered_;
     std::array<FrameRenderer, kAtOnce> renderers_;
 };

@@ -1,4 +1,4 @@
-// What each kind of object looks like.
+// Draws each type of object.
 #include <algorithm>
 #include <cmath>
 
@@ -12,21 +12,21 @@ namespace {
 
 constexpr double kErasedPixels = 500;  // of a photo, for an eraser of 1
 constexpr double kTextUnit = 0.01;     // outlines of texts are laid out in hundredths
-constexpr int kMostNested = 10'000;    // a damaged project may show twice as many at each level
+constexpr int kMostNested = 10'000;    // the number may double with each level of a damaged project
 
 const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
 const LLineStyle kTextStroke;
 
-// Where its film or composition stands, played at the object's speed. Backwards it starts from the end.
+// The time in the object's film or composition, at the object's speed. Backwards it starts from the end.
 double SourceTime(const MVObject& object, double time) {
     const auto end = static_cast<double>(object.GetSourceDuration());
     const double source = object.speed * time + (object.speed < 0 ? end : 0), step = std::abs(object.speed);
-    // The object lasts whole milliseconds: its last one may lie a little beyond the source.
+    // The object's duration is in whole milliseconds, so its last one may be slightly beyond the source.
     return source > -step && source < end + step ? std::clamp(source, 0.0, end) : source;
 }
 
-// Times of frames are cut to whole milliseconds, and the speed multiplies what was cut: without room for it, films at
-// double speed would stumble, and those played backwards begin with their last picture twice.
+// Frame times are cut to whole milliseconds, and the speed multiplies this error. Without a tolerance, films at double
+// speed would skip unevenly, and reversed films would show their last picture twice.
 int64_t FilmTime(const MVObject& object, double time, double speed) {
     const double source = SourceTime(object, time);
     const double shown = speed > 0 ? std::ceil(source + std::max(speed - 1, 0.0)) : std::floor(source + speed - 1);
@@ -82,7 +82,7 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, do
 void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view) {
     const bool isKnown = shape.fillKind == MVObjectShape::Solid || shape.fillKind == MVObjectShape::Gradient ||
                          shape.fillKind == MVObjectShape::None;
-    if (!isKnown) return;  // of a later version
+    if (!isKnown) return;  // a blend mode of a later version
     MVObjectLook& look = MVObjectLook::Of(shape);
     DrawOutline(
         drawing, shape, time,
@@ -108,7 +108,7 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
 
     const auto draw = [=, size = source.format.GetSize(), opacity = view.opacity,
                        smooth = object.smoothsPixels || smoothsPictures_](const MVPicture& picture, MVMatrix& where) {
-        // A file that has changed its size since it was added still takes the same place.
+        // A file whose size has changed since it was added keeps its place.
         where = MVMatrix{.m00 = static_cast<double>(size.width) / picture.GetSize().width,
                          .m11 = static_cast<double>(size.height) / picture.GetSize().height} *
                 place;

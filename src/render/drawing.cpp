@@ -10,9 +10,9 @@
 namespace {
 
 constexpr double kFarthestPixel = 1e6;
-constexpr double kSharp = 1.0 / 1024;  // of a pixel: a fraction that painters round off, since theirs are 1/256
+constexpr double kSharp = 1.0 / 1024;  // of a pixel; painters round it off, since they count in 1/256
 
-int ToPixel(double value) {  // also of what is no number
+int ToPixel(double value) {  // also for NaN
     return static_cast<int>(value > -kFarthestPixel ? std::min(value, kFarthestPixel) : -kFarthestPixel);
 }
 
@@ -25,7 +25,7 @@ MVRectangle BoxOf(const MVMatrix& place, const platform::Rect& r) {
     return box;
 }
 
-// The pixels that lie wholly within the placed rectangle; none when it is turned.
+// The pixels completely inside the mapped rectangle; none if it is rotated.
 LRectangle CoveredPixels(const MVMatrix& place, const platform::Rect& r) {
     if ((place.m01 != 0 || place.m10 != 0) && (place.m00 != 0 || place.m11 != 0)) return {};
     const MVRectangle box = BoxOf(place, r);
@@ -39,7 +39,7 @@ bool IsOpaque(const platform::Brush& brush) {
            std::ranges::all_of(brush.stops, [](const auto& stop) { return stop.colour.a >= 1; });
 }
 
-// Whether the path is one upright rectangle, whichever way round. Its sides may be curves that are straight.
+// True if the path is a single upright rectangle, in any direction. Its sides may be straight curves.
 bool IsRectangle(std::span<const platform::Path::Element> elements, const platform::Rect& box) {
     if (box.empty()) return false;
     if (elements.size() < 4 || elements.size() > 15) return false;
@@ -51,7 +51,7 @@ bool IsRectangle(std::span<const platform::Path::Element> elements, const platfo
         return (p.x == box.x || p.x == box.right()) && (p.y == box.y || p.y == box.bottom());
     };
     platform::Point at = elements[0].p;
-    double area = 0;  // twice, signed: a path that visits only some corners has less
+    double area = 0;  // twice the signed area, which is smaller if the path misses a corner
     if (!isCorner(at)) return false;
     for (size_t i = 1; i < elements.size(); ++i) {
         if (elements[i].kind == 'M') return false;
@@ -116,7 +116,7 @@ void MVDrawing::AddPicture(const MVMatrix& place, Picture picture) {
 }
 
 void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
-    // These modes also change what lies beside the layer.
+    // These modes also change pixels outside of the layer.
     const bool isStencil = group.mode == LBlendMode::StencilAlpha || group.mode == LBlendMode::StencilLuma;
     if (!isStencil && (group.content->IsEmpty() || !(group.opacity > 0))) return;
     const LRectangle content = group.content->GetBounds();

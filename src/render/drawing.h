@@ -1,5 +1,5 @@
-// What a frame shows, taken out of the model at once: from then on nobody needs the model, and painters may paint it
-// in bands, by many threads. Its steps follow each other from the back to the front.
+// The contents of a frame as plain data, read from the model in one go. After that the model isn't needed, and several
+// threads may paint parts of the frame. Steps are ordered from back to front.
 #pragma once
 
 #include <functional>
@@ -34,27 +34,27 @@ public:
     struct Picture {
         std::shared_ptr<const LImageBuffer> image;  // BGRA32
         double opacity = 1;
-        bool smooth = true;     // between its pixels
-        bool isOpaque = false;  // all of its pixels
+        bool smooth = true;     // interpolates between pixels
+        bool isOpaque = false;  // no pixel is transparent
     };
-    // Steps that are seen together.
+    // Steps that are clipped or blended together.
     struct Group {
         std::unique_ptr<MVDrawing> content;
-        platform::Rect inside;   // where they are seen; empty: everywhere
-        platform::Path outside;  // where not
-        bool isLayer = false;    // painted for themselves first, then put over what is there:
+        platform::Rect inside;   // the visible area; empty: everywhere
+        platform::Path outside;  // an invisible area
+        bool isLayer = false;    // painted separately, then blended:
         double opacity = 1;
-        LBlendMode mode = LBlendMode::Normal;  // others only within a layer
+        LBlendMode mode = LBlendMode::Normal;  // other modes need a layer
     };
-    // A picture that takes longer. It is made by Finish, which is called when nobody needs the model any more.
+    // A picture that takes longer. Finish makes it, after the model has been read.
     struct Later {
-        // False: stopped, or no memory. `place` leads from the pixels of the picture; one without shows nothing.
+        // False: stopped, or out of memory. `place` maps the picture's pixels. Without a picture nothing is drawn.
         std::function<bool(LTaskContext& task, MVMatrix& place, Picture& picture)> make;
     };
     struct Step {
         MVMatrix place;     // of paths, brushes and pictures; not of a group's content
-        LRectangle bounds;  // the pixels that it may touch
-        LRectangle hidden;  // the pixels under it that nobody sees
+        LRectangle bounds;  // the pixels that it may change
+        LRectangle hidden;  // the pixels that it covers completely
         std::variant<FillRef, Picture, std::unique_ptr<Group>, Later> what;
 
         bool Hides(const LRectangle& area) const { return hidden.Intersected(area) == area; }
@@ -69,7 +69,7 @@ public:
     bool IsEmpty() const { return steps_.empty(); }
     LRectangle GetBounds() const;
 
-    // What can't be seen is left out.
+    // Invisible steps are left out.
     void AddFill(const MVMatrix& place, FillRef fill);
     void AddFill(const MVMatrix& place, const platform::Path& path, platform::Brush brush, bool winding) {
         AddFill(place, std::make_shared<const Fill>(path, std::move(brush), winding));
@@ -78,12 +78,12 @@ public:
     void AddPicture(const MVMatrix& place, Picture picture);
     void AddGroup(const MVMatrix& place, Group group);
     void AddLater(const LRectangle& bounds, Later later);
-    void Append(std::span<MVDrawing> others);  // of the same size, each in front of the one before; they are empty then
+    void Append(std::span<MVDrawing> others);  // adds drawings of the same size in front of this one, and empties them
     void Append(MVDrawing&& other) { Append({&other, 1}); }
 
-    bool Hides(const LRectangle& area) const;  // what is under it
-    bool Finish(LTaskContext& task);           // before it is painted. False: stopped, or no memory
-    void Clear();                              // by all threads: thousands of steps take a while
+    bool Hides(const LRectangle& area) const;  // true if it covers everything behind it
+    bool Finish(LTaskContext& task);           // call it before painting. False: stopped, or out of memory
+    void Clear();                              // on all cores, since thousands of steps take a while
 
 private:
     void Add(Step step);
@@ -94,5 +94,5 @@ private:
 
 LRectangle United(const LRectangle& a, const LRectangle& b);  // the box around both; empty ones don't count
 
-// The pixels in which the rectangle is seen once it is placed.
+// The pixels that the mapped rectangle touches.
 LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle);

@@ -7,14 +7,14 @@ bool MVEffectThreads::Start(const MVObjectPlace& place, std::shared_ptr<const MV
                             MVObjectRender raw) {
     const uint64_t number = ++lastNumber_;
     auto work = [this, place, number, effects = std::move(effects), raw, link = notify_.Link()](LTaskContext& task) {
-        // Where effects fail the object is shown without them: trying again wouldn't help.
+        // If an effect fails, the object is shown without effects, since another try wouldn't help.
         MVObjectRender render = raw;
         auto image = std::make_shared<LImageBuffer>();
         if (image->CopyFrom(*raw.image) && effects->Apply(task, *image)) render.image = std::move(image);
         if (task.ShouldStop()) return;
         link.PostNotifyData([this, place, number, render = std::move(render)]() mutable {
             const auto job = jobs_.find(place);
-            if (job == jobs_.end() || job->second.number != number) return;  // stopped meanwhile
+            if (job == jobs_.end() || job->second.number != number) return;  // it was stopped in the meantime
             render.isValid = job->second.isValid;
             jobs_.erase(job);
             deliver_(place, std::move(render));
@@ -30,7 +30,7 @@ bool MVEffectThreads::Start(const MVObjectPlace& place, std::shared_ptr<const MV
     }
     if (threads_.StartDetachedThread([this](LTaskContext& task) { Work(task); })) return true;
     const std::lock_guard guard(lock_);
-    if (--running_ > 0 || waiting_.empty()) return true;  // the others do it
+    if (--running_ > 0 || waiting_.empty()) return true;  // the other threads go on
     waiting_.pop_back();
     jobs_.erase(place);
     return false;

@@ -1,5 +1,5 @@
-// Threads that apply effects and masks to objects, while the scene is still shown with what they looked like before.
-// Everything here belongs to the main thread.
+// Applies effects and masks to objects on threads, while the canvas shows their earlier state. Use it on the main
+// thread only.
 #pragma once
 
 #include <deque>
@@ -18,12 +18,12 @@ public:
     explicit MVEffectThreads(Deliver deliver) : deliver_(std::move(deliver)) {}
     ~MVEffectThreads() { Stop(); }
 
-    // One at a time for each object. What was made for an older state of it is delivered as invalid.
+    // One at a time for each object. Results for an older state of the object are marked as invalid.
     bool IsRendering(const MVObjectPlace& place) const { return jobs_.contains(place); }
     bool Start(const MVObjectPlace& place, std::shared_ptr<const MVObjectEffects> effects, MVObjectRender raw);
-    void MarkChanged(MVSerial object);  // as MVManagerRenderCache::InvalidateEffectRenders
+    void MarkChanged(MVSerial object);  // like MVManagerRenderCache::InvalidateEffectRenders
 
-    void Stop();  // waits for them; nothing more is delivered
+    void Stop();  // waits for the threads, and drops their results
     bool IsIdle() const { return jobs_.empty(); }
 
 private:
@@ -40,7 +40,7 @@ private:
     LQueuedNotifyDataHandler notify_;
 
     std::mutex lock_;
-    std::deque<LThread::Work> waiting_;  // for one of the threads, of which there are no more than processors
+    std::deque<LThread::Work> waiting_;  // for the next free thread; there are as many as processors
     size_t running_ = 0;
     LDetachedThreadsOwner threads_;
 };

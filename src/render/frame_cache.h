@@ -1,4 +1,4 @@
-// Whole frames, so that a scene can be played from memory.
+// A cache of whole frames, to play a scene from memory.
 #pragma once
 
 #include <memory>
@@ -12,17 +12,18 @@ class MVFrameCache {
 public:
     explicit MVFrameCache(size_t limit) : limit_(limit) {}  // in bytes
 
-    // All frames are of the same size and show the same part: others are forgotten.
+    // All frames have one size and show one part of the scene. A change empties the cache.
     void SetView(LSize size, const MVMatrix& view);
     bool IsView(LSize size, const MVMatrix& view) const { return size == size_ && view == view_; }
 
-    std::shared_ptr<const LImageBuffer> Find(MVSerial composition, int64_t time) const;         // null: there is none
-    void Store(MVSerial composition, int64_t time, std::shared_ptr<const LImageBuffer> frame);  // the oldest make room
+    std::shared_ptr<const LImageBuffer> Find(MVSerial composition, int64_t time) const;  // null: there is none
+    // Removes the oldest ones if there is no room.
+    void Store(MVSerial composition, int64_t time, std::shared_ptr<const LImageBuffer> frame);
 
-    int64_t FramesForPreview() const;                           // that fit
-    std::vector<int64_t> GetTimes(MVSerial composition) const;  // of its frames, in no order
+    int64_t FramesForPreview() const;                           // the number that fits
+    std::vector<int64_t> GetTimes(MVSerial composition) const;  // of its frames, unsorted
 
-    void KeepFramesInRange(MVSerial composition, int64_t from, int64_t to);  // up to `to`, and no others
+    void KeepFramesInRange(MVSerial composition, int64_t from, int64_t to);  // removes all others; `to` isn't included
     void DropCompositionFrames(MVSerial composition);
     void Clear() { frames_.clear(); }
 

@@ -34,7 +34,7 @@ LImageBuffer MVFrameFiles::Decode(const MVFilePicture& file) {
     if (!film || film->IsFailed()) {
         film = MakePixelFormatNode(CreateBackwardNode(GetMediaBackend().OpenVideo(file.path)), PixelBGRA32);
     }
-    LPlainTaskContext task;  // a stopped one would count as unreadable
+    LPlainTaskContext task;  // never stops: an interrupted film would count as unreadable
     LVideoFrame frame;
     if (film->IsFailed() || !film->Seek(file.time) || !film->ReadFrame(task, frame)) return {};
     return std::move(frame.image);

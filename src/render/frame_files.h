@@ -1,5 +1,5 @@
-// The pictures of files that a frame shows. What the cache has is taken from it while the scene is read; the rest is
-// read from the disk when the frame is painted, and then kept for the next ones.
+// The pictures of media files in a frame. Cached ones are found while the scene is read. The others are read from the
+// disk before the frame is painted, and then cached.
 #pragma once
 
 #include <map>
@@ -17,7 +17,7 @@ class MVFrameFiles {
 public:
     explicit MVFrameFiles(MVManagerRenderCache& cache) : cache_(cache) {}
 
-    // On the main thread. False: it must be read. A picture that can't be is known, too, as null.
+    // On the main thread. False: call Read later. Unreadable pictures are found as null.
     bool Find(const MVFilePicture& file, std::shared_ptr<const MVPicture>& picture);
 
     std::shared_ptr<const MVPicture> Read(const MVFilePicture& file);  // on one thread

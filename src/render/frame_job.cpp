@@ -24,14 +24,14 @@ bool MVFrameJob::FinishObject(LTaskContext& task, const ObjectWithEffects& objec
     auto image = std::make_shared<LImageBuffer>();
     if (!object.content->Finish(task) || !MVPainterBitmap().Paint(*object.content, *image)) return false;
     render.image = image;
-    const bool isFinal = olderShown_ == olderShown + object.showsOlder;  // nothing in it is an older picture
+    const bool isFinal = olderShown_ == olderShown + object.showsOlder;  // true if it contains no older pictures
     if (object.showsOlder) {
         if (isFinal) results_.push_back({object.place, std::move(render), object.effects});
         return true;
     }
 
     if (!object.effects->Apply(task, *image)) {
-        // What can't be changed is shown as it is.
+        // If the effects fail, the object is shown without them.
         if (task.ShouldStop() || !MVPainterBitmap().Paint(*object.content, *image)) return false;
     }
     picture = {image, object.opacity};

@@ -1,5 +1,5 @@
-// A frame of which everything has been read out of the model. What is left takes longer, and may be done on another
-// thread while the scene is edited: reading files, applying effects, painting.
+// The second half of rendering a frame, after the model has been read: files, effects and painting. It may run on
+// another thread while the scene is edited.
 #pragma once
 
 #include "render/frame_files.h"
@@ -8,23 +8,23 @@
 
 class MVFrameJob {
 public:
-    // False: stopped, or no memory. On any thread, but one job at a time.
+    // False: stopped, or out of memory. On any thread, but only one job at a time.
     bool Run(LTaskContext& task);
 
 private:
     friend class MVManagerRender;
 
-    // An object with effects or masks, painted by itself first.
+    // An object with effects or masks, which is first painted separately.
     struct ObjectWithEffects {
         MVObjectPlace place;
         LRectangle area;  // of the frame
         double opacity;
         std::shared_ptr<MVDrawing> content;
         std::shared_ptr<const MVObjectEffects> effects;
-        MVObjectRender older, render;  // the first without a picture: there is none
+        MVObjectRender older, render;  // `older` has no picture if there is none
         bool showsOlder, isRendering;  // meanwhile
     };
-    // What has been learnt about one: its picture as it is seen or, with effects, as they are still to be applied.
+    // The result for an object: its final picture, or the one to which a thread still has to apply effects.
     struct Result {
         MVObjectPlace place;
         MVObjectRender render;
@@ -41,12 +41,12 @@ private:
     MVDrawing drawing_;
     std::shared_ptr<LImageBuffer> frame_;
     bool isDone_ = false;
-    int nested_ = 0;      // compositions that objects show, so far
-    int olderShown_ = 0;  // pictures of objects that are being rendered anew
+    int nested_ = 0;      // nested compositions so far
+    int olderShown_ = 0;  // objects shown in an older state, since they are being rendered
     std::vector<Result> results_;
-    std::vector<MVSerial> changed_;  // objects, since the scene was read
+    std::vector<MVSerial> changed_;  // objects changed since the scene was read
 
-    // A frame that looks as it does in the film, and may be kept to be played from memory.
+    // True if the frame looks as in the film, so that it may be cached for playing.
     struct Final {
         MVSerial composition;
         int64_t time;

@@ -1,16 +1,16 @@
-// A part of a sound again and again, without a gap. Its frames are counted on, as if the repetitions were written one
-// behind the other.
+// Repeats a part of a sound without gaps. Positions count on through all repetitions.
 #pragma once
 
 #include "audio/core/source.h"
 
 class MVLoopedSound : public LSoundSourceFilter {
 public:
-    // Everything up to `end`, then from `start` to `end`. In frames, which needn't be whole: no rounding adds up.
+    // Plays up to `end`, then again and again from `start` to `end`. The frames may be fractions, so that rounding
+    // errors don't add up.
     MVLoopedSound(const LSoundSource& sound, double start, double end);
 
-    void SetEnd(double end);      // before it is read; it doesn't loop then
-    void SetLooping(bool loops);  // false: it ends with the repetition that is being read
+    void SetEnd(double end);      // call it before reading; without a loop the sound ends there
+    void SetLooping(bool loops);  // false: the current repetition is the last one
 
     void Read(int32_t* samples, int64_t frames) override;
     int64_t GetPosition() const override { return position_; }
@@ -19,10 +19,10 @@ public:
 
 private:
     int64_t GetEndOf(int64_t pass) const;  // pass 0 is the first one
-    int64_t FindPass() const;              // that the position lies in
+    int64_t FindPass() const;              // the repetition that contains the position
 
     const double start_;
     double end_;
     int64_t position_ = 0, length_;
-    bool isPlaced_ = false;  // the input stands where the position is
+    bool isPlaced_ = false;  // the input is at the matching position
 };

@@ -15,16 +15,16 @@
 
 namespace {
 
-constexpr uint64_t kShinesThrough = 1;  // objects there look different from those in front of them
+constexpr uint64_t kShinesThrough = 1;  // tells the objects behind from the same ones in front
 constexpr double kNowOpacity = 0.8;
-constexpr size_t kFirstBatch = 16;  // objects that are drawn before anyone asks whether they hide the others
-constexpr size_t kMore = 16;        // times as many are drawn next: threads wait for each other after each batch
+constexpr size_t kFirstBatch = 16;  // objects drawn before the first check whether they hide the others
+constexpr size_t kMore = 16;        // growth of the batches, since threads wait for each other after each one
 
 size_t LimitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
 }
 
-// All cores can draw these at once: they read nothing but the object.
+// Plain shapes need only their own data, so all cores can draw them at once.
 bool IsPlainShape(const MVObject& object) {
     return object.Type() == MVNodeType::ShapeObject && !MVObjectEffects::AreOn(object);
 }
@@ -95,7 +95,7 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::FindPreview(const MVSourceC
 std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposition& composition, int64_t time,
                                                           const MVMatrix& view, LSize size,
                                                           std::optional<int64_t> through) {
-    std::swap(previews_[0], previews_[1]);  // the last one is still being shown
+    std::swap(previews_[0], previews_[1]);  // the latest one is still being shown
     auto& preview = previews_[0];
     if (!preview || preview.use_count() > 1) preview = std::make_shared<LImageBuffer>();
     const bool isTransparent = composition.background == MVSourceComposition::None;
@@ -116,7 +116,7 @@ std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposit
 std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job) {
     if (!EndFrame(job)) return nullptr;
     const auto& kept = job.final_;
-    auto frame = std::move(job.frame_);  // the job may live on, and this memory is wanted for the next frame but one
+    auto frame = std::move(job.frame_);  // its memory is reused, even if the job lives longer
     if (kept && job.changed_.empty() && frames_.IsView(frame->GetSize(), kept->view)) {
         frames_.Store(kept->composition, kept->time, frame);
     }
@@ -130,7 +130,7 @@ std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<L
 }
 
 bool MVManagerRender::EndFrame(MVFrameJob& job) {
-    // What was cleared meanwhile stays so.
+    // If the caches were cleared in the meantime, the results are dropped.
     if (!std::erase_if(jobs_, [&](const auto& open) { return open.get() == &job; })) return job.isDone_;
     job.files_.Keep();
     for (MVFrameJob::Result& result : job.results_) {
@@ -184,7 +184,7 @@ void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceCompositi
     switch (composition.background) {
         case MVSourceComposition::None: break;
         case MVSourceComposition::Solid: fill(SolidBrush(composition.backgroundColor.ToGuiColor())); break;
-        case MVSourceComposition::Image: {  // in its own size, side by side
+        case MVSourceComposition::Image: {  // tiled, in its own size
             if (!composition.backgroundImage) break;
             if (backgroundImage_ != composition.backgroundImage) {
                 backgroundImage_ = composition.backgroundImage;
@@ -204,7 +204,7 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
     const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(RoundToInteger(time));
     const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
     if (isBlended) {
-        // They are put together by themselves: what lies under the composition isn't blended.
+        // A layer of its own, so that blend modes don't affect objects below the composition.
         MVDrawing::Group layer = {
             .content = std::make_unique<MVDrawing>(drawing.GetSize()), .isLayer = true, .opacity = view.opacity};
         for (const MVObject* object : objects) {
@@ -218,7 +218,7 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
         drawing.AddGroup({}, std::move(layer));
         return;
     }
-    // From the front to the back, more at once the farther it goes: nobody looks at what is hidden.
+    // Draws from front to back, in growing batches, and stops when everything behind is hidden.
     std::vector<MVDrawing> parts;
     parts.reserve(objects.size());
     for (size_t i = 0; i < objects.size(); ++i) parts.emplace_back(drawing.GetSize());

@@ -1,4 +1,4 @@
-// Turns a composition at a time into a picture.
+// Renders a composition at a time.
 //
 //   MVManagerRender render;
 //   MVMatrix view;
@@ -6,9 +6,8 @@
 //   LImageBuffer frame;
 //   if (!render.RenderFrame(task, composition, time, view, size, frame)) ...   stopped, or no memory
 //
-// It reads the composition at once, before it asks the task for the first time: what events change meanwhile does no
-// harm. On other threads than the main one give it a private copy (MVProject::MakePrivateCopy), or leave only the
-// second half of the work to them:
+// The composition is read completely before the task is asked for the first time, so changes by events do no harm. On
+// other threads render a private copy (MVProject::MakePrivateCopy), or move only the second half of the work there:
 //
 //   job = render.BeginPreview(composition, time, view, size);
 //   thread.StartThread([job](LTaskContext& task) { job->Run(task); });
@@ -28,15 +27,16 @@
 class MVObjectShape;
 class MVObjectText;
 
-// What is shown behind transparent pictures of that size.
+// The chequered background behind transparent pictures of that size.
 LGuiBrush TransparencyGrid(LSize size);
 
-// What may be kept in memory, in bytes.
+// Limits for cached data, in bytes.
 struct MVRenderLimits {
     size_t frames, others;
 
     static MVRenderLimits FromSettings();
-    static MVRenderLimits ForMemory(size_t frames, size_t others, uint64_t physical);  // what such a machine can spare
+    // Limited by the machine's memory.
+    static MVRenderLimits ForMemory(size_t frames, size_t others, uint64_t physical);
 };
 
 class MVManagerRender {
@@ -44,57 +44,57 @@ public:
     explicit MVManagerRender(std::unique_ptr<MVPainter> painter = std::make_unique<MVPainterBitmap>(),
                              MVRenderLimits limits = MVRenderLimits::FromSettings());
 
-    // The view leads from composition units to the pixels of the frame, which becomes BGRA32 and premultiplied.
+    // `view` maps composition units to the pixels of the frame, which becomes premultiplied BGRA32.
     bool RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
                      LSize size, LImageBuffer& frame);
-    // The same in two halves, as with previews.
+    // The first half of RenderFrame; then call Run of the job.
     std::shared_ptr<MVFrameJob> BeginFrame(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
                                            LSize size, std::shared_ptr<LImageBuffer> frame);
     bool EndFrame(MVFrameJob& job);
 
-    // One object by itself with its effects and masks, but at full opacity, for whoever moves pictures on their own.
+    // Renders one object with its effects and masks at full opacity, for exports that move pictures themselves.
     // `place` leads from its pixels to those of the frame, outside of which it isn't drawn. Null: nothing is seen of
     // it, it was stopped, or there is no memory. Call it without effect threads.
     std::shared_ptr<const LImageBuffer> RenderObjectEffects(LTaskContext& task, const MVObject& object, double time,
                                                             const MVMatrix& view, LSize size, MVMatrix& place);
 
-    // For the canvas: the same, from memory where it can be; a scene without background lies on the grid. Null:
-    // stopped, or no memory.
+    // For the canvas: uses cached frames, and shows the chequered grid behind scenes without background. Null: stopped,
+    // or out of memory.
     std::shared_ptr<const LImageBuffer> RenderPreview(LTaskContext& task, const MVSourceComposition& composition,
                                                       int64_t time, const MVMatrix& view, LSize size);
     std::shared_ptr<const LImageBuffer> FindPreview(const MVSourceComposition& composition, int64_t time,
                                                     const MVMatrix& view, LSize size);  // null: not in memory
-    // `through`: another time, at which the scene shines through.
+    // `through`: another time, at which the scene is shown behind this one (onion skin).
     std::shared_ptr<MVFrameJob> BeginPreview(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
                                              LSize size, std::optional<int64_t> through = {});
-    std::shared_ptr<const LImageBuffer> EndPreview(MVFrameJob& job);  // keeps what was learnt, also by a stopped one
+    std::shared_ptr<const LImageBuffer> EndPreview(MVFrameJob& job);  // also keeps the results of a stopped job
 
     // With them, objects whose effects take long are shown as they were until the threads are done. Then
     // `onRendersArrived` asks for the frame again. Without them every frame is final, and previews are kept: for films,
     // and for playing from memory.
     void SetEffectThreads(bool on);
-    void SetSmoothPictures(bool on) { smoothsPictures_ = on; }  // the preview's setting is where it starts
+    void SetSmoothPictures(bool on) { smoothsPictures_ = on; }  // initially the setting for previews
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
-    bool LacksMemory() const { return cache_.IsTooSmall(); }  // what it could keep is rendered again and again
+    bool LacksMemory() const { return cache_.IsTooSmall(); }  // results that don't fit are rendered for each frame
     bool LacksMemoryFor(MVSerial object) const { return cache_.IsTooSmallFor(object); }
     MVFrameCache& Frames() { return frames_; }
 
-    // To be called after each edit of the scene. Both also forget the kept frames.
-    void MarkObjectChanged(MVSerial object);  // 0: all of them, as after undo
-    void Clear();                             // also files that may have changed
+    // Call one of these after each edit of the scene. Both also drop cached frames.
+    void MarkObjectChanged(MVSerial object);  // 0: all objects, as after undo
+    void Clear();                             // also drops files that may have changed
 
 private:
-    // How what is being drawn is seen.
+    // The view of the object or composition that is being drawn.
     struct View {
         MVMatrix toPixels;
         double opacity = 1;
-        uint64_t shownBy = 0;  // as in MVObjectPlace
-        double speed = 1;      // at which others play the composition that is drawn
+        uint64_t shownBy = 0;  // see MVObjectPlace
+        double speed = 1;      // the speed at which outer objects play this composition
     };
 
     std::shared_ptr<MVFrameJob> Begin(LSize size, std::shared_ptr<LImageBuffer> frame);
-    // `behind`: what is seen through the composition.
+    // `behind`: true if the composition is shown through another one.
     void DrawComposition(MVDrawing& drawing, const MVSourceComposition& composition, int64_t time, const View& view,
                          const std::optional<LGuiBrush>& behind);
     void DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view);
@@ -103,9 +103,9 @@ private:
 
     void DrawObjectWithEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view);
 
-    // Without its effects and masks, at the opacity of the view.
+    // Draws it without effects and masks, at the opacity of the view.
     void DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);
-    // From here on the view leads from the object to the pixels.
+    // Here `view` maps the object to pixels.
     void DrawNestedComposition(MVDrawing& drawing, const MVObject& object, double time, const View& view);
     void DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);
     void DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view);
@@ -119,8 +119,8 @@ private:
     MVManagerRenderCache cache_;
     MVPathParts parts_;
     MVFrameCache frames_;
-    std::array<std::shared_ptr<LImageBuffer>, 2> previews_;  // the last ones: their memory is used again
-    std::vector<std::shared_ptr<MVFrameJob>> jobs_;          // begun and not ended; the last one is being read
+    std::array<std::shared_ptr<LImageBuffer>, 2> previews_;  // the latest ones, to reuse their memory
+    std::vector<std::shared_ptr<MVFrameJob>> jobs_;          // unfinished jobs; the last one is being read
     MVEffectThreads threads_;
     bool usesThreads_ = true;
     bool smoothsPictures_;

@@ -17,13 +17,13 @@ constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
 
 const auto isOn = [](const auto& node) { return node.enabled; };
 
-// Particles move although nothing has keys.
+// Particles move without keys.
 bool HasParticles(const MVObject& object) {
     return std::ranges::any_of(object.GetEffects().Effects(),
                                [](const MVEffect& effect) { return IsParticleEffectId(effect.effectId); });
 }
 
-// Whether something in there comes, goes or fades, although it has no other keys.
+// True if an object appears, disappears or fades without keys.
 bool Changes(const MVSourceComposition& scene) {
     return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
         const int64_t start = object.GetStart();
@@ -32,12 +32,12 @@ bool Changes(const MVSourceComposition& scene) {
     });
 }
 
-// Capped at white.
+// Adds with saturation.
 L_VECTORIZED void AddRow(uint8_t* to, const uint8_t* from, int bytes) {
     for (int i = 0; i < bytes; ++i) to[i] = static_cast<uint8_t>(std::min(to[i] + from[i], 255));
 }
 
-// By all threads. A feathered mask has to be painted as a whole: it does so itself.
+// On all cores. A feathered mask can't be divided, and uses all cores itself.
 bool RenderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, const MVMatrix& matrix, double time,
                 double pixelScale) {
     if (mask.GetFeather().GetValueAtTime(time) > 0) return mask.Render(task, image, matrix, time, pixelScale);
@@ -50,7 +50,7 @@ bool RenderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, con
     return done && !task.ShouldStop();
 }
 
-// Gives a single picture, whatever time is asked for.
+// A source with a single picture for all times.
 class OnePicture : public LMediaSource {
 public:
     explicit OnePicture(LImageBuffer image) : image_(std::move(image)) {

@@ -1,5 +1,5 @@
-// What happens to an object after it was painted by itself: its effects, then its masks. All that they need is copied
-// out of the model, so that a thread can work with it while the scene is edited.
+// Applies effects and masks to the picture of an object. All their values are copied from the model, so that a thread
+// can work while the scene is edited.
 #pragma once
 
 #include "corelib/threads/task_context.h"
@@ -8,14 +8,13 @@
 
 class MVObjectEffects {
 public:
-    static bool AreOn(const MVObject& object);  // any of them
+    static bool AreOn(const MVObject& object);  // true if it has any effects or masks
 
-    // `matrix` leads from the object to the pixels of its picture.
+    // `matrix` maps the object to the pixels of its picture.
     static std::shared_ptr<const MVObjectEffects> Copy(const MVObject& object, double time, const MVMatrix& matrix,
                                                        double pixelScale);
 
-    // Changes the picture, which is BGRA32 and premultiplied. False, with an undefined picture, when stopped or without
-    // memory.
+    // Changes a premultiplied BGRA32 picture. False: stopped, or out of memory; the picture is then undefined.
     bool Apply(LTaskContext& task, LImageBuffer& picture) const;
 
 private:
@@ -29,10 +28,10 @@ private:
     MVEffectView view_;
 };
 
-bool LooksAlwaysTheSame(const MVObject& object);  // but for its opacity
+bool LooksAlwaysTheSame(const MVObject& object);  // ignores the opacity
 
-// How large an object is seen: the pixels of both its sides, in 20,000.
+// The scale of an object: the sum of its sides in pixels, divided by 20,000.
 double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix);
 
-// How far effects and masks reach beyond what they are applied to, in pixels, up to `most`.
+// How far effects and masks extend beyond the object, in pixels, at most `most`.
 int GetEffectMargin(const MVObject& object, double time, double pixelScale, int most);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A stroke is good for sizes up to these parts of the one that it was made for.
+// An outline can be used at scales between these factors of the one that it was made for.
 constexpr double kSmallest = 0.4, kLargest = 1.5;
 constexpr size_t kMostStrokes = 3;  // of an object: its composition may be shown in several sizes at once
 
@@ -27,7 +27,7 @@ platform::Path MakeStroke(const LPathBuilder& outline, const LLineStyle& style, 
     platform::Path pixels, stroke;
     pixels.add(outline.GetPath(), {scale, 0, 0, scale, 0, 0});
     const auto& elements = outline.Elements();
-    // Ends that meet are joined, or both would be seen.
+    // If both ends meet, the path is closed to get a join there.
     if (elements.back().kind != LPathBuilder::Element::Close && elements.back().end == elements.front().end) {
         pixels.close();
     }

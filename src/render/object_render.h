@@ -1,4 +1,4 @@
-// An object that was painted by itself, for its effects and masks.
+// The separate picture of an object, for effects and masks.
 #pragma once
 
 #include <memory>
@@ -7,17 +7,18 @@
 #include "model/node.h"
 #include "model/values/matrix.h"
 
-// It is known by the objects that show its composition, too: each of them may show it in another size.
+// Identifies an object together with the outer objects that show its composition, since each may show it in another
+// size.
 struct MVObjectPlace {
     MVSerial object = 0;
-    uint64_t shownBy = 0;  // 0: one is looking at the composition itself
+    uint64_t shownBy = 0;  // 0: the composition itself is being viewed
     auto operator<=>(const MVObjectPlace&) const = default;
 };
 
 struct MVObjectRender {
     std::shared_ptr<const LImageBuffer> image;  // premultiplied
-    MVMatrix matrix;                            // from the object to the pixels of the image
-    double time = 0;                            // of the object; 0 when it always looks the same
-    bool isComposition = false;                 // other objects are seen in it
-    bool isValid = true;                        // false: the object has changed since
+    MVMatrix matrix;                            // maps the object to the image's pixels
+    double time = 0;                            // in the object's time; 0 if it never changes
+    bool isComposition = false;                 // it shows other objects
+    bool isValid = true;                        // false: the object has changed since it was made
 };

@@ -1,4 +1,4 @@
-// Turns drawings into pixels. Both kinds give the same picture, but for the last bit and the edges of turned photos.
+// Paints drawings. Both painters give the same picture, except for rounding and the edges of rotated photos.
 #pragma once
 
 #include <map>
@@ -11,20 +11,21 @@ class MVPainter {
 public:
     virtual ~MVPainter() = default;
 
-    // The target becomes BGRA32, premultiplied, and as large as the drawing. False for lack of memory.
+    // The target becomes premultiplied BGRA32 with the drawing's size. False: out of memory.
     virtual bool Paint(const MVDrawing& drawing, LImageBuffer& target) = 0;
 };
 
-// By all cores.
+// Paints on all cores.
 class MVPainterBitmap : public MVPainter {
 public:
     bool Paint(const MVDrawing& drawing, LImageBuffer& target) override;
 
-    // Some steps of a drawing, as they are seen in an area of it.
+    // Paints some steps of a drawing within an area.
     static bool PaintSteps(MVDrawing::Steps steps, const LRectangle& area, LImageBuffer& target);
 };
 
-// Photos by the graphics card, everything else by the bitmap painter; that one does it all where there is no OpenGL.
+// Paints photos with the graphics card, and everything else with the bitmap painter. Without OpenGL that one paints
+// everything.
 class MVPainterOpenGL : public MVPainter {
 public:
     bool Paint(const MVDrawing& drawing, LImageBuffer& target) override;
@@ -43,7 +44,7 @@ private:
     void SetPlace(const MVMatrix& place);
 
     LGLContextLock gl_;
-    std::map<const LImageBuffer*, Photo> photos_;  // those of the last frame
+    std::map<const LImageBuffer*, Photo> photos_;  // the photos of the last frame
     LSize size_;
     int clips_ = 0;
 };

@@ -14,12 +14,13 @@ platform::Rect RectOf(const LRectangle& r) {
             static_cast<double>(r.Height())};
 }
 
-// What one thread paints at once. Small shapes rarely lie in two of them, and its pixels stay in the processor's cache.
+// Tiles, each painted by one thread. Their size keeps the pixels in the processor's cache, and most small shapes within
+// one tile.
 class Tiles {
 public:
     explicit Tiles(const LRectangle& area) : area_(area), columns_(std::max(1, area.Width() / kWidth)) {
         const int forAll =
-            area.Height() * columns_ / (ParallelThreads() * 4);  // so that nobody waits long for the last
+            area.Height() * columns_ / (ParallelThreads() * 4);  // so that no thread waits long for the last tile
         height_ = std::clamp(forAll, kLowest, kHighest);
     }
     int Count() const { return columns_ * ((area_.Height() + height_ - 1) / height_); }
@@ -36,8 +37,8 @@ private:
     int columns_, height_ = 0;
 };
 
-// Layers of one thread, each within the one before. Their memory is kept for the next frame: the system takes longer to
-// give new pages than most layers take to paint.
+// The nested layers of one thread. Their memory is kept for the next frame, since getting new pages from the system
+// takes longer than painting most layers.
 class Layers {
 public:
     static Layers& OfThisThread() {
@@ -45,7 +46,7 @@ public:
         return instance;
     }
 
-    // Calls `paint(layer)` with a transparent picture of that size. False: no memory.
+    // Calls `paint(layer)` with a transparent picture of that size. False: out of memory.
     template <class Paint>
     bool WithLayer(LSize size, Paint paint) {
         const size_t depth = depth_++;
@@ -70,7 +71,7 @@ private:
     size_t depth_ = 0;
 };
 
-// Some of the drawing's pixels, painted by one thread.
+// An area of the drawing, painted by one thread.
 class Surface {
 public:
     Surface(LImageBuffer& pixels, const LRectangle& area)
@@ -86,7 +87,7 @@ public:
     void Paint(const MVDrawing::Step& step) {
         std::visit([&](const auto& what) { Paint(step, what); }, step.what);
     }
-    bool HasFailed() const { return hasFailed_; }  // for lack of memory
+    bool HasFailed() const { return hasFailed_; }  // out of memory
 
 private:
     void Paint(const MVDrawing::Step& step, const MVDrawing::FillRef& fill) {
@@ -148,7 +149,7 @@ bool MVPainterBitmap::Paint(const MVDrawing& drawing, LImageBuffer& target) {
 
 bool MVPainterBitmap::PaintSteps(MVDrawing::Steps steps, const LRectangle& area, LImageBuffer& target) {
     if (!target.Create(LImageFormat(PixelBGRA32, area.Width(), area.Height(), LAlpha::Premultiplied))) return false;
-    // Each tile searches all steps for its own: what it compares lies side by side in memory.
+    // Each tile compares its area with the bounds of all steps, which are stored in one array.
     std::vector<LRectangle> bounds;
     std::vector<size_t> hiding;
     bounds.reserve(steps.size());

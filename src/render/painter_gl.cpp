@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr int kSamples = 4;  // a pixel, for the edges of photos
+constexpr int kSamples = 4;  // samples for each pixel, for the edges of photos
 
 LMatrix ToMatrix(const MVMatrix& m) {
     const auto part = [](double value) { return static_cast<float>(value); };
@@ -38,16 +38,16 @@ bool MVPainterOpenGL::Paint(const MVDrawing& drawing, LImageBuffer& target) {
     const bool done = DrawSteps(drawing.GetSteps());
     std::erase_if(photos_, [](const auto& entry) { return !entry.second.isUsed; });
     target.Reformat(format);
-    // A graphics card may lack the memory for a large photo.
+    // The graphics card may not have enough memory for a large photo.
     return (gl_.ReadBack(target) && done) || MVPainterBitmap().Paint(drawing, target);
 }
 
-// From the pixels of the frame, downwards, to the space of OpenGL.
+// Maps pixels of the frame, with y downwards, to OpenGL's coordinates.
 void MVPainterOpenGL::SetPlace(const MVMatrix& place) {
     gl_.SetProjection(ToMatrix(place * MVMatrix{2.0 / size_.width, 0, 0, -2.0 / size_.height, -1, 1}));
 }
 
-// Everything between two photos is painted as one picture.
+// All steps between two photos are painted as one picture.
 bool MVPainterOpenGL::DrawSteps(MVDrawing::Steps steps) {
     size_t first = 0;
     for (size_t i = 0; i <= steps.size(); ++i) {
@@ -90,7 +90,7 @@ bool MVPainterOpenGL::DrawPicture(const MVDrawing::Step& step, const MVDrawing::
     return true;
 }
 
-// The stencil counts the clips that a pixel lies in.
+// The stencil counts the clips that contain a pixel.
 bool MVPainterOpenGL::DrawClipped(const MVDrawing::Step& step, const MVDrawing::Group& group) {
     const LGLFunctions& gl = GL();
     const auto count = [&](int from, GLenum change) {

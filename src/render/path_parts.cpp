@@ -27,8 +27,8 @@ struct Figure {
     double left, top, right, bottom;
 };
 
-// Calls `take(figures)` for parts that never share a pixel, wherever they are moved. `least`: the elements of a part;
-// the last one may have fewer.
+// Calls `take(figures)` for parts that never share a pixel, wherever the path is moved. A part has at least `least`
+// elements, except for the last one.
 template <class Take>
 void CutAtGaps(std::span<Figure> figures, double Figure::*begin, double Figure::*end, size_t least, Take take) {
     std::ranges::sort(figures, {}, begin);
@@ -51,7 +51,7 @@ std::vector<MVPathPart> SplitPath(std::span<const platform::Path::Element> eleme
     for (size_t i = 0; i < elements.size(); ++i) {
         if (elements[i].kind == 'Z') continue;
         const MVPoint p = place.Map({elements[i].p.x, elements[i].p.y});
-        if (!std::isfinite(p.x + p.y)) return {};  // nobody can see where it lies
+        if (!std::isfinite(p.x + p.y)) return {};  // not a valid place
         if (elements[i].kind == 'M') figures.push_back({i, i, p.x, p.y, p.x, p.y});
         Figure& figure = figures.back();
         figure.left = std::min(figure.left, p.x);

@@ -1,5 +1,5 @@
-// Long paths in parts that can be painted one after the other, such as lines of text and words in them: then nobody
-// looks at all of a path to paint some of it. Most objects keep theirs from frame to frame, wherever they move.
+// Divides long paths into parts that can be painted separately, such as lines and words of a text, so that a tile needs
+// only the parts inside it. The parts are kept from frame to frame while the path doesn't change.
 #pragma once
 
 #include <map>
@@ -19,14 +19,14 @@ class MVPathParts {
 public:
     static bool IsLong(const platform::Path& path);
 
-    void BeginFrame();  // what the last frame didn't use is forgotten
+    void BeginFrame();  // drops entries that the last frame didn't use
 
     using Parts = std::shared_ptr<const std::vector<MVPathPart>>;
-    Parts Get(const platform::Path& path, const MVMatrix& place);  // on any thread. `place` leads to pixels
+    Parts Get(const platform::Path& path, const MVMatrix& place);  // on any thread; `place` maps the path to pixels
 
 private:
     struct Entry {
-        platform::Path whole;  // while it's kept, no other path has its elements' address
+        platform::Path whole;  // keeps the elements alive, whose address is the key
         MVMatrix place;
         Parts parts;
         bool isUsed = true;

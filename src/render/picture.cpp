@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int kSmallest = 64;      // pixels a side: not worth halving
-constexpr double kLargePixel = 2;  // smaller ones of a picture would come out in uneven sizes
+constexpr int kSmallest = 64;      // length of a side in pixels; smaller pictures aren't halved
+constexpr double kLargePixel = 2;  // enlarged pixels below this size would look uneven
 
 }  // namespace
 

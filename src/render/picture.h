@@ -1,5 +1,5 @@
-// A decoded picture as painters want it: its colours multiplied by their alpha, and for small places also at halves of
-// its size, so that a photo isn't read as a whole for each frame.
+// A decoded picture for painting: premultiplied, and also in smaller copies, each half as large as the one before, so
+// that a photo that is shown small is painted fast.
 #pragma once
 
 #include <array>
@@ -13,15 +13,15 @@ public:
 
     bool HasPixels() const { return sizes_[0]->HasPixels(); }
     LSize GetSize() const { return sizes_[0]->GetSize(); }
-    size_t GetByteSize() const;  // with all that it may come to hold
+    size_t GetByteSize() const;  // including smaller copies that aren't made yet
 
-    // `place` leads from the pixels of its full size, and then from those of the picture that is given back. Unless it
-    // is to be smooth, much enlarged pixels keep their edges.
+    // `place` maps the pixels of the full size; it is changed to map those of the returned picture. Unless `smooth` is
+    // set, greatly enlarged pixels keep sharp edges.
     MVDrawing::Picture GetFor(MVMatrix& place, double opacity, bool smooth) const;
 
 private:
     const std::shared_ptr<const LImageBuffer>& GetHalved(size_t times) const;
 
     bool isOpaque_ = false;
-    mutable std::array<std::shared_ptr<const LImageBuffer>, 8> sizes_;  // null: not asked for yet
+    mutable std::array<std::shared_ptr<const LImageBuffer>, 8> sizes_;  // null: not made yet
 };

@@ -1,5 +1,5 @@
-// What the renderer keeps because it was costly to make: decoded pictures, open films, objects with their effects.
-// When there is no more room, what has not been used for the longest time goes first.
+// The renderer's cache of decoded pictures, open films, and objects with their effects. If it is full, the least
+// recently used entries are removed.
 #pragma once
 
 #include <map>
@@ -16,21 +16,21 @@ class MVManagerRenderCache {
 public:
     explicit MVManagerRenderCache(size_t limit) : limit_(limit) {}  // in bytes
 
-    void BeginFrame();  // what is used from now on stays until the next one
+    void BeginFrame();  // entries that are used from now on stay until the next frame
     void Clear() { *this = MVManagerRenderCache(limit_); }
 
-    // Pictures of files. Null: it must be read. It points to null where that failed, a little while ago.
+    // Pictures of files. Null: it must be read. A pointer to null: reading failed a moment ago.
     const std::shared_ptr<const MVPicture>* FindPicture(const std::string& path, int64_t time);
     void StorePicture(const std::string& path, int64_t time, std::shared_ptr<const MVPicture> picture);
-    LMediaSourceRef TakeFilm(const std::string& path);  // null: it isn't open
+    LMediaSourceRef TakeFilm(const std::string& path);  // null: the film isn't open
     void StoreFilm(const std::string& path, LMediaSourceRef film);
 
-    const MVObjectRender* FindEffectRender(const MVObjectPlace& place);  // null: none; valid until the next call
+    const MVObjectRender* FindEffectRender(const MVObjectPlace& place);  // null: not found; valid until the next call
     void StoreEffectRender(const MVObjectPlace& place, MVObjectRender render);
-    void InvalidateEffectRenders(MVSerial object);  // also of what shows it; 0: of all objects
+    void InvalidateEffectRenders(MVSerial object);  // also of objects that show it; 0: of all objects
 
-    bool MakeRoom(size_t bytes);                     // false: what this frame uses leaves none
-    bool IsTooSmall() const { return isTooSmall_; }  // for what the last frame would have kept
+    bool MakeRoom(size_t bytes);                     // false: the current frame uses all of it
+    bool IsTooSmall() const { return isTooSmall_; }  // for the results of the last frame
     bool IsTooSmallFor(MVSerial object) const { return unkept_.contains(object); }  // with its effects
     size_t GetByteSize() const { return held_; }
     size_t GetLimit() const { return limit_; }
@@ -39,13 +39,13 @@ private:
     struct Key {
         std::string file;  // or
         MVObjectPlace place;
-        bool isFilm = false;  // the decoder of the file, not its picture
+        bool isFilm = false;  // the entry is the open film, not a picture
         auto operator<=>(const Key&) const = default;
     };
     struct FilePicture {
         std::shared_ptr<const MVPicture> picture;  // null: it can't be read
         int64_t time = 0;                          // in the film
-        int64_t triedAt = 0;                       // by the clock
+        int64_t triedAt = 0;                       // system time
     };
     struct Entry {
         std::variant<FilePicture, LMediaSourceRef, MVObjectRender> content;
@@ -61,7 +61,7 @@ private:
 
     std::map<Key, Entry> entries_;
     size_t limit_;
-    std::set<MVSerial> unkept_;          // objects whose renders found no room in the last frame
+    std::set<MVSerial> unkept_;          // objects whose pictures didn't fit in the last frame
     size_t held_ = 0, usedInFrame_ = 0;  // bytes
     uint64_t uses_ = 1, frameStart_ = 1;
     bool isTooSmall_ = false;

@@ -1,4 +1,4 @@
-// Objects with effects or masks: they are painted by themselves, changed, and put in their place as pictures.
+// Objects with effects or masks: they are painted separately, changed, and drawn as pictures.
 #include <algorithm>
 #include <cmath>
 
@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double kMissing = 2;  // pixels that an older picture may lack at its edges
+constexpr double kMissing = 2;  // pixels that may be missing at the edges of an older picture
 
 LRectangle Grown(const LRectangle& area, int margin) {
     return {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
@@ -23,7 +23,7 @@ MVMatrix Inverse(MVMatrix matrix) {
     return matrix;
 }
 
-// Whether the picture shows all that would be seen in another one, to whose pixels `matrix` leads.
+// True if the picture covers everything visible in a new one, whose pixels `matrix` maps to.
 bool ShowsAll(const MVObjectRender& render, const MVMatrix& matrix, LSize size) {
     const MVMatrix toRender = Inverse(matrix) * render.matrix;
     const MVQuad quad = toRender.TransformQuad(MVQuad({0, 0, 1.0 * size.width, 1.0 * size.height}));
@@ -61,7 +61,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     const double pixelScale = GetPixelScale(bounds, toPixels);
     const int most = std::max(frame.Width(), frame.Height());
     const int margin = GetEffectMargin(object, time, pixelScale, most);
-    // What lies beside the frame may be blurred into it, or belong to a block that is seen in part.
+    // Pixels outside the frame may be blurred into it, or belong to a block at its edge.
     const double block = std::ceil(GetLargestBlock(object.GetEffects(), time, pixelScale));
     const LRectangle area =
         Grown(all, margin).Intersected(Grown(frame, std::max(margin, static_cast<int>(std::min(block, 1.0 * most)))));

@@ -1,4 +1,4 @@
-// What is heard while somebody drags the time cursor: at each place a short piece of the mix, then silence.
+// The sound while the time cursor is dragged: a short piece of the mix at each place, then silence.
 #pragma once
 
 #include <mutex>
@@ -9,7 +9,7 @@ class MVScrubSoundSource : public LSoundSourceBase {
 public:
     explicit MVScrubSoundSource(const LSoundSource& mix);
 
-    // In frames of the mix; what is left of the piece before is dropped. [any thread]
+    // In frames of the mix. Drops the rest of the piece before. [any thread]
     void PlayPiece(int64_t start, int64_t frames);
 
     void Read(int32_t* samples, int64_t frames) override;
@@ -24,7 +24,7 @@ private:
     Piece TakePiece(int64_t frames);
 
     const LSoundSource mix_;
-    std::mutex lock_;  // of the piece alone: making the sound takes longer than the main thread may wait
+    std::mutex lock_;  // protects only the piece, since mixing takes too long for the main thread to wait
     Piece piece_;
 };
 

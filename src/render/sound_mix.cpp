@@ -15,10 +15,10 @@
 
 namespace {
 
-constexpr int kSampleRate = 44100, kChannels = 2;  // of nested compositions, whatever mix they are in
-constexpr int kMostNested = 1000;                  // a damaged project may hold twice as many at each level
+constexpr int kSampleRate = 44100, kChannels = 2;  // of nested compositions, independent of the mix
+constexpr int kMostNested = 1000;                  // the number may double with each level of a damaged project
 
-// The sound of an object, which starts with its first frame, and when it is heard.
+// The sound of an object with its time span. The sound starts with the object's first frame.
 struct Track {
     LSoundSource sound;
     int64_t start = 0, duration = 0;  // milliseconds of the composition
@@ -26,7 +26,7 @@ struct Track {
 
 class MVCompositionSoundSource : public LSoundSourceBase {
 public:
-    // The tracks have the format of the mix.
+    // All tracks must have the format of the mix.
     MVCompositionSoundSource(const std::vector<Track>& tracks, int32_t sampleRate, int channels, int32_t peak,
                              int64_t duration)
         : LSoundSourceBase(sampleRate, channels, peak),
@@ -57,7 +57,7 @@ private:
     struct PlacedTrack {
         LSoundSource sound;
         int64_t start, end;  // frames of the mix
-        int64_t next = -1;   // the frame that the sound gives next
+        int64_t next = -1;   // the next frame of the sound
     };
 
     void Add(PlacedTrack& track, int32_t* samples, int64_t frames) {
@@ -75,7 +75,7 @@ private:
     int64_t position_ = 0;
 };
 
-// Makes sources of what the model holds.
+// Builds the sources for objects of the model.
 class MixBuilder {
 public:
     explicit MixBuilder(MVManagerFileCache& cache) : cache_(cache) {}
@@ -123,7 +123,7 @@ Track MixBuilder::MakeTrack(const MVObject& object) {
     return track;
 }
 
-// The decoded sound, which is made when a file comes into a project; else the file itself.
+// Opens the cached sound of a media file, or else the file itself.
 LSoundSource MixBuilder::OpenItem(const std::string& path) {
     const std::string cached = cache_.Find(path, MVCacheKind::Sound);
     if (!cached.empty()) return OpenWaveReader(cached);
@@ -153,7 +153,7 @@ LSoundSource MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSou
     return MakeClipSound(OpenItem(item.path), start, start + length, clip);
 }
 
-// At another speed each object inside plays at that speed, so that their effects sound as ever.
+// The speed is applied to each object inside, so that their effects keep their sound.
 LSoundSource MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceComposition& source) {
     if (++nested_ > kMostNested) return {};
     LSoundSource mix;

@@ -1,5 +1,5 @@
-// A picture that is stored within the project, as a PNG. It never changes, so copies share it; what it is made from,
-// pixels or a PNG, is turned into the other when somebody first asks for it. [any thread]
+// A picture that is stored within the project, as a PNG. It is immutable, so copies share it. Pixels and PNG are
+// converted into each other on first use. [any thread]
 #pragma once
 
 #include <mutex>
@@ -12,8 +12,8 @@ public:
     explicit MVEmbeddedImage(const LImageBuffer& pixels);
     explicit MVEmbeddedImage(std::string png);
 
-    const LImageBuffer& GetPixels() const;  // none when the PNG is damaged
-    const std::string& GetPng() const;      // empty when it can't be made
+    const LImageBuffer& GetPixels() const;  // empty if the PNG is damaged
+    const std::string& GetPng() const;      // empty on failure
 
 private:
     mutable std::once_flag decoded_, encoded_;

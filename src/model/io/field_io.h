@@ -1,22 +1,22 @@
-// Small values that the records of objects and items have in common.
+// Fields that the records of objects and items share.
 #pragma once
 
 #include "model/io/parameter_io.h"
 
-constexpr size_t kStoredNameBytes = 259;  // as much as other versions of the program can hold
+constexpr size_t kStoredNameBytes = 259;  // the limit of other versions of the program
 
-// Short ones take 4 bytes, as other versions expect; long ones 8.
+// Small times take 4 bytes, as other versions expect, large ones 8.
 void WriteTime(LChunkFile& file, uint16_t tag, int64_t time);
-int64_t ReadTime(const LChunk& chunk);      // no further away than kFarthestTime
+int64_t ReadTime(const LChunk& chunk);      // within kFarthestTime
 int64_t ReadDuration(const LChunk& chunk);  // likewise; not below 0
 
-// For values that others divide by, or that decide how much memory is taken.
+// Reads a value within limits, for divisors and sizes of memory. Others become `usual`.
 double ReadWithin(const LChunk& chunk, double lowest, double highest, double usual);
 
 void WritePoint(LChunkFile& file, uint16_t tag, MVPoint point);
 MVPoint ReadPoint(const LChunk& chunk);
 
-// Their tags follow each other: whether there is a stroke (in old files), its colour, its width.
+// Three consecutive tags: whether there is a stroke (old files only), its colour, its width.
 void WriteStroke(MVModelWriter& writer, uint16_t firstTag, const MVColorParameter& color,
                  const MVNumberParameter& width);
 void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, MVColorParameter& color,

@@ -1,4 +1,4 @@
-// The numbers by which the records of one file refer to each other.
+// Identities: the numbers by which records of a file refer to each other.
 #pragma once
 
 #include <cstdint>
@@ -7,8 +7,8 @@
 
 #include "model/node.h"
 
-// While writing: the serial number of an object tells those of all that belongs to it, so that its record stays the
-// same whatever happens to the others. Equal projects make equal files.
+// For writing. The identities within an object follow from its serial number, so its record doesn't depend on other
+// objects, and equal projects give equal files.
 class MVIdentityWriter {
 public:
     // Of an item, an object, a transform, or the one other property to which a composition refers, before that is
@@ -27,12 +27,12 @@ private:
     int64_t last_ = 0;
 };
 
-// While reading: records tell their own numbers and those of others. Once all nodes are in their tree, the ones
-// referred to are looked up there; a later record may have replaced them meanwhile, and then they aren't found.
+// For reading. Records register their own identity and references to others. The references are resolved after all
+// nodes are in the tree, since later records may replace nodes.
 class MVIdentityReader {
 public:
-    // A transform refers to its parent, a composition object to what it shows, a composition to the object that is
-    // being edited and to a property of it, the project to its active composition.
+    // References: from a transform to its parent, from a composition object to its composition, from a composition to
+    // the edited object and property, from the project to the active composition.
     enum Reference { Node, Property, References };
 
     void RegisterIdentity(int64_t identity, const MVModelNode& node) { registered_.push_back({&node, identity}); }
@@ -40,14 +40,16 @@ public:
         references_[from].identities[reference] = identity;
     }
 
-    void Append(MVIdentityReader other) {  // what was read beside it, behind what it has
+    void Append(MVIdentityReader other) {  // adds the identities of another reader
         registered_.insert(registered_.end(), other.registered_.begin(), other.registered_.end());
         references_.merge(other.references_);
     }
 
-    void FindNodes(const std::vector<MVModelNode*>& roots);  // there and below; of equal numbers the first one holds
+    // Searches the trees; of equal identities the first one counts.
+    void FindNodes(const std::vector<MVModelNode*>& roots);
+    // Null if it is missing or of another type.
     template <class Target>
-    Target* Find(const MVModelNode* from, Reference reference = Node) const {  // null also for a node of another kind
+    Target* Find(const MVModelNode* from, Reference reference = Node) const {
         const auto found = references_.find(from);
         if (found == references_.end()) return nullptr;
         const auto node = nodes_.find(found->second.identities[reference]);
@@ -56,7 +58,7 @@ public:
 
 private:
     struct Registered {
-        const MVModelNode* node;  // may be gone
+        const MVModelNode* node;  // may have been destroyed
         int64_t identity;
     };
     struct StoredReferences {
@@ -64,5 +66,5 @@ private:
     };
     std::vector<Registered> registered_;
     std::unordered_map<const MVModelNode*, StoredReferences> references_;
-    std::unordered_map<int64_t, MVModelNode*> nodes_;  // those referred to; null: not found
+    std::unordered_map<int64_t, MVModelNode*> nodes_;  // the nodes that are referred to; null: not found
 };

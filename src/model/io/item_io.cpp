@@ -128,7 +128,7 @@ void ReadMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& m
     }
 }
 
-// On all cores, some objects at a time.
+// Writes a number of objects at once, on all cores.
 void WriteObjects(MVModelWriter& writer, const MVSourceComposition& composition) {
     constexpr size_t atOnce = 128;
     const std::vector<MVObject*> objects = composition.ListObjects();
@@ -158,7 +158,7 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
     const int64_t identity = writer.identities.IdentityOf(&composition);
     const int64_t editedObject = writer.identities.IdentityOf(composition.GetEditedObject());
     const MVModelNode* property = composition.GetEditedProperty();
-    const bool hasRecord =  // other groups have no identity of their own
+    const bool hasRecord =  // other groups aren't stored with an identity
         property && (IsParameter(property->Type()) || property->Type() == MVNodeType::Transform);
     const int64_t editedProperty = hasRecord ? writer.identities.IdentityOf(property) : 0;
 
@@ -196,7 +196,7 @@ LAspectRatio ReadAspect(const LChunk& field) {
     return {ratio.numerator, ratio.denominator};
 }
 
-// On all cores, each object with a reader of its own.
+// Reads the objects on all cores, each with its own reader.
 void ReadObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition& composition) {
     struct Element {
         LChunk chunk;
@@ -249,7 +249,7 @@ void ReadCompositionField(MVModelReader& reader, const LChunk& field, MVSourceCo
     }
 }
 
-// A composition that lacks the image of its background couldn't be saved any more.
+// A composition with an image background but without an image couldn't be saved.
 void CheckBackground(MVSourceComposition& composition) {
     const auto& image = composition.backgroundImage;
     const bool hasImage = image && !image->GetPng().empty();
@@ -276,7 +276,8 @@ void WriteItemFields(MVModelWriter& writer, const MVProjectItem& item) {
 
 void ReadItemFields(MVModelReader& reader, const LChunk& chunk, MVProjectItem& item) {
     const bool isComposition = item.Type() == MVNodeType::CompositionItem;
-    if (isComposition) static_cast<MVSourceComposition&>(item).backgroundColor = {};  // where the record has none
+    // The default for records without a colour.
+    if (isComposition) static_cast<MVSourceComposition&>(item).backgroundColor = {};
     for (const LChunk& field : chunk) {
         switch (field.tag) {
             case kSerial: ReadSerial(reader, field, item); break;

@@ -1,4 +1,4 @@
-// Project items as records of project files: compositions with all their objects, and the items of media files.
+// Reads and writes project items: compositions with all their objects, and media files.
 #pragma once
 
 #include "model/io/parameter_io.h"

@@ -44,7 +44,7 @@ void ReadBody(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
     if (node.Type() == MVNodeType::Effect) ReadEffect(reader, chunk, static_cast<MVEffect&>(node));
 }
 
-// Of all types that stand in records of their own.
+// Creates a node of any type that has its own record.
 std::unique_ptr<MVModelNode> MakeNode(MVNodeType type) {
     switch (type) {
         case MVNodeType::CompositionItem: return std::make_unique<MVSourceComposition>();
@@ -67,7 +67,7 @@ std::unique_ptr<MVModelNode> MakeNode(MVNodeType type) {
     }
 }
 
-// The elements of a list whose nodes are all of one type.
+// Reads a list whose elements have one type.
 template <class Node, class Read>
 void ReadElements(MVModelReader& reader, const LChunk& chunk, MVModelNode& list, Read read) {
     list.RemoveChildren();
@@ -76,7 +76,7 @@ void ReadElements(MVModelReader& reader, const LChunk& chunk, MVModelNode& list,
     }
 }
 
-// Projects saved earlier lack parameters that the effect has got since, and may offer keys where it ignores them.
+// Updates effects of older projects: adds new parameters, and disables keys that are ignored.
 void UpdateParameters(MVEffect& effect) {
     const MVEffectCatalogue* const catalogue = GetEffectCatalogue();
     const auto usual = catalogue ? catalogue->CreateEffect(effect.effectId) : nullptr;

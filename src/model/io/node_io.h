@@ -1,13 +1,13 @@
-// Nodes as records of project files.
+// Reads and writes nodes of the scene.
 #pragma once
 
 #include "model/effect_list.h"
 #include "model/io/parameter_io.h"
 #include "model/mask.h"
 
-// A node that tells its own type, as an element of a list.
+// Writes a node with its type, as an element of a list.
 void WriteNodeRecord(MVModelWriter& writer, uint16_t tag, const MVModelNode& node);
-// Null when nothing is in it that is known and of a type asked for.
+// Null if its type is unknown or not accepted.
 std::unique_ptr<MVModelNode> ReadObject(MVModelReader& reader, const LChunk& chunk, bool (*accepts)(MVNodeType));
 
 // The contents of the chunk that the caller has opened, as in parameter_io.h.
@@ -16,7 +16,7 @@ void ReadEffect(MVModelReader& reader, const LChunk& chunk, MVEffect& effect);
 void WriteMask(MVModelWriter& writer, const MVMask& mask);
 void ReadMask(MVModelReader& reader, const LChunk& chunk, MVMask& mask);
 
-// One element for each effect or mask; reading replaces them all.
+// Lists of effects and masks. Reading replaces the whole list.
 void WriteEffectList(MVModelWriter& writer, const MVEffectList& effects);
 void ReadEffectList(MVModelReader& reader, const LChunk& chunk, MVEffectList& effects);
 void WriteMaskList(MVModelWriter& writer, const MVMaskList& masks);

@@ -60,7 +60,7 @@ enum Tag : uint16_t {
     kStrokeFields = 78,  // and the next two
 };
 
-constexpr double kFastest = 1000;  // far more than users can choose
+constexpr double kFastest = 1000;  // far beyond the dialog's limit
 
 void WriteTransform(MVModelWriter& writer, const MVTransform& transform) {
     writer.file.WriteInt64(kTransformIdentity, writer.identities.IdentityOf(&transform));

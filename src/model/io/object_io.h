@@ -1,5 +1,5 @@
-// Objects as records of project files: what all of them have, and what each kind adds. Links between them are stored as
-// identities, which project_io.h resolves once everything was read.
+// Reads and writes objects: the common fields, and those of each type. References between them are stored as
+// identities, which project_io.h resolves at the end.
 #pragma once
 
 #include "model/io/parameter_io.h"

@@ -71,7 +71,7 @@ void ReadEffects(MVModelReader& reader, const LChunk& chunk, MVEffectList& effec
         std::unique_ptr<MVEffect> effect;
         for (const LChunk& field : element) {
             if (field.tag == kEffectId) effect = catalogue.CreateEffect(static_cast<int32_t>(field.Integer()));
-            if (!effect) continue;  // its number comes first
+            if (!effect) continue;  // the number comes before the other fields
             if (field.tag == kSelected) effect->selected = field.Integer();
             if (field.tag == kEnabled) effect->enabled = field.Integer();
             if (field.tag == kValues) ReadValues(reader, field, *effect);

@@ -1,4 +1,4 @@
-// The effects of objects as files of earlier versions hold them, in two forms.
+// Reads the effects of objects in the two formats of earlier versions.
 #pragma once
 
 #include "model/effect_list.h"

@@ -45,7 +45,7 @@ enum Tag : uint16_t {
     kGradientType = 172,
 };
 
-// Old paths store the keys of each vertex for themselves, and together they may ask for far more than the file holds.
+// In old paths each vertex has its own keys. Damaged files could combine them to a huge path.
 constexpr size_t kMostOldVertices = 1'000'000;
 
 std::string_view TextOf(const LChunk& chunk) { return chunk.data.substr(0, chunk.data.find('\0')); }
@@ -67,12 +67,12 @@ void WriteTextParameter(MVModelWriter& writer, const MVAnimationBase& parameter)
 std::string_view BytesOf(const std::vector<char>& bytes) { return {bytes.data(), bytes.size()}; }
 std::vector<char> BytesOf(const LChunk& chunk) { return {chunk.data.begin(), chunk.data.end()}; }
 
-// Values are divided by both of them, so that a 0 where there was none would do harm.
+// Values are divided by this field, so a 0 doesn't replace another value.
 void ReadDivisor(const LChunk& chunk, double& divisor) {
     if (chunk.Number() != 0 || divisor == 0) divisor = chunk.Number();
 }
 
-// Each vertex was three points of its own, with their own keys; those of the first one hold for all.
+// Each vertex of an old path is three keyed points. The path gets the key times of the first vertex.
 void ReadOldVertices(MVModelReader& reader, const LChunk& chunk, MVVertexPath& path) {
     struct Vertex {
         MVKeyedValue<MVPoint> before, point, after;
@@ -149,11 +149,11 @@ void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& 
     if (chunk.kind != LChunkKind::Container) return parse(chunk);
 
     auto* const path = parameter.Type() == MVNodeType::VertexPath ? static_cast<MVVertexPath*>(&parameter) : nullptr;
-    std::optional<std::vector<char>> selection;  // may come before the vertices
-    bool isRich = false;                         // then the characters alone say nothing new
+    std::optional<std::vector<char>> selection;  // may be stored before the vertices
+    bool isRich = false;                         // the plain text is then ignored
     for (const LChunk& field : chunk) {
         switch (field.tag) {
-            case kPropertyId:  // only of one that has no place yet: its owner finds the others by their ids
+            case kPropertyId:  // only of a new parameter; others keep the id by which their parent finds them
                 if (parameter.Id() == MVPropertyId::None) parameter.SetId(static_cast<MVPropertyId>(field.Integer()));
                 break;
             case kMinimum: parameter.range.minimum = field.Number(); break;

@@ -1,6 +1,5 @@
-// Parameters, paths and gradients as records of project files. Each function writes the contents of the chunk that the
-// caller has opened, or reads those of the chunk that it is given; readers pass over what they don't know and keep
-// what a record lacks.
+// Reads and writes parameters, paths and gradients. Writers fill the chunk that the caller has opened. Readers skip
+// unknown fields, and leave missing ones unchanged.
 #pragma once
 
 #include <algorithm>
@@ -12,13 +11,13 @@
 
 struct MVModelWriter {
     LChunkFile& file;
-    std::string folder;   // media files are stored relative to it; empty: with their whole paths
-    bool failed = false;  // something can't be stored: the file isn't good
+    std::string folder;   // media paths are stored relative to it; empty: absolute paths
+    bool failed = false;  // something couldn't be written, so the file must not be used
     MVIdentityWriter identities;
-    std::string text;  // memory for the texts of parameters
+    std::string text;  // a buffer for the texts of parameters
 
-    // For files in pieces: called behind each object and each large picture, and before the first of them, with a
-    // number that is the same whenever this piece is written again.
+    // For files in pieces: called after each object and each large picture, and before the first one. A piece always
+    // has the same number.
     std::function<void(int64_t piece)> endPiece;
     void EndPiece(int64_t piece) const {
         if (endPiece) endPiece(piece);
@@ -29,17 +28,17 @@ struct MVModelReader {
     MVIdentityReader identities;
     int32_t highestSerial = 0;  // of items and objects
 
-    void Append(MVModelReader other) {  // what another reader has read, behind its own
+    void Append(MVModelReader other) {  // adds the results of another reader
         identities.Append(std::move(other.identities));
         highestSerial = std::max(highestSerial, other.highestSerial);
     }
 };
 
 void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter);
-void WriteParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter);  // the chunk, too
+void WriteParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter);  // with its own chunk
 void WriteRichParameter(MVModelWriter& writer, const MVTextParameter& parameter);  // with the text's formatting
 
-// In old files a parameter may be a plain text instead of a record; this reads both.
+// Also reads parameters of old files, which are plain texts.
 void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& parameter);
 
 void WriteGradient(LChunkFile& file, const MVGradient& gradient);

@@ -11,13 +11,13 @@ namespace {
 
 enum Tag : uint16_t {
     kElement = 4,
-    kOldItems = 7,  // media files of old projects, to which objects refer
+    kOldItems = 7,  // the list of media files in old projects
     kCompositions = 26,
     kActiveComposition = 27,
     kLastSerial = 28,
 };
 
-constexpr int kDeepestNesting = 100;  // of compositions that show each other; drawing them takes the stack
+constexpr int kDeepestNesting = 100;  // of nested compositions, since drawing is recursive
 
 bool IsComposition(MVNodeType type) { return type == MVNodeType::CompositionItem; }
 bool IsMedia(MVNodeType type) { return IsItem(type) && !IsComposition(type); }
@@ -32,7 +32,7 @@ std::vector<std::unique_ptr<Node>> ReadNodes(MVModelReader& reader, const LChunk
     return nodes;
 }
 
-// Turns the references of the nodes that were read into links.
+// Resolves the references between nodes.
 class Linker {
 public:
     explicit Linker(const MVIdentityReader& identities) : identities_(identities) {}
@@ -52,9 +52,9 @@ public:
         composition.SetEditedProperty(identities_.Find<MVModelNode>(&composition, MVIdentityReader::Property));
     }
 
-    // Gives how deep compositions are nested within it.
+    // Returns the depth of nested compositions.
     int LinkShownCompositions(MVSourceComposition& composition, int depth = 0) {
-        // While it is being linked it counts as too deep to be shown, so that no circle closes.
+        // Until it is finished, it counts as too deep, which prevents cycles.
         const auto [known, isNew] = nesting_.try_emplace(&composition, kDeepestNesting);
         if (!isNew) return known->second;
         int nesting = 0;
@@ -75,7 +75,7 @@ private:
     std::unordered_map<const MVSourceComposition*, int> nesting_;
 };
 
-// Damaged files, and those of other programs, may give a number twice; then the later ones get new numbers.
+// Damaged files may contain duplicate serial numbers. The later nodes get new ones.
 void MakeSerialsUnique(MVProject& project, int32_t& highest) {
     std::unordered_set<MVSerial> taken;
     const auto check = [&](MVModelNode& node) {

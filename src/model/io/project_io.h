@@ -1,13 +1,12 @@
-// The document as a record of a project file; around it stands the file itself (project/).
+// Reads and writes the document within a project file. The rest of the file is in project/.
 #pragma once
 
 #include "model/io/parameter_io.h"
 #include "model/project.h"
 
-// The contents of the project's record, whose chunk the caller has opened. False: something can't be stored, and the
-// file isn't good.
+// Fills the chunk that the caller has opened. False: something couldn't be written, so the file must not be used.
 bool WriteProjectRecord(MVModelWriter& writer, const MVProject& project);
 
-// Into an empty project, which then takes the place of the open one (MVProject::ReplaceWith). What refers to each other
-// is linked; a link to nowhere, or one that closes a circle, is dropped.
+// Reads into an empty project, which then replaces the open one (MVProject::ReplaceWith). References are resolved;
+// broken and circular ones are dropped.
 void ReadProjectRecord(MVModelReader& reader, const LChunk& chunk, MVProject& project);

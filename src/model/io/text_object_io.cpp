@@ -29,7 +29,7 @@ enum Tag : uint16_t {
 
 enum FontStyle : int32_t { Bold = 1, Italic = 2, Underline = 4, Strikethrough = 8 };
 
-// The parameters of the animations by their tags; those of each mode in the order in which they are written.
+// The tags of the animation parameters, in the order of the file.
 constexpr struct {
     MVTextAnimation::Mode mode;
     uint16_t tag;

@@ -16,11 +16,11 @@ std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const M
     const platform::Point from = place(gradient.fromX, gradient.fromY);
     if (gradient.type == 0) return LinearGradientBrush(from, place(gradient.toX, gradient.toY), stops);
 
-    // The brush reaches from the centre to the farthest corner, and its positions count from the rim. The gradient ends
-    // where its second point lies.
+    // The brush extends from the centre to the farthest corner, and its positions count from the outside. The gradient
+    // ends at its second point.
     const double toCorner = std::hypot(0.5 + std::abs(gradient.fromX - 0.5), 0.5 + std::abs(gradient.fromY - 0.5));
     const double length = std::hypot(gradient.toX - gradient.fromX, gradient.toY - gradient.fromY) / toCorner;
     for (LGradientStop& stop : stops) stop.position = 1 - stop.position * length;
-    std::ranges::reverse(stops);  // of two at the same position, the outer one still lies outside
+    std::ranges::reverse(stops);  // keeps the order of stops at the same position
     return RadialGradientBrush(from, area.Width() * toCorner, area.Height() * toCorner, stops);
 }

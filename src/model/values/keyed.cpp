@@ -7,8 +7,8 @@
 
 namespace {
 
-// Where a curve stands between two keys: what the first key, its handle, the second key's handle and the second key
-// each add to the value.
+// The weights of a point on the curve between two keys: of the first key, its handle, the second key's handle, and the
+// second key.
 struct CurveWeights {
     double first, afterFirst, beforeSecond, second;
 };
@@ -19,7 +19,7 @@ bool IsZero(const MVColor& offset) {
     return IsNearZero(offset.red) && IsNearZero(offset.green) && IsNearZero(offset.blue);
 }
 
-// How the values of a type are mixed: the plain sums of numbers, points and colours.
+// The arithmetic of interpolation for a type of value. Numbers, points and colours are simply added.
 template <class T>
 struct Mix {
     static bool IsNoOffset(const T& offset) { return IsZero(offset); }
@@ -38,7 +38,7 @@ struct Mix {
     static T Opposite(const T& slope) { return -slope; }
 };
 
-// Whole numbers are cut, not rounded. A sum may miss the number that it should be by its last bits.
+// Whole numbers are cut, not rounded. A small tolerance makes up for inexact sums.
 template <>
 struct Mix<int32_t> {
     static int32_t Cut(double value) {
@@ -62,7 +62,7 @@ struct Mix<int32_t> {
     static int32_t Opposite(int32_t slope) { return -slope; }
 };
 
-// Vertex by vertex, as far as both outlines go. Handles without vertices change nothing.
+// Outlines are mixed vertex by vertex, up to the shorter one. Handles without vertices are ignored.
 template <>
 struct Mix<MVVertices> {
     static bool IsNoOffset(const MVVertices& offset) { return offset.empty(); }
@@ -95,10 +95,10 @@ struct Mix<MVVertices> {
         for (size_t i = 0; i < result.size(); ++i) result[i] = (to[i] - from[i]) / parts;
         return result;
     }
-    static MVVertices Opposite(const MVVertices&) { return {}; }  // paths leave a key smoothly, but reach it straight
+    static MVVertices Opposite(const MVVertices&) { return {}; }  // paths have no handle before a key
 };
 
-// Only colours are mixed, stop by stop; everything else is that of one of the gradients.
+// Only the colours of the stops are mixed; everything else is taken from one of the gradients.
 template <>
 struct Mix<MVGradient> {
     static void Add(MVGradient& to, const MVGradient& other, double weight) {
@@ -138,7 +138,7 @@ struct Mix<MVGradient> {
     static MVGradient Opposite(const MVGradient&) { return {}; }
 };
 
-// Where on the curve from 0 over its two handles to `end` a time is reached, from 0 to 1.
+// Solves the time curve from 0 over its two handles to `end`: returns the parameter, 0 to 1, for a time.
 double SolveCurveTime(double handle1, double handle2, double end, double time) {
     // The time at s is ((a * s + b) * s + c) * s.
     const double c = 3 * handle1;
@@ -343,7 +343,7 @@ template <class T>
 void MVKeyedValue<T>::ClampKeyHandles(const MVKey& which) {
     const size_t index = IndexOf(which);
     if (index == keys_.size()) return;
-    // Both handles between two keys end at the other key.
+    // The handles between two keys must not pass the other key.
     const auto clampBetween = [](Key& a, Key& b) {
         const double length = b.time - a.time;
         a.next.time = std::min(a.next.time, length);

@@ -1,4 +1,4 @@
-// A value that may change over time: a constant or, once there are keys, what lies between them.
+// A value that may change over time: a constant, or interpolated between keys.
 //
 //   MVKeyedValue<double> opacity;
 //   opacity.SetKeyAtTime(0, 0);
@@ -17,9 +17,9 @@
 
 #include "model/values/values.h"
 
-using MVKeyId = uint32_t;  // names a key within its value for as long as it lives, wherever it moves
+using MVKeyId = uint32_t;  // identifies a key within its value, even after it was moved
 
-// What all keys have, whatever their value.
+// The common part of all keys.
 struct MVKey {
     enum Flags : uint64_t { Selected = 1, Automatic = 2 };  // Automatic: the handles follow from the neighbours
 
@@ -31,7 +31,7 @@ struct MVKey {
     void Set(Flags flag, bool on = true) { flags = on ? flags | flag : flags & ~uint64_t{flag}; }
 };
 
-// The end of a handle, as offsets from its key. An empty one ({0, T()}) leaves the way to the neighbour straight.
+// The end of a handle, relative to its key. With an empty one ({0, T()}) the value changes linearly.
 template <class T>
 struct MVControlPoint {
     double time = 0;
@@ -51,38 +51,38 @@ class MVKeyedValue {
 public:
     using Key = MVAnimationKey<T>;
 
-    T constant{};           // counts while there are no keys
+    T constant{};           // used if there are no keys
     uint64_t userData = 0;  // MVKey::Automatic: new keys get automatic handles. Other bits are kept, too
 
     MVKeyedValue() = default;
     explicit MVKeyedValue(T value) : constant(std::move(value)) {}
 
     T GetValueAtTime(double time) const;
-    // For values that are costly to copy: a stored one where it holds, else `blend`, which takes the blended one.
+    // For large values: returns a stored value without copying if possible, otherwise the interpolated one in `blend`.
     const T& GetValueAtTime(double time, T& blend) const;
 
-    // Keys in order of time. Whatever adds, removes or moves keys may put others at their addresses: remember a key by
-    // its id.
+    // Keys in order of time. Adding, removing and moving keys changes their addresses, so remember a key by its id.
     bool HasKeys() const { return !keys_.empty(); }
     std::span<const Key> Keys() const { return keys_; }
     std::span<Key> Keys() { return keys_; }
     Key* FindKey(MVKeyId id);
     Key* FindKeyAtTime(double time);
 
-    Key& SetKeyAtTime(T value, double time);    // changes the key that is there, or inserts one
-    Key& InsertKey(T value, double time);       // behind those of the same time
-    Key& AddKeyAtTime(double time);             // a new key holds the value that was there
-    Key* SetValueAtTime(T value, double time);  // without keys it changes the constant and gives null
+    Key& SetKeyAtTime(T value, double time);    // changes the key at that time, or inserts one
+    Key& InsertKey(T value, double time);       // after keys with the same time
+    Key& AddKeyAtTime(double time);             // a new key gets the value at that time
+    Key* SetValueAtTime(T value, double time);  // without keys it changes the constant and returns null
 
-    // False when the key isn't one of these. The last key to go leaves its value as the constant.
+    // False if it isn't one of these keys. The value of the last removed key becomes the constant.
     bool RetimeKey(const MVKey& key, double time);
     bool RemoveKey(const MVKey& key);
-    bool RemoveSelectedKeys();                       // false when none was selected. Of all keys the first goes last
+    // False if none was selected; if all are removed, the first one leaves its value.
+    bool RemoveSelectedKeys();
     void RemoveKeys() { keys_.clear(); }             // the constant stays
-    void ReplaceKeys(std::vector<Key> keys);         // for readers: in their order, whatever their times
+    void ReplaceKeys(std::vector<Key> keys);         // for file readers; keeps the given order
     void DropKeys(double time);                      // the constant becomes the value at that time
     void MapKeyTimes(double origin, double factor);  // t becomes (t - origin) * factor; the handles stay
-    // Each value becomes what `value` makes of it. The ends of handles are offsets: those go through `offset`.
+    // Changes all values by `value`, and the ends of handles, which are relative, by `offset`.
     template <class Value, class Offset>
     void MapValues(Value value, Offset offset) {
         if (!HasKeys()) constant = value(constant);
@@ -93,19 +93,19 @@ public:
         }
     }
 
-    // After a key was added or changed: makes its automatic handles and those of its neighbours anew and clamps its
+    // Call it after adding or changing a key: updates its automatic handles and those of its neighbours, and clamps its
     // own.
     bool UpdateKeyHandles(const MVKey& key);
     void SmoothKeyHandles(const MVKey& key);                     // when they are automatic
     void ClampKeyHandles(const MVKey& key);                      // no handle reaches past the next key
-    bool SetKeyHandleMode(const MVKey& key, MVHandleMode mode);  // also of the keys to come
+    bool SetKeyHandleMode(const MVKey& key, MVHandleMode mode);  // also for new keys
     bool SetEaseHandles(const MVKey& key);                       // slow on both sides of it
 
     // The selected keys of `source` with their handles, moved by `offset`. Without keys there: its constant.
     void PasteKeys(const MVKeyedValue& source, double offset);
 
 private:
-    size_t IndexOf(const MVKey& key) const;  // the number of keys when it is none of them
+    size_t IndexOf(const MVKey& key) const;  // the number of keys if it isn't one of them
 
     std::vector<Key> keys_;
     MVKeyId lastId_ = 0;
@@ -122,6 +122,6 @@ extern template class MVKeyedValue<MVGradient>;
 // The channels as numbers from 0 to 255, with the same keys.
 void SplitColorChannels(const MVKeyedValue<MVColor>& color, MVKeyedValue<double>& red, MVKeyedValue<double>& green,
                         MVKeyedValue<double>& blue);
-// Joins them again, whatever keys each of them has: the colour gets all of them.
+// Joins the channels again. The colour gets the keys of all of them.
 void JoinColorChannels(const MVKeyedValue<double>& red, const MVKeyedValue<double>& green,
                        const MVKeyedValue<double>& blue, MVKeyedValue<MVColor>& color);

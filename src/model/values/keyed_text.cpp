@@ -11,7 +11,7 @@
 namespace {
 
 constexpr std::string_view kBlank = "%20";
-constexpr size_t kShortestKey = 100;  // about as many bytes as we write for one
+constexpr size_t kShortestKey = 100;  // the approximate number of bytes of a written key
 
 void AppendInteger(std::string& to, int64_t value) {
     char digits[24];
@@ -34,7 +34,7 @@ void ForEachInTextOrder(size_t count, Action action) {
     }
 }
 
-// Takes "name=value" pairs off a text, one after the other. Of a name like "value12" the number comes apart.
+// Reads "name=value" pairs. A number at the end of the name, as in "value12", is returned separately.
 class PairReader {
 public:
     static constexpr size_t kNone = SIZE_MAX;
@@ -88,11 +88,11 @@ private:
     }
 
     std::string_view rest_;
-    const bool hasEscapes_;  // in the whole text; few have any
+    const bool hasEscapes_;  // in the whole text; most have none
     std::string nameBuffer_, valueBuffer_;
 };
 
-// Reads numbers between blanks, as far as there are any; the others stay 0.
+// Reads numbers separated by blanks. Missing ones stay 0.
 void ScanNumbers(std::string_view text, std::initializer_list<double*> numbers) {
     const auto isZero = [](char c) { return c == '0' || c == '.' || c == ' '; };
     if (std::ranges::all_of(text, isZero)) return;  // as in most handles
@@ -157,7 +157,7 @@ void ParseValue(std::string_view text, MVColor& value) {
     ScanNumbers(text, {&value.red, &value.green, &value.blue});
 }
 void ParseValue(std::string_view text, MVString& value) {
-    // What was set at the end of the old text was not meant for more of it.
+    // Formatting that begins at the end of the old text doesn't apply to added text.
     if (!value.IsEmpty()) value.RemoveCommandsFrom(value.GetText().size());
     value.SetText(text);
 }
@@ -196,7 +196,7 @@ void WriteKeyed(const MVKeyedValue<T>& keyed, const T& constant, Append append, 
     }
 }
 
-// Tells the fields of a key by their names. They nearly always come in this order, so that one comparison will do.
+// Finds the fields of a key by name. They are nearly always in this order, so one comparison is usually enough.
 class KeyFields {
 public:
     enum Field { Time, Value, Flags, PreviousTime, PreviousValue, NextTime, NextValue, None };
@@ -225,7 +225,8 @@ void ParseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
     std::vector<MVAnimationKey<T>> keys;
     KeyFields fields;
 
-    // Names come in any order, and the last of equal ones holds. No text has more keys than bytes.
+    // Pairs may be in any order, and the last of equal names counts. The number of keys is limited by the text's
+    // length.
     for (PairReader pair(text); pair.Next();) {
         if (pair.number == PairReader::kNone) {
             if (pair.name == "value") constant = pair.value;
@@ -324,7 +325,7 @@ void WriteGradientText(const MVGradient& gradient, std::string& text) {
 void ParseGradientText(std::string_view text, MVGradient& gradient) {
     struct Stop {
         MVGradientStopColor stop;
-        bool present = false;  // one without a position doesn't count
+        bool present = false;  // keys without a position are ignored
     };
     std::vector<Stop> stops;
     size_t count = 0;

@@ -1,4 +1,4 @@
-// Keyed values as one line of text, the form in which project files, effects and clips store them:
+// Converts keyed values to and from a line of text, as stored by project files, effects and clips:
 //
 //   value=0.500000&userdata=0&keys=1&position0=1000.000000&value0=2.000000&userdata0=1&prevcpposition0=...
 #pragma once
@@ -8,7 +8,7 @@
 
 #include "model/values/keyed.h"
 
-// Replaces the text; one string for many values saves its memory.
+// Replaces the text. Reuse one string for many values to save allocations.
 template <class T>
 void WriteText(const MVKeyedValue<T>& keyed, std::string& text);
 
@@ -16,11 +16,11 @@ void WriteText(const MVKeyedValue<T>& keyed, std::string& text);
 template <class T>
 void ParseText(std::string_view text, MVKeyedValue<T>& keyed);
 
-// The same for formatted texts: as they were formatted, where the above has their characters alone.
+// The same for texts with their formatting; the functions above store only the characters.
 void WriteRichText(const MVKeyedValue<MVString>& keyed, std::string& text);
 void ParseRichText(std::string_view text, MVKeyedValue<MVString>& keyed);
 
-// Values that are texts of their own inside the above. An empty list in the text leaves the value as it is.
+// Values that are stored as a nested text. An empty list in the text leaves the value unchanged.
 void WriteGradientText(const MVGradient& gradient, std::string& text);
 void ParseGradientText(std::string_view text, MVGradient& gradient);
 void WriteVertexArrayText(const MVVertices& vertices, std::string& text);

@@ -21,8 +21,8 @@ struct MVMatrix {
     MVRectangle TransformLine(const MVRectangle& line) const;  // maps left top and right bottom
 
     MVMatrix operator*(const MVMatrix& next) const;
-    bool Invert();              // false, and unchanged, when the matrix flattens the plane
-    MVMatrix Inverse() const {  // the matrix itself when there is no way back
+    bool Invert();              // false, without any change, if the matrix isn't invertible
+    MVMatrix Inverse() const {  // the matrix itself if it isn't invertible
         MVMatrix inverse = *this;
         inverse.Invert();
         return inverse;
@@ -30,10 +30,10 @@ struct MVMatrix {
     bool operator==(const MVMatrix&) const = default;
     platform::Affine ToAffine() const { return {m00, m01, m10, m11, m30, m31}; }  // for painters
 
-    // From composition units to the pixels of an area that shows the whole composition.
+    // Maps composition units to the pixels of an area that shows the whole composition.
     void SetUnitsToPixels(LSize size, double aspect);
     // From the pixels of a picture to composition units, its centre on the origin. 1280 x 720 pixels, or the picture
     // fitted into them, fill a composition of their shape.
     void SetImageSourceMatrix(LSize size);
-    // Both give the identity for sizes that make no sense.
+    // Both give the identity for invalid sizes.
 };

@@ -1,6 +1,6 @@
 // Keyed values as properties of the scene: what the timeline lists and the curve editor draws.
 //
-// MVAnimationBase is for whoever treats all parameters alike; MVAnimatedValue<T> is also the keyed value itself:
+// MVAnimationBase is the common interface of all parameters; MVAnimatedValue<T> is also the keyed value itself:
 //   transform.GetPosition().GetValueAtTime(time)
 #pragma once
 
@@ -9,7 +9,7 @@
 #include "model/node.h"
 #include "model/values/keyed.h"
 
-// The keys of any parameter, for what needs no values: for (MVKey& key : parameter.KeyList()) ...
+// The keys of any parameter, without their values: for (MVKey& key : parameter.KeyList()) ...
 class MVKeyList {
 public:
     class iterator {
@@ -57,7 +57,7 @@ private:
 
 class MVAnimationBase : public MVModelNode {
 public:
-    // What editors offer; the values themselves aren't held to it.
+    // The range in editors. The values themselves aren't limited.
     struct Range {
         double minimum = 0, maximum = 0;
         double displayScale = 1;  // editors show the value times this
@@ -74,7 +74,7 @@ public:
     virtual MVKey& AddKeyAtTime(double time) = 0;
     virtual void MapKeyTimes(double origin, double factor) = 0;
 
-    // False when nothing was done. The keys of whole numbers stay as they were set; texts and paths have no ease.
+    // False if nothing was changed. Whole numbers, texts and paths don't support ease.
     virtual bool RetimeKey(const MVKey& key, double time) = 0;
     virtual bool RemoveKey(const MVKey& key) = 0;
     virtual bool RemoveSelectedKeys() = 0;
@@ -129,7 +129,7 @@ extern template class MVAnimatedValue<MVString>;
 extern template class MVAnimatedValue<MVVertices>;
 extern template class MVAnimatedValue<MVGradient>;
 
-// Calls the action with the parameter as what it is, an MVAnimatedValue of some type.
+// Calls the action with the parameter cast to its own type, an MVAnimatedValue.
 template <class Parameter, class Action>
 decltype(auto) VisitParameter(Parameter& parameter, Action action) {
     const auto as = [&]<class T>(T*) {
@@ -156,7 +156,7 @@ struct MVKeyReference {
     bool operator==(const MVKeyReference&) const = default;
 };
 
-// Of every parameter below the node: its own properties and those in its groups.
+// All parameters below the node, including those in groups.
 std::vector<MVAnimationBase*> CollectParameters(MVModelNode& node);
 std::vector<MVKeyReference> CollectKeys(MVModelNode& node);
 std::vector<MVKeyReference> CopySelectedKeyReferences(std::span<const MVKeyReference> keys);

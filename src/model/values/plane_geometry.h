@@ -1,4 +1,4 @@
-// Questions about points and lines that the canvas asks for hits, snapping and selections.
+// Geometry of points and lines, for hit tests, snapping and selections on the canvas.
 #pragma once
 
 #include "model/values/values.h"

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double kRadians = 0.01745329251;  // not to full precision: all stored scenes were turned with these digits
+constexpr double kRadians = 0.01745329251;  // not to full precision, as in all stored scenes
 
 MVMatrix ScaleAndTurn(MVPoint scale, double degrees) {
     const double c = std::cos(degrees * kRadians), s = std::sin(degrees * kRadians);
@@ -115,7 +115,7 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
     const MVPoint newScale = {shape.m00 * c + shape.m01 * s, shape.m11 * c - shape.m10 * s};
     if (IsFlat(scale) || IsFlat(newScale)) return;
 
-    // The shortest way round, so that the other keys keep their turns.
+    // Rotates the shortest way, so that full turns between keys are kept.
     const double degrees = angle / kRadians;
     double turn = 360 * std::round((rotation - degrees) / 360) + degrees - rotation;
     turn -= 360 * std::round(turn / 360);

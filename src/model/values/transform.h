@@ -1,5 +1,5 @@
-// Where an object stands: its anchor point comes to lie on the position, and everything is scaled and turned around
-// it. With a parent, all of this happens in the parent's coordinates.
+// The placement of an object. The anchor point is moved to the position, and the object is scaled and rotated around
+// it. With a parent, all of this is in the parent's coordinates.
 #pragma once
 
 #include "model/values/matrix.h"
@@ -7,10 +7,10 @@
 
 class MVTransform : public MVModelNode {
 public:
-    bool keepsProportions = true;  // editors change both parts of the scale together
+    bool keepsProportions = true;  // editors change width and height together
 
     MVTransform();
-    MVTransform(const MVTransform& other, MVCopy copy);  // has the same parent; whoever copies several links them anew
+    MVTransform(const MVTransform& other, MVCopy copy);  // has the same parent; see LinkCopiedParents
     ~MVTransform() override;
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
 
@@ -26,17 +26,16 @@ public:
     const MVNumberParameter& GetOpacity() const { return GetProperty<MVNumberParameter>(MVPropertyId::Opacity, 4); }
 
     MVMatrix GetWorldMatrix(double time) const;
-    bool IsAnimated() const;  // it or a parent; the opacity doesn't count
+    bool IsAnimated() const;  // the transform or one of its parents; ignores the opacity
 
-    // The transform of another object, or null. The link goes by itself when that object is destroyed.
+    // The transform of another object, or null. It is reset if that object is destroyed.
     MVTransform* GetParentTransform() const { return parent_; }
-    bool IsBelow(const MVTransform& other) const;  // other is a parent of it, however far up
-    void LinkParent(MVTransform* parent);          // as it is stored: the object may jump. A cycle leaves it without
+    bool IsBelow(const MVTransform& other) const;  // true if `other` is a direct or indirect parent
+    void LinkParent(MVTransform* parent);          // without compensation, so the object may jump; a cycle is refused
 
-    // The object stays where it is at that time. A parent that is below this one is refused.
+    // Keeps the object in its place at that time. Refuses a parent that is below this one.
     void SetParent(MVTransform* parent, double time);
-    // Brings the object where the matrix maps it at that time, by changing the keys of position, rotation and scale.
-    // What the matrix shears is lost.
+    // Moves the object as the matrix says, by changing position, rotation and scale at that time. Shear is ignored.
     void ApplyMatrix(const MVMatrix& matrix, double time);
 
 private:
@@ -44,6 +43,6 @@ private:
     void Unlink();
 
     MVTransform* parent_ = nullptr;
-    std::vector<MVTransform*> linked_;  // those whose parent this is
+    std::vector<MVTransform*> linked_;  // the transforms with this one as parent
     size_t indexInParent_ = 0;          // among them
 };

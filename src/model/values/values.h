@@ -1,4 +1,4 @@
-// The values that the scene is made of. Lengths are in composition units: a composition is 1 high, and (0, 0) is its
+// The types of values in a scene. Lengths are in composition units: a composition has height 1, and (0, 0) is its
 // centre.
 #pragma once
 
@@ -28,7 +28,7 @@ struct MVRectangle {
     bool operator==(const MVRectangle&) const = default;
 };
 
-// Where the corners of a rectangle come to lie: left top, left bottom, right bottom, right top.
+// The corners of a transformed rectangle: left top, left bottom, right bottom, right top.
 struct MVQuad {
     MVPoint corners[4];
 
@@ -38,7 +38,7 @@ struct MVQuad {
         : corners{{r.left, r.top}, {r.left, r.bottom}, {r.right, r.bottom}, {r.right, r.top}} {}
 };
 
-// Channels from 0 to 1; a blend may pass over both ends.
+// Channels from 0 to 1. Interpolated values may exceed these limits.
 struct MVColor {
     double red = 0, green = 0, blue = 0;
 
@@ -80,8 +80,8 @@ struct MVGradientStopColor {
 
 // Its points are relative to the rectangle that is filled: (0, 0) is the left top corner, (1, 1) the right bottom one.
 struct MVGradient {
-    std::vector<MVGradientStopColor> stops = BlackToWhite();  // in any order of position
-    float fromX = 0, fromY = 0.5f;                            // of a radial one: the centre
+    std::vector<MVGradientStopColor> stops = BlackToWhite();  // not sorted by position
+    float fromX = 0, fromY = 0.5f;                            // of a radial gradient: the centre
     float toX = 1, toY = 0.5f;
     int32_t type = 0;  // 0: linear, otherwise radial
 

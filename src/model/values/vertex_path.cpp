@@ -10,8 +10,8 @@
 struct MVVertexPath::Segment {
     enum Kind {
         Straight,
-        Curve,  // by the control points of its ends
-        Chain,  // by the two vertices between its ends
+        Curve,  // a curve with the control points of its ends
+        Chain,  // a curve with the two vertices between its ends as control points
     } kind;
     size_t start, end;
 
@@ -36,7 +36,7 @@ LPathPoint ToPathPoint(MVPoint p) { return {p.x, p.y}; }
 MVPathVertex Corner(MVPoint p) { return {p, p, p}; }
 bool IsSamePoint(MVPoint a, MVPoint b) { return IsSame(a.x, b.x) && IsSame(a.y, b.y); }
 
-// Of the first `count` elements only those in `kept` stay; what lies behind them isn't touched.
+// Removes the elements that aren't in `kept` from the first `count` ones. Later elements stay.
 template <class T>
 void KeepElements(std::vector<T>& elements, const std::vector<size_t>& kept, size_t count) {
     std::vector<T> result;
@@ -132,7 +132,7 @@ LPathBuilder MVVertexPath::BuildPath(const MVVertices& vertices) const {
             path.CurveTo(ToPathPoint(p1), ToPathPoint(p2), ToPathPoint(p3));
         }
     });
-    if (isClosed) path.Close();  // strokes join there
+    if (isClosed) path.Close();  // so that the stroke has a join there
     return path;
 }
 
@@ -205,8 +205,8 @@ void MVVertexPath::SetSelection(std::vector<char> selection) {
     selection_.resize(GetVertexCount());
 }
 
-// Changes the vertices of the constant or of all keys, and with each key the offsets of its handles. A change that
-// only mixes points works for both; one that moves them is told which it has.
+// Applies a change to the vertices of the constant or of all keys, and to their handles, which are relative. A change
+// that isn't linear gets a flag for handles.
 template <class Edit>
 void MVVertexPath::EditArrays(Edit edit) {
     if (!HasKeys()) edit(constant, false);
@@ -239,7 +239,7 @@ size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
     const auto [p0, p1, p2, p3] = segment.In(vertices);
     const double part = NearestBezierParameter(p0, p1, p2, p3, near).u;
 
-    // A chain grows by the new vertex and the control points that one more curve needs.
+    // A chain gets the new vertex, and the control points of one more curve.
     const size_t place = segment.kind == Segment::Chain ? segment.start + 3 : segment.end;
     const size_t added = segment.kind == Segment::Chain ? 3 : 1;
     EditArrays([&](MVVertices& v, bool) {
@@ -371,7 +371,7 @@ void MVVertexPath::SetDefaultControlPoints(size_t index, double time) {
     const MVVertices& vertices = GetValueAtTime(time, blend);
     const size_t count = vertices.size();
     if (count < 3 || index >= count) return;
-    // As if the curve ran past the vertex, from the one before to the one behind it.
+    // Uses the direction from the vertex before to the one after it.
     const Segment past{Segment::Curve, index > 0 ? index - 1 : count - 1, (index + 1) % count};
     const auto [p0, p1, p2, p3] = past.In(vertices);
     const double part = NearestBezierParameter(p0, p1, p2, p3, vertices[index].point).u;
@@ -403,12 +403,12 @@ bool MVVertexPath::HasHandles(size_t index) const {
 
 void MVVertexPath::ConvertFlatLayout() {
     if (!IsFlat()) return;
-    std::vector<size_t> kept = {0};  // those that aren't control points of others
+    std::vector<size_t> kept = {0};  // the vertices that aren't control points
     ForEachSegment(GetVertexCount(), false, [&](const Segment& segment) { kept.push_back(segment.end); });
     selection_.resize(GetVertexCount());
     KeepElements(selection_, kept, selection_.size());
 
-    bool closed = true;  // ends where it began, in every key
+    bool closed = true;  // true if start and end are equal in every key
     EditArrays([&](MVVertices& vertices, bool isOffset) {
         if (vertices.empty()) return;
         MVVertices converted = {Corner(vertices[0].point)};
@@ -442,7 +442,7 @@ bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
     }
     const bool hadKeys = HasKeys();
     MVAnimatedValue::PasteKeys(pasted, offset);
-    if (!hadKeys && HasKeys() == pasted.HasKeys()) openPath = pasted.openPath;  // nothing of its own is left
+    if (!hadKeys && HasKeys() == pasted.HasKeys()) openPath = pasted.openPath;  // everything has been replaced
     SetSelection(std::move(selection_));
     return true;
 }

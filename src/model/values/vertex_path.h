@@ -20,7 +20,7 @@ struct MVPathLayout {
     bool openPath = false;
     bool flatLayout = false;  // also on when there are flags
     bool smoothedStroke = false;
-    std::vector<char> curveFlags;  // one a vertex; those that are missing are off
+    std::vector<char> curveFlags;  // one for each vertex; missing ones are off
 
     bool operator==(const MVPathLayout&) const = default;
 };
@@ -33,7 +33,7 @@ public:
     MVVertexPath(const MVVertexPath& other, MVCopy copy);
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
 
-    void CopyFrom(const MVVertexPath& other);  // the whole outline; id and range stay
+    void CopyFrom(const MVVertexPath& other);  // copies the outline; id and range stay
     void Reset();
     void SetRectangle(double x, double y, double width, double height);
     void SetEllipse(MVPoint centre, double radiusX, double radiusY);
@@ -55,9 +55,9 @@ public:
     bool HasSelectedVertices() const;
     bool AreAllVerticesSelected() const;
     const std::vector<char>& GetSelection() const { return selection_; }
-    void SetSelection(std::vector<char> selection);  // cut and filled up to the number of vertices
+    void SetSelection(std::vector<char> selection);  // adapted to the number of vertices
 
-    size_t AddVertex(MVPoint point);  // at the end; its number
+    size_t AddVertex(MVPoint point);  // at the end; returns its index
     size_t InsertVertex(MVPoint near, size_t segment, double time);
     void RemoveVertex(size_t index);
     void DeleteSelectedVertices();
@@ -67,23 +67,22 @@ public:
     void SetControlPoints(size_t index, MVPoint before, MVPoint after, double time);
     void SetMirroredHandles(size_t index, MVPoint after, double time);
     enum Handle { Before, After };
-    // The handle opposite turns along and keeps its length, unless they are independent.
+    // The opposite handle turns with it and keeps its length, unless `independent` is true.
     void MoveControlPoint(size_t index, Handle which, MVPoint point, bool independent, double time);
-    void SetDefaultControlPoints(size_t index, double time);  // as on a curve through the vertex
+    void SetDefaultControlPoints(size_t index, double time);  // for a smooth curve through the vertex
     void ClearHandles(size_t index);
     bool HasHandles(size_t index) const;
 
-    // For a pencil stroke that was just drawn: its many points become a few vertices, joined by curves that pass them
-    // within the tolerance.
+    // Smooths a new pencil stroke: replaces its points by a few vertices, with curves within the tolerance.
     void SmoothStroke(double tolerance);
-    void ConvertFlatLayout();  // to the usual one; looks the same
+    void ConvertFlatLayout();  // to the usual layout; looks the same
 
     bool PasteKeys(const MVAnimationBase& source, double offset) override;  // also of a path in another layout
 
 private:
     struct Segment;
     bool IsFlat() const { return flatLayout || !curveFlags.empty(); }
-    bool IsChain() const { return IsFlat() && !smoothedStroke; }  // vertices may be control points of others
+    bool IsChain() const { return IsFlat() && !smoothedStroke; }  // some vertices may be control points
     bool IsCurve(size_t index) const { return index < curveFlags.size() && curveFlags[index]; }
     template <class Action>
     void ForEachSegment(size_t count, bool closed, Action action) const;
